@@ -64,6 +64,8 @@ test('the listing measures its videos, waits for a file being copied in, and tru
     { duration: 1, shape: 1.778, measured },
   ]);
   expect(music).toMatchObject([{ name: 'song.wav', title: 'song', duration: 2, kind: '' }]);
+  // It would count as complete after some seconds.
+  rmSync(join(s.d.video, 'copying.mp4'));
   makeMedia(join(s.d.video, 'b.mp4'), { picture: 'color=s=16x16:r=5', seconds: 3 });
   const savedAnew = (await okOf(s.videoList(s.dir))).items.find(({ name }) => name === 'b.mp4');
   expect(savedAnew?.meta.duration).toBe(3);

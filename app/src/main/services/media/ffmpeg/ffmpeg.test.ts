@@ -9,9 +9,10 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { damageSound, ffmpeg, framesOf, makeClip, makeMedia, soundOf } from '../../../../../test/clips.ts';
+import { canKillDisks, dyingShare } from '../../../../../test/dead-disk.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { t } from '../../../core/i18n.ts';
 import { configurePlaces } from '../../files/index.ts';
@@ -125,6 +126,15 @@ test('a quit ends the copying of a file however long it is, and leaves the one t
     ['film.mp4'],
     'of last week',
   ]);
+});
+
+test.runIf(canKillDisks())('another process copies what lies on a network share', async () => {
+  const [share, into] = [tempFolder(), tempFolder()];
+  const { askers } = await dyingShare(share, folder);
+  const film = join(into, 'film.mp4');
+  expect(await ff.copyWhole(join(share, basename(clip)), film)).toMatchObject({ ok: true });
+  expect(readFileSync(film)).toEqual(readFileSync(clip));
+  expect([...askers]).not.toContain(process.pid);
 });
 
 test('what a crashed workspace left unfinished is removed, a running one keeps its work', () => {

@@ -7,7 +7,7 @@ import { isExecutable, isExistingFile } from '../../../core/look-up.ts';
 import { buildEnv } from '../../../core/safe/index.ts';
 import { tiedToParent } from '../../../core/tied-to-parent.ts';
 
-const BIN_DIRS = ['/opt/homebrew/bin', '/usr/local/bin', '/usr/bin'];
+const BIN_DIRS = ['/opt/homebrew/bin', '/usr/local/bin', '/usr/bin', '/bin'];
 export const RUN_MS = 600_000;
 export const PROBE_MS = 30_000;
 const OUTPUT_MAX = 16 * 2 ** 20;
@@ -24,7 +24,8 @@ const NO_SPACE = 'No space left on device';
 /** Else one of the program's libraries starts a thread for every core at each run, for work that never comes. */
 const NO_HELPERS = { OPENBLAS_NUM_THREADS: '1' };
 
-type Program = 'ffmpeg' | 'ffprobe';
+/** `cp` is the system's own. */
+type Program = 'ffmpeg' | 'ffprobe' | 'cp';
 
 export interface FfResult {
   readonly ok: boolean;

@@ -10,15 +10,17 @@ import { codeOf, isNoSpace } from '../../../../shared/errors.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
 import { namesIn } from '../../../core/look-up.ts';
+import { isFar } from '../../../core/mounts.ts';
 import { whyNotSaved } from '../../../core/not-saved.ts';
 import { disk, isThere } from '../../../core/safe/index.ts';
 import { closeSync, openSync, renameSync, rmSync } from '../../../core/safe/patient-fs.ts';
 import { isAllowedPath, makeFolders } from '../../files/index.ts';
-import { type FfResult, killAll } from './runner.ts';
+import { type FfResult, killAll, run } from './runner.ts';
 
 const WORK_NAME = /^\.?vnt-(?:part|video)-(\d+)-/;
 
 const PIECE = 16 * 2 ** 20;
+const COPY_MS = 24 * 3_600_000;
 
 const inUse = new Set<string>();
 let ending = new AbortController();
@@ -92,7 +94,10 @@ export async function whenComplete(
   }
 }
 
-/** Many file systems copy without moving a byte. Where that fails, `copyFile` would hold up a quit to its end. */
+/**
+ * Many file systems copy without moving a byte. Where that fails, `copyFile` would hold up a quit to its end. And a disk on
+ * the network that dies meanwhile would hold it up for good, unless another process copies.
+ */
 export const copyWhole = (
   source: string,
   out: string,
@@ -100,6 +105,11 @@ export const copyWhole = (
   finalName?: () => string,
 ): Promise<FfResult> => {
   const make = async (partial: string) => {
+    if ([source, partial].some((path) => isFar(dirname(path)))) {
+      // Where nothing can be written this fails with its reason.
+      closeSync(openSync(partial, 'w'));
+      return run('cp', ['--', source, partial], signal, COPY_MS);
+    }
     await copyFile(source, partial, constants.COPYFILE_FICLONE_FORCE).catch(() =>
       pipeline(createReadStream(source, { highWaterMark: PIECE }), createWriteStream(partial), { signal }),
     );
