@@ -242,16 +242,20 @@ function deedsOf(card: PermissionCard): string[] {
 /** "The field was not the farm's but the village's" is about the text on the card. */
 const CORRECTION = /(?<!\p{L})(?:не|not|ոչ թե)\s[^.!?]+[,\s](?:а|but|այլ)\s/iu;
 
+/** It runs nothing, costs nothing, and can be taken back. */
+const isPlainChange = ({ kind, creates, isProtected }: PermissionCard): boolean =>
+  kind === 'edit' && creates !== 'order' && !isProtected;
+
 /**
  * The yes or no to a change or a command, said in place of its buttons. A mere "Yes" may be meant for something that the
  * agent has written, so it lets no command run, places no order and changes no protected place. As a message it would
  * take back the plan, and so would a yes in words that aren't known: both are unclear.
  */
 function decidedInWords(card: PermissionCard, text: string): Decision | 'unclear' | undefined {
-  const { kind, creates, isProtected, movedFrom } = card;
+  const { kind, creates, movedFrom } = card;
   if (kind === 'question' || kind === 'subagent') return undefined;
   const turn = liveTurnOf(card.instanceId);
-  const isChange = kind === 'edit' && creates !== 'order' && !isProtected;
+  const isChange = isPlainChange(card);
   // "Убирай" agrees to the change that answers "Убери второй абзац", and to none that makes or moves a file.
   const request = turn?.chat?.messages.findLast(({ role }) => role === 'user')?.text ?? '';
   const asked = changesIn(isChange ? request : '').filter(
@@ -286,7 +290,9 @@ function isAboutCard({ dataset: shown }: HTMLElement, { dataset }: HTMLElement, 
   return quotes.length === 0 && !(draft && text.startsWith(draft));
 }
 
-const isAllow = (part: string): boolean => holds(part, 'allow') && saysOnly(part, 'yes', 'allow');
+/** "И это тоже разрешаю." */
+const isAllow = (part: string): boolean =>
+  holds(part, 'allow') && saysOnly(part.replace(/^\s*(?:и|and|և)\s/iu, ''), 'yes', 'allow', 'too');
 
 function sendOption(card: HTMLElement, place: number): void {
   card.querySelectorAll<HTMLElement>('.perm-option')[place]?.click();
@@ -302,7 +308,8 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   const isStep = head.kind !== 'question';
   const isAgain = forgetUnclear(card, input);
   let decision = isAbout ? decidedInWords(head, text) : undefined;
-  if (decision === 'unclear' && wasTold(card) && !holdsNumber(text) && partWith(text, isAllow)) {
+  const mayAllow = wasTold(card) || isPlainChange(head);
+  if (decision === 'unclear' && mayAllow && !holdsNumber(text) && partWith(text, isAllow)) {
     noteSaid(card, text);
     decision = { allow: true };
   }
