@@ -66,7 +66,7 @@ export function placeOfNamed(card: PermissionCard, words: string): number {
 
 const ACCEPT = /принимаю|accept|ընդունում/iu;
 const ACCEPTED_AND_NEXT =
-  /^(.*(?:принимаю|accept(?:ed)?|ընդունում եմ))[\s.,!…։]+(?:(?:а|и|ну|and|so) )?(?:теперь|дальше|now|next|հիմա)[\s,]+\S/iu;
+  /^(.*(?:принимаю|accept(?:ed)?|ընդունում եմ)(?!\p{L}).*?)[\s.,!…։]+(?:(?:а|и|ну|and|so) )?(?:теперь|дальше|now|next|հիմա)[\s,]+\S/iu;
 
 /** The place of the option that accepts a result, where the next wish follows at once: "I accept. Now the letter." */
 export function placeOfAccepted(card: PermissionCard, words: string): number {

@@ -331,7 +331,9 @@ test.each([
   ['Не принимаю. Теперь исправь дату', false],
   ['Принимаю только первое. Теперь исправь дату', false],
   ['Good. Now the tests fail.', false],
+  ['Принимаю, умница. А теперь скажи, сколько у меня всего колонок набралось?', true],
   ['Принимаю, но теперь исправь дату', false],
+  ['Принимаю, если исправишь дату. А теперь скажи, сколько колонок', false],
 ])('whoever accepts a result and has the next wish says both at once: %s', (words, isAccepted) => {
   const qOptions = [{ qid: '0', label: 'Accept the marked', description: '', said: 'result' }] as const;
   ask('Done?', { kind: 'question', qOptions });
