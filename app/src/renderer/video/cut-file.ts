@@ -127,7 +127,23 @@ export async function videoCutRead(film: VideoState): Promise<void> {
   const isAway = !other && film.cutOnDisk;
   film.cutOnDisk ||= other !== null;
   if (film.hist.length > 0 || (film.cutLocal && !isAway && (other?.at ?? 0) <= film.cutChanged.at))
-    return videoCutFile(film);
-  if (other) takeOther(film, other);
+    videoCutFile(film);
+  else if (other) takeOther(film, other);
   else film.cutSaved = JSON.stringify(storedCut(film));
+  bringStepsBack(film);
+}
+
+/** By studio: the film as it was shown last, with its undo steps. */
+const shown = new Map<string, Pick<VideoState, 'cut' | 'hist' | 'redo'>>();
+
+/** Who has closed the window can still undo, unless somebody else has changed the film since. */
+function bringStepsBack({ studio, cut, hist, redo }: VideoState): void {
+  const former = shown.get(studio);
+  const look = (each: Cut) =>
+    JSON.stringify({ ...cutNormalize(JSON.parse(JSON.stringify(each))), jobs: [], solo: '' });
+  if (former && hist.length === 0 && look(former.cut) === look(cut)) {
+    hist.push(...former.hist);
+    redo.push(...former.redo);
+  }
+  shown.set(studio, { cut, hist, redo });
 }

@@ -2,7 +2,7 @@
 // Which copy of the montage wins, and that a reload drops nothing from it. The section is not shown: nothing is painted.
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cutAddClip, cutAddText } from '../../shared/montage/edits.ts';
-import { cutHold, cutUndo } from '../../shared/montage/history.ts';
+import { cutHold, cutStep, cutUndo } from '../../shared/montage/history.ts';
 import { cutLayout } from '../../shared/montage/layout.ts';
 import { cutIsMissing } from '../../shared/montage/used-files.ts';
 import { newChatObject } from '../state/chat-record.ts';
@@ -227,8 +227,25 @@ test('own saves, a reopened studio and an older film from a backup change nothin
   await next.videoReload();
   const edited = ['a.mp4', 'old.png', 'b.mp4', 'b.mp4', 'b.mp4'];
   expect([first.names(), next.names()]).toEqual([edited, edited]);
-  expect([first.film.hist.length, next.film.hist.length]).toEqual([3, 0]);
   expect(document.querySelector('.toast-warn')).toBeNull();
+});
+
+test('a film that was emptied comes back by undo, though its window was closed meanwhile', async () => {
+  const first = openStudio();
+  await first.videoReload();
+  cutStep(first.film, () => first.film.cut.clips.splice(0));
+  first.videoCutChanged();
+  await vi.advanceTimersByTimeAsync(2000);
+  const next = openStudio();
+  await next.videoReload();
+  expect([next.names(), cutUndo(next.film), next.names()]).toEqual([[], true, ['a.mp4', 'old.png']]);
+  next.videoCutChanged();
+  await vi.advanceTimersByTimeAsync(2000);
+  // Somebody else's film has no steps of this one.
+  disk.file = JSON.stringify({ ...JSON.parse(montageOf('b.mp4')), changedAt: Date.now() + 1 });
+  const last = openStudio();
+  await last.videoReload();
+  expect([last.names(), last.film.redo]).toEqual([['b.mp4'], []]);
 });
 
 test('a full storage keeps no old montage that would be written over the film', async () => {
