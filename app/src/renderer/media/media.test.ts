@@ -222,9 +222,12 @@ test("a page of another chat's studio is opened there, where it is published, an
   expect(textsOf('.media-main .pane-title')).toEqual(['history.html']);
 });
 
-test("a publishing that the server's folder refuses leads to the server's data", async () => {
+test.each([
+  ['dir', 'Check its path'],
+  ['reach', "server doesn't answer"],
+])("a publishing that fails with %s leads to the server's data", async (error, why) => {
   const { write, col } = openStudioPage({
-    ownServerPublish: async () => ({ ok: false, error: 'dir' }),
+    ownServerPublish: async () => ({ ok: false, error }),
     ownServerStatus: async () => ({ ok: true, cfg: null, pub: '', unfinished: [] }),
     ownServerKey: async () => ({ ok: true, pub: 'key' }),
   });
@@ -232,7 +235,8 @@ test("a publishing that the server's folder refuses leads to the server's data",
   const studio = (await openStudio(col, null, 'media')) as StudioState;
   await mediaShow(studio, 'dev');
   press('Publish');
-  await expect.poll(() => textsOf('.own-server')).toEqual([expect.stringContaining('Check its path')]);
+  if (error === 'reach') await vi.waitFor(() => press('Server data'));
+  await expect.poll(() => textsOf('.own-server')).toEqual([expect.stringContaining(why)]);
 });
 
 test('a request that is begun for the agent unfolds the chat in whose field it stands', async () => {

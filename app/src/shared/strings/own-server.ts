@@ -143,6 +143,7 @@ export const ownServerStrings: Strings = {
     en: 'Published, but the page lacks {names}. These files don’t lie beside it. Ask the agent to put them into the page, then publish again.',
     hy: 'Հրապարակված է, բայց էջում չի երևում՝ {names}։ Այս ֆայլերը նրա կողքին չեն։ Խնդրեք գործակալին դրանք դնել էջի մեջ և նորից հրապարակեք։',
   },
+  'dev.serverData': { ru: 'Данные сервера', en: 'Server data', hy: 'Սերվերի տվյալները' },
   'dev.unfinished': {
     ru: 'Последняя публикация не завершена. Нажмите «Опубликовать» ещё раз.',
     en: 'The last publishing did not finish. Press "Publish" again.',

@@ -1,5 +1,6 @@
 // Publishing the studio's site to the person's own server.
 import type { OwnServerReason } from '../../../shared/channels/own-server.ts';
+import { button } from '../../base/buttons.ts';
 import { confirmDialog } from '../../base/dialog.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
@@ -110,5 +111,15 @@ async function devPublish(
     };
     if (await confirmDialog({ ...question, trigger: publish }))
       await devPublish(studio, { mayTakeAlong: true, mayReplace: true });
-  } else media.devFailure = flashDismiss(ownErr(answer?.error), undefined, t('common.close'), studio.sheet);
+  } else {
+    const failure = flashDismiss(ownErr(answer?.error), undefined, t('common.close'), studio.sheet);
+    media.devFailure = failure;
+    // The network may be down for a moment, or the port may be wrong.
+    const edit = () => {
+      failure.remove();
+      void openOwnServerModal(publish, publishAgain, 'reach');
+    };
+    if (answer?.error === 'reach')
+      failure.lastElementChild?.before(button('btn small quiet', edit, t('dev.serverData')));
+  }
 }
