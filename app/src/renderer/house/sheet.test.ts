@@ -11,7 +11,7 @@ import { hostileText, houseText, starter } from '../../shared/house/testing/hous
 import { startLastEdits } from '../base/last-edits.ts';
 import { closePlanWindow } from '../plan/plan-stage.ts';
 import { studioUndo } from '../studio/studio-save.ts';
-import type { StudioState } from '../studio/studio-state.ts';
+import { allSteps, type StudioState } from '../studio/studio-state.ts';
 import { openStudio, studioReload } from '../studio/studio-window.ts';
 import { one, openStudioPage, textsOf } from '../studio/testing/studio-page.ts';
 import { dragOf } from './plan/drags.ts';
@@ -331,6 +331,7 @@ test.each([
   await studio.file?.flush?.();
   expect(count()).toBeLessThan(whole ?? 0);
   closePlanWindow(studio.stage);
+  allSteps.history.clear();
   const next = (await openStudio(col)) as StudioState;
   const undo = () => one<HTMLButtonElement>('.arch-sheet [title="Undo"]');
   undo().click();

@@ -8,6 +8,7 @@ import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
 import { TYPING_MAX_MS } from '../base/typing-rest.ts';
+import { keepIfMostGoes } from './kept-step.ts';
 import { liesIn } from './studio-folder.ts';
 import { openStudios, type StudioFile, type StudioState, studioRemember, unwritten } from './studio-state.ts';
 import { studioSheets } from './studio-table.ts';
@@ -178,9 +179,11 @@ async function takeIn(studio: StudioState, f: StudioFile): Promise<boolean> {
 }
 
 async function putOnDisk(f: StudioFile): Promise<SaveAnswer | undefined> {
-  const { text } = f;
+  const { path, saved, text } = f;
   const answer = await send(f).catch(() => undefined);
-  if (answer?.ok) Object.assign(f, { saved: text, mtimeMs: answer.mtimeMs });
+  if (!answer?.ok) return answer;
+  keepIfMostGoes(path, saved, text);
+  Object.assign(f, { saved: text, mtimeMs: answer.mtimeMs });
   return answer;
 }
 

@@ -62,6 +62,9 @@ export interface StudioState {
   pick: boolean;
 }
 
+/** The steps of all documents. They outlive their studio, and end with the page. */
+export const allSteps: Pick<StudioState, 'history' | 'redo'> = { history: new Map(), redo: new Map() };
+
 /** Texts that could not be written, by document path. They outlive their studio, so that undo brings them back in the next. */
 export const unwritten = new Map<string, string>();
 
@@ -77,7 +80,7 @@ export const studioOf = (col: Element): StudioState | undefined => studioOn(plan
 export const openStudios = (): StudioState[] => planStages().flatMap((stage) => studioOn(stage) ?? []);
 
 /** Appends an undo step. Where they take too much room the oldest go, of the documents left alone longest first. */
-export function studioRemember({ history }: StudioState, path: string, text: string): void {
+export function studioRemember({ history }: Pick<StudioState, 'history'>, path: string, text: string): void {
   const steps = history.get(path) ?? [];
   if (steps.at(-1) === text) return;
   history.delete(path);

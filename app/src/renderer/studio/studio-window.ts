@@ -18,6 +18,7 @@ import { keptStep } from './kept-step.ts';
 import { mediaNewChat, noteMediaChat } from './media-chat.ts';
 import { liesIn, studioEnsure } from './studio-folder.ts';
 import {
+  allSteps,
   openStudios,
   type StudioFile,
   type StudioState,
@@ -79,9 +80,9 @@ function startStudioState(stage: PlanStage, folder: string): StudioState {
   const life = new AbortController();
   const { signal } = life;
   // Windows on one studio undo each other's steps, in the order in which they were made.
-  const failed = () => new Map([...unwritten].map(([path, text]) => [path, [text]]));
-  const { history = failed(), redo = new Map() } =
-    openStudios().find((other) => other.folder === folder) ?? {};
+  const { history, redo } = allSteps;
+  for (const [path, text] of unwritten)
+    if (!history.get(path)?.includes(text)) studioRemember(allSteps, path, text);
   const studio: StudioState = {
     ...{
       folder,
@@ -193,7 +194,7 @@ async function readDoc(studio: StudioState, { path, name, kind }: StudioDoc): Pr
   studio.unread = read.ok ? (read.kind === 'binary' ? read.note : '') : read.error;
   if (!read.ok || read.kind !== 'text') return null;
   const { content, mtimeMs, truncated } = read;
-  const removed = keptStep(path, content);
+  const removed = studio.history.has(path) ? undefined : keptStep(path, content);
   if (removed !== undefined) studioRemember(studio, path, removed);
   const file = { path, name, kind, text: content, saved: content, mtimeMs, truncated, timer: 0 };
   if (waiting?.mtimeMs === mtimeMs) return { ...file, text: waiting.text };

@@ -20,7 +20,13 @@ import { studioCardTag, studioSendQuotes } from './chat-link.ts';
 import { redoKeysInPage } from './redo-keys.ts';
 import { studioHas, studioRebase } from './studio-folder.ts';
 import { startWaitingTexts, studioRedo, studioSave, studioUndo } from './studio-save.ts';
-import { STUDIO_HISTORY_CHARS, type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
+import {
+  allSteps,
+  STUDIO_HISTORY_CHARS,
+  type StudioFile,
+  type StudioState,
+  studioRemember,
+} from './studio-state.ts';
 import { type MediaEntry, studioMedia } from './studio-table.ts';
 import { openStudio, studioReload, studioRender } from './studio-window.ts';
 import { one, openStudioPage, press, STUDIO, textsOf } from './testing/studio-page.ts';
@@ -150,6 +156,20 @@ test('a studio whose folder has vanished waits for it, and is made anew only whe
   expect(await answer('Make a new one')).toEqual([STUDIO, STUDIO, []]);
   expect(made).toEqual([STUDIO]);
 });
+
+test.each(['a closed window', 'a crash'])(
+  'a text that was wiped by a slip comes back after %s',
+  async (after) => {
+    const { studio, file, read, col } = await openPlan('Three breads');
+    await studioSave(studio, file, '', true);
+    closePlanWindow(studio.stage);
+    if (after === 'a crash') allSteps.history.clear();
+    const next = (await openStudio(col)) as StudioState;
+    one('.studio-undo-btn').click();
+    await next.file?.flush?.();
+    expect(read('plan.md')).toBe('Three breads');
+  },
+);
 
 test('two windows on one studio have one undo', async () => {
   const { studio, file, read, chat } = await openPlan('one');

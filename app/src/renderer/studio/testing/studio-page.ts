@@ -12,11 +12,13 @@ import { projects } from '../../state/projects.ts';
 import { cInst } from '../../state/windows.ts';
 import { colOf } from '../../windows/lookups.ts';
 import { startStudio } from '../start.ts';
+import { allSteps } from '../studio-state.ts';
 
 export const STUDIO = '/shop/Студия/Fair';
 
 export function openStudioPage(methods: object = {}) {
   localStorage.clear();
+  for (const steps of Object.values(allSteps)) steps.clear();
   localStorage.setItem('ui:lang', 'en');
   localStorage.setItem('varnolt.intro.seen3', JSON.stringify(MEDIA_SECTIONS));
   const { bridge } = openPage();
