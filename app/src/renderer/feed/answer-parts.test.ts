@@ -64,13 +64,22 @@ test('the report names a file that was held, whatever the answer says of it, and
     page.event({ type: 'tool', toolId, label: 'Edits c.ts', actKind: 'edit', actName: 'c.ts' });
     page.event({ type: 'tool_done', toolId, outcome, ok: outcome === 'SUCCEEDED' });
   }
+  page.event({ type: 'tool', toolId: 'f', label: "python3 - <<'P' import re", actKind: 'cmd', actName: '' });
+  page.event({
+    type: 'tool_done',
+    toolId: 'f',
+    outcome: 'SUCCEEDED',
+    ok: true,
+    changed: 1,
+    changedFile: 'd.md',
+  });
   // Written anew, it is still one file.
   page.event({ type: 'tool', toolId: 'e', label: 'Writes c.ts', actKind: 'write', actName: 'c.ts' });
   page.event({ type: 'tool_done', toolId: 'e', outcome: 'SUCCEEDED', ok: true });
   page.event({ type: 'done', text: 'I have written a.md.' });
   await expect
     .poll(() => texts('.turn-report'))
-    .toEqual(["DoneCommand: sed (changed files: 28)c.tsDidn't workWrites a.mdQuestionsHow much? — 7"]);
+    .toEqual(["DoneCommand: sed (changed files: 28)c.tsd.mdDidn't workWrites a.mdQuestionsHow much? — 7"]);
 });
 
 test.each([

@@ -70,8 +70,11 @@ export const doneIn = (turn: Pick<FeedTurn, 'bubble'>): readonly string[] =>
 export async function showTurnReport(turn: FeedTurn): Promise<void> {
   // A step is called by what the agent is doing, "Writes a.md". What is done is the file.
   const files = new Map(
-    // "Moves a.md → b.md" tells more.
-    rowsIn(turn).map(({ _base = '', _name = '' }) => [_base, _base.endsWith(_name) && _name]),
+    rowsIn(turn).map((row) => {
+      const { _base = '', _name = '', _changedFile } = row;
+      // "Moves a.md → b.md" tells more.
+      return [doneWork(stepOf(row), t), _changedFile || (_base.endsWith(_name) && _name)];
+    }),
   );
   const sections = reportOf(turn).map(({ key, items }) =>
     key === 'done'

@@ -318,7 +318,13 @@ export async function prepareCopy(
     ]
       .filter(Boolean)
       .join(' ');
-    return extended(result, { ...counts, ...(word && { note: word }) }, { ...counts, ...published.proof });
+    const [sole, ...others] = changes.filter(({ operation }) => operation !== 'create_directory');
+    const one = sole && others.length === 0 ? { appliedFile: basename(sole.path) } : {};
+    return extended(
+      result,
+      { ...counts, ...one, ...(word && { note: word }) },
+      { ...counts, ...published.proof },
+    );
   }
 
   async function dispose(): Promise<void> {

@@ -98,6 +98,7 @@ export function commandEnd(answer: string, call: unknown) {
   const isDone = hasBuilt || isAnswer || isMade || hasDoneItsWork(call, value);
   return {
     ...(changed > 0 && { changed }),
+    ...(textOf(value.appliedFile) && { changedFile: textOf(value.appliedFile) }),
     ...(isDone && ({ ok: true, outcome: 'SUCCEEDED' } as const)),
   };
 }
