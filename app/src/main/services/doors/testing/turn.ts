@@ -30,7 +30,8 @@ export const lastRecord = () => readControlDeliverySummary().records.at(-1);
 
 /** The person at the real permission centre. `answer` may change the world before it answers. */
 function openWindow() {
-  const on = vi.fn();
+  const listeners = new Map<string, (event: { sender: unknown }, ...sent: never[]) => void>();
+  const on = listeners.set.bind(listeners);
   permissions.register({ handle() {}, on, validateSender: () => true }, {});
   const person = {
     cards: [] as PermissionCard[],
@@ -46,10 +47,11 @@ function openWindow() {
       const card = told as PermissionCard;
       person.cards.push(card);
       queueMicrotask(() =>
-        on.mock.calls[0]?.[1](
-          { sender: wc },
-          { permId: card.permId, reviewShown: true, ...person.answer(card) },
-        ),
+        listeners.get('perm:reply')?.({ sender: wc }, {
+          permId: card.permId,
+          reviewShown: true,
+          ...person.answer(card),
+        } as never),
       );
     },
   };
