@@ -1,5 +1,5 @@
 // Who agrees may repeat what stands on the card: "Да, меняй даты" to "Поменять даты похода", "Убирай" to "Удалить повторы".
-import { ELSE, mayBeYes, plain, wordsOf } from './says-only.ts';
+import { ELSE, FORBIDS, mayBeYes, plain, wordsOf } from './says-only.ts';
 
 /** What the person has before them. */
 export interface ShownPlan {
@@ -9,8 +9,6 @@ export interface ShownPlan {
   readonly request: string;
 }
 
-const FORBIDS =
-  /(?<!\p{L})(?:не|ни|нельзя|без|кроме|not?|never|without|except|\p{L}+n['’]t|մի|ոչ|առանց)(?!\p{L})/iu;
 /** Said to any plan, these may take it back. */
 const TAKES_BACK =
   /^(?:остав|отмен|отлож|останов|прекра|брос|забуд|переде|закрой|пере?стан|отстан|постой|прости|погод|подожд|конча|(?:по)?слуш|извин|бери|leave|keep|stop|cancel|drop|forget|skip|wait|undo|listen)/;

@@ -64,6 +64,8 @@ export const ELSE = new RegExp(
   |սպասիր`)})(?!\\p{L})`,
   'iu',
 );
+export const FORBIDS =
+  /(?<!\p{L})(?:не|ни|никогда|нельзя|без|кроме|not?|never|without|except|\p{L}+n['’]t|մի|ոչ|չեմ|առանց)(?!\p{L})/iu;
 /** In words. */
 const SHORT = 3;
 const LONG = 25;
@@ -85,9 +87,9 @@ export function mayBeYes(text: string): boolean {
   );
 }
 
-/** A yes for another time: "When the tests pass, allow." */
+/** A yes for another time, "When the tests pass, allow", or none yet: "Maybe, allow." */
 const PUTS_OFF = new RegExp(
-  `(?<!\\p{L})(?:${oneLine(`когда|после|перед|прежде|тогда|завтра|без|при условии|when|(?<!at )once|before|after|until|till|without|tomorrow
+  `(?<!\\p{L})(?:${oneLine(`может|наверное|возможно|вряд|maybe|perhaps|hardly|միգուցե|когда|после|перед|прежде|тогда|завтра|без|при условии|when|(?<!at )once|before|after|until|till|without|tomorrow
   |as long as|provided|երբ|մինչև|առանց|վաղը|պայմանով`)})(?!\\p{L})`,
   'u',
 );
@@ -95,7 +97,7 @@ const PUTS_OFF = new RegExp(
 /** The part of an answer that says nothing but the asked word, as in "Тьфу ты. Разрешаю." A condition or a no takes it back. */
 export function partWith(text: string, isAsked: (part: string) => boolean): string | undefined {
   const said = plain(text.replace(/\?(?=.*\p{L})/gsu, '.')).replace(/(?<!\p{L})(?:и|and|և)(?!\p{L})/gu, '');
-  const isElse = ELSE.test(said) || PUTS_OFF.test(said) || holds(said, 'no', 'stop');
+  const isElse = ELSE.test(said) || FORBIDS.test(said) || PUTS_OFF.test(said) || holds(said, 'no', 'stop');
   // "Принимаю?" asks what the word means.
   return isElse ? undefined : partsOf(text.replaceAll('?', '?.')).find(isAsked);
 }

@@ -408,6 +408,10 @@ test.each([
   ['edit', 'И это тоже разрешаю, чего уж там.', 'allow'],
   ['edit', 'Разрешаю и это, ставь на место.', 'allow'],
   ['edit', 'Разрешаю и это, ставь только пять.', 'unclear'],
+  ['edit', 'Разрешаю, ага, держи карман шире', 'unclear'],
+  ['edit', 'Сделай копию. Разрешаю.', 'unclear'],
+  ['edit', 'Allow. Scratch that.', 'unclear'],
+  ['edit', 'My boss said, allow', 'unclear'],
   ['command', 'И это тоже разрешаю, чего уж там.', 'unclear'],
   ['command', 'Yes, allow.', 'allow'],
   ['command', 'Yes, run it.', 'allow'],
@@ -1296,6 +1300,10 @@ test.each([
   ['Вход 50 рублей, разрешаю', 0],
   ['Двадцать штук, разрешаю', 0],
   ['Разрешаю удалить', 0],
+  ['Разрешаю. Ой, ошиблась окном.', 0],
+  ['Разрешаю, минутку', 0],
+  ['Никогда. Разрешаю', 0],
+  ['Maybe. Allow.', 0],
 ])('once the card has told its word, a sigh before that word changes nothing: %s', (words, allowed) => {
   ask('/p/a.md', { kind: 'edit' });
   const input = one<HTMLTextAreaElement>('.input');

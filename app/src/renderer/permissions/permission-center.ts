@@ -2,7 +2,8 @@
 import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
 import { permClassOf, permSubject, permWhatText } from '../../shared/perm-phrase.ts';
 import { changesIn, deedsIn, readDeeds, removes } from '../../shared/plan-words.ts';
-import { holds, mayBeYes, partWith, saysNo, saysOnly } from '../../shared/says-only.ts';
+import { ANSWERS } from '../../shared/said-words.ts';
+import { holds, mayBeYes, partsOf, partWith, saysNo, saysOnly } from '../../shared/says-only.ts';
 import { holdsNumber } from '../../shared/voice/spelt-out.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -294,6 +295,25 @@ function isAboutCard({ dataset: shown }: HTMLElement, { dataset }: HTMLElement, 
 const isAllow = (part: string): boolean =>
   holds(part, 'allow') && saysOnly(part.replace(/^\s*(?:и|and|և)\s/iu, ''), 'yes', 'allow', 'too');
 
+/**
+ * Whether a part of the words allows the step. What follows it may take it back, "Allow. Scratch that", and so may
+ * what precedes it, unless the card has asked for that word: then it is a sigh. "And" only adds: "Allow, and I make tea."
+ */
+function allowsAmongOthers(card: PermissionCard, text: string, isAsked: boolean): boolean {
+  const yes = partWith(text, isAllow);
+  if (!yes || holdsNumber(text)) return false;
+  const at = text.indexOf(yes);
+  const others = [
+    isAsked ? '' : text.slice(0, at),
+    text.slice(at + yes.length).replace(/^[\s,]*(?:и|and|և)\s[^,.!…։]*/iu, ''),
+  ];
+  return others
+    .flatMap(partsOf)
+    .every(
+      (part) => !/\p{L}/u.test(part) || saysOnly(readDeeds(part, deedsOf(card)), 'beside', ...ANSWERS.plan),
+    );
+}
+
 function sendOption(card: HTMLElement, place: number): void {
   card.querySelectorAll<HTMLElement>('.perm-option')[place]?.click();
   card.querySelector<HTMLElement>('.perm-foot .primary')?.click();
@@ -309,7 +329,7 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   const isAgain = forgetUnclear(card, input);
   let decision = isAbout ? decidedInWords(head, text) : undefined;
   const mayAllow = wasTold(card) || isPlainChange(head);
-  if (decision === 'unclear' && mayAllow && !holdsNumber(text) && partWith(text, isAllow)) {
+  if (decision === 'unclear' && mayAllow && allowsAmongOthers(head, text, wasTold(card))) {
     noteSaid(card, text);
     decision = { allow: true };
   }
