@@ -101,3 +101,9 @@ export function partWith(text: string, isAsked: (part: string) => boolean): stri
   // "Принимаю?" asks what the word means.
   return isElse ? undefined : partsOf(text.replaceAll('?', '?.')).find(isAsked);
 }
+
+/** What stands before and after that part. Who wonders aloud first, "So cheap! Accept.", takes nothing back. */
+export function around(text: string, part: string): [before: string, after: string] {
+  const at = text.indexOf(part);
+  return [text.slice(0, at).replace(/^.*[?!]/s, ''), text.slice(at + part.length)];
+}

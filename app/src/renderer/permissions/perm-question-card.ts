@@ -2,7 +2,7 @@ import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { permSubject } from '../../shared/perm-phrase.ts';
 import { mayAgree, readPlan, type ShownPlan } from '../../shared/plan-words.ts';
 import { ANSWERS, type Answer } from '../../shared/said-words.ts';
-import { ELSE, holds, partsOf, partWith, saysOnly } from '../../shared/says-only.ts';
+import { around, ELSE, holds, partsOf, partWith, saysOnly } from '../../shared/says-only.ts';
 import { countOf, textOf } from '../../shared/values.ts';
 import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
@@ -18,7 +18,7 @@ import {
   wordsField,
 } from './card-parts.ts';
 import { questionParts } from './question-parts.ts';
-import { forgetUnclear, keepUnclear, noteSaid } from './unclear-words.ts';
+import { forgetUnclear, keepUnclear, noteSaid, wasTold } from './unclear-words.ts';
 
 type Option = NonNullable<PermissionCard['qOptions']>[number];
 
@@ -95,12 +95,24 @@ export function mayAccept(card: PermissionCard, words: string): boolean {
   );
 }
 
-/** The place of the option that the words choose. "Принимаю" counts among others, too: "Ой, принимаю, полетели." */
+/**
+ * The place of the option that the words choose. "Принимаю" counts among others, too, "Ой, принимаю, полетели", but
+ * unknown ones may take it back until the card has asked for that word.
+ */
 export function placeOfSaid(card: PermissionCard, element: HTMLElement, words: string): number {
   const named = placeOfNamed(card, words);
   const part = named < 0 && partWith(words, (each) => ACCEPT.test(each));
   const place = part ? placeOfNamed(card, part) : -1;
   if (!['plan', 'result'].includes(rowsOf(card.qOptions)[place]?.said ?? '')) return named;
+  const isKnown = (each: string) =>
+    !/\p{L}/u.test(each) || saysOnly(each, 'beside', 'thanks', ...ANSWERS.plan);
+  if (
+    !wasTold(element) &&
+    !around(words, part || '')
+      .flatMap(partsOf)
+      .every(isKnown)
+  )
+    return named;
   noteSaid(element, words);
   return place;
 }

@@ -3,7 +3,7 @@ import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/
 import { permClassOf, permSubject, permWhatText } from '../../shared/perm-phrase.ts';
 import { changesIn, deedsIn, readDeeds, removes } from '../../shared/plan-words.ts';
 import { ANSWERS } from '../../shared/said-words.ts';
-import { holds, mayBeYes, partsOf, partWith, saysNo, saysOnly } from '../../shared/says-only.ts';
+import { around, holds, mayBeYes, partsOf, partWith, saysNo, saysOnly } from '../../shared/says-only.ts';
 import { holdsNumber } from '../../shared/voice/spelt-out.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -302,15 +302,13 @@ const isAllow = (part: string): boolean =>
 function allowsAmongOthers(card: PermissionCard, text: string, isAsked: boolean): boolean {
   const yes = partWith(text, isAllow);
   if (!yes || holdsNumber(text)) return false;
-  const at = text.indexOf(yes);
-  const others = [
-    isAsked ? '' : text.slice(0, at),
-    text.slice(at + yes.length).replace(/^[\s,]*(?:и|and|և)\s[^,.!…։]*/iu, ''),
-  ];
+  const [before, after] = around(text, yes);
+  const others = [isAsked ? '' : before, after.replace(/^[\s,]*(?:и|and|և)\s[^,.!…։]*/iu, '')];
   return others
     .flatMap(partsOf)
     .every(
-      (part) => !/\p{L}/u.test(part) || saysOnly(readDeeds(part, deedsOf(card)), 'beside', ...ANSWERS.plan),
+      (part) =>
+        !/\p{L}/u.test(part) || saysOnly(readDeeds(part, deedsOf(card)), 'beside', 'thanks', ...ANSWERS.plan),
     );
 }
 
