@@ -72,7 +72,8 @@ export const PHRASES: Readonly<Record<string, string>> = {
     '(?:run|execute) (?:it|this|that|them|the command)|(?:выполни|выполняй|выполнить|запусти|запускай) (?:эту )?команду',
   заказывай: `(?:order|buy) (?:it|this|that|them)|place (?:it|the order|this order)|pay for it|i'll pay
     |(?:делай|сделай|сделать|оформляй) (?:этот )?заказ`,
-  уж: 'чего уж там',
+  уж: `чего уж там|сколько (?:же )?можно|тьфу(?: ты)?|елки-палки|блин|черт(?: возьми| побери)?|боже(?: мой)?
+    |(?:oh,? )?for (?:goodness|god's|heaven's|pete's) sake|oh my god|damn(?: it)?`,
   hurry: "come on|keep going|hurry up|take your time|i'm waiting|не спеши|не торопись",
   too: '^(?:и|and|և)(?= (?:это|этот|эту|его|ее|this|that|սա|դա)(?: тоже| too)?[.!։]*$)',
   прелесть: 'как(?:ая|ое|ой) (?:красота|прелесть|чудо|блеск)|(?:красота|прелесть)(?: какая)?|what a beauty',

@@ -1306,6 +1306,8 @@ test.each([
   ['Разрешаю. Ой, ошиблась окном.', 0],
   ['Разрешаю, минутку', 0],
   ['Никогда. Разрешаю', 0],
+  ['Муж сказал, разрешаю', 0],
+  ['Let me think. Allow.', 0],
   ['Maybe. Allow.', 0],
 ])('once the card has told its word, a sigh before that word changes nothing: %s', (words, allowed) => {
   ask('/p/a.md', { kind: 'edit' });

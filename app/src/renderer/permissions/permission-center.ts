@@ -296,14 +296,14 @@ const isAllow = (part: string): boolean =>
   holds(part, 'allow') && saysOnly(part.replace(/^\s*(?:и|and|և)\s/iu, ''), 'yes', 'allow', 'too');
 
 /**
- * Whether a part of the words allows the step. What follows it may take it back, "Allow. Scratch that", and so may
- * what precedes it, unless the card has asked for that word: then it is a sigh. "And" only adds: "Allow, and I make tea."
+ * Whether a part of the words allows the step, and the others are known: "Allow. Scratch that" and "Make a copy, allow"
+ * hold unknown ones. "And" only adds: "Allow, and I make tea."
  */
-function allowsAmongOthers(card: PermissionCard, text: string, isAsked: boolean): boolean {
+function allowsAmongOthers(card: PermissionCard, text: string): boolean {
   const yes = partWith(text, isAllow);
   if (!yes || holdsNumber(text)) return false;
   const [before, after] = around(text, yes);
-  const others = [isAsked ? '' : before, after.replace(/^[\s,]*(?:и|and|և)\s[^,.!…։]*/iu, '')];
+  const others = [before, after.replace(/^[\s,]*(?:и|and|և)\s[^,.!…։]*/iu, '')];
   return others
     .flatMap(partsOf)
     .every(
@@ -327,7 +327,7 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   const isAgain = forgetUnclear(card, input);
   let decision = isAbout ? decidedInWords(head, text) : undefined;
   const mayAllow = wasTold(card) || isPlainChange(head);
-  if (decision === 'unclear' && mayAllow && allowsAmongOthers(head, text, wasTold(card))) {
+  if (decision === 'unclear' && mayAllow && allowsAmongOthers(head, text)) {
     noteSaid(card, text);
     decision = { allow: true };
   }
