@@ -3,7 +3,7 @@ import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/
 import { permClassOf, permSubject, permWhatText } from '../../shared/perm-phrase.ts';
 import { changesIn, deedsIn, readDeeds, removes } from '../../shared/plan-words.ts';
 import { ANSWERS } from '../../shared/said-words.ts';
-import { around, holds, mayBeYes, partsOf, partWith, saysNo, saysOnly } from '../../shared/says-only.ts';
+import { holds, mayBeYes, partsOf, partWith, saysNo, saysOnly } from '../../shared/says-only.ts';
 import { holdsNumber } from '../../shared/voice/spelt-out.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -297,13 +297,16 @@ const isAllow = (part: string): boolean =>
 
 /**
  * Whether a part of the words allows the step, and the others are known: "Allow. Scratch that" and "Make a copy, allow"
- * hold unknown ones. "And" only adds: "Allow, and I make tea."
+ * hold unknown ones. Who goes to make tea meanwhile takes nothing back.
  */
 function allowsAmongOthers(card: PermissionCard, text: string): boolean {
   const yes = partWith(text, isAllow);
   if (!yes || holdsNumber(text)) return false;
-  const [before, after] = around(text, yes);
-  const others = [before, after.replace(/^[\s,]*(?:и|and|և)\s[^,.!…։]*/iu, '')];
+  const at = text.indexOf(yes);
+  const after = text
+    .slice(at + yes.length)
+    .replace(/^[\s,]*(?:и пойду|and i['’]m off)(?!\p{L})[^,.!…]*/iu, '');
+  const others = [text.slice(0, at), after];
   return others
     .flatMap(partsOf)
     .every(
