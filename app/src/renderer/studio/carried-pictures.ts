@@ -1,6 +1,7 @@
 // A text that is saved for others takes its pictures along. They stand at its end, where they leave it readable.
 import type { StudioDoc } from '../../shared/channels/studio.ts';
 import { replaceLinks } from '../../shared/md-marks.ts';
+import { filesShownBy } from '../../shared/page-files.ts';
 import { t } from '../base/i18n.ts';
 import { findMdImage } from '../base/md-images.ts';
 import { plainMd } from '../base/set-md.ts';
@@ -9,6 +10,8 @@ import { sundrel } from '../base/sundrel.ts';
 /** Every second piece of a text that is split here is fenced code. */
 const FENCED = /^([ \t]*```[\s\S]*?^[ \t]*```[ \t]*)\r?$/m;
 const DRAWING_PX = 2000;
+/** A drawing in the text itself, or an address that other programs open as well. */
+const NEEDS_NO_FILE = /^\s*```|^[a-z][a-z+.-]+:|^\/\//i;
 
 /** Other programs show no drawing that is written as svg. */
 async function asPng(drawing: string): Promise<string> {
@@ -28,8 +31,17 @@ async function asPng(drawing: string): Promise<string> {
   return canvas.toDataURL('image/png');
 }
 
+/** What is saved of a document, and the files that it shows and that don't go along. */
+interface Carried {
+  readonly text: string;
+  readonly missing: readonly string[];
+}
+
+export const carriedText = async (kind: StudioDoc['kind'], text: string, folder: string): Promise<Carried> =>
+  kind === 'doc' ? withPictures(text, folder) : { text, missing: kind === 'page' ? filesShownBy(text) : [] };
+
 /** A picture that can't be had stays as it is written. `folder`: where the text lies. */
-export async function withPictures(text: string, folder: string): Promise<string> {
+async function withPictures(text: string, folder: string): Promise<Carried> {
   const found = new Map<string, Promise<string | undefined>>();
   const pieces = text.split(FENCED);
   for (const [at, piece] of pieces.entries()) {
@@ -44,19 +56,23 @@ export async function withPictures(text: string, folder: string): Promise<string
   }
 
   const names = new Map<string, string>();
+  const missing: string[] = [];
   const ends: string[] = [];
   for (const [written, finding] of found) {
     const address = await finding;
     const picture = address?.startsWith('data:image/svg')
       ? await asPng(address).catch(() => undefined)
       : address;
-    if (!picture) continue;
+    if (!picture) {
+      if (!NEEDS_NO_FILE.test(written)) missing.push(written.replaceAll('%20', ' '));
+      continue;
+    }
     let number = names.size + 1;
     while (text.includes(`[picture-${number}]`)) number += found.size;
     names.set(written, `[picture-${number}]`);
     ends.push(`[picture-${number}]: ${picture}\n`);
   }
-  if (ends.length === 0) return text;
+  if (ends.length === 0) return { text, missing };
 
   const shown = pieces.map((piece, at) => {
     const drawing = at % 2 === 1 && names.get(piece);
@@ -67,20 +83,22 @@ export async function withPictures(text: string, folder: string): Promise<string
       return name ? `![${caption}]${name}` : source;
     });
   });
-  return `${shown.join('').trimEnd()}\n\n${ends.join('')}`;
+  return { text: `${shown.join('').trimEnd()}\n\n${ends.join('')}`, missing };
 }
 
 /** Those of a studio's texts that show pictures, by their names, with the pictures in them. */
 export async function textsWithPictures(
   docs: readonly StudioDoc[],
   folder: string,
-): Promise<Record<string, string>> {
+): Promise<{ texts: Record<string, string>; missing: string[] }> {
   const texts: Record<string, string> = {};
+  const missing: string[] = [];
   for (const { kind, name, path } of docs) {
-    const file = kind === 'doc' ? await sundrel().readFile(path) : undefined;
+    const file = kind === 'doc' || kind === 'page' ? await sundrel().readFile(path) : undefined;
     if (!file?.ok || file.kind !== 'text' || file.truncated) continue;
-    const text = await withPictures(file.content, folder);
-    if (text !== file.content) texts[name] = text;
+    const carried = await carriedText(kind, file.content, folder);
+    if (carried.text !== file.content) texts[name] = carried.text;
+    missing.push(...carried.missing.filter((shown) => !docs.some((doc) => doc.name === shown)));
   }
-  return texts;
+  return { texts, missing };
 }

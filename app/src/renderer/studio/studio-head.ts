@@ -10,11 +10,11 @@ import { menuRow, openMenuPop } from '../base/menu-pop.ts';
 import { redrawMd } from '../base/redraw-md.ts';
 import { shortcutLabel } from '../base/shortcuts.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashStatus, flashUnsaved } from '../base/toast.ts';
+import { flashDismiss, flashStatus, flashUnsaved } from '../base/toast.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { planIconBtn, planIconText } from '../plan/plan-elements.ts';
 import { isSendBusy } from '../send/busy.ts';
-import { textsWithPictures, withPictures } from './carried-pictures.ts';
+import { carriedText, textsWithPictures } from './carried-pictures.ts';
 import { redoKeysOn } from './redo-keys.ts';
 import { STUDIO_ICON, STUDIO_KIND_ICON } from './studio-icons.ts';
 import { studioCanUndo, studioUndo } from './studio-save.ts';
@@ -29,7 +29,11 @@ interface SaveAnswer {
   readonly ok: boolean;
   readonly canceled?: true;
   readonly error?: string;
+  /** What the document shows, and what is not in the saved file. */
+  readonly missing?: readonly string[];
 }
+
+const NAMED_MAX = 5;
 
 const EXPORT_EXT = {
   page: { ext: 'html' },
@@ -121,13 +125,18 @@ export function studioMenuItems(studio: StudioState): HTMLElement[] {
   const saveAs = async (asked: Promise<SaveAnswer>, failKey: string) => {
     const answer = await asked.catch(() => undefined);
     flashUnsaved(answer, t(failKey), studio.sheet);
+    const missing = new Set(answer?.missing?.map((path) => path.split(/[/\\]/).at(-1)));
+    if (answer?.ok && missing.size > 0) {
+      const names = [...missing].slice(0, NAMED_MAX).join(', ');
+      flashDismiss(t('studio.savedWithout', { names }), undefined, t('common.close'), studio.sheet);
+    }
   };
   const zip = menuRow(null, t('studio.zip'), async () => {
     await studio.file?.flush?.();
     const zipped = async () => {
-      const texts = await textsWithPictures(studio.docs, studio.folder);
+      const { texts, missing } = await textsWithPictures(studio.docs, studio.folder);
       const answer = await sundrel().studioZip(studio.folder, texts);
-      return answer.ok || answer.canceled ? answer : { ok: false, error: answer.why ?? '' };
+      return answer.ok || answer.canceled ? { ...answer, missing } : { ok: false, error: answer.why ?? '' };
     };
     await saveAs(zipped(), 'studio.zipFail');
   });
@@ -136,9 +145,10 @@ export function studioMenuItems(studio: StudioState): HTMLElement[] {
   const wholeRow = (key: string, action: () => unknown) =>
     menuRow(null, t(key), () => (f.truncated ? tell('studio.cut') : action()));
   const exported = async () => {
-    const doc = f.kind === 'doc' ? await withPictures(f.text, studio.folder) : f.text;
+    const { text: doc, missing } = await carriedText(f.kind, f.text, studio.folder);
     const title = studioDocTitle(f.name);
-    return sundrel().exportChat({ title, doc, plain: f.text, ...EXPORT_EXT[f.kind] });
+    const answer = await sundrel().exportChat({ title, doc, plain: f.text, ...EXPORT_EXT[f.kind] });
+    return { ...answer, missing };
   };
   const download = wholeRow(f.kind === 'arch' ? 'studio.dl.arch' : 'studio.dl.file', () =>
     saveAs(exported(), 'chat.planDownloadFail'),

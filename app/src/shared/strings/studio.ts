@@ -84,6 +84,11 @@ export const studioStrings: Strings = {
     en: 'The archive could not be made',
     hy: 'Չհաջողվեց ստեղծել արխիվը',
   },
+  'studio.savedWithout': {
+    ru: 'Сохранено, но без этих файлов: {names}. Попросите агента вставить их в документ и сохраните ещё раз.',
+    en: 'Saved, but without {names}. Ask the agent to put what is missing into the document, then save again.',
+    hy: 'Պահպանված է, բայց առանց այս ֆայլերի՝ {names}։ Խնդրեք գործակալին դրանք դնել փաստաթղթի մեջ և նորից պահպանեք։',
+  },
   'studio.cut': {
     ru: 'Файл слишком большой: здесь только его начало. Целиком он есть в архиве и в папке',
     en: 'The file is too large: only its beginning is here. The archive and the folder have all of it',

@@ -1,6 +1,7 @@
 // What of a studio belongs to its site.
 import type { Dirent } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import { filesShownBy } from '../../../shared/page-files.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { orElse } from '../../core/attempt.ts';
 import { readdirSync, readFileSync, statSync } from '../../core/safe/patient-fs.ts';
@@ -86,9 +87,6 @@ export function pagesBeside(page: string, site: readonly SiteFile[]): SiteFile[]
   return beside.filter(({ rel }) => /\.html?$/i.test(rel));
 }
 
-/** A file that a page shows by its place beside the page. */
-const SHOWN = /(?:\b(?:src|poster)\s*=\s*["']|url\(["']?)(?![a-z][a-z+.-]*:|\/)([^"'()?#${}]+\.\w+)["')?#]/gi;
-
 /**
  * What the pages of a site show and the site lacks, since it lies elsewhere: a visitor would see a gap. The site is
  * published by then, whatever has become of a page since.
@@ -98,12 +96,7 @@ export function missingFrom(site: readonly SiteFile[]): string[] {
   const shown = site
     .filter(({ rel }) => /\.html?$/i.test(rel))
     .flatMap(({ rel, abs }) =>
-      [...orElse(() => readFileSync(abs, 'utf8'), '').matchAll(SHOWN)].map(([, name = '']) =>
-        join(
-          dirname(rel),
-          orElse(() => decodeURIComponent(name), name),
-        ),
-      ),
+      filesShownBy(orElse(() => readFileSync(abs, 'utf8'), '')).map((name) => join(dirname(rel), name)),
     );
   return [...new Set(shown)].filter((name) => !known.has(name)).map((name) => basename(name));
 }
