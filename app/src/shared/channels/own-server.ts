@@ -16,11 +16,15 @@ export type OwnServerFields = Readonly<Record<keyof OwnServerConfig, string>>;
 export type OwnServerReason =
   | 'fields'
   | 'keygen'
+  /** This computer's disk is full. */
+  | 'disk'
   | 'key'
   | 'hostkey'
   | 'host'
   | 'reach'
   | 'dir'
+  /** The server's disk is. */
+  | 'full'
   | 'other'
   | 'none'
   | 'projectOff'

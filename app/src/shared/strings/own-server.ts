@@ -71,6 +71,11 @@ export const ownServerStrings: Strings = {
     en: 'The key could not be made. It takes ssh-keygen of OpenSSH.',
     hy: 'Չհաջողվեց ստեղծել բանալին։ Պետք է OpenSSH-ի ssh-keygen ծրագիրը։',
   },
+  'own.err.disk': {
+    ru: 'На этом компьютере заполнен диск. Освободите место и попробуйте ещё раз.',
+    en: "This computer's disk is full. Free some space and try again.",
+    hy: 'Այս համակարգչի սկավառակը լի է։ Տեղ ազատեք և նորից փորձեք։',
+  },
   'own.err.key': {
     ru: 'Сервер не принял ключ. Добавьте его в панели хостинга и проверьте логин.',
     en: 'The server refused the key. Add it in your hosting panel, and check the login.',
@@ -95,6 +100,11 @@ export const ownServerStrings: Strings = {
     ru: 'Папку сайта не удалось открыть или записать. Проверьте путь и права на неё.',
     en: "The site's folder could not be opened or written. Check its path and its rights.",
     hy: 'Չհաջողվեց բացել կայքի պանակը կամ գրել դրանում։ Ստուգեք ուղին և իրավունքները։',
+  },
+  'own.err.full': {
+    ru: 'Сервер не записал файл. Похоже, на хостинге кончилось место: освободите его и опубликуйте ещё раз.',
+    en: 'The server could not write a file. Your hosting seems to be full: free some space there and publish again.',
+    hy: 'Սերվերը չկարողացավ գրել ֆայլը։ Հոսթինգում կարծես տեղ չկա. ազատեք այն և նորից հրապարակեք։',
   },
   'own.err.none': {
     ru: 'Сервер ещё не подключён.',

@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import type { OwnAnswer, OwnServerConfig, OwnServerReason } from '../../../shared/channels/own-server.ts';
+import { isNoSpace } from '../../../shared/errors.ts';
 import { orElse } from '../../core/attempt.ts';
 import { buildEnv } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
@@ -28,6 +29,8 @@ const REASONS: readonly (readonly [OwnServerReason, RegExp])[] = [
   ['host', /Could not resolve|nodename nor servname|Name or service not known/i],
   ['reach', /refused|timed out|No route|unreachable|Connection closed|reset by peer/i],
   ['dir', /No such file|not found|Couldn't canonicali[sz]e|Permission denied|not a directory/i],
+  // SFTP has no word of its own for a full disk.
+  ['full', /^(?:write|close) remote .*: Failure/m],
 ];
 
 const keyFolder = () => join(userDataDir(), 'own-server');
@@ -67,13 +70,21 @@ export function createSsh() {
       // Only the public half is lost, and the server may know this key already.
       const { output, error } = await keygen('-y');
       if (error === undefined) writeFileAtomic(join(keyFolder(), `${KEY}.pub`), output);
-    } else await keygen('-q', '-t', 'ed25519', '-N', '', '-C', `varnolt@${hostname().split('.')[0]}`);
+      return publicKey();
+    }
+    const comment = `varnolt@${hostname().split('.')[0]}`;
+    const { error = '' } = await keygen('-q', '-t', 'ed25519', '-N', '', '-C', comment);
+    if (error.includes('No space left')) throw Object.assign(new Error(error), { code: 'ENOSPC' });
     return publicKey();
   }
 
-  /** The public key; the empty text when no pair could be made. */
+  /** The public key; the empty text when no pair could be made. Only a full disk throws. */
   async function ensureKey(): Promise<string> {
-    making ??= Promise.resolve(publicKey() || makeKey().catch(() => '')).finally(() => {
+    const why = (error: unknown) => {
+      if (isNoSpace(error)) throw error;
+      return '';
+    };
+    making ??= Promise.resolve(publicKey() || makeKey().catch(why)).finally(() => {
       making = undefined;
     });
     return making;

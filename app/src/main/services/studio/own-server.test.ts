@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { sshdMayRun, startSshServer } from '../../../../test/doubles/ssh-server.ts';
@@ -271,6 +280,14 @@ test.runIf(sshdMayRun())(
     expect((await publish('Site', 'a.html')).error).toBe('dir');
   },
 );
+
+test.runIf(sshdMayRun() && existsSync('/dev/full'))('a hosting without room is named as such', async () => {
+  const { server, call, publish, save } = await openLink();
+  server.authorize((await call('key')).pub);
+  expect(await save()).toBeUndefined();
+  symlinkSync('/dev/full', join(server.home, 'site', 'a.html'));
+  expect(await publish('Site', 'a.html')).toMatchObject({ error: 'full' });
+});
 
 test.runIf(sshdMayRun())(
   'a publishing that the end of the workspace cut off is told until one is done',

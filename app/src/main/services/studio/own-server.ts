@@ -8,7 +8,7 @@ import {
   ownServerBridge,
   type PublishedSite,
 } from '../../../shared/channels/own-server.ts';
-import { messageOf } from '../../../shared/errors.ts';
+import { isNoSpace, messageOf } from '../../../shared/errors.ts';
 import { attempt } from '../../core/attempt.ts';
 import { warn } from '../../core/log.ts';
 import { type Registry, serve } from '../../core/serve.ts';
@@ -80,7 +80,7 @@ const answering =
       return await work(...args);
     } catch (error) {
       warn('[own-server]', messageOf(error));
-      return refuse('other');
+      return refuse(isNoSpace(error) ? 'disk' : 'other');
     }
   };
 
