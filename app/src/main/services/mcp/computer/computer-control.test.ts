@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import type { MediaEvent } from '../../../../shared/turn-events.ts';
@@ -170,7 +170,11 @@ test('the host answers only with its token, and the switch outlives a restart', 
 
   await control.close();
   expect(existsSync(file)).toBe(false);
-  expect(openControl(control.folder).call('get')).toEqual({ ok: true, on: true, available: true });
+  const again = openControl(control.folder);
+  expect(again.call('get')).toEqual({ ok: true, on: true, available: true });
+  await again.call('set', false);
+  // Switched off, it takes no room on a full disk.
+  expect(readdirSync(control.folder)).toEqual([]);
   expect(await openControl(control.folder, 'win32').call('set', true)).toEqual({
     ok: true,
     on: false,

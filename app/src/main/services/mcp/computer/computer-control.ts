@@ -1,4 +1,5 @@
 // Lets agents work in the workspace's own window. The person's switch is the consent: no call raises a card.
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { type ComputerStatus, mcpBridge } from '../../../../shared/channels/mcp.ts';
 import { messageOf } from '../../../../shared/errors.ts';
@@ -29,7 +30,8 @@ export function stepLabel(server: string, tool: string, { keys }: ToolInput): st
 }
 
 export function createComputerControl(folder: string, screen: Screen, platform: string = process.platform) {
-  const stateFile = recordFile(() => join(folder, STATE_FILE), { damaged: 'replace' });
+  const statePath = join(folder, STATE_FILE);
+  const stateFile = recordFile(() => statePath, { damaged: 'replace' });
   const available = platform === 'darwin' || platform === 'linux';
   let on = false;
   let host: ComputerHost | undefined;
@@ -53,7 +55,8 @@ export function createComputerControl(folder: string, screen: Screen, platform: 
 
   async function set(wanted: unknown): Promise<ComputerStatus> {
     on = available && wanted === true;
-    attempt('computer switch', () => stateFile.write({ on }));
+    // Without a file it is off, and that a full disk keeps, too.
+    attempt('computer switch', () => (on ? stateFile.write({ on }) : rmSync(statePath, { force: true })));
     if (on) await ensureHost();
     return status();
   }
