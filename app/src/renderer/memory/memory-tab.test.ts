@@ -47,6 +47,9 @@ test('facts are shown as plain text with their source, and go one by one or all 
     [[false]],
   ]);
   await expect.poll(() => texts('.field-error')[0]).toContain('not saved');
+  // Nothing has changed, and that is what the switch shows.
+  const isOn = document.querySelector<HTMLInputElement>('.switch input')?.checked;
+  expect([isOn, texts('.set-section .set-sub')[0]]).toEqual([true, expect.stringMatching(/^On/)]);
 
   press('.memory-head button');
   expect([texts('.memory-head h2'), facts.length]).toEqual([['What is remembered · 2'], 2]);

@@ -32,8 +32,10 @@ export function buildMemorySection(): HTMLElement {
   const clear = button('btn small', () => void clearAll(), t('memory.clearBtn'));
   clear.disabled = true;
 
-  async function change(call: () => Promise<unknown>): Promise<void> {
-    message.fail((await answerOf(call)) ? '' : t('memory.saveFailed'));
+  async function change(call: () => Promise<unknown>): Promise<boolean> {
+    const isSaved = Boolean(await answerOf(call));
+    message.fail(isSaved ? '' : t('memory.saveFailed'));
+    return isSaved;
   }
 
   async function clearAll(): Promise<void> {
@@ -65,11 +67,15 @@ export function buildMemorySection(): HTMLElement {
 
   function drawSwitch(isOn: boolean): void {
     const tell = (on: boolean) => state.replaceChildren(t(on ? 'memory.toggleSubOn' : 'memory.toggleSub'));
-    const control = makeSwitch(isOn, (on) => {
+    const control = makeSwitch(isOn, async (on) => {
       tell(on);
-      void change(() => sundrel().memorySetEnabled(on));
+      if (await change(() => sundrel().memorySetEnabled(on))) return;
+      // The agents go on as before.
+      box.checked = !on;
+      tell(!on);
     });
-    control.querySelector('input')?.setAttribute('aria-label', t('memory.toggleName'));
+    const box = control.querySelector('input') as HTMLInputElement;
+    box.setAttribute('aria-label', t('memory.toggleName'));
     switchPlace.replaceChildren(control);
     tell(isOn);
   }
