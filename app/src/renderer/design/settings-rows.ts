@@ -16,7 +16,7 @@ export function designSystemRow(place: SettingsPlace): HTMLElement {
   const create = workButton(t('appset.design.create'), async () => {
     const made = await answerOf(() => sundrel().designCreate());
     if (made?.ok) openOverChats(place, made.path);
-    else message.fail(t('mdoc.newFail'));
+    else message.fail([t('mdoc.newFail'), made?.why].filter(Boolean).join('. '));
   });
   async function fill(): Promise<void> {
     path = (await answerOf(() => sundrel().designDefaultGet()))?.path ?? '';

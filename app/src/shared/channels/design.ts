@@ -18,7 +18,11 @@ export interface DefaultAnswer {
 export const designBridge = {
   designDefaultGet: invoke<[], DefaultAnswer>('design:get-default', BARE_NO),
   designDefaultSet: invoke<[path: string | null], DefaultAnswer>('design:set-default', BARE_NO),
-  designCreate: invoke<[], Answer<{ path: string }>>('design:create', BARE_NO),
+  /** `why` is what the person reads of a failure. */
+  designCreate: invoke<[], { ok: true; path: string } | { ok: false; why?: string }>(
+    'design:create',
+    BARE_NO,
+  ),
   designScale: invoke<[colour: string], Answer<{ steps: readonly ScaleEntry[] }>>('design:scale', BARE_NO),
   designCatalog: invoke<[], Answer<{ catalog: Fields; library: Fields }>>('design:catalog', BARE_NO),
   designAppPath: invoke<[], Answer<{ path: string }>>('design:app-path', BARE_NO),

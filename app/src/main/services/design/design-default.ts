@@ -6,6 +6,7 @@ import { designBridge } from '../../../shared/channels/design.ts';
 import { dsFileText, isDesignSystemFile } from '../../../shared/design/document.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
+import { whyNotSaved } from '../../core/not-saved.ts';
 import { statSync } from '../../core/safe/patient-fs.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { recordFile } from '../files/index.ts';
@@ -84,9 +85,13 @@ export function createDesignDefault(deps: DesignDeps) {
   }
 
   function create() {
-    const path = createOwnSystem(store, deps.writeNew);
-    choose(path);
-    return { ok: true, path } as const;
+    try {
+      const path = createOwnSystem(store, deps.writeNew);
+      choose(path);
+      return { ok: true, path } as const;
+    } catch (error) {
+      return { ok: false, why: whyNotSaved(error) } as const;
+    }
   }
 
   function catalog() {
@@ -104,7 +109,7 @@ export function createDesignDefault(deps: DesignDeps) {
         if (ok) choose(path);
         return { ok, path: current };
       },
-      designCreate: () => orElse(create, undefined) ?? NO,
+      designCreate: create,
       designScale: (_event, colour) => (validBrand(colour) ? { ok: true, steps: colorScale(colour) } : NO),
       designCatalog: () => orElse(catalog, undefined) ?? NO,
       designAppPath: () => (hasCopy && deps.isOwner() ? { ok: true, path: copy } : NO),
