@@ -1,15 +1,31 @@
 // A network share in small: network-share.mjs FOLDER ANSWERS, with /dev/fuse as file 3. The system asks it for every look
 // at the mounted folder. After so many answers the network is gone: it still takes the questions, and whoever asks hangs.
-// It prints which process asks, a line for each question.
-import { lstatSync, readdirSync, readFileSync, readlinkSync, readSync, writeSync } from 'node:fs';
+// It prints which processes ask, a line for each.
+import {
+  closeSync,
+  lstatSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  readSync,
+  renameSync,
+  rmdirSync,
+  truncateSync,
+  unlinkSync,
+  writeSync,
+} from 'node:fs';
 import { join } from 'node:path';
 
 const [folder, answers] = process.argv.slice(2);
 const SYSTEM = 3;
 const HEADER = 40;
-const [NO_ENTRY, READ_ONLY, UNKNOWN] = [-2, -30, -38];
+const UNKNOWN = -38;
 /** For so many seconds the system may believe an answer. With none it asks at each look, and no look stays hidden. */
 const BELIEVED = 0n;
+/** In a question that changes what a file is. */
+const NEW_SIZE = 8;
 const [FORGET, INIT, INTERRUPT, BATCH_FORGET] = [2, 26, 36, 42];
 
 /** The system names a file by its number. */
@@ -61,25 +77,66 @@ function listing(path, offset, room) {
   return Buffer.concat(found);
 }
 
+/** The names that end a question, which begins with so many other bytes. */
+const namesIn = (body, from = 0) => body.toString('utf8', from).split('\0');
+const nothing = () => Buffer.alloc(0);
+
+function write(path, body) {
+  const [at, length] = [Number(body.readBigUInt64LE(8)), body.readUInt32LE(16)];
+  const file = openSync(path, 'r+');
+  writeSync(file, body, 40, length, at);
+  closeSync(file);
+  return pack(length, 0);
+}
+
+function rename(path, folder, [from, to]) {
+  const [before, now] = [join(path, from), join(paths[Number(folder)], to)];
+  renameSync(before, now);
+  // It keeps its number, for whoever has it open.
+  const number = numberOf(before);
+  numbers.delete(before);
+  numbers.set(now, number);
+  paths[number] = now;
+  return nothing();
+}
+
 /** By the number of the question. A number as the answer is an error's. */
 const ANSWERS = {
-  1: (path, body) => entry(join(path, body.toString('utf8', 0, body.indexOf(0)))),
+  1: (path, body) => entry(join(path, namesIn(body)[0])),
   3: (path) => Buffer.concat([pack(BELIEVED, 0, 0), attributes(path)]),
+  4: (path, body) => {
+    if (body.readUInt32LE(0) & NEW_SIZE) truncateSync(path, Number(body.readBigUInt64LE(16)));
+    return Buffer.concat([pack(BELIEVED, 0, 0), attributes(path)]);
+  },
   5: (path) => Buffer.from(readlinkSync(path)),
+  9: (path, body) => {
+    const folder = join(path, namesIn(body, 8)[0]);
+    mkdirSync(folder);
+    return entry(folder);
+  },
+  10: (path, body) => unlinkSync(join(path, namesIn(body)[0])) ?? nothing(),
+  11: (path, body) => rmdirSync(join(path, namesIn(body)[0])) ?? nothing(),
+  12: (path, body) => rename(path, body.readBigUInt64LE(0), namesIn(body, 8)),
   14: () => pack(0n, 0, 0),
   15: (path, body) => {
     const from = Number(body.readBigUInt64LE(8));
     return readFileSync(path).subarray(from, from + body.readUInt32LE(16));
   },
+  16: write,
   17: () => Buffer.concat([pack(0n, 0n, 0n, 0n, 0n, 4096, 255, 4096, 0), Buffer.alloc(24)]),
-  18: () => Buffer.alloc(0),
-  25: () => Buffer.alloc(0),
+  18: nothing,
+  20: nothing,
+  25: nothing,
   27: () => pack(0n, 0, 0),
   28: (path, body) => listing(path, Number(body.readBigUInt64LE(8)), body.readUInt32LE(16)),
-  29: () => Buffer.alloc(0),
-  34: () => Buffer.alloc(0),
-  // What would change something.
-  ...Object.fromEntries([4, 6, 8, 9, 10, 11, 12, 13, 16, 35].map((question) => [question, () => READ_ONLY])),
+  29: nothing,
+  34: nothing,
+  35: (path, body) => {
+    const file = join(path, namesIn(body, 16)[0]);
+    closeSync(openSync(file, 'a'));
+    return Buffer.concat([entry(file), pack(0n, 0, 0)]);
+  },
+  45: (path, body) => rename(path, body.readBigUInt64LE(0), namesIn(body, 16)),
 };
 
 function reply(unique, answer) {
@@ -94,9 +151,17 @@ function reply(unique, answer) {
 function answerTo(question, path, body) {
   try {
     return ANSWERS[question]?.(path, body) ?? UNKNOWN;
-  } catch {
-    return NO_ENTRY;
+  } catch ({ errno }) {
+    return errno;
   }
+}
+
+const askers = new Set();
+
+/** Who waits for an answer may be the one who reads what we print, so it must never fill the pipe. */
+function tell(asker) {
+  if (!askers.has(asker)) writeSync(1, `${asker}\n`);
+  askers.add(asker);
 }
 
 /** The system names the thread, which waits for us. Nobody waits when a file is closed. */
@@ -120,7 +185,7 @@ for (let given = 0; ; ) {
     continue;
   }
   if ([FORGET, INTERRUPT, BATCH_FORGET].includes(question)) continue;
-  writeSync(1, `${processOf(request.readUInt32LE(32))}\n`);
+  tell(processOf(request.readUInt32LE(32)));
   if (given >= Number(answers)) continue;
   given += 1;
   const path = paths[Number(request.readBigUInt64LE(16))];

@@ -21,6 +21,7 @@ const reads = {
     fs.closeSync(fd);
     return head.subarray(0, filled);
   },
+  append: (file, bytes) => fs.appendFileSync(file, bytes, { flush: true }) === undefined,
   copy: (file, to) => fs.copyFileSync(file, to) === undefined,
   text: (file) => fs.readFileSync(file, 'utf8'),
   realPath: (path) => fs.realpathSync.native(path),

@@ -1,9 +1,10 @@
-// Reads of a folder's disk that never hold the workspace up. A disk on the network may cease to answer: whoever reads
+// Reads of a folder's disk, and additions to its files, that never hold the workspace up. A disk on the network may cease to answer: whoever reads
 // it then hangs, and so would one of the few threads that Node has for files, without which the workspace can't even
 // end. So another process reads such a disk, one thing after the other, and may hang alone.
 import { type ChildProcess, spawn } from 'node:child_process';
-import { Stats } from 'node:fs';
-import { copyFile, lstat, readdir, readFile, realpath, stat } from 'node:fs/promises';
+import { createReadStream, Stats } from 'node:fs';
+import { appendFile, copyFile, lstat, readdir, readFile, realpath, stat } from 'node:fs/promises';
+import { Readable } from 'node:stream';
 import { DISK_PROGRAM, type DiskAnswer } from './disk-program.ts';
 import { lastSeenAt, whileAnswering } from './folder-looks.ts';
 import { isFar } from './mounts.ts';
@@ -25,7 +26,15 @@ export interface DiskReader {
   realPath(path: string): Promise<string | undefined>;
   /** True once the whole file has its copy elsewhere. */
   copy(file: string, to: string): Promise<true | undefined>;
+  /** True once the bytes stand at the file's end, on disk. */
+  append(file: string, bytes: Uint8Array): Promise<true | undefined>;
+  /** The bytes from `start` to `end`, read only as far as they are taken. It fails when the disk has ceased to answer. */
+  stream(file: string, start: number, end: number): Readable;
 }
+
+const PIECE = 2 ** 18;
+/** Each piece of a disk on the network costs some ways there and back. */
+const FAR_PIECE = 2 ** 20;
 
 const NEAR: DiskReader = {
   list: (folder) => readdir(folder, { withFileTypes: true }),
@@ -35,6 +44,8 @@ const NEAR: DiskReader = {
   bytes: (file) => readFile(file),
   realPath: (path) => realpath(path),
   copy: (file, to) => copyFile(file, to).then(() => true),
+  append: (file, bytes) => appendFile(file, bytes, { flush: true }).then(() => true),
+  stream: (file, start, end) => createReadStream(file, { start, end, highWaterMark: PIECE }),
 };
 
 /** What a read gave, for code that asks for it later and doesn't wait. */
@@ -62,6 +73,12 @@ export function diskReader(folder: string): DiskReader {
     const found = await read(name, path);
     return found ? Object.setPrototypeOf(found, Stats.prototype) : undefined;
   };
+  async function* pieces(file: string, start: number, end: number) {
+    for (let at = start; at <= end; at += FAR_PIECE) {
+      const piece = await read('head', file, Math.min(FAR_PIECE, end + 1 - at), at);
+      yield (piece as Uint8Array | undefined) ?? fail();
+    }
+  }
   return {
     async list(path) {
       const entries = (await read('list', path)) as [string, boolean][] | undefined;
@@ -73,10 +90,12 @@ export function diskReader(folder: string): DiskReader {
     bytes: (file) => read('bytes', file) as Promise<Uint8Array | undefined>,
     realPath: (path) => read('realPath', path) as Promise<string | undefined>,
     copy: (file, to) => read('copy', file, to) as Promise<true | undefined>,
+    append: (file, bytes) => read('append', file, bytes) as Promise<true | undefined>,
+    stream: (file, start, end) => Readable.from(pieces(file, start, end)),
   };
 }
 
-type Question = readonly [name: keyof DiskReader, path: string, to?: string];
+type Question = readonly [name: keyof DiskReader | 'head', path: string, ...more: unknown[]];
 
 function inTurn(folder: string, question: Question): Promise<unknown> {
   const turn = lastTurn.then(async () => {

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { constants, mkdirSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -45,6 +46,7 @@ test.runIf(canKillDisks())('a patient look at a network share sees what any look
 
 test.runIf(canKillDisks())('folders that a read-only disk refuses are not called missing', async () => {
   const share = await openShare(1000);
+  execFileSync('mount', ['-i', '-o', 'remount,ro', share]);
   const make = () => makeFolder(join(share, 'new/folder'), { recursive: true });
   expect(make).toThrow('EROFS');
   await lookAtFolder(share);

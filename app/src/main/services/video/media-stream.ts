@@ -1,10 +1,11 @@
 // Videos reach the window's players in byte ranges from disk. An address holds a random key, never the path.
 
 import { randomBytes } from 'node:crypto';
-import { createReadStream } from 'node:fs';
+import { dirname } from 'node:path';
 import { videoBridge } from '../../../shared/channels/video.ts';
 import { orElse } from '../../core/attempt.ts';
 import type { MediaAddresses } from '../../core/device-types.ts';
+import { diskReader } from '../../core/disk-reader.ts';
 import { statSync } from '../../core/safe/patient-fs.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { isPlayedBadly } from '../media/media-ffmpeg.ts';
@@ -23,7 +24,7 @@ function rangeOf(header: string | undefined, size: number): { start: number; end
 
 /** Read only as far as the player takes it; a player that leaves closes the file. */
 function bytesOf(file: string, start: number, end: number): ReadableStream<Uint8Array> {
-  const stream = createReadStream(file, { start, end, highWaterMark: 2 ** 18 });
+  const stream = diskReader(dirname(file)).stream(file, start, end);
   const chunks = stream[Symbol.asyncIterator]();
   return new ReadableStream({
     async pull(controller) {

@@ -1,9 +1,12 @@
-import { readdirSync, utimesSync } from 'node:fs';
-import { join } from 'node:path';
+import { cpSync, readdirSync, readFileSync, utimesSync } from 'node:fs';
+import { join, relative } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { ffmpeg } from '../../../../test/clips.ts';
+import { canKillDisks, dyingShare } from '../../../../test/dead-disk.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { lookAtFolder } from '../../core/folder-looks.ts';
 import { t } from '../../core/i18n.ts';
+import '../../core/patient-looks.ts';
 import { okOf, put, useMediaService } from '../media/testing/studio.ts';
 import { openVideoStudio } from './testing/video-studio.ts';
 
@@ -32,6 +35,33 @@ test('a recording that filled the disk waits for room and then becomes a clip', 
   expect(await saved).toMatchObject({ ok: true });
   expect((await okOf(s.videoList(s.dir))).items).toMatchObject([{ meta: { kind: 'shoot', title: 'Take' } }]);
 });
+
+test.runIf(canKillDisks())(
+  'another process records to a network share, reads it for the players, and may hang alone',
+  async () => {
+    const s = openVideoStudio(service);
+    const server = tempFolder();
+    cpSync(s.project, server, { recursive: true });
+    const { askers, die } = await dyingShare(s.project, server);
+    await lookAtFolder(s.project);
+    const { token } = await okOf(s.videoRecOpen(s.dir));
+    const take = ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=80x60:r=5:d=1', '-c:v', 'libvpx', '-f', 'webm', '-');
+    const pieces = [take.subarray(0, 500), take.subarray(500)];
+    expect(await Promise.all(pieces.map((piece) => s.videoRecChunk(token, piece)))).toEqual([true, true]);
+    const { file } = await okOf(s.videoSaveRecord(s.dir, token, 'Take', 1, 'rec', false));
+    const { url } = await okOf(s.videoUrl(file));
+    const whole = readFileSync(join(server, relative(s.project, file)));
+    const played = await s.stream(url, 'bytes=10-');
+    expect(Buffer.from(await played.arrayBuffer())).toEqual(whole.subarray(10));
+    expect([...askers]).not.toContain(process.pid);
+
+    const again = await okOf(s.videoRecOpen(s.dir));
+    const cut = await s.stream(url);
+    die();
+    expect(await s.videoRecChunk(again.token, take)).toBe(false);
+    await expect(cut.arrayBuffer()).rejects.toThrow();
+  },
+);
 
 test('a voice recording that a crash cut off is among the sounds after the next start', async () => {
   const s = openVideoStudio(service);

@@ -1,15 +1,16 @@
 // A recording goes to disk piece by piece while it is made, and becomes an MP4 of the library after Stop.
 // The raw file is deleted only when that MP4 is there.
 import { randomBytes } from 'node:crypto';
-import { writeFileSync } from 'node:fs';
-import { appendFile, rm, stat } from 'node:fs/promises';
-import { basename } from 'node:path';
+import { basename, dirname } from 'node:path';
 import { type RecordingSaved, videoBridge } from '../../../shared/channels/video.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { textOf } from '../../../shared/values.ts';
+import { orElse } from '../../core/attempt.ts';
 import type { Devices } from '../../core/device-types.ts';
+import { diskReader } from '../../core/disk-reader.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
+import { closeSync, openSync, rmSync, statSync } from '../../core/safe/patient-fs.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { Page, PageHandle } from '../../core/shell-types.ts';
 import { writeDenyReason } from '../files/index.ts';
@@ -46,7 +47,7 @@ interface Recording {
 function append(recording: Recording, piece: Uint8Array): Promise<boolean> {
   recording.bytes += piece.length;
   const fits = recording.bytes <= REC_MAX_BYTES;
-  const onDisk = () => appendFile(recording.file, piece, { flush: true }).then(() => true);
+  const onDisk = async () => !!(await diskReader(dirname(recording.file)).append(recording.file, piece));
   recording.written = recording.written.then((whole) => whole && fits && onDisk()).catch(() => false);
   return recording.written;
 }
@@ -94,11 +95,11 @@ async function saveFound(d: VideoDirs, raw: string): Promise<void> {
   const isVoice = (await info(raw))?.video === false;
   if (isVoice) {
     if (!(await saveCutOffVoice(d.sound, raw))) return;
-  } else if ((await stat(raw)).size > 0) {
+  } else if (statSync(raw).size > 0) {
     if (!(await convert(raw, file, 0, false, () => {}))) return;
     enter(d, file, { kind: 'shoot', title: t('main.mvideo.recFound') });
   }
-  await rm(raw);
+  rmSync(raw);
 }
 
 export function registerRecording<Event extends RecorderEvent>(
@@ -123,7 +124,7 @@ export function registerRecording<Event extends RecorderEvent>(
       if (!d) return okStudio(dir) ? studios.refusal(dir) : NO;
       const file = newName(d, 'webm');
       try {
-        writeFileSync(file, '', { flag: 'wx' });
+        closeSync(openSync(file, 'wx'));
       } catch {
         return failure('main.mstudio.saveFail');
       }
@@ -141,10 +142,7 @@ export function registerRecording<Event extends RecorderEvent>(
       if (!recording) return false;
       recs.delete(token);
       await recording.written;
-      return rm(recording.file).then(
-        () => true,
-        () => false,
-      );
+      return orElse(() => rmSync(recording.file) === undefined, false);
     },
     async videoSaveRecord({ sender }, dir, token, title, sec, id, copy): Promise<RecordingSaved> {
       const recording = recs.get(token);
@@ -152,8 +150,11 @@ export function registerRecording<Event extends RecorderEvent>(
       recs.delete(token);
       await recording.written;
       const raw = recording.file;
-      const dropRaw = () => rm(raw).catch(() => {});
-      if ((await stat(raw).catch(() => undefined))?.size === 0) return dropRaw().then(() => NO);
+      const dropRaw = () => orElse(() => rmSync(raw), undefined);
+      if (orElse(() => statSync(raw).size, undefined) === 0) {
+        dropRaw();
+        return NO;
+      }
 
       const d = has() && studios.ensure(dir);
       const file = d && newName(d);
@@ -166,7 +167,7 @@ export function registerRecording<Event extends RecorderEvent>(
       if (!d || !file || !(await convert(raw, file, length, copy === true, tell, onWait)))
         return { ...failure('main.mvideo.recKept', { file: basename(raw) }), kept: raw };
       enter(d, file, { kind: 'shoot', title: textOf(title).slice(0, 80) });
-      await dropRaw();
+      dropRaw();
       return { ok: true, file };
     },
   });

@@ -24,8 +24,8 @@ const NO_SPACE = 'No space left on device';
 /** Else one of the program's libraries starts a thread for every core at each run, for work that never comes. */
 const NO_HELPERS = { OPENBLAS_NUM_THREADS: '1' };
 
-/** `cp` is the system's own. */
-type Program = 'ffmpeg' | 'ffprobe' | 'cp';
+/** The last two are the system's own. */
+type Program = 'ffmpeg' | 'ffprobe' | 'cp' | 'sync';
 
 export interface FfResult {
   readonly ok: boolean;

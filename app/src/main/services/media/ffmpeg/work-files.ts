@@ -63,6 +63,14 @@ export function sweepLeftovers(folder: string, names: readonly string[] = namesI
   }
 }
 
+/** A disk on the network may take long, or die meanwhile: there another process waits for it. */
+async function keepOnDisk(path: string): Promise<FfResult> {
+  if (isFar(dirname(path))) return run('sync', [path], ending.signal, COPY_MS);
+  const file = await open(path);
+  await file.sync().finally(() => file.close());
+  return { ok: true };
+}
+
 /** As when a stick is pulled out in the middle of the work. */
 const folderGone = (): FfResult => ({ ok: false, unwritten: true, error: t('main.files.folderGone') });
 
@@ -82,8 +90,8 @@ export async function whenComplete(
     if (isAllowedPath(out)) makeFolders(dirname(out));
     const result = await make(partial);
     if (!result.ok) return result.stopped || isThere(dirname(out)) ? result : folderGone();
-    const file = await open(partial);
-    await file.sync().finally(() => file.close());
+    const kept = await keepOnDisk(partial);
+    if (!kept.ok) return kept;
     renameSync(partial, finalName());
     return result;
   } catch (error) {
