@@ -32,6 +32,17 @@ test.each(AGENTS)("%s hears the person's own words with a No, and a yes runs the
   ]);
 });
 
+test.each(AGENTS)('%s hears what the person says beside a yes in the same turn', async (agent) => {
+  const { turn, shell, person, service, workspace } = await agentAtWork(agent, TREE);
+  person.answer = async ({ permId }) => {
+    await workspace.page.evaluate((id) => window.sundrel.sayBeside(id, 'But only the first two'), permId);
+    return { allow: true };
+  };
+  await turn('full', shell(`cat ${fileOutside().path}`));
+  const told = service.requests.map((request) => JSON.stringify(request));
+  expect(told.some((request) => request.includes('also said: But only the first two'))).toBe(true);
+});
+
 test.each(AGENTS)(
   'outside the projects the person is asked only about a change that %s could make, and it hears of the others',
   async (agent) => {

@@ -26,6 +26,15 @@ export function doneBefore({ cut, done = [] }: Pick<ChatMessage, 'cut' | 'done'>
   return `${t('chat.doneBefore')}\n${rows.join('\n')}`;
 }
 
+/** For the agent: what the person said on the cards of a cut answer, perhaps too late for it to be heard. */
+export function saidBefore({ cut, work }: Pick<ChatMessage, 'cut' | 'work'>): string {
+  const words = listOf(work?.items)
+    .map(recordOf)
+    .filter(({ p }) => p === 1);
+  if (!cut || words.length === 0) return '';
+  return `[From the workspace] Before that was cut off, the user also said on your cards:\n${words.map(({ text }) => `- ${textOf(text)}`).join('\n')}`;
+}
+
 /** A cut answer's note for who is away and can't unfold its steps. */
 const cutNote = (message: ChatMessage, t: Say): string =>
   [withCutMark({ ...message, text: '' }, t).trim(), doneBefore(message, t)].filter(Boolean).join('\n\n');

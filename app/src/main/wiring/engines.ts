@@ -96,7 +96,7 @@ const wireCodex = (tasks: TaskRuntime, design: DesignDefault, { toolServers }: T
     ...neighbours,
     door: throat,
     toolServers,
-    cards: { ...stepCardAnswer, request: permissions.request },
+    cards: { ...stepCardAnswer, request: permissions.request, takeBeside: permissions.takeBeside },
     evidence: { noteWebStep, rememberStepPastDoor, subAgentTaskWord, watchRun },
     createTurnTools: tasks.createTurnTools,
     launch: launchCodexServer,

@@ -98,11 +98,11 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
       wc: PageHandle | null,
     ): Promise<EngineAnswer> {
       const { settings, chatId, qid } = rec;
-      const { meta, history } = chatBefore(options, 'claude', rec);
+      const { prompt, meta, history } = chatBefore(options, 'claude', rec);
       return new Promise((resolve) => {
         const payload = {
           id: appTurnId,
-          prompt: options.record.askTextOf(rec),
+          prompt,
           opts: {
             model: settings.model || undefined,
             effort: settings.effort || undefined,

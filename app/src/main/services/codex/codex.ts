@@ -120,11 +120,11 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
     ): Promise<EngineAnswer> {
       const { settings, chatId, qid, brainSel } = rec;
       const { model, effort, sandbox, web } = settings;
-      const { meta, history } = chatBefore(options, 'codex', rec);
+      const { prompt, meta, history } = chatBefore(options, 'codex', rec);
       const request: CodexAskRequest = {
         id: appTurnId,
         agent: 'codex',
-        prompt: options.record.askTextOf(rec),
+        prompt,
         opts: {
           threadId: meta.threadId || null,
           ...(brainSel ? { brainState: brainSel } : {}),

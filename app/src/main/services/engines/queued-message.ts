@@ -1,6 +1,6 @@
 import type { ChatFields, ChatMessage } from '../../../shared/chat-records.ts';
 import { fileBlocks } from '../../../shared/compose-core.ts';
-import { doneBefore } from '../../../shared/cut-mark.ts';
+import { doneBefore, saidBefore } from '../../../shared/cut-mark.ts';
 import type { TurnSettings } from '../../../shared/outbox-events.ts';
 import { t } from '../../core/i18n.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
@@ -50,12 +50,17 @@ export interface CarriedMessage {
 
 const CARRIED_CHARS = 4_000;
 
-/** What the engine's own conversation continues, and what the agent should remember where it can't be continued. */
+/** The turn's text; what the engine's own conversation continues; what to remember where it can't be continued. */
 export function chatBefore<Rec extends QueuedMessage>(
   { chatStore, record }: QueuedMessageSource<Rec>,
   agent: string,
-  { chatId, qid }: Rec,
-): { readonly meta: Partial<ChatFields>; readonly history: CarriedMessage[] } {
+  rec: Rec,
+): {
+  readonly prompt: string;
+  readonly meta: Partial<ChatFields>;
+  readonly history: CarriedMessage[];
+} {
+  const { chatId, qid } = rec;
   /** What the agent was told with a message, or would have been: a lost line or an early Stop may have kept it all. */
   function toldIn(message: ChatMessage): string {
     const { text = '', quotes, attachments = [] } = message;
@@ -67,16 +72,18 @@ export function chatBefore<Rec extends QueuedMessage>(
     const words = askTextOf({ text, quotes, atts: attachments });
     return [words, ...fileBlocks(files), doneBefore(message, t)].filter(Boolean).join('\n\n');
   }
-  const messages = attempt(() => chatStore.readJournalSync(agent, chatId))?.messages ?? [];
+  const all = attempt(() => chatStore.readJournalSync(agent, chatId))?.messages ?? [];
+  const messages = all.filter(({ text, cid }) => typeof text === 'string' && cid !== qid);
+  const words = record.askTextOf(rec);
+  // A command must stay as it is.
+  const said = words.startsWith('/') ? '' : saidBefore(messages.at(-1) ?? {});
   return {
+    prompt: [said, words].filter(Boolean).join('\n\n'),
     meta: attempt(() => chatStore.getChatMeta(agent, chatId)) ?? {},
-    history: messages
-      .filter(({ text, cid }) => typeof text === 'string' && cid !== qid)
-      .slice(-CARRY_HISTORY_LIMIT)
-      .map((message) => ({
-        role: message.role === 'bot' ? 'bot' : 'user',
-        text: toldIn(message).slice(0, CARRIED_CHARS),
-      })),
+    history: messages.slice(-CARRY_HISTORY_LIMIT).map((message) => ({
+      role: message.role === 'bot' ? 'bot' : 'user',
+      text: toldIn(message).slice(0, CARRIED_CHARS),
+    })),
   };
 }
 

@@ -45,14 +45,19 @@ test('a call runs only after its card, and the key of its server never reaches t
   const { run, person, offered, ask } = await withServers('edits', () => ({
     all: { ...node(EVERYTHING_SERVER), env: { KEY: `Bearer ${KEY}` } },
   }));
-  person.reactions.push({ option: 0 }, 'skip', { option: 1, words: 'Count it yourself.' }, { option: 0 });
+  person.reactions.push(
+    { option: 0, beside: 'Then round it' },
+    'skip',
+    { option: 1, words: 'Count it yourself.' },
+    { option: 0 },
+  );
   const sumOf = (a: number) => ({ ...SUM, input: { a, b: 2 } });
   const [sum, refused, told, env] = await run('deepseek', SUM, sumOf(2), sumOf(3), {
     name: 'mcp__all__get-env',
     input: {},
   });
   expect([sum, refused, told]).toEqual([
-    'The sum of 1 and 2 is 3.',
+    'The sum of 1 and 2 is 3.\n\nOn the card the user also said: Then round it',
     expect.stringContaining('nothing was run'),
     expect.stringContaining('Count it yourself.'),
   ]);

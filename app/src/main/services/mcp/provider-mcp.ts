@@ -8,6 +8,7 @@ import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
 import { missingNotes } from '../engines/tool-labels.ts';
+import { takeBeside } from '../permissions/permissions.ts';
 import type {
   OfferedTool,
   OutsideContext,
@@ -34,6 +35,8 @@ interface OutsideDeps {
   /** Null while the person's switch is off. */
   computerTools(turn: Pick<OutsideContext, 'send'>): TurnHands | null;
 }
+
+const joined = (...texts: readonly (string | undefined)[]): string => texts.filter(Boolean).join('\n\n');
 
 interface ServerTool {
   readonly server: Connection;
@@ -118,7 +121,10 @@ export function createOutsideTools({ mcp, pool, computerTools }: OutsideDeps): O
       specs,
       handles: (name) => table.has(name),
       label: (name) => mcpLabel(table.get(name) as ServerTool),
-      run: (name, input) => runCall(turn, table.get(name) as ServerTool, input),
+      async run(name, input) {
+        const result = await runCall(turn, table.get(name) as ServerTool, input);
+        return { ...result, text: joined(result.text, takeBeside(turn.instanceId)) };
+      },
     };
   }
 

@@ -117,7 +117,7 @@ test('what is said beside a yes is handed out once, masked, and only while its t
   expect(await settled).toEqual({ allow: true });
   centre.sayBeside('Too late');
   const [words, again] = [centre.takeBeside('claude-1'), centre.takeBeside('claude-1')];
-  expect([words, again]).toEqual([expect.stringMatching(/^Hurry, (?!.*a1B2)/), undefined]);
+  expect([words, again]).toEqual([expect.stringMatching(/said: Hurry, (?!.*a1B2)/), undefined]);
   void centre.ask();
   centre.sayBeside('Hurry');
   centre.cancelFor('claude-1', 'turn-end');

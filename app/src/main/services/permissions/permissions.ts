@@ -204,11 +204,11 @@ export function createPermissions() {
     /** The agent of this window takes up a message of the person. */
     hearPerson: (instanceId: string): void => void declined.delete(instanceId),
 
-    /** What the person has said beside a yes in this window, once: the agent reads it with the result of its call. */
+    /** What the person has said beside a yes in this window, for its agent to read at once. */
     takeBeside(instanceId: string): string | undefined {
       const words = besides.get(instanceId);
       besides.delete(instanceId);
-      return words;
+      return words && `On the card the user also said: ${words}`;
     },
 
     /** A message of the person joins the running turn of this window. */

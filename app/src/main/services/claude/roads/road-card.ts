@@ -1,5 +1,10 @@
 import { agent } from '../../../core/i18n.ts';
-import { type PermissionAnswer, type PermissionRequest, request } from '../../permissions/permissions.ts';
+import {
+  type PermissionAnswer,
+  type PermissionRequest,
+  request,
+  takeBeside,
+} from '../../permissions/permissions.ts';
 import {
   approvedWord,
   isApproved,
@@ -48,6 +53,9 @@ export async function askPerson(
     const message = refusalWord(check, answer) ?? agent('main.perm.userDenied');
     return { behavior: 'deny', message, byPerson: !answer.closedReason };
   }
+  // Before the yes: the program hands it over with the step's result.
+  const said = takeBeside(instanceId);
+  if (said) question.handToAgent(said);
   const word = approvedWord(check, answer, stepFields);
   return word ? hold(question, word) : (allow?.(answer) ?? ALLOW);
 }

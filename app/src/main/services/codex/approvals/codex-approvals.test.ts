@@ -42,6 +42,8 @@ interface Scene {
   readonly heldAfter?: string;
   readonly check?: Partial<DoorCheck>;
   readonly answer?: CardAnswer;
+  /** What the person says with it. */
+  readonly beside?: string;
 }
 
 /** One action from its announcement to its answer: the decision, the cards shown, and what the agent was told. */
@@ -65,6 +67,7 @@ async function played({ mode = 'ask', level = 'folder', command = 'make', tool, 
     isApproved: (_check, { allow, closedReason }, isLive) => allow && !closedReason && isLive,
     approvedWord: (again) => again(),
     refusalWord: (_check, { message }) => message,
+    takeBeside: () => scene.beside,
   };
   server = scriptedServer({
     'turn/start': () => ({ result: { turn: { id: 'n', status: 'inProgress' } } }),
@@ -129,6 +132,7 @@ test.each(['uploads', 'codex-home-codex/tmp'])('a read in %s needs nobody', asyn
 
 test.each<[string, Scene, string, number, RegExp]>([
   ['a yes', { answer: { allow: true } }, 'accept', 1, /^$/],
+  ['a yes with words beside it', { answer: { allow: true }, beside: 'Only two' }, 'accept', 1, /Only two/],
   ['a no with the person’s words', { answer: { allow: false, message: 'use npm' } }, 'decline', 1, /use npm/],
   ['a card closed by a stop', { answer: { allow: true, closedReason: 'stop' } }, 'decline', 1, /^$/],
   ['what the door holds is never asked', { held: 'Not now' }, 'decline', 0, /Not now/],

@@ -156,6 +156,8 @@ async function askApprovalPermission(core: CodexCore, action: Action): Promise<v
     releaseTurnIdle(core, turn);
   }
   try {
+    // As with a refusal, the server has to hold the words before it hears the answer.
+    await doorWordToCodex(core, action.thread, cards.takeBeside(instanceId));
     if (!cards.isApproved(check, answer, !turn.finished)) {
       refuse(core, action, cards.refusalWord(check, answer));
       return;

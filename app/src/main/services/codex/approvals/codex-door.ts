@@ -89,6 +89,8 @@ export interface PermissionCards {
   /** With the step's fields a yes given to a whole class of actions is judged as well. */
   approvedWord(check: DoorCheck, answer: CardAnswer, fields?: StepDoorFields): Word;
   refusalWord(check: DoorCheck, answer: CardAnswer): Word;
+  /** What the person said beside a yes. */
+  takeBeside(instanceId: string): Word;
 }
 
 /** The person's tool connections and the workspace's own tool servers. */

@@ -39,6 +39,7 @@ export const cards = (allow: boolean): PermissionCards => ({
   isApproved: (_check, answer, isLive) => answer.allow && isLive,
   approvedWord: () => undefined,
   refusalWord: () => undefined,
+  takeBeside: () => undefined,
 });
 
 const HELD = 'Held.';

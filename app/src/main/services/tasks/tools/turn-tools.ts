@@ -211,9 +211,11 @@ export function createTurnTools(
     if (!isAlive() || signal?.aborted) return refusal('TASK_TURN_CLOSED');
     const lost = whyLost();
     if (lost) return lost;
-    const result = await answerTo(name, args, signal);
+    const answer = await answerTo(name, args, signal);
     // Whoever met a dead disk on the way, or a renamed project, took that for a missing, changed or closed file.
-    return (!result.ok && !hasStarted(result) && whyLost()) || result;
+    const result = (!answer.ok && !hasStarted(answer) && whyLost()) || answer;
+    const more = [takeBeside(instanceId), goneWords()].filter(Boolean);
+    return more.length > 0 ? { ...result, word: [result.word, ...more].filter(Boolean).join('\n') } : result;
   }
 
   function whyLost(): TaskToolResult | undefined {
@@ -242,16 +244,11 @@ export function createTurnTools(
         signal,
         specialists,
       );
-      const advised = withAdvice(
+      return withAdvice(
         result,
         opened ? orElse(intentState, null) : null,
         capabilities().messageTask === true,
       );
-      const said = takeBeside(instanceId);
-      const more = [said && `${TOOL_WORDS.beside} ${said}`, goneWords()].filter(Boolean);
-      return more.length > 0
-        ? { ...advised, word: [advised.word, ...more].filter(Boolean).join('\n') }
-        : advised;
     } catch (error) {
       return refusal(taskCodeOf(error) ?? 'TASK_OPERATION_UNAVAILABLE');
     } finally {
