@@ -26,6 +26,9 @@ export interface CardHost {
   readonly queueMark: HTMLElement;
 }
 
+export const rowsOf = <Row>(list: readonly Row[] | undefined): readonly Row[] =>
+  Array.isArray(list) ? list : [];
+
 const LINE_MAX = 600;
 const PORTION = 4_000;
 // Characters that show nothing or turn the text around, so that a command would read as another.

@@ -1,10 +1,7 @@
 // The cards that wait in each window, first come first shown. A card never blocks the composer or takes the focus.
 import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
 import { permClassOf, permSubject, permWhatText } from '../../shared/perm-phrase.ts';
-import { changesIn, deedsIn, readDeeds, removes } from '../../shared/plan-words.ts';
-import { ANSWERS } from '../../shared/said-words.ts';
-import { holds, mayBeYes, partsOf, partWith, saysNo, saysOnly } from '../../shared/says-only.ts';
-import { holdsNumber } from '../../shared/voice/spelt-out.ts';
+import { saysOnly } from '../../shared/says-only.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -22,11 +19,13 @@ import { askingCardOf, colOfInstance, focusInput, wordsOnCard } from '../windows
 import { syncTabBusy } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
-import { mayAccept, placeOfAccepted, placeOfSaid, questionCard } from './perm-question-card.ts';
+import { questionCard } from './perm-question-card.ts';
 import { closeQuestionAnchor, liveTurnOf, noteQuestionAnchor } from './question-anchors.ts';
+import { mayAccept, placeOfAccepted, placeOfSaid } from './said-to-question.ts';
+import { saidToStep } from './said-to-step.ts';
 import { subagentCard } from './subagent-card.ts';
 import { isAllowedByClass, permRunRemember } from './turn-classes.ts';
-import { forgetUnclear, keepUnclear, noteSaid, saidBeside, wasTold } from './unclear-words.ts';
+import { forgetUnclear, keepUnclear, saidBeside } from './unclear-words.ts';
 
 const ANSWERED_KEPT = 20;
 const CLOSED_TOASTS: { readonly [reason in CardClosed['reason']]?: string } = {
@@ -230,54 +229,6 @@ export function nameAskingChat(instanceId: string): void {
     );
 }
 
-/** What a card's step may be called. */
-function deedsOf(card: PermissionCard): string[] {
-  const { kind, creates, movedFrom } = card;
-  if (kind !== 'edit') return deedsIn(permWhatText(card));
-  if (creates === 'order') return ['нарисовать', 'озвучить', 'написать', 'draw', 'voice'];
-  return movedFrom
-    ? ['перенести']
-    : ['добавить', 'внести', 'изменить', 'исправить', 'обновить', 'написать', 'update'];
-}
-
-/** "The field was not the farm's but the village's" is about the text on the card. */
-const CORRECTION = /(?<!\p{L})(?:не|not|ոչ թե)\s[^.!?]+[,\s](?:а|but|այլ)\s/iu;
-
-/** It runs nothing, costs nothing, and can be taken back. */
-const isPlainChange = ({ kind, creates, isProtected }: PermissionCard): boolean =>
-  kind === 'edit' && creates !== 'order' && !isProtected;
-
-/**
- * The yes or no to a change or a command, said in place of its buttons. A mere "Yes" may be meant for something that the
- * agent has written, so it lets no command run, places no order and changes no protected place. As a message it would
- * take back the plan, and so would a yes in words that aren't known: both are unclear.
- */
-function decidedInWords(card: PermissionCard, text: string): Decision | 'unclear' | undefined {
-  const { kind, creates, movedFrom } = card;
-  if (kind === 'question' || kind === 'subagent') return undefined;
-  const turn = liveTurnOf(card.instanceId);
-  const isChange = isPlainChange(card);
-  // "Убирай" agrees to the change that answers "Убери второй абзац", and to none that makes or moves a file.
-  const request = turn?.chat?.messages.findLast(({ role }) => role === 'user')?.text ?? '';
-  const asked = changesIn(isChange ? request : '').filter(
-    (deed) => !(creates || movedFrom) || !removes(deed),
-  );
-  const said = readDeeds(text, [...deedsOf(card), ...asked]);
-  if (holds(said, 'such') && holds(said, 'allow') && saysOnly(said, 'yes', 'allow', 'such'))
-    return permClassOf(card) ? { allow: true, allSuch: true } : 'unclear';
-  const named = creates === 'order' ? 'order' : kind === 'command' ? 'run' : 'allow';
-  const isAllowed = isChange
-    ? saysOnly(said, 'yes', 'good', 'go', 'allow')
-    : holds(said, 'allow', named) && saysOnly(said, 'yes', 'good', 'go', 'allow', named);
-  const isSame = isChange && turn && wasAllowed.get(turn) && saysOnly(text, 'yes', 'allow', 'too');
-  if (isAllowed || isSame) return { allow: true };
-  // "No, wait. First I read it through." and "Не вставляй" are for the agent to read.
-  if (saysNo(said) || saysNo(said.split(/[,.!։]/)[0] ?? ''))
-    return { allow: false, ...(!saysOnly(text, 'no') && { message: text }) };
-  if (kind === 'edit' && CORRECTION.test(text)) return { allow: false, message: text };
-  return mayBeYes(said) ? 'unclear' : undefined;
-}
-
 function emptyField(input: HTMLTextAreaElement): void {
   emptySent(input);
   input.dispatchEvent(new Event('input', { bubbles: true }));
@@ -289,30 +240,6 @@ function isAboutCard({ dataset: shown }: HTMLElement, { dataset }: HTMLElement, 
   delete shown.draft;
   const { quotes = [] } = knownInst(dataset.agent ?? '', dataset.instanceId ?? '') ?? {};
   return quotes.length === 0 && !(draft && text.startsWith(draft));
-}
-
-/** "И это тоже разрешаю." */
-const isAllow = (part: string): boolean =>
-  holds(part, 'allow') && saysOnly(part.replace(/^\s*(?:и|and|և)\s/iu, ''), 'yes', 'allow', 'too');
-
-/**
- * Whether a part of the words allows the step, and the others are known: "Allow. Scratch that" and "Make a copy, allow"
- * hold unknown ones. Who goes to make tea meanwhile takes nothing back.
- */
-function allowsAmongOthers(card: PermissionCard, text: string): boolean {
-  const yes = partWith(text, isAllow);
-  if (!yes || holdsNumber(text)) return false;
-  const at = text.indexOf(yes);
-  const after = text
-    .slice(at + yes.length)
-    .replace(/^[\s,]*(?:и пойду|and i['’]m off)(?!\p{L})[^,.!…]*/iu, '');
-  const others = [text.slice(0, at), after];
-  return others
-    .flatMap(partsOf)
-    .every(
-      (part) =>
-        !/\p{L}/u.test(part) || saysOnly(readDeeds(part, deedsOf(card)), 'beside', 'thanks', ...ANSWERS.plan),
-    );
 }
 
 function sendOption(card: HTMLElement, place: number): void {
@@ -328,12 +255,8 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   const isAbout = isAboutCard(card, col, text);
   const isStep = head.kind !== 'question';
   const isAgain = forgetUnclear(card, input);
-  let decision = isAbout ? decidedInWords(head, text) : undefined;
-  const mayAllow = wasTold(card) || isPlainChange(head);
-  if (decision === 'unclear' && mayAllow && allowsAmongOthers(head, text)) {
-    noteSaid(card, text);
-    decision = { allow: true };
-  }
+  const turn = liveTurnOf(head.instanceId);
+  let decision = isAbout ? saidToStep(head, card, text, Boolean(turn && wasAllowed.get(turn))) : undefined;
   // As a message they would take back the plan. A mere yes is no reason to refuse.
   if (decision === 'unclear' && isAgain && !saysOnly(text, 'yes', 'good', 'go'))
     decision = { allow: false, message: text };

@@ -2,7 +2,7 @@ import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { getModelName } from '../composer/provider-settings.ts';
-import { type CardHost, cardLine, detailBlock, hasReview, permBtn, withCode } from './card-parts.ts';
+import { type CardHost, cardLine, detailBlock, hasReview, permBtn, rowsOf, withCode } from './card-parts.ts';
 
 /** The person picks the model of a sub-agent; a costly one takes a second step. */
 export function subagentCard(card: PermissionCard, { decide, queueMark }: CardHost): HTMLElement[] {
@@ -32,7 +32,7 @@ export function subagentCard(card: PermissionCard, { decide, queueMark }: CardHo
   }
 
   function choiceStep(): void {
-    const models = (Array.isArray(card.choices) ? card.choices : []).map(({ id, confirm }) =>
+    const models = rowsOf(card.choices).map(({ id, confirm }) =>
       permBtn(getModelName(id) + (confirm ? '…' : ''), '', () =>
         confirm ? confirmStep(id) : decide({ allow: true, choice: id }),
       ),

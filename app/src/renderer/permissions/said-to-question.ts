@@ -1,0 +1,101 @@
+// Which option of a question the person's own words choose.
+import type { PermissionCard } from '../../shared/channels/permissions.ts';
+import { permSubject } from '../../shared/perm-phrase.ts';
+import { mayAgree, readPlan, type ShownPlan } from '../../shared/plan-words.ts';
+import { ANSWERS, type Answer } from '../../shared/said-words.ts';
+import { around, ELSE, holds, partsOf, partWith, saysOnly } from '../../shared/says-only.ts';
+import { rowsOf } from './card-parts.ts';
+import { noteSaid, wasTold } from './unclear-words.ts';
+
+/** The words with which the person may agree to a plan are its own, and those of their request. */
+function planOn(card: PermissionCard): ShownPlan {
+  const { parts = [] } = card;
+  const request = parts.findLast(({ look, isInner }) => look === 'words' && !isInner)?.values?.[0] ?? '';
+  return { plan: permSubject(card), request };
+}
+
+/** To "How many photos?" the answer "2" is a number, and not the second option. */
+const ASKS_NUMBER = /\d|how (?:many|much|long|old|often)|number|сколько|номер|числ|քանի|համար/iu;
+
+/** "Принимаю отмеченное": what else stands on the card says no more than the yes. */
+const RESULT =
+  /(?<=(?:принимаю|accept|ընդունում եմ) )(?:все )?(?:отмеченное|работу|результат|(?:the )?(?:marked|work|result)|նշվածը|արդյունքը)(?!\p{L})/giu;
+
+function readAnswer(words: string, said: Answer, card: PermissionCard): string {
+  if (said === 'result') return words.replace(RESULT, '');
+  return said === 'plan' ? readPlan(words, planOn(card)) : words;
+}
+
+/** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */
+export function placeOfNamed(card: PermissionCard, words: string): number {
+  const { qOptions, label: question, detail } = card;
+  const number = /^\s*(\d)[.)]?\s*$/.exec(words)?.[1];
+  const asked = [question, detail, ...rowsOf(qOptions).map(({ label }) => label)].join('\n');
+  const meant = rowsOf(qOptions).findIndex(({ said }, at) =>
+    number
+      ? number === String(at + 1) && (said || !ASKS_NUMBER.test(asked))
+      : said && saysOnly(readAnswer(words, said, card), ...ANSWERS[said]),
+  );
+  if (meant >= 0) return meant;
+  const said = words
+    .trim()
+    .replace(/[.!։]$/, '')
+    .toLowerCase();
+  const labels = rowsOf(qOptions).map(({ label }) => label.toLowerCase());
+  const whole = labels.indexOf(said);
+  const begun = labels.filter((label) => label.startsWith(`${said} `));
+  return whole >= 0 || begun.length !== 1 ? whole : labels.indexOf(begun[0] ?? '');
+}
+
+const ACCEPT = /принимаю|accept|ընդունում/iu;
+const ACCEPTED_AND_NEXT =
+  /^(.*(?:принимаю|accept(?:ed)?|ընդունում եմ)(?!\p{L}).*?)[\s.,!…։]+(?:(?:а|и|ну|and|so) )?(?:теперь|дальше|now|next|հիմա)[\s,]+\S/iu;
+
+/** The place of the option that accepts a result, where the next wish follows at once: "I accept. Now the letter." */
+export function placeOfAccepted(card: PermissionCard, words: string): number {
+  const accepted = ACCEPTED_AND_NEXT.exec(words)?.[1] ?? '';
+  const place = placeOfNamed(card, partWith(accepted, (part) => ACCEPT.test(part)) ?? '');
+  return rowsOf(card.qOptions)[place]?.said === 'result' ? place : -1;
+}
+
+/** "Теперь наконец всё правильно написано": each part says something good, and nothing else is wished for. */
+const praises = (words: string): boolean =>
+  !ELSE.test(words.replace(/(?<!\p{L})(?:и|and|և)(?!\p{L})/giu, '')) &&
+  holds(words, 'good') &&
+  partsOf(words).every(
+    (part) => !/\p{L}/u.test(part) || holds(part, 'good') || saysOnly(part, 'beside', ...ANSWERS.result),
+  );
+
+/** Words that accept neither a plan nor a result, though they may be meant so. As a wish they cost another card. */
+export function mayAccept(card: PermissionCard, words: string): boolean {
+  const last = words.match(/[^.!…։]*\p{L}[^.!…։]*/gu)?.at(-1) ?? '';
+  // "Принимаю документ, больше ничего не надо."
+  const isElse = ELSE.test(words.replace(/(?<!\p{L})(?:и|не|and|not?|և)(?!\p{L})/giu, ''));
+  const isSaid = /(?<!(?:не|not|don['’]t) )(?:принимаю|accept)|ընդունում եմ/iu.test(words);
+  const isAccepted = isElse ? ACCEPT.test(last) && placeOfNamed(card, last) >= 0 : isSaid || praises(words);
+  return rowsOf(card.qOptions).some(
+    ({ said }) => (said === 'plan' && mayAgree(words, planOn(card))) || (said === 'result' && isAccepted),
+  );
+}
+
+/**
+ * The place of the option that the words choose. "Принимаю" counts among others, too, "Ой, принимаю, полетели", but
+ * unknown ones may take it back until the card has asked for that word.
+ */
+export function placeOfSaid(card: PermissionCard, element: HTMLElement, words: string): number {
+  const named = placeOfNamed(card, words);
+  const part = named < 0 && partWith(words, (each) => ACCEPT.test(each));
+  const place = part ? placeOfNamed(card, part) : -1;
+  if (!['plan', 'result'].includes(rowsOf(card.qOptions)[place]?.said ?? '')) return named;
+  const isKnown = (each: string) =>
+    !/\p{L}/u.test(each) || saysOnly(each, 'beside', 'thanks', ...ANSWERS.plan);
+  if (
+    !wasTold(element) &&
+    !around(words, part || '')
+      .flatMap(partsOf)
+      .every(isKnown)
+  )
+    return named;
+  noteSaid(element, words);
+  return place;
+}
