@@ -16,7 +16,7 @@ import { openStudio, studioReload } from '../studio/studio-window.ts';
 import { one, openStudioPage, textsOf } from '../studio/testing/studio-page.ts';
 import { dragOf } from './plan/drags.ts';
 import { ARCH_SECTIONS } from './plan/sections.ts';
-import { archDraftClick } from './plan/tools.ts';
+import { archDraftClick, archToolPick } from './plan/tools.ts';
 import { archPrint, archPrintMount } from './print/print.ts';
 import { houseSheet } from './sheet.ts';
 import {
@@ -126,6 +126,19 @@ test('a press on the septic tank lets go of the door that was chosen before, so 
   archEditSelect(sheet, { type: 'open', lv: 0, id: 'o2' });
   tank.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, button: 0 }));
   expect(sheet.sel).toBeUndefined();
+});
+
+test('a double click with a tool places one thing, and the next press another', async () => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  const area = Object.assign(one('.arch-drawing'), { setPointerCapture: () => undefined });
+  archToolPick(sheet, 'item', { itemKind: 'socket' });
+  const place = { bubbles: true, button: 0, clientX: 90, clientY: 90 };
+  const pressAt = (timeStamp: number) =>
+    area.dispatchEvent(
+      Object.defineProperty(new PointerEvent('pointerdown', place), 'timeStamp', { value: timeStamp }),
+    );
+  for (const at of [1000, 1200, 9000]) pressAt(at);
+  expect(sheet.m.levels[0]?.items).toHaveLength(2);
 });
 
 test('after a typed size Escape puts the tool away, and undo and Delete work in any view', async () => {

@@ -3,6 +3,7 @@ import { archDropFlatWalls } from '../../../shared/house/elements.ts';
 import { archSame } from '../../../shared/house/geometry.ts';
 import { ARCH_SNAP_PX } from '../../../shared/house/grid.ts';
 import type { Pt } from '../../../shared/house/model.ts';
+import { DOUBLE_PRESS_MS } from '../../base/double-click.ts';
 import { studioRedo, studioUndo } from '../../studio/studio-save.ts';
 import { studioRender } from '../../studio/studio-window.ts';
 import { DRAG_FROM, lastingDrag, travel } from '../panels/edit-wrap.ts';
@@ -131,18 +132,24 @@ function selecting(plan: Plan, press: PointerEvent): Gesture {
   return drag ? dragging(plan, press, drag) : pan(plan, press, hit.type === 'room' ? hit.id : undefined);
 }
 
-function begin(plan: Plan, press: PointerEvent, before: PointerEvent | undefined): Gesture | undefined {
-  const { sheet } = plan;
-  const p = archAt(plan, press);
-  if (press.button === MIDDLE_BUTTON) return pan(plan, press);
-  if (sheet.tool === 'select') return selecting(plan, press);
-  if (sheet.tool === 'measure') return measuring(plan, press);
+function place({ sheet }: Plan, p: Pt, press: PointerEvent): void {
   if (sheet.tool === 'stairs') archPlaceStair(sheet, p);
   else if (sheet.tool === 'item') archPlaceItem(sheet, p);
   else if (sheet.tool === 'door' || sheet.tool === 'window') archPlaceOpening(sheet, sheet.tool, p);
-  // The second press of a double click adds no corner, though the first one may have snapped far from it.
-  else if (sheet.draft.length === 0 || !before || away(before, press) > DRAG_FROM)
-    archDraftClick(sheet, p, press);
+  else archDraftClick(sheet, p, press);
+}
+
+const isSecond = (before: PointerEvent | undefined, press: PointerEvent) =>
+  !!before && press.timeStamp - before.timeStamp < DOUBLE_PRESS_MS && away(before, press) <= DRAG_FROM;
+
+function begin(plan: Plan, press: PointerEvent, before: PointerEvent | undefined): Gesture | undefined {
+  const { sheet } = plan;
+  if (press.button === MIDDLE_BUTTON) return pan(plan, press);
+  if (sheet.tool === 'select') return selecting(plan, press);
+  if (sheet.tool === 'measure') return measuring(plan, press);
+  // A double click places one thing: nobody would see the other one under it. Nor does it add a corner, though the first
+  // press may have snapped far from it.
+  if (!isSecond(before, press)) place(plan, archAt(plan, press), press);
   return sheet.tool === 'wall' ? drawingWall(plan, press) : undefined;
 }
 
