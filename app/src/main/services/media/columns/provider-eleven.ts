@@ -55,7 +55,7 @@ export async function elevenVoices(
     if (!response.ok) {
       const line = t('main.prov.codeLine', { name: eleven.name, status: response.status });
       if (response.status !== 401) return { ok: false, error: line };
-      return { ok: false, error: line + t('main.prov.badKeyParen'), connect: true };
+      return { ok: false, error: `${line} ${t('main.prov.badKeyParen')}`, connect: true };
     }
     const voices = listOf(recordOf(await readJsonCapped(response)).voices).map(voiceOf);
     return { ok: true, voices: voices.filter(({ id }) => id) };
