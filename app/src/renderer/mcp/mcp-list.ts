@@ -1,8 +1,10 @@
 // The person's connections. The page stores them without their keys; the main process keeps those encrypted.
 import type { McpServerEntry } from '../../shared/channels/mcp.ts';
 import { isRecord, listOf, textOf } from '../../shared/values.ts';
+import { ask } from '../base/ask.ts';
 import { readStoredList, writeStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { flashStatus } from '../base/toast.ts';
 
 export const MCP_KEY = 'sundrel.mcp';
 
@@ -15,14 +17,14 @@ export function loadMcpServers(): void {
   mcpServers.splice(0, mcpServers.length, ...(entries as McpServerEntry[]));
 }
 
-/** After every change, and once at the start. */
+/** Hands the main process the whole list. The answer may wait for the person. */
+export const sendMcpServers = () => ask(() => sundrel().saveMcp(mcpServers));
+
+/** After every change. The person hears when it is not on disk: a key would be gone at the next start. */
 export function persistMcp(): void {
   const stored = mcpServers.map(({ envVal, ...entry }) => (envVal ? { ...entry, hasToken: true } : entry));
   writeStored(MCP_KEY, JSON.stringify(stored));
-  // The answer may wait for the person; a list that did not arrive goes again with the next change.
-  sundrel()
-    ?.saveMcp?.(mcpServers)
-    .catch(() => undefined);
+  void sendMcpServers().then((saved) => saved.ok || flashStatus(saved.error));
 }
 
 export const newEntry = (

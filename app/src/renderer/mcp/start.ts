@@ -1,8 +1,8 @@
 import { addAgentSection } from '../state/settings.ts';
-import { loadMcpServers, persistMcp } from './mcp-list.ts';
+import { loadMcpServers, sendMcpServers } from './mcp-list.ts';
 
 export function startMcp(): void {
   loadMcpServers();
-  persistMcp();
+  void sendMcpServers();
   addAgentSection('mcp', async (agent) => (await import('./agent-section.ts')).buildAgentMcpSection(agent));
 }

@@ -48,14 +48,11 @@ export function readMcpFile(folder: string, box: SecretBox): McpStore {
   }
 }
 
-/** What can't be encrypted lives in memory alone. */
+/** What can't be encrypted lives in memory alone. Throws when the disk doesn't take it. */
 export function writeMcpFile(folder: string, box: SecretBox, store: McpStore): void {
   const file = join(folder, STORE_FILE);
   const isEmpty = Object.keys({ ...store.mcpServers, ...store.keys }).length === 0;
-  attempt('mcp persist', () =>
-    isEmpty || !encryptionTrusted(box)
-      ? rmSync(file, { force: true })
-      : writeFileAtomic(file, box.encryptString(JSON.stringify(store)), { mode: 0o600 }),
-  );
   attempt('mcp persist', () => rmSync(join(folder, PLAIN_FILE), { force: true }));
+  if (isEmpty || !encryptionTrusted(box)) rmSync(file, { force: true });
+  else writeFileAtomic(file, box.encryptString(JSON.stringify(store)), { mode: 0o600 });
 }

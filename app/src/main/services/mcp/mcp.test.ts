@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -137,6 +137,14 @@ test('a key outlives a restart and a time switched off, never passes to a namesa
   expect(await afterRestart({ ...first, enabled: false })).toBeNull();
   expect(await afterRestart(first)).toEqual({ server: { ...TOOL, env: { KEY: 'first-secret' } } });
   expect([await afterRestart(), existsSync(file)]).toEqual([null, false]);
+});
+
+test('a list that the disk does not take is told, and serves until the next start', async () => {
+  const mcp = openMcp();
+  expect(mcp.serverNames()).toEqual([]);
+  // No file can take the place of a folder, whoever runs the test.
+  mkdirSync(join(mcp.folder, 'mcp.json.enc', 'full'), { recursive: true });
+  expect([await mcp.save([command('a')]), mcp.serverNames()]).toMatchObject([{ ok: false }, ['a']]);
 });
 
 test('no agent program is started with a server that hangs, until the person switches it on again', async () => {

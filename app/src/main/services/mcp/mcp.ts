@@ -99,12 +99,13 @@ export function createMcp({ folder, box, showBox, pool }: McpDeps) {
     try {
       const before = new Set(Object.values(loadMcpConfig().mcpServers).map(fingerprintOf));
       store = await storeFrom(listOf(list).filter(isRecord));
-      writeMcpFile(folder, box, store);
       for (const [key, server] of Object.entries(store.mcpServers)) {
         if (before.has(fingerprintOf(server))) continue;
         pool.forgetHanging(server);
         if (signsInByBrowser(server)) void pool.warmLogin(key, server);
       }
+      // Last: on a full disk the servers serve until the next start.
+      writeMcpFile(folder, box, store);
       return { ok: true };
     } catch (error) {
       return { ok: false, error: whyNotSaved(error) };
