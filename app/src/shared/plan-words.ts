@@ -118,7 +118,7 @@ function withoutThings(text: string, { plan, request }: ShownPlan): string {
 
 /** Reads what the plan itself says as a deed. "Меняй план" asks for another one. */
 export function readPlan(text: string, shown: ShownPlan): string {
-  const isOfPlan = /(?<!\p{L})(?:план|plan)(?!\p{L})/iu;
+  const isOfPlan = /(?<!\p{L})(?:(?:по )?план(?:у|ом)?|(?:with (?:the |this |that |your )?)?plan)(?!\p{L})/iu;
   if (isOfPlan.test(text)) return plain(text).replace(isOfPlan, '');
   const [first, ...others] = deedsIn(shown.plan);
   const request = IS_FINAL.test(shown.plan) ? '' : shown.request;

@@ -8,7 +8,7 @@ const WORDS = {
     yes y yea yeah ya yep yup aye sure accept agree agreed affirmative confirm confirmed
     այո հա իհարկե ընդունել ընդունում համաձայն հաստատում`,
   // To the question whether to undo something, "Good" would mean the opposite.
-  good: `ок окей принято принимается ладно ладненько ладушки лады добро добре идет хорошо хороший отлично отличный прекрасно
+  good: `ок окей принято принимается ладно ладненько ладушки лады добро добре идет хорошо отлично прекрасно
     замечательно чудесно славно норм нормально супер огонь четко шикарно идеально здорово верно правильно точно именно утверждаю одобряю поддерживаю годится
     подходит пойдет сойдет устраивает нравится понравилось доволен довольна договорились решено
     ok okay k fine good great perfect excellent exactly absolutely definitely totally certainly correct right righto
@@ -29,7 +29,7 @@ const WORDS = {
     done job work works շնորհակալություն շնորհակալ ապրես ապրեք`,
   keep: 'оставь оставим оставляем',
   too: 'тоже too one էլ նույնպես',
-  no: `нет нельзя отмена отмени отклонить отклоняю no deny reject cancel ոչ մերժել մերժում`,
+  no: `нет нельзя отмена отмени отклонить отклоняю no nope nah deny reject cancel ոչ մերժել մերժում`,
   /** Calls a step or the whole work off. A plan or a result is only turned down by a no. */
   stop: `стоп стой постой погоди подожди перестань прекрати хватит отбой передумал передумала забудь stop կանգնիր`,
   /** Said to an agent at work. */
@@ -42,7 +42,7 @@ const WORDS = {
   /** Says nothing alone. */
   beside: `deed пожалуйста спасибо прошу ну вот так уж уже же ой ах ох господи значит итак очень совершенно абсолютно полностью
     вполне claude клод codex с это эти этот эту этим их его ее туда все планом надо нужно богом дальше наконец быстрее жду
-    please pls plz oh it it's that that's this these those them the all of in let's very really hurry looks sounds
+    please pls plz oh wow it it's that that's this these those them the all of in let's very really hurry looks sounds
     խնդրում շնորհակալություն եմ է շատ դե արդեն տալիս ամեն ինչ դրանք բոլորը այդպես այնտեղ սա դա հետ`,
 } as const;
 
@@ -52,20 +52,22 @@ const SETS = new Map(Object.entries(WORDS).map(([kind, words]) => [kind, new Set
 export const isKind = (word: string, ...kinds: readonly Kind[]): boolean =>
   kinds.some((kind) => SETS.get(kind)?.has(word));
 
-/** Phrases that are read as one of these words, or as nothing. */
+/** Phrases that are read as one of these words. */
 export const PHRASES: Readonly<Record<string, string>> = {
   оставь: `(?:leave|keep) it (?:like that|that way|as it is)|(?:все )?остав(?:ь|им|ляй) (?:все )?(?:так|как есть)`,
-  no: `(?:я )?не (?:согласен|согласна|принимаю)|не надо|не нужно|i don't accept|i don't agree
+  no: `(?:я )?не (?:согласен|согласна|принимаю)|не надо|не нужно|ни за что|ни в коем случае|no way|i don't accept|i don't agree
     |համաձայն չեմ|չեմ թույլատրում|չեմ ընդունում|պետք չէ`,
   стоп: `(?:ничего )?не (?:меняй|трогай)|(?:все )?остав(?:ь|им|ляй) (?:все )?как было|never ?mind|forget (?:about )?it
     |don't (?:do|change) (?:it|that|anything)|leave (?:it alone|(?:it|everything) as it was)|i(?:'ve)? changed my mind`,
-  ok: `я не против|не против|не возражаю|без проблем|само собой|то,? что надо|то,? что нужно|почему бы и нет|я за
-    |возражений нет|нет возражений|(?:все|давай) так(?! же)|пусть будет так|пусть так и будет|(?:(?:ты|вы) )?(?:все )?правильно понял[аи]?
+  ok: `я не против|не против|не возражаю|без проблем|нет проблем|само собой|почему бы и нет|я за
+    |возражений нет|нет возражений|все (?:в порядке|на месте)|(?:все|давай) так(?! (?:же|и))|пусть будет так|пусть так и будет|(?:(?:ты|вы) )?(?:все )?правильно понял[аи]?
+    |(?:то,? что|именно это|(?<!й )все (?:так,? )?как) (?:надо|нужно|я (?:и )?(?:хотел|просил)[аи]?)
     |вот это (?:(?:уже|совсем) )?другое дело|(?:вот|ну) (?:так|теперь) (?:гораздо |намного )?лучше|(?:that's )?much better
-    |very well|no problem|no objections|by all means|of course|sure thing|sure, why not|good to go|that works|alright then|i like it|i love it
-    |yes to all|that's what i (?:want(?:ed)?|meant|asked for)`,
-  go: 'go ahead and|go ahead|go on(?: then)?|go for|carry on|get going|get started|you can|you may|just do it',
-  разрешаю: 'даю (?:добро|разрешение|согласие)|разрешаю (?:вам|тебе|я)|я это разрешаю',
+    |very well|no problem|no objections|by all means|of course|sure thing|sure,? why not|good to go|(?:that )?works(?= for me)|that works|makes sense|sounds like a plan
+    |yes to all|(?:that's|exactly) (?:exactly )?what i (?:want(?:ed)?|meant|asked for)`,
+  отлично: "(?:i )?(?:like|love)(?= (?:it|this|that|the)(?!\\p{L}))|i(?:'m| am) happy with",
+  go: 'go ahead and|go ahead|go on|go for|carry on|get going|get started|you can|you may|just do it',
+  разрешаю: 'даю (?:добро|разрешение|согласие)|разрешаю (?:вам|тебе|я)',
   such: 'такие действия|such actions|նման գործողությունները',
   // What runs a command or costs money is named whole: "The order looks good" orders nothing.
   запускай:
@@ -80,15 +82,38 @@ export const PHRASES: Readonly<Record<string, string>> = {
   спасибо: `(?:большое |огромное )?спасибо(?: тебе| вам)?(?: большое| огромное)?
     |(?:(?:вы|ты) )?(?:мне )?(?:так |очень )?(?:помогли?|выручили?)|you(?:'ve)?(?: really)? helped(?: me)?(?: a lot| so much)?
     |many thanks|thanks(?: a lot| so much)?|thank you(?: very much| so much)?`,
-  '': `(?<=(?:принимаю|accept|ընդունում).{0,30})(?:до (?:завтра|свидания|встречи)|пока|доброй ночи|спокойной ночи|see you(?: tomorrow| later| soon)?|good ?night|bye
-    |ցտեսություն|մինչև? վաղը|բարի գիշեր|հաջող)(?=[.!։]*$)
-    |(?<=разрешаю.{0,9})(?:и )?(?:все на сегодня|на сегодня все)|так и|как(?= хорошо| красиво)|теперь(?= (?:уже )?(?:все )?(?:верно|правильно|хорошо|отлично|нормально|идеально|так,? как надо))|now(?=[.!]*$)
-    |(?<=doit )на место|(?:ты|вы)(?= (?:молод|умни))|меня(?= устраивает)|мне(?= некогда| нравится| подходит)|(?:и|and)(?= спасибо)
-    |(?:to|by|with) me|будь (?:добр[аы]?|любез[а-я]+)
-    |(?:would|will) be(?= great| good| nice| fine)|я(?= соглас| разреш| прин| подтвер| жду| подожду)|i(?= a| confirm)|(?:(?:я|же|уже) )*(?:говорю|сказала?)|не тяни
-    |(?:и )?(?:(?:только|больше) )*не спрашивай(?: больше| каждый раз)?|(?:and )?don't ask(?: me)?(?: again)?
-    |(?:хватит|прекрати|перестань) (?:меня )?спрашивать|stop asking(?: me)?`,
 };
+
+/** Phrases that say nothing where they stand. */
+export const SAYS_NOTHING: readonly string[] = [
+  // A goodbye behind the yes.
+  '(?<=(?:принимаю|accept|ընդունում).{0,30})(?:до (?:завтра|свидания|встречи)|пока|доброй ночи|спокойной ночи' +
+    '|see you(?: tomorrow| later| soon)?|good ?night|bye|ցտեսություն|մինչև? վաղը|բարի գիշեր|հաջող)(?=[.!։]*$)',
+  '(?<=разрешаю.{0,9})(?:и )?(?:все на сегодня|на сегодня все)',
+  // What the card is about.
+  '(?<=(?:разрешаю|allow)(?: deed)? )(?:(?:эт[уо]т?|эти|this|the|these) )?' +
+    '(?:команду|файл|изменени[ея]|правк[уи]|действи[ея]|command|file|changes?|edits?|step)',
+  'как (?:написано|написал[аи]?|предложил[аи]?|договорились)(?=[.!]*$)',
+  '(?<=(?:go|continue|proceed|agree) )with(?= (?:it|this|that)(?!\\p{L}))',
+  '(?<=doit )на место',
+  // Who says it, and to whom.
+  'я(?= (?:(?:все|это|уже) )*(?:соглас|разреш|прин|подтвер|жду|подожду))',
+  'i(?= a| confirm)',
+  '(?:мне|меня)(?= (?:(?:все|это|очень|вполне|полностью) )*(?:некогда|нравится|понравилось|подходит|устраивает))',
+  '(?:to|by|with|for) me',
+  '(?:ты|вы)(?= (?:молод|умни))',
+  // Impatience.
+  '(?:(?:я|же|уже) )*(?:говорю|сказала?)',
+  'не тяни',
+  '(?:и )?(?:(?:только|больше) )*не спрашивай(?: больше| каждый раз)?',
+  '(?:хватит|прекрати|перестань) (?:меня )?спрашивать',
+  "(?:and )?don't ask(?: me)?(?: again)?|stop asking(?: me)?",
+  // Small words before and behind praise.
+  'теперь(?= (?:уже )?(?:все )?(?:верно|правильно|хорошо|отлично|нормально|идеально|ok))',
+  'now(?=[.!]*$)|then(?=[.,!]|$)',
+  'как(?= хорошо| красиво)|так и|(?:и|and)(?= спасибо)|(?:would|will) be(?= great| good| nice| fine)',
+  'будь (?:добр[аы]?|любез[а-я]+)',
+];
 
 /** Whole answers of known words that mean something else or are bitter, and those that break off. */
 export const OTHERWISE = `(?:(?:ну|ой),? )?(?:да ладно|да,? ну(?: его)?|да(?:,? (?:уже?|же|так|это|все|господи))+)(?:,? спасибо)?|вот (?:это|уж) да

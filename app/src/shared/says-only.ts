@@ -1,5 +1,5 @@
 // Whether what a person typed or dictated is a yes or a no: every word must be known, and one of them must say it.
-import { isKind, type Kind, OTHERWISE, PHRASES } from './said-words.ts';
+import { ANSWERS, isKind, type Kind, OTHERWISE, PHRASES, SAYS_NOTHING } from './said-words.ts';
 
 const oneLine = (pattern: string) => pattern.replace(/\s*\n\s*/g, '');
 
@@ -8,13 +8,18 @@ const SPELLINGS: readonly (readonly [said: RegExp, meant: string])[] = [
   [/’/g, "'"],
   // "Սկսի՛ր" is stressed, "Սկսե՞լ" is a question.
   [/[՛՜]/g, ''],
-  [/th(?:at|is) is|thats/g, "that's"],
+  [/(?:th(?:at|is)|(?<!\p{L})it) is|thats/gu, "that's"],
   [/[👍👌✅]\p{Emoji_Modifier}?|^\+1?(?=[\s.!]*$)/gu, ' ok '],
   // The polite form of a Russian order is the plain one with two more letters: "делайте".
   [/(?<=[йиь])те(?![а-я])|(?<=[а-я])-(?:то|ка)(?![а-я])/g, ''],
-  [/^(?:короче|right|(?:ну )?что же?), |^well,? /, ''],
-  [/^(?:не(?:-?а)?|don't)(?=[.,!]|$)/, 'no'],
-  ...Object.entries(PHRASES).map(
+  [/(?:хорош|отличн|прекрасн|замечательн)(?:[иы]й|ая|[ое]е|[иы]е)(?!\p{L})/gu, 'хорошо'],
+  // What an answer begins with.
+  [
+    /^(?:(?:короче|right|(?:ну )?что же?|(?:все )?(?:понятно|ясно)|понял[аи]?|got it|i see|understood)[,.!] |well,? |а (?=давай))/,
+    '',
+  ],
+  [/^(?:не(?:-?а)?|(?:please )?don't)(?=[.,!]|$)/, 'no'],
+  ...[...Object.entries(PHRASES), ['', SAYS_NOTHING.join('|')] as const].map(
     ([meant, said]) => [new RegExp(`(?<!\\p{L})(?:${oneLine(said)})(?!\\p{L})`, 'gu'), meant] as const,
   ),
 ];
@@ -102,8 +107,8 @@ export function partWith(text: string, isAsked: (part: string) => boolean): stri
   return isElse ? undefined : partsOf(text.replaceAll('?', '?.')).find(isAsked);
 }
 
-/** What stands before and after that part. Who wonders aloud first, "So cheap! Accept.", takes nothing back. */
-export function around(text: string, part: string): [before: string, after: string] {
-  const at = text.indexOf(part);
-  return [text.slice(0, at).replace(/^.*[?!]/s, ''), text.slice(at + part.length)];
-}
+/** Whether nothing unknown stands beside a yes: "Allow. Scratch that" and "Make a copy, allow" may take it back. */
+export const isKnown = (beside: string): boolean =>
+  partsOf(beside).every(
+    (part) => !/\p{L}/u.test(part) || saysOnly(part, 'beside', 'thanks', ...ANSWERS.plan),
+  );

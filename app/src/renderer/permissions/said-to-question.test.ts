@@ -25,6 +25,7 @@ test.each([
   ['result', 'Принимаю документ, больше ничего не нужно.', 'Принимаю.'],
   ['result', 'Ну вот, фамилия написана правильно', 'Принимаю.'],
   ['result', 'Принимаю. Дата неправильная.', 'Принимаю.'],
+  ['result', 'Разрешаю', 'Принимаю.'],
   ['plan', 'Исправь дату, принимаю', 'Принимаю.'],
   ['plan', 'Принимаю, секунду', 'Принимаю.'],
   ['plan', 'Ой, как много. Хотела ещё телефон, а впрочем, нет. Принимаю, спасибо.', 'Тьфу ты, принимаю'],
@@ -223,9 +224,9 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
   const choice = (said: Answer, words: string) => {
     const qOptions = [{ qid: '0', label: 'Принять', description: '', said }];
     const permId = ask('Готово?', { kind: 'question', qOptions });
-    answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
+    const isWhole = answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
     close(permId, 'stop');
-    return replies.pop()?.choice;
+    return isWhole ? replies.pop()?.choice : undefined;
   };
   expect(choice('accept', 'Спасибо большое!')).toBeUndefined();
   expect(choice('result', 'Спасибо большое!')).toBe('0');
@@ -254,6 +255,10 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
     'Принимаю отмеченное, спасибо.',
     'Ընդունում եմ, շնորհակալություն, ցտեսություն։',
     'Leave it like that, thanks.',
+    'Отличная работа, принимаю.',
+    'Спасибо за работу!',
+    // Nor is it the next wish, which would be a message.
+    'Принимаю, теперь всё на месте.',
   ];
   const changed = [
     'Давайте так, но короче',

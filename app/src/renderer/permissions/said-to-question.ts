@@ -3,7 +3,7 @@ import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { permSubject } from '../../shared/perm-phrase.ts';
 import { mayAgree, readPlan, type ShownPlan } from '../../shared/plan-words.ts';
 import { ANSWERS, type Answer } from '../../shared/said-words.ts';
-import { around, ELSE, holds, partsOf, partWith, saysOnly } from '../../shared/says-only.ts';
+import { ELSE, holds, isKnown, partsOf, partWith, saysOnly } from '../../shared/says-only.ts';
 import { rowsOf } from './card-parts.ts';
 import { noteSaid, wasTold } from './unclear-words.ts';
 
@@ -17,9 +17,9 @@ function planOn(card: PermissionCard): ShownPlan {
 /** To "How many photos?" the answer "2" is a number, and not the second option. */
 const ASKS_NUMBER = /\d|how (?:many|much|long|old|often)|number|сколько|номер|числ|քանի|համար/iu;
 
-/** "Принимаю отмеченное": what else stands on the card says no more than the yes. */
+/** What the card is about: "Принимаю отмеченное", "Спасибо за работу". */
 const RESULT =
-  /(?<=(?:принимаю|accept|ընդունում եմ) )(?:все )?(?:отмеченное|работу|результат|(?:the )?(?:marked|work|result)|նշվածը|արդյունքը)(?!\p{L})/giu;
+  /(?<!\p{L})(?:за |for )?(?:все |the |your )?(?:отмеченное|работ[ау]|результат|marked|work|result|նշվածը|արդյունքը)(?!\p{L})/giu;
 
 function readAnswer(words: string, said: Answer, card: PermissionCard): string {
   if (said === 'result') return words.replace(RESULT, '');
@@ -53,7 +53,7 @@ const ACCEPTED_AND_NEXT =
 
 /** The place of the option that accepts a result, where the next wish follows at once: "I accept. Now the letter." */
 export function placeOfAccepted(card: PermissionCard, words: string): number {
-  const accepted = ACCEPTED_AND_NEXT.exec(words)?.[1] ?? '';
+  const accepted = (placeOfNamed(card, words) < 0 && ACCEPTED_AND_NEXT.exec(words)?.[1]) || '';
   const place = placeOfNamed(card, partWith(accepted, (part) => ACCEPT.test(part)) ?? '');
   return rowsOf(card.qOptions)[place]?.said === 'result' ? place : -1;
 }
@@ -72,7 +72,9 @@ export function mayAccept(card: PermissionCard, words: string): boolean {
   // "Принимаю документ, больше ничего не надо."
   const isElse = ELSE.test(words.replace(/(?<!\p{L})(?:и|не|and|not?|և)(?!\p{L})/giu, ''));
   const isSaid = /(?<!(?:не|not|don['’]t) )(?:принимаю|accept)|ընդունում եմ/iu.test(words);
-  const isAccepted = isElse ? ACCEPT.test(last) && placeOfNamed(card, last) >= 0 : isSaid || praises(words);
+  const isAccepted = isElse
+    ? ACCEPT.test(last) && placeOfNamed(card, last) >= 0
+    : isSaid || praises(words) || saysOnly(words, ...ANSWERS.plan);
   return rowsOf(card.qOptions).some(
     ({ said }) => (said === 'plan' && mayAgree(words, planOn(card))) || (said === 'result' && isAccepted),
   );
@@ -84,18 +86,13 @@ export function mayAccept(card: PermissionCard, words: string): boolean {
  */
 export function placeOfSaid(card: PermissionCard, element: HTMLElement, words: string): number {
   const named = placeOfNamed(card, words);
-  const part = named < 0 && partWith(words, (each) => ACCEPT.test(each));
+  const part = (named < 0 && partWith(words, (each) => ACCEPT.test(each))) || '';
   const place = part ? placeOfNamed(card, part) : -1;
   if (!['plan', 'result'].includes(rowsOf(card.qOptions)[place]?.said ?? '')) return named;
-  const isKnown = (each: string) =>
-    !/\p{L}/u.test(each) || saysOnly(each, 'beside', 'thanks', ...ANSWERS.plan);
-  if (
-    !wasTold(element) &&
-    !around(words, part || '')
-      .flatMap(partsOf)
-      .every(isKnown)
-  )
-    return named;
+  const at = words.indexOf(part);
+  // Who wonders aloud first, "So cheap! Accept", takes nothing back.
+  const before = words.slice(0, at).replace(/^.*[?!]/s, '');
+  if (!wasTold(element) && !isKnown(`${before}.${words.slice(at + part.length)}`)) return named;
   noteSaid(element, words);
   return place;
 }

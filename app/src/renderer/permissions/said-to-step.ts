@@ -2,8 +2,8 @@
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { permClassOf, permWhatText } from '../../shared/perm-phrase.ts';
 import { changesIn, deedsIn, readDeeds, removes } from '../../shared/plan-words.ts';
-import { ANSWERS } from '../../shared/said-words.ts';
-import { holds, mayBeYes, partsOf, partWith, saysNo, saysOnly } from '../../shared/says-only.ts';
+import { isKind } from '../../shared/said-words.ts';
+import { holds, isKnown, mayBeYes, partWith, saysNo, saysOnly } from '../../shared/says-only.ts';
 import { holdsNumber } from '../../shared/voice/spelt-out.ts';
 import type { Decision } from './card-parts.ts';
 import { liveTurnOf } from './question-anchors.ts';
@@ -12,7 +12,8 @@ import { noteSaid, wasTold } from './unclear-words.ts';
 /** What a card's step may be called. */
 function deedsOf(card: PermissionCard): string[] {
   const { kind, creates, movedFrom } = card;
-  if (kind !== 'edit') return deedsIn(permWhatText(card));
+  // "Запускай" is a yes of its own.
+  if (kind !== 'edit') return deedsIn(permWhatText(card)).filter((deed) => !isKind(deed, 'run'));
   if (creates === 'order') return ['нарисовать', 'озвучить', 'написать', 'draw', 'voice'];
   return movedFrom
     ? ['перенести']
@@ -53,9 +54,12 @@ function meantBy(card: PermissionCard, text: string, isNext: boolean): Meant {
   const isSame = isChange && isNext && saysOnly(text, 'yes', 'allow', 'too');
   if (isAllowed || isSame) return { allow: true };
   // "No, wait. First I read it through." and "Не вставляй" are for the agent to read.
-  if (saysNo(said) || saysNo(said.split(/[,.!։]/)[0] ?? ''))
+  const [start = ''] = said.split(/[,.!։]/);
+  const isYesBehind =
+    saysOnly(start, 'no') && saysOnly(said.slice(start.length), 'yes', 'good', 'go', 'allow');
+  if (saysNo(said) || (saysNo(start) && !isYesBehind))
     return { allow: false, ...(!saysOnly(text, 'no') && { message: text }) };
-  if (kind === 'edit' && CORRECTION.test(text)) return { allow: false, message: text };
+  if (kind === 'edit' && CORRECTION.test(said)) return { allow: false, message: text };
   return mayBeYes(said) ? 'unclear' : undefined;
 }
 
@@ -63,24 +67,14 @@ function meantBy(card: PermissionCard, text: string, isNext: boolean): Meant {
 const isAllow = (part: string): boolean =>
   holds(part, 'allow') && saysOnly(part.replace(/^\s*(?:и|and|և)\s/iu, ''), 'yes', 'allow', 'too');
 
-/**
- * Whether a part of the words allows the step, and the others are known: "Allow. Scratch that" and "Make a copy, allow"
- * hold unknown ones. Who goes to make tea meanwhile takes nothing back.
- */
+/** Who goes to make tea meanwhile takes no yes back. */
+const LEAVES = /(?<=[.,]\s*)(?:и пойду|and i['’]m off)(?!\p{L})[^,.!…]*/iu;
+
+/** Whether a part of the words allows the step, and the others are known. */
 function allowsAmongOthers(card: PermissionCard, text: string): boolean {
   const yes = partWith(text, isAllow);
   if (!yes || holdsNumber(text)) return false;
-  const at = text.indexOf(yes);
-  const after = text
-    .slice(at + yes.length)
-    .replace(/^[\s,]*(?:и пойду|and i['’]m off)(?!\p{L})[^,.!…]*/iu, '');
-  const others = [text.slice(0, at), after];
-  return others
-    .flatMap(partsOf)
-    .every(
-      (part) =>
-        !/\p{L}/u.test(part) || saysOnly(readDeeds(part, deedsOf(card)), 'beside', 'thanks', ...ANSWERS.plan),
-    );
+  return isKnown(readDeeds(text.replace(yes, '.').replace(LEAVES, ''), deedsOf(card)));
 }
 
 /** What words mean to the card of a step, which may come right after another that was allowed. */
