@@ -63,12 +63,17 @@ export function createCutOffFilms(onMade: (order: OrderedFilm, answer: object) =
 
   /** Those of earlier runs of the workspace: they are read before this one writes its first. */
   function cutOff(): Map<string, OrderedFilm> {
-    known ??= new Map(
-      listFiles(folder, /\.json$/).flatMap(({ path }) => {
-        const order = orElse(() => parseRecord(readFileSync(path, 'utf8')), undefined);
-        return isRecord(order) ? [[basename(path, '.json'), order as unknown as OrderedFilm]] : [];
-      }),
-    );
+    if (known) return known;
+    known = new Map();
+    for (const { path } of listFiles(folder, /\.json$/)) {
+      const order = orElse(() => parseRecord(readFileSync(path, 'utf8')), undefined) as
+        | OrderedFilm
+        | undefined;
+      if (!isRecord(order)) continue;
+      // Ordered anew after it had failed, it was cut off once.
+      for (const [id, earlier] of known) if (isSameOrder(earlier, order)) take(earlier.dir, id);
+      known.set(basename(path, '.json'), order);
+    }
     return known;
   }
 

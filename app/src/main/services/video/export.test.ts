@@ -291,7 +291,7 @@ test('what an end of the workspace cut off is offered once, and made in the form
   const orders = [
     s.videoMontage('m', s.dir, film),
     s.exportRun('e', s.dir, { src: s.src, w: 64, h: 96, name: 'Clip' }),
-    s.videoMontage('n', s.dir, { ...film, title: 'Not wanted' }),
+    s.videoMontage('n', s.dir, { ...film, title: 'Not wanted', exp: { ...exp, name: 'Other' } }),
   ];
   s.quit();
   await Promise.all(orders);
@@ -385,6 +385,18 @@ test.each([
   registerVideo(s.registry as unknown as Registry<RecorderEvent>, s);
   const cards = (await okOf(s.videoList(s.dir))).cutOff.map(({ why }) => why);
   expect(cards).toEqual(isFull ? [] : [error]);
+});
+
+test('a film that failed and then was cut off while it was built anew has one card after the restart', async () => {
+  const s = studio();
+  const film = { title: 'Our trip', clips: [{ name: 'gone.mp4', to: 0.2 }], range: null };
+  await s.videoMontage('1', s.dir, film);
+  const again = s.videoMontage('2', s.dir, { ...film, clips: [{ name: basename(s.src) }] });
+  s.quit();
+  await again;
+  registerVideo(s.registry as unknown as Registry<RecorderEvent>, s);
+  expect((await okOf(s.videoList(s.dir))).cutOff).toHaveLength(1);
+  expect(readdirSync(join(s.data, 'cut-off-films'))).toHaveLength(1);
 });
 
 test('a film that was cut off is offered also where the person finds its renamed project, until it is built', async () => {
