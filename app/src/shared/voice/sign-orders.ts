@@ -27,7 +27,7 @@ const ASKED_FOR =
 
 /** Needs the name behind a \0. "We choose plan a period" ends a sentence. */
 const HANGS_BEFORE = new RegExp(
-  `${wholeWords(`${JOINING_WORDS}|как|это|вместо|перед|эта|та|наша|ваша|моя|твоя|одна|нужна|стоит|была|будет|no|each|every`)}\\s+\0(?!period)` +
+  `${wholeWords(`${JOINING_WORDS}|как|это|вместо|перед|эта|та|наша|ваша|моя|твоя|одна|нужна|есть|стоит(?! \0вопрос)|была|будет|no|each|every`)}\\s+\0(?!period)` +
     `|${wholeWords('trial|grace|billing|retention')}\\s+\0period|${ASKED_FOR}`,
   'i',
 );
@@ -94,6 +94,8 @@ export function markOrders(text: string, commands: Commands): string {
 
   function wordsIn(row: Row): number {
     const { signs, left, right } = row;
+    // "Наш банк Точка": a capital within a sentence makes a name.
+    if (/^Точка$/.test(row.names) && /[^\s.!?…]\s*$/.test(left)) return 1;
     if (/[()[\]«»“”]/.test(signs.join('')) || isWithinNumber(left, right, signs[0])) return 0;
     if (!isPunctuated) return hangs(row) || (!areSeveral && isAdjective(row)) ? signs.length : 0;
     const isFullStop = /^(?:точка|full stop)$/i.test(row.names) && /^\.?$/.test(right) && !isAdjective(row);

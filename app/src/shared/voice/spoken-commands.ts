@@ -116,7 +116,8 @@ const writeBeside: Write = (sign, { before, after }) => {
 const writeMark: Write = (sign, { before, startsLine, inNumber }) => {
   const joins = sign === '-' ? !startsLine : inNumber && /[.:]/.test(sign);
   if (joins) return sign;
-  return ` ${sign.includes('—') ? before.replace(/[^?!]/g, '') : ''} ${sign} `;
+  const isEnd = /[.?!]/.test(sign);
+  return ` ${sign.includes('—') ? before.replace(/[^?!]/g, '') : ''} ${sign}${isEnd ? ORDER : ''} `;
 };
 
 const SAYS =
@@ -131,7 +132,7 @@ const inDialogue = (text: string): string =>
     (_all, last: string, says: string) => `${last}${/[?!…]/.test(last) ? '' : ','} — ${says.toLowerCase()}`,
   );
 
-/** The engine heard no new sentence there. A Latin word may be a command or an address. */
+/** Nor there. A Latin word may be a command or an address. */
 const BEGINNING = new RegExp(`(?<=(?:\\n\\n|[.!?…]\\n)(?:— )?|: «|${SAYS}(?: [а-яё]+)?:\\n— )[а-яё]`, 'g');
 
 export function applyVoiceCommands(text: string, lang: string, uiFallback?: string): string {
@@ -141,6 +142,8 @@ export function applyVoiceCommands(text: string, lang: string, uiFallback?: stri
   const laidOut = replaceNames(markOrders(text, commands), commands.filter(standsBeside), writeBeside);
   const marks = commands.filter((command) => !standsBeside(command));
   const written = tidySpaces(replaceNames(laidOut, marks, writeMark))
+    // The engine heard no new sentence there.
+    .replace(new RegExp(`${ORDER}(?: [а-яё])?`, 'g'), (end) => end.slice(1).toUpperCase())
     .replace(/(?<=[,;:] )\p{Lu}\p{Ll}+/gu, (word) => (JOINING.test(word) ? uncapitalized(word) : word))
     .replace(BEGINNING, (letter) => letter.toUpperCase());
   return inDialogue(written);
