@@ -72,7 +72,7 @@ export const ELSE = new RegExp(
 export const FORBIDS =
   /(?<!\p{L})(?:не|ни|никогда|нельзя|без|кроме|not?|never|without|except|\p{L}+n['’]t|մի|ոչ|չեմ|առանց)(?!\p{L})/iu;
 /** In words. */
-const SHORT = 3;
+export const SHORT = 3;
 const LONG = 25;
 
 export const partsOf = (text: string): string[] => text.split(/[.,!…։]+|\s(?:но|и|but|and|բայց|և)\s/iu);

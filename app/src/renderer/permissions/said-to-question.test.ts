@@ -25,6 +25,7 @@ test.each([
   ['result', 'Принимаю документ, больше ничего не нужно.', 'Принимаю.'],
   ['result', 'Ну вот, фамилия написана правильно', 'Принимаю.'],
   ['result', 'Принимаю. Дата неправильная.', 'Принимаю.'],
+  ['result', 'Ну, вот сейчас да', 'Принимаю.'],
   ['result', 'Разрешаю', 'Принимаю.'],
   ['plan', 'Исправь дату, принимаю', 'Принимаю.'],
   ['plan', 'Принимаю, секунду', 'Принимаю.'],
@@ -68,15 +69,19 @@ test.each([
   expect(replies).toMatchObject([isAccepted ? { choice: '0' } : { message: words }]);
 });
 
-test.each(['Спасибо. В третьем абзаце ошибка', 'Хорошо, поменяй дату', 'Не очень хорошо', 'Сделано криво'])(
-  'what is still wrong with a result reaches the agent at once: %s',
-  (words) => {
-    const qOptions = [{ qid: '0', label: 'Принять', description: '', said: 'result' }] as const;
-    ask('Готово?', { kind: 'question', qOptions });
-    answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
-    expect(replies).toMatchObject([{ message: words }]);
-  },
-);
+test.each([
+  'Спасибо. В третьем абзаце ошибка',
+  'Да, шрифт мелкий',
+  'Да там же ошибка в дате',
+  'Хорошо, поменяй дату',
+  'Не очень хорошо',
+  'Сделано криво',
+])('what is still wrong with a result reaches the agent at once: %s', (words) => {
+  const qOptions = [{ qid: '0', label: 'Принять', description: '', said: 'result' }] as const;
+  ask('Готово?', { kind: 'question', qOptions });
+  answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
+  expect(replies).toMatchObject([{ message: words }]);
+});
 
 test("a number chooses the answer that stands under it, unless the agent's question is about a number", () => {
   const qOptions = ['Below the books', 'Above the books'].map((label, at) => ({
@@ -247,6 +252,7 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
     'Принимаю. Спасибо, Claude, ты молодец.',
     'Ну, сойдёт.',
     'Вот теперь всё верно.',
+    'Вот теперь да.',
     'Да, правильно, теперь верно.',
     'Вот это другое дело!',
     "That's right now.",

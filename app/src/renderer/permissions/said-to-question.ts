@@ -3,7 +3,7 @@ import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { permSubject } from '../../shared/perm-phrase.ts';
 import { mayAgree, readPlan, type ShownPlan } from '../../shared/plan-words.ts';
 import { ANSWERS, type Answer } from '../../shared/said-words.ts';
-import { ELSE, holds, isKnown, partsOf, partWith, saysOnly } from '../../shared/says-only.ts';
+import { ELSE, holds, isKnown, partsOf, partWith, SHORT, saysOnly, wordsOf } from '../../shared/says-only.ts';
 import { rowsOf } from './card-parts.ts';
 import { noteSaid, wasTold } from './unclear-words.ts';
 
@@ -58,12 +58,17 @@ export function placeOfAccepted(card: PermissionCard, words: string): number {
   return rowsOf(card.qOptions)[place]?.said === 'result' ? place : -1;
 }
 
-/** "Теперь наконец всё правильно написано": each part says something good, and nothing else is wished for. */
+const agrees = (part: string): boolean =>
+  holds(part, 'good') || (holds(part, 'yes') && wordsOf(part).length <= SHORT);
+
+/**
+ * "Теперь наконец всё правильно написано", "Сейчас да": each part says something good, and nothing else is wished for.
+ */
 const praises = (words: string): boolean =>
   !ELSE.test(words.replace(/(?<!\p{L})(?:и|and|և)(?!\p{L})/giu, '')) &&
-  holds(words, 'good') &&
+  partsOf(words).some(agrees) &&
   partsOf(words).every(
-    (part) => !/\p{L}/u.test(part) || holds(part, 'good') || saysOnly(part, 'beside', ...ANSWERS.result),
+    (part) => !/\p{L}/u.test(part) || agrees(part) || saysOnly(part, 'beside', ...ANSWERS.result),
   );
 
 /** Words that accept neither a plan nor a result, though they may be meant so. As a wish they cost another card. */
