@@ -93,6 +93,8 @@ const LEFT_ALONE = /[,;] [^,;]*(?<!\p{L})(?:не|don't|not) .*/u;
 const PLACES =
   /\s(?=(?:[вксоу]|во|на|из|со|ко|по|до|от|за|под|об|про|для|при|через|in|into|to|from|for|of|on|by|with|at)\s)/;
 
+const OBJECT_END = new RegExp(`${PLACES.source}|[,;]|\\s(?:и|and|և)\\s`);
+
 /** "Фотографии" are the "семь фотографий", and "фотографию" is only one. */
 const isSame = (word: string, thing: string) =>
   word === thing || (/^[а-я]{4,}[^ую]$/.test(word) && word.slice(0, -1) === thing.slice(0, -1));
@@ -106,7 +108,7 @@ function withoutThings(text: string, { plan, request }: ShownPlan): string {
   if (FORBIDS.test(deed) || /[,;:.]\s|\s(?:и|and|և)\s/.test(deed)) return text;
   const [object = '', ...places] = deed.split(PLACES);
   const sentences = request.length > LONGEST_REQUEST ? [] : request.split(/[.!?։\n]+/);
-  const asked = sentences.flatMap((sentence) => wordsOf(plain(sentence))[1] ?? []);
+  const asked = sentences.flatMap((sentence) => wordsOf(plain(sentence).split(OBJECT_END)[0] ?? '').slice(1));
   // "Yes, stop" doesn't mean the stop button.
   const things = [...wordsOf(object).slice(1), ...asked].filter(
     (word) => !ELSE.test(word) && !TAKES_BACK.test(word),

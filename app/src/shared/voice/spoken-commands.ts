@@ -132,7 +132,7 @@ const inDialogue = (text: string): string =>
     (_all, last: string, says: string) => `${last}${/[?!…]/.test(last) ? '' : ','} — ${says.toLowerCase()}`,
   );
 
-/** Nor there. A Latin word may be a command or an address. */
+/** The engine hears no new sentence where a line begins or somebody speaks. A Latin word may be a command or an address. */
 const BEGINNING = new RegExp(`(?<=(?:\\n\\n|[.!?…]\\n)(?:— )?|: «|${SAYS}(?: [а-яё]+)?:\\n— )[а-яё]`, 'g');
 
 export function applyVoiceCommands(text: string, lang: string, uiFallback?: string): string {
@@ -142,7 +142,7 @@ export function applyVoiceCommands(text: string, lang: string, uiFallback?: stri
   const laidOut = replaceNames(markOrders(text, commands), commands.filter(standsBeside), writeBeside);
   const marks = commands.filter((command) => !standsBeside(command));
   const written = tidySpaces(replaceNames(laidOut, marks, writeMark))
-    // The engine heard no new sentence there.
+    // Nor behind a spoken sign.
     .replace(new RegExp(`${ORDER}(?: [а-яё])?`, 'g'), (end) => end.slice(1).toUpperCase())
     .replace(/(?<=[,;:] )\p{Lu}\p{Ll}+/gu, (word) => (JOINING.test(word) ? uncapitalized(word) : word))
     .replace(BEGINNING, (letter) => letter.toUpperCase());
