@@ -7,7 +7,7 @@ import type { ReadMap } from './agent-read-map.ts';
 import { diffPieces } from './diff-pieces.ts';
 import { fileSnapshot } from './disk-snapshots.ts';
 import { looksInto } from './file-looks.ts';
-import { namedFolders, printedPath, shownPieces } from './printed-files.ts';
+import { namedFolders, printedPath, shownPieces, withLineEnds } from './printed-files.ts';
 
 export interface OutputReader {
   noteReadOutput(target: string, content: string): void;
@@ -68,7 +68,8 @@ export function noteCommandOutput(reader: OutputReader, command: Command, cwd: s
     }
     const line = typeof command === 'string' ? command : command.join(' ');
     const real = (word: string) => claudeReadPath(word, cwd);
-    for (const [path, piece, isWhole] of shownPieces(line, cwd, output, real)) {
+    const shown = withLineEnds(line, cwd, output, real);
+    for (const [path, piece, isWhole] of shownPieces(line, cwd, shown, real)) {
       reader.noteReadOutput(path, piece);
       if (!isWhole) reader.partIsEnough?.(path);
     }
@@ -79,8 +80,8 @@ export function noteCommandOutput(reader: OutputReader, command: Command, cwd: s
     if (!LISTS.test(line)) return;
     // The line may have gone into one of them first.
     for (const folder of namedFolders(line, cwd, real)) {
-      reader.noteListingOutput(folder, output);
-      noteListedPaths(reader, output, folder);
+      reader.noteListingOutput(folder, shown);
+      noteListedPaths(reader, shown, folder);
     }
   } catch {
     // The folder of a mask is gone.

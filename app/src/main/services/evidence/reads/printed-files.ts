@@ -161,10 +161,10 @@ function sharedRuns(shown: readonly string[], text: string, least: number): stri
   return runs;
 }
 
-/** `cat` prints the next file right behind one whose last line has no end. */
-function withLineEnds(output: string, files: Iterable<string>): string {
+/** What comes after a file whose last line has no end stands right behind it. Here it is a line of its own. */
+export function withLineEnds(command: string, cwd: string, output: string, resolve: Resolve): string {
   let ended = output;
-  for (const path of files) {
+  for (const path of filesNear(command.slice(0, NEAR.chars), cwd, resolve).named) {
     const text = fileSnapshot(path)?.text ?? '';
     // Printed last it has its end, and what begins like it is another file's line.
     const isEnded = text.endsWith('\n') || `\n${ended}\n`.includes(`\n${text}\n`);
@@ -183,7 +183,8 @@ function isOnlySearched(command: string, path: string): boolean {
 
 /**
  * What an output shows of the files near its command, whatever else it holds. A search is no read: its lone hits don't
- * count. Nor does a short text that the command doesn't name, since it may stand there by chance.
+ * count. Nor does a short text that the command doesn't name, since it may stand there by chance. `output` comes from
+ * `withLineEnds`.
  */
 export function shownPieces(
   command: string,
@@ -193,7 +194,7 @@ export function shownPieces(
 ): (readonly [path: string, piece: string, isWhole: boolean])[] {
   if (output.trim() === '') return [];
   const { named, beside } = filesNear(command.slice(0, NEAR.chars), cwd, resolve);
-  const shown = linesOf(withLineEnds(output, named).replace(LINE_NUMBERS, ''));
+  const shown = linesOf(output.replace(LINE_NUMBERS, ''));
   const printed = new Set(shown.map((line) => line.trimStart()));
   const isNamed = (path: string) => named.has(path) || output.includes(basename(path));
   // Blanks at the ends of an output may be gone.

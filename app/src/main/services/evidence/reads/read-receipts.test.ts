@@ -107,6 +107,14 @@ test('a file counts as read whose last line has no end, and the one that is prin
     noteCommandOutput(map, line, root, execFileSync('bash', ['-c', line], { cwd: root }).toString());
     expect(counted(map, root)).toEqual(files);
   }
+  const map = createReadMap();
+  noteCommandOutput(
+    map,
+    'cat size; ls',
+    root,
+    execFileSync('bash', ['-c', 'cat size; ls'], { cwd: root }).toString(),
+  );
+  expect(counted(map, root)).toEqual(['size', '.']);
 });
 
 test('an output proves of each file what is still in it', () => {
