@@ -18,6 +18,7 @@ import { buildChild } from '../../../../test/child-program.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { agent } from '../../core/i18n.ts';
 import { chatUploadsDir, withoutShownPictures } from '../files/index.ts';
+import { behaveAsStick } from '../files/testing/stick.ts';
 import { PENDING_MAX } from './proposal-table.ts';
 import { pruneCompleted } from './provider-edit-batch.ts';
 import { IDENTITY, idOf, openEdits } from './testing/edits-fixture.ts';
@@ -320,6 +321,15 @@ test('a batch makes a folder with its exact mode and a file in it; old records a
     retained: 0,
     errors: 0,
   });
+});
+
+test('a batch makes a folder and a file also on a stick, which keeps no rights', async () => {
+  behaveAsStick();
+  const { edits, at } = project({});
+  const folder = edits.proposeDirectory({ path: at('docs'), mode: 0o777 });
+  const file = edits.proposeCreate({ path: at('docs/run.sh'), content: 'x' }, 0o755);
+  expect(await edits.decideBatch([folder, file].map(idOf), IDENTITY, yes, yes)).toMatchObject({ ok: true });
+  expect(readFileSync(at('docs/run.sh'), 'utf8')).toBe('x');
 });
 
 test('a batch that is stopped at any of its checks leaves the project as it was', async () => {

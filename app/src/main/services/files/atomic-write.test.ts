@@ -19,6 +19,7 @@ import { setCrashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
 import { type CommitReceipt, writeFileAtomic } from './atomic-write.ts';
 import { configurePlaces } from './places.ts';
+import { behaveAsStick } from './testing/stick.ts';
 import { clearUnfinishedWrites } from './unfinished-writes.ts';
 
 let dir: string;
@@ -45,7 +46,11 @@ test('replaces the whole file; the old one lives on under its other name', () =>
   expect(names()).toEqual(['notes.md']);
 });
 
-test('a create-only write leaves what is there', () => {
+test.each([
+  ['a disk', () => undefined],
+  ['a stick', behaveAsStick],
+])('on %s a create-only write leaves what is there', (_place, prepare) => {
+  prepare();
   writeFileAtomic(file, 'first', { createOnly: true });
   expect(() => writeFileAtomic(file, 'second', { createOnly: true })).toThrow('EEXIST');
   expect(readFileSync(file, 'utf8')).toBe('first');

@@ -125,12 +125,8 @@ export function prepareFile(
     if (resolveSafe(folder) !== realFolder) throw new Error(t('main.files.destOutside'));
     refuseOutside(folder, options);
     if (!isFileOf(temporary.fd, temporary.path)) throw new Error(t('main.files.tmpSwapped'));
-    if (options.createOnly === true) {
-      linkSync(temporary.path, file);
-      rmSync(temporary.path);
-    } else {
-      renameSync(temporary.path, file);
-    }
+    if (options.createOnly === true) nameNew(temporary.path, file);
+    else renameSync(temporary.path, file);
     isPublished = true;
     if (isFileOf(temporary.fd, file)) return;
     removeForeignEntry(file);
@@ -199,6 +195,31 @@ function receiptOf(path: string, temporary: Temporary, bytes: Uint8Array): Commi
     mode: Number(stat.mode) & 0o777,
     contentHash: createHash('sha256').update(bytes).digest('hex'),
   });
+}
+
+/** What the file systems of sticks and of some shares answer, which know no second name of a file. */
+const NO_LINKS = ['EPERM', 'ENOTSUP', 'EOPNOTSUPP', 'ENOSYS'];
+
+/** Never takes a name that another file has. */
+function nameNew(temporary: string, file: string): void {
+  try {
+    linkSync(temporary, file);
+  } catch (error) {
+    if (!NO_LINKS.includes(codeOf(error))) throw error;
+    return void nameByRename(temporary, file);
+  }
+  rmSync(temporary);
+}
+
+/** An empty file takes the name first: that fails where there is one. */
+function nameByRename(temporary: string, file: string): void {
+  closeQuietly(openSync(file, 'wx'));
+  try {
+    renameSync(temporary, file);
+  } catch (error) {
+    removeQuietly(file);
+    throw error;
+  }
 }
 
 /** Looks at the name itself: a link there is never followed, and a FIFO can't hang the process. */

@@ -190,11 +190,11 @@ async function stageFiles(
 
 function setReceipt({ entries }: Batch, record: EditBatchRecord, index: number, receipt: Receipt): void {
   const entry = entryAt(record, index);
-  const { content = null, mode } = entries[index] ?? {};
+  const { content = null } = entries[index] ?? {};
   const contentHash = content === null ? null : sha256Hex(content);
   if (receipt.path !== entry.path || receipt.contentHash !== contentHash) fail('TASK_BATCH_RECEIPT_CONFLICT');
+  // Its mode may be another than was asked for: a stick gives all its files the same.
   entry.prepared = receipt;
-  if (mode !== undefined && receipt.mode !== mode) fail('TASK_BATCH_MODE_CHANGED');
 }
 
 /** All receipts go to the disk at once, and so do the new names. */
