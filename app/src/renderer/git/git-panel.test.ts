@@ -138,6 +138,23 @@ test('once the way back to a version succeeds, nobody reads any more that it fai
   expect(all('.toast-warn')).toEqual([]);
 });
 
+test('whoever has discarded changes by mistake still reads how they come back', async () => {
+  document.body.replaceChildren();
+  Object.assign(window, {
+    sundrel: {
+      gitLog: async () => ({ ok: true, isRepo: true, versions: [] }),
+      gitStatus: async () => ({ ok: true, isRepo: true, count: 1 }),
+      gitStatusAll: async () => ({ ok: false }),
+      gitRevertUnsaved: async () => ({ ok: true, stashed: true }),
+    },
+  });
+  await openVersionsModal({ dir: '/a', name: 'a' }, document.body);
+  all('.versions-unsaved button')[0]?.click();
+  await expect.poll(() => all('.confirm .danger').length).toBe(1);
+  all('.confirm .danger')[0]?.click();
+  await expect.poll(() => texts('.toast-warn').join()).toContain('git stash pop');
+});
+
 test('once a version is saved, nobody reads any more that it was not', async () => {
   const answers = [{ ok: false, error: 'The disk is full' }, { ok: true }];
   const gitStatus = async () => ({ ok: true, isRepo: true, count: 1 });

@@ -7,7 +7,7 @@ import { confirmDialog, openDialog } from '../base/dialog.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashStatus, toastWhile } from '../base/toast.ts';
+import { flashDismiss, flashStatus, toastWhile } from '../base/toast.ts';
 import { refreshGit, type VersionsTarget } from './git-state.ts';
 import { forgetFailure, tellFailure } from './save-version.ts';
 
@@ -55,7 +55,9 @@ export async function openVersionsModal({ dir, name }: VersionsTarget, trigger: 
       void refreshGit();
       if (!answer.ok) return tellFailure(words.failed, answer.error);
       forgetFailure(words.failed);
-      flashStatus(answer.note ?? t(words.done));
+      // Whoever pressed by mistake needs the way back.
+      if (answer.stashed) flashDismiss(t(words.done), undefined, t('common.close'));
+      else flashStatus(answer.note ?? t(words.done));
       dialog.close();
     }
     return control;

@@ -143,9 +143,9 @@ export const versionsStrings: Strings = {
     hy: 'Փոփոխությունները մի կողմ եմ դնում…',
   },
   'verModal.reverted': {
-    ru: 'Изменения отменены и лежат в резерве',
-    en: 'The changes are discarded and kept in reserve',
-    hy: 'Փոփոխությունները չեղարկված են և պահվում են պահուստում',
+    ru: 'Изменения отменены. Их вернёт команда git stash pop в терминале',
+    en: 'The changes are discarded. The command git stash pop in the terminal brings them back',
+    hy: 'Փոփոխությունները չեղարկված են։ Դրանք կվերադարձնի git stash pop հրամանը տերմինալում',
   },
   'verModal.revertFailed': {
     ru: 'Изменения не отменены: {err}',
