@@ -156,6 +156,7 @@ test('whoever has discarded changes by mistake still reads how they come back', 
 });
 
 test('once a version is saved, nobody reads any more that it was not', async () => {
+  document.body.replaceChildren();
   const answers = [{ ok: false, error: 'The disk is full' }, { ok: true }];
   const gitStatus = async () => ({ ok: true, isRepo: true, count: 1 });
   const gitCommit = async () => answers.shift();
