@@ -8,6 +8,7 @@ import {
   isTextList,
   listOf,
   oneOf,
+  orAbsent,
   orNull,
   recordWith,
 } from '../reports/facts.ts';
@@ -52,7 +53,12 @@ const hasFindings = recordWith({
   secondDefinitions: (value): value is readonly unknown[] => Array.isArray(value),
   overlaps: listOf(recordWith({ path: isText })),
 });
-const isReceipt = recordWith({ state: oneOf(['ABSENT', 'PRESENT']), paths: isTextList, names: isTextList });
+const isReceipt = recordWith({
+  state: oneOf(['ABSENT', 'PRESENT']),
+  paths: isTextList,
+  names: isTextList,
+  made: orAbsent(isTextList),
+});
 
 /** A list of another look, when that look finished. */
 function foundBy(look: unknown, member: string): readonly string[] {
@@ -60,12 +66,16 @@ function foundBy(look: unknown, member: string): readonly string[] {
   return isTextList(list) ? list : [];
 }
 
-/** Whether a plan's search receipt names a place. A bare file name stands for all files of that name. */
+/**
+ * Whether a plan's search receipt names a place. A bare file name stands for all files of that name. What the turn has
+ * `made` since, no search could find.
+ */
 export function placesNamedIn(receipt: {
   readonly paths: readonly string[];
   readonly names: readonly string[];
+  readonly made?: readonly string[] | undefined;
 }) {
-  const paths = new Set(receipt.paths);
+  const paths = new Set([...receipt.paths, ...(receipt.made ?? [])]);
   const bareNames = new Set(receipt.names.map(foldName));
   return (path: string): boolean => paths.has(path) || bareNames.has(foldName(baseName(path)));
 }
@@ -80,18 +90,18 @@ function readReceipt(facts: ContextFacts, duplicatePaths: readonly string[]) {
   const allNames = new Set([...receipt.names, ...receipt.paths.map(baseName)].map(foldName));
   const namesPlace = placesNamedIn(receipt);
 
-  const places = [
-    ...new Set([
-      ...duplicatePaths,
-      ...foundBy(facts.namesakes, 'paths'),
-      ...foundBy(facts.document, 'twins'),
-    ]),
+  const made = new Set(receipt.made);
+  const found = [
+    ...duplicatePaths,
+    ...foundBy(facts.namesakes, 'paths'),
+    ...foundBy(facts.document, 'twins'),
   ];
+  const places = [...new Set(found)].filter((path) => !made.has(path));
   const beside =
     facts.proposalKind === 'CREATE' && isText(targetName)
       ? lookAlikesOf(targetName, foundBy(facts.siblings, 'names'))
       : [];
-  const lookAlikes = [...new Set(beside.map(foldName))];
+  const lookAlikes = [...new Set(beside.filter((name) => !made.has(name)).map(foldName))];
   const named = [...places.filter(namesPlace), ...lookAlikes.filter((name) => allNames.has(name))];
   const words = {
     searchReceiptState: receipt.state,

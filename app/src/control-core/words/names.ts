@@ -32,8 +32,9 @@ export function nameStem(name: string): string {
   }
 }
 
-/** A picture belongs to the text or program of its name, as a chart to its report, and can't stand in for it. */
-const isPicture = (name: string): boolean => /^\.(?:svg|png|jpe?g|gif|webp)$/.test(nameKind(name));
+/** These belong to the text or program of their name, as a chart to its report and a page to its script, and can't stand in for it. */
+const PARTS = [/^\.(?:svg|png|jpe?g|gif|webp)$/, /^\.html?$/, /^\.(?:css|scss|less)$/, /^\.h(?:pp)?$/];
+const partOf = (name: string): number => PARTS.findIndex((part) => part.test(nameKind(name)));
 
 /** The names that look like the target's without being the same. Of a long series (`v1` to `v40`) the first ones stand for all. */
 export function lookAlikesOf(target: string, names: readonly string[]): string[] {
@@ -41,6 +42,6 @@ export function lookAlikesOf(target: string, names: readonly string[]): string[]
   const stem = nameStem(target);
   return names
     .filter((name) => foldName(name) !== folded && nameStem(name) === stem)
-    .filter((name) => isPicture(name) === isPicture(target))
+    .filter((name) => partOf(name) === partOf(target))
     .slice(0, MOST_NAMED);
 }

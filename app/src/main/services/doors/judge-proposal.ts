@@ -35,7 +35,7 @@ import { qualityWordParams } from '../evidence/changes/code-quality-facts.ts';
 import { documentWordParams } from '../evidence/changes/document-home-facts.ts';
 import { alikeParam, duplicateNames } from '../evidence/project/project-snapshot.ts';
 import * as readMapUpkeep from '../evidence/project/read-map-upkeep.ts';
-import { noteTurnChange } from '../evidence/project/turn-changes.ts';
+import { madeInTurn, noteTurnChange } from '../evidence/project/turn-changes.ts';
 import { fileLineMeasure } from '../task-policy/file-line-measure.ts';
 import { changeProtectionFacts } from '../task-policy/protected-target.ts';
 import type { MutationFacts, ProposalRequest, ThroatVerdict } from './proposal-types.ts';
@@ -116,7 +116,7 @@ type Context = ReturnType<typeof completeContext>;
 
 /** Adds the words that only the main process knows. The task's own text stays out. */
 function completeContext(
-  { contextFacts, mutationTarget, changePermission, kind }: ProposalRequest,
+  { contextFacts, mutationTarget, changePermission, kind, providerId, turnWindow }: ProposalRequest,
   task: Task,
 ) {
   if (!contextFacts) return null;
@@ -126,7 +126,9 @@ function completeContext(
     documentLaw: task?.documentLaw ?? null,
     debtState: task?.debtState ?? null,
     lineMeasure: fileLineMeasure(mutationTarget, task?.lineMeasure),
-    searchReceipt: task?.searchReceipt ?? null,
+    searchReceipt: task?.searchReceipt
+      ? { ...task.searchReceipt, made: madeInTurn(providerId, turnWindow, mutationTarget) }
+      : null,
     recoveryState: task?.recoveryState ?? null,
     planScopeState: task?.planScopeState ?? null,
     ...changeProtectionFacts(mutationTarget, changePermission),

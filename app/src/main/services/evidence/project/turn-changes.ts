@@ -1,4 +1,5 @@
 // The one memory of what each window's running turn changed through the door.
+import { basename, dirname } from 'node:path';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { afterChange } from './local-meaning-judge.ts';
 import { readText, type TurnDuplicateLook, turnDuplicateLook, turnFindings } from './project-snapshot.ts';
@@ -62,6 +63,17 @@ export function noteTurnChange(
     // The watcher's event for that write may be long past.
     if (typeof before === 'string') afterChange(turn, real);
   }
+}
+
+/** The files that the window's turn has created; those beside the `target` also by their bare names. */
+export function madeInTurn(
+  providerId: string,
+  window: WindowRef,
+  target: string | null | undefined,
+): string[] {
+  const files = turns.get(keyOf(providerId, window))?.files ?? new Map();
+  const made = [...files].flatMap(([path, { created }]) => (created ? [path] : []));
+  return made.flatMap((path) => (dirname(path) === dirname(target ?? '') ? [path, basename(path)] : [path]));
 }
 
 /** The turns of all windows that changed this file and haven't answered yet. */

@@ -458,6 +458,27 @@ test('a planned move goes through at once, and each card says what its yes will 
   ]);
 });
 
+test('under one plan a page gets its script, and a second script like that one', async () => {
+  const names = ['about.html', 'about.js', 'contact.js'];
+  const { call, person, root, at, readMap } = await confirmedTurn((plan) => ({
+    ...scoped({ operations: ['create_file'], targets: names })(plan),
+    impact: names.map((target) => ({ ...plan.impact[0], target })),
+  }));
+  readMap.noteListingOutput(root, 'index.html\nother.html');
+  readMap.noteReadOutput(at('index.html'), PAGE);
+  const parts = ['title', 'prices', 'courses', 'team', 'news', 'shop', 'help', 'map', 'phone'];
+  const shared = parts
+    .map((name) => `document.querySelector('#${name}').textContent = '${name}';`)
+    .join('\n');
+  person.reactions.push(YES, YES, YES);
+  const create = (name: string, content: string) => call('file_create', { path: at(name), content });
+  expect([
+    await create('about.html', '<h1>About</h1>\n'),
+    await create('about.js', `${shared}\n`),
+    await create('contact.js', `${shared}\nlocation.hash = 'contact';\n`),
+  ]).toMatchObject([{ ok: true }, { ok: true }, { ok: true }]);
+});
+
 test.each([
   ['What is this page for?', false],
   ['Почему заголовок старый? Кто его писал?', false],
