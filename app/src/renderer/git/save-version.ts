@@ -45,7 +45,7 @@ function askForWords(text: string, before: string, trigger: HTMLElement): Promis
 
 export async function saveVersion({ dir, name }: VersionsTarget, trigger: HTMLElement): Promise<void> {
   const status = await ask(() => sundrel().gitStatus(dir));
-  if (!status.ok) return flashStatus(status.error);
+  if (!status.ok) return void flashDismiss(status.error, undefined, t('common.close'));
   if (!status.isRepo) return flashStatus(t('versions.notRepo'));
   const { count, inside } = status;
   if (count === 0 && inside)

@@ -41,6 +41,11 @@ export const gitStrings: Strings = {
     en: 'The project is not under git, so it has no versions. Run git init in its folder.',
     hy: 'Նախագիծը git-ի տակ չէ, ուստի տարբերակներ չունի։ Կատարեք git init նրա պանակում։',
   },
+  'main.git.foreign': {
+    ru: 'Папка принадлежит другому пользователю или пришла с другого компьютера, поэтому git не открывает её версии. Если вы ей доверяете, выполните в терминале: {line}',
+    en: 'This folder belongs to another user or comes from another computer, so git does not open its versions. If you trust it, run in the terminal: {line}',
+    hy: 'Պանակը պատկանում է մեկ այլ օգտատիրոջ կամ այլ համակարգչից է, ուստի git-ը չի բացում նրա տարբերակները։ Եթե վստահում եք դրան, տերմինալում կատարեք՝ {line}',
+  },
   'main.git.notRepoShort': {
     ru: 'Проект не под git.',
     en: 'The project is not under git.',

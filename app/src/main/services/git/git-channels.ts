@@ -8,7 +8,7 @@ import { collectPushInfo, push } from './push.ts';
 import { readDiff, readLog, readProjectState, readStatus } from './read-versions.ts';
 import { refuse } from './refusals.ts';
 import { repoRootOf, withRepoLock } from './repo-lock.ts';
-import { isGitRepo } from './repo-status.ts';
+import { placeOf } from './repo-status.ts';
 import { restoreVersion } from './restore-version.ts';
 import { discardUnsaved, saveVersion } from './save-version.ts';
 
@@ -41,7 +41,9 @@ export function register<Event>(registry: Registry<Event>, deps: GitDeps): void 
   ) =>
     inProject<Answer | Refusal>(folder, async (dir) => {
       if (!dir) return refuse(noDir);
-      return (await isGitRepo(dir)) ? work(dir) : refuse(noRepo);
+      const { isRepo, error } = await placeOf(dir);
+      if (error) return { ok: false, error };
+      return isRepo ? work(dir) : refuse(noRepo);
     });
   /** The projects whose state a change in this one can touch. */
   async function sharing(project: string): Promise<readonly string[]> {

@@ -62,9 +62,11 @@ test('the status names moves and Cyrillic files plainly, whatever the environmen
     expect(await statusOf(dir)).toEqual({ isRepo: false, count: 0, ahead: 0 });
   writeFileSync(join(root, '.git/index'), 'broken');
   expect((await statusOf(root)).error).toContain('index');
-  const stderr = "fatal: detected dubious ownership in repository at '/disk'";
+  const line = 'git config --global --add safe.directory /disk';
+  const stderr = `fatal: detected dubious ownership in repository at '/disk'\nTo add an exception, call:\n\n\t${line}\n`;
   const refused = async () => ({ code: 128, stdout: '', stderr });
-  expect(await statusOf('/disk', refused)).toEqual({ isRepo: true, count: 0, ahead: 0, error: stderr });
+  const error = t('main.git.foreign', { line });
+  expect(await statusOf('/disk', refused)).toEqual({ isRepo: true, count: 0, ahead: 0, error });
 });
 
 test("reading starts none of a repository's programs; saving does", async () => {

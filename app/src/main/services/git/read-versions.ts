@@ -16,7 +16,7 @@ import { changedInside } from './inner-repositories.ts';
 import { withNewFiles } from './new-files.ts';
 import { failed } from './refusals.ts';
 import { repoRootOf, withRepoLock } from './repo-lock.ts';
-import { isGitRepo, type RepoStatus, statusOf } from './repo-status.ts';
+import { placeOf, type RepoStatus, statusOf } from './repo-status.ts';
 import { finishWayBack, isHalfBack } from './restore-version.ts';
 import { runGit } from './run-git.ts';
 
@@ -78,7 +78,9 @@ export async function readDiff(dir: string, from?: number, file?: string): Promi
 const isNew = ({ code }: GitChange) => code === ' A' || code === '??';
 
 export async function readLog(dir: string): Promise<RepoAnswer<{ versions: readonly VersionEntry[] }>> {
-  if (!dir || !(await isGitRepo(dir))) return noRepo(dir);
+  const { isRepo, error } = dir ? await placeOf(dir) : { isRepo: false };
+  if (error) return { ok: false, error };
+  if (!isRepo) return noRepo(dir);
   const format = ['%H', '%ci', '%s'].join(UNIT_SEPARATOR);
   const log = await runGit(['log', `--pretty=format:${format}`, '-n', String(LOG_MAX)], dir);
   if (log.code !== 0) return failed(log, 'main.git.logErr');

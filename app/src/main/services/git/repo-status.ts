@@ -2,7 +2,6 @@ import type { GitChange } from '../../../shared/channels/git.ts';
 import { countOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { type GitRunner, runGit } from './run-git.ts';
-import type { GitRunResult } from './spawn-git.ts';
 
 export interface RepoStatus {
   readonly isRepo: boolean;
@@ -14,11 +13,19 @@ export interface RepoStatus {
   readonly error?: string;
 }
 
-const askPlace = (dir: string, run: GitRunner) => run(['rev-parse', '--is-inside-work-tree'], dir);
-const isInside = ({ code, stdout }: GitRunResult) => code === 0 && stdout.includes('true');
-
-export const isGitRepo = async (dir: string, run: GitRunner = runGit): Promise<boolean> =>
-  isInside(await askPlace(dir, run));
+/** Whether git keeps versions of this folder. With an `error` it does, and refuses to open them. */
+export async function placeOf(
+  dir: string,
+  run: GitRunner = runGit,
+): Promise<Pick<RepoStatus, 'isRepo' | 'error'>> {
+  const { code, stdout, stderr } = await run(['rev-parse', '--is-inside-work-tree'], dir);
+  // As on a disk from another computer.
+  if (stderr.includes('dubious ownership')) {
+    const [line = stderr.trim()] = /git config --global --add safe\.directory .+/.exec(stderr) ?? [];
+    return { isRepo: true, error: t('main.git.foreign', { line }) };
+  }
+  return { isRepo: code === 0 && stdout.includes('true') };
+}
 
 /** The first line of a status names the branch, and how far it is from where it was last sent. */
 const AHEAD = /^## .*\[ahead (\d+)/;
@@ -39,12 +46,8 @@ export async function statusOf(dir: string, run: GitRunner = runGit): Promise<Re
 }
 
 async function whyNone(dir: string, run: GitRunner, said: string): Promise<RepoStatus> {
-  const place = await askPlace(dir, run);
-  // On a disk from another computer git refuses a repository, and its words name the cure.
-  const isForeign = place.stderr.includes('dubious ownership');
-  if (!isForeign && !isInside(place)) return { isRepo: false, count: 0, ahead: 0 };
-  const error = isForeign ? place.stderr.trim() : said || t('main.git.statusErr');
-  return { isRepo: true, count: 0, ahead: 0, error };
+  const { isRepo, error = said || t('main.git.statusErr') } = await placeOf(dir, run);
+  return { isRepo, count: 0, ahead: 0, ...(isRepo && { error }) };
 }
 
 /** The empty text when HEAD is on no branch, or on one without commits. */
