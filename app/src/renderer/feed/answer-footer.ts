@@ -93,7 +93,7 @@ function speakButton(raw: string): HTMLElement {
   const hooks = { onStart: () => show(true), onEnd: () => show(false) };
   const speak = footButton('speaker', t('answer.speak'), () => {
     if (speak.getAttribute('aria-pressed') === 'true') calls.stopReading();
-    else calls.speakAnswer(raw, hooks);
+    else calls.speakAnswer(raw, hooks, speak.closest('.agent-col'));
   });
   speak.setAttribute('aria-pressed', 'false');
   calls.followReading(raw, hooks);

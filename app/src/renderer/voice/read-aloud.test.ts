@@ -4,6 +4,7 @@ import { t } from '../base/i18n.ts';
 import { getElevenVoice } from '../state/media-modes.ts';
 import type { SettingsPlace } from '../state/settings.ts';
 import {
+  endReading,
   followReading,
   previewElevenVoice,
   previewReadVoice,
@@ -99,6 +100,16 @@ test('one sound at a time; stopping the samples cuts no reading', async () => {
   await pass();
   expect(told).toEqual(['a on', 'cancel', 'a off', 'b on', 'cancel', 'b off']);
   expect(said.map(({ text }) => text)).toEqual(['Раз.', t('voice.read.sampleEn')]);
+});
+
+test('a reading ends with the window that it comes from, and with no other', async () => {
+  const [col, other] = [document.createElement('div'), document.createElement('div')];
+  void speakAnswer('Раз. Два.', hooks('a'), col);
+  await play('onstart');
+  endReading(other);
+  expect(told).toEqual(['a on']);
+  endReading(col);
+  expect(told).toEqual(['a on', 'cancel', 'a off']);
 });
 
 test('the microphone hears neither an answer nor a sample', async () => {

@@ -21,8 +21,20 @@ export function stopAllSpeech(): void {
   stopPreview();
 }
 
-export async function speakAnswer(markdown: string, hooks: SoundHooks): Promise<void> {
+/** The window whose answer was last read. */
+let readIn: HTMLElement | null = null;
+
+export function endReading(col: HTMLElement): void {
+  if (col === readIn) stopReading();
+}
+
+export async function speakAnswer(
+  markdown: string,
+  hooks: SoundHooks,
+  col: HTMLElement | null = null,
+): Promise<void> {
   stopAllSpeech();
+  readIn = col;
   const text = cleanForSpeech(markdown);
   if (!text) return;
   const sound = reading.begin(hooks, markdown);

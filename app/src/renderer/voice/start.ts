@@ -3,12 +3,12 @@ import { offer } from '../state/calls/index.ts';
 import type { VoiceCalls } from '../state/calls/voice.ts';
 import { addAgentSection, addSettingsTab } from '../state/settings.ts';
 import { createDictation } from './dictation.ts';
-import { followReading, speakAnswer, stopAllSpeech, stopReading } from './read-aloud.ts';
+import { endReading, followReading, speakAnswer, stopAllSpeech, stopReading } from './read-aloud.ts';
 
 /** Before the first agent window is drawn: each gets its microphone button. */
 export function startVoice(): void {
-  const speak: VoiceCalls['speakAnswer'] = (text, hooks) => void speakAnswer(text, hooks);
-  offer({ ...createDictation(), speakAnswer: speak, followReading, stopReading });
+  const speak: VoiceCalls['speakAnswer'] = (...answer) => void speakAnswer(...answer);
+  offer({ ...createDictation(), speakAnswer: speak, followReading, stopReading, endReading });
   sundrel()?.onMenuFixWord((selection) => {
     void import('./fix-word.ts').then(({ openFixFromMenu }) => openFixFromMenu(selection));
   });

@@ -36,6 +36,7 @@ export function closeWindow(col: HTMLElement | null): void {
   calls.closePlanWindowOf(col);
   calls.endComposer(col);
   calls.endDictation(col);
+  calls.endReading(col);
   returnTabsBar(col);
   // The agent's first window is found by its agent, also while it is closed.
   if (col === colOf(agent)) col.classList.add('is-closed');
