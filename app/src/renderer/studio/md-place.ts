@@ -1,4 +1,5 @@
 // A text of the studio keeps its place when it goes from its drawing to its source and back.
+import { mergeText } from '../../shared/merge-text.ts';
 import { placeAtTop, scrollDrawing, scrollEditor } from '../base/reading-place.ts';
 import type { StudioFile } from './studio-state.ts';
 
@@ -8,6 +9,22 @@ const beyond = new WeakMap<HTMLTextAreaElement, number>();
 function caretOf(area: HTMLTextAreaElement): number {
   const caret = area.selectionStart;
   return caret < area.textLength ? caret : (beyond.get(area) ?? caret);
+}
+
+/**
+ * Puts what another program has written meanwhile into the text that is being typed in, and the caret where it was in its
+ * words. Tells whether there was any.
+ */
+export function takeWritten(sheet: HTMLElement, { text }: StudioFile): boolean {
+  const area = sheet.querySelector<HTMLTextAreaElement>('.studio-edit');
+  const written = text.replace(/\r\n?/g, '\n');
+  if (!area || area.value === written || area.selectionStart !== area.selectionEnd) return false;
+  const { value, selectionStart: caret } = area;
+  const marked = mergeText(value, `${value.slice(0, caret)}\0${value.slice(caret)}`, written);
+  if (marked === undefined) return false;
+  area.value = written;
+  area.selectionStart = area.selectionEnd = marked.indexOf('\0');
+  return true;
 }
 
 /** Call it before a document is drawn anew, and what it gives after that. */

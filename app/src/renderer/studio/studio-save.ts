@@ -9,6 +9,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
 import { TYPING_MAX_MS } from '../base/typing-rest.ts';
 import { keepIfMostGoes } from './kept-step.ts';
+import { takeWritten } from './md-place.ts';
 import { liesIn } from './studio-folder.ts';
 import { openStudios, type StudioFile, type StudioState, studioRemember, unwritten } from './studio-state.ts';
 import { studioSheets } from './studio-table.ts';
@@ -81,7 +82,8 @@ function put(studio: StudioState, f: StudioFile, redraw: boolean): Promise<void>
     if (answer?.ok) {
       unwritten.delete(f.path);
       if (!openStudios().some(({ file }) => file !== f && hasUnsaved(file, f.path))) keepWaiting(f.path);
-      if (redraw) studioRender(studio);
+      // At a pause: a redraw ends what Ctrl+Z can bring back in the field.
+      if (redraw || (!f.timer && studio.file === f && takeWritten(studio.sheet, f))) studioRender(studio);
       return;
     }
     if (!answer?.conflict) {

@@ -505,19 +505,26 @@ test('what an agent changes while the person types elsewhere in the text is kept
   const { studio, file, write, read } = await openPlan('One.\n\nTwo.\n');
   one('.studio-edit-btn').click();
   await expect.poll(() => document.activeElement).toBe(one('.studio-edit'));
-  const field = one<HTMLTextAreaElement>('.studio-edit');
-  const type = async (value: string) => {
-    Object.assign(field, { value }).dispatchEvent(new Event('input'));
+  const field = () => one<HTMLTextAreaElement>('.studio-edit');
+  const type = async (value: string, caret = value.length) => {
+    const typed = Object.assign(field(), { value });
+    typed.setSelectionRange(caret, caret);
+    typed.dispatchEvent(new Event('input'));
     await file.flush?.();
   };
-  write('plan.md', 'First.\n\nTwo.\n');
-  await type('One.\n\nTwo. And');
-  await type('One.\n\nTwo. And three.\n');
-  expect([read('plan.md'), document.activeElement]).toEqual(['First.\n\nTwo. And three.\n', field]);
+  write('plan.md', 'First.\n\nTwo.\nThree.\n');
+  await type('One.\n\nTwo. And\n', 14);
+  // Both stand in the field, too, and the next letters land behind the person's own.
+  const both = 'First.\n\nTwo. And\nThree.\n';
+  await expect.poll(() => document.activeElement).toBe(field());
+  expect([read('plan.md'), field().value, field().selectionStart]).toEqual([both, both, 16]);
+  await type('First.\n\nTwo. And three.\n');
   // The same words: the agent's stay, and undo brings back the person's.
+  write('plan.md', 'Firstly.\n\nTwo. And three.\n');
   await type('Once.\n\nTwo. And three.\n');
+  await expect.poll(() => field().value).toContain('Firstly');
   expect([read('plan.md'), textsOf('.toast')]).toEqual([
-    'First.\n\nTwo. And three.\n',
+    'Firstly.\n\nTwo. And three.\n',
     [`${t('studio.changedOutside')}✕`],
   ]);
   studioUndo(studio);
