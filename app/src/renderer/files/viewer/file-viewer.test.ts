@@ -172,13 +172,16 @@ test.each([
   pressEscape();
 });
 
-test('a page opens in the browser, also when it is too large for the viewer', async () => {
+test('a page opens in the browser, also when it is too large for the viewer, which leads to its folder', async () => {
   const studioOpenPage = vi.fn(async () => ({ ok: true }));
+  const exportReveal = vi.fn(async () => true);
   const readFile = async () => ({ ok: true, kind: 'binary', note: 'too large' });
-  Object.assign(window, { sundrel: { readFile, studioOpenPage } });
+  Object.assign(window, { sundrel: { readFile, studioOpenPage, exportReveal } });
   await openFileViewer({ path: '/p/site/index.html', name: 'index.html', dir: false });
   await press('dev.browser');
   expect(studioOpenPage.mock.calls).toEqual([['/p/site', '/p/site/index.html']]);
+  await press('mexport.reveal');
+  expect(exportReveal.mock.calls).toEqual([['/p/site/index.html']]);
   pressEscape();
 });
 

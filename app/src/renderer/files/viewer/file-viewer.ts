@@ -7,6 +7,7 @@ import { button, firstPress } from '../../base/buttons.ts';
 import { confirmDialog } from '../../base/dialog.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
+import { answerOf } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { pageSize, winSetMin } from '../../base/win-dots.ts';
@@ -143,7 +144,14 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
   const showDesign = isDesign ? await calls.loadDesignPage() : undefined;
   if (!win.isConnected) return;
   if (!view.ok) return tell(view.error);
-  if (view.kind === 'binary') return tell(view.note);
+  if (view.kind === 'binary') {
+    tell(view.note);
+    // From there another program opens it.
+    const reveal = async () => {
+      if (!(await answerOf(() => sundrel().exportReveal(file.path)))) flashStatus(file.path, win);
+    };
+    return body.append(el('p', 'viewer-note', button('btn small', firstPress(reveal), t('mexport.reveal'))));
+  }
   if (view.kind === 'image') {
     if (!(await showPicture(frame, path, view, stair))) tell(t('files.viewerBadPicture'));
     return;
