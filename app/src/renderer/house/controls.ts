@@ -55,6 +55,9 @@ interface ButtonLook {
   readonly on?: boolean;
 }
 
+/** Quick presses on these count one by one. */
+const STEPS = ['undo', 'redo', 'minus', 'plus'];
+
 /** A button that keeps its place in a refilled panel under `key`. Without a text, the hint is its name. */
 export function archButton(
   key: string,
@@ -63,8 +66,8 @@ export function archButton(
   press: (made: HTMLElement) => void,
 ) {
   const act = () => press(made);
-  // The rest of a double click would delete what has come up in the place of the deleted.
-  const made: HTMLButtonElement = keyed(button(className, look.sign === 'del' ? firstPress(act) : act), key);
+  // The rest of a double click would add a second one, or delete what has come up in the place of the deleted.
+  const made: HTMLButtonElement = keyed(button(className, STEPS.includes(key) ? act : firstPress(act)), key);
   if (look.sign) made.append(sign(look.sign));
   if (look.text) made.append(el('span', 'cut', look.text));
   if (look.on !== undefined) made.ariaPressed = String(look.on);

@@ -128,6 +128,13 @@ test('a press on the septic tank lets go of the door that was chosen before, so 
   expect(sheet.sel).toBeUndefined();
 });
 
+test('a double click on "+" beside the layouts adds one', async () => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  for (const detail of [1, 2])
+    one('[data-key="add"]').dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
+  expect(sheet.m.alts).toHaveLength(1);
+});
+
 test('a double click with a tool places one thing, and the next press another', async () => {
   const { sheet } = await openHouse(archSerialize(starter()));
   const area = Object.assign(one('.arch-drawing'), { setPointerCapture: () => undefined });
