@@ -1,15 +1,32 @@
+import { statfsSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { dirname } from 'node:path';
 import { codeOf, isMissing, isNoSpace, messageOf } from '../../shared/errors.ts';
+import { orElse } from './attempt.ts';
 import { t } from './i18n.ts';
 import { isThere } from './safe/index.ts';
+import { userDataDir } from './user-data.ts';
 
 const READ_ONLY = ['EROFS', 'EACCES', 'EPERM'];
 
 /** Tells the person why a file was not written, and what to do about it. */
 export function whyNotSaved(error: unknown): string {
-  if (isNoSpace(error)) return t('main.files.diskFull');
+  if (isNoSpace(error)) return whatIsFull();
   if (isFolderGone(error)) return t('main.files.folderGone');
   return READ_ONLY.includes(codeOf(error)) ? t('main.files.readOnly') : messageOf(error);
+}
+
+const ROOM_BYTES = 2 ** 20;
+
+function hasRoom(folder: string): boolean {
+  const { bavail, bsize } = statfsSync(folder);
+  return bavail * bsize >= ROOM_BYTES;
+}
+
+/** Many systems keep temporary files in memory, and that may be full while the disk isn't. */
+export function whatIsFull(): string {
+  const isOnlyTemp = orElse(() => !hasRoom(tmpdir()) && hasRoom(userDataDir()), false);
+  return isOnlyTemp ? t('main.files.tempFull', { path: tmpdir() }) : t('main.files.diskFull');
 }
 
 /** As when a stick was pulled out. */

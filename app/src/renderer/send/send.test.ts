@@ -181,7 +181,7 @@ const cases: [Partial<QueuedMessage>, string[]][] = [
   [{ reason: 'refused' }, ['Not sent: the agent did not start | Send | Remove']],
   [
     { reason: 'taskHostUnavailable' },
-    [expect.stringContaining('The disk may be full: free some space | Send')],
+    [expect.stringContaining('free some space, or restart the computer | Send')],
   ],
   [{ reason: 'notInstalled' }, [expect.stringMatching(/ \| Open Connections \| Send \| Remove$/)]],
   [

@@ -131,6 +131,11 @@ export const filesStrings: Strings = {
     en: "This file can't be shown here. Open it in another program.",
     hy: 'Այս ֆայլը հնարավոր չէ այստեղ ցուցադրել։ Բացեք այն այլ ծրագրով։',
   },
+  'main.files.tempFull': {
+    ru: 'В папке временных файлов {path} нет места, поэтому это не сохранено. Освободите его или перезагрузите компьютер и попробуйте ещё раз',
+    en: 'The folder for temporary files, {path}, is full, so this was not saved. Free some space there or restart the computer, and try again',
+    hy: 'Ժամանակավոր ֆայլերի {path} պանակում տեղ չկա, ուստի սա չի պահվել։ Տեղ ազատեք կամ վերագործարկեք համակարգիչը և նորից փորձեք',
+  },
   'main.files.diskFull': {
     ru: 'Диск заполнен, поэтому это не сохранено. Освободите место и попробуйте ещё раз',
     en: 'The disk is full, so this was not saved. Free some space and try again',

@@ -93,11 +93,11 @@ export const sendStrings: Strings = {
     en: "the project's disk doesn't answer. Check the disk or the network",
     hy: 'նախագծի սկավառակը չի պատասխանում։ Ստուգեք սկավառակը կամ ցանցը',
   },
-  // The connection of the tools is a file: with a full disk there is none.
+  // The connection of the tools is a temporary file, and the system may keep those in memory.
   'queue.why.taskHostUnavailable': {
-    ru: 'инструменты агента не запустились. Возможно, диск заполнен: освободите место',
-    en: 'the agent’s tools did not start. The disk may be full: free some space',
-    hy: 'գործակալի գործիքները չմեկնարկեցին։ Հնարավոր է՝ սկավառակը լի է. տեղ ազատեք',
+    ru: 'инструменты агента не запустились. Возможно, заполнен диск или папка временных файлов: освободите место или перезагрузите компьютер',
+    en: 'the agent’s tools did not start. The disk or the folder for temporary files may be full: free some space, or restart the computer',
+    hy: 'գործակալի գործիքները չմեկնարկեցին։ Հնարավոր է՝ լի է սկավառակը կամ ժամանակավոր ֆայլերի պանակը. տեղ ազատեք կամ վերագործարկեք համակարգիչը',
   },
   'queue.why.other': {
     ru: 'агент не запустился',

@@ -2,8 +2,8 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { delimiter, isAbsolute, join } from 'node:path';
 import { attempt } from '../../../core/attempt.ts';
 import { awakeLimit } from '../../../core/awake-limit.ts';
-import { t } from '../../../core/i18n.ts';
 import { isExecutable, isExistingFile } from '../../../core/look-up.ts';
+import { whatIsFull } from '../../../core/not-saved.ts';
 import { buildEnv } from '../../../core/safe/index.ts';
 import { tiedToParent } from '../../../core/tied-to-parent.ts';
 
@@ -81,9 +81,7 @@ const succeeded = (bytes: Buffer): FfResult => ({
 });
 
 const lastWords = (text: string) =>
-  text.includes(NO_SPACE)
-    ? t('main.files.diskFull')
-    : text.trim().split(/\r?\n/).slice(-2).join(' ').slice(0, 300);
+  text.includes(NO_SPACE) ? whatIsFull() : text.trim().split(/\r?\n/).slice(-2).join(' ').slice(0, 300);
 
 /**
  * Without `onTime`, `ms` limits the whole run. With it, `ms` limits the silence between two reports,
