@@ -9,9 +9,13 @@ import { userDataDir } from './user-data.ts';
 
 const READ_ONLY = ['EROFS', 'EACCES', 'EPERM'];
 
+/** A stick with FAT32 takes no file of more than 4 GB. */
+export const isTooBig = (error: unknown): boolean => codeOf(error) === 'EFBIG';
+
 /** Tells the person why a file was not written, and what to do about it. */
 export function whyNotSaved(error: unknown): string {
   if (isNoSpace(error)) return whatIsFull();
+  if (isTooBig(error)) return t('main.files.tooBigForDisk');
   if (isFolderGone(error)) return t('main.files.folderGone');
   return READ_ONLY.includes(codeOf(error)) ? t('main.files.readOnly') : messageOf(error);
 }

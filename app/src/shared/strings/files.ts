@@ -136,6 +136,11 @@ export const filesStrings: Strings = {
     en: 'The folder for temporary files, {path}, is full, so this was not saved. Free some space there or restart the computer, and try again',
     hy: 'Ժամանակավոր ֆայլերի {path} պանակում տեղ չկա, ուստի սա չի պահվել։ Տեղ ազատեք կամ վերագործարկեք համակարգիչը և նորից փորձեք',
   },
+  'main.files.tooBigForDisk': {
+    ru: 'Этот диск не принимает такие большие файлы: на флешке с FAT32 один файл — не больше 4 ГБ. Возьмите другой диск',
+    en: 'This disk takes no file as large as this: on a stick with FAT32 one file may have 4 GB. Use another disk',
+    hy: 'Այս սկավառակն այսքան մեծ ֆայլ չի ընդունում. FAT32-ով կրիչում մեկ ֆայլը կարող է լինել մինչև 4 ԳԲ։ Օգտագործեք այլ սկավառակ',
+  },
   'main.files.diskFull': {
     ru: 'Диск заполнен, поэтому это не сохранено. Освободите место и попробуйте ещё раз',
     en: 'The disk is full, so this was not saved. Free some space and try again',

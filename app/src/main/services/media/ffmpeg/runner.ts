@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { delimiter, isAbsolute, join } from 'node:path';
 import { attempt } from '../../../core/attempt.ts';
 import { awakeLimit } from '../../../core/awake-limit.ts';
+import { t } from '../../../core/i18n.ts';
 import { isExecutable, isExistingFile } from '../../../core/look-up.ts';
 import { whatIsFull } from '../../../core/not-saved.ts';
 import { buildEnv } from '../../../core/safe/index.ts';
@@ -20,6 +21,7 @@ const CHANGED = /Error reinitializing filters|Changing audio frame properties/;
 /** What it says of sound whose channels have no places, as in the copy of a camcorder's surround sound. */
 const UNPLACED = /Unsupported channel layout "(\d+) channels"/;
 const NO_SPACE = 'No space left on device';
+const TOO_BIG = 'File too large';
 
 /** Else one of the program's libraries starts a thread for every core at each run, for work that never comes. */
 const NO_HELPERS = { OPENBLAS_NUM_THREADS: '1' };
@@ -34,7 +36,7 @@ export interface FfResult {
   readonly bytes?: Buffer;
   readonly missing?: boolean;
   readonly stopped?: boolean;
-  /** There was no room for the file. */
+  /** There was no room for the file, or the disk takes none as large. */
   readonly unwritten?: boolean;
   /** A stream changed on the way, and the filters couldn't follow. */
   readonly changed?: boolean;
@@ -80,8 +82,11 @@ const succeeded = (bytes: Buffer): FfResult => ({
   },
 });
 
-const lastWords = (text: string) =>
-  text.includes(NO_SPACE) ? whatIsFull() : text.trim().split(/\r?\n/).slice(-2).join(' ').slice(0, 300);
+function lastWords(text: string): string {
+  if (text.includes(NO_SPACE)) return whatIsFull();
+  if (text.includes(TOO_BIG)) return t('main.files.tooBigForDisk');
+  return text.trim().split(/\r?\n/).slice(-2).join(' ').slice(0, 300);
+}
 
 /**
  * Without `onTime`, `ms` limits the whole run. With it, `ms` limits the silence between two reports,
@@ -143,7 +148,7 @@ function runOnce(
       stop?.removeEventListener('abort', onStop);
       if (code === 0 && !failure && !UNFINISHED.test(said)) resolve(succeeded(Buffer.concat(output)));
       else {
-        const unwritten = UNFINISHED.test(said) || said.includes(NO_SPACE);
+        const unwritten = UNFINISHED.test(said) || [NO_SPACE, TOO_BIG].some((why) => said.includes(why));
         const error = lastWords(said || failure);
         const [, unplaced] = UNPLACED.exec(said) ?? [];
         const changed = CHANGED.test(said);

@@ -11,7 +11,7 @@ import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
 import { namesIn } from '../../../core/look-up.ts';
 import { isFar } from '../../../core/mounts.ts';
-import { whyNotSaved } from '../../../core/not-saved.ts';
+import { isTooBig, whyNotSaved } from '../../../core/not-saved.ts';
 import { disk, isThere } from '../../../core/safe/index.ts';
 import { closeSync, openSync, renameSync, rmSync } from '../../../core/safe/patient-fs.ts';
 import { isAllowedPath, makeFolders } from '../../files/index.ts';
@@ -96,7 +96,7 @@ export async function whenComplete(
     return result;
   } catch (error) {
     if (codeOf(error) === 'ENOENT' && !isThere(dirname(out))) return folderGone();
-    return { ok: false, unwritten: isNoSpace(error), error: whyNotSaved(error) };
+    return { ok: false, unwritten: isNoSpace(error) || isTooBig(error), error: whyNotSaved(error) };
   } finally {
     remove(partial);
   }
