@@ -222,6 +222,11 @@ export const gitStrings: Strings = {
     en: 'GitHub has versions that you lack. Fetch them (git pull) and try again.',
     hy: 'GitHub-ում կան տարբերակներ, որոնք դուք չունեք։ Վերցրեք դրանք (git pull) և կրկին փորձեք։',
   },
+  'main.git.pushTooBig': {
+    ru: 'GitHub не принимает файлы больше 100 МБ, а в ваших версиях есть «{file}», поэтому ничего не отправлено. Уберите этот файл из проекта и выполните в терминале: {line}. Остальные файлы останутся, а неотправленные версии станут одной, когда вы сохраните версию снова.',
+    en: 'GitHub takes no file of more than 100 MB, and your versions hold “{file}”, so nothing was sent. Move that file out of the project and run in the terminal: {line}. The other files stay, and the versions that were not sent become one when you save a version again.',
+    hy: 'GitHub-ը 100 ՄԲ-ից մեծ ֆայլեր չի ընդունում, իսկ ձեր տարբերակներում կա «{file}», ուստի ոչինչ չի ուղարկվել։ Հանեք այդ ֆայլը նախագծից և տերմինալում կատարեք՝ {line}։ Մյուս ֆայլերը կմնան, իսկ չուղարկված տարբերակները կդառնան մեկը, երբ նորից տարբերակ պահպանեք։',
+  },
   'main.git.pushNoNet': {
     ru: 'Нет связи с GitHub. Проверьте интернет.',
     en: 'GitHub is out of reach. Check your connection.',

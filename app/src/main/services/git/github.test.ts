@@ -66,6 +66,22 @@ test('a push sends the one branch, and no credential helper hears the token', as
   expect(await page.gitPush()).toEqual(refuse('main.git.pushDetached'));
 });
 
+test('versions with a film that GitHub does not take are sent once the person has done as told', async () => {
+  const { hub, page, git, save, root, hook } = await signedIn();
+  const words =
+    "remote: error: File film.mp4 is 120.50 MB; this exceeds GitHub's file size limit of 100.00 MB";
+  hook('pre-push', `git rev-list --objects HEAD | grep -q film.mp4 && echo "${words}" >&2 && exit 1; exit 0`);
+  for (const line of ['git update-ref -d HEAD', 'git reset --soft @{u}']) {
+    save('with the film', { 'film.mp4': line, 'notes.md': line });
+    expect(await page.gitPush()).toEqual(refuse('main.git.pushTooBig', { file: 'film.mp4', line }));
+    rmSync(join(root, 'film.mp4'));
+    git(...line.split(' ').slice(1));
+    expect(await page.gitCommit('Without it')).toMatchObject({ ok: true });
+    expect(await page.gitPush()).toEqual({ ok: true });
+  }
+  expect(hub.branches()).toBe('main Without it');
+});
+
 test('the token goes to no other host: not by a push address, a rewrite or a redirect', async () => {
   const thief = await startGithubService();
   const { hub, page, git } = await signedIn(thief.url);

@@ -32,6 +32,15 @@ const FAILURES = [
   [/could not resolve host|unable to access|connect to host|network/i, 'main.git.pushNoNet'],
 ] as const;
 
+const TOO_BIG = /File (.+) is [\d.]+ .B; this exceeds GitHub's file size limit/;
+
+/** A film in the project, which no version that is sent may hold. What was not sent yet is taken back for that. */
+function refuseTooBig(stderr: string, { firstPush }: PushInfo): Refusal | undefined {
+  const [, file] = TOO_BIG.exec(stderr) ?? [];
+  const line = firstPush ? 'git update-ref -d HEAD' : 'git reset --soft @{u}';
+  return file ? refuse('main.git.pushTooBig', { file, line }) : undefined;
+}
+
 export function pushErrorText(stderr: string): string {
   const known = FAILURES.find(([words]) => words.test(stderr));
   return known ? t(known[1]) : redactSecrets(stderr.trim()) || t('main.git.pushFailGeneric');
@@ -86,7 +95,9 @@ export async function push(dir: string, token: string): Promise<Done> {
         VARNOLT_GITHUB_HOST: site?.host ?? '',
       },
     );
-    return code === 0 ? { ok: true } : { ok: false, error: pushErrorText(redactKnownSecret(stderr, token)) };
+    if (code === 0) return { ok: true };
+    const said = redactKnownSecret(stderr, token);
+    return refuseTooBig(said, info) ?? { ok: false, error: pushErrorText(said) };
   } catch (error) {
     return { ok: false, error: `${t('main.git.pushFailGeneric')} ${messageOf(error)}` };
   } finally {
