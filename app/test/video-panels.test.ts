@@ -185,6 +185,13 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await page.locator('.vid-props', { hasText: 'Clip “blue”' }).waitFor();
   await hands.click('ruler', 1);
 
+  // "Layer" leads to the choice of a picture for the corner, however far down it stands.
+  await hands.button('layer').click();
+  await workspace.shot('video-layer');
+  await hands.choose('red');
+  await expect.poll(() => saved().clips[0]?.fx.pip?.corner).toBe('tr');
+  await undo();
+
   // The eyedropper takes the colour of the frame.
   await hands.click('v', 0.5);
   await unfold('Chroma key');

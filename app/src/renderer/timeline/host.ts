@@ -68,6 +68,8 @@ export interface TimelineHost {
   videoPaintPanel(): void;
   videoPaintSide(): void;
   videoSide(side: 'props' | 'ai'): void;
+  /** Opens the choice of a picture for the corner of the selected clip, in its Properties. */
+  videoPickLayer(): void;
   videoTlFit(): void;
   videoLabel(item: VideoFile): string;
   videoPosterLoad(item: VideoFile): void;

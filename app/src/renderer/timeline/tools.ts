@@ -98,7 +98,7 @@ function vtlTrackMenu(host: TimelineHost, anchor: HTMLElement): void {
   ]);
 }
 
-/** Opens the Properties of the clip under the playhead, where its picture in picture is set. */
+/** The picture in the corner is that of the clip under the playhead. */
 function openLayer(host: TimelineHost): void {
   const sel = vtlUnderHead(host.film);
   if (!sel) {
@@ -106,9 +106,8 @@ function openLayer(host: TimelineHost): void {
     return;
   }
   host.film.sel = sel;
-  host.videoSide('props');
-  host.mediaPaintHead();
   selectionChanged(host);
+  host.videoPickLayer();
 }
 
 function labelledTools(host: TimelineHost): Drawn[] {

@@ -27,6 +27,7 @@ import { videoPaintPanel } from './video-panel.ts';
 import { noteFilm, videoReload } from './video-reload.ts';
 import {
   videoPaintSide,
+  videoPickLayer,
   videoSide,
   videoSideApply,
   videoSideFollow,
@@ -106,6 +107,7 @@ function makeHost(studio: StudioState): VideoHost {
     videoPaintPanel: () => videoPaintPanel(host),
     videoPaintSide: () => videoPaintSide(host),
     videoSide: (side) => videoSide(host, side),
+    videoPickLayer: () => videoPickLayer(host),
     videoPosterLoad: (item) => void videoPosterLoad(host, item),
     videoImport: (files, toCut) => videoImport(host, files, toCut),
     videoMontage: (range, orders) => videoMontage(host, range, orders),

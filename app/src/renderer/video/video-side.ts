@@ -81,6 +81,16 @@ export function videoSide(host: VideoHost, side: VideoState['side'], toggle = fa
   videoPaintSide(host);
 }
 
+/** The row stands far down, where nobody would look for it. */
+export function videoPickLayer(host: VideoHost): void {
+  host.film.open['mvideo.fx.gTime'] = true;
+  videoSide(host, 'props');
+  videoPaintSide(host);
+  const choice = videoParts(host)?.side.querySelector<HTMLElement>('[data-row="mvideo.fx.pip"] button');
+  choice?.scrollIntoView({ block: 'center' });
+  choice?.click();
+}
+
 export function videoSideSwitch(host: VideoHost): HTMLElement {
   const { stage } = host.studio;
   const buttons = VIDEO_SIDES.map((side) => {
