@@ -13,5 +13,5 @@ export function doneWork(
   t: (key: string, params?: Params) => string,
 ): string {
   if (n > 0) return t('turnReport.changed', { label, n });
-  return act === 'edit' || act === 'write' ? label : '';
+  return ['edit', 'write', 'folder'].includes(act) ? label : '';
 }

@@ -1,6 +1,6 @@
 /** What an agent does: the main process names the kind from the tool and its input. */
 export type ActKind =
-  'read' | 'image' | 'search' | 'edit' | 'write' | 'cmd' | 'web' | 'todo' | 'subagent' | 'other';
+  'read' | 'image' | 'search' | 'edit' | 'write' | 'folder' | 'cmd' | 'web' | 'todo' | 'subagent' | 'other';
 
 export const ACT_IC: Readonly<Record<ActKind, string>> = {
   read: 'doc',
@@ -8,6 +8,7 @@ export const ACT_IC: Readonly<Record<ActKind, string>> = {
   search: 'search',
   edit: 'pencil',
   write: 'pencil',
+  folder: 'folder',
   cmd: 'command',
   web: 'web',
   todo: 'improve',

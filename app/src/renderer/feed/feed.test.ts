@@ -79,6 +79,10 @@ test('folds tell what was done; a note ends their run', () => {
   step('write', 'b.ts');
   step('other', '', 'Asks you to accept the result');
   expect(textOf('.fold-head')[2]).toBe('Created b.ts, asks you to accept the result');
+  closeFeedFold(turn);
+  for (const name of ['Sound', 'Tasks']) step('folder', name);
+  step('write', 'voice.json');
+  expect(textOf('.fold-head')[3]).toBe('Created 2 folders, created voice.json');
 });
 
 test('files of one name in different folders are different files, by whatever path the agent names them', () => {

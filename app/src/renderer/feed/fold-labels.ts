@@ -15,13 +15,14 @@ const WORDS: Readonly<Partial<Record<ActKind, string>>> = {
   read: 'feed.word.file',
   edit: 'feed.word.file',
   write: 'feed.word.file',
+  folder: 'feed.word.folder',
   image: 'feed.word.image',
   cmd: 'feed.word.cmd',
   subagent: 'feed.word.subagent',
   other: 'works.stepN',
 };
 
-const NAMED: ReadonlySet<ActKind> = new Set(['read', 'image', 'search', 'edit', 'write', 'other']);
+const NAMED: ReadonlySet<ActKind> = new Set(['read', 'image', 'search', 'edit', 'write', 'folder', 'other']);
 
 /** "прочитано 6 файлов", "изменён menu.js", "поиск в src". */
 export function foldPartLabel({ kind, count, name }: FoldPart): string {

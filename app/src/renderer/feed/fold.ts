@@ -159,7 +159,7 @@ function wasOnlyAsked(row: StepRow): boolean {
   const outcomes = [...(row._outcomes?.values() ?? [])];
   if (!row._await || outcomes.includes('SUCCEEDED')) return false;
   if (kindOf(row) === 'cmd') return !(row._ran && outcomes.includes('FAILED'));
-  return changesFiles(kindOf(row));
+  return changesFiles(kindOf(row)) || kindOf(row) === 'folder';
 }
 
 const changesFiles = (kind: ActKind) => kind === 'edit' || kind === 'write';

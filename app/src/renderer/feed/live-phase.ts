@@ -92,7 +92,7 @@ export const setWriteProgress = (turn: FeedTurn, current: number, total: number)
     _act: { kind: 'other', name: '', label: t('live.write.progress', { current, total }) },
   });
 
-const NAMED: ReadonlySet<ActKind> = new Set(['read', 'image', 'search', 'edit', 'write']);
+const NAMED: ReadonlySet<ActKind> = new Set(['read', 'image', 'search', 'edit', 'write', 'folder']);
 
 export function liveActionLabel(anyKind: string, actName: string, label: string): string {
   const kind = actKindOf(anyKind);

@@ -52,6 +52,11 @@ export const feedStrings: Strings = {
     en: 'asked to create a file',
     hy: 'հարցվել է ֆայլի ստեղծում',
   },
+  'feed.fold.folderAsked': {
+    ru: 'запрошено создание папки',
+    en: 'asked to create a folder',
+    hy: 'հարցվել է պանակի ստեղծում',
+  },
   'feed.fold.cmdAsked': {
     ru: 'запрошен запуск команды',
     en: 'asked to run a command',
@@ -60,6 +65,13 @@ export const feedStrings: Strings = {
   'feed.fold.write': { ru: 'создано {n} {word}', en: 'created {n} {word}', hy: 'ստեղծվել է {n} {word}' },
   'feed.fold.writeOne': { ru: 'создан {name}', en: 'created {name}', hy: 'ստեղծվել է {name}' },
   'feed.fold.writePlain': { ru: 'создан файл', en: 'created a file', hy: 'ստեղծվել է ֆայլ' },
+  'feed.fold.folder': { ru: 'создано {n} {word}', en: 'created {n} {word}', hy: 'ստեղծվել է {n} {word}' },
+  'feed.fold.folderOne': {
+    ru: 'создана папка {name}',
+    en: 'created the folder {name}',
+    hy: 'ստեղծվել է {name} պանակը',
+  },
+  'feed.fold.folderPlain': { ru: 'создана папка', en: 'created a folder', hy: 'ստեղծվել է պանակ' },
   'feed.fold.cmd': { ru: 'выполнено {n} {word}', en: 'ran {n} {word}', hy: 'կատարվել է {n} {word}' },
   'feed.fold.cmdPlain': { ru: 'выполнена команда', en: 'ran a command', hy: 'կատարվել է հրաման' },
   'feed.fold.cmdNext': { ru: 'следующая: ', en: 'next: ', hy: 'հաջորդը՝ ' },
@@ -80,6 +92,11 @@ export const feedStrings: Strings = {
   'feed.live.searchPlain': { ru: 'Ищет по файлам', en: 'Searching the files', hy: 'Որոնում է ֆայլերում' },
   'feed.live.edit': { ru: 'Меняет {name}', en: 'Changing {name}', hy: 'Փոփոխում է {name}' },
   'feed.live.write': { ru: 'Создаёт {name}', en: 'Creating {name}', hy: 'Ստեղծում է {name}' },
+  'feed.live.folder': {
+    ru: 'Создаёт папку {name}',
+    en: 'Creating the folder {name}',
+    hy: 'Ստեղծում է {name} պանակը',
+  },
   'feed.live.cmd': { ru: 'Выполняет команду', en: 'Running a command', hy: 'Կատարում է հրաման' },
   'feed.live.web': { ru: 'Ищет в сети', en: 'Searching the web', hy: 'Որոնում է ցանցում' },
   'feed.live.todo': { ru: 'Обновляет план', en: 'Updating the plan', hy: 'Թարմացնում է պլանը' },
@@ -132,6 +149,7 @@ export const feedStrings: Strings = {
   },
   'works.summaryBare': { ru: 'Ход работы', en: 'The work', hy: 'Աշխատանքի ընթացքը' },
   'feed.word.file': { ru: ['файл', 'файла', 'файлов'], en: ['file', 'files'], hy: ['ֆայլ', 'ֆայլ'] },
+  'feed.word.folder': { ru: ['папка', 'папки', 'папок'], en: ['folder', 'folders'], hy: ['պանակ', 'պանակ'] },
   'feed.word.image': {
     ru: ['изображение', 'изображения', 'изображений'],
     en: ['image', 'images'],

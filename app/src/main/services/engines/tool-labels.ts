@@ -131,7 +131,7 @@ const TASK_STEP_KINDS = Object.freeze({
   varnolt_file_edit: 'edit',
   varnolt_file_create: 'write',
   varnolt_file_move: 'edit',
-  varnolt_file_mkdir: 'write',
+  varnolt_file_mkdir: 'folder',
   varnolt_command: 'cmd',
 } as const);
 

@@ -59,7 +59,7 @@ test('task tools speak the same words for every engine', () => {
     taskStepLabel('varnolt_task_other'),
     taskStepKind('varnolt_file_mkdir'),
     taskStepKind('x'),
-  ]).toEqual([null, 'write', null]);
+  ]).toEqual([null, 'folder', null]);
 });
 
 afterEach(() => configureToolLabels({}));
