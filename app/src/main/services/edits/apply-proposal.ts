@@ -5,13 +5,14 @@ import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { crashHold } from '../../core/crash-hold.ts';
 import { agent } from '../../core/i18n.ts';
 import { withExact } from '../../core/safe/index.ts';
-import { fchmodSync, fstatSync, lstatSync, mkdirSync, readFileSync } from '../../core/safe/patient-fs.ts';
+import { fstatSync, lstatSync, mkdirSync, readFileSync } from '../../core/safe/patient-fs.ts';
 import { fail } from '../../core/task-values.ts';
 import {
   fsyncDirSafe,
   keepShownPictures,
   makeFolders,
   prepareFile,
+  setMode,
   type WaitingFile,
 } from '../files/index.ts';
 import { filmEditProblem } from './film-edit.ts';
@@ -99,7 +100,7 @@ export function makeFolder(proposal: ProposalDraft): Receipt {
   withExact(real, constants.O_RDONLY | constants.O_DIRECTORY, (fd) => {
     const { dev, ino } = fstatSync(fd, { bigint: true });
     assertSame(dev, ino);
-    fchmodSync(fd, mode);
+    setMode(fd, mode);
   });
   const receipt = directoryReceipt(real);
   assertSame(receipt.device, receipt.inode);

@@ -6,7 +6,6 @@ import { crashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import {
-  fchmodSync,
   fstatSync,
   fsyncSync,
   linkSync,
@@ -15,7 +14,7 @@ import {
   renameSync,
   rmSync,
 } from '../../core/safe/patient-fs.ts';
-import { closeQuietly, flushed, fsyncDir, fsyncDirs, removeQuietly, writeAll } from './durable.ts';
+import { closeQuietly, flushed, fsyncDir, fsyncDirs, removeQuietly, setMode, writeAll } from './durable.ts';
 import { isAllowedPath } from './path-belt.ts';
 import { safeName } from './safe-name.ts';
 import { forgetTemporary, noteTemporary } from './unfinished-writes.ts';
@@ -134,7 +133,7 @@ export function prepareFile(
   }
   try {
     writeAll(temporary.fd, bytes);
-    if (mode !== undefined) fchmodSync(temporary.fd, mode);
+    if (mode !== undefined) setMode(temporary.fd, mode);
     if (!options.isFlushedLater) fsyncSync(temporary.fd);
     const { mtimeMs } = fstatSync(temporary.fd);
     const flush = () => flushed(file, temporary.fd);

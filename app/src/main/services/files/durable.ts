@@ -7,6 +7,7 @@ import { t } from '../../core/i18n.ts';
 import {
   chmodSync,
   closeSync,
+  fchmodSync,
   fstatSync,
   fsyncSync,
   ftruncateSync,
@@ -26,6 +27,15 @@ interface TornTail {
 
 /** These say that a folder can't be fsynced here. EACCES, EPERM and EBADF are real refusals and stay as they are. */
 const UNSUPPORTED = new Set(['EINVAL', 'ENOTSUP', 'EOPNOTSUPP', 'ENOSYS']);
+
+/**
+ * Sets who may use a new file. Many a share and stick gives all its files one owner and the same rights, and nobody else
+ * may set them: what is there then stands, unless the file must be closed to others.
+ */
+export function setMode(fd: number, mode: number): void {
+  const isOurs = fstatSync(fd).uid === process.getuid?.();
+  if (isOurs || (mode & 0o077) === 0) fchmodSync(fd, mode);
+}
 
 /** Fixes on disk which names the folder holds. */
 export function fsyncDir(dir: string): void {
