@@ -2,7 +2,7 @@ import type { ChatMessage } from '../../shared/chat-records.ts';
 import { clockTime } from '../../shared/clock.ts';
 import { hasMdTable, mdTablesToText, mdToPlainPrompt } from '../../shared/md-plain.ts';
 import { formatTurnDuration } from '../../shared/strings-dict.ts';
-import { iconButton, named } from '../base/buttons.ts';
+import { firstPress, iconButton, named } from '../base/buttons.ts';
 import { copyWithFlash } from '../base/clipboard.ts';
 import { el, icon } from '../base/el.ts';
 import { t, uiLang } from '../base/i18n.ts';
@@ -51,9 +51,11 @@ export function decorateEarlierAnswer(answer: HTMLElement, raw: string): void {
 }
 
 function footButton(sign: string, title: string, onClick: () => void): HTMLButtonElement {
-  const press = (event: Event) => {
+  // The rest of a double click would go on from the new chat in another one.
+  const once = firstPress(onClick);
+  const press = (event: MouseEvent) => {
     event.stopPropagation();
-    onClick();
+    once(event);
   };
   return iconButton(sign, title, press, 'af-btn');
 }

@@ -234,6 +234,14 @@ test('a rating and its comment are saved and sent once each', () => {
   );
 });
 
+test('a double click under an answer goes on from it in one new chat', () => {
+  const onBranch = vi.fn();
+  addBotText(page.feed, 'An answer', { role: 'bot' }, undefined, onBranch);
+  for (const detail of [1, 2])
+    one('[title="Go on from here in a new chat"]').dispatchEvent(new MouseEvent('click', { detail }));
+  expect(onBranch).toHaveBeenCalledOnce();
+});
+
 test('a second pass that failed can be tried again; one that worked cannot', async () => {
   const brainVerify = vi.fn().mockRejectedValueOnce(new Error('no model'));
   brainVerify.mockResolvedValue({ status: 'ok', improved: 'Better', checklistSize: 3 });
