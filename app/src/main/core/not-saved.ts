@@ -7,7 +7,8 @@ import { t } from './i18n.ts';
 import { isThere } from './safe/index.ts';
 import { userDataDir } from './user-data.ts';
 
-const READ_ONLY = ['EROFS', 'EACCES', 'EPERM'];
+/** The disk takes no change, or none from this person. */
+export const isReadOnly = (error: unknown): boolean => ['EROFS', 'EACCES', 'EPERM'].includes(codeOf(error));
 
 /** A stick with FAT32 takes no file of more than 4 GB. */
 export const isTooBig = (error: unknown): boolean => codeOf(error) === 'EFBIG';
@@ -17,7 +18,7 @@ export function whyNotSaved(error: unknown): string {
   if (isNoSpace(error)) return whatIsFull();
   if (isTooBig(error)) return t('main.files.tooBigForDisk');
   if (isFolderGone(error)) return t('main.files.folderGone');
-  return READ_ONLY.includes(codeOf(error)) ? t('main.files.readOnly') : messageOf(error);
+  return isReadOnly(error) ? t('main.files.readOnly') : messageOf(error);
 }
 
 const ROOM_BYTES = 2 ** 20;

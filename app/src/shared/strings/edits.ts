@@ -77,6 +77,11 @@ export const editsStrings: Strings = {
     en: 'the user’s disk is full. Tell them to free some space and to write to you then.',
     hy: 'օգտատիրոջ սկավառակը լի է։ Խնդրեք նրան տեղ ազատել և դրանից հետո գրել ձեզ։',
   },
+  'main.pe.readOnly': {
+    ru: 'пользователю нельзя писать в эту папку, или её диск только для чтения. Попросите его разрешить там запись и после этого написать вам.',
+    en: 'the user may not write in this folder, or its disk is read-only. Tell them to allow writing there and to write to you then.',
+    hy: 'օգտատերը չի կարող գրել այս պանակում, կամ դրա սկավառակը միայն կարդալու համար է։ Խնդրեք նրան թույլ տալ գրելն այնտեղ և դրանից հետո գրել ձեզ։',
+  },
   'main.pe.noBackupDir': {
     ru: 'Нет папки для резервных копий, а без копии файл не меняется.',
     en: 'There is no folder for backups, and no file is changed without one.',

@@ -36,6 +36,7 @@ const fix = ({ files, at }: Turn) =>
   files.edit({ path: at('greet.txt'), old_text: 'helo', new_text: 'hello' });
 
 const FULL = expect.stringMatching(/^(?!.*ENOSPC).*disk is full.*free some space/);
+const CLOSED = expect.stringMatching(/^(?!.*EACCES).*may not write.*allow writing/);
 
 function moverOf({ files, at, readMap }: Turn) {
   const deps = {
@@ -194,17 +195,19 @@ test.each<[string, (turn: Turn) => Promise<unknown>, string[]]>([
     [],
   ],
 ])(
-  'on a full disk the agent hears of %s that the person has to free some space',
+  'where nothing can be written the agent hears of %s why, and what the person has to do',
   async (_name, change, journal) => {
-    const turn = openTurn(TREE);
-    turn.read('greet.txt');
-    fillDisk(turn.root);
-    expect(await change(turn)).toMatchObject({ ok: false, text: FULL });
-    expect(turn.journal).toEqual(journal);
-    expect([readdirSync(turn.root).sort(), turn.text('greet.txt')]).toEqual([
-      Object.keys(TREE).sort(),
-      'helo\n',
-    ]);
+    for (const [code, text] of Object.entries({ ENOSPC: FULL, EACCES: CLOSED })) {
+      const turn = openTurn(TREE);
+      turn.read('greet.txt');
+      fillDisk(turn.root, code);
+      expect(await change(turn)).toMatchObject({ ok: false, text });
+      expect(turn.journal).toEqual(journal);
+      expect([readdirSync(turn.root).sort(), turn.text('greet.txt')]).toEqual([
+        Object.keys(TREE).sort(),
+        'helo\n',
+      ]);
+    }
   },
 );
 

@@ -9,6 +9,7 @@ import type { Params } from '../../../shared/strings/entry.ts';
 import { textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { agent } from '../../core/i18n.ts';
+import { isReadOnly } from '../../core/not-saved.ts';
 import { disk, resolveSafe, withExact } from '../../core/safe/index.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
 import { textMaxBytes, type WriteDenyReason, writeDenyReason } from '../files/index.ts';
@@ -30,9 +31,14 @@ export interface Refused {
 /** Only agents read it. */
 export const refused = (key: string, params?: Params): Refused => ({ ok: false, error: agent(key, params) });
 
-/** On a full disk only the person can help. */
+/** On a full disk, and where they may not write, only the person can help. */
+export function whatUserMustMend(error: unknown): string | undefined {
+  if (isNoSpace(error)) return agent('main.pe.diskFull');
+  return isReadOnly(error) ? agent('main.pe.readOnly') : undefined;
+}
+
 export const notWritten = (error: unknown): Refused =>
-  refused('main.pe.applyFailed', { err: isNoSpace(error) ? agent('main.pe.diskFull') : messageOf(error) });
+  refused('main.pe.applyFailed', { err: whatUserMustMend(error) ?? messageOf(error) });
 
 export function checkPath(
   given: unknown,
