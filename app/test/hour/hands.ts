@@ -124,7 +124,7 @@ export async function createHands(folder: string, log: string) {
           PATH: `${tools}:${process.env.PATH}`,
           ...{ TMPDIR: temp, LANGUAGE: HOUR_LANG, LANG: `${HOUR_LANG}.UTF-8`, SHELL: '/bin/bash' },
           // This machine has no other locale, and without one the terminal shows no Cyrillic.
-          LC_CTYPE: 'C.UTF-8',
+          LC_ALL: 'C.UTF-8',
           ...{ HOUR_CLOCK: clock, NODE_OPTIONS: `--require=${resolve('app/test/hour/clock.cjs')}` },
         },
         switches: [
