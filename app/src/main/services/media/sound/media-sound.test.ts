@@ -74,6 +74,12 @@ test('three variants at Suno are two tasks, and three songs of one batch', async
   });
 });
 
+test('a piece without words is named by its style', async () => {
+  const studio = openStudio(service, 'wavespeed');
+  await okOf(run(studio, { voice: 'none', style: 'acoustic guitar, calm, warm' }));
+  expect((await itemsOf(studio)).map(({ meta }) => meta.title)).toEqual(['acoustic guitar, calm, warm']);
+});
+
 test('a variant whose request was cut counts as paid, and is told beside the songs that came', async () => {
   const studio = openStudio(service, 'wavespeed');
   service.script('wavespeed', 'cut');

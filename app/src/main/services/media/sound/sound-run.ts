@@ -85,7 +85,11 @@ function entryFor({ id, plan: { job, src, quote } }: Run<SoundPlan>): SoundItemM
     parseLyrics(lyrics)
       .clean.split('\n')
       .find((line) => /^\s*[^[\s]/.test(line)) ?? '';
-  return { ...song, title: title || titleFrom(firstLine.trim()), ...(quote.count > 1 && { batch: id }) };
+  return {
+    ...song,
+    title: title || titleFrom(firstLine.trim() || style),
+    ...(quote.count > 1 && { batch: id }),
+  };
 }
 
 /** Each task's sounds are saved as it ends: a Stop, or a task or a download that fails, costs none of the others. */
