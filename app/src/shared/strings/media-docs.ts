@@ -19,9 +19,14 @@ export const mediaDocsStrings: Strings = {
     hy: 'Այստեղ կլինեն դիզայն-համակարգերը և էջերը։ Սկսեք համակարգից․ գործակալը դրանից կվերցնի գույներն ու տառատեսակները։',
   },
   'mdoc.empty.arch': {
-    ru: 'Здесь будут дома этого чата. Начертите первый сами или опишите его агенту. Дома других чатов открываются вместе с их чатом.',
-    en: "This chat's houses will be here. Draw the first one yourself, or describe it to the agent. Houses of other chats open with their chat.",
-    hy: 'Այստեղ կլինեն այս զրույցի տները։ Գծեք առաջինն ինքներդ կամ նկարագրեք այն գործակալին։ Մյուս զրույցների տները բացվում են իրենց զրույցի հետ։',
+    ru: 'Здесь будут дома этого чата. Начертите первый сами или опишите его агенту.',
+    en: "This chat's houses will be here. Draw the first one yourself, or describe it to the agent.",
+    hy: 'Այստեղ կլինեն այս զրույցի տները։ Գծեք առաջինն ինքներդ կամ նկարագրեք այն գործակալին։',
+  },
+  'mdoc.otherChats': {
+    ru: 'Сделанное в других чатах открывается вместе с их чатом.',
+    en: 'What was made in other chats opens with their chat.',
+    hy: 'Մյուս զրույցներում արվածը բացվում է իրենց զրույցի հետ։',
   },
   'mdoc.kind.doc': { ru: 'Документ', en: 'Document', hy: 'Փաստաթուղթ' },
   'mdoc.kind.design': { ru: 'Дизайн-система', en: 'Design system', hy: 'Դիզայն-համակարգ' },

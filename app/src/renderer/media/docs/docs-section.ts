@@ -81,7 +81,8 @@ function mediaDocsPaint(studio: StudioState): void {
   );
   const tiles = el('div', 'pane-body', el('div', 'doc-tiles', ...own.map((doc) => tileOf(studio, doc))));
   const { main } = mediaSkeleton(studio);
-  const body = own.length > 0 ? tiles : mediaNote(docsError || t(`mdoc.empty.${section}`));
+  const body =
+    own.length > 0 ? tiles : mediaNote(docsError || `${t(`mdoc.empty.${section}`)} ${t('mdoc.otherChats')}`);
   keepFocus(main, () => main.replaceChildren(head, body));
 }
 
