@@ -26,6 +26,9 @@ const TOO_BIG = 'File too large';
 /** Else one of the program's libraries starts a thread for every core at each run, for work that never comes. */
 const NO_HELPERS = { OPENBLAS_NUM_THREADS: '1' };
 
+/** Else the system's programs tell their errors in the person's language, in which nobody knows a full disk again. */
+const IN_ENGLISH = { LC_ALL: '', LC_MESSAGES: 'C' };
+
 /** The last two are the system's own. */
 type Program = 'ffmpeg' | 'ffprobe' | 'cp' | 'sync';
 
@@ -118,7 +121,7 @@ function runOnce(
     const all = onTime ? ['-progress', 'pipe:1', '-nostats', ...args] : args;
     const child = spawn(...tiedToParent(path, all), {
       cwd,
-      env: { ...buildEnv(), ...NO_HELPERS },
+      env: { ...buildEnv(), ...NO_HELPERS, ...IN_ENGLISH },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     running.add(child);
