@@ -1,5 +1,5 @@
 // The rail beside a page: its parts in order, each of which can be moved, repeated, removed or given to the agent.
-import { button } from '../base/buttons.ts';
+import { button, firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
@@ -99,8 +99,14 @@ function studioPartRows(
       dup: true,
       del: parts.length > 1,
     };
+    // The next part comes up under the pointer: the rest of a double click isn't meant for it.
     const tool = (name: keyof typeof STUDIO_PART_ICON, press: () => void) =>
-      planIconBtn(`part-${name}`, svgIcon(STUDIO_PART_ICON[name]), t(`studio.parts.${name}`), press);
+      planIconBtn(
+        `part-${name}`,
+        svgIcon(STUDIO_PART_ICON[name]),
+        t(`studio.parts.${name}`),
+        firstPress(press),
+      );
     const edits = (['up', 'down', 'dup', 'del'] as const).map((name) =>
       Object.assign(
         tool(name, () => studioPartsEdit(studio, f, at, parts.length, CHANGES[name])),

@@ -298,6 +298,17 @@ test('a note that was begun on an item stays there when another item is ticked',
   expect([note?.value, note?.previousElementSibling?.textContent]).toEqual(['half', 'a']);
 });
 
+test('a double click removes one part of a page, and not the next one, too', async () => {
+  const { write, studio } = await openPlan('');
+  write('page.html', ['One', 'Two', 'Three'].map((name) => `<section><h1>${name}</h1></section>`).join(''));
+  await studioReload(studio);
+  for (const detail of [1, 2]) {
+    one('.part-del').dispatchEvent(new MouseEvent('click', { detail }));
+    await studio.file?.flush?.();
+  }
+  expect(textsOf('.part-name .cut')).toEqual(['Two', 'Three']);
+});
+
 test('whoever edits a page keeps a request that was begun, and only keys that were meant for Undo press it again', async () => {
   const { write, studio } = await openPlan('');
   write('page.html', '<section><h1>One</h1></section><section><h1>Two</h1></section>');

@@ -23,7 +23,7 @@ export function actionButton(
 }
 
 export const plusButton = (key: string, action: () => void): HTMLButtonElement =>
-  button('btn small quiet ds-add', action, icon('plus'), t(key));
+  button('btn small quiet ds-add', firstPress(action), icon('plus'), t(key));
 
 export const crossButton = (key: string, action: (() => void) | undefined): HTMLButtonElement =>
   named(actionButton('row-btn', action && firstPress(action), icon('close')), t(key));
