@@ -126,6 +126,16 @@ export const filesStrings: Strings = {
     en: 'The file is too big to show here. Ask an agent about it, or open it in another program.',
     hy: 'Ֆայլը չափազանց մեծ է այստեղ ցուցադրելու համար։ Հարցրեք դրա մասին գործակալին կամ բացեք այլ ծրագրով։',
   },
+  'main.files.gone': {
+    ru: 'Этого файла больше нет: его переместили, переименовали или удалили.',
+    en: 'This file is no longer there: it was moved, renamed or deleted.',
+    hy: 'Այս ֆայլն այլևս չկա. այն տեղափոխվել, վերանվանվել կամ ջնջվել է։',
+  },
+  'main.files.oldName': {
+    ru: 'Имя этого файла записано в старой кодировке, поэтому здесь его не открыть. Переименуйте его в программе, которой вы открываете папки.',
+    en: 'The name of this file is in an old encoding, so it cannot be opened here. Rename it in the program that shows your folders.',
+    hy: 'Այս ֆայլի անունը հին կոդավորմամբ է, ուստի այստեղ այն հնարավոր չէ բացել։ Վերանվանեք այն պանակները ցույց տվող ծրագրում։',
+  },
   'main.files.binaryFile': {
     ru: 'Этот файл здесь не показать. Откройте его в другой программе.',
     en: "This file can't be shown here. Open it in another program.",

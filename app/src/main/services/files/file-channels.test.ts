@@ -158,7 +158,9 @@ test('the viewer shows text, images and why it shows nothing', async () => {
   expect(await view('harmless.txt')).toMatchObject({ kind: 'binary', note: t('main.files.secretHidden') });
   expect(await view('.git/config')).toEqual({ ok: false, error: t('main.files.serviceFolder') });
   expect(await view('../outside/x')).toEqual({ ok: false, error: t('main.files.fileOutOfAccess') });
-  expect(await view('none')).toMatchObject({ ok: false, error: expect.stringContaining('ENOENT') });
+  expect(await view('none')).toEqual({ ok: false, error: t('main.files.gone') });
+  // What the system's bytes became on their way into a text names no file.
+  expect(await view('\ufffd.txt')).toEqual({ ok: false, error: t('main.files.oldName') });
 });
 
 test('a page of a studio comes whole with its photos, up to 8 MB, and is saved whole', async () => {
