@@ -183,7 +183,7 @@ export const claudeStrings: Strings = {
   },
   'main.claude.connLostContinue': {
     ru: 'Связь прервалась посреди твоего ответа. Продолжи ровно с того места, где он оборвался, ничего не повторяя.',
-    en: 'The connection broke while you were answering, and the person sees your words up to that point. Go on exactly where they break off: repeat nothing, do no finished step again, and do not mention the break.',
+    en: 'The connection broke while you were answering, and the person sees your words up to that point. Go on exactly where they break off: repeat nothing, do no finished step again, and do not mention the break. If you had not begun yet, answer the last message now.',
     hy: 'Կապը խզվեց քո պատասխանի կեսին։ Շարունակիր հենց այնտեղից, որտեղ այն ընդհատվեց՝ ոչինչ չկրկնելով։',
   },
   'main.claude.subReasonStopPressed': {

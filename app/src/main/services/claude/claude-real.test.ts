@@ -148,6 +148,17 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     expect(turn.shown()).toEqual([]);
   });
 
+  test('messages that an overloaded service turned away stand once in the conversation', async () => {
+    const turn = await open();
+    for (const [at, words] of ['first words', 'second words'].entries()) {
+      turn.submit(`${words} @@fail 529`);
+      await ends(turn, at + 1);
+      await expect.poll(() => turn.chat()).toHaveLength(2 * at + 2);
+    }
+    expect(turn.terminals()).toMatchObject([{ type: 'done' }, { type: 'done' }]);
+    expect(lastMessages().match(/(?:first|second) words/g)).toEqual(['first words', 'second words']);
+  });
+
   test('a compaction ends with what it left', async () => {
     const turn = await open();
     turn.submit('remember the word heron');

@@ -24,21 +24,17 @@ export function planNext(run: ClaudeRun, text: string, result?: Frame): NextRun 
   if (isLoginRefused(result)) {
     // The next start renews the login, for all turns that wait for it at once.
     if (payload.loginRetry || !run.login?.refused()) return undefined;
-    const goOn = hasBegun(run) ? continued(run, again) : again;
+    const goOn = continued(run, again);
     return { ...goOn, payload: { ...goOn.payload, loginRetry: true } };
   }
   const backoff = TRANSIENT_BACKOFF_MS[attempt];
   if (backoff !== undefined && isTransientClaudeError(result, text)) {
-    const goOn = hasBegun(run) ? continued(run, again) : again;
-    return { ...goOn, attempt: attempt + 1, delayMs: backoff };
+    return { ...continued(run, again), attempt: attempt + 1, delayMs: backoff };
   }
   if (payload.connLostRetry || !isConnLost(text)) return undefined;
   const goOn = continued(run, again);
   return { ...goOn, payload: { ...goOn.payload, connLostRetry: true }, delayMs: CONN_LOST_RETRY_DELAY_MS };
 }
-
-/** What was shown, done or heard must not come twice. */
-const hasBegun = (run: ClaudeRun): boolean => run.gotText || run.hadTool || joinedRelays(run).length > 0;
 
 /** Only the program's own result tells: a tool server may write its "401" into the same stderr. */
 const isLoginRefused = (result?: Frame): boolean => result?.api_error_status === 401;
@@ -74,7 +70,10 @@ function withSoFar(run: ClaudeRun, joined: readonly Relay[] = []): ClaudeTurnPay
   return { ...payload, soFar: { ...soFar, answeredAttempts: answeredAttempts(run) } };
 }
 
-/** Goes on in the very session that broke. A turn that never reached one, and a compaction, are asked again. */
+/**
+ * Goes on in the very session that broke: what was shown, done or heard must not come twice, and the session keeps the
+ * question. A turn that never reached one, and a compaction, are asked again.
+ */
 function continued(run: ClaudeRun, again: NextRun): NextRun {
   const { sessionId } = run;
   const payload = withSoFar(run, joinedRelays(run));
