@@ -31,7 +31,9 @@ export async function deepseekOnce(
   } catch (error) {
     if (isTimeoutError(error)) return { ok: false, error: t('main.prov.deepseekTimeout') };
     const said = masked(messageOf(error), key);
-    return { ok: false, error: said && said !== 'fetch failed' ? said : t('main.prov.deepseekGeneric') };
+    // No service has answered, but perhaps the page of a network that wants a login first.
+    const isUnreached = !said || said === 'fetch failed' || error instanceof SyntaxError;
+    return { ok: false, error: isUnreached ? t('main.prov.deepseekGeneric') : said };
   }
 }
 

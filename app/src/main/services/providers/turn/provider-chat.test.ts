@@ -10,6 +10,7 @@ import { readControlDeliverySummary } from '../../control/control-delivery-runti
 import { readControlShadowSummary } from '../../control/control-shadow-runtime.ts';
 import { ensureUploadsDir } from '../../files/index.ts';
 import type { Message } from '../chat-messages.ts';
+import { deepseekOnce } from '../deepseek/deepseek-once.ts';
 import { saveProviderKey } from '../provider-keys.ts';
 import { runDeepseekOnce } from '../providers.ts';
 import { openProviderWindow } from '../testing/provider-window.ts';
@@ -360,6 +361,12 @@ test('one question for the text buttons', async () => {
   expect(await runDeepseekOnce('@@fail 401')).toEqual({
     ok: false,
     error: expect.stringMatching('code 401'),
+  });
+  // As in a network that wants a login first.
+  const loginPage = async () => new Response('<!DOCTYPE html><title>Wi-Fi</title>');
+  expect(await deepseekOnce('key', 'Hi', loginPage)).toEqual({
+    ok: false,
+    error: t('main.prov.deepseekGeneric'),
   });
   saveProviderKey('deepseek', '');
   expect(await runDeepseekOnce('Hi')).toEqual({

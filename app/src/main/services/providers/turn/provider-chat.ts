@@ -136,8 +136,10 @@ function failureText({ name, local }: ProviderRecord, error: unknown, wasSilent:
   if (wasSilent) return t('main.prov.idleTimeout', { name });
   const detail = messageOf(error);
   if (error instanceof TurnFailure || codeOf(error) === 'BODY_TOO_BIG') return detail;
-  // The platform's words for a connection that could not be made, and for one that broke.
-  if (detail === 'fetch failed') return local ? ollamaDownError() : t('main.prov.unreachable', { name });
+  // The platform's words for a connection that could not be made, and for one that broke. In a network that wants a login
+  // first, its page answers in place of the service.
+  if (detail === 'fetch failed' || error instanceof SyntaxError)
+    return local ? ollamaDownError() : t('main.prov.unreachable', { name });
   if (detail === 'terminated') return local ? ollamaDownError() : t('main.prov.streamBroken', { name });
   return t('main.prov.failed', { name, detail: detail || t('main.prov.noReason') });
 }
