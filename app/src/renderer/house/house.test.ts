@@ -131,7 +131,7 @@ test("a room's name and a partition's length keep off stairs, furniture and door
   expect(Math.abs(x - 8050)).toBeLessThan(600);
   archAddItem(level, 'lawn', [8000, 10_000]).d = 9000;
   // With grass all over the room, they still keep off the table.
-  expect(placeOf(0)[0]).toEqual([expect.closeTo(10_240, -1), 10_000]);
+  expect(placeOf(0)[0]).toEqual([expect.closeTo(10_214, -1), 10_000]);
 });
 
 test("a small room's name is written smaller beside its door, not under its sizes", () => {
@@ -152,8 +152,23 @@ test("a small room's name is written smaller beside its door, not under its size
     { x0: 115, y0: 1465, x1: 565, y1: 1815 },
   ];
   const { at } = roomWords(technical, show, 300, [door, boiler], true);
-  expect(at.map(Math.round)).toEqual([815, 260]);
+  expect(at.map(Math.round)).toEqual([841, 260]);
   expect(level.rooms.map((own) => roomWords(own, show, 300, []).fs)).toEqual([300, 300, 300]);
+});
+
+test('a name of wide letters is kept the room that it needs beside a wall', () => {
+  const pts = through(8060, 8560, 11_850, 8560, 11_850, 10_850, 8060, 10_850);
+  const things = [
+    { x0: 11_300, y0: 8875, x1: 11_900, y1: 10_750 },
+    { x0: 9800, y0: 9500, x1: 10_200, y1: 9900 },
+    { x0: 9575, y0: 10_675, x1: 9825, y1: 10_925 },
+    { x0: 10_060, y0: 10_100, x1: 10_960, y1: 11_000 },
+    { x0: 10_060, y0: 8500, x1: 10_960, y1: 9400 },
+  ];
+  const room = { id: 'r9', name: 'Washroom men', pts };
+  const { fs, at } = roomWords(room, archShow({ unit: 'm' }), 300, things, true);
+  // The name's real width, in letters of this weight.
+  expect(at[0] - (7.6 * fs) / 2).toBeGreaterThan(8060);
 });
 
 test('in a corner that points inwards the sizes of the shorter wall give way', () => {

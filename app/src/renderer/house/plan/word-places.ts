@@ -37,6 +37,8 @@ import { LENGTH_OFF } from './outer-sizes.ts';
 /** As shares of the usual size of a label. */
 const LETTER_WIDTH = 0.58;
 const SMALLEST_LABEL = 0.7;
+/** Half as wide again as others. */
+const WIDE = /[mwMW@МШЩЖЮФЫмшщжюфы]/g;
 /** A room's words try this many places across and down. */
 const TRIES = 13;
 
@@ -163,7 +165,12 @@ export function roomWords(
   const finish = own.filter(Boolean).join(' · ');
   const area = archFmtArea(show, archArea(room.pts));
   const fit = (under: readonly string[]) => {
-    const letters = Math.max(name.length, 0.9 * area.length, ...under.map((text) => 0.7 * text.length));
+    const wide = name.match(WIDE)?.length ?? 0;
+    const letters = Math.max(
+      name.length + wide / 2,
+      0.9 * area.length,
+      ...under.map((text) => 0.7 * text.length),
+    );
     const lines = LINES[under.length + 1] ?? 0;
     return { under, letters, fitting: Math.min(width / (LETTER_WIDTH * letters), depth / lines) };
   };
