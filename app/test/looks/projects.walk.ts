@@ -112,6 +112,12 @@ test('projects, files, versions and the terminal', async () => {
       },
     },
     {
+      name: 'terminal-and-folders',
+      open: () => press('#toggle-folders'),
+      meant: UNDER_DRAWER,
+      close: () => press('#toggle-folders'),
+    },
+    {
       name: 'terminal-right',
       open: () => press('.term-pos-btn[data-pos="right"]'),
       close: async () => {
