@@ -158,13 +158,16 @@ test('whoever has discarded changes by mistake still reads how they come back', 
 test('once a version is saved, nobody reads any more that it was not', async () => {
   document.body.replaceChildren();
   const answers = [{ ok: false, error: 'The disk is full' }, { ok: true }];
-  const gitStatus = async () => ({ ok: true, isRepo: true, count: 1 });
+  const branches = ['main', 'anna/look'];
+  const gitStatus = async () => ({ ok: true, isRepo: true, count: 1, branch: branches.shift() });
   const gitCommit = async () => answers.shift();
   Object.assign(window, { sundrel: { gitStatus, gitCommit, gitStatusAll: async () => ({ ok: false }) } });
   const warnings: number[] = [];
   for (let n = 0; n < 2; n++) {
     const done = saveVersion({ dir: '/a', name: 'a' }, document.body);
     await expect.poll(() => all('.confirm .primary').length).toBe(1);
+    // Another branch than the project's own may be open by mistake.
+    expect(texts('.confirm p').join().includes('the branch “anna/look”')).toBe(n === 1);
     all('.confirm .primary')[0]?.click();
     await done;
     warnings.push(all('.toast-warn').length);

@@ -15,6 +15,8 @@ export const tellFailure = (key: string, err: string): void =>
 /** Once it has worked, the word that it had failed goes. */
 export const forgetFailure = (key: string): void => dropWarnings(t(key, { err: '' }).trim());
 
+const OWN_BRANCHES = ['main', 'master'];
+
 /** What the person wrote for a version that a hook then refused, by its project. */
 const refusedWords = new Map<string | null, string>();
 
@@ -47,12 +49,14 @@ export async function saveVersion({ dir, name }: VersionsTarget, trigger: HTMLEl
   const status = await ask(() => sundrel().gitStatus(dir));
   if (!status.ok) return void flashDismiss(status.error, undefined, t('common.close'));
   if (!status.isRepo) return flashStatus(t('versions.notRepo'));
-  const { count, inside } = status;
+  const { count, inside, branch } = status;
   if (count === 0 && inside)
     return void flashDismiss(t('changes.inside', { folder: inside }), undefined, t('common.close'));
   if (count === 0) return flashStatus(t('versions.nothingToSave'));
   const question = t('versions.saveConfirm', { project: name, count });
-  const words = await askForWords(question, refusedWords.get(dir) ?? '', trigger);
+  // Who has looked at somebody else's work may have forgotten to go back.
+  const place = branch && !OWN_BRANCHES.includes(branch) ? ` ${t('versions.saveBranch', { branch })}` : '';
+  const words = await askForWords(question + place, refusedWords.get(dir) ?? '', trigger);
   if (words === undefined) return;
   const stamp = new Date().toLocaleString(uiLocale());
   const message = t('versions.commitMsg', { desc: words || t('versions.commitDefault'), stamp });

@@ -36,6 +36,8 @@ export interface ProjectStatus {
   readonly ahead: number;
   /** A repository inside this one with something unsaved, which no version of this one will hold. */
   readonly inside?: string | undefined;
+  /** The empty text when the next version would be on no branch, or is the first one. */
+  readonly branch: string;
 }
 
 export interface ProjectDiff extends Pick<ProjectStatus, 'inside'> {

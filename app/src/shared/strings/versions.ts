@@ -85,6 +85,11 @@ export const versionsStrings: Strings = {
     en: 'Save a version of “{project}”? Changes: {count}. The version stays on this computer.',
     hy: 'Պահպանե՞լ «{project}» նախագծի տարբերակը։ Փոփոխություններ՝ {count}։ Տարբերակը կմնա այս համակարգչում։',
   },
+  'versions.saveBranch': {
+    ru: 'Она попадёт в ветку «{branch}».',
+    en: 'It goes to the branch “{branch}”.',
+    hy: 'Այն կհայտնվի «{branch}» ճյուղում։',
+  },
   'versions.descLabel': {
     ru: 'Что изменилось (можно не писать)',
     en: 'What changed (may stay empty)',

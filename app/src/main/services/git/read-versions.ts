@@ -16,7 +16,7 @@ import { changedInside } from './inner-repositories.ts';
 import { withNewFiles } from './new-files.ts';
 import { failed } from './refusals.ts';
 import { repoRootOf, withRepoLock } from './repo-lock.ts';
-import { placeOf, type RepoStatus, statusOf } from './repo-status.ts';
+import { currentBranch, placeOf, type RepoStatus, statusOf } from './repo-status.ts';
 import { finishWayBack, isHalfBack } from './restore-version.ts';
 import { runGit } from './run-git.ts';
 
@@ -30,9 +30,9 @@ const noRepo = (dir: string) => ({ ok: true, isRepo: false, dir: dir || null }) 
 export async function readStatus(dir: string): Promise<RepoAnswer<ProjectStatus>> {
   const { isRepo, count, ahead, changes = [], error } = await statusOf(dir);
   if (error) return { ok: false, error };
-  return isRepo
-    ? { ok: true, isRepo, dir, count, changes, ahead, inside: await changedInside(dir) }
-    : noRepo(dir);
+  if (!isRepo) return noRepo(dir);
+  const [inside, branch] = await Promise.all([changedInside(dir), currentBranch(dir)]);
+  return { ok: true, isRepo, dir, count, changes, ahead, inside, branch };
 }
 
 /** Ends with a whole line, unless one line is longer than a portion. */
