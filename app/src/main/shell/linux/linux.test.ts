@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { isThere } from '../../../../test/needed-program.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { callHere, callWith } from '../../core/safe/patient-fs.ts';
 import { handleLinks } from './desktop-entry.ts';
 import { systemLanguages } from './languages.ts';
 import { createLoginItem } from './login-item.ts';
@@ -37,6 +38,23 @@ test('the trash keeps namesakes apart and knows the way back', async () => {
   expect(decodeURIComponent(path)).toBe(item);
   expect(Math.abs(new Date(date ?? '').getTime() - Date.now())).toBeLessThan(60_000);
   await expect(trashItem(item)).rejects.toThrow('ENOENT');
+});
+
+test('a file of a second disk whose top belongs to the system goes to the own trash', async () => {
+  const item = join(dir, 'photo.png');
+  writeFileSync(item, 'photo');
+  callWith((name, given) => {
+    if (name === 'mkdirSync' && String(given[0]).includes('/.Trash-'))
+      throw Object.assign(new Error('EACCES: permission denied, mkdir'), { code: 'EACCES' });
+    const answer = callHere(name, given);
+    return name === 'lstatSync' && given[0] === join(dir, 'data', 'Trash') ? { dev: -1 } : answer;
+  });
+  await trashItem(item).finally(() => callWith(callHere));
+  expect([existsSync(item), readFileSync(join(dir, 'data/Trash/files/photo.png'), 'utf8')]).toEqual([
+    false,
+    'photo',
+  ]);
+  expect(readFileSync(join(dir, 'data/Trash/info/photo.png.trashinfo'), 'utf8')).toContain(`Path=${item}`);
 });
 
 test('the entry for the login starts exactly the command', ({ skip }) => {

@@ -1,6 +1,8 @@
 import { homedir } from 'node:os';
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import { codeOf } from '../../../shared/errors.ts';
+import { diskReader, told } from '../../core/disk-reader.ts';
+import { isReadOnly } from '../../core/not-saved.ts';
 import { disk } from '../../core/safe/disk.ts';
 import {
   closeSync,
@@ -21,21 +23,43 @@ export async function trashItem(path: string): Promise<void> {
   if (lstatSync(home).dev === dev) return move(item, home, item);
   // A rename can't leave its disk: every disk has a trash of its own at its top.
   const top = topOfDisk(dirname(item), dev);
-  move(item, join(top, `.Trash-${process.getuid?.()}`), relative(top, item));
+  try {
+    move(item, join(top, `.Trash-${process.getuid?.()}`), relative(top, item));
+  } catch (error) {
+    // On a second disk that place is often closed to everybody but the system.
+    if (!isReadOnly(error) || lstatSync(item).isDirectory()) throw error;
+    await copyAway(item, home);
+  }
 }
 
 function move(item: string, trash: string, origin: string): void {
+  const place = placeIn(trash, basename(item), origin);
+  try {
+    renameSync(item, place.path);
+  } catch (error) {
+    rmSync(place.note);
+    throw error;
+  }
+}
+
+async function copyAway(file: string, trash: string): Promise<void> {
+  const place = placeIn(trash, basename(file), file);
+  try {
+    (await told(diskReader(dirname(file)).copy(file, place.path)))();
+    rmSync(file);
+  } catch (error) {
+    for (const path of [place.path, place.note]) rmSync(path, { force: true });
+    throw error;
+  }
+}
+
+function placeIn(trash: string, wanted: string, origin: string): { path: string; note: string } {
   for (const folder of ['files', 'info']) mkdirSync(join(trash, folder), { recursive: true, mode: 0o700 });
   const deleted = new Date(Date.now() - new Date().getTimezoneOffset() * 60_000).toISOString().slice(0, 19);
   const way = origin.split('/').map(encodeURIComponent).join('/');
-  const note = `[Trash Info]\nPath=${way}\nDeletionDate=${deleted}\n`;
-  const name = reserve(join(trash, 'info'), basename(item), note);
-  try {
-    renameSync(item, join(trash, 'files', name));
-  } catch (error) {
-    rmSync(join(trash, 'info', `${name}.trashinfo`));
-    throw error;
-  }
+  const text = `[Trash Info]\nPath=${way}\nDeletionDate=${deleted}\n`;
+  const name = reserve(join(trash, 'info'), wanted, text);
+  return { path: join(trash, 'files', name), note: join(trash, 'info', `${name}.trashinfo`) };
 }
 
 /** The note is made first and alone: it claims a name that no other item has. */
