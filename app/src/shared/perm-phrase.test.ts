@@ -92,6 +92,10 @@ test.each([
 
 test.each([
   ['cd "a/my site" && FOO=1 sudo env make', 'Step by step: go to the folder my site → make'],
+  [
+    'set -e\npage="a.html"; film=$(ls -S *.mp4 | head -1)\nn=$(( 1 + 2 )); convert a.png $film',
+    `Step by step: list files → take part of a text → convert ${NESTED}`,
+  ],
   ["set -e\nP='my site/a.html'; photo() { base64 $1; }; photo a.jpg > $P", 'Step by step: base64 → photo'],
   ['ls | grep x | grep x', 'Step by step: list files → search in text'],
   [

@@ -15,8 +15,10 @@ const RUNS_ITS_INPUT = /(?<![.\w])[a-z]*sh\b/;
 const PERM_SHELL_LEAD = new Set(['do', 'then', 'else', 'elif', 'if', 'while', 'until', '!', '{', '(']);
 /** These do nothing by themselves. */
 const PERM_SHELL_END = new Set(['done', 'fi', 'esac', '}', ')', 'set']);
-/** The blanks in `P='my site/a.html'` part no words. One that runs a command is left alone. */
-const ASSIGNED = /(?<=(?:^|\s)[A-Za-z_]\w*=)(?:'[^']*'|"(?:\\.|[^\\"$`])*")/g;
+/** The blanks in `P='my site/a.html'` and `n=$(( n + 1 ))` part no words. */
+const ASSIGNED = /(?<=(?:^|\s)[A-Za-z_]\w*=)(?:'[^']*'|"(?:\\.|[^\\"$`])*"|\$\(\([-+*/%$\w\s]*\)\))/g;
+/** What `film=$(ls -S *.mp4)` runs is its step. */
+const RUN_FOR_VALUE = /(?<=(?:^|\s)[A-Za-z_]\w*=)"?(?:\$\(|`)/g;
 const THIS_COMPUTER =
   /^(?<quote>["']?)(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?(?:[/?][^"']*)?\k<quote>$/;
 /** Not `-xPROXY` and `-KFILE`, which may lead elsewhere. */
@@ -180,10 +182,12 @@ function asksThisComputer(link: string, prog: string): boolean {
   );
 }
 
+const ungrouped = (link: string) => link.replace(/^[\s(]+|[\s)]+$/g, '');
+
 /** The step word of one link; empty when it does nothing by itself. */
 export function permStepOf(grouped: string): string {
-  const link = grouped.replace(/^[\s(]+|[\s)]+$/g, '');
-  const words = wordsOf(link.replace(ASSIGNED, 'x'));
+  const link = ungrouped(grouped);
+  const words = wordsOf(ungrouped(grouped.replace(ASSIGNED, 'x')).replace(RUN_FOR_VALUE, ' '));
   if (words[0] === 'for') return t('perm.step.loop');
   const at = words.findIndex((word) => !isLead(word));
   const [opened = '', second = '', ...rest] = at < 0 ? [] : words.slice(at);
