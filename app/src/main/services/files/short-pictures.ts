@@ -1,6 +1,6 @@
-// A photo inside a page is a text of a million signs. A model is shown a short note in its place.
+// A photo or a film inside a page is a text of a million signs. A model is shown a short note in its place.
 
-const PICTURE = /(data:image\/[\w.+-]+;base64,)([\w+/=]{2000,})/g;
+const PICTURE = /(data:(?:image|video|audio)\/[\w.+-]+;base64,)([\w+/=]{2000,})/g;
 const NOTE = /;base64,\[\d+ KB left out\]/;
 /** Four signs of base64 are three bytes. */
 const SIGNS_PER_KB = (1024 * 4) / 3;

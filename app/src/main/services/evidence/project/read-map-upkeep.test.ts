@@ -4,7 +4,7 @@ import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { resultingText } from '../changes/agent-change-facts.ts';
 import { createReadMap, gapsIn } from '../reads/agent-read-map.ts';
 import { changedLines, leftAlone } from './changed-part.ts';
-import { noteVerdict, partialReadParams, wordParams } from './read-map-upkeep.ts';
+import { knownAfterCommand, noteVerdict, partialReadParams, wordParams } from './read-map-upkeep.ts';
 import { enabledProject } from './testing/enabled-project.ts';
 
 /** Ten lines of ten characters. */
@@ -227,6 +227,18 @@ test.each([
   const fragmentRanges = changedLines(text, `${left.join('\n')}\n`);
   const facts = { fragmentRanges, currentRevision: sha256Hex(text) };
   expect(wordParams(at(name), facts).readLines).toBe(readLines);
+});
+
+test("a photo and a film that a command has put into a studio's page may be changed by the next one", () => {
+  const name = 'Студия/Fair/page.html';
+  const [text, newText] = ['<h1>\n@@\n', `<h1>\n${PHOTO}\n${PHOTO.replace('image/png', 'video/mp4')}\n`];
+  const { at, write } = enabledProject({ [name]: text });
+  const map = createReadMap();
+  map.noteReadOutput(at(name), text);
+  const noteKnown = knownAfterCommand(map, at(name), 'EDIT', newText);
+  write({ [name]: newText });
+  noteKnown();
+  expect(map.readStateOf(at(name)).read?.fullFile).toBe(true);
 });
 
 test('of lines that all have twins only those count as touched that a command changes', () => {

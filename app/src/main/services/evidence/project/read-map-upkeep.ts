@@ -95,7 +95,9 @@ function fileAfter(readMap: ReadMap, real: string, change: OwnChange) {
     : isWhole
       ? [[0, total]]
       : knownAfter(before.text, after, carried, isOnePiece(change));
-  const ranges = merged(known);
+  // Who has read any line of a studio's page knows its pictures, also those that a command has put there.
+  const pictures = carried.length > 0 && isStudioPage(real) ? pictureLines(after) : [];
+  const ranges = merged([...known, ...pictures]);
   return { revision: sha256Hex(after), total, ranges, fullFile: gapsIn([[0, total]], ranges).length === 0 };
 }
 
