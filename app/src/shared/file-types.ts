@@ -1,7 +1,10 @@
-/** Folders of tools: never listed, searched, read or written. Compared in lower case. */
+/** Folders of tools, and of a whole disk: never listed, searched, read or written. Compared in lower case. */
 export const FS_SKIP: ReadonlySet<string> = new Set([
   ...['.git', '.hg', '.svn', 'node_modules', '__pycache__', '.venv', '.mypy_cache', '.pytest_cache'],
   ...['.gradle', '.next', '.turbo'],
+  // They stand where a project is a whole stick, and some of them nobody may open.
+  ...['lost+found', '.trash', '.trashes', '.spotlight-v100', '.fseventsd', '.documentrevisions-v100'],
+  ...['$recycle.bin', 'system volume information'],
 ]);
 
 /** Extensions that count as text without a look at the bytes: text attachments, searched documents. */

@@ -43,6 +43,9 @@ export function hasSkippedSegment(path: string): boolean {
   return path.split(sep).some(isSkippedName);
 }
 
+/** The trash of a disk has one folder for each person. */
+const TRASH = /^\.Trash-\d+$/;
+
 export function isSkippedName(name: string): boolean {
-  return FS_SKIP.has(name.toLowerCase());
+  return FS_SKIP.has(name.toLowerCase()) || TRASH.test(name);
 }

@@ -161,10 +161,14 @@ test('a ceiling holds until the project is walked anew', () => {
   ]);
 });
 
-test('a folder that cannot be listed fails every search until it can', () => {
-  const { root, at } = enabledProject({ 'closed/a.md': '' });
+test('a folder that cannot be listed fails every search until it can, but for those of a whole disk', () => {
+  const { root, at } = enabledProject({
+    'closed/a.md': '',
+    'lost+found/a.md': '',
+    '.Trash-1000/a.md': '',
+  });
   chmodSync(root, 0o755);
-  chmodSync(at('closed'), 0);
+  for (const folder of ['closed', 'lost+found', '.Trash-1000']) chmodSync(at(folder), 0);
   // Nothing is closed to root.
   const user = process.geteuid?.() ?? 0;
   process.seteuid?.(user || 'nobody');
