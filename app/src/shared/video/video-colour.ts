@@ -23,8 +23,11 @@ const n = (value: number) => printed(value, 6);
 const matrix = (rows: readonly (readonly number[])[], added: readonly number[] = []): string =>
   `<feColorMatrix values="${rows.map((row, i) => [...row, 0, added[i] ?? 0].map(n).join(' ')).join(' ')} 0 0 0 1 0"/>`;
 
-/** The shares of red, green and blue in a picture's light. */
+/** The shares of red, green and blue in a picture's light: those of BT.601. */
 const LIGHT = [0.299, 0.587, 0.114] as const;
+/** Left to itself ffmpeg 7 takes the shares of the clip's own video, which look different. */
+const TO_VIDEO = 'scale=out_color_matrix=bt601:out_range=tv,format=yuv444p';
+const FROM_VIDEO = 'scale=in_color_matrix=bt601:in_range=tv,format=gbrp';
 
 /**
  * ffmpeg changes a picture's light apart from its colours, in the numbers that a video has for them: the light from 16 to
@@ -48,10 +51,8 @@ function levels(contrast: number, saturation: number, bright = 0): Change {
     [light, 1 / blue, 0],
   ];
   const added = back.map(([, ofBlue = 0, ofRed = 0]) => -16 / 219 - ((ofBlue + ofRed) * 128) / 255);
-  return {
-    film: `eq=brightness=${n(bright)}:contrast=${n(contrast)}:saturation=${n(saturation)}`,
-    monitor: toVideo + matrix(back, added),
-  };
+  const eq = `eq=brightness=${n(bright)}:contrast=${n(contrast)}:saturation=${n(saturation)}`;
+  return { film: `${TO_VIDEO},${eq},${FROM_VIDEO}`, monitor: toVideo + matrix(back, added) };
 }
 
 /** More red and less blue, or the reverse. */

@@ -6,7 +6,7 @@ import { plainColour, sourceFrames, stamp, stillFrames } from './frames.ts';
 import { type Chain, type Graph, through } from './graph.ts';
 import { convert, FILM_TO_RGB, withLook } from './look.ts';
 import { mainLane } from './main-lane.ts';
-import { atOpacity, motionFilters, opacityFilters, withPlace } from './place.ts';
+import { isFaded, motionFilters, opacityFilters, withPlace } from './place.ts';
 import type { RenderCaption, RenderLayer } from './render-spec.ts';
 
 function layerPicture(graph: Graph, film: Film, layer: Placed<RenderLayer>, part: Span): Chain {
@@ -26,13 +26,20 @@ function layerPicture(graph: Graph, film: Film, layer: Placed<RenderLayer>, part
 function blended(graph: Graph, film: Film, below: Chain, layer: Placed<RenderLayer>, stretch: Span): Chain {
   const { fx } = layer.item;
   const part = partOf(layer, stretch);
+  const backInFilm = (rgb: Chain) => through(rgb, ...convert('yuv420p'), ...stamp(stretch.start, film.fps));
   const neutral = plainColour(gradeBlendBase(fx.blend), 'gbrp', part, film);
   const flat = graph.join([neutral, layerPicture(graph, film, layer, part)], 'overlay=format=gbrp');
-  const { commands, filter } = atOpacity(graph, fx, 'blend', ['c0_opacity', 'c1_opacity', 'c2_opacity']);
   const base = through(below, ...FILM_TO_RGB, ...stamp(part.start, film.fps));
-  // The commands come with the later of the two inputs, just before their frame is blended.
-  const mixed = graph.join([base, through(flat, ...commands)], `${filter}:all_mode=${fx.blend}`);
-  return through(mixed, ...convert('yuv420p'), ...stamp(stretch.start, film.fps));
+  const blend = `blend=all_mode=${fx.blend}`;
+  if (!isFaded(fx)) return backInFilm(graph.join([base, flat], blend));
+  // The blend's own opacity would take its keyframes too early: ffmpeg 7 reads one input ahead of the other.
+  const [under, beneath] = graph.split(base);
+  const mixed = through(
+    graph.join([beneath, flat], blend),
+    'format=gbrap',
+    ...opacityFilters(graph, fx, 'gbrap'),
+  );
+  return backInFilm(graph.join([under, mixed], 'overlay=format=gbrp'));
 }
 
 function withLayer(graph: Graph, film: Film, below: Chain, layer: Placed<RenderLayer>, stretch: Span): Chain {

@@ -76,22 +76,16 @@ export function motionFilters(fx: ClipFx, frames: number, part: Span, size: Fram
 }
 
 /**
- * The filter `name` with each of its `options` at the piece's opacity. With keyframes `commands` sets them
+ * On V1 the colour fades towards the black field; a layer becomes transparent. With keyframes commands set the opacity
  * frame by frame, which costs a tenth of working out every pixel with `geq`.
  */
-export function atOpacity(graph: Graph, fx: ClipFx, name: string, options: readonly string[]) {
-  const target = `${name}@${graph.fresh('opacity')}`;
-  const filter = `${target}=${options.map((option) => `${option}=${n(fx.opacity / 100)}`).join(':')}`;
-  if (!kfHas({ fx }, 'opacity')) return { commands: [], filter };
-  const share = `clip(${expressionOf(fx, 'opacity', 'T')}/100,0,1)`;
-  const orders = options.map((option) => `[expr] ${target} ${option} '${share}'`);
-  return { commands: [`sendcmd=f=${graph.file('txt', `0 ${orders.join(', ')};`)}`], filter };
-}
-
-/** On V1 the colour fades towards the black field; a layer becomes transparent. */
 export function opacityFilters(graph: Graph, fx: ClipFx, format: PixelFormat): string[] {
   if (!isFaded(fx)) return [];
   const channels = format === 'gbrap' ? ['aa'] : ['rr', 'gg', 'bb'];
-  const { commands, filter } = atOpacity(graph, fx, 'colorchannelmixer', channels);
-  return [...commands, filter];
+  const target = `colorchannelmixer@${graph.fresh('opacity')}`;
+  const filter = `${target}=${channels.map((channel) => `${channel}=${n(fx.opacity / 100)}`).join(':')}`;
+  if (!kfHas({ fx }, 'opacity')) return [filter];
+  const share = `clip(${expressionOf(fx, 'opacity', 'T')}/100,0,1)`;
+  const orders = channels.map((channel) => `[expr] ${target} ${channel} '${share}'`);
+  return [`sendcmd=f=${graph.file('txt', `0 ${orders.join(', ')};`)}`, filter];
 }
