@@ -1,12 +1,7 @@
 // Versions leave this computer only here. The token is in the environment of the one run: on no command line, in no file.
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Refusal } from '../../../shared/channels/files.ts';
 import type { Done, PushInfo } from '../../../shared/channels/git.ts';
-import { messageOf } from '../../../shared/errors.ts';
 import { countOf } from '../../../shared/values.ts';
-import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { redactKnownSecret, redactSecrets } from '../../core/safe/index.ts';
 import { githubSite, parseGithubRemote } from './github-remote.ts';
@@ -14,15 +9,16 @@ import { refuse } from './refusals.ts';
 import { currentBranch } from './repo-status.ts';
 import { runGit } from './run-git.ts';
 
-/** Git asks "Password for 'https://user@host': ". After a redirect that may be another host, which gets no answer. */
-const ASKPASS = `#!/bin/sh
-case "$1" in
-  *://*/*) exit 1 ;;
-  "Username for '$VARNOLT_GITHUB_SCHEME//$VARNOLT_GITHUB_HOST': ") echo x-access-token ;;
-  "Password for '$VARNOLT_GITHUB_SCHEME//"*"@$VARNOLT_GITHUB_HOST': ") printf '%s\\n' "$VARNOLT_GITHUB_TOKEN" ;;
-  *) exit 1 ;;
-esac
-`;
+/**
+ * Git asks it for the login to a host. After a redirect that may be another host, which gets no answer. It is a line for
+ * the shell, since many a temporary folder lets no program start.
+ */
+const HELPER = [
+  '!f() { while IFS== read -r name value; do',
+  'case "$name" in protocol) scheme=$value ;; host) host=$value ;; esac; done;',
+  'test "$1 $scheme: $host" = "get $VARNOLT_GITHUB_SCHEME $VARNOLT_GITHUB_HOST" &&',
+  'printf "username=x-access-token\\npassword=%s\\n" "$VARNOLT_GITHUB_TOKEN"; }; f',
+].join(' ');
 
 /** The first that fits: a line "unable to access" with a 403 is about the token. */
 const FAILURES = [
@@ -76,31 +72,22 @@ export async function push(dir: string, token: string): Promise<Done> {
   // In full: a branch may be called "--mirror", or begin with the "+" that forces.
   const ref = `refs/heads/${info.branch}`;
   const site = githubSite();
-  let folder = '';
-  try {
-    folder = mkdtempSync(join(tmpdir(), 'varnolt-git-'));
-    const script = join(folder, 'askpass.sh');
-    writeFileSync(script, ASKPASS, { mode: 0o700 });
-    // A credential helper would store the token in the clear.
-    const settings = ['-c', 'credential.helper=', '-c', 'credential.useHttpPath=false'];
-    const upstream = info.firstPush ? ['--set-upstream'] : [];
-    const { code, stderr } = await runGit(
-      [...settings, 'push', ...upstream, 'origin', `${ref}:${ref}`],
-      dir,
-      {
-        GIT_ASKPASS: script,
-        GIT_TERMINAL_PROMPT: '0',
-        VARNOLT_GITHUB_TOKEN: token,
-        VARNOLT_GITHUB_SCHEME: site?.protocol ?? '',
-        VARNOLT_GITHUB_HOST: site?.host ?? '',
-      },
-    );
-    if (code === 0) return { ok: true };
-    const said = redactKnownSecret(stderr, token);
-    return refuseTooBig(said, info) ?? { ok: false, error: pushErrorText(said) };
-  } catch (error) {
-    return { ok: false, error: `${t('main.git.pushFailGeneric')} ${messageOf(error)}` };
-  } finally {
-    if (folder) attempt('[git] askpass', () => rmSync(folder, { recursive: true, force: true }));
-  }
+  // The empty one clears the person's own helpers, which would store the token in the clear.
+  const helpers = ['', HELPER].flatMap((helper) => ['-c', `credential.helper=${helper}`]);
+  const upstream = info.firstPush ? ['--set-upstream'] : [];
+  const { code, stderr } = await runGit(
+    [...helpers, '-c', 'credential.useHttpPath=false', 'push', ...upstream, 'origin', `${ref}:${ref}`],
+    dir,
+    {
+      // Nobody else is asked.
+      GIT_ASKPASS: '',
+      GIT_TERMINAL_PROMPT: '0',
+      VARNOLT_GITHUB_TOKEN: token,
+      VARNOLT_GITHUB_SCHEME: site?.protocol ?? '',
+      VARNOLT_GITHUB_HOST: site?.host ?? '',
+    },
+  );
+  if (code === 0) return { ok: true };
+  const said = redactKnownSecret(stderr, token);
+  return refuseTooBig(said, info) ?? { ok: false, error: pushErrorText(said) };
 }
