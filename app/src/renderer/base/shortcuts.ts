@@ -13,7 +13,8 @@ const SHORTCUTS = {
   saveFile: 'Mod+S',
   // In a house; Shift redoes
   undoHouse: 'Mod+Z',
-  // In a document of a studio, for a step back that its arrow took
+  // In a document of a studio
+  undoDocument: 'Mod+Z',
   redoDocument: 'Mod+Shift+Z',
   redoDocumentToo: 'Mod+Y',
   // In the description of a new picture

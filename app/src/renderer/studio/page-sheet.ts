@@ -8,11 +8,11 @@ import { pageFrame } from '../base/page-sandbox.ts';
 import { studioCommentField } from './own-chat.ts';
 import { pageText, parsePage, wordsOf } from './page-parts.ts';
 import { shownText } from './page-twin.ts';
-import { redoKeysInPage } from './redo-keys.ts';
 import { studioDraw } from './studio-head.ts';
 import { studioPartsWire } from './studio-parts.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
 import type { StudioSheet } from './studio-table.ts';
+import { undoKeysInPage } from './undo-keys.ts';
 
 const MARKER = 'data-vnt-pick';
 const FIELD_ROOM = { w: 320, h: 72 };
@@ -31,7 +31,7 @@ function studioPage(studio: StudioState, f: StudioFile): HTMLElement {
     frame.contentWindow?.scrollTo({ top, behavior: 'instant' });
     if (studio.pick) studioPickWire(studio, f, view, frame);
     printAsWritten(frame, () => pageFrame(f.text, f.name));
-    if (frame.contentDocument) redoKeysInPage(studio, frame.contentDocument);
+    if (frame.contentDocument) undoKeysInPage(studio, frame.contentDocument);
   });
   studioPartsWire(studio, f, view, frame, file);
   // A comment that isn't sent yet goes over to the new drawing.

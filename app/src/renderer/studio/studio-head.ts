@@ -8,19 +8,18 @@ import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { menuRow, openMenuPop } from '../base/menu-pop.ts';
 import { redrawMd } from '../base/redraw-md.ts';
-import { shortcutLabel } from '../base/shortcuts.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus, flashUnsaved } from '../base/toast.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { planIconBtn, planIconText } from '../plan/plan-elements.ts';
 import { isSendBusy } from '../send/busy.ts';
 import { carriedText, textsWithPictures } from './carried-pictures.ts';
-import { redoKeysOn } from './redo-keys.ts';
 import { STUDIO_ICON, STUDIO_KIND_ICON } from './studio-icons.ts';
 import { studioCanUndo, studioUndo } from './studio-save.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
 import { studioMedia, studioSheets } from './studio-table.ts';
 import { studioReload, studioRender, studioWide } from './studio-window.ts';
+import { tellUndone, undoKeysOn } from './undo-keys.ts';
 import { waitingTexts } from './waiting-texts.ts';
 
 type Sign = keyof typeof STUDIO_ICON;
@@ -96,11 +95,10 @@ export function studioTools(studio: StudioState, undo = studioUndo): HTMLElement
     // Whoever edits a page's texts goes on typing: a space must not press the button again.
     if (detail > 0 && kind === 'page' && studio.partText) (currentTarget as HTMLElement).blur();
     undo(studio);
-    // What has changed may be out of sight. A house has a button for the way forward.
-    if (kind !== 'arch')
-      flashStatus(t('studio.undone', { keys: shortcutLabel('redoDocument') }), studio.sheet);
+    // A house has a button for the way forward.
+    if (kind !== 'arch') tellUndone(studio);
   };
-  redoKeysOn(studio);
+  undoKeysOn(studio);
   const menu = tool('download', 'chat.planDownload', () => openMenuPop(menu, studioMenuItems(studio)));
   return el(
     'div',

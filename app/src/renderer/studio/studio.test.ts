@@ -17,7 +17,6 @@ import { studioChatsOfBefore } from '../state/studio-chats.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
 import { studioCardTag, studioSendQuotes } from './chat-link.ts';
-import { redoKeysInPage } from './redo-keys.ts';
 import { studioHas, studioRebase } from './studio-folder.ts';
 import { startWaitingTexts, studioRedo, studioSave, studioUndo } from './studio-save.ts';
 import {
@@ -30,6 +29,7 @@ import {
 import { type MediaEntry, studioMedia } from './studio-table.ts';
 import { openStudio, studioReload, studioRender } from './studio-window.ts';
 import { one, openStudioPage, press, STUDIO, textsOf } from './testing/studio-page.ts';
+import { undoKeysInPage } from './undo-keys.ts';
 import { keepWaiting, waitingTexts } from './waiting-texts.ts';
 
 async function openPlan(text: string) {
@@ -248,20 +248,21 @@ test.each([
   expect([studio.file?.text, read('plan.md')]).toEqual(['theirs', 'theirs']);
 });
 
-test('a field in a page that was typed in keeps its own redo, and any other place brings the document back', async () => {
+test('a field in a page that was typed in keeps its own steps, and any other place takes the document back and forward', async () => {
   const { studio, file } = await openPlan('one');
   await studioSave(studio, file, 'two', true);
   studioUndo(studio);
   const page = document.implementation.createHTMLDocument();
-  redoKeysInPage(studio, page);
+  undoKeysInPage(studio, page);
   const field = page.body.appendChild(page.createElement('input'));
   field.dispatchEvent(new Event('input', { bubbles: true }));
-  const redo = { key: 'z', code: 'KeyZ', ctrlKey: true, shiftKey: true, bubbles: true };
-  const textAfter = (place: HTMLElement) => {
-    place.dispatchEvent(new KeyboardEvent('keydown', redo));
+  const press = { key: 'z', code: 'KeyZ', ctrlKey: true, bubbles: true };
+  const textAfter = (place: HTMLElement, shiftKey: boolean) => {
+    place.dispatchEvent(new KeyboardEvent('keydown', { ...press, shiftKey }));
     return studio.file?.text;
   };
-  expect([textAfter(field), textAfter(page.body)]).toEqual(['one', 'two']);
+  expect([textAfter(field, true), textAfter(page.body, true)]).toEqual(['one', 'two']);
+  expect([textAfter(field, false), textAfter(page.body, false)]).toEqual(['two', 'one']);
 });
 
 test('the keyboard keeps its place when an item is deleted or the first document reached, and a typed item its document', async () => {

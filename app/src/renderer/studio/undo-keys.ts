@@ -1,7 +1,9 @@
-// The keys that take back a step which "undo" in a document's head took.
-import { isShortcut } from '../base/shortcuts.ts';
+// The keys that take a document a step back, as "undo" in its head does, and forward again.
+import { t } from '../base/i18n.ts';
+import { isShortcut, shortcutLabel } from '../base/shortcuts.ts';
 import { docOf } from '../base/size-watch.ts';
-import { studioRedo } from './studio-save.ts';
+import { flashStatus } from '../base/toast.ts';
+import { studioCanUndo, studioRedo, studioUndo } from './studio-save.ts';
 import { openStudios, type StudioState } from './studio-state.ts';
 import { studioRender } from './studio-window.ts';
 
@@ -9,13 +11,29 @@ import { studioRender } from './studio-window.ts';
 const typed = new WeakSet<EventTarget>();
 const noteTyping = ({ target }: Event) => target && typed.add(target);
 
-const isRedo = (event: KeyboardEvent) =>
-  !event.defaultPrevented && (isShortcut(event, 'redoDocument') || isShortcut(event, 'redoDocumentToo'));
+/** What has changed may be out of sight. */
+export const tellUndone = ({ sheet }: StudioState): void =>
+  flashStatus(t('studio.undone', { keys: shortcutLabel('redoDocument') }), sheet);
 
-function redoByKey(studio: StudioState, event: KeyboardEvent): void {
+function undo(studio: StudioState): boolean {
+  // Letters that were just typed in a page are the latest step.
+  void studio.file?.flush?.();
+  if (!studioCanUndo(studio)) return false;
+  studioUndo(studio);
+  tellUndone(studio);
+  return true;
+}
+
+function stepOf(event: KeyboardEvent): typeof undo | undefined {
+  if (event.defaultPrevented) return undefined;
+  if (isShortcut(event, 'redoDocument') || isShortcut(event, 'redoDocumentToo')) return studioRedo;
+  return isShortcut(event, 'undoDocument') ? undo : undefined;
+}
+
+function stepByKey(studio: StudioState, event: KeyboardEvent): void {
   // A house has keys of its own.
-  if (!isRedo(event) || studio.view !== 'docs' || studio.file?.kind === 'arch') return;
-  if (!studioRedo(studio)) return;
+  if (studio.view !== 'docs' || studio.file?.kind === 'arch') return;
+  if (!stepOf(event)?.(studio)) return;
   event.preventDefault();
   if (!docOf(studio.sheet).activeElement?.matches('.studio-edit')) return;
   // The text that comes takes the caret, as after a press in the head, and at once: the next letters are meant for it.
@@ -24,15 +42,15 @@ function redoByKey(studio: StudioState, event: KeyboardEvent): void {
 }
 
 /** For the frame of a page, which keeps its keys to itself. A form in it has edits of its own, too. */
-export function redoKeysInPage(studio: StudioState, page: Document): void {
+export function undoKeysInPage(studio: StudioState, page: Document): void {
   page.addEventListener('input', noteTyping);
   page.addEventListener('keydown', (event) => {
-    if (!event.target || !typed.has(event.target)) redoByKey(studio, event);
+    if (!event.target || !typed.has(event.target)) stepByKey(studio, event);
   });
 }
 
 function onKey(event: KeyboardEvent): void {
-  if (!isRedo(event)) return;
+  if (!stepOf(event)) return;
   // A separate window passes its keys on as copies.
   const page = event.view?.document ?? document;
   const focused = page.activeElement ?? page.body;
@@ -46,11 +64,11 @@ function onKey(event: KeyboardEvent): void {
   const isMeant = (studio: StudioState) =>
     focused === page.body ? isInFront(studio) : studio.stage.contains(focused);
   const studio = openStudios().findLast(isMeant);
-  if (studio) redoByKey(studio, event);
+  if (studio) stepByKey(studio, event);
 }
 
 /** Call it as often as you like. */
-export function redoKeysOn({ stage }: StudioState): void {
+export function undoKeysOn({ stage }: StudioState): void {
   stage.addEventListener('input', noteTyping);
   // A separate window keeps the keys of its fields to itself.
   for (const place of [stage, document]) place.addEventListener('keydown', onKey as EventListener);
