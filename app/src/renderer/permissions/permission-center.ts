@@ -234,12 +234,11 @@ function emptyField(input: HTMLTextAreaElement): void {
   input.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
-/** What was begun before the card came, or goes with a quote, is about something else. */
-function isAboutCard({ dataset: shown }: HTMLElement, { dataset }: HTMLElement, text: string): boolean {
-  const { draft } = shown;
-  delete shown.draft;
-  const { quotes = [] } = knownInst(dataset.agent ?? '', dataset.instanceId ?? '') ?? {};
-  return quotes.length === 0 && !(draft && text.startsWith(draft));
+/** It may be about something else. */
+function wasBegunBefore({ dataset }: HTMLElement, text: string): boolean {
+  const { draft } = dataset;
+  delete dataset.draft;
+  return Boolean(draft && text.startsWith(draft));
 }
 
 function sendOption(card: HTMLElement, place: number): void {
@@ -252,7 +251,8 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   const head = permQueues.get(col.dataset.instanceId ?? '')?.[0];
   const card = askingCardOf(col);
   if (!head || !card || text.length > MESSAGE_MAX || chatLeftAtWork(col)) return false;
-  const isAbout = isAboutCard(card, col, text);
+  const { quotes = [] } = knownInst(col.dataset.agent ?? '', head.instanceId) ?? {};
+  const isAbout = !wasBegunBefore(card, text) && quotes.length === 0;
   const isStep = head.kind !== 'question';
   const isAgain = forgetUnclear(card, input);
   const turn = liveTurnOf(head.instanceId);
@@ -271,7 +271,7 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   }
   const place = isAbout ? placeOfSaid(head, card, text) : -1;
   if (head.hearsNoWords && place < 0) return false;
-  if (decision === 'unclear' || (isAbout && place < 0 && !isAgain && mayAccept(head, text))) {
+  if (decision === 'unclear' || (quotes.length === 0 && place < 0 && !isAgain && mayAccept(head, text))) {
     keepUnclear(card, input, decision ? 'perm.card.sayAllow' : 'perm.card.sayAccept');
     return true;
   }

@@ -83,6 +83,20 @@ test.each([
   expect(replies).toMatchObject([{ message: words }]);
 });
 
+test('praise that was begun before the card of a result came accepts it when it is sent again', () => {
+  const input = one<HTMLTextAreaElement>('.input');
+  input.value = 'Very nice';
+  const qOptions = [{ qid: '0', label: 'Accept', description: '', said: 'result' }] as const;
+  ask('Done?', { kind: 'question', qOptions });
+  expect([say('Very nice'), replies, textOf('.perm-card [role="status"]')]).toEqual([
+    true,
+    [],
+    expect.stringContaining('say “Accept”'),
+  ]);
+  say('Very nice');
+  expect(replies).toMatchObject([{ choice: '0' }]);
+});
+
 test("a number chooses the answer that stands under it, unless the agent's question is about a number", () => {
   const qOptions = ['Below the books', 'Above the books'].map((label, at) => ({
     ...{ qid: String(at), label, description: '' },
