@@ -1,4 +1,4 @@
-import { isLongLine } from '../reads/read-records.ts';
+import { gapsIn, isLongLine, merged, type Range } from '../reads/read-records.ts';
 import { keptLines } from './kept-lines.ts';
 
 /** The length of the beginning that two texts share. */
@@ -145,3 +145,7 @@ export function oldLines(
     return old.isAll || old.words.includes(inOrder(old.lines.slice(from - 1, to).join('\n')));
   };
 }
+
+/** The parts of these ranges that somebody else's change leaves alone. Where it takes lines out, the one before them is to be read again. */
+export const stillStanding = (before: string, after: string, ranges: readonly Range[]): Range[] =>
+  gapsIn(merged(leftAlone(before, after, ranges)), changedLines(after, before));

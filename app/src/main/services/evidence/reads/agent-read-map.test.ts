@@ -38,6 +38,19 @@ test('portions of one revision join in any order; another revision throws them a
   });
 });
 
+test('who reads again what another program has changed still knows the other lines', () => {
+  const { root, map, at, state } = reading({ a: 'one\ntwo\nthree\nfour\n' });
+  map.noteReadOutput(at('a'), 'one\ntwo\nthree\nfour\n');
+  writeTree(root, { a: 'one\ntwo\nTHREE and more\nfour\n' });
+  map.noteReadOutput(at('a'), 'one');
+  expect(state('a').confirmedRead?.ranges).toEqual([
+    [0, 8],
+    [23, 28],
+  ]);
+  map.noteReadOutput(at('a'), 'THREE and more\n');
+  expect(state('a').read?.fullFile).toBe(true);
+});
+
 test('what can’t be proven leaves no record', () => {
   const { map, at, state } = reading({
     a: 'xxx\n',

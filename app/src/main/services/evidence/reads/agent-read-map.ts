@@ -7,7 +7,7 @@ import { textOf } from '../../../../shared/values.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
 import { isStudio, isStudioPage, isStudioText, pictureLines } from '../../files/index.ts';
-import { changedLines, leftAlone } from '../project/changed-part.ts';
+import { stillStanding } from '../project/changed-part.ts';
 import {
   type FileSnapshot,
   fileRevision,
@@ -27,15 +27,7 @@ import {
   type SliceMetadata,
   slicePortion,
 } from './read-portions.ts';
-import {
-  gapsIn,
-  merged,
-  mergeRead,
-  type Portion,
-  prefixEnd,
-  type Range,
-  type ReadRecord,
-} from './read-records.ts';
+import { mergeRead, type Portion, prefixEnd, type Range, type ReadRecord } from './read-records.ts';
 import { createOwnChanges, type OwnChanges } from './taken-back.ts';
 
 export { fileRevision, fileSnapshot } from './disk-snapshots.ts';
@@ -103,6 +95,7 @@ export type UpkeepView = ReturnType<ReadMap['upkeepView']>;
 /** Of so many own writes the turn will know what it wrote: the latest. */
 export const EXPECT_CAP = 64;
 const FORGOTTEN_KEYS_CAP = 64;
+const TEXTS_CAP = 100;
 
 const realPathOf = (target: unknown) => (textOf(target).trim() ? resolveSafe(textOf(target).trim()) : null);
 
@@ -114,8 +107,8 @@ export function createReadMap() {
   const forgottenKeys = new Set<string>();
   /** Files of which the turn needed no more than a part: it asked for one, or changes what it read. */
   const enough = new Set<string>();
-  /** What person and agent write at the same time, as the turn knows it. */
-  const shared = new Map<string, FileSnapshot>();
+  /** What was read last, as the turn knows it. */
+  const texts = new Map<string, FileSnapshot>();
   const own = createOwnChanges((real) => reads.get(real)?.revision ?? null);
   let forgottenPartial: readonly PartialRead[] = [];
   let tick = 0;
@@ -151,9 +144,20 @@ export function createReadMap() {
     }
   }
 
+  /** Of a file that was changed meanwhile the turn still knows the lines that stand there as before. */
+  function carryOver(real: string, now: FileSnapshot): void {
+    const record = reads.get(real);
+    const known = texts.get(real);
+    if (!record || !known || record.revision !== known.revision || now.revision === known.revision) return;
+    const still = (ranges: readonly Range[]) => stillStanding(known.text, now.text, ranges);
+    const [ranges, confirmed] = [still(record.ranges), still(record.confirmed)];
+    const total = now.text.length;
+    reads.set(real, { ...record, fullFile: false, revision: now.revision, ranges, confirmed, total });
+  }
+
   /**
-   * Of a studio's house or text that was changed meanwhile the turn still knows the lines that stand there as before. To
-   * be asked before a change is judged, and right after its write: the person may draw or type on, or take it back.
+   * A studio's house or text is known on without being read again. To be asked before a change is judged, and right after
+   * its write: the person may draw or type on, or take it back.
    */
   function followPerson(real: string): void {
     settle();
@@ -161,24 +165,10 @@ export function createReadMap() {
     const record = reads.get(real);
     const now = record && fileSnapshot(real);
     if (!now || !record || (record.revision !== now.revision && own.hasReplaced(real, now.revision))) return;
-    const known = shared.get(real);
-    if (known && record.revision === known.revision && now.revision !== known.revision) {
-      // Also of what was taken out: the line before it is to be read again.
-      const touched = changedLines(now.text, known.text);
-      const still = (ranges: readonly Range[]) =>
-        gapsIn(merged(leftAlone(known.text, now.text, ranges)), touched);
-      if (record.fullFile) enough.add(real);
-      reads.set(real, {
-        ...record,
-        fullFile: false,
-        revision: now.revision,
-        ranges: still(record.ranges),
-        confirmed: still(record.confirmed),
-        total: now.text.length,
-      });
-    }
+    if (record.fullFile && record.revision !== now.revision) enough.add(real);
+    carryOver(real, now);
     if (reads.get(real)?.revision !== now.revision) return;
-    shared.set(real, now);
+    texts.set(real, now);
     // The turn knows it as it stands.
     own.keep(real, now.revision);
   }
@@ -193,6 +183,13 @@ export function createReadMap() {
       want.file = null;
     }
     followPerson(real);
+    const revision = given[0]?.revision;
+    const now = reads.get(real)?.revision === revision ? null : fileSnapshot(real);
+    if (now && now.revision === revision) {
+      // Else each edit of a file that another program has changed would cost a reading of its own.
+      carryOver(real, now);
+      dropOldest(texts.set(real, now), TEXTS_CAP);
+    }
     for (const portion of given)
       reads.set(real, { ...mergeRead(reads.get(real), portion), touchedAt: ++tick });
     followPerson(real);
@@ -265,7 +262,7 @@ export function createReadMap() {
 
   function empty(stillPartial: readonly PartialRead[]): void {
     forgottenPartial = stillPartial;
-    for (const store of [reads, listed, briefs, expected, shared, own]) store.clear();
+    for (const store of [reads, listed, briefs, expected, texts, own]) store.clear();
   }
 
   /** The agent's memory of the turn was compacted. An event with a key counts once. */
