@@ -43,5 +43,5 @@ export function takeFences(text: string, blocks: Blocks): string {
 const fencedMarkup = (lang: string, code: readonly string[]) =>
   svgFigure(lang, code.join('\n')) ?? codeBlock(code);
 
-const codeBlock = (code: readonly string[]) =>
+export const codeBlock = (code: readonly string[]) =>
   `<pre class="code-block"><code>${escapeHtml(code.join('\n'))}</code></pre>`;

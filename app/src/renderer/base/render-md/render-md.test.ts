@@ -29,6 +29,11 @@ test.each([
     '<ol><li><pre class="code-block"><code>ls</code></pre></li><li>b</li></ol>',
   ],
   ['```js\na < b\n\n  c', '<pre class="code-block"><code>a &lt; b\n\n  c</code></pre>'],
+  [
+    'Run\n\n    npm run *a*\n\n    node _b_\n\n    Dear Anna,\n\ntext\n    more',
+    '<p>Run</p><pre class="code-block"><code>npm run *a*\n\nnode _b_\n\nDear Anna,</code></pre><p>text<br>more</p>',
+  ],
+  ['    Dear Anna,\n\n    — Иду!', '<p>Dear Anna,</p><p>— Иду!</p>'],
   ['````\n```\n````\nx', '<pre class="code-block"><code>```</code></pre><p>x</p>'],
   ['2 * 3 * 4, a*b*c, my__var__x', '<p>2 * 3 * 4, a*b*c, my__var__x</p>'],
   ['**a *b* c** и *d*', '<p><strong>a <em>b</em> c</strong> и <em>d</em></p>'],

@@ -1,5 +1,5 @@
 import type { AnswerSource } from '../../../shared/chat-records.ts';
-import { takeFences } from './fences.ts';
+import { codeBlock, takeFences } from './fences.ts';
 import { inlineHtml } from './inline.ts';
 import { type Blocks, isPlaceholder } from './markup.ts';
 import { parseTables, type TableRoom } from './tables.ts';
@@ -19,6 +19,9 @@ const DEEPEST = 8;
 const HEADING = /^(#{1,6})\s+(.+)$/s;
 export const ITEM = /^( *)([-*]|\d{1,9}[.)])(?:[ \t]+(.*))?$/s;
 const TASK = /^\[([xXхХ~ ]?)\]\s+(\S.*)$/s;
+
+/** A README's commands stand four blanks in. So may the first line of a paragraph, which begins like a sentence. */
+const CODE = /^ {4,}(?:[a-z$./#{@~<]|[A-Z]{2,}(?![A-Za-z]))/;
 
 /** More than three underscores are a line to write on, as on a worksheet. */
 const isDivider = (line: string) =>
@@ -72,7 +75,15 @@ function blockAt(lines: readonly string[], at: number, place: Place, inParagraph
   // "In\n2024. ..." is a sentence, not a list.
   const beginsList =
     marker && (!inParagraph || (text && (!isNumber(marker) || Number.parseInt(marker, 10) === 1)));
-  return beginsList && place.depth <= DEEPEST ? list(lines, at, place) : undefined;
+  if (beginsList && place.depth <= DEEPEST) return list(lines, at, place);
+  return place.depth === 0 && !inParagraph && CODE.test(line) ? indentedCode(lines, at) : undefined;
+}
+
+function indentedCode(lines: readonly string[], from: number) {
+  const isCode = (line?: string) => line?.startsWith('    ') === true;
+  let end = from;
+  while (isCode(lines[end]) || (lines[end] === '' && isCode(lines[end + 1]))) end += 1;
+  return { markup: codeBlock(lines.slice(from, end).map((line) => line.slice(4))), end };
 }
 
 function quotation(lines: readonly string[], at: number, place: Place) {
