@@ -41,6 +41,11 @@ export const gitStrings: Strings = {
     en: 'The project is not under git, so it has no versions. Run git init in its folder.',
     hy: 'Նախագիծը git-ի տակ չէ, ուստի տարբերակներ չունի։ Կատարեք git init նրա պանակում։',
   },
+  'main.git.unreadable': {
+    ru: 'Файл «{file}» принадлежит другому пользователю, и прочитать его нельзя, поэтому версия не сохранена. Откройте к нему доступ или впишите его в .gitignore и повторите.',
+    en: 'The file “{file}” belongs to another user and cannot be read, so no version was saved. Make it readable or name it in .gitignore, and try again.',
+    hy: '«{file}» ֆայլը պատկանում է մեկ այլ օգտատիրոջ և հնարավոր չէ կարդալ, ուստի տարբերակը չի պահպանվել։ Բացեք դրա հասանելիությունը կամ գրեք այն .gitignore-ում և նորից փորձեք։',
+  },
   'main.git.foreign': {
     ru: 'Папка принадлежит другому пользователю или пришла с другого компьютера, поэтому git не открывает её версии. Если вы ей доверяете, выполните в терминале: {line}',
     en: 'This folder belongs to another user or comes from another computer, so git does not open its versions. If you trust it, run in the terminal: {line}',

@@ -247,6 +247,14 @@ test.each([
   expect(failed({ code: 128, stdout: '', stderr }, 'main.git.addFail')).toEqual(refuse('main.git.diskFull'));
 });
 
+test('a file that may not be read is named as what keeps a version from being saved', () => {
+  const stderr =
+    'error: open("db.log"): Permission denied\nerror: unable to index file \'db.log\'\nfatal: adding files failed';
+  expect(failed({ code: 128, stdout: '', stderr }, 'main.git.addFail')).toEqual(
+    refuse('main.git.unreadable', { file: 'db.log' }),
+  );
+});
+
 test('a missing git and endless output are neither a yes nor a no', async () => {
   const { root } = twoFiles();
   expect(await runGit(['status'], root, { PATH: '/nowhere' })).toEqual({ code: -1, stdout: '', stderr: '' });

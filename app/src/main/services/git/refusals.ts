@@ -13,6 +13,9 @@ export const lockIn = (stderr: string): string | undefined =>
 function known({ stderr }: GitRunResult): Refusal | undefined {
   const lock = lockIn(stderr);
   if (lock) return refuse('main.git.locked', { lock });
+  // As of a file that a program in a container has written.
+  const [, file] = /^error: open\("(.+)"\): Permission denied$/m.exec(stderr) ?? [];
+  if (file) return refuse('main.git.unreadable', { file });
   // The last is all that git says of a file of the work tree.
   return /No space left on device|Out of diskspace|error: unable to write file /.test(stderr)
     ? refuse('main.git.diskFull')
