@@ -174,6 +174,25 @@ test('a save is on disk when it is told, and a lock that a power cut left is not
   expect(await saveVersion(root, '')).toEqual({ ok: true, committed: true });
 });
 
+test.each([
+  ['bash\n/usr/bin/git\n', false],
+  ['bash\ndigit\n', true],
+])(
+  'the old lock of a git that was killed is in the way only while one runs: %j',
+  async (running, isSaved) => {
+    const { root, write } = twoFiles();
+    const bin = tempFolder();
+    writeFileSync(join(bin, 'ps'), `#!/bin/sh\nprintf '%s' '${running}'\n`, { mode: 0o755 });
+    vi.stubEnv('PATH', `${bin}:${process.env.PATH}`);
+    const lock = join(root, '.git/index.lock');
+    write({ 'a.md': 'two\n' });
+    writeFileSync(lock, '');
+    const threeMinutesAgo = Date.now() / 1000 - 180;
+    utimesSync(lock, threeMinutesAgo, threeMinutesAgo);
+    expect((await saveVersion(root, '')).ok).toBe(isSaved);
+  },
+);
+
 test('a save for which the disk has no room leaves nothing there, nor does one that a power cut ended', async () => {
   const { root, git, write } = twoFiles();
   // From half a gigabyte on, git writes a file into a pack of its own.

@@ -1,5 +1,6 @@
 // Every git command of the workspace. What only reads runs by itself in any enabled project, also a stranger's,
 // so it starts no program that the repository names.
+import { execFileSync } from 'node:child_process';
 import { closeSync, openSync, readdirSync, readSync, rmSync, statSync } from 'node:fs';
 import { uptime } from 'node:os';
 import { join } from 'node:path';
@@ -83,9 +84,22 @@ export const runGit: GitRunner = async (args, cwd, extraEnv = {}) => {
 
 const computerStarted = () => Date.now() - uptime() * 1000;
 
-/** A power cut in the middle of a save leaves git's lock, which would refuse every later one. Its owner can't run any more. */
+/** Some programs work on versions without git, and none of them needs its lock for so long. */
+const OTHERS_LOCK_MS = 2 * 60_000;
+
+const runsAnyGit = (): boolean =>
+  orElse(() => /^(?:.*\/)?git(?:-.*)?$/m.test(execFileSync('ps', ['-axo', 'comm=']).toString()), true);
+
+/**
+ * A power cut in the middle of a save leaves git's lock, which would refuse every later one, and so does a git that was
+ * killed. Its owner can't run any more.
+ */
 export const isDeadLock = (lock: string): boolean =>
-  !isFar(lock) && orElse(() => statSync(lock).mtimeMs < computerStarted(), false);
+  !isFar(lock) &&
+  orElse(() => {
+    const { mtimeMs } = statSync(lock);
+    return mtimeMs < computerStarted() || (Date.now() - mtimeMs > OTHERS_LOCK_MS && !runsAnyGit());
+  }, false);
 
 function removeDeadLock({ code, stderr }: GitRunResult): boolean {
   const lock = code === 0 ? undefined : lockIn(stderr);
