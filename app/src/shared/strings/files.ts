@@ -126,6 +126,11 @@ export const filesStrings: Strings = {
     en: 'The file is too big to show here. Ask an agent about it, or open it in another program.',
     hy: 'Ֆայլը չափազանց մեծ է այստեղ ցուցադրելու համար։ Հարցրեք դրա մասին գործակալին կամ բացեք այլ ծրագրով։',
   },
+  'main.files.noRight': {
+    ru: 'Этот файл принадлежит другому пользователю, и читать его вам нельзя.',
+    en: 'This file belongs to another user, and you may not read it.',
+    hy: 'Այս ֆայլը պատկանում է մեկ այլ օգտատիրոջ, և դուք չեք կարող այն կարդալ։',
+  },
   'main.files.gone': {
     ru: 'Этого файла больше нет: его переместили, переименовали или удалили.',
     en: 'This file is no longer there: it was moved, renamed or deleted.',

@@ -2,7 +2,7 @@ import { isUtf8 } from 'node:buffer';
 import type { Stats } from 'node:fs';
 import { basename, dirname } from 'node:path';
 import type { FileView, SaveAnswer } from '../../../shared/channels/files.ts';
-import { isMissing, messageOf } from '../../../shared/errors.ts';
+import { codeOf, isMissing, messageOf } from '../../../shared/errors.ts';
 import { archIsHouseFile } from '../../../shared/house/model.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
@@ -56,7 +56,7 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
     };
   } catch (error) {
     if (isMissing(error)) return refuse(path.includes('\ufffd') ? 'main.files.oldName' : 'main.files.gone');
-    return { ok: false, error: messageOf(error) };
+    return codeOf(error) === 'EACCES' ? refuse('main.files.noRight') : { ok: false, error: messageOf(error) };
   }
 }
 
