@@ -121,6 +121,9 @@ test('a turn that goes on under a confirmed plan reads it before the person is a
     ok: false,
     word: expect.stringContaining('varnolt_task_read'),
   });
+  expect(await run('node --test none.test.js; sed -i s/Old/New/ index.html')).toMatchObject({
+    word: expect.stringContaining('varnolt_task_read'),
+  });
   expect(chat.person.cards).toHaveLength(1);
   expect(await run('cat index.html')).toMatchObject({ ok: true });
   await read();

@@ -12,7 +12,7 @@ import {
 import { realRoots } from '../../files/index.ts';
 import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
-import { runKindOf } from '../../task-policy/run-kind.ts';
+import { lineOnlyRuns, runKindOf } from '../../task-policy/run-kind.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { createUntaskedRecorder, isUntasked } from '../../task-policy/untasked-test-run.ts';
 import { fail, type TaskError } from '../contract/task-contract.ts';
@@ -135,7 +135,9 @@ export async function executeCommand(
     noteRefusedDeletion: (path) => files.tried.note('deleted', path),
     authorize(asked, hasRun) {
       const isTasked = !isUntasked(asked.identity) && !isAutonomyPlan(plan());
-      if (isTasked && !isRun && core.handedHash() !== contract()) assertPlanRead(commandLine(asked.input));
+      const asks = commandLine(asked.input);
+      // After a build the same line may write what the plan asks for.
+      if (isTasked && !lineOnlyRuns(asks) && core.handedHash() !== contract()) assertPlanRead(asks);
       return commandAccess.authorize(asked, hasRun);
     },
     check(command, identity, ...rest) {
