@@ -77,6 +77,11 @@ export const editsStrings: Strings = {
     en: 'the user’s disk is full. Tell them to free some space and to write to you then.',
     hy: 'օգտատիրոջ սկավառակը լի է։ Խնդրեք նրան տեղ ազատել և դրանից հետո գրել ձեզ։',
   },
+  'main.pe.badName': {
+    ru: 'в имени есть один из знаков \\ : * ? " < > |, а диск проекта их не принимает. Выберите другое имя.',
+    en: 'the name holds one of \\ : * ? " < > |, which the disk of this project does not take. Choose another name.',
+    hy: 'անվան մեջ կա \\ : * ? " < > | նշաններից մեկը, որոնք նախագծի սկավառակը չի ընդունում։ Ընտրեք այլ անուն։',
+  },
   'main.pe.readOnly': {
     ru: 'пользователю нельзя писать в эту папку, или её диск только для чтения. Попросите его разрешить там запись и после этого написать вам.',
     en: 'the user may not write in this folder, or its disk is read-only. Tell them to allow writing there and to write to you then.',

@@ -211,6 +211,15 @@ test.each<[string, (turn: Turn) => Promise<unknown>, string[]]>([
   },
 );
 
+test('an agent whose new folder has a name that a stick does not take hears so', async () => {
+  const { root, files, at } = openTurn(TREE);
+  fillDisk(root, 'EINVAL');
+  expect(await files.directory({ path: at('Plan: spring') })).toMatchObject({
+    ok: false,
+    text: expect.stringContaining('Choose another name'),
+  });
+});
+
 test('an edit that the person allowed while they changed the file themselves needs no second card, another one does', async () => {
   const turn = openTurn(TREE, 'ask');
   turn.read('greet.txt');

@@ -3,7 +3,7 @@ import { isUtf8 } from 'node:buffer';
 import { constants } from 'node:fs';
 import { extname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
-import { isNoSpace, messageOf } from '../../../shared/errors.ts';
+import { codeOf, isNoSpace, messageOf } from '../../../shared/errors.ts';
 import { BINARY_EXT } from '../../../shared/file-types.ts';
 import type { Params } from '../../../shared/strings/entry.ts';
 import { textOf } from '../../../shared/values.ts';
@@ -31,14 +31,21 @@ export interface Refused {
 /** Only agents read it. */
 export const refused = (key: string, params?: Params): Refused => ({ ok: false, error: agent(key, params) });
 
-/** On a full disk, and where they may not write, only the person can help. */
-export function whatUserMustMend(error: unknown): string | undefined {
+/** These a stick, which is made for Windows too, takes in no name. */
+const NOT_IN_NAMES = /[\\:*?"<>|]/;
+
+/** What the person or the agent itself can do about it. On a full disk, and where they may not write, only the person can help. */
+export function whatToMend(error: unknown): string | undefined {
   if (isNoSpace(error)) return agent('main.pe.diskFull');
-  return isReadOnly(error) ? agent('main.pe.readOnly') : undefined;
+  if (isReadOnly(error)) return agent('main.pe.readOnly');
+  // On a network disk another process has met the error, and told only its words.
+  const [, name = ''] = /([^/]*)'$/.exec(messageOf(error)) ?? [];
+  const isRefusedName = ['EINVAL', 'ENOENT'].includes(codeOf(error)) && NOT_IN_NAMES.test(name);
+  return isRefusedName ? agent('main.pe.badName') : undefined;
 }
 
 export const notWritten = (error: unknown): Refused =>
-  refused('main.pe.applyFailed', { err: whatUserMustMend(error) ?? messageOf(error) });
+  refused('main.pe.applyFailed', { err: whatToMend(error) ?? messageOf(error) });
 
 export function checkPath(
   given: unknown,

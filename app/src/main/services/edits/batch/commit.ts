@@ -8,7 +8,7 @@ import { breathe } from '../../../core/breathe.ts';
 import { warn } from '../../../core/log.ts';
 import { fail } from '../../../core/task-values.ts';
 import { fsyncDirs, type WaitingFile } from '../../files/index.ts';
-import { notWritten, whatUserMustMend } from '../write-belt.ts';
+import { notWritten, whatToMend } from '../write-belt.ts';
 import {
   assertWritable,
   type BatchEntry,
@@ -57,7 +57,7 @@ export type BatchResult =
       readonly ok: false;
       readonly code: 'TASK_BATCH_ROLLED_BACK' | 'TASK_BATCH_RECOVERY_REQUIRED';
       readonly recoveryRef: string;
-      /** What only the person can mend, such as a full disk: the code doesn't tell it. */
+      /** What can be done, as about a full disk: the code doesn't tell it. */
       readonly error?: string;
     };
 
@@ -93,7 +93,7 @@ export async function commitBatch(batch: Batch): Promise<BatchResult> {
         ok: false,
         code: 'TASK_BATCH_ROLLED_BACK',
         recoveryRef: record.id,
-        ...(whatUserMustMend(failure) && { error: notWritten(failure).error }),
+        ...(whatToMend(failure) && { error: notWritten(failure).error }),
       };
     } catch {
       await writeState(backupDir, record, 'RECOVERY_REQUIRED').catch((error) =>

@@ -9,7 +9,7 @@ export function fillDisk(folder: string, code = 'ENOSPC'): void {
     const isNew = name === 'mkdirSync' || (name === 'openSync' && given[1] === 'wx');
     const path = String(given[0]);
     if (!isNew || existsSync(path) || !isWithin(path, folder)) return callHere(name, given);
-    throw Object.assign(new Error(`${code}: no file can be made`), { code });
+    throw Object.assign(new Error(`${code}: not made, open '${path}'`), { code });
   });
   onTestFinished(() => callWith(callHere));
 }
