@@ -3,7 +3,7 @@ import { carriesMark, isFlag, tableOf } from './flags.ts';
 import { programName } from './line-scanner.ts';
 import { readsThisMachine } from './local-requests.ts';
 import { psShowsEnvironments } from './ps-words.ts';
-import { awkReads, jqReads, streamEditorReads } from './script-readers.ts';
+import { awkReads, jqReads, sqliteReads, streamEditorReads } from './script-readers.ts';
 import { ANY_WORDS } from './substitutions.ts';
 
 interface Runner {
@@ -84,6 +84,7 @@ export function subCommandReads(given: readonly string[], depth = 0, fromInput =
   if (words.length === 2 && VERSION_QUESTIONS.get(second ?? '')?.includes(program)) return true;
   if (lists.streamEditors.includes(program)) return streamEditorReads(words);
   if (lists.awkPrograms.includes(program)) return awkReads(words);
+  if (program === 'sqlite3') return sqliteReads(words);
   if (shellWorksOutAWord(program, words) || (program === 'ps' && psShowsEnvironments(words))) return false;
   if (program === 'jq' && !jqReads(words)) return false;
   const looks =

@@ -1,4 +1,4 @@
-// sed, awk and jq take a program as an argument, and that program can write or open files and start others.
+// sed, awk, jq and sqlite3 take a program as an argument, and that program can write or open files and start others.
 import { isFlag } from './flags.ts';
 
 const MAX_SED_SCRIPT_LENGTH = 4096;
@@ -105,3 +105,36 @@ function awkWordWrites(word: string): boolean {
 /** `import "../a" as $a; $a` prints a file. */
 export const jqReads = (words: readonly string[]): boolean =>
   !words.some((word) => /(?:^|[;\n])\s*(?:import|include)\b/.test(word));
+
+/** How an answer is written, and that nothing is changed. */
+const SQLITE_FLAG =
+  /^--?(?:readonly|safe|batch|bail|header|noheader|ascii|box|column|csv|html|json|line|list|markdown|quote|table|tabs)$/;
+const READ_ONLY_FILE = /^file:[^?]+\?(?:mode=ro|immutable=1)$/;
+const SQLITE_VALUE_FLAG = /^--?(?:separator|nullvalue)$/;
+const SQL_QUESTION = /^\s*(?:select|with|values|explain)\b/i;
+/** Besides what changes a table: statements and functions that write or open other files, or start a program. */
+const SQL_CHANGES =
+  /\b(?:insert|update|delete|replace\s+into|create|drop|alter|attach|vacuum|reindex|analyze|pragma|writefile|readfile|fsdir|edit|load_extension)\b/i;
+/** How the tables are made. */
+const SQLITE_TABLES = /^(?:\.(?:tables|schema|indexes)(?: [\w%]+)?|pragma table_info\(\w+\);?)$/i;
+
+/** `sqlite3 -readonly shop.db "select …"`. Else it would make a file that is missing. */
+export function sqliteReads(words: readonly string[]): boolean {
+  let at = 1;
+  for (; isFlag(words[at] ?? ''); at++) {
+    const word = words[at] ?? '';
+    if (SQLITE_VALUE_FLAG.test(word)) at++;
+    else if (!SQLITE_FLAG.test(word)) return false;
+  }
+  const [file = '', ...questions] = words.slice(at);
+  const isReadOnly =
+    words.slice(1, at).some((word) => /^--?readonly$/.test(word)) || READ_ONLY_FILE.test(file);
+  // Without any question they come from the input.
+  return (
+    isReadOnly &&
+    questions.length > 0 &&
+    questions.every(
+      (sql) => SQLITE_TABLES.test(sql.trim()) || (SQL_QUESTION.test(sql) && !SQL_CHANGES.test(sql)),
+    )
+  );
+}
