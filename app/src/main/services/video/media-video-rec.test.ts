@@ -7,7 +7,10 @@ import { tempFolder } from '../../../../test/temp-folder.ts';
 import { lookAtFolder } from '../../core/folder-looks.ts';
 import { t } from '../../core/i18n.ts';
 import '../../core/patient-looks.ts';
+import type { Registry } from '../../core/serve.ts';
 import { okOf, put, useMediaService } from '../media/testing/studio.ts';
+import { registerVideo } from './media-video.ts';
+import type { RecorderEvent } from './media-video-rec.ts';
 import { openVideoStudio } from './testing/video-studio.ts';
 
 const service = useMediaService();
@@ -75,7 +78,7 @@ test('a voice recording that a crash cut off is among the sounds after the next 
   await vi.waitFor(() => expect(readdirSync(s.d.video).filter((name) => name.endsWith('.webm'))).toEqual([]));
 });
 
-test('a video that finds no room is refused for the disk, and not as a bad one', async () => {
+test('a video that finds no room is refused for the disk, and does not come in by itself at the next start', async () => {
   const s = openVideoStudio(service);
   const camcorder = put(join(tempFolder(), '00001.MTS'), 'G'.repeat(200));
   disk.isFull = true;
@@ -83,4 +86,7 @@ test('a video that finds no room is refused for the disk, and not as a bad one',
     disk.isFull = false;
   });
   expect(await s.videoImport(s.dir, [camcorder])).toEqual({ ok: false, error: t('main.files.diskFull') });
+  s.quit();
+  registerVideo(s.registry as unknown as Registry<RecorderEvent>, s);
+  expect(await s.videoList(s.dir)).toMatchObject({ ok: true, rest: false });
 });

@@ -126,6 +126,8 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
         const copied = await take(source, file, stop).finally(() => coming.delete(file));
         if (!copied.ok && stop.aborted) return NO;
         if (!copied.ok) {
+          // The person hears of it at once. At the next start it would come in beside what they have chosen again.
+          if (copied.unwritten) refused.push(source);
           failed = copied.missing ? t('main.mvideo.noFfmpeg') : ffWords(copied);
           continue;
         }
