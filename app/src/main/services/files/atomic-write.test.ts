@@ -49,13 +49,16 @@ test('replaces the whole file; the old one lives on under its other name', () =>
 test.each([
   ['a disk', () => undefined],
   ['a stick', behaveAsStick],
+  ['a share of the desktop', () => behaveAsStick('ENOTSUP')],
 ])('on %s a create-only write leaves what is there, and an edit lands', (_place, prepare) => {
   prepare();
   writeFileAtomic(file, 'first', { createOnly: true });
   expect(() => writeFileAtomic(file, 'second', { createOnly: true })).toThrow('EEXIST');
   expect(readFileSync(file, 'utf8')).toBe('first');
-  writeFileAtomic(file, 'edited', { mode: 0o664 });
-  expect(readFileSync(file, 'utf8')).toBe('edited');
+  for (const mode of [0o664, 0o600]) {
+    writeFileAtomic(file, `edited ${mode}`, { mode });
+    expect(readFileSync(file, 'utf8')).toBe(`edited ${mode}`);
+  }
   expect(names()).toEqual(['notes.md']);
 });
 

@@ -14,7 +14,16 @@ import {
   renameSync,
   rmSync,
 } from '../../core/safe/patient-fs.ts';
-import { closeQuietly, flushed, fsyncDir, fsyncDirs, removeQuietly, setMode, writeAll } from './durable.ts';
+import {
+  closeQuietly,
+  flushed,
+  fsyncDir,
+  fsyncDirs,
+  isUnknownToDisk,
+  removeQuietly,
+  setMode,
+  writeAll,
+} from './durable.ts';
 import { isAllowedPath } from './path-belt.ts';
 import { safeName } from './safe-name.ts';
 import { forgetTemporary, noteTemporary } from './unfinished-writes.ts';
@@ -196,15 +205,12 @@ function receiptOf(path: string, temporary: Temporary, bytes: Uint8Array): Commi
   });
 }
 
-/** What the file systems of sticks and of some shares answer, which know no second name of a file. */
-const NO_LINKS = ['EPERM', 'ENOTSUP', 'EOPNOTSUPP', 'ENOSYS'];
-
 /** Never takes a name that another file has. */
 function nameNew(temporary: string, file: string): void {
   try {
     linkSync(temporary, file);
   } catch (error) {
-    if (!NO_LINKS.includes(codeOf(error))) throw error;
+    if (!isUnknownToDisk(error)) throw error;
     return void nameByRename(temporary, file);
   }
   rmSync(temporary);

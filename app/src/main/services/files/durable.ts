@@ -26,15 +26,19 @@ interface TornTail {
 }
 
 /** These say that a folder can't be fsynced here. EACCES, EPERM and EBADF are real refusals and stay as they are. */
-const UNSUPPORTED = new Set(['EINVAL', 'ENOTSUP', 'EOPNOTSUPP', 'ENOSYS']);
+const UNSUPPORTED = ['EINVAL', 'ENOTSUP', 'EOPNOTSUPP', 'ENOSYS'];
 
-/**
- * Sets who may use a new file. Many a share and stick gives all its files one owner and the same rights, and nobody else
- * may set them: what is there then stands, unless the file must be closed to others.
- */
+/** Sticks and many shares know no second name of a file, and let nobody set its rights. */
+export const isUnknownToDisk = (error: unknown): boolean => ['EPERM', ...UNSUPPORTED].includes(codeOf(error));
+
+/** Where nobody can set who may use a new file, it stays as it is, unless it must be closed to others and is open to them. */
 export function setMode(fd: number, mode: number): void {
-  const isOurs = fstatSync(fd).uid === process.getuid?.();
-  if (isOurs || (mode & 0o077) === 0) fchmodSync(fd, mode);
+  try {
+    fchmodSync(fd, mode);
+  } catch (error) {
+    const isTooOpen = (mode & 0o077) === 0 && (fstatSync(fd).mode & 0o077) !== 0;
+    if (isTooOpen || !isUnknownToDisk(error)) throw error;
+  }
 }
 
 /** Fixes on disk which names the folder holds. */
@@ -69,7 +73,8 @@ export async function flushed(path: string, fd: number): Promise<void> {
   else await promisify(fsync)(fd);
 }
 
-const whyNotFixed = (error: unknown) => (UNSUPPORTED.has(codeOf(error)) ? unsupported(codeOf(error)) : error);
+const whyNotFixed = (error: unknown) =>
+  UNSUPPORTED.includes(codeOf(error)) ? unsupported(codeOf(error)) : error;
 
 /** Creates every missing folder of the path and fixes each in its parent. */
 export function mkdirsDurable(dir: string, mode?: number, retried = false): void {
