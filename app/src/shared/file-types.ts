@@ -3,7 +3,7 @@ export const FS_SKIP: ReadonlySet<string> = new Set([
   ...['.git', '.hg', '.svn', 'node_modules', '__pycache__', '.venv', '.mypy_cache', '.pytest_cache'],
   ...['.gradle', '.next', '.turbo'],
   // They stand where a project is a whole stick, and some of them nobody may open.
-  ...['lost+found', '.trash', '.trashes', '.spotlight-v100', '.fseventsd', '.documentrevisions-v100'],
+  ...['lost+found', '.trashes', '.spotlight-v100', '.fseventsd', '.documentrevisions-v100'],
   ...['$recycle.bin', 'system volume information'],
 ]);
 

@@ -2,10 +2,10 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { ASSIGNMENT, programName } from '../../../control-core/commands/line-scanner.ts';
 import { isPrinted } from '../../../control-core/commands/substitutions.ts';
-import { FS_SKIP } from '../../../shared/file-types.ts';
 import { orElse } from '../../core/attempt.ts';
 import { isThere, isWithin, pathResolved, resolveSafe, toAbsolute } from '../../core/safe/index.ts';
 import { readdirSync } from '../../core/safe/patient-fs.ts';
+import { isSkippedName } from '../files/index.ts';
 import { searchPatterns } from './search-patterns.ts';
 
 /** Stands for a place that the line doesn't tell. */
@@ -95,7 +95,7 @@ export function linksBelow(root: string): string[] {
   for (const folder of folders) {
     for (const entry of orElse(() => readdirSync(folder, { withFileTypes: true }), [])) {
       const path = join(folder, entry.name);
-      if (FS_SKIP.has(entry.name)) continue;
+      if (isSkippedName(entry.name)) continue;
       if (entry.isSymbolicLink()) places.push(resolveSafe(path));
       if (entry.isDirectory() && folders.length < FOLDERS_MAX) folders.push(path);
     }

@@ -139,6 +139,8 @@ test('the viewer shows text, images and why it shows nothing', async () => {
   symlinkSync('.env', project('harmless.txt'));
   mkdirSync(project('.git'));
   put('.git/config', '');
+  mkdirSync(project('.trash'));
+  put('.trash/old.md', 'old');
   put('../outside/x', '');
 
   const view = (name: string) => ask('readFile', project(name));
@@ -157,6 +159,8 @@ test('the viewer shows text, images and why it shows nothing', async () => {
   expect(await view('big.arch.json')).toMatchObject({ kind: 'binary', note: t('main.files.tooBigView') });
   expect(await view('harmless.txt')).toMatchObject({ kind: 'binary', note: t('main.files.secretHidden') });
   expect(await view('.git/config')).toEqual({ ok: false, error: t('main.files.serviceFolder') });
+  // Some programs for notes keep there what one deletes.
+  expect(await view('.trash/old.md')).toMatchObject({ kind: 'text' });
   expect(await view('../outside/x')).toEqual({ ok: false, error: t('main.files.fileOutOfAccess') });
   expect(await view('none')).toEqual({ ok: false, error: t('main.files.gone') });
   // What the system's bytes became on their way into a text names no file.

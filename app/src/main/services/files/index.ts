@@ -1,4 +1,4 @@
-export { ATTACH_TEXT_EXT, FS_SKIP, IMG_MIME } from '../../../shared/file-types.ts';
+export { ATTACH_TEXT_EXT, IMG_MIME } from '../../../shared/file-types.ts';
 export { AI_TEXT_LIMIT } from '../../core/text.ts';
 export { folderWithRules, lookForAgentRules } from './agent-rules.ts';
 export {

@@ -43,8 +43,8 @@ export function hasSkippedSegment(path: string): boolean {
   return path.split(sep).some(isSkippedName);
 }
 
-/** The trash of a disk has one folder for each person. */
-const TRASH = /^\.Trash-\d+$/;
+/** The trash of a disk, and of each person on it. A project's own `.trash` is a folder like any other. */
+const TRASH = /^\.Trash(?:-\d+)?$/;
 
 export function isSkippedName(name: string): boolean {
   return FS_SKIP.has(name.toLowerCase()) || TRASH.test(name);
