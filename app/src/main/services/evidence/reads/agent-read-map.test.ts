@@ -49,6 +49,16 @@ test('who reads again what another program has changed still knows the other lin
   ]);
   map.noteReadOutput(at('a'), 'THREE and more\n');
   expect(state('a').read?.fullFile).toBe(true);
+
+  // Also after a change of its own.
+  const text = 'one\nTWO\nTHREE and more\nfour\n';
+  const [revision, total] = [sha256Hex(text), text.length];
+  map.expectOwnWrite(at('a'), { file: { revision, total, ranges: [[0, total]], fullFile: true } });
+  writeTree(root, { a: text });
+  expect(state('a').read?.fullFile).toBe(true);
+  writeTree(root, { a: text.replace('four', 'five') });
+  map.noteReadOutput(at('a'), 'five\n');
+  expect(state('a').read?.fullFile).toBe(true);
 });
 
 test('what can’t be proven leaves no record', () => {

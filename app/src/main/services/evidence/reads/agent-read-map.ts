@@ -124,11 +124,15 @@ export function createReadMap() {
     return names?.every(isOwn) || sameNames(listed.get(dir) ?? [], names) ? names : null;
   }
 
+  const keepText = (real: string, now: FileSnapshot) => dropOldest(texts.set(real, now), TEXTS_CAP);
+
   /** An own write counts as known only when exactly what was expected stands on disk. */
   function settle(): void {
     for (const [real, want] of expected) {
-      if (want.file && want.file.revision === fileRevision(real)) {
+      const now = want.file && fileSnapshot(real);
+      if (want.file && now && now.revision === want.file.revision) {
         own.note(real);
+        keepText(real, now);
         reads.set(real, { ...want.file, confirmed: want.file.ranges, touchedAt: ++tick });
         want.file = null;
       }
@@ -168,7 +172,7 @@ export function createReadMap() {
     if (record.fullFile && record.revision !== now.revision) enough.add(real);
     carryOver(real, now);
     if (reads.get(real)?.revision !== now.revision) return;
-    texts.set(real, now);
+    keepText(real, now);
     // The turn knows it as it stands.
     own.keep(real, now.revision);
   }
@@ -188,7 +192,7 @@ export function createReadMap() {
     if (now && now.revision === revision) {
       // Else each edit of a file that another program has changed would cost a reading of its own.
       carryOver(real, now);
-      dropOldest(texts.set(real, now), TEXTS_CAP);
+      keepText(real, now);
     }
     for (const portion of given)
       reads.set(real, { ...mergeRead(reads.get(real), portion), touchedAt: ++tick });
