@@ -79,10 +79,11 @@ export function noteCommandOutput(reader: OutputReader, command: Command, cwd: s
     }
     if (!LISTS.test(line)) return;
     // The line may have gone into one of them first.
-    for (const folder of namedFolders(line, cwd, real)) {
-      reader.noteListingOutput(folder, shown);
-      noteListedPaths(reader, shown, folder);
-    }
+    for (const folder of namedFolders(line, cwd, real))
+      for (const listing of new Set([output, shown])) {
+        reader.noteListingOutput(folder, listing);
+        noteListedPaths(reader, listing, folder);
+      }
   } catch {
     // The folder of a mask is gone.
   }

@@ -96,25 +96,22 @@ test('a file counts as read whose last line has no end, and the one that is prin
     ...TREE,
     'cabin.json': '{"name":"Cabin"}',
     'cups.md': '10 cups\n',
+    '10km.md': 'far\n',
     size: '10',
   });
-  for (const files of [
-    ['cabin.json', 'src/c.ts'],
-    ['cups.md', 'size'],
-  ]) {
+  for (const [line, files] of [
+    ['cat cabin.json src/c.ts', ['cabin.json', 'src/c.ts']],
+    ['cat cups.md size', ['cups.md', 'size']],
+    ['cat size; ls', ['size', '.']],
+  ] as const) {
     const map = createReadMap();
-    const line = `cat ${files.join(' ')}`;
     noteCommandOutput(map, line, root, execFileSync('bash', ['-c', line], { cwd: root }).toString());
     expect(counted(map, root)).toEqual(files);
   }
+  // Where it isn't printed, a name that begins like it stays whole.
   const map = createReadMap();
-  noteCommandOutput(
-    map,
-    'cat size; ls',
-    root,
-    execFileSync('bash', ['-c', 'cat size; ls'], { cwd: root }).toString(),
-  );
-  expect(counted(map, root)).toEqual(['size', '.']);
+  noteCommandOutput(map, 'test -s size; ls', root, execFileSync('ls', { cwd: root }).toString());
+  expect(counted(map, root)).toContain('.');
 });
 
 test('an output proves of each file what is still in it', () => {
