@@ -31,10 +31,14 @@ const FAILURES = [
 const TOO_BIG = /File (.+) is [\d.]+ .B; this exceeds GitHub's file size limit/;
 
 /** A film in the project, which no version that is sent may hold. What was not sent yet is taken back for that. */
-function refuseTooBig(stderr: string, { firstPush }: PushInfo): Refusal | undefined {
+async function refuseTooBig(stderr: string, dir: string): Promise<Refusal | undefined> {
   const [, file] = TOO_BIG.exec(stderr) ?? [];
-  const line = firstPush ? 'git update-ref -d HEAD' : 'git reset --soft @{u}';
-  return file ? refuse('main.git.pushTooBig', { file, line }) : undefined;
+  if (!file) return undefined;
+  const unsent = await runGit(['rev-list', '--boundary', 'HEAD', '--not', '--remotes=origin'], dir);
+  // A new branch may begin at a version that GitHub has, and must go on from there.
+  const [, sent] = /^-(\w{10})/m.exec(unsent.stdout) ?? [];
+  const line = sent ? `git reset --soft ${sent}` : 'git update-ref -d HEAD';
+  return refuse('main.git.pushTooBig', { file, line });
 }
 
 export function pushErrorText(stderr: string): string {
@@ -89,5 +93,5 @@ export async function push(dir: string, token: string): Promise<Done> {
   );
   if (code === 0) return { ok: true };
   const said = redactKnownSecret(stderr, token);
-  return refuseTooBig(said, info) ?? { ok: false, error: pushErrorText(said) };
+  return (await refuseTooBig(said, dir)) ?? { ok: false, error: pushErrorText(said) };
 }
