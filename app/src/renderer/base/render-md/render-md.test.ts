@@ -33,6 +33,10 @@ test.each([
     'Run\n\n    npm run *a*\n\n    node _b_\n\n    Dear Anna,\n\ntext\n    more',
     '<p>Run</p><pre class="code-block"><code>npm run *a*\n\nnode _b_\n\nDear Anna,</code></pre><p>text<br>more</p>',
   ],
+  [
+    '    npm test\n\n    ```\n    ls\n    ```',
+    '<pre class="code-block"><code>npm test</code></pre><pre class="code-block"><code>ls</code></pre>',
+  ],
   ['    Dear Anna,\n\n    — Иду!', '<p>Dear Anna,</p><p>— Иду!</p>'],
   ['````\n```\n````\nx', '<pre class="code-block"><code>```</code></pre><p>x</p>'],
   ['2 * 3 * 4, a*b*c, my__var__x', '<p>2 * 3 * 4, a*b*c, my__var__x</p>'],

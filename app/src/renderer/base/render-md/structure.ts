@@ -80,7 +80,7 @@ function blockAt(lines: readonly string[], at: number, place: Place, inParagraph
 }
 
 function indentedCode(lines: readonly string[], from: number) {
-  const isCode = (line?: string) => line?.startsWith('    ') === true;
+  const isCode = (line = '') => line.startsWith('    ') && !isPlaceholder(line);
   let end = from;
   while (isCode(lines[end]) || (lines[end] === '' && isCode(lines[end + 1]))) end += 1;
   return { markup: codeBlock(lines.slice(from, end).map((line) => line.slice(4))), end };
