@@ -40,16 +40,22 @@ test('the trash keeps namesakes apart and knows the way back', async () => {
   await expect(trashItem(item)).rejects.toThrow('ENOENT');
 });
 
-test('a file of a second disk whose top belongs to the system goes to the own trash', async () => {
+test.each([
+  ['', false],
+  [', also when the disk dies as it is removed', true],
+])('a file of a second disk whose top belongs to the system goes to the own trash%s', async (_how, dies) => {
   const item = join(dir, 'photo.png');
   writeFileSync(item, 'photo');
   callWith((name, given) => {
     if (name === 'mkdirSync' && String(given[0]).includes('/.Trash-'))
       throw Object.assign(new Error('EACCES: permission denied, mkdir'), { code: 'EACCES' });
     const answer = callHere(name, given);
+    if (dies && name === 'rmSync' && given[0] === item) throw new Error('The disk does not answer');
     return name === 'lstatSync' && given[0] === join(dir, 'data', 'Trash') ? { dev: -1 } : answer;
   });
-  await trashItem(item).finally(() => callWith(callHere));
+  const [moved] = await Promise.allSettled([trashItem(item)]);
+  callWith(callHere);
+  expect(moved.status).toBe(dies ? 'rejected' : 'fulfilled');
   expect([existsSync(item), readFileSync(join(dir, 'data/Trash/files/photo.png'), 'utf8')]).toEqual([
     false,
     'photo',

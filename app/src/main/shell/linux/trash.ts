@@ -3,7 +3,7 @@ import { basename, dirname, join, relative, resolve } from 'node:path';
 import { codeOf } from '../../../shared/errors.ts';
 import { diskReader, told } from '../../core/disk-reader.ts';
 import { isReadOnly } from '../../core/not-saved.ts';
-import { disk } from '../../core/safe/disk.ts';
+import { disk, isThere } from '../../core/safe/disk.ts';
 import {
   closeSync,
   lstatSync,
@@ -48,7 +48,8 @@ async function copyAway(file: string, trash: string): Promise<void> {
     (await told(diskReader(dirname(file)).copy(file, place.path)))();
     rmSync(file);
   } catch (error) {
-    for (const path of [place.path, place.note]) rmSync(path, { force: true });
+    // A disk that dies meanwhile may have removed the file: then the copy is all that is left.
+    if (isThere(file)) for (const path of [place.path, place.note]) rmSync(path, { force: true });
     throw error;
   }
 }
