@@ -174,12 +174,16 @@ test('a confirmed plan can be accepted although the person has changed to the mo
 
 test('a turn whose project was renamed takes no second message: that begins a turn in the new place', async () => {
   const chat = openChat('edits');
-  const { tools, edit } = chat.startTurn();
+  const { tools, edit, call } = chat.startTurn();
   expect(await edit('Old', 'One')).toMatchObject({ ok: true });
   const renamed = `${chat.root} renamed`;
   renameSync(chat.root, renamed);
   const send = () => tools.prepareSource('attempt', chat.message('I renamed it, go on.'));
   expect(send).toThrow('TASK_PROJECT_GONE');
+  // No other access would bring the commands back.
+  expect((await call('command', { cwd: chat.root, executable: 'ls', argv: [] })).code).toBe(
+    'TASK_PROJECT_GONE',
+  );
   renameSync(renamed, chat.root);
   expect(send).not.toThrow();
 });

@@ -176,11 +176,8 @@ export function createTurnTools(
   ): Promise<TaskToolResult> {
     if (!isAlive()) return refusal('TASK_TURN_CLOSED');
     if (!isTaskTool(name)) return refusal('TASK_TOOL_UNKNOWN');
-    if (!allowsTaskTool(name, capabilities())) {
-      // The question itself may have found that out.
-      if (isSilent(projectRef)) return refusal('TASK_PROJECT_SILENT');
-      return { ...refusal('TASK_TOOL_NOT_GRANTED'), word: notGrantedWord() };
-    }
+    if (!allowsTaskTool(name, capabilities()))
+      return whyLost() ?? { ...refusal('TASK_TOOL_NOT_GRANTED'), word: notGrantedWord() };
     let asked: { name: string; args: unknown };
     try {
       asked = frozen({ name, args: isRecord(args) ? inputOnDisk(args) : args });
