@@ -137,7 +137,7 @@ function designSystems(studio: StudioState, f: StudioFile): HTMLElement[] {
     .map(({ name }) => {
       const text = t('studio.parts.dsAsk', { page: f.name, ds: name });
       const ask = () => studioSend(studio, text);
-      return Object.assign(button('menu-row', ask, el('span', 'cut', name)), {
+      return Object.assign(button('menu-row', firstPress(ask), el('span', 'cut', name)), {
         title: t('studio.parts.dsHint'),
       });
     });

@@ -661,6 +661,17 @@ test('the rules go once, and again after a refused send or a move of the project
   expect(paths.map((rest) => studioHas(col, chat.studio + rest))).toEqual([true, false, false, false]);
 });
 
+test('a double click on a design system orders one recolouring of the page', async () => {
+  const { col, write, bridge } = openStudioPage();
+  write('page.html', '<section><h1>Fair</h1></section>');
+  write('Fair.design.json', '{}');
+  await openStudio(col, `${STUDIO}/page.html`);
+  const row = one(`[title="${t('studio.parts.dsHint')}"]`);
+  for (const detail of [1, 2]) row.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
+  await expect.poll(() => bridge.submitted.length).toBeGreaterThan(0);
+  expect(bridge.submitted).toHaveLength(1);
+});
+
 test('words sent in the chat take along what is in view and the place pointed at, and neither attached photos nor a finished clip add a line', async () => {
   const { col } = await openPlan('- [ ] Buy clay\n');
   Object.assign(window.sundrel, { mediaImport: async () => ({ ok: true, files: ['/lib/1.png'] }) });
