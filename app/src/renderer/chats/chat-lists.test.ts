@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import { t } from '../base/i18n.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
 import { openPage } from '../send/fixture.ts';
 import { offer } from '../state/calls/index.ts';
@@ -18,6 +19,7 @@ import { createCodexAccount } from './codex-account.ts';
 import { ensureChat } from './ensure-chat.ts';
 import { iconMark } from './icon-mark.ts';
 import { applySearch, drawChatLists } from './project-chats.ts';
+import { projectMoreBtn } from './project-menus.ts';
 import { chatsCutByRestart, clearRunning, markAsked, markRunning, noteSeen } from './running-turns.ts';
 import { noteFate } from './waiting-chats.ts';
 import { startNewChatInWindow } from './window-chat.ts';
@@ -60,6 +62,21 @@ test('a chat stands under its project, else under its working folder, else among
     ['', ['unlisted', 'mine']],
     ['/a', ['phone', 'own']],
   ]);
+});
+
+test('a project whose chats were all archived by mistake gets back those, and no older ones', () => {
+  const project = { path: '/a', enabled: true };
+  setChats('claude', chat('a', { project: '/a' }), chat('b', { project: '/a' }));
+  setChats('codex', chat('old', { project: '/a', archived: true, acct: 'me' }));
+  const press = (text: string) =>
+    [...document.querySelectorAll('button')].findLast(({ textContent }) => textContent === text)?.click();
+  const listed = () => chatsByProject().get('/a')?.length ?? 0;
+  const more = document.body.appendChild(projectMoreBtn(project, document.body));
+  more.click();
+  press(t('projMenu.archive'));
+  expect(listed()).toBe(0);
+  press(t('menu.undo'));
+  expect(listed()).toBe(2);
 });
 
 test('five chats are shown, and a row that moves up keeps the focus', () => {

@@ -1,9 +1,9 @@
 // The two buttons of a project's row, each with its menu.
-import { iconButton } from '../base/buttons.ts';
+import { button, firstPress, iconButton } from '../base/buttons.ts';
 import { icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { menuRow, menuSep, menuTitle, openMenuPop } from '../base/menu-pop.ts';
-import { flashStatus } from '../base/toast.ts';
+import { flashDismiss } from '../base/toast.ts';
 import { openProjectEditor } from '../frame/project-editor.ts';
 import { moveUnsent } from '../send/unsent-text.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
@@ -65,8 +65,17 @@ function togglePin(project: ProjectEntry): void {
 
 function archiveChatsOf({ path }: ProjectEntry): void {
   const listed = chatsByProject().get(path) ?? [];
-  for (const { agent, chat } of listed) setArchived(agent, chat, true);
-  flashStatus(t('projMenu.archived', { n: listed.length }));
+  const archive = (isArchived: boolean) => {
+    for (const { agent, chat } of listed) setArchived(agent, chat, isArchived);
+  };
+  archive(true);
+  const note = flashDismiss(t('projMenu.archived', { n: listed.length }), undefined, t('common.close'));
+  const undo = () => {
+    note.remove();
+    archive(false);
+  };
+  // One by one, each would have to be found by its words.
+  note.lastElementChild?.before(button('btn small quiet', firstPress(undo), t('menu.undo')));
 }
 
 /** Takes the folder from the agents. Neither the folder nor its chats are touched. */
