@@ -23,7 +23,7 @@ export function computeGrantDir(rawPath: unknown, isSecretPath: SecretTest = isS
   const real = resolveSafe(path);
   if (!pathResolved(real)) return '';
   const folder = isFolder(real) ? real : dirname(real);
-  if (folder === dirname(folder) || isSecretPath(folder)) return '';
+  if (folder === dirname(folder) || !isFolder(folder) || isSecretPath(folder)) return '';
 
   const home = resolveSafe(homedir());
   const keyPlaces = [userDataDir(), ...homeDenyPaths()].map(resolveSafe);

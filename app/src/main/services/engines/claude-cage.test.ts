@@ -83,6 +83,7 @@ test('Allow opens the asked folder, never one that is or holds keys, the home or
     '.config/x/y',
     'src/.env',
     'src/credentials/x',
+    'renamed/a.md',
     '.local/share',
     '.local',
   ];
