@@ -35,7 +35,7 @@ import { qualityWordParams } from '../evidence/changes/code-quality-facts.ts';
 import { documentWordParams } from '../evidence/changes/document-home-facts.ts';
 import { alikeParam, duplicateNames } from '../evidence/project/project-snapshot.ts';
 import * as readMapUpkeep from '../evidence/project/read-map-upkeep.ts';
-import { madeInTurn, noteTurnChange } from '../evidence/project/turn-changes.ts';
+import { madeUnder, noteTurnChange } from '../evidence/project/turn-changes.ts';
 import { fileLineMeasure } from '../task-policy/file-line-measure.ts';
 import { changeProtectionFacts } from '../task-policy/protected-target.ts';
 import type { MutationFacts, ProposalRequest, ThroatVerdict } from './proposal-types.ts';
@@ -127,7 +127,7 @@ function completeContext(
     debtState: task?.debtState ?? null,
     lineMeasure: fileLineMeasure(mutationTarget, task?.lineMeasure),
     searchReceipt: task?.searchReceipt
-      ? { ...task.searchReceipt, made: madeInTurn(providerId, turnWindow, mutationTarget) }
+      ? { ...task.searchReceipt, made: madeUnder(task.assignment, providerId, turnWindow, mutationTarget) }
       : null,
     recoveryState: task?.recoveryState ?? null,
     planScopeState: task?.planScopeState ?? null,

@@ -59,21 +59,28 @@ export function noteTurnChange(
       overlapsSettled,
       judged: false,
       created: kind === 'CREATE',
+      assignment,
     });
     // The watcher's event for that write may be long past.
     if (typeof before === 'string') afterChange(turn, real);
   }
 }
 
-/** The files that the window's turn has created; those beside the `target` also by their bare names. */
-export function madeInTurn(
+/**
+ * The files that the window's agent has created under this assignment; those beside the `target` also by their bare names.
+ * A turn that was stopped before its answer leaves its files here, which the search for the next plan could find.
+ */
+export function madeUnder(
+  assignment: string | null,
   providerId: string,
   window: WindowRef,
   target: string | null | undefined,
 ): string[] {
-  const files = turns.get(keyOf(providerId, window))?.files ?? new Map();
-  const made = [...files].flatMap(([path, { created }]) => (created ? [path] : []));
-  return made.flatMap((path) => (dirname(path) === dirname(target ?? '') ? [path, basename(path)] : [path]));
+  const files = turns.get(keyOf(providerId, window))?.files ?? new Map<string, never>();
+  return [...files].flatMap(([path, file]) => {
+    if (!file.created || file.assignment !== assignment) return [];
+    return dirname(path) === dirname(target ?? '') ? [path, basename(path)] : [path];
+  });
 }
 
 /** The turns of all windows that changed this file and haven't answered yet. */

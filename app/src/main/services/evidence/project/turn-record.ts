@@ -10,6 +10,8 @@ export interface TurnFileNote {
   /** The meaning judge has been started for it. */
   judged: boolean;
   created: boolean;
+  /** What the person had confirmed by then. */
+  readonly assignment?: string | null | undefined;
 }
 
 /** What one turn changed through the door, and what the meaning judge thinks of it. */

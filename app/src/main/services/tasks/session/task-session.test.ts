@@ -458,12 +458,13 @@ test('a planned move goes through at once, and each card says what its yes will 
   ]);
 });
 
-test('under one plan a page gets its script, and a second script like that one', async () => {
-  const names = ['about.html', 'about.js', 'contact.js'];
-  const { call, person, root, at, readMap } = await confirmedTurn((plan) => ({
+test('under one plan a page gets its script, and a second script like that one, but not under the next plan', async () => {
+  const names = ['about.html', 'about.js', 'contact.js', 'team.js'];
+  const planned = (plan: TaskPlan) => ({
     ...scoped({ operations: ['create_file'], targets: names })(plan),
     impact: names.map((target) => ({ ...plan.impact[0], target })),
-  }));
+  });
+  const { call, person, root, at, readMap, startTurn } = await confirmedTurn(planned);
   readMap.noteListingOutput(root, 'index.html\nother.html');
   readMap.noteReadOutput(at('index.html'), PAGE);
   const parts = ['title', 'prices', 'courses', 'team', 'news', 'shop', 'help', 'map', 'phone'];
@@ -477,6 +478,17 @@ test('under one plan a page gets its script, and a second script like that one',
     await create('about.js', `${shared}\n`),
     await create('contact.js', `${shared}\nlocation.hash = 'contact';\n`),
   ]).toMatchObject([{ ok: true }, { ok: true }, { ok: true }]);
+
+  // The first turn was stopped before its answer.
+  const later = startTurn('Now something else.');
+  person.reactions.push(YES);
+  await later.propose((plan) => ({ ...planned(plan), objective: 'Another page' }));
+  later.readMap.noteListingOutput(root, 'about.html\nabout.js\ncontact.js\nindex.html\nother.html');
+  const team = { path: at('team.js'), content: `${shared}\nlocation.hash = 'team';\n` };
+  expect(await later.call('file_create', team)).toMatchObject({
+    ok: false,
+    text: expect.stringContaining('`about.js`, `contact.js`'),
+  });
 });
 
 test.each([
