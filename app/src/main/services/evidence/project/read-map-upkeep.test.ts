@@ -157,6 +157,7 @@ test('the named lines, printed by a shell, count as read though the file has suc
 });
 
 const PHOTO = `<img src="data:image/png;base64,${'A'.repeat(60_000)}">`;
+const FILM = PHOTO.replace('image/png', 'video/mp4');
 const ICON = `<img src="data:image/png;base64,${'B'.repeat(3000)}">`;
 
 test.each([
@@ -229,9 +230,19 @@ test.each([
   expect(wordParams(at(name), facts).readLines).toBe(readLines);
 });
 
+test("whoever has read one line of a studio's page may exchange the film on it", () => {
+  const name = 'Студия/Fair/page.html';
+  const text = ['<h1>', FILM, '</html>'].join('\n');
+  const { at } = enabledProject({ [name]: text });
+  const map = createReadMap();
+  map.noteReadOutput(at(name), '<h1>\n');
+  const changed = changedLines(text, text.replace('AAA', 'BBB'));
+  expect(gapsIn(changed, map.readStateOf(at(name)).confirmedRead?.ranges ?? [])).toEqual([]);
+});
+
 test("a photo and a film that a command has put into a studio's page may be changed by the next one", () => {
   const name = 'Студия/Fair/page.html';
-  const [text, newText] = ['<h1>\n@@\n', `<h1>\n${PHOTO}\n${PHOTO.replace('image/png', 'video/mp4')}\n`];
+  const [text, newText] = ['<h1>\n@@\n', `<h1>\n${PHOTO}\n${FILM}\n`];
   const { at, write } = enabledProject({ [name]: text });
   const map = createReadMap();
   map.noteReadOutput(at(name), text);
