@@ -67,9 +67,9 @@ nl -ba notes.txt | sed -n '1,2p'
 awk '{print $1}' notes.txt
 awk 'NR>=1 && NR<=2 {print NR": "$0}' notes.txt
 awk -F '|' -v n=1 '{print $n}' notes.txt
-sqlite3 -readonly shop.db "select count(*), sum(price) from bicycles where finished >= '2026-12-01' and price > 0"
-sqlite3 -header -csv -readonly shop.db '.schema bicycles' 'SELECT * FROM bicycles LIMIT 5;' | head
-sqlite3 'file:shop.db?mode=ro' .tables
+sqlite3 -safe -readonly shop.db "select count(*), sum(price) from bicycles where finished >= '2026-12-01' and price > 0"
+sqlite3 -header -csv -safe -readonly shop.db '.schema bicycles' 'SELECT * FROM bicycles LIMIT 5;' | head
+sqlite3 -safe 'file:shop.db?mode=ro' .tables
 LC_ALL=C sort notes.txt | LANG=de_DE.UTF-8 uniq -c
 zcat table.csv.gz | shuf -n 2 --random-source=notes.txt
 gzip -dc table.csv.gz | head -3
@@ -273,13 +273,14 @@ sort --files0-from=list
 sort --files0 list
 find -files0-from list -exec cat {} +
 jq -nf prog.jq
-sqlite3 shop.db "select 1"
-sqlite3 -readonly shop.db "delete from bicycles"
-sqlite3 -readonly shop.db "select writefile('out', 'x')"
-sqlite3 -readonly shop.db "select 1; vacuum into 'out'"
-sqlite3 -readonly shop.db ".shell touch x"
-sqlite3 -readonly -cmd ".shell touch x" shop.db "select 1"
-sqlite3 -readonly shop.db
+sqlite3 -safe shop.db "select 1"
+sqlite3 -readonly shop.db "select sha3_query('select writ' || 'efile(''out'', ''x'')')"
+sqlite3 -safe -readonly shop.db "delete from bicycles"
+sqlite3 -safe -readonly shop.db "select writefile('out', 'x')"
+sqlite3 -safe -readonly shop.db "select 1; vacuum into 'out'"
+sqlite3 -safe -readonly shop.db ".shell touch x"
+sqlite3 -safe -readonly -cmd ".shell touch x" shop.db "select 1"
+sqlite3 -safe -readonly shop.db
 jq -n --from-file prog.jq
 jq -n 'import "../f" as $f; $f'
 strings @list

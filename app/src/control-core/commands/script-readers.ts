@@ -118,7 +118,10 @@ const SQL_CHANGES =
 /** How the tables are made. */
 const SQLITE_TABLES = /^(?:\.(?:tables|schema|indexes)(?: [\w%]+)?|pragma table_info\(\w+\);?)$/i;
 
-/** `sqlite3 -readonly shop.db "select …"`. Else it would make a file that is missing. */
+/**
+ * `sqlite3 -safe -readonly shop.db "select …"`. Else it would make a file that is missing, and a question can hide a call
+ * that writes one: `sha3_query('select writ' || 'efile(…)')`.
+ */
 export function sqliteReads(words: readonly string[]): boolean {
   let at = 1;
   for (; isFlag(words[at] ?? ''); at++) {
@@ -127,11 +130,11 @@ export function sqliteReads(words: readonly string[]): boolean {
     else if (!SQLITE_FLAG.test(word)) return false;
   }
   const [file = '', ...questions] = words.slice(at);
-  const isReadOnly =
-    words.slice(1, at).some((word) => /^--?readonly$/.test(word)) || READ_ONLY_FILE.test(file);
+  const has = (flag: RegExp) => words.slice(1, at).some((word) => flag.test(word));
   // Without any question they come from the input.
   return (
-    isReadOnly &&
+    has(/^--?safe$/) &&
+    (has(/^--?readonly$/) || READ_ONLY_FILE.test(file)) &&
     questions.length > 0 &&
     questions.every(
       (sql) => SQLITE_TABLES.test(sql.trim()) || (SQL_QUESTION.test(sql) && !SQL_CHANGES.test(sql)),
