@@ -69,7 +69,7 @@ awk 'NR>=1 && NR<=2 {print NR": "$0}' notes.txt
 awk -F '|' -v n=1 '{print $n}' notes.txt
 sqlite3 -safe -readonly shop.db "select count(*), sum(price) from bicycles where finished >= '2026-12-01' and price > 0"
 sqlite3 -header -csv -safe -readonly shop.db '.schema bicycles' 'SELECT * FROM bicycles LIMIT 5;' | head
-sqlite3 -safe 'file:shop.db?mode=ro' .tables
+sqlite3 -safe -readonly shop.db .tables
 LC_ALL=C sort notes.txt | LANG=de_DE.UTF-8 uniq -c
 zcat table.csv.gz | shuf -n 2 --random-source=notes.txt
 gzip -dc table.csv.gz | head -3
@@ -274,6 +274,7 @@ sort --files0 list
 find -files0-from list -exec cat {} +
 jq -nf prog.jq
 sqlite3 -safe shop.db "select 1"
+sqlite3 -safe -readonly 'file:%2Fhome%2Fann%2Fshop.db' .tables
 sqlite3 -readonly shop.db "select sha3_query('select writ' || 'efile(''out'', ''x'')')"
 sqlite3 -safe -readonly shop.db "delete from bicycles"
 sqlite3 -safe -readonly shop.db "select writefile('out', 'x')"

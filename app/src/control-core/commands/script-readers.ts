@@ -109,7 +109,6 @@ export const jqReads = (words: readonly string[]): boolean =>
 /** How an answer is written, and that nothing is changed. */
 const SQLITE_FLAG =
   /^--?(?:readonly|safe|batch|bail|header|noheader|ascii|box|column|csv|html|json|line|list|markdown|quote|table|tabs)$/;
-const READ_ONLY_FILE = /^file:[^?]+\?(?:mode=ro|immutable=1)$/;
 const SQLITE_VALUE_FLAG = /^--?(?:separator|nullvalue)$/;
 const SQL_QUESTION = /^\s*(?:select|with|values|explain)\b/i;
 /** Besides what changes a table: statements and functions that write or open other files, or start a program. */
@@ -134,7 +133,9 @@ export function sqliteReads(words: readonly string[]): boolean {
   // Without any question they come from the input.
   return (
     has(/^--?safe$/) &&
-    (has(/^--?readonly$/) || READ_ONLY_FILE.test(file)) &&
+    has(/^--?readonly$/) &&
+    // An address may hide where the file lies: `file:%2Fhome%2F…`.
+    !/^file:/i.test(file) &&
     questions.length > 0 &&
     questions.every(
       (sql) => SQLITE_TABLES.test(sql.trim()) || (SQL_QUESTION.test(sql) && !SQL_CHANGES.test(sql)),
