@@ -212,7 +212,7 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     await ends(turn);
   });
 
-  test('the list that the agent keeps comes as a plan, and goes on after a stop', async () => {
+  test('the list that the agent keeps comes as a plan, and goes on after a stop or a restart', async () => {
     const turn = await open();
     turn.submit(tool('TaskCreate', { subject: 'Read it', description: 'all of it' }));
     await ends(turn);
@@ -225,6 +225,12 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     await ends(turn, 2);
     expect(lastMessages()).not.toContain('Task not found');
     expect(plans().at(-1)).toMatchObject([{ text: 'Read it', status: 'done' }]);
+    await turn.close();
+    const next = await open();
+    next.submit(tool('TaskUpdate', { taskId: '1', status: 'in_progress' }), { settings });
+    await ends(next);
+    const plan = next.stream().findLast(({ type }) => type === 'todo');
+    expect(plan).toMatchObject({ items: [{ text: 'Read it', status: 'doing' }] });
   });
 
   test('what it reads is proven, what it repeats is known, and what is refused is no failure', async () => {

@@ -5,6 +5,7 @@ import { planItems } from '../../engines/plan-items.ts';
 import type { Frame } from '../claude-types.ts';
 import { send } from '../run/claude-run-io.ts';
 import type { ClaudeRun } from '../run/claude-run-state.ts';
+import { keptTasks } from './kept-tasks.ts';
 import { createdTaskId, createTaskPlan, type TaskPlan } from './plan-items.ts';
 
 /** The agent's list goes to the window's plan board, whole, each time it changes. */
@@ -25,7 +26,7 @@ export function notePlanResult(run: ClaudeRun, block: Frame, structured: unknown
   const subject = run.newTasks.get(toolId);
   if (!run.newTasks.delete(toolId) || !subject || block.is_error) return;
   const taskId = createdTaskId(structured, block.content);
-  if (taskId) show(run, taskPlan(run).add(taskId, subject));
+  if (taskId) show(run, taskPlan(run, taskId).add(taskId, subject));
 }
 
 function show(run: ClaudeRun, items: readonly PlanItem[] | undefined): void {
@@ -33,9 +34,14 @@ function show(run: ClaudeRun, items: readonly PlanItem[] | undefined): void {
     send(run, { type: 'todo', items: items.map((item) => ({ ...item, text: redactSecrets(item.text) })) });
 }
 
-/** The list belongs to the chat, whatever session it goes on in: another chat starts a new plan. */
-function taskPlan({ win, payload, sessionId }: ClaudeRun): TaskPlan {
+/** The list belongs to the chat, whatever session it goes on in: another chat has a plan of its own. */
+function taskPlan({ win, payload, sessionId }: ClaudeRun, newId = ''): TaskPlan {
   const listId = payload.opts.chatId || sessionId;
-  if (win.taskPlan?.listId !== listId) win.taskPlan = { listId, plan: createTaskPlan() };
+  if (win.taskPlan?.listId !== listId) {
+    const tasks = keptTasks(listId);
+    // The program has written it already.
+    tasks.delete(newId);
+    win.taskPlan = { listId, plan: createTaskPlan(tasks) };
+  }
   return win.taskPlan.plan;
 }

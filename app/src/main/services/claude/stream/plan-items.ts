@@ -1,14 +1,13 @@
 import type { PlanItem } from '../../../../shared/turn-events.ts';
 import { planItems } from '../../engines/plan-items.ts';
 
-interface Task {
+export interface Task {
   text: string;
   status: string;
 }
 
-/** The list that an agent keeps one task a call; it lives as long as the chat. */
-export function createTaskPlan() {
-  const tasks = new Map<string, Task>();
+/** The list that an agent keeps one task a call; it lives as long as the chat. `tasks` is what it held before. */
+export function createTaskPlan(tasks = new Map<string, Task>()) {
   const items = () => planItems(tasks.values(), ({ text }) => text);
 
   return {
