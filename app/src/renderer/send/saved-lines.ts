@@ -7,7 +7,7 @@ import { findLoadedChat } from '../state/chats.ts';
 import type { Chat } from '../state/windows.ts';
 import { feedOf } from '../windows/lookups.ts';
 import { nameChat } from './name-chat.ts';
-import { rowWith, waitingRows, windowsOfChat } from './queue-row.ts';
+import { cancelQueueTagOnRow, rowWith, waitingRows, windowsOfChat } from './queue-row.ts';
 import { liveTurnOf, placeInLiveTurn } from './submit.ts';
 
 // The main process writes the journal of Claude's and Codex's chats. What is loaded here follows it.
@@ -48,6 +48,11 @@ export function mirrorDroppedQuestion({
   const chat = findLoadedChat(agent, chatId);
   const at = chat?.messages?.findIndex(({ cid }) => cid === qid) ?? -1;
   if (at >= 0) chat?.messages.splice(at, 1);
+  // As any message that no agent took up: "Stopped" would read as if it were kept.
+  for (const col of windowsOfChat(agent, chatId)) {
+    const row = col.querySelector<HTMLElement>(`.bubble-row.user[data-qid="${CSS.escape(qid)}"]`);
+    if (row?.querySelector('.queue-tag.canceled')) cancelQueueTagOnRow(row, 'queue.canceledUnsent');
+  }
 }
 
 /** The window where the turn ran has shown it live; any other that shows the chat gets it now, with its questions. */

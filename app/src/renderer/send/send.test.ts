@@ -230,6 +230,18 @@ test('messages of one turn that was cut off before its first word ask once, and 
   expect(rows()[1]?.hasAttribute('data-asked-below')).toBe(false);
 });
 
+test('a message that a crash cut off before its first word is “Not sent” once it was removed', () => {
+  const question = { role: 'user', cid: 'q1', text: 'hello' };
+  const ofChat = { agent: 'claude', chatId: 'c1', qid: 'q1' } as const;
+  page.event({ kind: 'state', rec: queued({ state: 'needs_decision', reason: 'restart' }) });
+  page.event({ kind: 'saved', ...ofChat, msg: question });
+  page.event({ kind: 'state', rec: queued({ state: 'accepted' }) });
+  page.event({ kind: 'state', rec: queued({ state: 'canceled', reason: 'user' }) });
+  const before = page.tags();
+  page.event({ kind: 'dropped', ...ofChat });
+  expect([before, page.tags()]).toEqual([['Stopped'], ['Not sent']]);
+});
+
 test('a refused message that is sent again leaves no second bubble', async () => {
   page.bridge.submit = async () => ({ ok: false, error: 'disk' });
   for (const text of ['hello', 'hello', 'something else']) {
