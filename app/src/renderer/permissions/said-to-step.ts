@@ -67,14 +67,11 @@ function meantBy(card: PermissionCard, text: string, isNext: boolean): Meant {
 const isAllow = (part: string): boolean =>
   holds(part, 'allow') && saysOnly(part.replace(/^\s*(?:и|and|և)\s/iu, ''), 'yes', 'allow', 'too');
 
-/** Who goes to make tea meanwhile takes no yes back. */
-const LEAVES = /(?<=[.,]\s*)(?:и пойду|and i['’]m off)(?!\p{L})[^,.!…]*/iu;
-
 /** Whether a part of the words allows the step, and the others are known. */
 function allowsAmongOthers(card: PermissionCard, text: string): boolean {
   const yes = partWith(text, isAllow);
   if (!yes || holdsNumber(text)) return false;
-  return isKnown(readDeeds(text.replace(yes, '.').replace(LEAVES, ''), deedsOf(card)));
+  return isKnown(readDeeds(text.replace(yes, '.'), deedsOf(card)));
 }
 
 /** What words mean to the card of a step, which may come right after another that was allowed. */
