@@ -71,9 +71,17 @@ test('versions with a film that GitHub does not take are sent once the person ha
   const words =
     "remote: error: File film.mp4 is 120.50 MB; this exceeds GitHub's file size limit of 100.00 MB";
   hook('pre-push', `git rev-list --objects HEAD | grep -q film.mp4 && echo "${words}" >&2 && exit 1; exit 0`);
-  for (const branch of ['main', 'main', 'look']) {
-    if (branch === 'look') git('checkout', '-b', branch);
+  for (const branch of ['main', 'main', 'look', 'look']) {
+    if (branch !== git('branch', '--show-current').trim()) git('checkout', '-b', branch);
     const sent = hub.branches() && git('rev-parse', 'HEAD').slice(0, 10);
+    if (hub.branches().includes('look')) {
+      // What went on in the other branch comes along.
+      git('checkout', 'main');
+      save('newer', { 'newer.md': '' });
+      expect(await page.gitPush()).toEqual({ ok: true });
+      git('checkout', 'look');
+      git('merge', '--no-edit', 'main');
+    }
     const line = sent ? `git reset --soft ${sent}` : 'git update-ref -d HEAD';
     save('with the film', { 'film.mp4': line, 'notes.md': `${branch} ${line}` });
     expect(await page.gitPush()).toEqual(refuse('main.git.pushTooBig', { file: 'film.mp4', line }));
@@ -82,9 +90,9 @@ test('versions with a film that GitHub does not take are sent once the person ha
     expect(await page.gitCommit('Without it')).toMatchObject({ ok: true });
     expect(await page.gitPush()).toEqual({ ok: true });
   }
-  expect(hub.branches()).toBe('look Without it\nmain Without it');
+  expect(hub.branches()).toBe('look Without it\nmain newer');
   // The new branch goes on from the versions of the other.
-  expect(git('rev-list', '--count', 'HEAD').trim()).toBe('3');
+  expect(git('rev-list', '--count', 'HEAD').trim()).toBe('4');
 });
 
 test('the token goes to no other host: not by a push address, a rewrite or a redirect', async () => {

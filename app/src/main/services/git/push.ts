@@ -31,12 +31,14 @@ const FAILURES = [
 const TOO_BIG = /File (.+) is [\d.]+ .B; this exceeds GitHub's file size limit/;
 
 /** A film in the project, which no version that is sent may hold. What was not sent yet is taken back for that. */
-async function refuseTooBig(stderr: string, dir: string): Promise<Refusal | undefined> {
+async function refuseTooBig(stderr: string, dir: string, branch: string): Promise<Refusal | undefined> {
   const [, file] = TOO_BIG.exec(stderr) ?? [];
   if (!file) return undefined;
-  const unsent = await runGit(['rev-list', '--boundary', 'HEAD', '--not', '--remotes=origin'], dir);
+  const branchThere = await runGit(['rev-parse', '--verify', `refs/remotes/origin/${branch}`], dir);
   // A new branch may begin at a version that GitHub has, and must go on from there.
-  const [, sent] = /^-(\w{10})/m.exec(unsent.stdout) ?? [];
+  const range = ['--first-parent', '--boundary', 'HEAD', '--not', '--remotes=origin'];
+  const unsent = await runGit(['rev-list', ...range], dir);
+  const sent = (/^\w{10}/.exec(branchThere.stdout) ?? /(?<=^-)\w{10}/m.exec(unsent.stdout))?.[0];
   const line = sent ? `git reset --soft ${sent}` : 'git update-ref -d HEAD';
   return refuse('main.git.pushTooBig', { file, line });
 }
@@ -93,5 +95,5 @@ export async function push(dir: string, token: string): Promise<Done> {
   );
   if (code === 0) return { ok: true };
   const said = redactKnownSecret(stderr, token);
-  return (await refuseTooBig(said, dir)) ?? { ok: false, error: pushErrorText(said) };
+  return (await refuseTooBig(said, dir, info.branch)) ?? { ok: false, error: pushErrorText(said) };
 }
