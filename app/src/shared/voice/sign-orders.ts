@@ -35,8 +35,11 @@ const HANGS_BEHIND = new RegExp(
   `^[\\s-]+${wholeWords('входа|выхода|доступа|зрения|отсч[её]та|сборки|продаж|росы|кипения|separated|delimited|characters?')}`,
   'i',
 );
-/** "Отправная точка". Among several signs it may end a sentence: "погода хорошая точка". */
+/** "Отправная точка". */
 const ADJECTIVE_BEFORE = /[а-яё](?:[ая]я\s+\0(?:точка|запятая)|[ое]е\s+\0\S*(?:точие|тире)|[ыи]й\s+\0)/i;
+/** "Потерялась точка". */
+const VERB_BEFORE =
+  /(?:теря|пропа|пропущ|исчез|появ|стоя|поставл|вид)[а-яё]*[лн]а(?:сь)?\s+\0(?:точка|запятая)/i;
 
 /** "весло точка ру" */
 const SITE_ENDING = /^\s*(?:ру|рф|ком|орг|ru|com|org|net)(?![а-яёa-z])/i;
@@ -53,7 +56,9 @@ interface Row {
 
 const hangs = ({ names, left, right }: Row): boolean =>
   HANGS_BEFORE.test(`${left}\0${names}`) || HANGS_BEHIND.test(right);
-const isAdjective = ({ names, left }: Row): boolean => ADJECTIVE_BEFORE.test(`${left}\0${names}`);
+/** Among several signs it may end a sentence all the same: "погода хорошая точка". */
+const isToldOf = ({ names, left }: Row): boolean =>
+  [ADJECTIVE_BEFORE, VERB_BEFORE].some((before) => before.test(`${left}\0${names}`));
 
 /** Nobody exclaims an order: "Это что, запятая?" */
 const endsPhrase = ({ signs, right }: Row): boolean =>
@@ -97,8 +102,8 @@ export function markOrders(text: string, commands: Commands): string {
     // "Наш банк Точка": a capital within a sentence makes a name.
     if (/^Точка$/.test(row.names) && /[^\s.!?…]\s*$/.test(left)) return 1;
     if (/[()[\]«»“”]/.test(signs.join('')) || isWithinNumber(left, right, signs[0])) return 0;
-    if (!isPunctuated) return hangs(row) || (!areSeveral && isAdjective(row)) ? signs.length : 0;
-    const isFullStop = /^(?:точка|full stop)$/i.test(row.names) && /^\.?$/.test(right) && !isAdjective(row);
+    if (!isPunctuated) return hangs(row) || (!areSeveral && isToldOf(row)) ? signs.length : 0;
+    const isFullStop = /^(?:точка|full stop)$/i.test(row.names) && /^\.?$/.test(right) && !isToldOf(row);
     return wordsAmongMarks(row, !hasOwnMarks && (areSeveral || isFullStop));
   }
 
