@@ -276,6 +276,9 @@ jq -nf prog.jq
 sqlite3 -safe shop.db "select 1"
 sqlite3 -safe -readonly 'file:%2Fhome%2Fann%2Fshop.db' .tables
 sqlite3 -readonly shop.db "select sha3_query('select writ' || 'efile(''out'', ''x'')')"
+sqlite3 -separator -safe -nullvalue -readonly shop.db "select sha3_query('select writ' || 'efile(''out'', ''x'')')"
+sqlite3 -safe -readonly shop.db "select sha3_query('select substr(data, 1, 1) from fs' || 'dir(''../keys'')')"
+sqlite3 -safe -readonly shop.db "select data from zipfile('../' || 'private.zip')"
 sqlite3 -safe -readonly shop.db "delete from bicycles"
 sqlite3 -safe -readonly shop.db "select writefile('out', 'x')"
 sqlite3 -safe -readonly shop.db "select 1; vacuum into 'out'"

@@ -111,31 +111,32 @@ const SQLITE_FLAG =
   /^--?(?:readonly|safe|batch|bail|header|noheader|ascii|box|column|csv|html|json|line|list|markdown|quote|table|tabs)$/;
 const SQLITE_VALUE_FLAG = /^--?(?:separator|nullvalue)$/;
 const SQL_QUESTION = /^\s*(?:select|with|values|explain)\b/i;
-/** Besides what changes a table: statements and functions that write or open other files, or start a program. */
+/**
+ * Besides what changes a table: statements and functions that write or open other files, or start a program. `sha3_query`
+ * runs a text, in which such a call can be hidden: `sha3_query('select writ' || 'efile(…)')`.
+ */
 const SQL_CHANGES =
-  /\b(?:insert|update|delete|replace\s+into|create|drop|alter|attach|vacuum|reindex|analyze|pragma|writefile|readfile|fsdir|edit|load_extension)\b/i;
+  /\b(?:insert|update|delete|replace\s+into|create|drop|alter|attach|vacuum|reindex|analyze|pragma|writefile|readfile|fsdir|zipfile|edit|load_extension|sha3_query)\b/i;
 /** How the tables are made. */
 const SQLITE_TABLES = /^(?:\.(?:tables|schema|indexes)(?: [\w%]+)?|pragma table_info\(\w+\);?)$/i;
 
-/**
- * `sqlite3 -safe -readonly shop.db "select …"`. Else it would make a file that is missing, and a question can hide a call
- * that writes one: `sha3_query('select writ' || 'efile(…)')`.
- */
+/** `sqlite3 -safe -readonly shop.db "select …"`. Else it would make a file that is missing, and run what a view hides. */
 export function sqliteReads(words: readonly string[]): boolean {
+  const flags: string[] = [];
   let at = 1;
   for (; isFlag(words[at] ?? ''); at++) {
     const word = words[at] ?? '';
     if (SQLITE_VALUE_FLAG.test(word)) at++;
-    else if (!SQLITE_FLAG.test(word)) return false;
+    else if (SQLITE_FLAG.test(word)) flags.push(word.replace('--', '-'));
+    else return false;
   }
   const [file = '', ...questions] = words.slice(at);
-  const has = (flag: RegExp) => words.slice(1, at).some((word) => flag.test(word));
-  // Without any question they come from the input.
   return (
-    has(/^--?safe$/) &&
-    has(/^--?readonly$/) &&
+    flags.includes('-safe') &&
+    flags.includes('-readonly') &&
     // An address may hide where the file lies: `file:%2Fhome%2F…`.
     !/^file:/i.test(file) &&
+    // Without any question they come from the input.
     questions.length > 0 &&
     questions.every(
       (sql) => SQLITE_TABLES.test(sql.trim()) || (SQL_QUESTION.test(sql) && !SQL_CHANGES.test(sql)),
