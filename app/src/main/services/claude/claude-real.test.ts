@@ -225,12 +225,27 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     await ends(turn, 2);
     expect(lastMessages()).not.toContain('Task not found');
     expect(plans().at(-1)).toMatchObject([{ text: 'Read it', status: 'done' }]);
+    await expect.poll(() => turn.chat()).toHaveLength(4);
+    turn.submit(tool('TaskCreate', { subject: 'Mend it', description: 'all of it' }));
+    await ends(turn, 3);
     await turn.close();
     const next = await open();
-    next.submit(tool('TaskUpdate', { taskId: '1', status: 'in_progress' }), { settings });
+    next.submit(tool('TaskUpdate', { taskId: '2', status: 'in_progress' }), { settings });
     await ends(next);
     const plan = next.stream().findLast(({ type }) => type === 'todo');
-    expect(plan).toMatchObject({ items: [{ text: 'Read it', status: 'doing' }] });
+    expect(plan).toMatchObject({ items: [{ text: 'Mend it', status: 'doing' }] });
+    next.submit(tool('TaskCreate', { subject: 'Read it again', description: 'all of it' }));
+    await ends(next, 2);
+    await next.close();
+    const last = await open();
+    last.submit(tool('TaskUpdate', { taskId: '2', status: 'completed' }), { settings });
+    await ends(last);
+    expect(last.stream().findLast(({ type }) => type === 'todo')).toMatchObject({
+      items: [
+        { text: 'Mend it', status: 'done' },
+        { text: 'Read it again', status: 'todo' },
+      ],
+    });
   });
 
   test('what it reads is proven, what it repeats is known, and what is refused is no failure', async () => {

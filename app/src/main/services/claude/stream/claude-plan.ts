@@ -26,7 +26,7 @@ export function notePlanResult(run: ClaudeRun, block: Frame, structured: unknown
   const subject = run.newTasks.get(toolId);
   if (!run.newTasks.delete(toolId) || !subject || block.is_error) return;
   const taskId = createdTaskId(structured, block.content);
-  if (taskId) show(run, taskPlan(run, taskId).add(taskId, subject));
+  if (taskId) show(run, taskPlan(run, Number(taskId)).add(taskId, subject));
 }
 
 function show(run: ClaudeRun, items: readonly PlanItem[] | undefined): void {
@@ -35,13 +35,9 @@ function show(run: ClaudeRun, items: readonly PlanItem[] | undefined): void {
 }
 
 /** The list belongs to the chat, whatever session it goes on in: another chat has a plan of its own. */
-function taskPlan({ win, payload, sessionId }: ClaudeRun, newId = ''): TaskPlan {
+function taskPlan({ win, payload, sessionId }: ClaudeRun, newId?: number): TaskPlan {
   const listId = payload.opts.chatId || sessionId;
-  if (win.taskPlan?.listId !== listId) {
-    const tasks = keptTasks(listId);
-    // The program has written it already.
-    tasks.delete(newId);
-    win.taskPlan = { listId, plan: createTaskPlan(tasks) };
-  }
+  if (win.taskPlan?.listId !== listId)
+    win.taskPlan = { listId, plan: createTaskPlan(keptTasks(listId, newId)) };
   return win.taskPlan.plan;
 }

@@ -1,4 +1,8 @@
-import { expect, test } from 'vitest';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { keptTasks } from './kept-tasks.ts';
 import { createdTaskId, createTaskPlan } from './plan-items.ts';
 
 test('a task after a finished plan starts a new plan', () => {
@@ -13,6 +17,19 @@ test('a task after a finished plan starts a new plan', () => {
   plan.update({ taskId: '1', status: 'deleted' });
   plan.update({ taskId: '2', status: 'completed' });
   expect(plan.add('3', 'check')).toEqual([{ text: 'check', status: 'todo' }]);
+});
+
+test('tasks that are made at once after a restart stand in their order', () => {
+  const data = tempFolder();
+  vi.stubEnv('VARNOLT_USER_DATA', data);
+  const folder = join(data, 'claude-home/tasks/c1');
+  mkdirSync(folder, { recursive: true });
+  const subjects = ['plan', 'read', 'write'];
+  for (const [at, subject] of subjects.entries())
+    writeFileSync(join(folder, `${at + 1}.json`), JSON.stringify({ subject, status: 'pending' }));
+  const plan = createTaskPlan(keptTasks('c1', 2));
+  plan.add('2', 'read');
+  expect(plan.add('3', 'write').map(({ text }) => text)).toEqual(subjects);
 });
 
 test.each([
