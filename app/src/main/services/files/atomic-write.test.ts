@@ -17,6 +17,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { setCrashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
+import type { FileCall } from '../../core/safe/patient-fs.ts';
 import { type CommitReceipt, writeFileAtomic } from './atomic-write.ts';
 import { configurePlaces } from './places.ts';
 import { behaveAsStick } from './testing/stick.ts';
@@ -80,6 +81,23 @@ test('the next start removes the temporary file of a write that a kill cut short
   writeFileSync(join(dir, 'unfinished-writes'), JSON.stringify(join(dir, 'receipt.json')));
   clearUnfinishedWrites(dir);
   expect(readFileSync(join(dir, 'receipt.json'), 'utf8')).toBe('{}');
+});
+
+test.each<[string, FileCall, string[]]>([
+  ['a new file that has no content yet', 'renameSync', []],
+  ["somebody's own empty file", 'rmSync', ['notes.md']],
+])('after a kill on a stick, the next start leaves of %s: %j', (_file, killedAt, left) => {
+  clearUnfinishedWrites(dir);
+  if (left.length > 0) writeFileSync(file, '');
+  let found: string[][] | undefined;
+  behaveAsStick('EPERM', (name) => {
+    if (name !== killedAt || found) return;
+    const atTheKill = names();
+    clearUnfinishedWrites(dir);
+    found = [atTheKill, names()];
+  });
+  expect(() => writeFileAtomic(file, 'text', { createOnly: true })).toThrow();
+  expect(found).toEqual([['notes.md', expect.stringMatching(/tmp$/)], left]);
 });
 
 test('the receipt names the file that is published', () => {

@@ -26,7 +26,7 @@ import {
 } from './durable.ts';
 import { isAllowedPath } from './path-belt.ts';
 import { safeName } from './safe-name.ts';
-import { forgetTemporary, noteTemporary } from './unfinished-writes.ts';
+import { forgetTemporary, noteTakenName, noteTemporary } from './unfinished-writes.ts';
 
 /** Identifies the file before it takes its name: device and inode stay the same after publication. */
 export interface CommitReceipt {
@@ -218,6 +218,8 @@ function nameNew(temporary: string, file: string): void {
 
 /** An empty file takes the name first: that fails where there is one. */
 function nameByRename(temporary: string, file: string): void {
+  // One that is there already is somebody's own, also when it is empty.
+  if (!lstatSync(file, { throwIfNoEntry: false })) noteTakenName(temporary, file);
   closeQuietly(openSync(file, 'wx'));
   try {
     renameSync(temporary, file);

@@ -1,6 +1,6 @@
 // A kill in the middle of an atomic write leaves its temporary file, maybe in the person's project.
 // So each one is named in a note before it is made, and the next start removes what the note names.
-import { openSync, readFileSync, rmSync, writeSync } from 'node:fs';
+import { existsSync, openSync, readFileSync, rmSync, statSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import { textOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
@@ -17,9 +17,15 @@ let end = 0;
 export function clearUnfinishedWrites(dataFolder: string): void {
   const file = join(dataFolder, NOTE_FILE);
   const lines = orElse(() => readFileSync(file, 'utf8').split('\n'), []);
-  for (const path of lines.map((line) => textOf(orElse(() => JSON.parse(line), '')))) {
-    if (TEMPORARY_NAME.test(path))
-      attempt('[files] a temporary file stays', () => rmSync(path, { force: true }));
+  // The last first: that a name was taken stands below the temporary file.
+  for (const line of lines.reverse()) {
+    const [path = '', taken = ''] = [orElse(() => JSON.parse(line), '')].flat().map(textOf);
+    if (!TEMPORARY_NAME.test(path)) continue;
+    attempt('[files] a temporary file stays', () => {
+      // While the content still waits here, the name that it was to get belongs to an empty file.
+      if (taken && existsSync(path) && statSync(taken, { throwIfNoEntry: false })?.size === 0) rmSync(taken);
+      rmSync(path, { force: true });
+    });
   }
   note = openSync(file, 'w', 0o600);
   end = 0;
@@ -29,9 +35,16 @@ export function clearUnfinishedWrites(dataFolder: string): void {
 export function noteTemporary(path: string): void {
   if (underWay.size === 0) end = 0;
   underWay.add(path);
+  addLine(path);
+}
+
+/** An empty file is about to take the name for it. */
+export const noteTakenName = (temporary: string, name: string): void => addLine([temporary, name]);
+
+function addLine(value: unknown): void {
   if (note === undefined) return;
   const place = note;
-  end += orElse(() => writeSync(place, `${JSON.stringify(path)}\n`, end), 0);
+  end += orElse(() => writeSync(place, `${JSON.stringify(value)}\n`, end), 0);
 }
 
 /** The note may go on naming it: no file will bear that name again. */
