@@ -1,11 +1,19 @@
-/** Folders of tools, and of a whole disk: never listed, searched, read or written. Compared in lower case. */
+/** Folders of tools: never listed, searched, read or written. Compared in lower case. */
 export const FS_SKIP: ReadonlySet<string> = new Set([
   ...['.git', '.hg', '.svn', 'node_modules', '__pycache__', '.venv', '.mypy_cache', '.pytest_cache'],
   ...['.gradle', '.next', '.turbo'],
-  // They stand where a project is a whole stick, and some of them nobody may open.
+]);
+
+const DISK_FOLDERS: ReadonlySet<string> = new Set([
   ...['lost+found', '.trashes', '.spotlight-v100', '.fseventsd', '.documentrevisions-v100'],
   ...['$recycle.bin', 'system volume information'],
 ]);
+/** The trash of a disk, and of each person on it. A project's own `.trash` is a folder like any other. */
+const TRASH = /^\.Trash(?:-\d+)?$/;
+
+/** Where a project is a whole stick, these stand among its files. They are closed like those of tools, and some nobody may open. */
+export const isDiskFolder = (name: string): boolean =>
+  DISK_FOLDERS.has(name.toLowerCase()) || TRASH.test(name);
 
 /** Extensions that count as text without a look at the bytes: text attachments, searched documents. */
 export const ATTACH_TEXT_EXT: readonly string[] = [

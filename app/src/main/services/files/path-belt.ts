@@ -1,5 +1,5 @@
 import { sep } from 'node:path';
-import { FS_SKIP } from '../../../shared/file-types.ts';
+import { FS_SKIP, isDiskFolder } from '../../../shared/file-types.ts';
 import { isSecretFile, isWithin, multiNamed, resolveSafe } from '../../core/safe/index.ts';
 import { closedFolders, realRoots } from './places.ts';
 
@@ -43,9 +43,6 @@ export function hasSkippedSegment(path: string): boolean {
   return path.split(sep).some(isSkippedName);
 }
 
-/** The trash of a disk, and of each person on it. A project's own `.trash` is a folder like any other. */
-const TRASH = /^\.Trash(?:-\d+)?$/;
-
 export function isSkippedName(name: string): boolean {
-  return FS_SKIP.has(name.toLowerCase()) || TRASH.test(name);
+  return FS_SKIP.has(name.toLowerCase()) || isDiskFolder(name);
 }

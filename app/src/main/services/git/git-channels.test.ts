@@ -1,4 +1,4 @@
-import { existsSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
+import { existsSync, renameSync, rmSync, statSync, symlinkSync, utimesSync } from 'node:fs';
 import { userInfo } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -114,6 +114,28 @@ test('the first save works where git knows no author, and one off a branch stage
   write({ 'b.md': '' });
   expect(await page.gitCommit('lost')).toEqual(refuse('main.git.commitDetached'));
   expect(git('status', '--porcelain')).toBe('?? b.md');
+});
+
+test('where a whole stick is one repository, no version takes its trash along', async () => {
+  const { root, git, write, read } = repository();
+  const page = gitWindow([root]);
+  const exclude = () => read('.git/info/exclude');
+  const before = exclude();
+  expect([await page.gitStatus(), exclude()]).toMatchObject([{ count: 0 }, before]);
+  const deleted = '.Trash-1000/files/photo.jpg';
+  write({ [deleted]: 'private', 'System Volume Information/x': '', '.trash/note.md': '', 'b.md': '' });
+  expect(await page.gitStatus()).toMatchObject({ changes: [{ file: '.trash/' }, { file: 'b.md' }] });
+  const noted = exclude();
+  expect(await page.gitCommit('')).toEqual({ ok: true, committed: true });
+  expect([git('ls-files').split('\n'), exclude()]).toEqual([['.trash/note.md', 'a.md', 'b.md'], noted]);
+  write({ 'a.md': 'two\n' });
+  expect([await page.gitRevertUnsaved(), read(deleted)]).toEqual([{ ok: true, stashed: true }, 'private']);
+
+  // A stranger's repository leads to a file of the person's, and nothing is added there.
+  const theirs = join(root, 'a.md');
+  rmSync(join(root, '.git/info/exclude'));
+  symlinkSync(theirs, join(root, '.git/info/exclude'));
+  expect([await page.gitStatus(), read('a.md')]).toMatchObject([{ ok: true }, 'one\n']);
 });
 
 test('the diff shows staged changes first and new files last, and discarding parks everything but ignored files', async () => {

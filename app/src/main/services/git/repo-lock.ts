@@ -1,5 +1,6 @@
 import { dirname, join, resolve } from 'node:path';
 import { diskReader } from '../../core/disk-reader.ts';
+import { leaveOutDiskFolders } from './disk-folders.ts';
 
 /** For each busy repository, the end of the operation that asked last. */
 const repoLocks = new Map<string, Promise<unknown>>();
@@ -22,7 +23,9 @@ export async function repoRootOf(dir: string): Promise<string | undefined> {
 export async function withRepoLock<Result>(dir: string, operation: () => Promise<Result>): Promise<Result> {
   const key = await repoRootOf(dir);
   if (key === undefined) return operation();
-  const result = (repoLocks.get(key) ?? Promise.resolve()).then(() => operation());
+  const result = (repoLocks.get(key) ?? Promise.resolve())
+    .then(() => leaveOutDiskFolders(key))
+    .then(() => operation());
   const gate = result.catch(() => undefined);
   repoLocks.set(key, gate);
   try {
