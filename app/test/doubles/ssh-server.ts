@@ -53,6 +53,10 @@ export async function startSshServer() {
     turnReadOnly(): void {
       flags = '-R';
     },
+    /** From now on a file takes no name that another one has, as on some hostings. */
+    refuseReplacing(): void {
+      flags = '-P posix-rename';
+    },
     close(): void {
       server.close();
       for (const child of children) child.kill();

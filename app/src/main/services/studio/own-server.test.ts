@@ -13,7 +13,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { sshdMayRun, startSshServer } from '../../../../test/doubles/ssh-server.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { tellProjectMove } from '../files/index.ts';
-import { registerOwnServer } from './own-server.ts';
+import { arrivingName, registerOwnServer } from './own-server.ts';
 import { cleanCfg } from './own-server-record.ts';
 
 const SOUND = {
@@ -281,13 +281,27 @@ test.runIf(sshdMayRun())(
   },
 );
 
-test.runIf(sshdMayRun() && existsSync('/dev/full'))('a hosting without room is named as such', async () => {
-  const { server, call, publish, save } = await openLink();
-  server.authorize((await call('key')).pub);
-  expect(await save()).toBeUndefined();
-  symlinkSync('/dev/full', join(server.home, 'site', 'a.html'));
-  expect(await publish('Site', 'a.html')).toMatchObject({ error: 'full' });
-});
+test.runIf(sshdMayRun() && existsSync('/dev/full'))(
+  'a hosting without room is named as such, and keeps the page that was online',
+  async () => {
+    const { server, project, call, publish, save } = await openLink();
+    server.authorize((await call('key')).pub);
+    expect(await save()).toBeUndefined();
+    expect(await publish('Site', 'index.html')).toMatchObject({ ok: true });
+    const site = join(server.home, 'site');
+    const online = () => [readdirSync(site), readFileSync(join(site, 'index.html'), 'utf8')];
+    const page = join(project, 'Site', 'index.html');
+    writeFileSync(page, 'A longer text');
+    symlinkSync('/dev/full', join(site, arrivingName()));
+    expect(await call('publish', dirname(page), page)).toMatchObject({ error: 'full' });
+    expect(online()).toEqual([['index.html'], 'text of index.html']);
+
+    // Where no file takes the place of another, it is written over.
+    server.refuseReplacing();
+    expect(await call('publish', dirname(page), page)).toMatchObject({ ok: true });
+    expect(online()).toEqual([['index.html'], 'A longer text']);
+  },
+);
 
 test.runIf(sshdMayRun())(
   'a publishing that the end of the workspace cut off is told until one is done',

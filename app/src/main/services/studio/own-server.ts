@@ -1,4 +1,5 @@
 // Publishing a studio's site into one folder of the person's own server, straight from this computer.
+import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
 import {
@@ -35,6 +36,7 @@ import { listDocs } from './studio-folder.ts';
 
 const PUBLISH_TIMEOUT_MS = 10 * 60_000;
 const NOTHING_SENT: readonly OwnServerReason[] = ['host', 'hostkey', 'key', 'taken'];
+const NOT_LET_IN: readonly OwnServerReason[] = [...NOTHING_SENT, 'reach'];
 /** What can't stand in the quotes of a command line. */
 const UNQUOTABLE = /["\\\r\n]/;
 
@@ -50,15 +52,21 @@ const q = (path: string) => `"${path.startsWith('/') ? path : `./${path.replace(
 
 const intoFolder = ({ dir }: OwnServerConfig) => [`-mkdir ${q(dir)}`, `cd ${q(dir)}`];
 
-function batchOf(files: readonly SiteFile[]): string[] {
+function foldersOf(files: readonly SiteFile[]): string[] {
   const folders = files.flatMap(({ rel }) =>
     [...rel.matchAll(/\//g)].map(({ index }) => rel.slice(0, index)),
   );
-  return [
-    ...[...new Set(folders)].sort().map((folder) => `-mkdir ${q(folder)}`),
-    ...files.map(({ abs, rel }) => `put ${q(abs)} ${q(rel)}`),
-  ];
+  return [...new Set(folders)].sort().map((folder) => `-mkdir ${q(folder)}`);
 }
+
+/** What a file is called until the whole of it is on the server. Each computer has a name of its own there. */
+export const arrivingName = (): string =>
+  `.varnolt-${createHash('sha256').update(publicKey()).digest('hex').slice(0, 12)}`;
+
+const putWhole = ({ abs, rel }: SiteFile) => {
+  const arriving = q(arrivingName());
+  return [`put ${q(abs)} ${arriving}`, `-chmod 644 ${arriving}`, `rename ${arriving} ${q(rel)}`];
+};
 
 const isStart = ({ rel }: SiteFile) => rel.toLowerCase() === START_PAGE;
 
@@ -114,6 +122,26 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     return found.error === 'reach' ? found : undefined;
   }
 
+  /** A server that has no room left, or is cut off, keeps the whole page that was online. */
+  async function send(cfg: OwnServerConfig, files: readonly SiteFile[]): Promise<OwnAnswer> {
+    const into = [...intoFolder(cfg), ...foldersOf(files)];
+    const sent = await sftp(cfg, [...into, ...files.flatMap(putWhole)], PUBLISH_TIMEOUT_MS);
+    if (sent.ok || (sent.error && NOT_LET_IN.includes(sent.error))) return sent;
+    await sftp(cfg, [...intoFolder(cfg), `rm ${q(arrivingName())}`], SFTP_TIMEOUT_MS);
+    if (sent.error !== 'dir') return sent;
+    // Some servers let no file take the place of another, or let nobody make a new one.
+    const puts = files.map(({ abs, rel }) => `put ${q(abs)} ${q(rel)}`);
+    return sftp(cfg, [...into, ...puts], PUBLISH_TIMEOUT_MS);
+  }
+
+  let lastSent: Promise<unknown> = Promise.resolve();
+  /** All files arrive under one name. */
+  function sendInTurn(cfg: OwnServerConfig, files: readonly SiteFile[]): Promise<OwnAnswer> {
+    const sent = lastSent.then(() => send(cfg, files));
+    lastSent = sent;
+    return sent;
+  }
+
   /** Only sends and overwrites: what the site no longer has stays on the server. */
   async function publish(
     studio: string,
@@ -150,7 +178,7 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     note(true);
     const refusal = isStartNew ? await refuseForeignStart(cfg) : undefined;
     if (!refusal) note(place);
-    const answer = refusal ?? (await sftp(cfg, [...intoFolder(cfg), ...batchOf(files)], PUBLISH_TIMEOUT_MS));
+    const answer = refusal ?? (await sendInTurn(cfg, files));
     if (!answer.ok) {
       if (answer.error && NOTHING_SENT.includes(answer.error)) note(brokeOffAt);
       return answer;
