@@ -236,14 +236,18 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     expect(plan).toMatchObject({ items: [{ text: 'Mend it', status: 'doing' }] });
     next.submit(tool('TaskCreate', { subject: 'Read it again', description: 'all of it' }));
     await ends(next, 2);
+    next.submit(tool('TaskUpdate', { taskId: '2', status: 'completed' }), { settings });
+    await ends(next, 3);
+    next.submit(tool('TaskUpdate', { taskId: '3', status: 'in_progress' }), { settings });
+    await ends(next, 4);
     await next.close();
     const last = await open();
-    last.submit(tool('TaskUpdate', { taskId: '2', status: 'completed' }), { settings });
+    last.submit(tool('TaskUpdate', { taskId: '3', status: 'completed' }), { settings });
     await ends(last);
     expect(last.stream().findLast(({ type }) => type === 'todo')).toMatchObject({
       items: [
         { text: 'Mend it', status: 'done' },
-        { text: 'Read it again', status: 'todo' },
+        { text: 'Read it again', status: 'done' },
       ],
     });
   });

@@ -6,9 +6,6 @@ export interface Task {
   status: string;
 }
 
-export const isFinished = (tasks: ReadonlyMap<string, Task>): boolean =>
-  [...tasks.values()].every(({ status }) => status === 'completed');
-
 /** The list that an agent keeps one task a call; it lives as long as the chat. `tasks` is what it held before. */
 export function createTaskPlan(tasks = new Map<string, Task>()) {
   const items = () => planItems(tasks.values(), ({ text }) => text);
@@ -17,7 +14,7 @@ export function createTaskPlan(tasks = new Map<string, Task>()) {
     add(id: string, subject: string): PlanItem[] {
       if (!id || !subject) return items();
       // A task after a finished plan starts a new plan: old check marks are not carried.
-      if (isFinished(tasks)) tasks.clear();
+      if ([...tasks.values()].every(({ status }) => status === 'completed')) tasks.clear();
       tasks.set(id, { text: subject, status: 'pending' });
       return items();
     },
