@@ -1,5 +1,5 @@
 import { execFileSync, spawnSync } from 'node:child_process';
-import { chmodSync, existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { isThere } from '../../../../test/needed-program.ts';
@@ -41,27 +41,33 @@ test('the trash keeps namesakes apart and knows the way back', async () => {
 });
 
 test.each([
-  ['', false],
-  [', also when the disk dies as it is removed', true],
-])('a file of a second disk whose top belongs to the system goes to the own trash%s', async (_how, dies) => {
-  const item = join(dir, 'photo.png');
-  writeFileSync(item, 'photo');
-  callWith((name, given) => {
-    if (name === 'mkdirSync' && String(given[0]).includes('/.Trash-'))
-      throw Object.assign(new Error('EACCES: permission denied, mkdir'), { code: 'EACCES' });
-    const answer = callHere(name, given);
-    if (dies && name === 'rmSync' && given[0] === item) throw new Error('The disk does not answer');
-    return name === 'lstatSync' && given[0] === join(dir, 'data', 'Trash') ? { dev: -1 } : answer;
-  });
-  const [moved] = await Promise.allSettled([trashItem(item)]);
-  callWith(callHere);
-  expect(moved.status).toBe(dies ? 'rejected' : 'fulfilled');
-  expect([existsSync(item), readFileSync(join(dir, 'data/Trash/files/photo.png'), 'utf8')]).toEqual([
-    false,
-    'photo',
-  ]);
-  expect(readFileSync(join(dir, 'data/Trash/info/photo.png.trashinfo'), 'utf8')).toContain(`Path=${item}`);
-});
+  ['', undefined, 'photo'],
+  [', also when the disk dies as it is removed', 'rmSync', 'photo'],
+  [', or nothing when the disk dies before it is copied', 'closeSync', undefined],
+] as const)(
+  'a file of a second disk whose top belongs to the system goes to the own trash%s',
+  async (_how, diesAt, kept) => {
+    const item = join(dir, 'photo.png');
+    writeFileSync(item, 'photo');
+    callWith((name, given) => {
+      if (name === 'mkdirSync' && String(given[0]).includes('/.Trash-'))
+        throw Object.assign(new Error('EACCES: permission denied, mkdir'), { code: 'EACCES' });
+      const answer = callHere(name, given);
+      if (name === diesAt) rmSync(item, { force: true });
+      if (name === diesAt && given[0] === item) throw new Error('The disk does not answer');
+      return name === 'lstatSync' && given[0] === join(dir, 'data', 'Trash') ? { dev: -1 } : answer;
+    });
+    const [moved] = await Promise.allSettled([trashItem(item)]);
+    callWith(callHere);
+    expect(moved.status).toBe(diesAt ? 'rejected' : 'fulfilled');
+    const inTrash = (name: string) => {
+      const path = join(dir, 'data/Trash', name);
+      return existsSync(path) ? readFileSync(path, 'utf8') : undefined;
+    };
+    expect([existsSync(item), inTrash('files/photo.png')]).toEqual([false, kept]);
+    expect(inTrash('info/photo.png.trashinfo')?.includes(`Path=${item}`)).toBe(kept && true);
+  },
+);
 
 test('the entry for the login starts exactly the command', ({ skip }) => {
   const made = join(dir, `a "b" $HOME \`c\` \\ 100%f`);

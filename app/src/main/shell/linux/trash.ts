@@ -44,12 +44,14 @@ function move(item: string, trash: string, origin: string): void {
 
 async function copyAway(file: string, trash: string): Promise<void> {
   const place = placeIn(trash, basename(file), file);
+  let isWhole = false;
   try {
     (await told(diskReader(dirname(file)).copy(file, place.path)))();
+    isWhole = true;
     rmSync(file);
   } catch (error) {
     // A disk that dies meanwhile may have removed the file: then the copy is all that is left.
-    if (isThere(file)) for (const path of [place.path, place.note]) rmSync(path, { force: true });
+    if (!isWhole || isThere(file)) for (const path of [place.path, place.note]) rmSync(path, { force: true });
     throw error;
   }
 }
