@@ -2,16 +2,23 @@ import type { Params } from './strings/entry.ts';
 
 export interface DoneStep {
   readonly act: string;
+  /** What the agent is doing: "Writes a.md". */
   readonly label: string;
+  /** The file that it is about. */
+  readonly name?: string | undefined;
   /** So many files were changed by a command. */
   readonly changed?: number;
+  /** The name of that file, when it is only one. */
+  readonly changedFile?: string | undefined;
 }
 
-/** A step that worked, as a report names it; nothing for one that changed nothing. */
+/** A step that worked, as a report names it: by its file. Nothing for one that changed nothing. */
 export function doneWork(
-  { act, label, changed: n = 0 }: DoneStep,
+  { act, label, name, changed: n = 0, changedFile }: DoneStep,
   t: (key: string, params?: Params) => string,
 ): string {
-  if (n > 0) return t('turnReport.changed', { label, n });
-  return ['edit', 'write', 'folder'].includes(act) ? label : '';
+  if (n > 0) return changedFile || t('turnReport.changed', { label, n });
+  if (!['edit', 'write', 'folder'].includes(act)) return '';
+  // "Moves a.md → b.md" tells more.
+  return name && label.endsWith(name) ? name : label;
 }

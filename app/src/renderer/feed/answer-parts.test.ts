@@ -82,6 +82,16 @@ test('the report names a file that was held, whatever the answer says of it, and
     .toEqual(["DoneCommand: sed (changed files: 28)c.tsd.mdDidn't workWrites a.mdQuestionsHow much? — 7"]);
 });
 
+test('a turn that goes on after a crash reports what was done before it, too', async () => {
+  bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
+  const died = { role: 'bot', cut: 'died', done: ['a.md'] } as const;
+  cInst('claude-1').chat?.messages.push({ ...died, done: ['old.md'] }, { role: 'user', text: 'Write' }, died);
+  page.event({ type: 'tool', toolId: 'b', label: 'Writes b.md', actKind: 'write', actName: 'b.md' });
+  page.event({ type: 'tool_done', toolId: 'b', outcome: 'SUCCEEDED', ok: true });
+  page.event({ type: 'done', text: 'Both are written.' });
+  await expect.poll(() => texts('.turn-report li')).toEqual(['a.md', 'b.md']);
+});
+
 test.each([
   [{ ok: true, path: '/p/docs/a.md', moved: true }, ['/p/docs/a.md'], 'found here: /p/docs/a.md'],
   [{ ok: false, reason: 'many' }, [], 'several files named a.md'],

@@ -24,9 +24,10 @@ interface Section {
 export function turnReportSections(
   steps: readonly ReportStep[],
   questions: readonly AskedQuestion[] = [],
+  before: readonly string[] = [],
 ): Section[] {
   const succeeded = ({ done, failed }: ReportStep) => done && !failed;
-  const unique = (labels: string[]) => [...new Set(labels.filter(Boolean))];
+  const unique = (labels: readonly string[]) => [...new Set(labels.filter(Boolean))];
   // Only a later success makes up for a failure.
   const lastSuccess = new Map(
     steps.flatMap((step, at) => (succeeded(step) ? [[step.label, at] as const] : [])),
@@ -40,7 +41,7 @@ export function turnReportSections(
         `${text} — ${answer || t(`turnReport.q.${state === 'answered' ? 'answered' : 'open'}`)}`,
     );
   return [
-    { key: 'done', items: unique(steps.filter(succeeded).map((step) => doneWork(step, t))) },
+    { key: 'done', items: unique([...before, ...steps.filter(succeeded).map((step) => doneWork(step, t))]) },
     { key: 'failed', items: unique(steps.filter(staysFailed).map(({ label }) => label)) },
     { key: 'questions', items: asked },
   ].filter(({ items }) => items.length > 0);
@@ -49,38 +50,33 @@ export function turnReportSections(
 const stepOf = (row: StepRow): ReportStep => ({
   act: row.dataset.act ?? '',
   label: row._base ?? '',
+  name: row._name,
   // A row that holds several tries keeps the mark of the worst.
   done: row.classList.contains('done') || row._lastOutcome === 'SUCCEEDED',
   changed: row._changed ?? 0,
+  changedFile: row._changedFile,
   // What was held or refused surely never started: the agent's answer may name it as done.
   failed:
     row._lastOutcome === 'DECLINED' || (row.classList.contains('failed') && row._lastOutcome !== 'SUCCEEDED'),
 });
 
-const rowsIn = ({ bubble }: Pick<FeedTurn, 'bubble'>) => [...bubble.querySelectorAll<StepRow>('.step')];
-
-const reportOf = (turn: Pick<FeedTurn, 'bubble' | 'questions'>) =>
-  turnReportSections(rowsIn(turn).map(stepOf), turn.questions);
+const stepsOf = ({ bubble }: Pick<FeedTurn, 'bubble'>) =>
+  [...bubble.querySelectorAll<StepRow>('.step')].map(stepOf);
 
 /** What the turn has changed so far. */
 export const doneIn = (turn: Pick<FeedTurn, 'bubble'>): readonly string[] =>
-  reportOf(turn).find(({ key }) => key === 'done')?.items ?? [];
+  turnReportSections(stepsOf(turn)).find(({ key }) => key === 'done')?.items ?? [];
+
+/** What was done for the same message before a crash, which left no report. */
+function doneBeforeCrash({ chat }: FeedTurn): string[] {
+  const { messages = [] } = chat ?? {};
+  const answers = messages.slice(messages.findLastIndex(({ role }) => role === 'user') + 1);
+  return answers.flatMap(({ cut, done = [] }) => (cut === 'died' ? done : []));
+}
 
 /** The mode is the main process's to tell: without its word there is no report. */
 export async function showTurnReport(turn: FeedTurn): Promise<void> {
-  // A step is called by what the agent is doing, "Writes a.md". What is done is the file.
-  const files = new Map(
-    rowsIn(turn).map((row) => {
-      const { _base = '', _name = '', _changedFile } = row;
-      // "Moves a.md → b.md" tells more.
-      return [doneWork(stepOf(row), t), _changedFile || (_base.endsWith(_name) && _name)];
-    }),
-  );
-  const sections = reportOf(turn).map(({ key, items }) =>
-    key === 'done'
-      ? { key, items: [...new Set(items.map((label) => files.get(label) || label))] }
-      : { key, items },
-  );
+  const sections = turnReportSections(stepsOf(turn), turn.questions, doneBeforeCrash(turn));
   if (sections.length === 0) return;
   const mode = await sundrel()
     ?.permGet?.(turn.agent ?? 'claude')

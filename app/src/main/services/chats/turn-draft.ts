@@ -45,6 +45,7 @@ export interface DraftConfig {
 interface DraftStep extends Omit<StepAt, 'st' | 'done'> {
   readonly toolId: unknown;
   readonly act: string;
+  readonly name?: string;
   st?: NonNullable<StepAt['st']>;
   done?: string;
 }
@@ -131,22 +132,24 @@ export function join(agent: string, chatId: string, appTurnId: string, qid: stri
 /** The agent begins or ends a step. The window tells it with a whole answer; one that is cut may have lost its window. */
 export function noteStep(
   { agent, chatId, appTurnId, qid }: Pick<Draft, 'agent' | 'chatId' | 'appTurnId' | 'qid'>,
-  { type, toolId, label, actKind, ok, outcome, changed }: Readonly<Record<string, unknown>>,
+  event: Readonly<Record<string, unknown>>,
 ): void {
   if (!config || !agent || !chatId || !appTurnId) return;
+  const { type, toolId, ok, outcome } = event;
   const draft = draftOf(agent, chatId, appTurnId);
   draft.qid ||= qid;
   const { steps, earlier } = draft;
   if (type === 'tool' && steps.length < STEPS_KEPT)
     steps.push({
-      ...{ toolId, text: textOf(label), act: textOf(actKind) },
+      ...{ toolId, text: textOf(event.label), act: textOf(event.actKind), name: textOf(event.actName) },
       ...{ part: earlier.length, at: draft.text.length, st: 'a' },
     });
   const ended = type === 'tool_done' && steps.findLast((step) => step.toolId === toolId);
   if (ended) {
     ended.st = ENDED[textOf(outcome) || (ok === false ? 'FAILED' : 'SUCCEEDED')] ?? 'u';
-    const { act, text } = ended;
-    if (!ended.st) ended.done = doneWork({ act, label: text, changed: countOf(changed) }, t);
+    const { act, text: label, name } = ended;
+    const changes = { changed: countOf(event.changed), changedFile: textOf(event.changedFile) };
+    if (!ended.st) ended.done = doneWork({ act, label, name, ...changes }, t);
   }
   draft.dirty = true;
   writeInTime(config, draft);

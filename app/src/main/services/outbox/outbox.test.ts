@@ -476,7 +476,8 @@ test.each([
     await settled();
     const [turn] = run.engine.started;
     const step = (toolId: string, label: string, actKind: string, end?: object) => {
-      run.page.send('claude:stream', { id: turn?.appTurnId, toolId, type: 'tool', label, actKind });
+      const actName = label.split(' ')[1];
+      run.page.send('claude:stream', { id: turn?.appTurnId, toolId, type: 'tool', label, actKind, actName });
       if (end) run.page.send('claude:stream', { id: turn?.appTurnId, toolId, type: 'tool_done', ...end });
     };
     step('a', 'Reads style.css', 'read', { ok: true });
@@ -490,7 +491,7 @@ test.each([
       text: '',
       cut,
       work: { items: { length: 5 } },
-      done: ['Edits style.css', t('turnReport.changed', { label: 'Command: format', n: 3 })],
+      done: ['style.css', t('turnReport.changed', { label: 'Command: format', n: 3 })],
     });
   },
 );
