@@ -55,7 +55,7 @@ const lastMessages = () => JSON.stringify(service.requests.at(-1)?.messages);
 describe.skipIf(!realClaudeMayRun())('the real program', () => {
   test('a second message during a tool joins the turn', async () => {
     const turn = await open();
-    const first = turn.submit(tool('Bash', { command: 'sleep 1; echo one' }), full);
+    const first = turn.submit(tool('Bash', { command: 'sleep 3; echo one' }), full);
     await expect.poll(() => turn.stream().some(({ type }) => type === 'tool')).toBe(true);
     const second = turn.submit('second words');
     await ends(turn);
@@ -203,7 +203,7 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
       buildPrompt: ({ opts, ...payload }, resumed) =>
         buildClaudeTurnPrompt(prompt, { ...payload, opts: { ...opts, attachments: [letter] } }, resumed),
     });
-    turn.submit('@@slow 40');
+    turn.submit('@@slow 100');
     await expect.poll(turn.answer).toContain('word');
     turn.submit(`And @${diary} too?`, { atts: [letter] });
     await expect.poll(lastMessages).toContain(`And @${diary} too?`);

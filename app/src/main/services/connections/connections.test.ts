@@ -162,12 +162,13 @@ test("a Codex login that fails after the browser says why, in the program's word
   const key = `sk-${'a1B2'.repeat(8)}`;
   program(
     'codex',
-    `echo https://login.example/in; sleep 1; echo "Error logging in: no answer (${key})" >&2; exit 1`,
+    `echo https://login.example/in; until [ -e ${home}/asked ]; do sleep 0.05; done; echo "Error logging in: no answer (${key})" >&2; exit 1`,
   );
   const { call } = connect();
   expect(await call('connections:login', 'codex')).toMatchObject({ ok: true });
   const why = async () => ((await call('connections:status')).codex as LoginStatus).signInError;
   expect(await why()).toBeUndefined();
+  writeFileSync(join(home, 'asked'), '');
   await expect.poll(why).toMatch(/^Error logging in: no answer \((?!sk-a1B2a1B2)/);
 });
 
