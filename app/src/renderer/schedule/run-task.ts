@@ -9,6 +9,7 @@ import { planStageOf } from '../plan/plan-stage.ts';
 import { instFollowups } from '../send/follow-ups.ts';
 import { messageEnds } from '../send/message-end.ts';
 import { performSend } from '../send/perform-send.ts';
+import type { UnsentBy } from '../send/queue-row.ts';
 import { hasSomethingToSend } from '../send/send-button.ts';
 import { hasQueue } from '../state/agents.ts';
 import { type Chat, openedForAway } from '../state/chats.ts';
@@ -51,9 +52,9 @@ export async function scheduleRun(entry: ScheduleEntry): Promise<Outcome> {
     running.delete(chatId ?? '');
     tellEnd(entry, isAnswered, instanceId, failure);
   };
-  const onRefused = (isStop?: boolean) => {
-    // Of a Stop its end tells.
-    if (isStop) return;
+  const onRefused = (press?: UnsentBy) => {
+    // Of a press its end tells.
+    if (press) return;
     outcome = 'refused';
     onEnd(false);
   };

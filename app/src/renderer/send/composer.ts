@@ -9,6 +9,7 @@ import { openedForAway } from '../state/chats.ts';
 import { instOf } from '../state/windows.ts';
 import { enterShouldSend } from './enter-sends.ts';
 import { performSend } from './perform-send.ts';
+import type { UnsentBy } from './queue-row.ts';
 import { hasSomethingToSend, inputOf, refreshSendState } from './send-button.ts';
 import { stopColumn } from './stop.ts';
 import { joinTexts, visitOf } from './unsent-text.ts';
@@ -88,7 +89,10 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   openedForAway.delete(inst.chat?.id ?? '');
   // Its bubble lasts as long as the page: what was written goes back to where it can be sent again.
   const { write } = visitOf(col);
-  const onRefused = (isStop = false) =>
+  const onRefused = (press?: UnsentBy) => {
+    if (press === 'remove') return;
+    // By a Stop the person ended the work, not the words that they wrote meanwhile.
+    const isStop = press === 'stop';
     write((words) =>
       !isStop && (words.text || words.attachments.length + words.quotes.length > 0)
         ? words
@@ -98,6 +102,7 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
             quotes: [...words.quotes, ...quotes],
           },
     );
+  };
   const message = { text, atts, quotes, extraProfiles: options?.extraProfiles ?? [] };
   void performSend(col, message, { onRefused });
 }

@@ -5,7 +5,7 @@ import { feedOf } from '../windows/lookups.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 import { sendToMediaAgent } from './media-send.ts';
 import { startProviderTurn, waitsForTurn } from './provider-send.ts';
-import { cancelQueueTagOnRow } from './queue-row.ts';
+import { cancelQueueTagOnRow, type UnsentBy } from './queue-row.ts';
 import { type Message, refuseSend, type SendOptions, submitToOutbox } from './submit.ts';
 
 /** Sends a message from a window, whoever wrote it. */
@@ -20,10 +20,10 @@ export async function performSend(col: HTMLElement, message: Message, options?: 
   const plans = calls.planSendQuotes(col, text);
   const studio = calls.studioSendQuotes(col, text, message.atts);
   const late = [calls.chatSendQuotes(text).catch(() => []), studio?.quotes];
-  const onRefused = (isStop?: boolean) => {
+  const onRefused = (press?: UnsentBy) => {
     studio?.onRefused();
     for (const plan of plans) plan.onRefused?.();
-    options?.onRefused?.(isStop);
+    options?.onRefused?.(press);
   };
   await send(
     col,

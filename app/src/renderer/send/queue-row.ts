@@ -79,7 +79,7 @@ function showState(rec: QueuedMessage, row: HTMLElement): void {
   else delete row.dataset.cut;
   if (problem) decisionTag(rec, row, problem);
   else if (rec.state === 'canceled' && (row.dataset.queued === '1' || !isKept(rec)))
-    cancelUnsent(row, rec.reason === 'stopped');
+    cancelUnsent(row, rec.reason === 'stopped' ? 'stop' : 'remove');
   else if (rec.state === 'canceled' && !tellsItsEnd(row)) cancelQueueTagOnRow(row, 'queue.canceledStopped');
   else if (rec.hold === 'save' && isInFlight(rec)) labelRow(row, t('queue.savePending'), lastRead(row));
   else clearQueueTag(row, rec.state === 'queued' || isStarting);
@@ -222,18 +222,21 @@ export function cancelQueueTagOnRow(row: HTMLElement | null, key: string): void 
   delete row.dataset.queued;
 }
 
-/** What the sender of a message does when it never leaves, by its bubble. */
-const unsentHooks = new WeakMap<HTMLElement, (isStop: boolean) => void>();
+/** The press by which the person kept a waiting message from leaving. */
+export type UnsentBy = 'stop' | 'remove';
 
-export function whenUnsent(row: HTMLElement | null, hook?: (isStop: boolean) => void): void {
+/** What the sender of a message does when it never leaves, by its bubble. */
+const unsentHooks = new WeakMap<HTMLElement, (press: UnsentBy) => void>();
+
+export function whenUnsent(row: HTMLElement | null, hook?: (press: UnsentBy) => void): void {
   if (row && hook) unsentHooks.set(row, hook);
 }
 
-/** The message had not left. By a Stop the person ended the work, not the words that they wrote meanwhile. */
-export function cancelUnsent(row: HTMLElement | null, isStop = true): void {
+/** The message had not left. */
+export function cancelUnsent(row: HTMLElement | null, press: UnsentBy = 'stop'): void {
   cancelQueueTagOnRow(row, 'queue.canceledUnsent');
   if (!row) return;
-  if (isStop) unsentHooks.get(row)?.(true);
+  unsentHooks.get(row)?.(press);
   unsentHooks.delete(row);
 }
 

@@ -13,7 +13,7 @@ import { addQuoteLines, addUserBubble } from '../windows/user-bubble.ts';
 import { noteDamage } from './damage-note.ts';
 import { messageEnds } from './message-end.ts';
 import { nameChat } from './name-chat.ts';
-import { cancelQueueTagOnRow, removeFailureOf, waitingRows, whenUnsent } from './queue-row.ts';
+import { cancelQueueTagOnRow, removeFailureOf, type UnsentBy, waitingRows, whenUnsent } from './queue-row.ts';
 import { writeUnsent } from './unsent-text.ts';
 
 export interface Message {
@@ -36,8 +36,8 @@ export interface Message {
 export interface SendOptions {
   /** The message stands in the feed already. */
   readonly skipBubble?: boolean;
-  /** The message never left: the queue did not take it, or the person pressed Stop while it waited. */
-  readonly onRefused?: (isStop?: boolean) => void;
+  /** The message never left: the queue did not take it, or the person pressed Stop or Remove while it waited. */
+  readonly onRefused?: (press?: UnsentBy) => void;
 }
 
 const REFUSED: Readonly<Record<string, string>> = {

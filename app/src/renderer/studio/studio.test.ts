@@ -9,7 +9,9 @@ import { selectFoldersProject } from '../frame/side-drawers.ts';
 import { planDetach } from '../plan/plan-detach.ts';
 import { closePlanWindow, planStages } from '../plan/plan-stage.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
+import { queued } from '../send/fixture.ts';
 import { performSend } from '../send/perform-send.ts';
+import { applyRecState } from '../send/queue-row.ts';
 import { calls } from '../state/calls/index.ts';
 import { chatsOf } from '../state/chats.ts';
 import { birthProjects, projects } from '../state/projects.ts';
@@ -637,7 +639,7 @@ test('a new chat of a project has a studio before its first message; one without
   expect(inst.chat).toMatchObject({ project: '/shop', studio: STUDIO });
 });
 
-test('the rules go once, and again after a refused send or a move of the project', async () => {
+test('the rules go once, and again after a send that was refused or taken back, or a move of the project', async () => {
   const { col, bridge, chat } = openStudioPage({ mediaGuide: async () => null });
   const carriesRules = async () => {
     await performSend(col, { text: 'Hello', atts: [], quotes: [] });
@@ -648,6 +650,14 @@ test('the rules go once, and again after a refused send or a move of the project
   await carriesRules();
   bridge.submit = submit;
   expect([await carriesRules(), await carriesRules()]).toEqual([true, false]);
+
+  chat.studio = `${STUDIO} 2`;
+  expect(await carriesRules()).toBe(true);
+  const sent = queued({ qid: 'q9', crid: bridge.submitted.at(-1)?.crid ?? null });
+  applyRecState(sent);
+  applyRecState({ ...sent, state: 'canceled', reason: 'user' });
+  expect([await carriesRules(), await carriesRules()]).toEqual([true, false]);
+  chat.studio = STUDIO;
 
   projects.push({ ...projects[0], path: '/moved' } as (typeof projects)[number]);
   chat.project = '/moved';
