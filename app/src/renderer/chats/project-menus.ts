@@ -74,7 +74,7 @@ function archiveChatsOf({ path }: ProjectEntry): void {
     note.remove();
     archive(false);
   };
-  // One by one, each would have to be found by its words.
+  // The list shows no archived chats: to bring one back, a person has to search for it.
   note.lastElementChild?.before(button('btn small quiet', firstPress(undo), t('menu.undo')));
 }
 

@@ -31,7 +31,7 @@ export interface Refused {
 /** Only agents read it. */
 export const refused = (key: string, params?: Params): Refused => ({ ok: false, error: agent(key, params) });
 
-/** These a stick, which is made for Windows too, takes in no name. */
+/** Signs that Windows allows in no name. A stick or a share refuses them, too. */
 const NOT_IN_NAMES = /[\\:*?"<>|]/;
 
 /** What the person or the agent itself can do about it. On a full disk, and where they may not write, only the person can help. */
