@@ -79,7 +79,9 @@ export function videoProgram(host: VideoHost, column: HTMLElement): HTMLElement 
   const item = videoItem(film, film.cur);
   if (!isFilm && film.progEl?.frame.isConnected) progPause(host);
   const source = () =>
-    item ? [sourceRow(host, item), videoPlayer(host, item)] : [mediaNote(t('mvideo.empty'))];
+    item
+      ? [sourceRow(host, item), videoPlayer(host, item)]
+      : [mediaNote(`${t('mvideo.empty')} ${t('mdoc.otherChats')}`)];
   const parts = [...(isFilm ? filmParts(host) : source()), ...vtlShootView(film)];
   // When a separate window closes, the canvases that were last in it go blank, also those taken off the page.
   for (const child of [...box.children]) if (!parts.includes(child)) document.adoptNode(child);
