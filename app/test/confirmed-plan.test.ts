@@ -3,8 +3,10 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { DeliveryRecord } from '../src/main/services/control/control-delivery-journal.ts';
+import { newChatInProject } from './add-project.ts';
 import { AGENTS, type Agent, agentAtWork } from './agents-at-work.ts';
-import type { ScriptedCall } from './doubles/tool-script.ts';
+import type { ClaudeService } from './doubles/claude-service.ts';
+import { type ScriptedCall, toolScript } from './doubles/tool-script.ts';
 
 const DONE = { ok: true };
 const saying = (words: string) => expect.toSatisfy((told) => JSON.stringify(told).includes(words), words);
@@ -93,6 +95,31 @@ test.each(AGENTS)('%s is held at the bounds and the ceiling of its plan', async 
   const [before = 0, ...after] = person.cards.map(({ reviewText }) => reviewText?.split('Two calls').length);
   expect(after).toEqual([before + 1]);
 });
+
+test.runIf(AGENTS.includes('claude'))(
+  'who writes "Go on" after an answer that changed nothing is asked for no second plan',
+  async () => {
+    const { workspace, service, readTask, propose, read, edit, person, text } = await open('claude', {
+      'src/a.txt': 'one\n',
+    });
+    const { page } = workspace;
+    await newChatInProject(page, 'Claude');
+    const claude = page.locator('.agent-col[data-agent="claude"]');
+    const say = async (words: string, ...calls: ScriptedCall[]) => {
+      (service as ClaudeService).cues.set(words, toolScript(...calls));
+      const answers = await claude.locator('.af-time').count();
+      await claude.locator('.composer-row:not(.composer-ghost) .input').fill(words);
+      await claude.locator('.composer-row:not(.composer-ghost) .input').press('Enter');
+      await expect.poll(() => claude.locator('.af-time').count(), { timeout: 240_000 }).toBe(answers + 1);
+    };
+    await say('Spell it right', readTask, propose(planFor(['src/a.txt'], {})));
+    await say('Go on', readTask, read('src/a.txt'), edit('src/a.txt', 'one', 'two'));
+    expect([text('src/a.txt'), person.cards.map(({ kind }) => kind)]).toEqual([
+      'two\n',
+      ['question', 'edit'],
+    ]);
+  },
+);
 
 test.each(AGENTS.slice(0, 1))('%s changes code under an impact profile', async (agent) => {
   const files = ['src/core.js', 'src/view.js'];

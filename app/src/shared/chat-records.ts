@@ -46,6 +46,8 @@ export interface ChatMessage {
   done?: readonly string[];
   /** The service refused this very question, for the reason that the chat shows: no model hears of it again. */
   refused?: boolean | string;
+  /** The button "Continue" wrote this message: the id of the question whose answer goes on. */
+  goesOnWith?: string;
 }
 
 /** What a chat knows about itself beside its messages. */

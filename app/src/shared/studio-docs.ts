@@ -1,4 +1,7 @@
-// What counts as a document of a chat's studio.
+// What counts as a document of a chat's studio, and what as the studio's own words.
+
+/** Begins the quote with which a studio tells the agent about itself. The person has quoted nothing. */
+export const STUDIO_QUOTE_HEAD = '[VARNOLT Studio]\n';
 
 export type StudioKind = 'design' | 'arch' | 'doc' | 'page';
 

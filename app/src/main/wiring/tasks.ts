@@ -3,6 +3,7 @@ import { codeOf } from '../../shared/errors.ts';
 import { t } from '../core/i18n.ts';
 import { warn } from '../core/log.ts';
 import { userDataDir } from '../core/user-data.ts';
+import { readJournalSync } from '../services/chats/chat-store/index.ts';
 import { chatFiles } from '../services/engines/chat-files.ts';
 import { deliveryReceipt, isAttemptOver } from '../services/outbox/outbox.ts';
 import type { MemoryTrouble } from '../services/tasks/memory/task-journal.ts';
@@ -37,6 +38,7 @@ export function wireTasks({ shell, getMainWindow }: Workspace, { library }: Brai
     readSourceDeliveryReceipt: deliveryReceipt,
     isAttemptOver,
     attachedFiles: chatFiles,
+    messagesOf: (agent, chatId) => readJournalSync(agent, chatId)?.messages ?? [],
     onTrouble,
     specialists: library,
   });

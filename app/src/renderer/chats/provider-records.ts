@@ -33,6 +33,7 @@ export function recordProviderQuestion(
     atts,
   );
   if (cid) msg.cid = cid;
+  if (goesOnWith?.cid) msg.goesOnWith = goesOnWith.cid;
   if (turn) {
     // The answer goes into this chat, too, whatever the window shows by then.
     turn.chat = chat;

@@ -35,11 +35,9 @@ const chatHasLiveTurn = (chat: Chat): boolean =>
 
 /** The model is told to go on, under the plan of the question that it goes on with. */
 function messageToGoOn({ messages }: Chat): Message {
-  const asks = [t('cutWork.answerAsk'), t('cutWork.continueAsk')] as const;
-  const goesOnWith = messages.findLast(
-    ({ role, text = '' }) => role === 'user' && !asks.some((ask) => text.startsWith(ask)),
-  );
-  return { text: asks[messages.at(-1)?.role === 'user' ? 0 : 1], atts: [], quotes: [], goesOnWith };
+  const text = t(messages.at(-1)?.role === 'user' ? 'cutWork.answerAsk' : 'cutWork.continueAsk');
+  const goesOnWith = messages.findLast((message) => message.role === 'user' && !message.goesOnWith);
+  return { text, atts: [], quotes: [], goesOnWith };
 }
 
 /** Offers to go on where an answer was cut off. Only work that a restart cut goes on by itself, and only if it may. */

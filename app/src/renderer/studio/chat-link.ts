@@ -1,4 +1,5 @@
 // What joins a studio to its chat: the quotes that tell the agent, their label, and the number on a file's card.
+import { STUDIO_QUOTE_HEAD } from '../../shared/studio-docs.ts';
 import { ask } from '../base/ask.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -13,7 +14,6 @@ import { nameStudio, studioAdopt, studioHas, studioRebase } from './studio-folde
 import { type StudioState, type StudioView, studioOf } from './studio-state.ts';
 import { studioMedia } from './studio-table.ts';
 
-const STUDIO_QUOTE_HEAD = '[VARNOLT Studio]\n';
 const COMMANDS = new Map<string, StudioView>([
   ['/студия', 'docs'],
   ['/studio', 'docs'],

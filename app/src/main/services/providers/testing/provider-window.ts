@@ -10,7 +10,7 @@ import { providerAgent } from '../../../../shared/provider-agent.ts';
 import { setUiLang } from '../../../core/i18n.ts';
 import * as permPolicy from '../../access/perm-policy.ts';
 import { sealPayload } from '../../brain/core-gateway.ts';
-import { appendMessage } from '../../chats/chat-store/index.ts';
+import { appendMessage, readJournalSync } from '../../chats/chat-store/index.ts';
 import { openStore } from '../../chats/testing/chat-store-fixture.ts';
 import * as edits from '../../edits/provider-edits.ts';
 import { enable, enabledProject } from '../../evidence/project/testing/enabled-project.ts';
@@ -69,6 +69,7 @@ export async function openProviderWindow({
     directory: tempFolder(),
     readSourceDeliveryReceipt: () => null,
     attachedFiles: () => [],
+    messagesOf: (agent, chatId) => readJournalSync(agent, chatId)?.messages ?? [],
   });
   const providers = createProviders({
     power,

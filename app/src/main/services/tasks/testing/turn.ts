@@ -4,6 +4,7 @@ import { expect, vi } from 'vitest';
 import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import type { PermMode } from '../../../../shared/channels/access.ts';
+import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import * as permPolicy from '../../access/perm-policy.ts';
 import * as edits from '../../edits/provider-edits.ts';
 import { enabledProject } from '../../evidence/project/testing/enabled-project.ts';
@@ -29,8 +30,10 @@ export function openChat(mode: PermMode) {
   const project = enabledProject({ 'index.html': PAGE, 'other.html': PAGE });
   const person = personAt();
   const sent = new Map<string, string>();
+  const chat: ChatMessage[] = [];
   const settings: Parameters<typeof createTaskRuntime>[0] = {
     directory: join(data, 'task-memory'),
+    messagesOf: () => chat,
     attachedFiles: (_agent, chatId) => [join(data, 'uploads', `${chatId}.csv`)],
     readSourceDeliveryReceipt: (agent, conversationRef, messageRef, attemptRef) => ({
       agent,
@@ -48,9 +51,10 @@ export function openChat(mode: PermMode) {
     runtime = createTaskRuntime(settings);
   }
 
-  function message(text: string) {
+  function message(text: string, more: Partial<ChatMessage> = {}) {
     const messageRef = `m${sent.size + 1}`;
     sent.set(messageRef, text);
+    chat.push({ role: 'user', cid: messageRef, text, ...more });
     return { messageRef, conversationRef: 'chat', text };
   }
 

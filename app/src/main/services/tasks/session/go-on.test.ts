@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { STUDIO_QUOTE_HEAD } from '../../../../shared/studio-docs.ts';
+import { cancelFor } from '../../permissions/permissions.ts';
+import { confirmedTurn, openChat, PAGE } from '../testing/turn.ts';
+
+const [YES, NO] = [{ option: 0 }, { option: 1 }];
+
+test.each([
+  'Go on',
+  'Continue, please.',
+  'Yes, go on!',
+  'Продолжай',
+  'Давай дальше',
+  'Продолжить',
+  'Շարունակիր',
+  'Շարունակել',
+])('%j after a stop needs no second plan card, and the step still has its own', async (words) => {
+  const { tools, startTurn, person, page, restart } = await confirmedTurn();
+  tools.stop();
+  restart();
+  const next = startTurn(words);
+  expect(await next.read()).toMatchObject({
+    source: { text: 'Give the page a new title.' },
+    intent: { ready: true, approval: 'CURRENT' },
+  });
+  person.reactions.push('skip', YES);
+  expect(await next.edit('Old', 'Bakery')).toMatchObject({ code: 'TASK_EXECUTION_DECLINED' });
+  // That no was a mistake, and stands only for its turn.
+  cancelFor('claude-1', 'turn-end');
+  const last = startTurn(words);
+  await last.read();
+  expect(await last.edit('Old', 'Bakery')).toMatchObject({ ok: true });
+  expect([page(), person.cards.map(({ kind }) => kind)]).toEqual([
+    '<title>Bakery</title>\n',
+    ['question', 'edit', 'edit'],
+  ]);
+});
+
+test.each([
+  ['says more', ['Go on, but without tests']],
+  ['asks', ['Go on?']],
+  ['is a mere yes', ['Yes']],
+  ['follows another wish, which has no plan', ['And translate the page.', 'Go on']],
+])('a message that %s has to have its own plan', async (_what, messages) => {
+  const { startTurn, page } = await confirmedTurn();
+  const turns = messages.map((words) => startTurn(words));
+  expect(await turns.at(-1)?.edit('Old', 'Bakery')).toMatchObject({ code: 'TASK_CONFIRMATION_REQUIRED' });
+  expect(page()).toBe(PAGE);
+});
+
+test.each([
+  ['"Go on" beside a quoted passage', false, 'Go on', { quotes: ['And translate the page.'] }],
+  ["one beside a studio's own note", true, 'Go on', { quotes: [`${STUDIO_QUOTE_HEAD}Folder: /home/me`] }],
+  ['the words of the button "Continue"', true, 'Continue from where you stopped.', { goesOnWith: 'm1' }],
+])('"Go on" behind %s needs no plan card: %s', async (_what, isReady, text, more) => {
+  const { startTurn, message } = await confirmedTurn();
+  message(text, more);
+  expect((await startTurn('Go on').read()).intent.ready).toBe(isReady);
+});
+
+test('"Go on" after a declined plan opens no way around the no', async () => {
+  const { startTurn, person } = openChat('ask');
+  person.reactions.push(NO, YES);
+  await startTurn().propose();
+  const next = startTurn('Go on');
+  expect(await next.edit('Old', 'Bakery')).toMatchObject({ code: 'TASK_CONFIRMATION_REQUIRED' });
+  expect(await next.propose()).toMatchObject({ next: 'CONFIRMED_CONTINUE_NOW' });
+});
+
+test('"Go on" after an accepted result is a new wish', async () => {
+  const { startTurn, edit, call, person } = await confirmedTurn();
+  person.reactions.push(YES, YES);
+  await edit('Old', 'Bakery');
+  await call('task_accept', { resultText: 'The title is Bakery' });
+  expect((await startTurn('Go on').read()).intent.ready).toBe(false);
+});

@@ -1,0 +1,54 @@
+// Who writes "Go on" after a stop, an error or a mistaken no asks for nothing new: as after the button "Continue" the turn
+// serves the message that the work was for, under the plan that the person has confirmed for it.
+import type { ChatMessage } from '../../../../shared/chat-records.ts';
+import { holds, saysOnly } from '../../../../shared/says-only.ts';
+import { STUDIO_QUOTE_HEAD } from '../../../../shared/studio-docs.ts';
+import { orElse } from '../../../core/attempt.ts';
+import { confirmedProposal, sameAddress, type UserSource } from '../contract/task-contract.ts';
+import type { TaskStore } from '../memory/task-aggregate-store.ts';
+import type { TurnAddress } from './session-types.ts';
+import { autonomyActive, isAutonomyPlan } from './task-autonomy.ts';
+
+/** The messages of a chat, as its journal has them. */
+export type ChatReader = (agent: string, chatId: string) => readonly ChatMessage[];
+
+/** In characters. */
+const LONGEST = 100;
+
+const saysGoOn = (text: string): boolean =>
+  text.length <= LONGEST && holds(text, 'go', 'cheer') && saysOnly(text, 'go', 'cheer', 'yes', 'good');
+
+/** A studio's own note goes with each message that is sent from there. */
+const onlyGoesOn = ({ text = '', attachments = [], quotes = [], goesOnWith }: ChatMessage): boolean =>
+  goesOnWith !== undefined ||
+  (saysGoOn(text) &&
+    attachments.length === 0 &&
+    quotes.every((quote) => quote.startsWith(STUDIO_QUOTE_HEAD)));
+
+/** The message that a turn serves: its own, unless that only says "Go on" and the work has a plan that still stands. */
+export function servedMessage(
+  store: TaskStore,
+  { engineId, projectRef, userSource }: Pick<TurnAddress, 'engineId' | 'projectRef' | 'userSource'>,
+  messagesOf: ChatReader,
+): UserSource {
+  const { conversationRef, messageRef, text } = userSource;
+  // In the other modes no plan is asked for.
+  if (!saysGoOn(text) || autonomyActive(engineId)) return userSource;
+
+  function confirmedMessage(): UserSource | undefined {
+    const questions = messagesOf(engineId, conversationRef).filter(({ role }) => role === 'user');
+    const own = questions.findIndex(({ cid }) => cid === messageRef);
+    const meant = questions.slice(0, own + 1).findLast((question) => !onlyGoesOn(question))?.cid;
+    if (!meant) return undefined;
+    const address = { engineId, messageRef: meant };
+    const task = store.readForSource({ projectRef, conversationRef }, address);
+    const proposal = confirmedProposal(task);
+    const source = task?.sources.find((held) => sameAddress(held, address));
+    if (!task || !proposal || !source || isAutonomyPlan(proposal.plan)) return undefined;
+    const isOpen = store.requirementCoverageSync(task.taskId).status === 'OPEN';
+    return isOpen && store.sourceWasConfirmed(task.taskId, proposal.hash, source.sourceId)
+      ? { messageRef: meant, conversationRef, text: source.text, attachmentRefs: source.attachmentRefs }
+      : undefined;
+  }
+  return orElse(confirmedMessage, undefined) ?? userSource;
+}
