@@ -77,6 +77,10 @@ test.runIf(AGENTS.includes('claude'))(
       });
     expect(asked).toContain('Already paid for');
     await workspace.shot('photo-running');
+    // Loaded anew, as for another language, the page still waits for the pictures: nobody orders them twice.
+    await workspace.reload();
+    await page.locator('.media-head-btn').click();
+    await page.locator('.photo-run').waitFor();
     drawing.release();
     await page.locator('.toast', { hasText: '2 of 3 are ready.' }).waitFor();
     await expect.poll(tiles).toBe(2);

@@ -7,10 +7,11 @@ import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { mediaAiCard, mediaCard } from '../media-kit/cards.ts';
 import { mediaTakeJobs } from '../media-kit/job-intake.ts';
+import { leftRuns } from '../media-kit/runs-over-reload.ts';
 import { soundJobLine } from './captions.ts';
 import { sfxForm, songForm, speechForm } from './forms.ts';
 import { reveal, soundRun } from './sound-runs.ts';
-import { type SoundHost, soundChanged, soundPickCur, tell } from './sound-state.ts';
+import { type SoundHost, type SoundOrder, soundChanged, soundPickCur, tell } from './sound-state.ts';
 
 type Entry = MediaJobCard<SoundJob>;
 
@@ -33,6 +34,8 @@ function applyDraft(host: SoundHost, { job, path }: Entry): void {
 
 /** Takes each job file in once, and paints the middle. */
 export function soundCheckJobs(host: SoundHost, listed: readonly Entry[]): void {
+  for (const { id, job, options } of leftRuns('sound', host.studio.folder))
+    void soundRun(host, job as SoundOrder, options, id);
   const waited = new Set(host.sound.jobs.map(({ path }) => path));
   for (const entry of mediaTakeJobs(host.sound, listed, ({ job }) => job?.draft))
     if (entry.job.draft) applyDraft(host, entry);

@@ -12,6 +12,7 @@ import { mediaJobNote } from '../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../media-kit/menu.ts';
 import { mediaNoteSpend } from '../media-kit/money.ts';
 import { mediaListenProgress, mediaRunId } from '../media-kit/progress.ts';
+import { overReload } from '../media-kit/runs-over-reload.ts';
 import { mediaFailed, mediaTriesAgain, mediaWarn } from '../media-kit/warn.ts';
 import { type StudioState, studioLive } from '../studio/studio-state.ts';
 import { soundJobLine, soundRunText } from './captions.ts';
@@ -24,9 +25,9 @@ async function outcomeOf(
   job: SoundOrder,
   opts: RunOptions,
 ): Promise<SoundRunResult> {
-  const answer = await sundrel()
-    .soundRun(id, studio.folder, job, opts)
-    .catch((error): SoundRunResult => ({ ok: false, error: messageOf(error) }));
+  const answer = await overReload({ id, section: 'sound', studio: studio.folder, job, options: opts }, () =>
+    sundrel().soundRun(id, studio.folder, job, opts),
+  ).catch((error): SoundRunResult => ({ ok: false, error: messageOf(error) }));
   if (!answer.ok || !answer.part || job.kind !== 'edit') return answer;
   // An agent may have named no end: the new words then run to the end of the song.
   const { at = 0, until = 0 } = job;
@@ -68,9 +69,13 @@ function showOutcome(host: SoundHost, job: SoundOrder, opts: RunOptions, answer:
 export const reveal = ({ studio }: SoundHost, selector: string): void =>
   studio.sheet.querySelector(selector)?.scrollIntoView({ block: 'nearest' });
 
-export async function soundRun(host: SoundHost, job: SoundOrder, opts: RunOptions = {}): Promise<void> {
+export async function soundRun(
+  host: SoundHost,
+  job: SoundOrder,
+  opts: RunOptions = {},
+  id = mediaRunId('s'),
+): Promise<void> {
   const { studio, sound } = host;
-  const id = mediaRunId('s');
   if (!opts.jobPath) {
     mediaMenuClose(studio);
     mediaTriesAgain(studio, soundJobLine(job));

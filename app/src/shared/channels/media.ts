@@ -29,6 +29,8 @@ export const mediaBridge = {
     BARE_NO,
   ),
   mediaStop: invoke<[id: string], boolean>('media:stop', { foreign: false }),
+  /** What came of a run of any section that the page had ordered before it was loaded anew. */
+  mediaAnswer: invoke<[id: string], unknown>('media:answer', BARE_NO),
   onMediaProgress: event<[progress: MediaProgressEvent]>('media:progress'),
   /** A JPEG data address, 360 pixels wide, or 1920 with `full`. */
   mediaThumb: invoke<[file: string, full?: boolean], { readonly url: string } | null>('media:thumb', NOTHING),

@@ -19,3 +19,15 @@ function change(by: number): void {
   count += by;
   tell(count);
 }
+
+/** What came of each order, or is still to come, by the id that the window gave it. */
+const answers = new Map<string, Promise<unknown>>();
+
+export function remembered<Answer>(id: string, answer: Promise<Answer>): Promise<Answer> {
+  answers.set(id, answer);
+  return answer;
+}
+
+/** For a page that was loaded anew while it waited. It has nothing to tell of an order that is unknown here. */
+export const answerTo = (id: string): Promise<unknown> =>
+  answers.get(id) ?? Promise.resolve({ ok: false, stopped: true, taken: true });

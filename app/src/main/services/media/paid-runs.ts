@@ -6,7 +6,7 @@ import { recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
-import { counted } from './at-work.ts';
+import { counted, remembered } from './at-work.ts';
 import { keepTrying, type Nothing } from './keep-trying.ts';
 import { paidByAccount } from './media-account.ts';
 import { isProjectThere, okStudio } from './media-home.ts';
@@ -160,7 +160,7 @@ export function createRuns<
     if ('refuse' in hold) return hold.refuse;
     const note = jobPath || options?.isKept ? '' : jobs.note(dir, raw);
     const order = { dir, job: jobPath || note, plan };
-    return perform(runOf(event.sender, id, order, hold), order, note !== '');
+    return remembered(id, perform(runOf(event.sender, id, order, hold), order, note !== ''));
   }
 
   return {

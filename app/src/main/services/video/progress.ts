@@ -4,7 +4,7 @@ import { clamp } from '../../../shared/video/numbers.ts';
 import type { WorkFailure } from '../../../shared/video/video-library.ts';
 import { t } from '../../core/i18n.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
-import { counted } from '../media/at-work.ts';
+import { counted, remembered } from '../media/at-work.ts';
 import type { FfResult } from '../media/media-ffmpeg.ts';
 
 export const shareTeller =
@@ -31,7 +31,10 @@ export async function stoppable<Answer>(
   const ac = new AbortController();
   runs.set(id, ac);
   try {
-    return await counted(() => work(ac.signal));
+    return await remembered(
+      id,
+      counted(() => work(ac.signal)),
+    );
   } finally {
     runs.delete(id);
   }

@@ -8,6 +8,7 @@ import { svgIcon } from '../../base/icons.ts';
 import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
+import { overReload } from '../../media-kit/runs-over-reload.ts';
 import { mediaFailed, mediaTriesAgain, mediaWarn } from '../../media-kit/warn.ts';
 import { STUDIO_ICON } from '../../studio/studio-icons.ts';
 import { type StudioState, studioLive } from '../../studio/studio-state.ts';
@@ -129,9 +130,14 @@ export async function exportRun(
   });
   mediaTriesAgain(studio, record.src.name);
   flyToHead(studio, pressed);
-  const written = write(studio, record, id).catch(
-    (error): WorkFailure => ({ ok: false, error: messageOf(error) }),
-  );
+  const job = { kind: 'montage', prompt: record.src.name };
+  // Pictures and sounds are written at once.
+  const order = () => write(studio, record, id);
+  const work =
+    record.tab === 'video'
+      ? overReload({ id, section: 'video', studio: studio.folder, job }, order)
+      : order();
+  const written = work.catch((error): WorkFailure => ({ ok: false, error: messageOf(error) }));
   exportClose(studio);
   const answer = await written;
   unlisten();

@@ -12,6 +12,7 @@ import { mediaJobNote } from '../../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../../media-kit/menu.ts';
 import { mediaNoteSpend, mediaPriceText } from '../../media-kit/money.ts';
 import { followRun, mediaListenProgress, mediaRunId, waitText } from '../../media-kit/progress.ts';
+import { leftRuns, overReload } from '../../media-kit/runs-over-reload.ts';
 import { mediaFailed, mediaTriesAgain, mediaWarn } from '../../media-kit/warn.ts';
 import { type StudioState, studioLive } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
@@ -87,10 +88,10 @@ export async function mediaRun(
   studio: StudioState,
   job: PhotoOrder,
   options: RunOptions = {},
+  id = mediaRunId('m'),
 ): Promise<void> {
   const media = mediaState(studio);
   const photo = photoState(studio);
-  const id = mediaRunId('m');
   if (!options.jobPath) mediaTriesAgain(studio, mediaJobLine(job));
   const { draft, ask: change, brush } = photo;
   // Only the words that this very run is made from: never those of an agent's job.
@@ -120,9 +121,9 @@ export async function mediaRun(
     () => mediaRunText(photo),
     onFile,
   );
-  const answer = await sundrel()
-    .mediaRun(id, studio.folder, job, options)
-    .catch((error): PhotoRunResult => ({ ok: false, error: messageOf(error) }));
+  const answer = await overReload({ id, section: 'photo', studio: studio.folder, job, options }, () =>
+    sundrel().mediaRun(id, studio.folder, job, options),
+  ).catch((error): PhotoRunResult => ({ ok: false, error: messageOf(error) }));
   unlisten();
   photo.running.delete(id);
   reloadOthers(studio);
@@ -185,6 +186,8 @@ export function mediaCards(studio: StudioState): HTMLElement[] {
 
 /** Runs or shows each job file once. */
 export function mediaCheckJobs(studio: StudioState, listed: readonly MediaJobCard<PhotoJob>[]): void {
+  for (const { id, job, options } of leftRuns('photo', studio.folder))
+    void mediaRun(studio, job, options, id);
   for (const { job, path } of mediaTakeJobs(photoState(studio), listed))
     void mediaRun(studio, job, { jobPath: path });
 }

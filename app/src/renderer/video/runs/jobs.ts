@@ -22,7 +22,7 @@ import { projectBaseName } from '../../state/projects.ts';
 import { endTyping, videoAiApply, videoAiWrite } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
 import type { PriceCard, VideoHost } from '../video-state.ts';
-import { cutOffCard } from './render.ts';
+import { cutOffCard, videoAwaitLeft } from './render.ts';
 import { videoRun } from './run.ts';
 import { videoJobLine } from './run-views.ts';
 import { restCard } from './scenes.ts';
@@ -122,6 +122,7 @@ function takeUp(host: VideoHost, entry: Entry): void {
 
 export function videoCheckJobs(host: VideoHost, listed: readonly Entry[]): void {
   const { film } = host;
+  videoAwaitLeft(host);
   const before = film.jobs;
   const applied = listed.filter((entry) => film.cut.jobs.includes(tagOf(entry)));
   for (const entry of applied) void markApplied(host, entry);

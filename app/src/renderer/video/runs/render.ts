@@ -12,12 +12,13 @@ import { sundrel } from '../../base/sundrel.ts';
 import { exportDoneText } from '../../media/export/export-record.ts';
 import type { ExportSource } from '../../media/section-table.ts';
 import { mediaCard } from '../../media-kit/cards.ts';
+import { leftRuns } from '../../media-kit/runs-over-reload.ts';
 import { mediaWarn } from '../../media-kit/warn.ts';
 import { vtlAwayName, vtlPictureName } from '../../timeline/index.ts';
 import { captionFonts, captionPainter } from '../monitor/caption-picture.ts';
 import { say } from '../properties/rows.ts';
-import { type VideoHost, videoItem, videoTitleOf } from '../video-state.ts';
-import { sayFailure, whileRunning } from './run.ts';
+import { type VideoHost, type VideoOrder, videoItem, videoTitleOf } from '../video-state.ts';
+import { sayFailure, videoRun, whileRunning } from './run.ts';
 import { videoJobLine } from './run-views.ts';
 
 declare module '../video-state.ts' {
@@ -73,9 +74,10 @@ async function make(
   host: VideoHost,
   work: (id: string) => Promise<MontageResult>,
   prompt: string,
+  id?: string,
 ): Promise<MontageResult> {
   const job = { kind: 'montage', prompt } as const;
-  const answer = await whileRunning(host, job, 'montage', work);
+  const answer = await whileRunning(host, job, 'montage', work, undefined, id);
   if (!answer.ok) sayFailure(host, job, answer);
   else {
     const done = 'file' in answer ? t('mvideo.cut.done') : exportDoneText(answer);
@@ -103,6 +105,16 @@ export async function videoMontage(
   if (!why) return make(host, (id) => render(host, id, { range, orders }), film.cut.title);
   mediaWarn(studio, t(why));
   return { ok: false, error: t(why) };
+}
+
+/** What was ordered before the page was loaded anew. */
+export function videoAwaitLeft(host: VideoHost): void {
+  const answerTo = (id: string) => sundrel().mediaAnswer(id) as Promise<MontageResult>;
+  for (const { id, job, options } of leftRuns('video', host.film.studio)) {
+    const order = job as VideoOrder;
+    if (order.kind === 'montage') void make(host, answerTo, order.prompt ?? '', id);
+    else void videoRun(host, order, options, 0, id);
+  }
 }
 
 /** What wasn't finished: a word, and a button that makes it, a film with the edits made since. */

@@ -11,6 +11,7 @@ import { mediaJobNote } from '../../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../../media-kit/menu.ts';
 import { mediaNoteSpend } from '../../media-kit/money.ts';
 import { mediaListenProgress, mediaRunId } from '../../media-kit/progress.ts';
+import { overReload } from '../../media-kit/runs-over-reload.ts';
 import { mediaFailed, mediaTriesAgain, mediaWarn } from '../../media-kit/warn.ts';
 import { vtlPaintTools } from '../../timeline/index.ts';
 import { openHost, type VideoHost, type VideoOrder } from '../video-state.ts';
@@ -29,9 +30,10 @@ export async function whileRunning<Answer>(
   job: VideoOrder,
   stage: string,
   call: (id: string) => Promise<Answer>,
+  options?: RunOptions,
+  id = mediaRunId('v'),
 ): Promise<Answer | { ok: false; error: string }> {
   const { studio, film } = host;
-  const id = mediaRunId('v');
   mediaTriesAgain(studio, videoJobLine(job));
   film.running.set(id, { job, stage, sec: 0 });
   paintRuns(host);
@@ -43,7 +45,7 @@ export async function whileRunning<Answer>(
     videoRunText,
   );
   try {
-    return await call(id);
+    return await overReload({ id, section: 'video', studio: film.studio, job, options }, () => call(id));
   } catch (error) {
     return { ok: false, error: messageOf(error) };
   } finally {
@@ -87,6 +89,7 @@ export async function videoRun(
   job: VideoOrder,
   opts: RunOptions = {},
   agreed = 0,
+  id?: string,
 ): Promise<VideoRunResult | undefined> {
   const { studio, film } = host;
   const media = mediaState(host.studio);
@@ -94,9 +97,8 @@ export async function videoRun(
   // An agent's job that starts by itself takes nothing from the person's hands.
   const { cur, edit } = !opts.jobPath || opts.permit ? film : { cur: null, edit: null };
   if (!opts.jobPath || opts.permit) Object.assign(film, { confirm: null, edit: null });
-  const answer: VideoRunResult = await whileRunning(host, job, 'make', (id) =>
-    sundrel().videoRun(id, film.studio, job, opts),
-  );
+  const order = (id: string) => sundrel().videoRun(id, film.studio, job, opts);
+  const answer: VideoRunResult = await whileRunning(host, job, 'make', order, opts, id);
   mediaJobNote(studio, opts, answer);
   if (answer.ok) sayMade(host, job, opts, answer);
   else mediaAwaitKey(film, opts, answer);

@@ -11,6 +11,7 @@ import { type Registry, serve } from '../../../core/serve.ts';
 import { onProjectMove, tellProjectMove } from '../../files/index.ts';
 import type { PageEvent } from '../../providers/provider-ports.ts';
 import * as apimart from '../apimart.ts';
+import { answerTo } from '../at-work.ts';
 import { trashFromLibrary } from '../library-trash.ts';
 import { isOwner } from '../media-account.ts';
 import type { Desk } from '../media-desk.ts';
@@ -95,6 +96,7 @@ export function registerPhotos<Event extends PageEvent>(registry: Registry<Event
     },
     mediaRun: runs.run,
     mediaStop: (_event, id) => runs.stop(id),
+    mediaAnswer: (_event, id) => answerTo(id),
     mediaThumb: (_event, file, full) => (okImage(file) ? (full === true ? largeCopy : tile)(file) : null),
     mediaAddRefs: (_event, dir) => withDirs(dir, (d) => addRefs(desk, d), jobs.ensure),
     async mediaDropRef(_event, dir, file) {
