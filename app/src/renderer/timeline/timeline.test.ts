@@ -10,6 +10,7 @@ import { VTL_DRAG_TYPE, videoAiApply, videoPaintTimeline, videoTimelineHead, vtl
 import { vtlTrackPlay } from './listen.ts';
 import { vtlRangeQuote } from './range-bar.ts';
 import { vtlSilenceCut } from './silence.ts';
+import { vtlRecord } from './voice-record.ts';
 
 const A = { track: 'v', id: 'A' };
 let closing: AbortController;
@@ -586,4 +587,41 @@ test('a film of half an hour fits, and its cover gives it its shape before its f
   videoPaintTimeline(host);
   expect(film.pps * 1800).toBeCloseTo(1000 - 24);
   await vi.waitFor(() => expect([film.cut.ratio, film.cut.ratioSet]).toEqual(['16:9', true]));
+});
+
+test('a voice recorded on a full disk takes its place once there is room', async () => {
+  let makeRoom = (_answer: object) => {};
+  const soundSaveRecord = vi.fn((_dir, _wav, _title, untilSaved: boolean) =>
+    untilSaved
+      ? new Promise((saved) => (makeRoom = saved))
+      : Promise.resolve({ ok: false, error: 'Free some space' }),
+  );
+  const videoRecOpen = async () => ({ ok: true, token: 'voice' });
+  const videoRecDrop = vi.fn();
+  const { host, film } = open({ clips: [clip('A', 10)] }, { soundSaveRecord, videoRecOpen, videoRecDrop });
+  film.prog.T = 4;
+  const getUserMedia = async () => ({ getTracks: () => [] });
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } });
+  vi.stubGlobal(
+    'MediaRecorder',
+    class extends EventTarget {
+      state = 'recording';
+      start() {}
+      stop() {
+        this.dispatchEvent(new Event('stop'));
+      }
+    },
+  );
+  const decodeAudioData = async () => ({ sampleRate: 48_000, getChannelData: () => new Float32Array(9) });
+  vi.stubGlobal('OfflineAudioContext', function context() {
+    return { decodeAudioData };
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  await vtlRecord(host);
+  film.rec?.stop();
+  await vi.waitUntil(() => toasts().includes('Free some space'));
+  expect([film.cut.voice, videoRecDrop.mock.calls]).toEqual([[], []]);
+  makeRoom({ ok: true, file: '/s/song.wav' });
+  await vi.waitUntil(() => film.cut.voice.length);
+  expect([film.cut.voice, toasts()]).toMatchObject([[{ name: 'song.wav', at: 4 }], '']);
 });

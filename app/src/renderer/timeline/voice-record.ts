@@ -17,14 +17,16 @@ const FAILED = 'mvideo.tl.recFail';
 /** The recording is saved among the studio's sounds even when the studio was closed meanwhile. */
 async function vtlRecSave(host: TimelineHost, recorded: Blob, at: number, drop: () => void): Promise<void> {
   const sound = await new OfflineAudioContext(1, 1, WAV_RATE).decodeAudioData(await recorded.arrayBuffer());
-  const clock = clockTime(new Date());
+  const title = t('mvideo.tl.recTitle', { at: clockTime(new Date()) });
   const wav = soundWav([sound.getChannelData(0)], sound.sampleRate);
-  const answer = await sundrel().soundSaveRecord(
-    host.film.studio,
-    wav,
-    t('mvideo.tl.recTitle', { at: clock }),
-  );
-  if (!answer.ok) return void mediaWarn(host.studio, answer.error || t(FAILED));
+  const save = (untilSaved: boolean) => sundrel().soundSaveRecord(host.film.studio, wav, title, untilSaved);
+  let answer = await save(false);
+  if (!answer.ok) {
+    const warning = mediaWarn(host.studio, `${t('mvideo.tl.recWaits')} ${answer.error ?? ''}`);
+    answer = await save(true);
+    warning.remove();
+  }
+  if (!answer.ok) return say(host, FAILED);
   drop();
   if (!host.live()) return;
   await host.videoReload();

@@ -35,7 +35,11 @@ export const soundBridge = {
     [dir: string, partPath: string, until: number, meta: SoundItemMeta, jobPath?: string],
     Saved
   >('sound:saveSplice', BARE_NO),
-  soundSaveRecord: invoke<[dir: string, wav: Uint8Array, title: string], Saved>('sound:saveRecord', BARE_NO),
+  /** With `untilSaved` it answers once the disk has taken the recording. */
+  soundSaveRecord: invoke<[dir: string, wav: Uint8Array, title: string, untilSaved?: boolean], Saved>(
+    'sound:saveRecord',
+    BARE_NO,
+  ),
   soundJobMark: invoke<[dir: string, jobPath: string, status: 'canceled' | 'applied'], MediaAnswer>(
     'sound:jobMark',
     BARE_NO,

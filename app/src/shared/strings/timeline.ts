@@ -232,6 +232,11 @@ export const timelineStrings: Strings = {
     en: 'The recording failed',
     hy: 'Չհաջողվեց գրանցել',
   },
+  'mvideo.tl.recWaits': {
+    ru: 'Запись цела и ляжет на дорожку, как только сохранится.',
+    en: 'The recording is safe, and takes its place as soon as it is saved.',
+    hy: 'Ձայնագրությունը չի կորել և կհայտնվի իր տեղում, հենց որ պահպանվի։',
+  },
   'mvideo.tl.recTitle': { ru: 'Запись {at}', en: 'Recording {at}', hy: 'Ձայնագրություն {at}' },
   'mvideo.tl.mark': { ru: 'Маркер', en: 'Marker', hy: 'Նշիչ' },
   'mvideo.tl.markHint': {

@@ -203,6 +203,22 @@ test('a paid voice-over arrives in any size that the section can play', async ()
   expect(made).toMatchObject({ ok: true, files: { length: 1 } });
 });
 
+test('a recording that the disk refuses is kept until it can be saved', async () => {
+  const studio = openStudio(service);
+  const inTheWay = put(soundsOf(studio), '');
+  const save = (untilSaved: boolean) => studio.soundSaveRecord(studio.dir, wav, 'Take', untilSaved);
+  const wav = readFileSync(tone(join(tempFolder(), 'a.wav'), 2));
+  expect(await save(false)).toMatchObject({ ok: false });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const saved = save(true);
+  await vi.waitUntil(() => vi.getTimerCount() > 0);
+  rmSync(inTheWay);
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  expect(await saved).toMatchObject({ ok: true });
+  expect(await itemsOf(studio)).toMatchObject([{ meta: { kind: 'record', title: 'Take' } }]);
+});
+
 test('own files and recordings are taken by their bytes, and played only from a sound folder', async () => {
   const studio = openStudio(service);
   const own = tone(join(tempFolder(), 'take 1.flac'));

@@ -8,6 +8,7 @@ import type { SoundListing, SoundOutcome } from '../../../../shared/media/sound.
 import { type Registry, serve } from '../../../core/serve.ts';
 import type { PageEvent } from '../../providers/provider-ports.ts';
 import { sniffAudio } from '../file-types.ts';
+import { keepTrying } from '../keep-trying.ts';
 import { trashFromLibrary } from '../library-trash.ts';
 import type { Desk } from '../media-desk.ts';
 import { readInput } from '../media-files.ts';
@@ -98,8 +99,17 @@ export function registerSounds<Event extends PageEvent>(registry: Registry<Event
       if (jobPath && jobs.read(dir, jobPath)) jobs.end(jobPath, outcome);
       return saved;
     },
-    soundSaveRecord: (_event, dir, wav, title) =>
-      wav instanceof Uint8Array ? withFolders(dir, (d) => saveRecord(d, wav, title)) : NO,
+    async soundSaveRecord(_event, dir, wav, title, untilSaved) {
+      if (!(wav instanceof Uint8Array)) return NO;
+      const write = () => withFolders(dir, (d) => saveRecord(d, wav, title));
+      const answer = write();
+      if (answer.ok || untilSaved !== true) return answer;
+      const saved = await keepTrying(() => {
+        const again = write();
+        return again.ok && again;
+      });
+      return saved ?? answer;
+    },
     soundJobMark: (_event, dir, jobPath, status) =>
       okStudio(dir) && ['canceled', 'applied'].includes(status) && jobs.close(dir, jobPath, { status })
         ? { ok: true }
