@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { el } from './el.ts';
-import { followOpenText, printAsRead } from './open-text.ts';
+import { followOpenText, printAsRead, printIn } from './open-text.ts';
 import { setMd } from './set-md.ts';
 
 followOpenText(document);
@@ -68,6 +68,27 @@ test('who opened a letter by its card in the chat prints the letter', () => {
   document.querySelector<HTMLElement>('.file-card')?.focus();
   window.dispatchEvent(new Event('beforeprint'));
   expect(document.querySelector('.on-paper')?.textContent).toContain('Dear neighbour');
+  window.dispatchEvent(new Event('afterprint'));
+});
+
+test.each([
+  ['is read', false],
+  ['is edited', true],
+])('the menu of a document that %s prints it, though the chat was pressed before', (_how, isEdited) => {
+  const text = () => el('div', 'plan-sheet-page', 'Dear neighbour');
+  const chat = Object.assign(el('div', 'agent-history', 'Here is the letter'), { tabIndex: 0 });
+  const sheet = el('div', 'plan-window', isEdited ? el('textarea', '') : text());
+  if (isEdited) printAsRead(sheet.firstElementChild as HTMLElement, text);
+  document.body.replaceChildren(chat, sheet);
+  chat.focus();
+  document.getSelection()?.selectAllChildren(chat);
+  const print = vi.fn(() => {
+    window.dispatchEvent(new Event('beforeprint'));
+    return document.querySelector('.on-paper')?.textContent;
+  });
+  Object.assign(window, { print });
+  printIn(sheet);
+  expect(print).toHaveReturnedWith(expect.stringContaining('Dear neighbour'));
   window.dispatchEvent(new Event('afterprint'));
 });
 

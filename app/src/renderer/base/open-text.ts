@@ -185,29 +185,36 @@ function putOnPaper(page: Document): void {
   page.defaultView?.addEventListener('afterprint', takeAway, { once: true });
 }
 
-/** Who prints a text that has just opened gets its pictures, too: the browser itself waits for none. */
-async function printWithPictures(event: KeyboardEvent, page: Document): Promise<void> {
-  const win = page.defaultView;
-  // The keys of a separate window reach the main one, too.
-  if (!isPrintKey(event) || event.defaultPrevented || event.view !== win) return;
+/** False when the browser may print by itself: it waits for no pictures, and knows no sheets of a page in its frame. */
+function printOurWay(page: Document): boolean {
   const editor = editorToPrint(page);
   const frame = editor ? undefined : pageToPrint(page);
   if (frame) {
-    event.preventDefault();
     printPage(frame);
-    return;
+    return true;
   }
   const drawn = editor ? drawings.get(editor)?.() : undefined;
   const text = drawn ?? pressedText(page) ?? shownText(page);
   const pictures = text && comingPictures(text);
-  if (!pictures) return;
-  event.preventDefault();
-  if (isWaiting) return;
+  if (!pictures) return false;
+  if (isWaiting) return true;
   isWaiting = true;
-  await Promise.race([pictures, new Promise((resolve) => setTimeout(resolve, PICTURES_WAIT_MS))]);
-  isWaiting = false;
-  if (editor) showAsRead(editor, drawn);
-  win?.print();
+  const waited = new Promise((resolve) => setTimeout(resolve, PICTURES_WAIT_MS));
+  void Promise.race([pictures, waited]).then(() => {
+    isWaiting = false;
+    if (editor) showAsRead(editor, drawn);
+    page.defaultView?.print();
+  });
+  return true;
+}
+
+/** As the keys do, for a button beside the text, the editor or the page in `place`. */
+export function printIn(place: HTMLElement): void {
+  const shown = place.querySelector<HTMLElement>([PAGES, EDITOR, ...TEXTS].join());
+  if (shown?.matches(TEXTS.join())) shown.tabIndex = -1;
+  // Else the chat would be printed, if that was pressed before.
+  shown?.focus({ preventScroll: true });
+  if (!printOurWay(place.ownerDocument)) place.ownerDocument.defaultView?.print();
 }
 
 export function followOpenText(page: Document): void {
@@ -219,7 +226,11 @@ export function followOpenText(page: Document): void {
     page.getSelection()?.selectAllChildren(text);
   });
   page.addEventListener('copy', (event) => copyPlainly(event, page));
-  page.addEventListener('keydown', (event) => void printWithPictures(event, page));
+  page.addEventListener('keydown', (event) => {
+    // The keys of a separate window reach the main one, too.
+    if (!isPrintKey(event) || event.defaultPrevented || event.view !== page.defaultView) return;
+    if (printOurWay(page)) event.preventDefault();
+  });
   // An editor first shows its text as it reads; the pictures in it come before the next listener is called.
   page.defaultView?.addEventListener('beforeprint', () => {
     const editor = editorToPrint(page);

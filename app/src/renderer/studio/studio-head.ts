@@ -7,6 +7,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { menuRow, openMenuPop } from '../base/menu-pop.ts';
+import { printIn } from '../base/open-text.ts';
 import { redrawMd } from '../base/redraw-md.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus, flashUnsaved } from '../base/toast.ts';
@@ -158,8 +159,15 @@ export function studioMenuItems(studio: StudioState): HTMLElement[] {
     const text = f.kind === 'doc' ? mdToPlainPrompt(f.text) : f.text;
     tell((await copyToClipboard(text)) ? 'studio.copied' : 'copy.failed');
   });
+  const print = wholeRow('studio.print', () => printIn(studio.sheet));
   const own = studioSheets.get(f.kind)?.menuItems?.(studio, f) ?? [];
-  return [...(f.kind === 'design' ? [] : [download]), ...own, copy, zip];
+  return [
+    ...(f.kind === 'design' ? [] : [download]),
+    ...own,
+    ...(f.kind === 'doc' || f.kind === 'page' ? [print] : []),
+    copy,
+    zip,
+  ];
 }
 
 /** It can be dragged into any agent window, where it becomes an attachment. */

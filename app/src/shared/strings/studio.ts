@@ -72,6 +72,7 @@ export const studioStrings: Strings = {
   },
   'studio.dl.file': { ru: 'Сохранить документ', en: 'Save the document', hy: 'Պահպանել փաստաթուղթը' },
   'studio.dl.arch': { ru: 'Сохранить файл дома', en: 'Save the house file', hy: 'Պահպանել տան ֆայլը' },
+  'studio.print': { ru: 'Печать или PDF', en: 'Print or PDF', hy: 'Տպել կամ PDF' },
   'studio.copy': { ru: 'Скопировать текст', en: 'Copy the text', hy: 'Պատճենել տեքստը' },
   'studio.copied': { ru: 'Текст скопирован', en: 'Text copied', hy: 'Տեքստը պատճենված է' },
   'studio.zip': {
