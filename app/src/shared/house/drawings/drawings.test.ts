@@ -8,7 +8,7 @@ import { ARCH_ELEV_VIEWS, archElevFrame, archSectionDepth, type ElevName } from 
 import { archElevFacade } from './facade.ts';
 import { type Drawing, type Figure, through } from './figure.ts';
 import { archElevSection } from './section.ts';
-import { archUnfold, archUnfoldItems } from './unfold.ts';
+import { archUnfold, archUnfoldItems, archUnfoldOpenings } from './unfold.ts';
 import { archWallPieces } from './wall-pieces.ts';
 
 const lettering = { locale: 'en-US', sides: ['North', 'East', 'South', 'West'] };
@@ -163,6 +163,14 @@ test('an unfolding lays the walls in a row with what stands at them', () => {
   const [first, ...others] = room.pts;
   const turned = { ...room, pts: first ? [first, ...others.reverse()] : [] };
   expect(archUnfold(house, level, turned, lettering)).toEqual(plain);
+});
+
+test('a window that a moved partition meets stays on the sheet of the room that has most of it', () => {
+  const [level] = starter().levels;
+  const windowsFrom = (x0: number, x1: number) =>
+    archUnfoldOpenings(level, [x0, 6200], [x1, 6200]).map(({ opening, s }) => [opening.w, s]);
+  expect(windowsFrom(11_100, 14_800)).toEqual([[1200, 1900]]);
+  expect([windowsFrom(11_100, 13_500), windowsFrom(13_500, 14_800)]).toEqual([[[1100, 1850]], []]);
 });
 
 test('where no wall parts a room from the next one, its unfolding is open', () => {

@@ -36,6 +36,7 @@ const ARCH_UNFOLD_GAP = 600;
 const ARCH_UNFOLD_NEAR = 250;
 /** Less than this between two walls is their joint. */
 const ARCH_UNFOLD_JOINT = 300;
+const ARCH_UNFOLD_FRAME = 150;
 /** As a share of a text's size. */
 const LETTER_WIDTH = 0.58;
 /** The spacing of a finish's lines, across and up. */
@@ -77,14 +78,17 @@ const bySide = (a: Pt, b: Pt, p: Pt) => ({
   d: Math.abs(dot(minus(p, a), archNormal({ a, b }))),
 });
 
+/** Of a window that runs on behind a partition the room has a part, unless that is little more than its frame. */
 export function archUnfoldOpenings(level: Level, a: Pt, b: Pt) {
   const length = archLen({ a, b });
   const u = archDir({ a, b });
   return placedOpenings(level).flatMap(({ opening, wall }) => {
     if (Math.abs(dot(archDir(wall), u)) < 0.95) return [];
     const { s, d } = bySide(a, b, archAlong(wall, opening.at));
-    const fits = d <= wall.t + 150 && s - opening.w / 2 >= -1 && s + opening.w / 2 <= length + 1;
-    return fits ? [{ opening, s }] : [];
+    const from = Math.max(0, s - opening.w / 2);
+    const to = Math.min(length, s + opening.w / 2);
+    const isHere = d <= wall.t + 150 && to - from > ARCH_UNFOLD_FRAME;
+    return isHere ? [{ opening: { ...opening, w: to - from }, s: (from + to) / 2 }] : [];
   });
 }
 
