@@ -137,6 +137,30 @@ test('a project whose folder was renamed goes on with its name and its chats whe
   await expect.poll(() => document.querySelector('.proj.broken, .proj-warn')).toBeNull();
 });
 
+test.each([
+  ['Cancel', ['/w/p', '/w/new']],
+  ['Join', ['/w/new']],
+])(
+  'a missing project joins another one, whose folder was chosen for it, only after a yes: %s',
+  async (answer, left) => {
+    const pathExists = async (path: string) => ({ ok: true, exists: path === '/w/new' });
+    Object.assign(window.sundrel, { pathExists, chooseProject: async () => '/w/new' });
+    open([
+      { path: '/w/p', enabled: true },
+      { path: '/w/new', enabled: true },
+    ]);
+    await refreshProjectsAvailability();
+    document.querySelector<HTMLElement>('button.proj-warn')?.click();
+    const buttons = () => [...document.querySelectorAll<HTMLElement>('.modal.confirm button')];
+    await expect.poll(() => buttons().map((each) => each.textContent)).toEqual(['Cancel', 'Join']);
+    expect(projects).toHaveLength(2);
+    buttons()
+      .find((each) => each.textContent === answer)
+      ?.click();
+    await expect.poll(() => projects.map(({ path }) => path)).toEqual(left);
+  },
+);
+
 test('an open file is saved, and an unsaved text found, where the person finds the renamed folder', async () => {
   const pathExists = async (path: string) => ({ ok: true, exists: path === '/w/new' });
   const readFile = async () => ({ ok: true, kind: 'text', name: 'a.txt', content: 'one', mtimeMs: 1 });

@@ -1,6 +1,7 @@
 // Whether a project's folder can be reached. A missing one is never switched off: it may lie on a disk that comes back.
 import { oneAtATime } from '../../shared/one-at-a-time.ts';
 import { button } from '../base/buttons.ts';
+import { confirmDialog } from '../base/dialog.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { moveChat } from '../chats/chat-actions.ts';
@@ -8,7 +9,7 @@ import { everyChat } from '../chats/chat-pool.ts';
 import { changeEntry, scheduleLoad } from '../schedule/entries.ts';
 import { moveUnsent } from '../send/unsent-text.ts';
 import { calls } from '../state/calls/index.ts';
-import { chatProjectPath, projectAt, projects, saveProjectsList } from '../state/projects.ts';
+import { chatProjectPath, projectAt, projects, projectTitle, saveProjectsList } from '../state/projects.ts';
 import { moveStudios } from '../studio/moved-studios.ts';
 import { isAtOrBelow, refreshOpenDirs } from './file-tree.ts';
 import { moveFiles } from './viewer/unsaved-text.ts';
@@ -25,11 +26,20 @@ export const isProjectMissing = (path: string): boolean => missing.has(path);
 export const missingText = (path: string): string =>
   t(missing.get(path) ? 'files.pathElsewhere' : 'files.pathMissing', { path });
 
+/** The folder of another project may be a slip of the hand, and nobody could tell their chats apart again. */
+async function mayJoin(from: string, to: string): Promise<boolean> {
+  const other = projectAt(to);
+  if (!other || from === to) return true;
+  const names = { from: projectTitle(projectAt(from)), to: projectTitle(other) };
+  const text = t('files.joinAskHint', names);
+  return confirmDialog({ title: t('files.joinAsk'), text, yes: t('files.join') });
+}
+
 /** What the person picks in the system's dialog is theirs again, under whatever name the list has it. */
 async function chooseAgain(path: string): Promise<void> {
   const isElsewhere = missing.get(path);
   const chosen = await sundrel().chooseProject();
-  if (chosen && isElsewhere === false) await followFolder(path, chosen);
+  if (chosen && isElsewhere === false && (await mayJoin(path, chosen))) await followFolder(path, chosen);
   if (chosen) await refreshProjectsAvailability();
 }
 

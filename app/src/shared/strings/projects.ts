@@ -31,6 +31,13 @@ export const projectsStrings: Strings = {
     en: 'If it was moved or renamed, press here and choose it in its new place',
     hy: 'Եթե այն տեղափոխվել կամ վերանվանվել է, սեղմեք և ընտրեք այն նոր տեղում',
   },
+  'files.joinAsk': { ru: 'Объединить проекты?', en: 'Join the projects?', hy: 'Միավորե՞լ նախագծերը։' },
+  'files.joinAskHint': {
+    ru: 'Это папка другого проекта, «{to}». Чаты проекта «{from}» окажутся среди его чатов, и вернуть их можно будет только по одному.',
+    en: 'This is the folder of another project, “{to}”. The chats of “{from}” would go among its own, and could be taken back only one by one.',
+    hy: 'Սա մեկ այլ նախագծի՝ «{to}»-ի պանակն է։ «{from}» նախագծի զրույցները կհայտնվեն դրա զրույցների մեջ, և հետ բերել հնարավոր կլինի միայն մեկ առ մեկ։',
+  },
+  'files.join': { ru: 'Объединить', en: 'Join', hy: 'Միավորել' },
   'files.elsewhere': { ru: 'выбрать снова', en: 'choose again', hy: 'ընտրել նորից' },
   'files.pathElsewhere': {
     ru: 'На месте папки {path} теперь ссылка в другое место. Если так и нужно, выберите папку ещё раз',
