@@ -74,3 +74,22 @@ test('"Go on" after an accepted result is a new wish', async () => {
   await call('task_accept', { resultText: 'The title is Bakery' });
   expect((await startTurn('Go on').read()).intent.ready).toBe(false);
 });
+
+test('"Go on" means the newest plan, also when an earlier one is open again', async () => {
+  const file = { checkRef: 'title', kind: 'FILE_TEXT_EQUALS_V1', target: 'index.html' };
+  const { startTurn, edit, call, person } = await confirmedTurn(({ requirements }) => ({
+    requirements: requirements.map((one) => ({ ...one, checkRefs: ['title'] })),
+    verifiers: [{ ...file, expectedText: '<title>Bakery</title>\n' }],
+  }));
+  person.reactions.push(YES, YES, YES, YES);
+  await edit('Old', 'Bakery');
+  await call('task_verify', { checkRef: 'title' });
+  await call('task_accept', { resultText: 'The title is Bakery' });
+  const next = startTurn('Go on');
+  await next.propose();
+  // This fails the check of the accepted plan.
+  expect(await next.edit('Bakery', 'Cafe')).toMatchObject({ ok: true });
+  const { taskId } = (await next.read()).intent;
+  next.tools.stop();
+  expect((await startTurn('Go on').read()).intent).toMatchObject({ ready: true, taskId });
+});

@@ -35,15 +35,24 @@ export function servedMessage(
   // In the other modes no plan is asked for.
   if (!saysGoOn(text) || autonomyActive(engineId)) return userSource;
 
+  const taskOf = (cid: string) =>
+    store.readForSource({ projectRef, conversationRef }, { engineId, messageRef: cid });
+
+  /** After an accepted or a declined plan "Go on" was a new wish, and the next "Go on" means that one. */
+  function hasOwnPlan({ cid }: ChatMessage): boolean {
+    const task = cid ? taskOf(cid) : null;
+    return task !== null && task.sources[0]?.messageRef === cid && !isAutonomyPlan(task.proposal?.plan);
+  }
+
   function confirmedMessage(): UserSource | undefined {
     const questions = messagesOf(engineId, conversationRef).filter(({ role }) => role === 'user');
     const own = questions.findIndex(({ cid }) => cid === messageRef);
-    const meant = questions.slice(0, own + 1).findLast((question) => !onlyGoesOn(question))?.cid;
+    const isMeant = (question: ChatMessage) => !onlyGoesOn(question) || hasOwnPlan(question);
+    const meant = questions.slice(0, own + 1).findLast(isMeant)?.cid;
     if (!meant) return undefined;
-    const address = { engineId, messageRef: meant };
-    const task = store.readForSource({ projectRef, conversationRef }, address);
+    const task = taskOf(meant);
     const proposal = confirmedProposal(task);
-    const source = task?.sources.find((held) => sameAddress(held, address));
+    const source = task?.sources.find((held) => sameAddress(held, { engineId, messageRef: meant }));
     if (!task || !proposal || !source || isAutonomyPlan(proposal.plan)) return undefined;
     const isOpen = store.requirementCoverageSync(task.taskId).status === 'OPEN';
     return isOpen && store.sourceWasConfirmed(task.taskId, proposal.hash, source.sourceId)
