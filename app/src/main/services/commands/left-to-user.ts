@@ -43,7 +43,7 @@ export const stashWord = (command: CommandRequest): string | undefined =>
 const HISTORY_CLOSED = /\.git\/[^\n]*: Read-only file system/;
 
 const SAVES_HERE =
-  'To save a version they need no terminal: "Save version", under Versions in the menu at the lower left. Name that way, too.';
+  'To save a version they need no terminal: "Save version", under Versions in the menu at the lower left. Name that way, too. A folder without git gets that row once they have run `git init` there in the terminal.';
 
 const isFileUndo = (words: readonly string[]) =>
   /^git (?:-C \S+ |-\S+ )*(?:checkout|restore) /.test(words.join(' '));
