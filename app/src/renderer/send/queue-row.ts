@@ -20,7 +20,9 @@ const unseen = new Map<string, QueuedMessage[]>();
 /** Shows on a message's bubble what the queue says of it. Waiting and working are silent. */
 export function applyRecState(rec: QueuedMessage): void {
   const isOver = rec.state === 'completed' || rec.state === 'canceled';
-  for (const row of rowsOf(rec, !isOver)) showState(rec, row);
+  // A long chat draws its older messages only as the person scrolls up to them: one that is settled waits there.
+  const isSettled = isOver || (rec.leftBehind && isKept(rec));
+  for (const row of rowsOf(rec, !isSettled)) showState(rec, row);
   const cols = windowsOfChat(rec.agent, rec.chatId);
   for (const col of cols) {
     tellWhoWaits(feedOf(col));
