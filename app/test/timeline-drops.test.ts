@@ -23,10 +23,25 @@ test('dropped and picked files land on their lanes, Alt replaces a clip, and a h
   const hands = timelineHands(page);
   const shows = (key: string, spans: string) => expect.poll(() => hands.lane(key)).toBe(spans);
   const session = await page.context().newCDPSession(page);
+  await page.evaluate(() => {
+    const { dataset } = document.body;
+    dataset.drops = '0';
+    const count = () => {
+      dataset.drops = `${Number(dataset.drops) + 1}`;
+    };
+    addEventListener('drop', count, true);
+  });
+  const drops = () => page.evaluate(() => Number(document.body.dataset.drops));
   async function dropAt(point: { x: number; y: number }, ...names: string[]): Promise<void> {
     const data = { items: [], files: names.map((name) => join(folder, name)), dragOperationsMask: 1 };
+    const before = await drops();
     for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
       await session.send('Input.dispatchDragEvent', { type, ...point, data });
+    // The browser drops on what lay there at the last move. Where that was painted anew meanwhile, the page gets nothing.
+    await expect
+      .poll(drops, { timeout: 10_000 })
+      .toBe(before + 1)
+      .catch(() => dropAt(point, ...names));
   }
   const dropFiles = async (key: string, second: number, ...names: string[]) =>
     dropAt(await hands.point(key, second, 0.5), ...names);
