@@ -22,6 +22,7 @@ import { STUDIO_ICON } from '../studio/studio-icons.ts';
 import { openStudios, type StudioState } from '../studio/studio-state.ts';
 import type { MediaView } from '../studio/studio-table.ts';
 import { setStudioWide } from '../studio/studio-window.ts';
+import { markWaiting } from '../studio/waiting-mark.ts';
 import { exportClose, exportMark } from './export/export-record.ts';
 import { introButton } from './intro.ts';
 import {
@@ -193,7 +194,7 @@ function wideToggle(studio: StudioState): HTMLElement {
     mediaPaintHead(studio);
   };
   const made = planIconBtn(
-    'media-wide',
+    'media-wide opens-chat',
     svgIcon(STUDIO_ICON.wide),
     t(studio.wide ? 'studio.narrow' : 'mstudio.wide'),
     flip,
@@ -219,6 +220,7 @@ export function mediaPaintHead(studio: StudioState): void {
   );
   exportMark(studio);
   own?.after?.();
+  markWaiting(studio);
 }
 
 /** Whether the change concerns the view, which then reloads after a pause. */

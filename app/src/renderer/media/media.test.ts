@@ -16,6 +16,7 @@ import type { StudioState } from '../studio/studio-state.ts';
 import { addStudioKind, studioKinds } from '../studio/studio-table.ts';
 import { openStudio } from '../studio/studio-window.ts';
 import { one, openStudioPage, press, STUDIO, textsOf } from '../studio/testing/studio-page.ts';
+import { startVideo } from '../video/start.ts';
 import { mediaPricesChanged, mediaSendQuotes, studioTakeAtts } from './chat-quotes.ts';
 import { DEV_KINDS } from './docs/dev-panel.ts';
 import { DOC_SECTIONS } from './docs/docs-section.ts';
@@ -249,6 +250,35 @@ test('a request that is begun for the agent unfolds the chat in whose field it s
   expect(studio.stage.classList).not.toContain('studio-wide');
   expect(document.activeElement).toMatchObject({ value: expect.stringContaining('Design a house') });
 });
+
+test.each([
+  ['video', '[data-focus="side-props"]', '[data-focus="side-ai"]'],
+  ['arch', '.media-wide', '.media-wide'],
+] as const)(
+  'in the section %s a covered chat in which the agent waits is marked where it opens',
+  async (section, covers, opens) => {
+    startVideo();
+    const { col } = openStudioPage({ videoList: async () => ({ ok: false }) });
+    const studio = (await openStudio(col, null, 'media')) as StudioState;
+    await mediaShow(studio, section);
+    await vi.waitUntil(() => one(opens));
+    if (!studio.wide) one(covers).click();
+    const marked = () => [
+      one(opens).matches('.asks'),
+      one(opens).title.endsWith('\nClaude is waiting for you'),
+    ];
+    const card = document.createElement('div');
+    card.className = 'perm-card';
+    col.querySelector('.composer-row')?.prepend(card);
+    await expect.poll(marked).toEqual([true, true]);
+    one(opens).click();
+    expect(marked()).toEqual([false, false]);
+    one(covers).click();
+    expect(marked()).toEqual([true, true]);
+    card.remove();
+    await expect.poll(marked).toEqual([false, false]);
+  },
+);
 
 test('a new design system is asked for though the list came while its code was loading', async () => {
   let hasCome = false;

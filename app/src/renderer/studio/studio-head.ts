@@ -100,6 +100,13 @@ export function studioTools(studio: StudioState, undo = studioUndo): HTMLElement
     if (kind !== 'arch') tellUndone(studio);
   };
   undoKeysOn(studio);
+  const wide = tool(
+    'wide',
+    studio.wide ? 'studio.narrow' : 'studio.wide',
+    () => studioWide(studio, !studio.wide),
+    studio.wide,
+  );
+  wide.classList.add('opens-chat');
   const menu = tool('download', 'chat.planDownload', () => openMenuPop(menu, studioMenuItems(studio)));
   return el(
     'div',
@@ -108,12 +115,7 @@ export function studioTools(studio: StudioState, undo = studioUndo): HTMLElement
     kind === 'page' ? toggle('pick', 'studio.pick', 'studio.pick') : '',
     kind === 'page' ? toggle('phone', 'studio.phone', 'studio.desktop') : '',
     studioCanUndo(studio) ? tool('undo', 'studio.undo', stepBack) : '',
-    tool(
-      'wide',
-      studio.wide ? 'studio.narrow' : 'studio.wide',
-      () => studioWide(studio, !studio.wide),
-      studio.wide,
-    ),
+    wide,
     studio.docs.length > 0 && kind !== 'design' ? menu : '',
   );
 }

@@ -28,6 +28,7 @@ import {
   unwritten,
 } from './studio-state.ts';
 import { loadStudioSheet, type StudioSheet, studioMedia, studioSheets } from './studio-table.ts';
+import { markWaiting } from './waiting-mark.ts';
 import { keepWaiting, waitingTexts } from './waiting-texts.ts';
 
 const BUSY_MS = 700;
@@ -110,8 +111,10 @@ function startStudioState(stage: PlanStage, folder: string): StudioState {
   };
   stage._win.addEventListener('pointerdown', onPress, { signal });
   const unfollow = sundrel().onFsChanged((change) => studioFollow(studio, change));
-  const markBusy = () =>
+  const markBusy = () => {
     stage.querySelector('.studio-nav')?.classList.toggle('is-busy', isSendBusy(studio.col));
+    markWaiting(studio);
+  };
   const busyWatch = window.setInterval(markBusy, BUSY_MS);
   const catchUp = () => {
     if (studio.stale && !studio.sheet.contains(docOf(studio.sheet).activeElement))

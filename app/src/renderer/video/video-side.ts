@@ -100,7 +100,10 @@ export function videoSideSwitch(host: VideoHost): HTMLElement {
       const isChatOpen = side === 'ai' && !host.film.sideOff;
       if (isChatOpen) focusInput(planIsDetached(stage) ? stage.querySelector('.composer-ghost') : stage._col);
     };
-    const made = focusKey(button('', press, t(`mvideo.side.${side}`)), `side-${side}`);
+    const made = focusKey(
+      button(side === 'ai' ? 'opens-chat' : '', press, t(`mvideo.side.${side}`)),
+      `side-${side}`,
+    );
     made.ariaPressed = String(host.film.side === side && !host.film.sideOff);
     return Object.assign(made, { title: t('mvideo.side.foldHint') });
   });
