@@ -589,17 +589,8 @@ test('a film of half an hour fits, and its cover gives it its shape before its f
   await vi.waitFor(() => expect([film.cut.ratio, film.cut.ratioSet]).toEqual(['16:9', true]));
 });
 
-test('a voice recorded on a full disk takes its place once there is room', async () => {
-  let makeRoom = (_answer: object) => {};
-  const soundSaveRecord = vi.fn((_dir, _wav, _title, untilSaved: boolean) =>
-    untilSaved
-      ? new Promise((saved) => (makeRoom = saved))
-      : Promise.resolve({ ok: false, error: 'Free some space' }),
-  );
-  const videoRecOpen = async () => ({ ok: true, token: 'voice' });
-  const videoRecDrop = vi.fn();
-  const { host, film } = open({ clips: [clip('A', 10)] }, { soundSaveRecord, videoRecOpen, videoRecDrop });
-  film.prog.T = 4;
+/** A microphone into which somebody speaks for so many seconds, whenever a recording is stopped. */
+function speaking(duration: number) {
   const getUserMedia = async () => ({ getTracks: () => [] });
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } });
   vi.stubGlobal(
@@ -612,11 +603,26 @@ test('a voice recorded on a full disk takes its place once there is room', async
       }
     },
   );
-  const decodeAudioData = async () => ({ sampleRate: 48_000, getChannelData: () => new Float32Array(9) });
+  const getChannelData = () => new Float32Array(9);
+  const decodeAudioData = async () => ({ duration, sampleRate: 48_000, getChannelData });
   vi.stubGlobal('OfflineAudioContext', function context() {
     return { decodeAudioData };
   });
   onTestFinished(() => void vi.unstubAllGlobals());
+}
+
+test('a voice recorded on a full disk takes its place once there is room', async () => {
+  let makeRoom = (_answer: object) => {};
+  const soundSaveRecord = vi.fn((_dir, _wav, _title, untilSaved: boolean) =>
+    untilSaved
+      ? new Promise((saved) => (makeRoom = saved))
+      : Promise.resolve({ ok: false, error: 'Free some space' }),
+  );
+  const videoRecOpen = async () => ({ ok: true, token: 'voice' });
+  const videoRecDrop = vi.fn();
+  const { host, film } = open({ clips: [clip('A', 10)] }, { soundSaveRecord, videoRecOpen, videoRecDrop });
+  film.prog.T = 4;
+  speaking(30);
   await vtlRecord(host);
   film.rec?.stop();
   await vi.waitUntil(() => toasts().includes('Free some space'));
@@ -624,4 +630,21 @@ test('a voice recorded on a full disk takes its place once there is room', async
   makeRoom({ ok: true, file: '/s/song.wav' });
   await vi.waitUntil(() => film.cut.voice.length);
   expect([film.cut.voice, toasts()]).toMatchObject([[{ name: 'song.wav', at: 4 }], '']);
+});
+
+test.each([
+  ['where nobody speaks yet, at the playhead', 30, 30],
+  ['between two others that leave room for it', 12, 12],
+  ['behind the one that lies there', 4, 10],
+  ['behind the next one too, when it is too long for the room between them', 38, 50],
+])('a recorded voice never speaks over another: %s', async (_, playhead, at) => {
+  const soundSaveRecord = async () => ({ ok: true, file: '/s/song.wav' });
+  const voice = [sound('b', 20, 5), sound('a', 0, 10), sound('c', 40, 10)];
+  const { host, film } = open({ clips: [clip('A', 60)], voice }, { soundSaveRecord });
+  film.prog.T = playhead;
+  speaking(8);
+  await vtlRecord(host);
+  film.rec?.stop();
+  await vi.waitUntil(() => film.cut.voice.length > voice.length);
+  expect(film.cut.voice.at(-1)).toMatchObject({ name: 'song.wav', at });
 });

@@ -1,5 +1,6 @@
-// Records the microphone onto the voice lane, from the playhead on.
+// Records the microphone onto the voice lane, at the playhead or behind the voices that lie there.
 import { clockTime } from '../../shared/clock.ts';
+import { cutFreeFrom } from '../../shared/montage/layout.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { soundWav } from '../media-kit/sound-wav.ts';
@@ -31,8 +32,10 @@ async function vtlRecSave(host: TimelineHost, recorded: Blob, at: number, drop: 
   if (!host.live()) return;
   await host.videoReload();
   if (!host.live()) return;
-  host.film.fitNext = true;
-  vtlPut(host, { kind: 'audio', name: projectBaseName(answer.file) }, 'a1', at);
+  const { film } = host;
+  film.fitNext = true;
+  const free = cutFreeFrom(film, film.cut.voice, at, sound.duration);
+  vtlPut(host, { kind: 'audio', name: projectBaseName(answer.file) }, 'a1', free);
 }
 
 /** Writes the pieces down as they come: what a crash cuts off is found among the sounds at the next start. */

@@ -3,7 +3,16 @@
 import { clamp } from '../video/numbers.ts';
 import { kfHas } from '../video/video-kf.ts';
 import { cutAudioKeys, cutAudioOf, cutLocked, cutTrackKey, cutTrackOf } from './lanes.ts';
-import { cutAudioLen, cutLayout, cutLen, cutRate, cutSrcLen, cutTo, fileNamed } from './layout.ts';
+import {
+  cutAudioLen,
+  cutFreeFrom,
+  cutLayout,
+  cutLen,
+  cutRate,
+  cutSrcLen,
+  cutTo,
+  fileNamed,
+} from './layout.ts';
 import { CUT_MAX, CUT_MIN_SEC, CUT_PHOTO_MAX } from './limits.ts';
 import { cutCopy, cutLocks, newAudio, newTrack } from './normalize.ts';
 import { cutTrimKeep } from './place.ts';
@@ -36,10 +45,10 @@ export function cutUnlink(film: CutFiles, c: Clip): true | string {
   const at = cutLayout(film).clips.find((laid) => laid.c === c)?.start;
   if (at === undefined) return 'mvideo.tk.noAudio';
   const to = cutTo(film, c);
-  const inTheWay = (x: AudioPiece) =>
-    x.at < at + to - c.from - 1e-6 && x.at + cutAudioLen(film, x) > at + 1e-6;
   const isFree = ({ items }: OwnTrack, index: number) =>
-    !cutLocked(film.cut, cutTrackKey(index)) && items.length < CUT_MAX.voice && !items.some(inTheWay);
+    !cutLocked(film.cut, cutTrackKey(index)) &&
+    items.length < CUT_MAX.voice &&
+    cutFreeFrom(film, items, at, to - c.from) === at;
   const track = film.cut.tracks.find(isFree) ?? cutTrackNew(film);
   if (!track) return 'mvideo.tk.full';
   const piece = newAudio({
