@@ -90,6 +90,10 @@ const isFor = ({ on, text, time, days }: ScheduleEntry, day: Date): boolean =>
 export const scheduleDue = (entry: ScheduleEntry, now: Date): boolean =>
   isFor(entry, now) && entry.lastDay !== scheduleDayKey(now) && hasPassed(entry, now);
 
+/** Its run of today is still to come. */
+export const scheduleAhead = (entry: ScheduleEntry, now: Date): boolean =>
+  isFor(entry, now) && entry.lastDay !== scheduleDayKey(now) && !hasPassed(entry, now);
+
 /** When its time last passed unseen, too long ago to catch up. */
 export function scheduleMissed(entry: ScheduleEntry, now: Date): Date | undefined {
   const missed = [1, 2, 3, 4, 5, 6, 7]

@@ -119,7 +119,8 @@ function store(id: string | undefined, filled: Filled): void {
   const list = scheduleLoad();
   const entry: ScheduleEntry = list.find((each) => each.id === id) ?? { id: freshId(), on: true, ...filled };
   if (!list.includes(entry)) list.push(entry);
-  if (entry.agent !== filled.agent) entry.chatId = undefined;
+  // The chat stays with its agent and its project.
+  if (entry.agent !== filled.agent || entry.project !== filled.project) entry.chatId = undefined;
   scheduleStamp(Object.assign(entry, filled), new Date());
   scheduleSave(list);
 }

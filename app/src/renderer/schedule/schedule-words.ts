@@ -11,7 +11,7 @@ export const SCHEDULE_WEEK = [1, 2, 3, 4, 5, 6, 0];
 export const scheduleDayName = (day: number): string => t('time.weekdays').split(' ')[day] ?? '';
 
 /** As every other clock in the window, and as the form's own field. */
-function timeOfDay(time: string): string {
+export function timeOfDay(time: string): string {
   const minutes = scheduleMinutes(time);
   return minutes < 0 ? time : clockTime(new Date(2000, 0, 1, 0, minutes));
 }

@@ -198,6 +198,25 @@ test('what the person does while a task is being sent holds, and nothing runs tw
   expect([run.mock.calls.length, scheduleLoad()]).toEqual([1, [{ ...TASK, id: 'b', on: false }]]);
 });
 
+test("whoever runs a task before its time hears that this was today's run, and how to have both", async () => {
+  scheduleSave([{ ...TASK, time: '18:00' }]);
+  const { scheduleFire } = createScheduler(async () => 'sent');
+  await scheduleFire('a');
+  expect(toasts()).toContainEqual(expect.stringMatching(/^This counts for today: at .*6:00/));
+  document.body.replaceChildren();
+  await scheduleFire('a');
+  expect(toasts()).toEqual(['Scheduled task started: Check']);
+});
+
+test('a task that is moved to another project begins a chat there', () => {
+  scheduleSave([{ ...TASK, agent: '', project: '/gone', chatId: 'c1' }]);
+  const page = document.body.appendChild(buildScheduleSection(createScheduler(async () => 'noWindow')));
+  page.querySelectorAll<HTMLElement>('.sched-list button')[1]?.click();
+  page.querySelector<HTMLElement>('.primary')?.click();
+  expect(scheduleLoad()[0]).toMatchObject({ agent: '', project: '' });
+  expect(scheduleLoad()[0]).not.toHaveProperty('chatId');
+});
+
 test('the bot gets the reminders that are on, and again when the zone has changed', async () => {
   scheduleSave([
     TASK,

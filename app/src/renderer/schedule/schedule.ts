@@ -8,6 +8,7 @@ import { projectAt, projectBaseName, projectTitle } from '../state/projects.ts';
 import {
   changeEntry,
   type ScheduleEntry,
+  scheduleAhead,
   scheduleDayKey,
   scheduleDue,
   scheduleLoad,
@@ -17,6 +18,7 @@ import {
   tzOffsetMin,
 } from './entries.ts';
 import type { Outcome, scheduleRun } from './run-task.ts';
+import { timeOfDay } from './schedule-words.ts';
 
 type Obstacle = Exclude<Outcome, 'sent' | 'refused'>;
 
@@ -97,6 +99,8 @@ export function createScheduler(runTask: typeof scheduleRun) {
     const text = entry.text.slice(0, 60);
     if (outcome === 'sent') flashStatus(t('sched.started', { text }));
     if (outcome === 'refused') leaveWord(t('sched.refused', { text }));
+    else if (!dueAt && scheduleAhead(entry, at))
+      flashDismiss(t('sched.wasToday', { text, time: timeOfDay(entry.time) }), undefined, t('common.close'));
     scheduler.scheduleRepaint?.();
   }
 

@@ -62,6 +62,11 @@ export const scheduleStrings: Strings = {
     en: 'Scheduled task started: {text}',
     hy: 'Պլանավորված առաջադրանքը գործարկվեց՝ {text}',
   },
+  'sched.wasToday': {
+    ru: 'Это засчитано за сегодня: в {time} оно не сработает. Если нужно и тогда, выключите его и включите снова. {text}',
+    en: 'This counts for today: at {time} it will not run. If it should, switch it off and on again. {text}',
+    hy: 'Սա հաշվվեց այսօրվա համար. ժամը {time}-ին չի գործարկվի։ Եթե պետք է, անջատեք և նորից միացրեք։ {text}',
+  },
   'sched.refused': {
     ru: 'Задача по расписанию не отправилась и сегодня не повторится: {text}',
     en: 'The scheduled task was not sent and will not be tried again today: {text}',
