@@ -1,4 +1,5 @@
 // What the sheet knows of one house file besides the house: it lasts as long as the studio is open.
+import { archUnwalled } from '../../shared/house/elements.ts';
 import {
   ARCH_FILE_BYTES,
   archHouseOf,
@@ -6,7 +7,6 @@ import {
   archSerialize,
   parseArch,
 } from '../../shared/house/file.ts';
-import { archSame } from '../../shared/house/geometry.ts';
 import type { Scale, Snapped } from '../../shared/house/grid.ts';
 import { archFirstLevel } from '../../shared/house/layouts.ts';
 import {
@@ -109,10 +109,9 @@ export function archState(studio: StudioState, path: string): ArchSheetState {
 
 /** A chain of walls goes on from its last corner that still has a wall: an undo takes back one after the other. */
 function shortenChain(sheet: ArchSheetState): void {
-  const { walls } = archLevel(sheet);
-  const isWall = (from?: Pt, to?: Pt) =>
-    from && to && walls.some(({ a, b }) => archSame(a, from) && archSame(b, to));
-  while (sheet.draft.length > 1 && !isWall(sheet.draft.at(-2), sheet.draft.at(-1))) sheet.draft.pop();
+  const isWall = ([a, b]: readonly Pt[]) =>
+    a && b && archUnwalled(archLevel(sheet), { a, b, t: sheet.wallT }).length === 0;
+  while (sheet.draft.length > 1 && !isWall(sheet.draft.slice(-2))) sheet.draft.pop();
 }
 
 /** False when the text is no house; the last one then stays. */

@@ -1,5 +1,5 @@
 // What a press does with a tool in hand.
-import { archAddItem, archNewId } from '../../../shared/house/elements.ts';
+import { archAddItem, archAddWall, archNewId } from '../../../shared/house/elements.ts';
 import { archKindOf } from '../../../shared/house/furniture.ts';
 import { archSame, distance } from '../../../shared/house/geometry.ts';
 import {
@@ -77,13 +77,7 @@ export function archDraftClick(sheet: ArchSheetState, p: Pt, event: MouseEvent):
     sheet.redraw();
     return;
   }
-  level.walls.push({
-    id: archNewId(level, 'wall'),
-    a: [...last],
-    b: [...corner],
-    t: sheet.wallT,
-    ext: sheet.wallExt,
-  });
+  archAddWall(level, { a: last, b: corner, t: sheet.wallT, ext: sheet.wallExt });
   if (!archSave(sheet) || isClosed) archDraftEnd(sheet);
 }
 
