@@ -33,6 +33,15 @@ export function studioRuns<Run extends RunRecord>(section: string, studio: strin
   return known as Map<string, Run>;
 }
 
+/** The folder of a project's studios, which share one library. */
+export const studiosOf = (studio: string): string => studio.replace(/[/\\][^/\\]*$/, '');
+
+/** What all chats of the studio's project have ordered. It comes into their one library, so each of them shows it. */
+export const libraryRuns = <Run extends RunRecord>(section: string, studio: string): [string, Run][] =>
+  [...runs].flatMap(([key, known]) =>
+    studiosOf(key) === `${section} ${studiosOf(studio)}` ? [...(known as Map<string, Run>)] : [],
+  );
+
 /** Takes the runs along to where their studios lie now. What is running in the new place stays. */
 export function moveRuns(placeOf: (studio: string) => string): void {
   for (const [key, known] of [...runs]) {

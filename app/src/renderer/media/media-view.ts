@@ -14,6 +14,7 @@ import { mediaBrand } from '../media-kit/brand.ts';
 import { focusKey, keepFocus } from '../media-kit/keep-focus.ts';
 import { mediaMenuCheck, mediaMenuClose } from '../media-kit/menu.ts';
 import { mediaMoney } from '../media-kit/money.ts';
+import { studiosOf } from '../media-kit/progress.ts';
 import { planDetachMedia } from '../plan/plan-detach.ts';
 import { planIconBtn } from '../plan/plan-elements.ts';
 import { planWinApply, planWinFull } from '../plan/plan-geometry.ts';
@@ -140,10 +141,11 @@ export async function mediaReload(studio: StudioState): Promise<void> {
   await section?.reload(studio);
 }
 
-/** A run has begun or ended, which the studio's other windows show too. */
+/** A run has begun or ended, which the project's other windows show too. */
 export function reloadOthers(studio: StudioState): void {
   for (const open of openStudios())
-    if (open !== studio && open.folder === studio.folder && mediaShows(open)) void mediaReload(open);
+    if (open !== studio && studiosOf(open.folder) === studiosOf(studio.folder) && mediaShows(open))
+      void mediaReload(open);
 }
 
 /** The parts of the sheet, built when there are none. */
@@ -228,7 +230,7 @@ export function mediaOnFs(studio: StudioState, change: FsChange): boolean {
   // A section that was opened while its project was away knows no folders yet.
   const own = sectionOf(studio)?.folders?.(studio) ?? [];
   // The studio's folder itself may have been renamed, or have come back.
-  const above = studio.folder.replace(/[/\\][^/\\]*$/, '');
+  const above = studiosOf(studio.folder);
   const isOwn = change.all
     ? studio.folder.startsWith(change.root)
     : change.dirs?.some((dir) => dir === above || own.includes(dir));

@@ -8,7 +8,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { mediaStopBtn } from '../media-kit/cards.ts';
 import { focusKey, keepFocus } from '../media-kit/keep-focus.ts';
 import { mediaNote } from '../media-kit/menu.ts';
-import { followRun } from '../media-kit/progress.ts';
+import { followRun, libraryRuns } from '../media-kit/progress.ts';
 import { importSounds } from '../media-kit/sound-import.ts';
 import { warnNotTaken } from '../media-kit/warn.ts';
 import { soundSeg } from '../media-kit/widgets.ts';
@@ -23,7 +23,6 @@ import { reveal } from './sound-runs.ts';
 import {
   type SoundHost,
   type SoundRun,
-  type SoundState,
   soundCurrent,
   soundSelect,
   soundSetTab,
@@ -85,7 +84,8 @@ function pendingRow(id: string, run: SoundRun): HTMLElement {
   return el('div', 'snd-row is-pending', el('span', 'snd-cover', el('i', 'dot')), words, focusKey(stop, id));
 }
 
-const pendingRows = ({ running }: SoundState) => [...running].map(([id, run]) => pendingRow(id, run));
+const pendingRows = ({ studio }: SoundHost) =>
+  libraryRuns<SoundRun>('sound', studio.folder).map(([id, run]) => pendingRow(id, run));
 
 function soundSongRow(host: SoundHost, item: SoundItem): HTMLElement {
   const { sound } = host;
@@ -118,7 +118,7 @@ function soundSongRow(host: SoundHost, item: SoundItem): HTMLElement {
 function rows(host: SoundHost): HTMLElement[] {
   const { sound } = host;
   const all = [
-    ...pendingRows(sound),
+    ...pendingRows(host),
     ...soundTabItems(sound)
       .reverse()
       .map((item) => soundSongRow(host, item)),
@@ -134,7 +134,7 @@ export function soundPaintMain(host: SoundHost, main: HTMLElement): void {
   const { sound } = host;
   const item = soundCurrent(sound);
   if (!item) soundDropWave(sound);
-  if (sound.error) return void main.replaceChildren(mediaNote(sound.error), ...pendingRows(sound));
+  if (sound.error) return void main.replaceChildren(mediaNote(sound.error), ...pendingRows(host));
   keepFocus(main, () => {
     const editor = item && soundEditor(host, item);
     const scrolled = main.querySelector('.snd-list')?.scrollTop ?? 0;

@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { SoundItemMeta } from '../../shared/media/sound.ts';
 import { mediaPaint, mediaReload } from '../media/media-view.ts';
 import { takeJobNotes } from '../media-kit/job-notes.ts';
+import { type RunRecord, studioRuns } from '../media-kit/progress.ts';
 import { closePlanWindow } from '../plan/plan-stage.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { openStudio } from '../studio/studio-window.ts';
@@ -105,6 +106,19 @@ test('the list says what each file is, whatever its index holds, and a file that
   expect(textsOf('.snd-words > *, .snd-controls .btn')).toEqual(['wind', 'Sound effect, looped']);
   await change({ ok: false, error: 'No project' });
   expect(one('.snd-main').textContent).toBe('No project');
+});
+
+test("a song that another chat of the project has ordered shows in the library's list, with its Stop", async () => {
+  const { studio } = await openSound();
+  const order = (folder: string, kind: string) => {
+    const runs = studioRuns('sound', folder);
+    runs.set(folder, { job: { kind }, stage: 'make', sec: 0 } as RunRecord);
+    onTestFinished(() => runs.clear());
+  };
+  order(STUDIO.replace(/[^/]+$/, 'Another chat'), 'song');
+  order(`/elsewhere${STUDIO}`, 'sfx');
+  mediaPaint(studio);
+  expect(textsOf('.snd-row.is-pending')).toEqual(['Making the songStop']);
 });
 
 test("typing frees the song's button at the quoted price, and outlives a reload", async () => {

@@ -7,6 +7,7 @@ import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { mediaMenuCheck } from '../media-kit/menu.ts';
+import { libraryRuns } from '../media-kit/progress.ts';
 import { binLayouts, binProject } from './bin/film-tabs.ts';
 import { binColor, binMotion } from './bin/look-tabs.ts';
 import { binText } from './bin/text-tab.ts';
@@ -79,7 +80,9 @@ function paintPane(host: VideoHost, lib: HTMLElement): void {
     film.items,
     film.photos,
     film.music,
-    [...film.running.keys()].join(),
+    libraryRuns('video', film.studio)
+      .map(([id]) => id)
+      .join(),
     film.source && film.cur,
     t('mvideo.trash'),
   ];

@@ -13,6 +13,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { mediaShows, mediaState } from '../media/media-state.ts';
 import { mediaSkeleton } from '../media/media-view.ts';
 import { mediaNoteSpend } from '../media-kit/money.ts';
+import { libraryRuns } from '../media-kit/progress.ts';
 import { noteMediaChat } from '../studio/media-chat.ts';
 import { videoPaintTimeline, vtlPut } from '../timeline/index.ts';
 import { forgetChanged } from './changed-files.ts';
@@ -90,6 +91,7 @@ function paintChanges(host: VideoHost): void {
     film.music.map(({ name, title, duration }) => [name, title, duration]),
     film.photos.map(({ name }) => name),
     film.coming,
+    libraryRuns('video', film.studio).map(([id]) => id),
   ]);
   // A rebuilt panel would close its menu, and lose a number that is being typed.
   const panelSig = JSON.stringify([

@@ -10,13 +10,14 @@ import { answerOf } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
+import { libraryRuns } from '../../media-kit/progress.ts';
 import { mediaWarn, warnNotTaken } from '../../media-kit/warn.ts';
 import { planButtonEl } from '../../plan/plan-elements.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { mediaState } from '../media-state.ts';
 import { mediaPaint, mediaSkeleton } from '../media-view.ts';
 import { reloadPhoto } from './photo-runs.ts';
-import { choosePicture, photoState, showNewPicture } from './photo-state.ts';
+import { choosePicture, type PhotoRun, photoState, showNewPicture } from './photo-state.ts';
 import { setPrefs } from './tool-bar.ts';
 
 /** Each studio's tiles by file and version: a tile that is kept keeps its thumbnail. */
@@ -151,8 +152,8 @@ export function mediaPaintLibrary(studio: StudioState): void {
     ...photo.refs.map((ref) => tileOf(ref, mediaRefTile)),
     photo.refs.length < REFS_MAX ? add : '',
   );
-  const toCome = [...photo.running.values()].reduce(
-    (sum, { count, done }) => sum + Math.max(0, count - done),
+  const toCome = libraryRuns<PhotoRun>('photo', studio.folder).reduce(
+    (sum, [, { count, done }]) => sum + Math.max(0, count - done),
     0,
   );
   const pending = Array.from({ length: toCome }, () =>

@@ -7,12 +7,13 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { focusKey } from '../../media-kit/keep-focus.ts';
+import { libraryRuns } from '../../media-kit/progress.ts';
 import { lengthTime } from '../../media-kit/sound-wav.ts';
 import { VTL_DRAG_TYPE, vtlPut } from '../../timeline/index.ts';
 import { binHint, binSec } from '../properties/rows.ts';
 import { videoPendingTile } from '../runs/run-views.ts';
 import { type Trash, videoShowSource, videoTrash } from '../source-clip.ts';
-import { type VideoHost, videoLabel } from '../video-state.ts';
+import { type VideoHost, type VideoRun, videoLabel } from '../video-state.ts';
 import { photoPicture, posterPicture } from './pictures.ts';
 
 /** Makes `entry` draggable, and gives its two buttons. */
@@ -93,9 +94,9 @@ function comingTile(title: string): HTMLElement {
 }
 
 export function binMedia(host: VideoHost): (Node | string)[] {
-  const { items, photos, music, coming, running } = host.film;
+  const { items, photos, music, coming, studio } = host.film;
   const clips = [
-    ...[...running].map(([id, run]) => videoPendingTile(run, id)),
+    ...libraryRuns<VideoRun>('video', studio).map(([id, run]) => videoPendingTile(run, id)),
     ...coming.map(comingTile),
     ...items.toReversed().map((item) => videoTile(host, item)),
   ];
