@@ -170,14 +170,23 @@ function followWindowInUse({ target }: Pick<Event, 'target'>): void {
 /** The window that has the keyboard has got its chat, or had the keyboard before anyone listened. */
 export const followFocus = (): void => followWindowInUse({ target: document.activeElement });
 
-/** In a narrow window the drawer may lie over answers and the cards' buttons, and whoever presses there wants to see them. */
-function uncoverAnswers({ target }: Event): void {
+/** In a narrow window the drawer may lie over answers and the cards' buttons. */
+function uncover(place: Element): void {
   const drawer = byId('right-drawer');
-  const pressed = target instanceof Element && target.closest('.agent-history, .perm-card');
   // The studio's window lies over the drawer, and so does the composer that stands in it.
-  if (!mode || !drawer || !pressed || pressed.closest('.plan-stage, .plan-composer-out')) return;
-  if (drawer.getBoundingClientRect().left < pressed.getBoundingClientRect().right) setRightDrawer('');
+  if (!mode || !drawer || place.closest('.plan-stage, .plan-composer-out')) return;
+  if (drawer.getBoundingClientRect().left < place.getBoundingClientRect().right) setRightDrawer('');
 }
+
+/** Whoever presses there wants to see them. */
+function uncoverPressed({ target }: Event): void {
+  const pressed = target instanceof Element && target.closest('.agent-history, .perm-card');
+  if (pressed) uncover(pressed);
+}
+
+/** A card that comes, also by a change to its tab, is to be read before it is answered. */
+export const uncoverWhenShown = (card: Element): void =>
+  new ResizeObserver(() => uncover(card)).observe(card);
 
 export function initSideDrawers(): void {
   for (const each of MODES)
@@ -187,7 +196,7 @@ export function initSideDrawers(): void {
     );
   document.addEventListener('pointerdown', followWindowInUse, true);
   document.addEventListener('focusin', followWindowInUse);
-  document.addEventListener('pointerdown', uncoverAnswers, true);
+  document.addEventListener('pointerdown', uncoverPressed, true);
   setRightDrawer(readStored('ui:folders-open') === '1' ? (readStored('ui:right-mode') ?? 'folders') : '');
   followFocus();
 }

@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { t } from '../base/i18n.ts';
+import { rightDrawerMode, setRightDrawer } from '../frame/side-drawers.ts';
 import { newChat } from '../send/fixture.ts';
 import { projects } from '../state/projects.ts';
 import { cInst, xInst } from '../state/windows.ts';
@@ -418,4 +419,30 @@ test.each([
   press('Send');
   expect(textOf('.perm-answer')).toBe(shown);
   expect(one('.perm-asked').dataset.source).toBe(shown ? `When?\n\n${shown}` : 'When?');
+});
+
+test('a card puts away the drawer that lies over it', () => {
+  let layOut = () => {};
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      constructor(report: () => void) {
+        layOut = report;
+      }
+      observe() {}
+    },
+  );
+  document.body.insertAdjacentHTML('beforeend', '<div id="right-drawer"></div>');
+  const modeWithCardUpTo = (right: number) => {
+    setRightDrawer('folders');
+    const permId = ask('rm a');
+    one('.perm-card').getBoundingClientRect = () => new DOMRect(0, 0, right, 500);
+    one('#right-drawer').getBoundingClientRect = () => new DOMRect(700, 0, 256, 500);
+    layOut();
+    close(permId, 'stop');
+    return rightDrawerMode();
+  };
+  const modes = [modeWithCardUpTo(700), modeWithCardUpTo(900)];
+  vi.unstubAllGlobals();
+  expect(modes).toEqual(['folders', '']);
 });

@@ -7,6 +7,7 @@ import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
 import { emptySent } from '../base/undo-in-field.ts';
+import { uncoverWhenShown } from '../frame/side-drawers.ts';
 import { joinTexts, keepUnsent, visitOf } from '../send/unsent-text.ts';
 import { hasQueue } from '../state/agents.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
@@ -97,6 +98,7 @@ function renderPermCard(instanceId: string): void {
       const card = buildCard(head);
       card.dataset.draft = col?.querySelector<HTMLTextAreaElement>('.composer .input')?.value.trim();
       col?.querySelector('.composer-row')?.prepend(card);
+      uncoverWhenShown(card);
     }
     syncTabBusy(instanceId);
     keepUnsent();
