@@ -1,6 +1,6 @@
 // The blocks of a lane, and the joints between the clips of V1. Only what lies in view is drawn.
 import { cutLaneItems, cutLocked } from '../../shared/montage/lanes.ts';
-import { cutItemLen, type Layout } from '../../shared/montage/layout.ts';
+import { cutItemLen, type Layout, NEAR } from '../../shared/montage/layout.ts';
 import {
   type Clip,
   type CutItem,
@@ -49,6 +49,24 @@ interface Block {
   len: number;
   /** A V1 clip's place, from 1. */
   n?: number;
+  /** Its part of the lane's height, counted from the top, of as many as its stack has. */
+  row?: number;
+  stack?: { rows: number };
+}
+
+/** Pieces that lie over one another share the lane's height, so that none of them hides another. */
+function stacked(blocks: readonly Block[]): readonly Block[] {
+  let stack = { rows: 0 };
+  let ends: number[] = [];
+  for (const block of blocks.toSorted((one, other) => one.start - other.start)) {
+    const isFree = (end: number) => end < block.start + NEAR;
+    if (ends.every(isFree)) [stack, ends] = [{ rows: 0 }, []];
+    const row = ends.some(isFree) ? ends.findIndex(isFree) : ends.length;
+    ends[row] = block.start + block.len;
+    stack.rows = ends.length;
+    Object.assign(block, { row, stack });
+  }
+  return blocks;
 }
 
 function wordsOf(
@@ -134,7 +152,8 @@ function vtlBlock(host: TimelineHost, block: Block, lane: LaneDrawing): Drawn | 
         'data-sel': key,
         'aria-current': lane.selected.has(key),
       });
-      setVars(element, { at, len, ...(isAudio(item) && fadeVars(item, len)) });
+      const { row = 0, stack = { rows: 1 } } = block;
+      setVars(element, { at, len, row, rows: stack.rows, ...(isAudio(item) && fadeVars(item, len)) });
       sync(element, [
         drawn({ key: 'name', look: bold + name, make: () => el('span', 'cut', el('b', '', bold), name) }),
         ...(hasEdges(host, len, lane, key) ? [plain('left', 'tl-edge'), plain('right', 'tl-edge end')] : []),
@@ -179,9 +198,13 @@ function vtlGap(host: TimelineHost, c: Clip, start: number, { pps }: LaneDrawing
 
 export function laneBlocks(host: TimelineHost, layout: Layout, lane: LaneDrawing): (Drawn | false)[] {
   if (lane.track !== 'v')
-    return cutLaneItems(host.film, lane.track).map((item) =>
-      vtlBlock(host, { item, start: item.at, len: cutItemLen(host.film, item) }, lane),
-    );
+    return stacked(
+      cutLaneItems(host.film, lane.track).map((item) => ({
+        item,
+        start: item.at,
+        len: cutItemLen(host.film, item),
+      })),
+    ).map((block) => vtlBlock(host, block, lane));
   return layout.clips.flatMap(({ c, start, len }, index) => {
     const next = layout.clips[index + 1];
     const at = start + len - (next?.cut ?? 0) / 2;

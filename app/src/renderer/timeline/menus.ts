@@ -100,14 +100,14 @@ const soundRows = (sounds: TimelineHost['film']['music'], pick: Pick): Entry[] =
     pick: () => pick({ kind: 'audio', name }),
   }));
 
-const fileRows = (host: TimelineHost, lane: string, time?: number): Row[] => [
+const fileRows = (host: TimelineHost, lane: string): Row[] => [
   { heading: '' },
-  { label: t('mvideo.tl.addFile'), pick: () => vtlSoundImport(host, null, lane, time) },
+  { label: t('mvideo.tl.addFile'), pick: () => vtlSoundImport(host, null, lane) },
 ];
 
 /** What to put on a sound lane: on A1 and A2 behind the last piece, on an own track at the playhead. */
 export function vtlAddMenu(host: TimelineHost, anchor: HTMLElement, lane: string): void {
-  const { music, items, prog } = host.film;
+  const { music, items } = host.film;
   const none = { hint: t('mvideo.bin.noSound') };
   if (lane === 'a1' || lane === 'a2') {
     const fits = ({ kind }: (typeof music)[number]) => videoVoiceKind(kind) === (lane === 'a1');
@@ -117,24 +117,21 @@ export function vtlAddMenu(host: TimelineHost, anchor: HTMLElement, lane: string
     openMenu(host, anchor, [...rows, rows.length === 0 && none, ...fileRows(host, lane)]);
     return;
   }
-  const put: Pick = (src) => vtlPut(host, src, lane, prog.T);
+  const put: Pick = (src) => vtlPut(host, src, lane);
   openMenu(host, anchor, [
     music.length > 0 && { heading: t('mvideo.tk.sounds') },
     ...soundRows(music, put),
     items.length > 0 && { heading: t('mvideo.tk.clips') },
     ...videoRows(host, put),
     music.length + items.length === 0 && none,
-    ...fileRows(host, lane, prog.T),
+    ...fileRows(host, lane),
   ]);
 }
 
 export function vtlOverMenu(host: TimelineHost, anchor: HTMLElement, lane = 'v2'): void {
   const { film } = host;
   // The film ends with its last scene, so behind that a picture is the next one.
-  const put: Pick = (src) =>
-    film.prog.T < cutLayout(film).total - NEAR
-      ? vtlPut(host, src, lane, film.prog.T)
-      : vtlPut(host, src, 'v-end');
+  const put: Pick = (src) => vtlPut(host, src, film.prog.T < cutLayout(film).total - NEAR ? lane : 'v-end');
   openMenu(host, anchor, pictureRows(host, put));
 }
 

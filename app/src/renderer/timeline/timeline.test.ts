@@ -87,6 +87,21 @@ test('only what is in view is drawn, and an edit keeps the other elements', () =
   expect(before[1]?.title).toBe('Scene 151 · long.mp4 · 6.0 s · 2×');
 });
 
+test('sounds that lie over one another share the height of their lane', () => {
+  const music = [
+    sound('A', 5, 10),
+    sound('B', 5, 10),
+    sound('C', 0, 5),
+    sound('D', 14, 2),
+    sound('E', 15, 3),
+  ];
+  const { find } = open({ clips: [clip('v', 30)], music });
+  const places = find('[data-sel^="a2:"]').map(({ style }) =>
+    ['--row', '--rows'].map((name) => style.getPropertyValue(name)).join(' of '),
+  );
+  expect(places).toEqual(['0 of 3', '1 of 3', '0 of 1', '2 of 3', '0 of 3']);
+});
+
 test('keys count only where nothing else takes them', () => {
   const { film, find } = open({ clips: [clip('A', 10)] });
   const field = document.body.appendChild(document.createElement('textarea'));

@@ -267,7 +267,7 @@ test('a double click on a switch leaves it switched, and adds its words once', (
   ]);
 });
 
-test('the monitor goes to a title that is added, so that it is seen while it is typed', () => {
+test('the monitor goes to a title that is added, or is there already, so that it is seen while it is typed', () => {
   const { film } = open(binLayouts);
   const seconds = ['Opening title', 'Closing title'].map((title) => {
     film.prog.T = 12;
@@ -275,6 +275,8 @@ test('the monitor goes to a title that is added, so that it is seen while it is 
     return film.prog.T;
   });
   expect(seconds).toEqual([0, 25]);
+  press('Opening title');
+  expect([film.cut.texts.length, film.sel?.id, film.prog.T]).toEqual([2, film.cut.texts[0]?.id, 0]);
 });
 
 test('a film is as long as its pictures, also where its song would go on', () => {

@@ -46,6 +46,14 @@ describe('splitting and removing', () => {
     expect(cutAddText(film, 'The end')?.at).toBe(at);
   });
 
+  test('a caption is written behind the one before it, and never moves away from others', () => {
+    const film = filmOf({ clips: [clip('A', 10)] });
+    const write = (fields = {}) => cutAddText(film, 'words', fields)?.at;
+    expect([write(), write(), write({ y: 0.1 }), write({ at: 3 }), film.prog.T]).toEqual([0, 3, 3, 3, 3]);
+    film.prog.T = 1;
+    expect(write()).toBe(1);
+  });
+
   test('a ramp goes on across the cut; the hold, the transition and an open end go to the right part', () => {
     const film = filmOf({ clips: [{ name: 'ten.mp4', ramp: 3, fx: { hold: 2, fadeOut: 1 }, ...DISSOLVE }] });
     cutSplit(film, 2.5);
@@ -202,6 +210,20 @@ describe('placing', () => {
       track ? 1 : 0,
     ]);
   });
+
+  test.each([
+    ['v2', 'x 0-1, + 2-6, + 6-10, + 2-6'],
+    ['a3', 'x 0-1, + 2-6, + 6-10, + 2-6'],
+  ])(
+    'what is put at the playhead of %s lies behind the one before, as long as the film lasts',
+    (key, after) => {
+      const x = { id: 'x', name: 'beach.mp4', src: 'video', to: 1 };
+      const film = filmOf({ clips: [clip('A', 10)], over: [x], tracks: [{ items: [x] }] });
+      film.prog.T = 2;
+      for (let times = 0; times < 3; times += 1) cutPut(film, BEACH, key);
+      expect(lane(film, key)).toBe(after);
+    },
+  );
 });
 
 describe('extract and insert', () => {

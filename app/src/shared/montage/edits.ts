@@ -1,7 +1,7 @@
 // Adding, splitting and removing. Each is one undo step, or none when it is refused.
 import { cutRefuse, cutStep, FULL, LOCKED } from './history.ts';
 import { cutFind, cutListOf, cutLocked } from './lanes.ts';
-import { cutAt, cutAudioLen, cutItemLen, cutLayout, cutLen } from './layout.ts';
+import { cutAt, cutAudioLen, cutFreeFrom, cutItemLen, cutLayout, cutLen, isNear } from './layout.ts';
 import { CUT_MARKS_MAX, CUT_MAX, CUT_MIN_SEC, CUT_TEXT_DUR } from './limits.ts';
 import { cutId, newAudio, newCaption, newClip } from './normalize.ts';
 import {
@@ -14,6 +14,7 @@ import {
   isCaption,
   isClip,
   type Selection,
+  type TimedItem,
 } from './record.ts';
 import { insertAfter, splitClip, splitPiece } from './split.ts';
 import { cutJoin } from './transitions.ts';
@@ -34,10 +35,16 @@ export function cutAppend<T extends CutItem>(film: CutState, key: string, item: 
   return added ? item : undefined;
 }
 
-/** Whether the playhead stands behind the last clip or on its last frames, as after watching the film. Nobody would see what begins there. */
-function isAtFilmEnd(film: CutState): boolean {
+/** Whether the playhead, or `time`, stands behind the last clip or on its last frames, as after watching the film. Nobody would see what begins there. */
+function isAtFilmEnd(film: CutState, time = film.prog.T): boolean {
   const { total } = cutLayout(film);
-  return total > 0 && film.prog.T > total - CUT_TEXT_DUR.min;
+  return total > 0 && time > total - CUT_TEXT_DUR.min;
+}
+
+/** For a new item: the playhead, or where `others` make room behind it, unless that is behind the film. */
+export function cutFreeAt(film: CutState, item: TimedItem, others: readonly TimedItem[]): number {
+  const free = cutFreeFrom(film, others, film.prog.T, cutItemLen(film, item));
+  return isAtFilmEnd(film, free) ? film.prog.T : free;
 }
 
 export const cutLaneEnd = (film: CutFiles, pieces: readonly AudioPiece[]): number =>
@@ -62,13 +69,19 @@ export function cutAddClip(film: CutState, { name }: Named, kind: string): Clip 
   return cutAppend(film, 'a2', newAudio({ name, at: cutLaneEnd(film, film.cut.music), vol: 60 }));
 }
 
-/** Without a time of its own the caption begins at the playhead; at the film's end it stands over the last seconds, and the playhead goes there. */
+/**
+ * Without a time of its own the caption begins at the playhead, behind one that was just written there in the same place
+ * of the picture; at the film's end it stands over the last seconds. The playhead goes with it.
+ */
 export function cutAddText(film: CutState, text: string, fields: Partial<Caption> = {}): Caption | undefined {
   const caption = newCaption({ at: film.prog.T, ...fields, text });
-  const isClosing = fields.at === undefined && isAtFilmEnd(film);
-  if (isClosing) caption.at = Math.max(0, cutLayout(film).total - caption.dur);
+  if (fields.at !== undefined) return cutAppend(film, 't', caption);
+  const isUnder = ({ at, x, y }: Caption) => isNear(at, film.prog.T) && x === caption.x && y === caption.y;
+  caption.at = isAtFilmEnd(film)
+    ? Math.max(0, cutLayout(film).total - caption.dur)
+    : cutFreeAt(film, caption, film.cut.texts.filter(isUnder));
   const added = cutAppend(film, 't', caption);
-  if (added && isClosing) film.prog.T = added.at;
+  if (added) film.prog.T = added.at;
   return added;
 }
 

@@ -13,6 +13,7 @@ import {
   isClip,
   isOver,
   type OverClip,
+  type TimedItem,
 } from './record.ts';
 
 export interface LaidClip<C = Clip> {
@@ -83,16 +84,6 @@ export const cutOverLen = (film: CutFiles, x: OverClip): number => cutTo(film, x
 export const cutAudioLen = (film: CutFiles, x: AudioPiece): number =>
   (x.to > x.from ? x.to : fileEnd(x.from, cutAudioSrc(film, x))) - x.from;
 
-/** The first second from `at` on at which a sound of `len` seconds lies over none of the pieces. */
-export function cutFreeFrom(film: CutFiles, pieces: readonly AudioPiece[], at: number, len: number): number {
-  let free = at;
-  for (const x of pieces.toSorted((one, other) => one.at - other.at)) {
-    const end = x.at + cutAudioLen(film, x);
-    if (x.at < free + len - 1e-6 && end > free + 1e-6) free = end;
-  }
-  return free;
-}
-
 /** Whether a sound plays on in `x`, as if it had never been cut. */
 export const cutGoesOn = (film: CutFiles, last: AudioPiece | undefined, x: AudioPiece): boolean =>
   last?.name === x.name &&
@@ -103,6 +94,16 @@ export function cutItemLen(film: CutFiles, item: CutItem): number {
   if (isCaption(item)) return item.dur;
   if (isClip(item)) return cutLen(film, item);
   return isOver(item) ? cutOverLen(film, item) : cutAudioLen(film, item);
+}
+
+/** The first second from `at` on at which `len` seconds lie over none of the pieces. */
+export function cutFreeFrom(film: CutFiles, pieces: readonly TimedItem[], at: number, len: number): number {
+  let free = at;
+  for (const x of pieces.toSorted((one, other) => one.at - other.at)) {
+    const end = x.at + cutItemLen(film, x);
+    if (x.at < free + len - 1e-6 && end > free + 1e-6) free = end;
+  }
+  return free;
 }
 
 /** The source second shown at second `rel` of a clip. */

@@ -1,7 +1,7 @@
 // Puts a file of the studio on a lane: one undo step, after which the new item is selected.
-import { cutAddClip, cutAppend, cutLaneEnd } from './edits.ts';
+import { cutAddClip, cutAppend, cutFreeAt } from './edits.ts';
 import { cutStep } from './history.ts';
-import { cutIsOver, cutTrackOf } from './lanes.ts';
+import { cutIsOver, cutLaneItems, cutTrackOf } from './lanes.ts';
 import { newAudio, newOver } from './normalize.ts';
 import { cutOverwrite, cutPlaceClip } from './place.ts';
 import { type CutItem, type CutState, isClip } from './record.ts';
@@ -20,12 +20,14 @@ function put(film: CutState, { kind, name, voice }: BinItem, lane: string, time:
   const own = cutTrackOf(film.cut, lane);
   if (/^a[3-8]$/.test(lane)) {
     if (!own || kind === 'image') return undefined;
-    const at = time ?? cutLaneEnd(film, own.items);
-    return { track: lane, item: cutAppend(film, lane, newAudio({ name, at, src: kind })) };
+    const x = newAudio({ name, src: kind });
+    x.at = time ?? cutFreeAt(film, x, own.items);
+    return { track: lane, item: cutAppend(film, lane, x) };
   }
   if (cutIsOver(lane)) {
     if (kind === 'audio') return undefined;
-    const x = newOver({ name, image: kind === 'image', at: time, ln: Number(lane[1]) - 2 });
+    const x = newOver({ name, image: kind === 'image', ln: Number(lane[1]) - 2 });
+    x.at = time ?? cutFreeAt(film, x, cutLaneItems(film, lane));
     return { track: lane, item: cutAppend(film, lane, x) };
   }
   const spoken = lane === 'a1' || (lane === 'auto' && voice);
@@ -37,7 +39,7 @@ function put(film: CutState, { kind, name, voice }: BinItem, lane: string, time:
   return { track: item && isClip(item) ? 'v' : spoken ? 'a1' : 'a2', item };
 }
 
-/** `lane` is a lane key, `v-end` or `auto`. Without a time the item goes behind the lane's last one. */
+/** `lane` is a lane key, `v-end` or `auto`. Without a time the item goes behind the last one of V1, A1 or A2, and elsewhere to the playhead. */
 export function cutPut(
   film: CutState,
   src: BinItem,

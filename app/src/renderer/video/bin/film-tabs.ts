@@ -1,6 +1,6 @@
 // What holds for the whole film: the Layouts and Project tabs, and the format button of the head.
 import { cutAddText } from '../../../shared/montage/edits.ts';
-import { cutFrame, cutLayout } from '../../../shared/montage/layout.ts';
+import { cutFrame, cutLayout, isNear } from '../../../shared/montage/layout.ts';
 import {
   CUT_FPS,
   CUT_MAX,
@@ -10,7 +10,7 @@ import {
   CUT_TEXT_SIZE,
   CUT_TEXT_Y,
 } from '../../../shared/montage/limits.ts';
-import type { Cut } from '../../../shared/montage/record.ts';
+import type { Caption, Cut } from '../../../shared/montage/record.ts';
 import { cutSelect } from '../../../shared/montage/selection.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
@@ -18,7 +18,7 @@ import { focusKey } from '../../media-kit/keep-focus.ts';
 import { mediaMenu, mediaMenuItem, mediaMenuSep, soundAlignRight } from '../../media-kit/menu.ts';
 import { lengthTime } from '../../media-kit/sound-wav.ts';
 import { soundDropBtn, soundPick } from '../../media-kit/widgets.ts';
-import { vtlEdit } from '../../timeline/index.ts';
+import { videoPaintTimeline, vtlEdit } from '../../timeline/index.ts';
 import { binHint, binLine, binOnOff, changeOf, say } from '../properties/rows.ts';
 import { type VideoHost, videoParts } from '../video-state.ts';
 import { choiceCard } from './choice-card.ts';
@@ -38,24 +38,35 @@ const FORMAT_FIELDS = [
 const setFilm = (host: VideoHost, fields: Partial<Cut>) =>
   changeOf(host)(() => Object.assign(host.film.cut, fields, fields.ratio ? { ratioSet: true } : {}));
 
+/** Adds the caption, or opens the title that stands there already: a second one would lie on it. */
 function addTitle(host: VideoHost, layout: (typeof CAPTION_LAYOUTS)[number]): void {
   const { film } = host;
-  if (film.cut.texts.length >= CUT_MAX.texts) return void say(host, t('mvideo.lay.full'));
   const large = { y: CUT_TEXT_Y.center, size: CUT_TEXT_SIZE.l, plate: false };
-  const fields = {
+  const fields: Partial<Caption> = {
     intro: { ...large, at: 0 },
     outro: { ...large, at: Math.max(0, cutLayout(film).total - OUTRO_SEC) },
     lower: { y: CUT_TEXT_Y.bottom, size: CUT_TEXT_SIZE.m, plate: true },
   }[layout];
+  const show = ({ id, at }: Caption) => {
+    cutSelect(film, { track: 't', id });
+    film.tab = 'text';
+    // Whoever types a title wants to see it.
+    film.prog.T = at;
+  };
+  const title = film.cut.texts.find(({ at, y }) => isNear(at, fields.at ?? -1) && y === fields.y);
+  if (title) {
+    show(title);
+    host.progSeek(title.at);
+    videoPaintTimeline(host);
+    host.videoPaintPanel();
+    return;
+  }
+  if (film.cut.texts.length >= CUT_MAX.texts) return void say(host, t('mvideo.lay.full'));
   vtlEdit(host, () => {
     const text = (layout === 'intro' && film.cut.title) || t(`mvideo.lay.${layout}Text`);
     const caption = cutAddText(film, text, fields);
-    if (!caption) return false;
-    cutSelect(film, { track: 't', id: caption.id });
-    film.tab = 'text';
-    // Whoever types a title wants to see it.
-    film.prog.T = caption.at;
-    return true;
+    if (caption) show(caption);
+    return !!caption;
   });
 }
 
