@@ -151,9 +151,10 @@ async function copyAndPrint(): Promise<void> {
   const onPaper = (moment: string) =>
     page.evaluate((name) => {
       dispatchEvent(new Event(name));
-      return document.querySelector('.on-paper h1')?.textContent;
+      const title = document.querySelector('.on-paper h1');
+      return title && [title.textContent, getComputedStyle(title).getPropertyValue('print-color-adjust')];
     }, moment);
-  expect([await onPaper('beforeprint'), await onPaper('afterprint')]).toEqual(['Pottery', undefined]);
+  expect([await onPaper('beforeprint'), await onPaper('afterprint')]).toEqual([['Pottery', 'exact'], null]);
 }
 
 async function findAndView(write: Write): Promise<void> {

@@ -22,8 +22,13 @@ const PICTURE_SCALE = 2;
 /** What a letter has room for. */
 const LETTER = { width: 640, height: 900 };
 const TITLE_MAX = 60;
-/** A foot of our own keeps the browser from printing the page's address. */
-const PAPER = '@page { margin: 18mm; @bottom-right { content: counter(page); font: 9pt sans-serif; } }';
+/**
+ * A foot of our own keeps the browser from printing the page's address. Left to itself, it also leaves out all grounds:
+ * a poster would be pale letters on white, and a ticked item would have no tick.
+ */
+const PAPER =
+  '@page { margin: 18mm; @bottom-right { content: counter(page); font: 9pt sans-serif; } } ' +
+  ':root { print-color-adjust: exact; }';
 
 const EDITOR = '.prints-as-read';
 const drawings = new WeakMap<Element, () => HTMLElement>();
