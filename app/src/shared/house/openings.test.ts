@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { through } from './drawings/figure.ts';
-import type { Pt } from './model.ts';
+import type { Opening, Pt } from './model.ts';
 import { archRefs } from './move.ts';
-import { archAddOpening, archHoldOpenings } from './openings.ts';
+import { archAddOpening, archHoldOpenings, archSlide } from './openings.ts';
+import { archStretch } from './stretch.ts';
 import { houseOf, wallIn, wallsAround } from './testing/houses.ts';
 
 test('windows stay in a wall that gets shorter beside a slanted one', () => {
@@ -44,4 +45,22 @@ test('a door goes beside the window that is in its place, and nowhere when the w
     'wallShort',
     'wallShort',
   ]);
+});
+
+test('windows that a shorter wall or a hand brings together stand side by side, not on each other', () => {
+  const walls = wallsAround(through(0, 0, 10_000, 0, 10_000, 8000, 0, 8000));
+  const openings = [2000, 6500, 8000].map((at, n) => ({
+    id: `o${n}`,
+    wall: 'w1',
+    kind: 'window',
+    at,
+    w: 1200,
+  }));
+  const { levels } = houseOf({ levels: [{ walls, openings }] });
+  const wall = wallIn(levels[0], 'w1');
+  const places = () => levels[0].openings.map(({ at }) => at);
+  archStretch(levels, wall, 6000);
+  expect(places()).toEqual([2000, 3900, 5200]);
+  archSlide(levels[0], wall, levels[0].openings[0] as Opening, 4000);
+  expect(places()).toEqual([2600, 3900, 5200]);
 });

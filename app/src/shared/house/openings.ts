@@ -25,20 +25,37 @@ export function archClampAt(wall: Wall, { w }: Pick<Opening, 'w'>, s: number): n
   return Math.max(edge, Math.min(length - edge, s));
 }
 
-/** Slides an opening along its wall, in steps of 10 mm. */
-export function archSlide(wall: Wall, opening: Opening, s: number): void {
-  opening.at = archClampAt(wall, opening, Math.round(s / 10) * 10);
-}
-
-/** The place nearest to `s` at which the opening keeps off the wall's other ones. */
-function archFreeAt(level: Level, wall: Wall, opening: Opening, s: number): number | undefined {
-  const others = openingsOf(level, wall);
+/** The place nearest to `s` at which the opening keeps off the others of its wall, above and below them, too. */
+function archFreeAt(wall: Wall, opening: Opening, s: number, others: readonly Opening[]): number | undefined {
+  const beside = others.filter(({ sill, h }) => sill < opening.sill + opening.h && opening.sill < sill + h);
   const gapTo = (other: Opening) => (opening.w + other.w) / 2 + OPENING_MARGIN / 2;
-  const beside = others.flatMap((other) => [other.at - gapTo(other), other.at + gapTo(other)]);
-  return [archClampAt(wall, opening, s), ...beside]
+  const places = beside.flatMap((other) => [other.at - gapTo(other), other.at + gapTo(other)]);
+  return [archClampAt(wall, opening, s), ...places]
     .filter((at) => archClampAt(wall, opening, at) === at)
     .sort((one, other) => Math.abs(one - s) - Math.abs(other - s))
-    .find((at) => others.every((other) => Math.abs(other.at - at) >= (opening.w + other.w) / 2));
+    .find((at) => beside.every((other) => Math.abs(other.at - at) >= (opening.w + other.w) / 2));
+}
+
+/** Slides an opening along its wall, in steps of 10 mm, and past the others there: on one of them it would lie unseen. */
+export function archSlide(level: Level, wall: Wall, opening: Opening, s: number): void {
+  const others = openingsOf(level, wall).filter((other) => other !== opening);
+  const at = Math.round(s / 10) * 10;
+  opening.at = archFreeAt(wall, opening, at, others) ?? archClampAt(wall, opening, at);
+}
+
+/** Puts openings where they are wanted. Those that a shorter wall pushes back push the next ones, and don't lie on them. */
+export function archSettle(wanted: readonly { opening: Opening; wall: Wall; at: number }[]): void {
+  const settled: Opening[] = [];
+  const placed = wanted.map(({ opening, wall, at }) => {
+    const to = archClampAt(wall, opening, at);
+    return { opening, wall, to, pushed: Math.abs(to - at) };
+  });
+  for (const { opening, wall, to } of placed.sort((one, other) => other.pushed - one.pushed)) {
+    const isTight = placed.some((other) => other.wall === wall && other.pushed > 0);
+    const others = settled.filter((other) => other.wall === wall.id);
+    opening.at = (isTight ? archFreeAt(wall, opening, to, others) : undefined) ?? to;
+    settled.push(opening);
+  }
 }
 
 /** The new opening in the wall nearest to the point, or why there is none. */
@@ -54,7 +71,7 @@ export function archAddOpening(
   if (!nearest) return 'needWall';
   const opening = { id: archNewId(level, 'open'), wall: nearest.wall.id, kind, at: 0, ...NEW_OPENING[kind] };
   if (archLen(nearest.wall) < opening.w + OPENING_MARGIN) return 'wallShort';
-  const at = archFreeAt(level, nearest.wall, opening, roundTo(nearest.s, -1));
+  const at = archFreeAt(nearest.wall, opening, roundTo(nearest.s, -1), openingsOf(level, nearest.wall));
   if (at === undefined) return 'wallShort';
   level.openings.push(Object.assign(opening, { at }));
   return opening;
@@ -79,7 +96,5 @@ export function archHoldOpenings(level: Level, refs: readonly EndRef[]): () => v
     const onGround = moving.has(wall.b) ? dot(minus(place, wall.a), archDir(wall)) : at + grown;
     return roundTo(onGround, 1);
   }
-  return () => {
-    for (const one of held) one.opening.at = archClampAt(one.wall, one.opening, wantedAt(one));
-  };
+  return () => archSettle(held.map((one) => ({ ...one, at: wantedAt(one) })));
 }

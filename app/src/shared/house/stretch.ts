@@ -2,7 +2,7 @@
 import { archDir, archLen, dot, minus, moved, openingsOf, placedOpenings, sum } from './geometry.ts';
 import type { Level, Pt, Wall } from './model.ts';
 import { archHangingOn, archRefs, archShift, archThingShift, thingsIn, upFrom } from './move.ts';
-import { archClampAt } from './openings.ts';
+import { archSettle } from './openings.ts';
 
 /** Moves everything that lies `extent` or farther from `start` in a direction. */
 function pushBeyond(level: Level, start: Pt, way: Pt, extent: number, push: number): void {
@@ -61,6 +61,6 @@ export function archStretch(levels: readonly Level[], wall: Wall, length: number
     for (const level of storeys)
       pushBeyond(level, start, ahead, before * Math.abs(share), (length - before) * Math.abs(share));
   }
-  for (const { opening, wall: own } of storeys.flatMap(placedOpenings))
-    opening.at = archClampAt(own, opening, opening.at);
+  for (const level of storeys)
+    archSettle(placedOpenings(level).map((placed) => ({ ...placed, at: placed.opening.at })));
 }

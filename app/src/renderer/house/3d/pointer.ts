@@ -56,7 +56,7 @@ function dragOf(sheet: ArchSheetState, pressed: Ray): ((ray: Ray) => void) | und
   const wall = opening && wallOf(level, opening);
   if (!wall) return undefined;
   const offset = opening.at - arch3dOnWall(pressed, wall);
-  return (ray) => archSlide(wall, opening, offset + arch3dOnWall(ray, wall));
+  return (ray) => archSlide(level, wall, opening, offset + arch3dOnWall(ray, wall));
 }
 
 /** The canvas goes on to the next view when `signal` is aborted. */

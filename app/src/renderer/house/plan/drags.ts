@@ -108,7 +108,7 @@ function selectionDrag(sheet: ArchSheetState, start: Pt): Drag | undefined {
   }
   const opening = archSelected(sheet, 'open', level.openings);
   const host = opening && wallOf(level, opening);
-  if (host) return (p) => archSlide(host, opening, archNearWall(host, p).s);
+  if (host) return (p) => archSlide(level, host, opening, archNearWall(host, p).s);
   const item = archSelected(sheet, 'item', level.items);
   const thing = item ?? archSelected(sheet, 'stair', level.stairs);
   if (!thing) return undefined;

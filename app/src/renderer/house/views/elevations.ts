@@ -57,7 +57,7 @@ function openingDrag(sheet: ArchSheetState, scale: number, ks: number): ((way: P
   const { at, sill } = opening;
   const highest = clamp(level.height - opening.h, ...ARCH_BOUNDS.sill);
   return ([dx, dy]) => {
-    archSlide(wall, opening, at + (dx * scale) / ks);
+    archSlide(level, wall, opening, at + (dx * scale) / ks);
     if (opening.kind === 'window')
       opening.sill = clamp(Math.round((sill - dy * scale) / 10) * 10, 0, highest);
   };
