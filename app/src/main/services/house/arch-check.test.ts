@@ -40,6 +40,34 @@ test("what the person's house lacked before an edit is told apart from what the 
   ]);
 });
 
+test.each([
+  // The partition between the bedroom and the bath meets the east wall in its window.
+  ['openings', { id: 'o4', at: 4200 }, 'wall w6 stands in front of window o4, move one of them'],
+  ['openings', { id: 'o3', at: 4000 }, 'openings o2 and o3 overlap in wall w1'],
+  [
+    'walls',
+    { id: 'w7', a: [15_000, 14_000], b: [15_000, 8000], t: 300, ext: true },
+    'walls w2 and w7 stand in one place, leave one of them out there',
+  ],
+  [
+    'walls',
+    { id: 'w7', a: [5000, 10_500], b: [11_000, 10_500], t: 120, ext: false },
+    'wall w7 runs through room "Living room", draw its "pts" along the walls again',
+  ],
+  [
+    'rooms',
+    { id: 'r3', pts: through(11_100, 9000, 14_800, 9000, 14_800, 13_800, 11_100, 13_800) },
+    'rooms "Bedroom" and "Bathroom" overlap, their areas count twice',
+  ],
+] as const)('in the %s %j stands in the place of another', (list, change, problem) => {
+  const house = starter();
+  const entries: object[] = house.levels[0][list];
+  const own = entries.find((entry) => 'id' in entry && entry.id === change.id);
+  if (own) Object.assign(own, change);
+  else entries.push(change);
+  expect(problems(archSerialize(house))).toContain(`level Floor 1: ${problem}`);
+});
+
 const WINDOW = '"kind":"window","at":2500';
 
 test.each([

@@ -3,6 +3,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import { archDropReasons, archPriceDropReason, type Entry } from '../../../shared/house/dropped.ts';
 import { ARCH_LISTS, ARCH_MAX, archIsHouseFile } from '../../../shared/house/model.ts';
 import { isRecord, listOf, parseRecord, recordOf } from '../../../shared/values.ts';
+import { checkClashes } from './clash-check.ts';
 import { checkLevel, entriesOf, numberOf, said } from './level-check.ts';
 import { archUnknownFields } from './unknown-fields.ts';
 
@@ -58,10 +59,12 @@ function problemsOf(house: Entry): string[] {
   if (!plot) problems.push('"site" needs "w" and "h"');
   for (const [index, level] of levels.entries()) {
     if (!isRecord(level)) continue;
-    checkLevel(level, plot, (problem, entry) => {
+    const report = (problem: string, entry?: Entry) => {
       problems.push(labelOf(level, index) + problem);
       if (entry) reported.add(entry);
-    });
+    };
+    checkLevel(level, plot, report);
+    checkClashes(level, report);
   }
   const outdoors = entriesOf(recordOf(levels[0]).items).map(({ kind }) => kind);
   const missing = ['gate', 'path'].filter((kind) => !outdoors.includes(kind));

@@ -30,7 +30,7 @@ type Centre = { readonly p: Pt; readonly reach: number; readonly isDoor: boolean
 
 const isPoint = (value: unknown): value is Pt =>
   Array.isArray(value) && value.length >= 2 && value.every(Number.isFinite);
-const hasEnds = (wall: Entry): wall is Entry & { a: Pt; b: Pt } => isPoint(wall.a) && isPoint(wall.b);
+export const hasEnds = (wall: Entry): wall is Entry & { a: Pt; b: Pt } => isPoint(wall.a) && isPoint(wall.b);
 export const numberOf = (value: unknown): number => (typeof value === 'number' ? value : 0);
 export const entriesOf = (list: unknown): Entry[] => listOf(list).filter(isRecord);
 /** A value of the file inside a sentence. */
@@ -41,7 +41,7 @@ const isIndoor = ({ kind }: Entry) =>
   ['furniture', 'plumbing', 'heat'].includes(archKindOf(kind)?.group ?? '');
 const isOutdoor = ({ kind }: Entry) => archKindOf(kind)?.group === 'site';
 const centreOf = ({ x, y }: Entry) => [[x, y]].find(isPoint) as Pt | undefined;
-const outlineOf = ({ pts }: Entry) => listOf(pts).filter(isPoint);
+export const outlineOf = ({ pts }: Entry) => listOf(pts).filter(isPoint);
 
 function checkWalls(walls: Entry[], report: Report): void {
   const whole = walls.filter(hasEnds);

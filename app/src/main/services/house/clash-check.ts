@@ -1,0 +1,94 @@
+// What each looks right by itself, but stands in another one's place.
+import type { Entry } from '../../../shared/house/dropped.ts';
+import {
+  archAlong,
+  archDir,
+  archInPoly,
+  archLen,
+  archNearWall,
+  archNormal,
+  archSides,
+  dot,
+  minus,
+} from '../../../shared/house/geometry.ts';
+import type { Pt } from '../../../shared/house/model.ts';
+import { entriesOf, hasEnds, numberOf, outlineOf, type Report, said } from './level-check.ts';
+
+type Placed = Entry & { a: Pt; b: Pt };
+
+/** Less than this in common is a joint. */
+const SHARED = 100;
+/** Of an opening that names none: no window stands above it by its sill alone. */
+const LEAST_HEIGHT = 1400;
+/** Who walks through a gap needs more. */
+const GAP = 400;
+
+const nameOf = (room: Entry) => `"${said(room.name || room.id)}"`;
+const pairs = <T>(list: readonly T[]): [T, T][] =>
+  list.flatMap((one, index) => list.slice(index + 1).map((other): [T, T] => [one, other]));
+
+/** How much of two walls stands in one place. */
+function sharedLength(one: Placed, other: Placed): number {
+  const [from, to] = [other.a, other.b].map((end) => dot(minus(end, one.a), archDir(one))) as Pt;
+  const isBeside = [other.a, other.b].some((end) => Math.abs(dot(minus(end, one.a), archNormal(one))) > 1);
+  return isBeside ? 0 : Math.min(archLen(one), Math.max(from, to)) - Math.max(0, Math.min(from, to));
+}
+
+function checkOpenings(openings: readonly Entry[], walls: readonly Placed[], report: Report): void {
+  const half = ({ w }: Entry) => numberOf(w) / 2;
+  const reachesOver = ({ sill, h }: Entry, other: Entry) =>
+    numberOf(sill) + (numberOf(h) || LEAST_HEIGHT) > numberOf(other.sill);
+  for (const [one, other] of pairs(openings)) {
+    const apart = Math.abs(numberOf(one.at) - numberOf(other.at)) - half(one) - half(other);
+    if (one.wall === other.wall && apart < -1 && reachesOver(one, other) && reachesOver(other, one))
+      report(`openings ${said(one.id)} and ${said(other.id)} overlap in wall ${said(one.wall)}`);
+  }
+  for (const opening of openings) {
+    const host = walls.find(({ id }) => id === opening.wall);
+    if (!host) continue;
+    const [at, kind, own] = [numberOf(opening.at), said(opening.kind), said(opening.id)];
+    for (const wall of walls) {
+      const reach = half(opening) + numberOf(wall.t) / 2 - 1;
+      const isBefore = [wall.a, wall.b].some((end) => {
+        const { d, s } = archNearWall(host, end);
+        // At the corner two walls meet, and an opening beside it fits or doesn't by its place.
+        const isCorner = s < SHARED || s > archLen(host) - SHARED;
+        return d <= numberOf(host.t) / 2 + 1 && !isCorner && Math.abs(at - s) < reach;
+      });
+      if (wall !== host && isBefore)
+        report(`wall ${said(wall.id)} stands in front of ${kind} ${own}, move one of them`);
+    }
+  }
+}
+
+function checkRooms(rooms: readonly Entry[], walls: readonly Placed[], report: Report): void {
+  const outlined = rooms.map((room) => ({ room, pts: outlineOf(room) })).filter(({ pts }) => pts.length > 2);
+  for (const [one, other] of pairs(outlined)) {
+    const corners = [...one.pts, ...other.pts].flatMap(([x, y]) =>
+      [-SHARED, SHARED].flatMap((dx) => [-SHARED, SHARED].map((dy): Pt => [x + dx, y + dy])),
+    );
+    if (corners.some((p) => archInPoly(one.pts, p) && archInPoly(other.pts, p)))
+      report(`rooms ${nameOf(one.room)} and ${nameOf(other.room)} overlap, their areas count twice`);
+  }
+  for (const { room, pts } of outlined) {
+    const away = (p: Pt) => Math.min(...archSides(pts).map((side) => archNearWall(side, p).d));
+    for (const wall of walls) {
+      const middle = archAlong(wall, archLen(wall) / 2);
+      const isInside = archInPoly(pts, middle) && away(middle) > numberOf(wall.t) + SHARED;
+      if (isInside && away(wall.a) < GAP && away(wall.b) < GAP)
+        report(
+          `wall ${said(wall.id)} runs through room ${nameOf(room)}, draw its "pts" along the walls again`,
+        );
+    }
+  }
+}
+
+export function checkClashes(level: Entry, report: Report): void {
+  const walls = entriesOf(level.walls).filter((wall): wall is Placed => hasEnds(wall) && archLen(wall) >= 1);
+  for (const [one, other] of pairs(walls)) {
+    if (sharedLength(one, other) > SHARED)
+      report(`walls ${said(one.id)} and ${said(other.id)} stand in one place, leave one of them out there`);
+  }
+  checkOpenings(entriesOf(level.openings), walls, report);
+  checkRooms(entriesOf(level.rooms), walls, report);
+}
