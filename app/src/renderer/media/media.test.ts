@@ -463,6 +463,18 @@ test("the words for a picture's change are gone only once it was made", async ()
   expect([mediaRun.mock.calls.length, words()]).toEqual([4, undefined]);
 });
 
+test('a painted place and the words for it wait on their picture while the person looks at another', async () => {
+  const { studio } = await openPhoto([picture('a.png'), picture('b.png')]);
+  const words = () => one<HTMLInputElement>('.photo-ask input')?.value;
+  press('Brush');
+  type('a lantern');
+  const { brush } = photoState(studio);
+  one('[title="a.png"]').click();
+  expect(words()).toBeUndefined();
+  one('[title="b.png"]').click();
+  expect([words(), photoState(studio).brush]).toEqual(['a lantern', brush]);
+});
+
 test('whatever spends at a press names its price before', async () => {
   const prices: Record<string, number> = { create: 0.1, upscale: 0.2, expand: 0.3, cutout: 0.4 };
   const mediaQuote = async (_dir: string, { kind = '' }) => ({ ok: true, total: prices[kind], count: 1 });

@@ -29,6 +29,7 @@ import {
   type PhotoOrder,
   type PhotoState,
   photoState,
+  shownAsk,
 } from './photo-state.ts';
 
 const BRUSH = ['M19.5 4.5l-8.5 9', 'M11 13.5c1.5 3-1.5 6-6.5 5.5 2-1 1-5.5 4.5-5.5z'];
@@ -116,8 +117,7 @@ export function mediaEditRow(studio: StudioState, item: PhotoItem): HTMLElement 
 
 export function mediaAskField(studio: StudioState, item: PhotoItem): HTMLElement | undefined {
   const photo = photoState(studio);
-  if (photo.ask?.area === 'brush' && !mediaBrushOn(photo)) photo.ask = null;
-  const { ask } = photo;
+  const ask = shownAsk(photo);
   if (!ask) return undefined;
   const isBrush = ask.area === 'brush';
   const input = Object.assign(el('input', ''), {

@@ -126,13 +126,17 @@ export const mediaBusy = (photo: PhotoState): boolean => photo.running.size > 0;
 export const mediaBrushOn = (photo: PhotoState): boolean =>
   photo.brush !== null && photo.brush.path === photo.cur && !photo.compare;
 
+/** The change that is being described. What was painted waits on its own picture, with its words. */
+export const shownAsk = (photo: PhotoState): PhotoState['ask'] =>
+  photo.ask?.area === 'brush' && !mediaBrushOn(photo) ? null : photo.ask;
+
 export function choosePicture(photo: PhotoState, path: string | null): void {
   Object.assign(photo, { cur: path, zoom: null, compare: false, composing: false, emptied: false });
 }
 
 /** What came in after a while is shown, unless the person describes a picture or a change by now. */
 export function showNewPicture(photo: PhotoState, path: string | null): void {
-  if (!photo.composing && !photo.ask) choosePicture(photo, path);
+  if (!photo.composing && !shownAsk(photo)) choosePicture(photo, path);
 }
 
 /** Without reference photos there is no face to keep, whatever the switch says. */

@@ -97,7 +97,7 @@ async function trash(studio: StudioState, { name, path }: PhotoItem): Promise<vo
     flashStatus(t('mstudio.trashed'), studio.sheet);
     const photo = photoState(studio);
     choosePicture(photo, null);
-    photo.emptied = true;
+    Object.assign(photo, { emptied: true, ask: null, brush: null });
     await reloadPhoto(studio);
   } else if (answer?.error) flashStatus(answer.error, studio.sheet);
 }
