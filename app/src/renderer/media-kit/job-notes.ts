@@ -23,7 +23,7 @@ interface Outcome {
 function outcomeText({ ok, stopped, error, file, files, paid }: Outcome): string {
   if (!ok) return stopped ? 'stopped by the user' : `failed: ${error || 'unknown error'}`;
   const names = (files?.length ? files : [file ?? '']).map(projectBaseName).join(', ');
-  return `done: ${names}${paid ? `; the user paid $${paid}` : ''}`;
+  return [`done: ${names}`, paid && `the user paid $${paid}`, error].filter(Boolean).join('; ');
 }
 
 /** The note goes to the chat that the studio belongs to, also when its window shows another one by now. */

@@ -2,7 +2,6 @@
 import { messageOf } from '../../shared/errors.ts';
 import type { RunOptions } from '../../shared/media/runs.ts';
 import type { SoundRunResult } from '../../shared/media/sound.ts';
-import { ask } from '../base/ask.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { mediaState } from '../media/media-state.ts';
@@ -14,37 +13,9 @@ import { mediaNoteSpend } from '../media-kit/money.ts';
 import { mediaListenProgress, mediaRunId } from '../media-kit/progress.ts';
 import { overReload } from '../media-kit/runs-over-reload.ts';
 import { mediaFailed, mediaTriesAgain, mediaWarn } from '../media-kit/warn.ts';
-import { type StudioState, studioLive } from '../studio/studio-state.ts';
+import { studioLive } from '../studio/studio-state.ts';
 import { soundJobLine, soundRunText } from './captions.ts';
 import { type SoundHost, type SoundOrder, soundShowNew, soundTabOf, tell } from './sound-state.ts';
-
-/** New words come as a raw piece. It is paid for, so it is spliced also when the studio was closed meanwhile. */
-async function outcomeOf(
-  id: string,
-  studio: StudioState,
-  job: SoundOrder,
-  opts: RunOptions,
-): Promise<SoundRunResult> {
-  const answer = await overReload({ id, section: 'sound', studio: studio.folder, job, options: opts }, () =>
-    sundrel().soundRun(id, studio.folder, job, opts),
-  ).catch((error): SoundRunResult => ({ ok: false, error: messageOf(error) }));
-  if (!answer.ok || !answer.part || job.kind !== 'edit') return answer;
-  // An agent may have named no end: the new words then run to the end of the song.
-  const { at = 0, until = 0 } = job;
-  const saved = await ask(
-    () =>
-      sundrel().soundSaveSplice(
-        studio.folder,
-        answer.file,
-        until > at ? until : 0,
-        answer.meta ?? {},
-        opts.jobPath,
-      ),
-    'msound.spliceFail',
-  );
-  if (saved.ok) return { ...answer, file: saved.file, files: [saved.file] };
-  return { ok: false, error: saved.error, spend: answer.spend };
-}
 
 function showOutcome(host: SoundHost, job: SoundOrder, opts: RunOptions, answer: SoundRunResult): void {
   const { sound } = host;
@@ -58,7 +29,7 @@ function showOutcome(host: SoundHost, job: SoundOrder, opts: RunOptions, answer:
         host.studio,
         `${t('mstudio.partly', { n: answer.files.length, m: job.variants })} ${answer.error}`,
       );
-    if (job.kind === 'stems' && answer.error) mediaWarn(host.studio, answer.error);
+    if (job.kind !== 'song' && answer.error) mediaWarn(host.studio, answer.error);
     else if (job.kind === 'stems') tell(host, t('msound.stemsDone'));
   } else if (answer.needConfirm)
     sound.confirm = { job, quote: answer.quote, opts: { ...opts, permit: answer.permit } };
@@ -94,14 +65,16 @@ export async function soundRun(
     () => sound,
     soundRunText,
   );
-  const answer = await outcomeOf(id, studio, job, opts);
+  const answer = await overReload({ id, section: 'sound', studio: studio.folder, job, options: opts }, () =>
+    sundrel().soundRun(id, studio.folder, job, opts),
+  ).catch((error): SoundRunResult => ({ ok: false, error: messageOf(error) }));
   unlisten();
   sound.running.delete(id);
   mediaJobNote(studio, opts, answer);
   if (!answer.ok) mediaAwaitKey(sound, opts, answer);
   reloadOthers(studio);
   if (!studioLive(studio)) {
-    if (!answer.ok && !answer.needConfirm) showOutcome(host, job, opts, answer);
+    if (answer.ok ? answer.error : !answer.needConfirm) showOutcome(host, job, opts, answer);
     return;
   }
   // Its words are wanted again.

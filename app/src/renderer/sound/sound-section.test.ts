@@ -232,21 +232,14 @@ test('a sound that the film plays is kept out of the trash, also when the film w
   expect([textsOf('.snd-words b'), one('.snd-editor')]).toEqual([['used'], null]);
 });
 
-test.each([
-  [{ ok: true, file: '/lib/spliced.wav' }, 'done: spliced.wav'],
-  [{ ok: false }, 'failed: The new words could not be joined'],
-])('the agent hears of new words only after the splice: %j', async (saved, note) => {
-  const { change, chat, sound, soundRun } = await openSound(
-    [],
-    {},
-    {
-      soundSaveSplice: async () => saved,
-    },
-  );
-  soundRun.mockResolvedValue({ ok: true, part: true, file: '/lib/.part-1.mp3', files: ['/lib/.part-1.mp3'] });
+test('the agent and the person hear that paid words could not be joined to their song', async () => {
+  const { change, chat, sound, soundRun } = await openSound();
+  const [file, error] = ['/lib/words.mp3', 'They stand by themselves'];
+  soundRun.mockResolvedValue({ ok: true, file, files: [file], paid: 1, error });
   await change({ jobs: [jobOf('words', { kind: 'edit', mode: 'words' }, { auto: true })] });
   await vi.waitUntil(() => sound.running.size === 0);
-  expect(takeJobNotes(chat)).toEqual([expect.stringContaining(note)]);
+  expect(takeJobNotes(chat)).toEqual([expect.stringContaining(`words.mp3; the user paid $1; ${error}`)]);
+  await expect.poll(() => textsOf('.toast').join()).toContain(error);
 });
 
 test("the words for a song's change are gone only once it was made", async () => {

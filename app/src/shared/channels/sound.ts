@@ -7,7 +7,7 @@ import type {
   Quote,
   RunOptions,
 } from '../media/runs.ts';
-import type { OwnVoiceState, SoundItemMeta, SoundJob, SoundListing, SoundRunResult } from '../media/sound.ts';
+import type { OwnVoiceState, SoundJob, SoundListing, SoundRunResult } from '../media/sound.ts';
 import { BARE_NO, event, invoke } from './contract.ts';
 
 type Saved = MediaAnswer<{ readonly file: string }>;
@@ -30,11 +30,6 @@ export const soundBridge = {
   ),
   soundStop: invoke<[id: string], boolean>('sound:stop', { foreign: false }),
   onSoundProgress: event<[progress: MediaProgressEvent]>('sound:progress'),
-  /** Joins the raw piece of new words to the song `meta.source` at the second `until`, or at its end for 0. */
-  soundSaveSplice: invoke<
-    [dir: string, partPath: string, until: number, meta: SoundItemMeta, jobPath?: string],
-    Saved
-  >('sound:saveSplice', BARE_NO),
   /** With `untilSaved` it answers once the disk has taken the recording. */
   soundSaveRecord: invoke<[dir: string, wav: Uint8Array, title: string, untilSaved?: boolean], Saved>(
     'sound:saveRecord',

@@ -161,12 +161,10 @@ export interface SoundOutcome {
   readonly ok: true;
   readonly file: string;
   readonly files: readonly string[];
-  /** New words: `file` is the hidden raw piece, which is still to be spliced into `source`. Stems have none of these three. */
-  readonly part?: boolean;
+  /** Stems have none. */
   readonly meta?: SoundItemMeta;
-  readonly source?: string;
   readonly paid: number;
-  /** Why a variant or a track is missing, when others were made. */
+  /** Why a variant or a track is missing, when others were made, or why new words stand by themselves. */
   readonly error?: string;
 }
 

@@ -35,7 +35,8 @@ export interface Run<Plan> {
    */
   keep<Saved>(
     save: () => Saved | Nothing | Promise<Saved | Nothing>,
-    paid: () => PaidFile,
+    /** Not for what lies in the library already. */
+    paid?: () => PaidFile,
   ): Promise<Saved | undefined>;
 }
 
@@ -107,7 +108,7 @@ export function createRuns<
       const isHome = () => okStudio(order.dir) && isProjectThere(order.dir);
       const write = () => isHome() && save();
       const saved = await keepTrying(write, ac.signal, () => {
-        note ||= storePaid(paid(), order.job);
+        note ||= paid ? storePaid(paid(), order.job) : '';
         tell({ type: 'waits', for: isHome() ? 'disk' : 'project' });
       });
       if (note !== undefined) tell({ type: 'waits' });

@@ -16,6 +16,13 @@ import {
 } from '../testing/studio.ts';
 
 const service = useMediaService();
+const disk = vi.hoisted(() => ({ isFull: false }));
+vi.mock(import('../media-ffmpeg.ts'), async (load) => {
+  const real = await load();
+  const write: typeof real.write = async (...call) =>
+    disk.isFull ? { ok: false, unwritten: true } : real.write(...call);
+  return { ...real, write };
+});
 const lyrics = '[Куплет] (м)\nНад рекой туман,\n[Припев] (вместе)\nМы поём';
 const tone = (path: string, seconds = 4) => makeMedia(path, { sound: 'sine=440', seconds });
 const soundsOf = (studio: Studio) => join(studio.library, 'Звук');
@@ -47,7 +54,7 @@ test('every model sends only fields that it takes, is paid at its quote and give
   let quoted = 0;
   for (const job of jobs) {
     const { total } = await okOf(studio.soundQuote(studio.dir, job));
-    expect(await run(studio, job), JSON.stringify(job)).toMatchObject({ ok: true, paid: total, part: false });
+    expect(await run(studio, job), JSON.stringify(job)).toMatchObject({ ok: true, paid: total });
     quoted += total;
   }
   expect(spentToday()).toBeCloseTo(quoted, 6);
@@ -124,27 +131,23 @@ test('stems come out of their zip as two songs, and only the first carries the p
   expect(studio.person.showSaveDialog).toHaveBeenCalledWith({ defaultPath: offered });
 });
 
-/** New words for "Река.wav", whose tone is 440 Hz; the double sings them at 660, in mono. */
-async function newWords(studio: Studio, seconds: number, more: string[] = []) {
+/** New words for "Река.wav", whose tone is 440 Hz; the double sings them at 660, in mono, for twenty seconds. */
+function orderWords(studio: Studio, seconds: number, until: number, more: string[] = []) {
   const source = makeMedia(join(soundsOf(studio), 'Река.wav'), { sound: 'sine=440', seconds, more });
-  const jobPath = jobFile(studio, { kind: 'edit', song: 'Река.wav', lyrics: 'Новые слова', at: 0, until: 2 });
-  const { file: piece, part, meta = {} } = await okOf(run(studio, {}, jobPath));
-  expect([part, jsonAt(jobPath).status, (await itemsOf(studio)).length]).toEqual([true, 'running', 1]);
-  const splice = (until: number, path = piece) =>
-    studio.soundSaveSplice(studio.dir, path, until, meta, jobPath);
-  return { source, jobPath, piece, splice };
+  const jobPath = jobFile(studio, { kind: 'edit', song: 'Река.wav', lyrics: 'Новые слова', at: 0, until });
+  return { source, jobPath, made: run(studio, {}, jobPath) };
 }
+const piecesOf = (studio: Studio) =>
+  readdirSync(soundsOf(studio)).filter((name) => name.startsWith('.part-'));
 
 test.each([
   { seconds: 4, until: 2, cut: 2 },
-  // The piece has twenty seconds.
   { seconds: 23, until: 0, cut: 20 },
 ])('new words fade into their song around the cut: %j', async ({ seconds, until, cut }) => {
   const studio = openStudio(service, 'wavespeed');
-  const { source, jobPath, piece, splice } = await newWords(studio, seconds, ['-ac', '2', '-ar', '48000']);
-  expect(await splice(until, source)).toEqual({ ok: false });
-  const sung = soundOf(piece).level(660, 1, 1.5);
-  const { file } = await okOf(splice(until));
+  const { source, jobPath, made } = orderWords(studio, seconds, until, ['-ac', '2', '-ar', '48000']);
+  const { file } = await okOf(made);
+  const sung = soundOf(join(service.folder, '660-20.mp3')).level(660, 1, 1.5);
   const song = soundOf(file);
   const oldAt = (second: number) =>
     song.level(440, second - 0.025, second + 0.025) / soundOf(source).level(440, 1, 2);
@@ -153,7 +156,7 @@ test.each([
   );
   expect([cut - 0.2, cut + 0.25].map(oldAt)).toEqual([expect.closeTo(0, 1), expect.closeTo(1, 1)]);
   if (until) expect(oldAt(cut)).toBeCloseTo(0.5, 1);
-  expect([existsSync(piece), extname(file)]).toEqual([false, '.wav']);
+  expect([piecesOf(studio), extname(file)]).toEqual([[], '.wav']);
   expect(jsonAt(jobPath)).toMatchObject({ status: 'done', files: [basename(file)], price: 0.225 });
   expect((await itemsOf(studio)).slice(1)).toMatchObject([
     { meta: { mode: 'words', title: 'Река', duration: seconds } },
@@ -162,28 +165,46 @@ test.each([
 
 test('a song of more than five minutes is spliced into an MP3, which opens again', async () => {
   const studio = openStudio(service, 'wavespeed');
-  const { file } = await okOf((await newWords(studio, 301, ['-ar', '8000'])).splice(2));
+  const { file } = await okOf(orderWords(studio, 301, 2, ['-ar', '8000']).made);
   expect(await studio.soundAudio(file)).toMatchObject({ ok: true, mime: 'audio/mpeg' });
   expect(soundOf(file).seconds).toBeCloseTo(301, 1);
 });
 
-test.each(['its song is gone', 'no window asks for the splice'])(
-  'the paid piece of new words comes into the list when %s',
-  async (reason) => {
-    const studio = openStudio(service, 'wavespeed');
-    const { source, jobPath, splice } = await newWords(studio, 4);
-    if (reason === 'its song is gone') {
-      rmSync(source);
-      expect(await splice(2)).toEqual({ ok: false, error: t('msound.spliceFail') });
-      expect(jsonAt(jobPath).status).toBe('failed');
-    } else vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 61_000 });
-    expect((await itemsOf(studio)).at(-1)?.meta).toMatchObject({
-      title: `Река · ${t('main.msound.unjoined')}`,
-      price: 0.225,
-      duration: expect.closeTo(20, 0),
-    });
-  },
-);
+test('new words wait for room on a full disk, and are joined then', async () => {
+  const studio = openStudio(service, 'wavespeed');
+  disk.isFull = true;
+  const { made } = orderWords(studio, 4, 2);
+  await vi.waitUntil(() => piecesOf(studio).length > 0, 30_000);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await vi.waitUntil(() => vi.getTimerCount() > 0);
+  expect((await itemsOf(studio)).map(({ name }) => name)).toEqual(['Река.wav']);
+  disk.isFull = false;
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  expect(await made).toMatchObject({ ok: true, file: expect.stringMatching(/wav$/) });
+  expect([piecesOf(studio), (await itemsOf(studio)).length]).toEqual([[], 2]);
+});
+
+test('paid words that no song can take come into the list by themselves', async () => {
+  const studio = openStudio(service, 'wavespeed');
+  const polling = service.hold('poll');
+  const { source, jobPath, made } = orderWords(studio, 4, 2);
+  await polling.reached;
+  rmSync(source);
+  polling.release();
+  const error = t('msound.spliceFail');
+  expect(await made).toMatchObject({ ok: true, error });
+  expect(jsonAt(jobPath)).toMatchObject({ status: 'done', error });
+  expect(await itemsOf(studio)).toMatchObject([
+    {
+      meta: {
+        title: `Река · ${t('main.msound.unjoined')}`,
+        price: 0.225,
+        duration: expect.closeTo(20, 0),
+      },
+    },
+  ]);
+});
 
 test('a Stop keeps the variant that was finished before it', async () => {
   const studio = openStudio(service, 'wavespeed');

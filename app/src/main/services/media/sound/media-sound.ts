@@ -1,6 +1,6 @@
 // The sound section of a studio, on its channels.
 
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import { soundBridge } from '../../../../shared/channels/sound.ts';
 import { AUDIO_RE, MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
 import type { MediaAnswer, MediaRefusal } from '../../../../shared/media/runs.ts';
@@ -17,7 +17,6 @@ import { isFailed, jobFiles } from '../media-job-files.ts';
 import { sellCatalog } from '../media-prices.ts';
 import { amKey, wsKey } from '../media-route.ts';
 import { spendState } from '../media-spend.ts';
-import { num } from '../media-util.ts';
 import { inOneLook } from '../one-look.ts';
 import { createRuns, madeFiles } from '../paid-runs.ts';
 import { dropOwnVoice, ownVoiceState, saveOwnVoice } from './media-own-voice.ts';
@@ -26,7 +25,7 @@ import { catalog, songLabel, soundExtras } from './song-jobs.ts';
 import { dirsOf, listSongs, SONG_MAX_BYTES, type SoundDirs, titleOf } from './sound-folder.ts';
 import { importSounds, saveRecord } from './sound-imports.ts';
 import { keyFor, makeSound, planSound, type SoundPlan } from './sound-run.ts';
-import { saveSplice, showLeftPieces } from './splice.ts';
+import { showLeftPieces } from './splice.ts';
 
 const NO: MediaRefusal = { ok: false };
 
@@ -52,8 +51,7 @@ export function registerSounds<Event extends PageEvent>(registry: Registry<Event
     jobs,
     hasKey: (plan) => keyFor(plan) !== '',
     work: makeSound,
-    // New words are done only when they are spliced.
-    outcome: (made) => (made.part ? undefined : madeFiles(made)),
+    outcome: (made) => ({ ...madeFiles(made), ...(made.error && { error: made.error }) }),
   });
 
   function listing(dir: string): MediaAnswer<SoundListing> {
@@ -90,15 +88,6 @@ export function registerSounds<Event extends PageEvent>(registry: Registry<Event
     },
     soundRun: runs.run,
     soundStop: (_event, id) => runs.stop(id),
-    async soundSaveSplice(_event, dir, partPath, until, meta, jobPath) {
-      const saved = okStudio(dir) && (await saveSplice(dirsOf(dir), partPath, until, meta));
-      if (!saved) return NO;
-      const outcome = saved.ok
-        ? { status: 'done', files: [basename(saved.file)], price: num(meta?.price) }
-        : { status: 'failed', error: saved.error };
-      if (jobPath && jobs.read(dir, jobPath)) jobs.end(jobPath, outcome);
-      return saved;
-    },
     async soundSaveRecord(_event, dir, wav, title, untilSaved) {
       if (!(wav instanceof Uint8Array)) return NO;
       const write = () => withFolders(dir, (d) => saveRecord(d, wav, title));

@@ -2,7 +2,7 @@
 import { basename, join } from 'node:path';
 import { AUDIO_RE } from '../../../../shared/media/names.ts';
 import type { RunFailure } from '../../../../shared/media/runs.ts';
-import type { SoundItemMeta, SoundJob, SoundOutcome } from '../../../../shared/media/sound.ts';
+import type { SongJob, SoundItemMeta, SoundJob, SoundOutcome } from '../../../../shared/media/sound.ts';
 import { t } from '../../../core/i18n.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
 import { sniffAudio } from '../file-types.ts';
@@ -30,7 +30,7 @@ import {
   save,
   titleOf,
 } from './sound-folder.ts';
-import { savePiece } from './splice.ts';
+import { joinPiece, savePiece } from './splice.ts';
 
 const SONG_WAIT_MS = 12 * 60_000;
 const STEMS_MAX = 6;
@@ -48,7 +48,7 @@ function sourceOf(dir: string, d: SoundDirs, job: SoundJob): string {
   return job.kind === 'song' ? job.ref && join(d.sound, job.ref) : join(d.sound, job.song);
 }
 
-const isNewWords = (job: SoundJob): boolean => job.kind === 'edit' && job.mode === 'words';
+const isNewWords = (job: SoundJob): job is SongJob => job.kind === 'edit' && job.mode === 'words';
 
 export function planSound(dir: string, raw: unknown): SoundPlan | FailedPlan<SoundJob> {
   const d = dirsOf(dir);
@@ -94,9 +94,9 @@ function entryFor({ id, plan: { job, src, quote } }: Run<SoundPlan>): SoundItemM
 
 /** Each task's sounds are saved as it ends: a Stop, or a task or a download that fails, costs none of the others. */
 async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRouteResult>): Promise<Made> {
-  const { job, d, src, quote } = run.plan;
+  const { job, d, quote } = run.plan;
   const { count, tasks, perTask } = tasksOf(job);
-  const part = isNewWords(job);
+  const saveMade = isNewWords(job) ? savePiece : save;
   const meta = entryFor(run);
   const files: string[] = [];
   const failures: RunFailure[] = [];
@@ -115,7 +115,7 @@ async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRoute
       }
       wanted--;
       const file = await run.keep(
-        () => (part ? savePiece : save)(d, sound, { ...meta, at: Date.now() }),
+        () => saveMade(d, sound, { ...meta, at: Date.now() }),
         () => paidSound(d, sound, meta),
       );
       if (file) files.push(file);
@@ -127,8 +127,7 @@ async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRoute
   const [failed = failure('main.ws.empty')] = failures;
   if (!file) return failed;
   const error = files.length < count && failed.error;
-  const source = job.kind === 'edit' ? src : '';
-  return { ok: true, file, files, part, meta, source, paid: quote.total, ...(error && { error }) };
+  return { ok: true, file, files, meta, paid: quote.total, ...(error && { error }) };
 }
 
 function stemLabel(name: string): string {
@@ -192,7 +191,13 @@ export async function makeSound(run: Run<SoundPlan>): Promise<Made> {
   run.tell({ type: 'stage', stage: 'make' });
   const steps = order([{ step, key: keyFor(run.plan), cost: money(cost.total / tasksOf(job).tasks) }]);
   const carry = () => run.carry(steps, SONG_WAIT_MS);
-  if (job.kind !== 'stems') return makeVariants(run, carry);
-  const ended = await carry();
-  return ended.ok ? saveStems(run, ended.outputs) : ended;
+  if (job.kind === 'stems') {
+    const ended = await carry();
+    return ended.ok ? saveStems(run, ended.outputs) : ended;
+  }
+  const made = await makeVariants(run, carry);
+  if (!made.ok || !isNewWords(job)) return made;
+  // An agent may have named no end: the new words then run to the end of the song.
+  const joined = await joinPiece(run, made.file, job.until > job.at ? job.until : Infinity, made.meta);
+  return { ...made, ...joined, files: [joined.file] };
 }
