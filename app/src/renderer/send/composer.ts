@@ -9,10 +9,9 @@ import { openedForAway } from '../state/chats.ts';
 import { instOf } from '../state/windows.ts';
 import { enterShouldSend } from './enter-sends.ts';
 import { performSend } from './perform-send.ts';
-import type { UnsentBy } from './queue-row.ts';
 import { hasSomethingToSend, inputOf, refreshSendState } from './send-button.ts';
 import { stopColumn } from './stop.ts';
-import { joinTexts, visitOf } from './unsent-text.ts';
+import { wayBack } from './way-back.ts';
 
 /** Joins a new window's composer to the send path. */
 export function wireComposer(col: HTMLElement): void {
@@ -52,10 +51,6 @@ function send(col: HTMLElement): void {
   else calls.maybeSuggestThenSend(col);
 }
 
-/** What comes back after Stop stands apart from what the person is writing, or begins to write then. */
-const withStopped = (written: string, text: string): string =>
-  /.$/.test(written) ? joinTexts(written, text) : `${joinTexts(written.trimEnd(), text)}\n`;
-
 /** Takes what the composer holds, clears it at once and sends the copy. */
 export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: readonly string[] }): void {
   const input = inputOf(col);
@@ -87,22 +82,7 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   noteSeen();
   forgetChoice();
   openedForAway.delete(inst.chat?.id ?? '');
-  // Its bubble lasts as long as the page: what was written goes back to where it can be sent again.
-  const { write } = visitOf(col);
-  const onRefused = (press?: UnsentBy) => {
-    if (press === 'remove') return;
-    // By a Stop the person ended the work, not the words that they wrote meanwhile.
-    const isStop = press === 'stop';
-    write((words) =>
-      !isStop && (words.text || words.attachments.length + words.quotes.length > 0)
-        ? words
-        : {
-            text: isStop ? withStopped(words.text, text) : text,
-            attachments: [...words.attachments, ...atts],
-            quotes: [...words.quotes, ...quotes],
-          },
-    );
-  };
+  const onRefused = wayBack(col, { text, atts, quotes });
   const message = { text, atts, quotes, extraProfiles: options?.extraProfiles ?? [] };
   void performSend(col, message, { onRefused });
 }

@@ -7,7 +7,8 @@ import { isSendBusy } from './busy.ts';
 import { dropWaiting, keepWaiting, leftWaiting, type WaitingMessage } from './follow-up-store.ts';
 import { cancelJobs, instFollowups, queueFollowup } from './follow-ups.ts';
 import { performSend } from './perform-send.ts';
-import { choiceTag, clearQueueTag } from './queue-row.ts';
+import { choiceTag, clearQueueTag, whenUnsent } from './queue-row.ts';
+import { wayBack } from './way-back.ts';
 
 const RESTORE_FLUSH_MS = 800;
 
@@ -52,8 +53,10 @@ export function restoreFollowupQueue(agent: string, instanceId: string): void {
     const row = addUserBubble(feed, text, atts, quotes, { queued: true });
     row.dataset.waiting = cid;
     const payload = { cid, text, atts, quotes, extraProfiles };
+    const onRefused = wayBack(col, payload);
+    whenUnsent(row, onRefused);
     if (message.goesOn) queueFollowup(instanceId, { payload, row, chat });
-    else offerUnsent(row, message, () => void performSend(col, payload));
+    else offerUnsent(row, message, () => void performSend(col, payload, { onRefused }));
   }
   if (left.some(({ goesOn }) => goesOn))
     window.setTimeout(() => flushFollowups(instanceId), RESTORE_FLUSH_MS);

@@ -1,7 +1,7 @@
 import { newCid } from '../state/chat-record.ts';
 import { codexInstances, type FollowUp, xInst } from '../state/windows.ts';
 import { dropWaiting, keepWaiting } from './follow-up-store.ts';
-import { cancelQueueTagOnRow, cancelUnsent } from './queue-row.ts';
+import { cancelUnsent } from './queue-row.ts';
 
 // Windows that run their turns themselves keep the messages written meanwhile: each is sent by itself, in order.
 
@@ -36,8 +36,7 @@ export function takeFollowupBack(row: Element | null): FollowUp['payload'] | und
 /** These are never sent. Without a reason it was the person's Stop. */
 export function cancelJobs(jobs: readonly FollowUp[], key?: string): void {
   for (const { row, payload } of jobs) {
-    if (key) cancelQueueTagOnRow(row, key);
-    else cancelUnsent(row);
+    cancelUnsent(row, 'stop', key);
     payload.onEnd?.(false);
   }
   if (jobs.length > 0) dropWaiting(({ cid }) => jobs.some(({ payload }) => payload.cid === cid));

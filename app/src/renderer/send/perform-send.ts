@@ -5,8 +5,9 @@ import { feedOf } from '../windows/lookups.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 import { sendToMediaAgent } from './media-send.ts';
 import { startProviderTurn, waitsForTurn } from './provider-send.ts';
-import { cancelQueueTagOnRow, type UnsentBy } from './queue-row.ts';
+import { cancelQueueTagOnRow } from './queue-row.ts';
 import { type Message, refuseSend, type SendOptions, submitToOutbox } from './submit.ts';
+import type { UnsentBy } from './way-back.ts';
 
 /** Sends a message from a window, whoever wrote it. */
 export async function performSend(col: HTMLElement, message: Message, options?: SendOptions): Promise<void> {

@@ -393,6 +393,20 @@ test('stopped while it is still prepared, a message never leaves', async () => {
   playCalls({ chatSendQuotes: async () => [] });
 });
 
+test.each([
+  ['reload', false, 'three\n'],
+  ['restart', true, 'two\n'],
+])('Stop gives back the words of a message that waits since before a %s', async (_, isRestart, words) => {
+  for (const text of ['one', 'two', 'three']) await say(text);
+  await loadAgain(isRestart);
+  if (isRestart) {
+    await say('four');
+    await press('Send');
+  }
+  stopColumn(col);
+  expect(col.querySelector<HTMLTextAreaElement>('.input')?.value).toBe(words);
+});
+
 test('an answer goes into the chat that was asked, whatever the window shows by then', async () => {
   await say('one');
   await say('two');

@@ -1,4 +1,4 @@
-import type { Decision, ModelChoice } from '../../shared/channels/outbox.ts';
+import { type Decision, isFromAway, type ModelChoice } from '../../shared/channels/outbox.ts';
 import type { OutboxAgent, QueuedMessage } from '../../shared/outbox-events.ts';
 import { type Problem, problemOf } from '../../shared/outbox-problem.ts';
 import { el } from '../base/el.ts';
@@ -13,6 +13,7 @@ import { connectionsButton } from '../windows/connections-button.ts';
 import { feedOf, focusInput } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
+import { type UnsentBy, type WayBack, wayBackFromQueue } from './way-back.ts';
 
 /** Canceled while no window showed their chat, by its id. */
 const unseen = new Map<string, QueuedMessage[]>();
@@ -152,9 +153,13 @@ export function removeFailureOf(row: HTMLElement): void {
   if (below?.querySelector('.turn-error') && said.every(({ textContent }) => !textContent)) below.remove();
 }
 
-function drawRow(feed: HTMLElement, { text, atts, quotes }: QueuedMessage): HTMLElement {
+function drawRow(feed: HTMLElement, message: QueuedMessage): HTMLElement {
+  const { text, atts, quotes } = message;
   const shownQuotes = quotes.map((quote) => ({ text: quote }));
-  return addUserBubble(feed, text, atts, shownQuotes, { queued: true });
+  const row = addUserBubble(feed, text, atts, shownQuotes, { queued: true });
+  const col = feed.closest<HTMLElement>('.agent-col');
+  if (col && !isFromAway(message.crid)) whenUnsent(row, wayBackFromQueue(col, message));
+  return row;
 }
 
 const choiceNow = (agent: OutboxAgent, instanceId: string, text: string): ModelChoice =>
@@ -224,19 +229,20 @@ export function cancelQueueTagOnRow(row: HTMLElement | null, key: string): void 
   delete row.dataset.queued;
 }
 
-/** The press by which the person kept a waiting message from leaving. */
-export type UnsentBy = 'stop' | 'remove';
-
 /** What the sender of a message does when it never leaves, by its bubble. */
-const unsentHooks = new WeakMap<HTMLElement, (press: UnsentBy) => void>();
+const unsentHooks = new WeakMap<HTMLElement, WayBack>();
 
-export function whenUnsent(row: HTMLElement | null, hook?: (press: UnsentBy) => void): void {
+export function whenUnsent(row: HTMLElement | null, hook?: WayBack): void {
   if (row && hook) unsentHooks.set(row, hook);
 }
 
 /** The message had not left. */
-export function cancelUnsent(row: HTMLElement | null, press: UnsentBy = 'stop'): void {
-  cancelQueueTagOnRow(row, 'queue.canceledUnsent');
+export function cancelUnsent(
+  row: HTMLElement | null,
+  press: UnsentBy = 'stop',
+  key = 'queue.canceledUnsent',
+): void {
+  cancelQueueTagOnRow(row, key);
   if (!row) return;
   unsentHooks.get(row)?.(press);
   unsentHooks.delete(row);

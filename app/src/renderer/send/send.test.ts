@@ -328,6 +328,14 @@ test.each([
   },
 );
 
+test('a message from before a restart gives its words back, too, without what the workspace quoted', () => {
+  const quotes = ['said before', 'rules'];
+  playCalls({ studioQuoteLabel: (text) => (text === 'rules' ? 'Studio' : undefined) });
+  page.event({ kind: 'state', rec: queued({ quotes, restart: true }) });
+  page.event({ kind: 'state', rec: queued({ quotes, state: 'canceled', reason: 'stopped' }) });
+  expect([page.input.value, cInst('claude-1').quotes]).toEqual(['hello\n', [{ text: 'said before' }]]);
+});
+
 test('a message behind one that waits for a decision says so, until that is made', () => {
   const next = queued({ qid: 'q2', crid: 'r2' });
   const tell = (more: Partial<QueuedMessage>) => page.event({ kind: 'state', rec: queued(more) });

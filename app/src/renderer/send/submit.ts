@@ -13,8 +13,9 @@ import { addQuoteLines, addUserBubble } from '../windows/user-bubble.ts';
 import { noteDamage } from './damage-note.ts';
 import { messageEnds } from './message-end.ts';
 import { nameChat } from './name-chat.ts';
-import { cancelQueueTagOnRow, removeFailureOf, type UnsentBy, waitingRows, whenUnsent } from './queue-row.ts';
+import { cancelQueueTagOnRow, removeFailureOf, waitingRows, whenUnsent } from './queue-row.ts';
 import { writeUnsent } from './unsent-text.ts';
+import type { WayBack } from './way-back.ts';
 
 export interface Message {
   /** Of one that has waited: the id for its question. */
@@ -37,7 +38,7 @@ export interface SendOptions {
   /** The message stands in the feed already. */
   readonly skipBubble?: boolean;
   /** The message never left: the queue did not take it, or the person pressed Stop or Remove while it waited. */
-  readonly onRefused?: (press?: UnsentBy) => void;
+  readonly onRefused?: WayBack;
 }
 
 const REFUSED: Readonly<Record<string, string>> = {

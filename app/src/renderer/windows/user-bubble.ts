@@ -61,8 +61,12 @@ export function addQuoteLines(row: HTMLElement, quotes: readonly Quote[]): void 
   if (lines.length > 0) scrollDown(row.closest<HTMLElement>('.agent-history'));
 }
 
+/** Of a quote that the workspace added to the message. */
+export const quoteLabel = (text: string): string | undefined =>
+  calls.planQuoteLabel(text) ?? chatQuoteLabel(text) ?? calls.studioQuoteLabel(text);
+
 function quoteLine(text: string): HTMLElement {
-  const label = calls.planQuoteLabel(text) ?? chatQuoteLabel(text) ?? calls.studioQuoteLabel(text);
+  const label = quoteLabel(text);
   const cut = text.length > QUOTE_SHOWN ? `${headOf(text, QUOTE_SHOWN).trim()}…` : text;
   const line = el('div', 'bubble-quote');
   if (!label) line.append(el('span', 'sign quote', '💬 '));
