@@ -275,15 +275,17 @@ test('each chat begun from the phone gets a window of its own, and when there ar
   vi.restoreAllMocks();
 });
 
-test('a new chat from the phone leaves what stands unsent in an empty window where it is', async () => {
+test('a new chat from the phone leaves what is being written at the desk in front', async () => {
   claudeInstances.clear();
   startWindows();
   Object.assign(window.sundrel, { ovrelNewChatDone: () => undefined });
   const desk = openAgentWindow('claude') as HTMLElement;
   Object.assign(inputOf(desk) ?? {}, { value: 'Dear Ms Albers' });
+  inputOf(desk)?.focus();
   await ovrelOpenFreshChat({ token: 'nc-1', agent: 'claude' });
   expect(inputOf(desk)?.value).toBe('Dear Ms Albers');
   expect(openWindowsOf('claude').map((col) => Boolean(chatIdOfWindow(col)))).toEqual([false, true]);
+  expect([inFront(), document.activeElement]).toEqual(['claude-1', inputOf(desk)]);
 });
 
 test('what is written stays with its chat, whatever way the window takes to another', async () => {

@@ -9,13 +9,14 @@ import { hasSomethingToSend } from '../send/send-button.ts';
 import { hasQueue } from '../state/agents.ts';
 import { openedForAway } from '../state/chats.ts';
 import { chatIdOfWindow, knownInst } from '../state/windows.ts';
-import { groupOf, openWindowsOf, toggleOf } from '../windows/lookups.ts';
+import { behindThePerson } from '../windows/behind.ts';
+import { openWindowsOf, toggleOf } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 
 /** Just after the subscription's own second try. */
 const SECOND_TRY_MS = 1300;
 
-/** Opens a chat at the phone's request, as the person's own click would. Every outcome goes back. */
+/** Opens a chat at the phone's request. Every outcome goes back. */
 export async function ovrelOpenFreshChat({ token, agent }: NewChatRequest): Promise<void> {
   const outcome = await open(agent).catch((): NewChatOutcome => ({ ok: false, reason: 'window-failed' }));
   sundrel().ovrelNewChatDone({ token, ...outcome });
@@ -23,7 +24,8 @@ export async function ovrelOpenFreshChat({ token, agent }: NewChatRequest): Prom
 
 /**
  * Whoever is away can only write to a chat that stands in a window. So each new one gets an empty window, or a further
- * one; once the agent has all its windows, that of the chat in which nothing happened for longest.
+ * one; once the agent has all its windows, that of the chat in which nothing happened for longest, and
+ * nobody at the desk is writing.
  */
 function freeWindow(agent: string): HTMLElement | undefined {
   if (!toggleOf(agent)) return undefined;
@@ -31,12 +33,13 @@ function freeWindow(agent: string): HTMLElement | undefined {
   const idle = open.filter((col) => !isAtWork(col));
   const isFree = (col: HTMLElement) =>
     !col.classList.contains('is-bg') && !chatIdOfWindow(col) && !hasSomethingToSend(col);
+  const isWritten = (col: HTMLElement) => Number(hasSomethingToSend(col));
   const lastUsed = ({ dataset }: HTMLElement) =>
     knownInst(agent, dataset.instanceId ?? '')?.chat?.updatedAt ?? 0;
   return (
     idle.find(isFree) ??
-    openAgentWindow(agent, groupOf(open[0]), open.length > 0) ??
-    idle.sort((a, b) => lastUsed(a) - lastUsed(b))[0]
+    behindThePerson((screen) => openAgentWindow(agent, screen, open.length > 0)) ??
+    idle.sort((a, b) => isWritten(a) - isWritten(b) || lastUsed(a) - lastUsed(b))[0]
   );
 }
 

@@ -254,10 +254,15 @@ export const connectionsStrings: Strings = {
     en: 'Sign out of ChatGPT? Codex is disconnected too.',
     hy: 'Դո՞ւրս գալ ChatGPT-ից։ Codex-ը նույնպես կանջատվի։',
   },
+  'conn.codexDisconnected': {
+    ru: 'Codex отключён. Его чаты вернутся, когда вы снова войдёте в этот аккаунт',
+    en: 'Codex is disconnected. Its chats come back when you sign in to this account again',
+    hy: 'Codex-ն անջատված է։ Նրա զրույցները կվերադառնան, երբ նորից մուտք գործեք այս հաշիվ',
+  },
   'conn.gptCodexDisconnected': {
-    ru: 'GPT и Codex отключены',
-    en: 'GPT and Codex are disconnected',
-    hy: 'GPT-ն և Codex-ն անջատված են',
+    ru: 'GPT и Codex отключены. Чаты Codex вернутся, когда вы снова войдёте в этот аккаунт',
+    en: 'GPT and Codex are disconnected. The chats of Codex come back when you sign in to this account again',
+    hy: 'GPT-ն և Codex-ն անջատված են։ Codex-ի զրույցները կվերադառնան, երբ նորից մուտք գործեք այս հաշիվ',
   },
   'conn.group.code': { ru: 'Хранилище кода', en: 'Code hosting', hy: 'Կոդի պահոց' },
   'conn.connected': { ru: 'Подключено · {v}', en: 'Connected · {v}', hy: 'Միացված է · {v}' },

@@ -65,7 +65,9 @@ function loginRow(agent: Agent, load: () => Promise<void>) {
       yes: t('appset.conn.disconnect'),
       trigger: action,
     };
-    if (agent === 'codex' || (await confirmDialog(question))) await flow.signOut();
+    // Its chats leave the lists with it.
+    if (agent === 'codex') await flow.signOut(t('conn.codexDisconnected'));
+    else if (await confirmDialog(question)) await flow.signOut();
   }
 
   function showInstallLine(line: string): void {
