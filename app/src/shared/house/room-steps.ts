@@ -41,7 +41,7 @@ function jointsOf(level: Level, wall: Wall, moving: ReadonlySet<Pt>): Joint[] {
 }
 
 /** The outline without corners at which it goes straight on. */
-function straightened(outline: readonly Pt[]): Pt[] {
+export function straightened(outline: readonly Pt[]): Pt[] {
   const corners: Pt[] = [];
   for (const [index, p] of outline.entries()) {
     const [a, b] = [corners.at(-1) ?? outline.at(-1), outline[index + 1] ?? corners[0]];

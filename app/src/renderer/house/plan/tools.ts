@@ -15,6 +15,7 @@ import {
 import type { ElementType, Opening, Pt } from '../../../shared/house/model.ts';
 import { archAddOpening } from '../../../shared/house/openings.ts';
 import { archAddRadiators } from '../../../shared/house/radiators.ts';
+import { archAddRoom } from '../../../shared/house/room-floors.ts';
 import { archNewStair } from '../../../shared/house/stairs.ts';
 import { t } from '../../base/i18n.ts';
 import { type ArchSheetState, archLevel, archSave, archScale, archTell, type Tool } from '../sheet-state.ts';
@@ -56,9 +57,7 @@ export function archDraftEnd(sheet: ArchSheetState): void {
     sheet.redraw();
     return;
   }
-  const room = { id: archNewId(level, 'room'), name: t('arch.room.new', { n: level.rooms.length + 1 }), pts };
-  level.rooms.push(room);
-  added(sheet, 'room', room);
+  added(sheet, 'room', archAddRoom(level, pts, t('arch.room.new', { n: level.rooms.length + 1 })));
 }
 
 export function archDraftClick(sheet: ArchSheetState, p: Pt, event: MouseEvent): void {

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { through } from './drawings/figure.ts';
+import { archAddWall } from './elements.ts';
+import { archArea, sum } from './geometry.ts';
+import { archAddRoom } from './room-floors.ts';
+import { starter } from './testing/houses.ts';
+
+const areas = ({ rooms }: ReturnType<typeof starter>['levels'][0]) =>
+  rooms.map(({ name, pts }) => [name, archArea(pts) / 1e6]);
+
+test('a room drawn behind a new partition leaves the room that it was a part of the other side', () => {
+  const [level] = starter().levels;
+  archAddWall(level, { a: [5000, 10_000], b: [11_000, 10_000], t: 120, ext: false });
+  // Not drawn quite along the outer wall.
+  archAddRoom(level, through(5300, 10_060, 10_900, 10_060, 10_900, 13_800, 5300, 13_800), 'Study');
+  expect(level.rooms[0]?.pts).toEqual(through(5200, 6200, 10_900, 6200, 10_900, 9940, 5200, 9940));
+  expect(areas(level).map(([name]) => name)).toEqual(['Living room', 'Bedroom', 'Bathroom', 'Study']);
+});
+
+test('a room drawn over whole ones takes the place of the largest, and a slanted one leaves the others alone', () => {
+  const [level] = starter().levels;
+  const whole = through(5200, 6200, 14_800, 6200, 14_800, 9940, 10_900, 9940, 10_900, 13_800, 5200, 13_800);
+  expect(archAddRoom(level, whole, 'Hall').id).toBe('r1');
+  expect(level.rooms.map(({ id }) => id)).toEqual(['r1', 'r3']);
+  const before = sum(level.rooms, ({ pts }) => archArea(pts));
+  archAddRoom(level, through(6000, 7000, 9000, 7500, 8000, 9000), 'Corner');
+  expect(sum(level.rooms.slice(0, 2), ({ pts }) => archArea(pts))).toBe(before);
+});
