@@ -407,6 +407,9 @@ test('subtitles follow trim and speed under every clip of their video; one that 
     [10, 1],
     [15, 1],
   ]);
+  // Ordered twice, they are there once.
+  await videoJoin(host);
+  expect(film.cut.texts.length).toBe(2);
   name = 'b.mp4';
   await videoJoin(host);
   expect([film.cut.clips.length, film.cut.texts[2]?.at]).toEqual([3, 24]);

@@ -2,7 +2,7 @@
 import type { SubtitleLine } from '../video/video-jobs.ts';
 import { cutAddClip } from './edits.ts';
 import { cutStep } from './history.ts';
-import { cutLayout, cutRate, cutTo, fileNamed } from './layout.ts';
+import { cutLayout, cutRate, cutTo, fileNamed, isNear } from './layout.ts';
 import { CUT_MAX, CUT_MIN_SEC, CUT_TEXT_SIZE, CUT_TEXT_Y } from './limits.ts';
 import { newCaption } from './normalize.ts';
 import type { Cut, CutState, Stretch } from './record.ts';
@@ -35,6 +35,8 @@ export function cutSubtitles(film: CutState, name: string, lines: readonly Subti
         if (to - from < CUT_MIN_SEC) continue;
         const at = start + (from - c.from) / cutRate(c);
         const dur = (to - from) / cutRate(c);
+        // They were asked for once more.
+        if (film.cut.texts.some((x) => x.text === line.text && isNear(x.at, at))) continue;
         const isFull = film.cut.texts.length >= CUT_MAX.texts;
         count[isFull ? 'lost' : 'added'] += 1;
         if (!isFull) film.cut.texts.push(newCaption({ ...SUBTITLE, text: line.text, at, dur }));
