@@ -663,3 +663,13 @@ test.each([
   await vi.waitUntil(() => film.cut.voice.length > voice.length);
   expect(film.cut.voice.at(-1)).toMatchObject({ name: 'song.wav', at });
 });
+
+test('whoever closes the studio while they speak hears where the recording is', async () => {
+  const soundSaveRecord = async () => ({ ok: true, file: '/s/song.wav' });
+  const { host, film } = open({ clips: [clip('A', 60)] }, { soundSaveRecord });
+  speaking(8);
+  await vtlRecord(host);
+  closing.abort();
+  await vi.waitUntil(() => toasts().includes('Add it from the tab Media'));
+  expect(film.cut.voice).toEqual([]);
+});

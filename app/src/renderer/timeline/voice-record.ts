@@ -29,9 +29,8 @@ async function vtlRecSave(host: TimelineHost, recorded: Blob, at: number, drop: 
   }
   if (!answer.ok) return say(host, FAILED);
   drop();
-  if (!host.live()) return;
   await host.videoReload();
-  if (!host.live()) return;
+  if (!host.live()) return void mediaWarn(host.studio, t('mvideo.tl.recKept'));
   const { film } = host;
   film.fitNext = true;
   const free = cutFreeFrom(film, film.cut.voice, at, sound.duration);

@@ -237,6 +237,11 @@ export const timelineStrings: Strings = {
     en: 'The recording is safe, and takes its place as soon as it is saved.',
     hy: 'Ձայնագրությունը չի կորել և կհայտնվի իր տեղում, հենց որ պահպանվի։',
   },
+  'mvideo.tl.recKept': {
+    ru: 'Запись сохранена, но в фильм не попала: окно закрыли. Добавьте её из раздела «Видео», вкладка «Медиа».',
+    en: 'The recording is saved but not in the film, as the window was closed. Add it from the tab Media of the section Video.',
+    hy: 'Գրանցումը պահպանված է, բայց ֆիլմում չէ, քանի որ պատուհանը փակվել է։ Ավելացրեք այն «Տեսանյութ» բաժնի «Մեդիա» ներդիրից։',
+  },
   'mvideo.tl.recTitle': { ru: 'Запись {at}', en: 'Recording {at}', hy: 'Ձայնագրություն {at}' },
   'mvideo.tl.mark': { ru: 'Маркер', en: 'Marker', hy: 'Նշիչ' },
   'mvideo.tl.markHint': {

@@ -5,6 +5,7 @@ import { clockTime } from '../../../shared/clock.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../../base/toast.ts';
+import { mediaWarn } from '../../media-kit/warn.ts';
 import { vtlPut, vtlShow } from '../../timeline/index.ts';
 import { type VideoHost, videoItem } from '../video-state.ts';
 import { type ShootRecord, type ShootSaving, shootSaving } from './shoot-views.ts';
@@ -27,8 +28,9 @@ async function convert({ film }: VideoHost, rec: ShootRecord, saving: ShootSavin
 
 async function place(host: VideoHost, file: string, at: number): Promise<void> {
   await host.videoReload();
+  if (!host.live()) return void mediaWarn(host.studio, t('mvideo.tl.recKept'));
   const item = videoItem(host.film, file);
-  if (!item || !host.live()) return;
+  if (!item) return;
   Object.assign(host.film, { cur: file, fitNext: true });
   vtlPut(host, { kind: 'video', name: item.name }, 'v', at);
 }
