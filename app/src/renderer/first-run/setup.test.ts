@@ -57,6 +57,9 @@ test('a key that was pasted and not saved is saved by Next, and its window waits
   const next = document.querySelector<HTMLElement>('.setup .modal-foot .primary');
   const field = document.querySelector<HTMLInputElement>('[data-conn="gemini"] input');
   Object.assign(field ?? {}, { value: 'AIza-pasted' });
+  // A look at the step before leaves it there.
+  document.querySelector<HTMLElement>('.setup .modal-foot .quiet')?.click();
+  next?.click();
   next?.click();
   await vi.waitFor(() => expect([keys, field?.value]).toEqual([{ gemini: 'AIza-pasted' }, '']));
   expect(inFront()).toContain('Claude');

@@ -34,6 +34,8 @@ export function openFirstSetup({ trigger }: { readonly trigger?: HTMLElement | n
   closeOpenSetup?.();
   let shown = 0;
   let view: StepView | undefined;
+  /** What was typed in a step stands there when the person comes back to it. */
+  const views: StepView[] = [];
   const title = el('span', 'modal-title', t('setup.title'));
   const counter = el('span', 'side-note');
   const ticks = SETUP_STEPS.map(() => el('i', ''));
@@ -80,9 +82,11 @@ export function openFirstSetup({ trigger }: { readonly trigger?: HTMLElement | n
   function go(wanted: number): void {
     shown = Math.max(0, Math.min(LAST, wanted));
     const { key, isRequired, build } = SETUP_STEPS[shown] as (typeof SETUP_STEPS)[number];
-    view = build({ overlay, goOn });
+    const current = views[shown] ?? build({ overlay, goOn });
+    view = current;
+    views[shown] = current;
     const heading = el('h1', 'setup-heading', t(`setup.${key}.title`));
-    body.replaceChildren(heading, el('p', 'setup-lead', t(`setup.${key}.text`)), view.content);
+    body.replaceChildren(heading, el('p', 'setup-lead', t(`setup.${key}.text`)), current.content);
     body.scrollTop = 0;
     counter.textContent = t('setup.count', { n: shown + 1, total: SETUP_STEPS.length });
     for (const [at, tick] of ticks.entries())
@@ -92,7 +96,7 @@ export function openFirstSetup({ trigger }: { readonly trigger?: HTMLElement | n
     next.textContent = t(shown === LAST ? 'setup.done' : 'setup.next');
     writeStored(SETUP_STEP, String(shown));
     const staysOnBack = document.activeElement === back && !back.disabled;
-    (view.focus ?? (staysOnBack ? back : next)).focus();
+    (current.focus ?? (staysOnBack ? back : next)).focus();
   }
 
   function onClose(): void {
