@@ -424,8 +424,9 @@ test("an edit names its part and has the picture's own format; a deleted picture
   press('Fix');
   press('Try on');
   // A list that arrives meanwhile rebuilds the button under the menu.
-  await change({});
-  press('a.png');
+  const dress = { ...picture('a.png'), meta: { kind: 'import', title: 'Dress' } };
+  await change({ items: [dress, picture('b.png')] });
+  press('Dress');
   expect(sent()).toEqual({ kind: 'tryon', source: 'b.png', garments: ['a.png'] });
 
   const late = change({ items: [] });

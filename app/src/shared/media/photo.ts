@@ -42,7 +42,7 @@ export interface PhotoJob {
 /** A picture's caption. An import has only `kind`, `title`, `prompt`, `ratio`, `model`, `price` and `at`. */
 export interface MediaItemMeta {
   readonly kind: PhotoJob['kind'] | 'import';
-  /** What the person's own file was called. */
+  /** What the person's own file was called, or which picture a tool has changed. */
   readonly title?: string;
   readonly prompt: string;
   readonly ratio?: string;

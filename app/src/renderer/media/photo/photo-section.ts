@@ -13,7 +13,7 @@ import { dropView } from './big-view.ts';
 import { mediaPaintLibrary } from './photo-library.ts';
 import { mediaCheckJobs } from './photo-runs.ts';
 import { mediaPaintStage } from './photo-stage.ts';
-import { choosePicture, mediaBusy, mediaItem, photoState } from './photo-state.ts';
+import { choosePicture, mediaBusy, mediaItem, photoState, pictureName } from './photo-state.ts';
 
 /** The latest listing that each studio asked for. An earlier one may lack a picture that was chosen since. */
 const listings = new WeakMap<StudioState, unknown>();
@@ -62,6 +62,6 @@ export const photoSection: MediaSection = {
   leave: (studio) => dropView(photoState(studio)),
   exportSource(studio) {
     const item = mediaItem(photoState(studio));
-    return item && { path: item.path, at: 0, name: item.name.replace(/\.[^.]+$/, '') };
+    return item && { path: item.path, at: 0, name: pictureName(item) };
   },
 };

@@ -19,7 +19,14 @@ import { mediaPaint } from '../media-view.ts';
 import { loadMediaSection } from '../section-table.ts';
 import { FORMATS, mediaFormatName } from './formats.ts';
 import { mediaRun, priceTip, reloadPhoto } from './photo-runs.ts';
-import { choosePicture, mediaBusy, mediaItem, type PhotoOrder, photoState } from './photo-state.ts';
+import {
+  choosePicture,
+  mediaBusy,
+  mediaItem,
+  type PhotoOrder,
+  photoState,
+  pictureName,
+} from './photo-state.ts';
 
 const FIXES = ['restore', 'colorize', 'enhance', 'idphoto'] as const;
 const GARMENTS_SHOWN = 12;
@@ -55,9 +62,9 @@ function tryOnMenu(studio: StudioState, item: PhotoItem, anchor: HTMLElement): v
   const rows = others
     .slice(-GARMENTS_SHOWN)
     .reverse()
-    .map(({ name }) =>
-      mediaMenuItem(name, t('mstudio.tryonPick'), false, () =>
-        runTool(studio, item, 'tryon', { garments: [name] }),
+    .map((other) =>
+      mediaMenuItem(pictureName(other), t('mstudio.tryonPick'), false, () =>
+        runTool(studio, item, 'tryon', { garments: [other.name] }),
       ),
     );
   mediaMenuClose(studio);

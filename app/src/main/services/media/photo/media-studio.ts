@@ -3,7 +3,12 @@
 import { basename, dirname, join } from 'node:path';
 import { mediaBridge } from '../../../../shared/channels/media.ts';
 import { IMG_RE, MEDIA_FOLDERS, MEDIA_NAMES } from '../../../../shared/media/names.ts';
-import { type MediaItemMeta, type PhotoListing, REFS_MAX } from '../../../../shared/media/photo.ts';
+import {
+  type MediaItemMeta,
+  type PhotoListing,
+  photoTitle,
+  REFS_MAX,
+} from '../../../../shared/media/photo.ts';
 import type { MediaAnswer, MediaRefusal } from '../../../../shared/media/runs.ts';
 import { isRecord } from '../../../../shared/values.ts';
 import { attempt } from '../../../core/attempt.ts';
@@ -36,7 +41,8 @@ const okImage = (file: unknown): file is string =>
   okStudioFile(file, IMG_RE, [MEDIA_FOLDERS.media, MEDIA_FOLDERS.refs]);
 
 const titleOf = (file: string): string | undefined =>
-  entryOf(readIndex<MediaItemMeta>(join(dirname(file), '.media.json')), basename(file))?.title;
+  photoTitle(entryOf(readIndex<MediaItemMeta>(join(dirname(file), '.media.json')), basename(file)) ?? {}) ||
+  undefined;
 
 export function registerPhotos<Event extends PageEvent>(registry: Registry<Event>, desk: Desk) {
   const jobs = jobFiles<PhotoPlan, PhotoDirs>({ section: 'photo', dirsOf, plan: planPhoto, labelOf });

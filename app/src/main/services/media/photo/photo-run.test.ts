@@ -90,6 +90,16 @@ test('of three variants one fails and two land with their captions', async () =>
   ]);
 });
 
+test('what a tool makes of an own photo is called after it', async () => {
+  const studio = openStudio(service, 'wavespeed');
+  const own = await okOf(studio.mediaImport(studio.dir, [picture(tempFolder(), 'Dress.png')]));
+  const made = await okOf(run(studio, { kind: 'cutout', source: basename(own.files[0] ?? '') }));
+  const { items } = await okOf(studio.mediaList(studio.dir));
+  expect(items.find(({ path }) => path === made.files[0])?.meta?.title).toBe(
+    `Dress · ${t('mstudio.act.cutout')}`,
+  );
+});
+
 test('source, mask and references go in the order that the prompt tells, each version of a file once', async () => {
   const studio = openStudio(service, 'wavespeed');
   const source = picture(studio.library, 'a.png');

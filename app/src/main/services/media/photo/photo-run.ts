@@ -1,14 +1,19 @@
 // A photo run's own work: its input pictures, all variants at once, each saved with its caption as it arrives.
 import { writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import type { MediaItemMeta, PhotoOutcome, PhotoProvider } from '../../../../shared/media/photo.ts';
+import {
+  type MediaItemMeta,
+  type PhotoOutcome,
+  type PhotoProvider,
+  photoTitle,
+} from '../../../../shared/media/photo.ts';
 import type { RunFailure } from '../../../../shared/media/runs.ts';
 import { t } from '../../../core/i18n.ts';
 import type { TypedBytes } from '../file-types.ts';
 import { ownKey } from '../media-account.ts';
 import { inWorkFolder } from '../media-ffmpeg.ts';
 import { newPath, saveFile } from '../media-files.ts';
-import { setEntry } from '../media-index.ts';
+import { entryOf, readIndex, setEntry } from '../media-index.ts';
 import { MIB } from '../media-net.ts';
 import { isTransparent, pictureJpeg } from '../media-picture.ts';
 import { sell } from '../media-prices.ts';
@@ -46,10 +51,17 @@ function modelLabel({ job }: PhotoPlan, provider: PhotoProvider): string {
   return provider === 'apimart' && ownKey('apimart') ? `${labelOf(job)} · APIMart` : labelOf(job);
 }
 
+/** What a tool makes has no words of its own: "portrait · Upscale". */
+function titleAfter({ d, job, source }: PhotoPlan): string {
+  const entry = entryOf(readIndex<MediaItemMeta>(d.index), basename(source));
+  return [photoTitle(entry ?? {}), t(`mstudio.act.${job.kind}`)].filter(Boolean).join(' · ');
+}
+
 function captionOf({ id, plan }: Run<PhotoPlan>, provider: PhotoProvider, price: number): MediaItemMeta {
   const { kind, prompt, ratio, quality, model } = plan.job;
   return {
     kind,
+    ...(kind !== 'create' && { title: titleAfter(plan) }),
     prompt,
     ratio,
     quality,
