@@ -101,16 +101,21 @@ test.each([
     '<div class="is-behind"><div class="viewer-body"><iframe srcdoc="Behind the studio"></iframe></div></div>' +
     '<div class="studio-page"><iframe sandbox="allow-same-origin" srcdoc="Walks"></iframe></div>';
   document.querySelector<HTMLElement>(pressed)?.focus();
-  const frameWindow = { addEventListener() {}, print: vi.fn() };
+  document.title = 'The window';
+  const frameWindow = { addEventListener() {}, print: vi.fn(() => document.title) };
   vi.spyOn(HTMLIFrameElement.prototype, 'contentWindow', 'get').mockReturnValue(frameWindow as never);
   const sheets = document.implementation.createHTMLDocument();
+  sheets.title = 'Walks in May';
   vi.spyOn(HTMLIFrameElement.prototype, 'contentDocument', 'get').mockReturnValue(sheets);
   const key = new KeyboardEvent('keydown', { key: 'p', code: 'KeyP', ctrlKey: true, cancelable: true });
   Object.defineProperty(key, 'view', { value: window });
   document.dispatchEvent(key);
   const printed = document.querySelector('.printed-page');
   printed?.dispatchEvent(new Event('load'));
-  expect([key.defaultPrevented, frameWindow.print.mock.calls.length > 0]).toEqual([isPage, isPage]);
+  // The PDF gets the page's name.
+  expect([key.defaultPrevented, frameWindow.print.mock.results[0]?.value]).toEqual(
+    isPage ? [true, 'Walks in May'] : [false, undefined],
+  );
   expect(printed?.getAttribute('srcdoc')).toBe(isPage ? 'Walks' : undefined);
   // Without a foot of its own it would bear the window's address.
   expect(sheets.head.innerHTML.includes('counter(page)')).toBe(isPage);

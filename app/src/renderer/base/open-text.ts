@@ -99,6 +99,15 @@ function pageToPrint(page: Document): HTMLIFrameElement | undefined {
   return shown.find((frame) => !frame.closest(BEHIND)) ?? shown[0];
 }
 
+/** A PDF is named by the window's title. Gives the function that brings the old one back. */
+function nameWindow(page: Document, name?: string | null): () => void {
+  const { title } = page;
+  page.title = name?.trim().slice(0, TITLE_MAX) || title;
+  return () => {
+    page.title = title;
+  };
+}
+
 /** A frame prints itself sheet by sheet, if it may open a dialog. Its scripts stay forbidden. */
 function printPage(shown: HTMLIFrameElement): void {
   const frame = newest.get(shown)?.() ?? (shown.cloneNode() as HTMLIFrameElement);
@@ -108,7 +117,11 @@ function printPage(shown: HTMLIFrameElement): void {
     const win = frame.contentWindow;
     // Before the page's own styles, which may want other sheets.
     frame.contentDocument?.head.prepend(el('style', '', PAPER));
-    win?.addEventListener('afterprint', () => frame.remove());
+    const unname = nameWindow(shown.ownerDocument, frame.contentDocument?.title || frame.title);
+    win?.addEventListener('afterprint', () => {
+      frame.remove();
+      unname();
+    });
     win?.print();
   });
   const { body } = shown.ownerDocument;
@@ -180,12 +193,10 @@ function putOnPaper(page: Document): void {
   const sheet = without(LEFT_OUT, el('div', 'on-paper paper', text.cloneNode(true)));
   sheet.append(el('style', '', PAPER));
   page.body.append(sheet);
-  const { title } = page;
-  // A PDF is named by it.
-  page.title = sheet.querySelector('h1, .bubble')?.textContent?.trim().slice(0, TITLE_MAX) || title;
+  const unname = nameWindow(page, sheet.querySelector('h1, .bubble')?.textContent);
   const takeAway = () => {
     sheet.remove();
-    page.title = title;
+    unname();
   };
   page.defaultView?.addEventListener('afterprint', takeAway, { once: true });
 }
