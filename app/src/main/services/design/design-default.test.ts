@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { dsTokens, type Fields } from '../../../shared/design/document.ts';
 import { dsTextStyles } from '../../../shared/design/text-styles.ts';
+import { tellProjectMove } from '../files/index.ts';
 import { BUILT_IN, readFields, shippedFile } from './design-data.ts';
 import { createDesignDefault } from './design-default.ts';
 import { appCssText } from './owner-look.ts';
@@ -52,6 +53,16 @@ test('the default is a path of the right form, outlives a restart, and its diges
   expect([digest().slice(0, 19), digest().length]).toEqual(['colors (value): a x', 6000]);
   rmSync(path);
   expect([digest(), call('get-default').path, call('set-default', null).path]).toEqual(['', path, null]);
+});
+
+test('the default is still known after its project was found in another place', () => {
+  const { call, currentPath, data } = start();
+  call('set-default', '/work/Shop/Look.design.json');
+  tellProjectMove('/work/Sho', '/work/Other');
+  tellProjectMove('/work/Shop', '/work/New shop');
+  expect([currentPath(), start(data).currentPath()]).toEqual(
+    Array(2).fill('/work/New shop/Look.design.json'),
+  );
 });
 
 test('own systems get free names, lose the logo, and the newest is the default', () => {

@@ -9,7 +9,7 @@ import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
 import { statSync } from '../../core/safe/patient-fs.ts';
 import { type Registry, serve } from '../../core/serve.ts';
-import { recordFile } from '../files/index.ts';
+import { inNewPlace, onProjectMove, recordFile } from '../files/index.ts';
 import { colorScale, validBrand } from './colour-scale.ts';
 import { BUILT_IN, readFields, readShipped, shippedFile } from './design-data.ts';
 import { digestOf } from './design-digest.ts';
@@ -102,6 +102,10 @@ export function createDesignDefault(deps: DesignDeps) {
   function register(registry: Registry): void {
     if (deps.isOwner()) attempt('[design] built-in copy', keepOwnerCopy);
     restore();
+    onProjectMove((from, to) => {
+      const { path } = inNewPlace({ path: current }, from, to);
+      if (path !== current) choose(path);
+    });
     serve(registry, designBridge, {
       designDefaultGet: () => ({ ok: true, path: current }),
       designDefaultSet(_event, path) {
