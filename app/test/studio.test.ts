@@ -99,6 +99,9 @@ test.runIf(AGENTS.length === 2)(
     ]);
     await studio.frameLocator('iframe').locator('h1').click();
     await page.keyboard.type('!');
+    // The last letters are on paper, too.
+    await page.keyboard.press('Control+P');
+    expect(await page.locator('.printed-page').getAttribute('srcdoc')).toMatch(/<h1>.*!.*<.h1>/);
     await expect.poll(() => readFileSync(site, 'utf8')).toMatch(/<h1>.*!.*<.h1>/);
 
     await studio.locator('.studio-prev-btn').click();

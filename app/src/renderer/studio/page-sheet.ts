@@ -30,7 +30,11 @@ function studioPage(studio: StudioState, f: StudioFile): HTMLElement {
   frame.addEventListener('load', () => {
     frame.contentWindow?.scrollTo({ top, behavior: 'instant' });
     if (studio.pick) studioPickWire(studio, f, view, frame);
-    printAsWritten(frame, () => pageFrame(f.text, f.name));
+    printAsWritten(frame, () => {
+      // The last letters are still on their way from the frame into the text.
+      void f.flush?.();
+      return pageFrame(f.text, f.name);
+    });
     if (frame.contentDocument) undoKeysInPage(studio, frame.contentDocument);
   });
   studioPartsWire(studio, f, view, frame, file);
