@@ -9,6 +9,7 @@ import { svgIcon } from '../base/icons.ts';
 import { menuRow, openMenuPop } from '../base/menu-pop.ts';
 import { printIn } from '../base/open-text.ts';
 import { redrawMd } from '../base/redraw-md.ts';
+import { showInFolder } from '../base/show-in-folder.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus, flashUnsaved } from '../base/toast.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
@@ -161,6 +162,7 @@ export function studioMenuItems(studio: StudioState): HTMLElement[] {
     const text = f.kind === 'doc' ? mdToPlainPrompt(f.text) : f.text;
     tell((await copyToClipboard(text)) ? 'studio.copied' : 'copy.failed');
   });
+  const reveal = menuRow(null, t('mexport.reveal'), () => showInFolder(f.path, studio.sheet));
   const print = wholeRow('studio.print', () => printIn(studio.sheet));
   const own = studioSheets.get(f.kind)?.menuItems?.(studio, f) ?? [];
   return [
@@ -168,6 +170,7 @@ export function studioMenuItems(studio: StudioState): HTMLElement[] {
     ...own,
     ...(f.kind === 'doc' || f.kind === 'page' ? [print] : []),
     copy,
+    reveal,
     zip,
   ];
 }

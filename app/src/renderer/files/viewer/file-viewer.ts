@@ -7,7 +7,7 @@ import { button, firstPress } from '../../base/buttons.ts';
 import { confirmDialog } from '../../base/dialog.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
-import { answerOf } from '../../base/setting-row.ts';
+import { showInFolder } from '../../base/show-in-folder.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { pageSize, winSetMin } from '../../base/win-dots.ts';
@@ -147,9 +147,7 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
   if (view.kind === 'binary') {
     tell(view.note);
     // From there another program opens it.
-    const reveal = async () => {
-      if (!(await answerOf(() => sundrel().exportReveal(file.path)))) flashStatus(file.path, win);
-    };
+    const reveal = () => showInFolder(file.path, win);
     return body.append(el('p', 'viewer-note', button('btn small', firstPress(reveal), t('mexport.reveal'))));
   }
   if (view.kind === 'image') {
