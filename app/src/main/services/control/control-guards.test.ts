@@ -1,9 +1,10 @@
-import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { GuardsAnswer } from '../../../shared/channels/guards.ts';
 import type { ConfirmDangerous } from '../access/native-confirm.ts';
+import { tellProjectMove } from '../files/index.ts';
 import { isProjectZonePath, readDisabledGuardIds, readMeaningJudge, register } from './control-guards.ts';
 
 const G07 = 'G07_SECURITY_PROTECTED';
@@ -76,4 +77,16 @@ test('what did not reach the disk is not in force', async () => {
   });
   expect(readDisabledGuardIds()).toEqual([]);
   expect(await call('journal')).toEqual({ ok: false, reason: 'JOURNAL_UNAVAILABLE' });
+});
+
+test('a zone still holds where the person has found its renamed project', async () => {
+  const { call } = start();
+  const project = tempFolder();
+  mkdirSync(join(project, 'prices'));
+  await call('zones', { zones: [join(project, 'prices')] });
+  const renamed = `${project} of 2026`;
+  renameSync(project, renamed);
+  tellProjectMove(project, renamed);
+  const isZone = ['prices/bread.md', 'texts/a.md'].map((name) => isProjectZonePath(join(renamed, name)));
+  expect(isZone).toEqual([true, false]);
 });

@@ -1,5 +1,5 @@
 // The guard switches, the choice of the meaning judge and the person's project zones.
-import { isAbsolute } from 'node:path';
+import { isAbsolute, join, relative } from 'node:path';
 import { guardsBridge, type JudgeChoice } from '../../../shared/channels/guards.ts';
 import type { GuardId } from '../../../shared/guard-ids.ts';
 import { t } from '../../core/i18n.ts';
@@ -7,6 +7,7 @@ import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { Page } from '../../core/shell-types.ts';
 import type { ConfirmDangerous } from '../access/native-confirm.ts';
+import { onProjectMove } from '../files/index.ts';
 import * as seal from './control-file-seal.ts';
 import { type GuardJournals, runOperation } from './settings/guard-operations.ts';
 import { cleanSettings, type GuardStore, openGuardStore } from './settings/guard-store.ts';
@@ -37,6 +38,14 @@ export function register<Event extends { readonly sender: Page }>(
 ): void {
   const opened = openGuardStore(deps.getUserDataDir, seal);
   store = opened;
+  onProjectMove((from, to) => {
+    const { projectZones } = opened.read();
+    const moved = projectZones.filter((zone) => isWithin(zone, from));
+    if (moved.length === 0) return;
+    // Only the person takes a zone away, so the old places stay in the list.
+    const there = moved.map((zone) => join(to, relative(from, zone)));
+    opened.write({ projectZones: [...projectZones, ...there] });
+  });
   serve(registry, guardsBridge, {
     controlGuards(event, operation, argument) {
       const frame = {
