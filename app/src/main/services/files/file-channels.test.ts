@@ -25,7 +25,7 @@ import type { OpenDialogOptions } from '../../core/shell-types.ts';
 import { giveToChat } from './chat-uploads.ts';
 import { handleJob } from './doc-job.ts';
 import { ATTACH_MAX_FILES, register } from './file-channels.ts';
-import { textOfUpload } from './places.ts';
+import { rememberProjects, textOfUpload } from './places.ts';
 import { docxWith } from './testing/documents.ts';
 
 type Answer = (event: string, ...args: unknown[]) => unknown;
@@ -162,6 +162,9 @@ test('the viewer shows text, images and why it shows nothing', async () => {
   // Some programs for notes keep there what one deletes.
   expect(await view('.trash/old.md')).toMatchObject({ kind: 'text' });
   expect(await view('../outside/x')).toEqual({ ok: false, error: t('main.files.fileOutOfAccess') });
+  // The person has switched that one off.
+  rememberProjects([join(dir, 'outside')]);
+  expect(await view('../outside/x')).toEqual({ ok: false, error: t('main.files.projectOff') });
   expect(await view('none')).toEqual({ ok: false, error: t('main.files.gone') });
   // What the system's bytes became on their way into a text names no file.
   expect(await view('\ufffd.txt')).toEqual({ ok: false, error: t('main.files.oldName') });

@@ -6,11 +6,11 @@ import { codeOf, isMissing, messageOf } from '../../../shared/errors.ts';
 import { archIsHouseFile } from '../../../shared/house/model.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
-import { isThere, resolveSafe } from '../../core/safe/index.ts';
+import { isThere, isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { writeFileAtomic } from './atomic-write.ts';
 import { isAllowedPath, writeDenyReason } from './path-belt.ts';
-import { isChatAttachment, isDesignStore, isInUploads, missingProject } from './places.ts';
+import { isChatAttachment, isDesignStore, isInUploads, missingProject, projectRoots } from './places.ts';
 import { imageMime, isStudioPage, openTextFile, PAGE_MAX_BYTES, readableText } from './text-file.ts';
 
 export const VIEW_IMG_MAX_BYTES = 20 * 1024 * 1024;
@@ -95,9 +95,10 @@ function holdsText(path: string, stat: Stats): boolean {
 
 function outOfAccess(path: string): { ok: false; error: string } {
   const away = missingProject(path);
-  return away
-    ? { ok: false, error: t('files.pathMissing', { path: away }) }
-    : refuse('main.files.fileOutOfAccess');
+  if (away) return { ok: false, error: t('files.pathMissing', { path: away }) };
+  const real = resolveSafe(path);
+  const isOff = projectRoots().some((root) => isWithin(real, root));
+  return refuse(isOff ? 'main.files.projectOff' : 'main.files.fileOutOfAccess');
 }
 
 function refuse(key: string): { ok: false; error: string } {
