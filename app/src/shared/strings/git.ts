@@ -223,9 +223,9 @@ export const gitStrings: Strings = {
     hy: 'GitHub-ը մերժեց մուտքը։ Ստուգեք, որ տոկենը վավեր է և թույլ է տալիս գրել այս պահոցում։',
   },
   'main.git.pushRejected': {
-    ru: 'На GitHub есть версии, которых нет у вас. Заберите их (git pull) и повторите.',
-    en: 'GitHub has versions that you lack. Fetch them (git pull) and try again.',
-    hy: 'GitHub-ում կան տարբերակներ, որոնք դուք չունեք։ Վերցրեք դրանք (git pull) և կրկին փորձեք։',
+    ru: 'На GitHub есть версии, которых нет у вас. Заберите их, выполнив в терминале: {line}. Потом отправьте снова.',
+    en: 'GitHub has versions that you lack. Take them in by running in the terminal: {line}. Then send again.',
+    hy: 'GitHub-ում կան տարբերակներ, որոնք դուք չունեք։ Վերցրեք դրանք՝ տերմինալում կատարելով՝ {line}։ Հետո նորից ուղարկեք։',
   },
   'main.git.pushTooBig': {
     ru: 'GitHub не принимает файлы больше 100 МБ, а в ваших версиях есть «{file}», поэтому ничего не отправлено. Уберите этот файл из проекта и выполните в терминале: {line}. Остальные файлы останутся, а неотправленные версии станут одной, когда вы сохраните версию снова.',

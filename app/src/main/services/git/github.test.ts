@@ -1,12 +1,14 @@
+import { execFile } from 'node:child_process';
 import { appendFileSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
 import { GITHUB_TOKEN, startGithubService } from '../../../../test/doubles/github-service.ts';
 import { serve } from '../../../../test/loopback-service.ts';
 import { t } from '../../core/i18n.ts';
 import { loadGithubToken, migratePlainToken } from './github.ts';
 import { parseGithubRemote } from './github-remote.ts';
-import { pushErrorText } from './push.ts';
+import { pullLine, pushErrorText } from './push.ts';
 import { refuse } from './refusals.ts';
 import { gitWindow } from './testing/git-window.ts';
 import { repository } from './testing/repository.ts';
@@ -61,9 +63,34 @@ test('a push sends the one branch, and no credential helper hears the token', as
   }
   expect(hub.branches().split('\n')).toEqual(['+main second', '--mirror second', 'main first']);
   git('commit', '--amend', '-qm', 'rewritten');
-  expect(await page.gitPush()).toEqual(refuse('main.git.pushRejected'));
+  expect(await page.gitPush()).toEqual(refuse('main.git.pushRejected', { line: pullLine(false) }));
   git('checkout', '-q', '--detach');
   expect(await page.gitPush()).toEqual(refuse('main.git.pushDetached'));
+});
+
+test('versions that GitHub has and the person lacks come in by the line that the refusal names', async () => {
+  const { hub, page, git, root, save } = await signedIn();
+  const other = repository({ 'README.md': 'Made on GitHub' });
+  for (const each of [git, other.git]) {
+    each('config', 'http.extraHeader', `Authorization: Basic ${btoa(`x-access-token:${GITHUB_TOKEN}`)}`);
+    each('config', 'user.name', 'Ann');
+    each('config', 'user.email', 'ann@localhost');
+  }
+  // The double answers from this very process.
+  const type = (line: string, cwd: string) => promisify(execFile)('sh', ['-c', line], { cwd });
+  for (const isFirst of [true, false]) {
+    if (!isFirst) {
+      await type(`git pull ${hub.remote} main`, other.root);
+      other.save('theirs', { 'theirs.md': '' });
+      save('mine', { 'mine.md': '' });
+    }
+    await type(`git push ${hub.remote} main`, other.root);
+    const line = pullLine(isFirst);
+    expect(await page.gitPush()).toEqual(refuse('main.git.pushRejected', { line }));
+    await type(line, root);
+    expect(await page.gitPush()).toEqual({ ok: true });
+  }
+  expect(git('ls-files').split('\n')).toEqual(['README.md', 'a.md', 'mine.md', 'theirs.md']);
 });
 
 test('versions with a film that GitHub does not take are sent once the person has done as told', async () => {
@@ -114,7 +141,7 @@ test('the token goes to no other host: not by a push address, a rewrite or a red
 
 test.each([
   ["fatal: unable to access 'https://x/': The requested URL returned error: 403", t('main.git.pushDenied')],
-  [' ! [rejected] a4031bc -> main (fetch first)', t('main.git.pushRejected')],
+  [' ! [rejected] a4031bc -> main (fetch first)', t('main.git.pushRejected', { line: pullLine(false) })],
   ["fatal: unable to access 'https://x/': Could not resolve host: x", t('main.git.pushNoNet')],
   [
     'git@github.com: Permission denied (publickey).\nfatal: Could not read from remote repository.',

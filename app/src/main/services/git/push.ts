@@ -43,9 +43,18 @@ async function refuseTooBig(stderr: string, dir: string, branch: string): Promis
   return refuse('main.git.pushTooBig', { file, line });
 }
 
-export function pushErrorText(stderr: string): string {
+/**
+ * Joins what is on GitHub with these versions. A plain "git pull" refuses that, and before the first push, as where the
+ * repository was made there with a README, git can't tell the branch either.
+ */
+export const pullLine = (isFirst: boolean): string =>
+  `git pull --no-rebase --no-edit${isFirst ? ' --allow-unrelated-histories origin "$(git branch --show-current)"' : ''}`;
+
+export function pushErrorText(stderr: string, isFirst = false): string {
   const known = FAILURES.find(([words]) => words.test(stderr));
-  return known ? t(known[1]) : redactSecrets(stderr.trim()) || t('main.git.pushFailGeneric');
+  return known
+    ? t(known[1], { line: pullLine(isFirst) })
+    : redactSecrets(stderr.trim()) || t('main.git.pushFailGeneric');
 }
 
 export async function collectPushInfo(dir: string): Promise<PushInfo | Refusal> {
@@ -95,5 +104,7 @@ export async function push(dir: string, token: string): Promise<Done> {
   );
   if (code === 0) return { ok: true };
   const said = redactKnownSecret(stderr, token);
-  return (await refuseTooBig(said, dir, info.branch)) ?? { ok: false, error: pushErrorText(said) };
+  return (
+    (await refuseTooBig(said, dir, info.branch)) ?? { ok: false, error: pushErrorText(said, info.firstPush) }
+  );
 }
