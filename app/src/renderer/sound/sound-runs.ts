@@ -55,7 +55,11 @@ export async function soundRun(
   sound.confirm = null;
   // An agent's job doesn't take away what the person is typing.
   const { cur, edit } = job.kind !== 'song' && !opts.jobPath ? sound : { cur: null, edit: null };
-  if (edit) sound.edit = null;
+  const words = edit && `${edit.mode} ${cur}`;
+  if (words) {
+    sound.edit = null;
+    sound.typed.delete(words);
+  }
   host.paintMain();
   reloadOthers(studio);
   if (!opts.jobPath) reveal(host, '.snd-row.is-pending');
@@ -78,6 +82,7 @@ export async function soundRun(
     return;
   }
   // Its words are wanted again.
+  if (!answer.ok && words) sound.typed.set(words, edit.lyrics);
   if (!answer.ok && sound.cur === cur) sound.edit ??= edit;
   mediaState(studio).spend = mediaNoteSpend(answer.spend) ?? mediaState(studio).spend;
   showOutcome(host, job, opts, answer);

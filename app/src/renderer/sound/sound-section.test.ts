@@ -12,7 +12,7 @@ import { startVideo } from '../video/start.ts';
 import { ensureMicAccess } from '../voice/voice-settings.ts';
 import { soundImport } from './sound-list.ts';
 import { soundRun as runSound } from './sound-runs.ts';
-import { type SoundHost, type SoundOrder, soundState } from './sound-state.ts';
+import { type SoundHost, type SoundOrder, soundSelect, soundState } from './sound-state.ts';
 import { startSound } from './start.ts';
 
 const file = (name: string, meta: SoundItemMeta | object = {}) => ({
@@ -263,6 +263,26 @@ test('a recording that an agent ordered is shown, also when the songs were on th
   await change({ jobs: [jobOf('voice', { kind: 'speech', text: 'Hello' }, { auto: true })] });
   await vi.waitUntil(() => sound.running.size === 0);
   expect([sound.tab, typedIn.isConnected]).toEqual(['speech', true]);
+});
+
+test("the words typed for a song's change wait there while the person looks at another song", async () => {
+  const { sound, studio } = await openSound([file('a.mp3'), file('b.mp3')]);
+  const area = () => one<HTMLTextAreaElement>('.snd-form textarea');
+  const extend = (name: string) => {
+    soundSelect(sound, `/lib/${name}`);
+    mediaPaint(studio);
+    if (sound.wave) sound.wave.audio = new Audio();
+    mediaPaint(studio);
+    expect(area()).toBeNull();
+    press('Extend');
+    return area().value;
+  };
+  expect(extend('a.mp3')).toBe('');
+  area().value = 'La la';
+  area().dispatchEvent(new Event('input'));
+  expect([extend('b.mp3'), extend('a.mp3')]).toEqual(['', 'La la']);
+  press('Cancel');
+  expect(extend('a.mp3')).toBe('');
 });
 
 test("a song that comes in leaves the words for another one's change alone", async () => {

@@ -36,6 +36,8 @@ export interface SoundState extends SoundPrefs {
   cur: string | null;
   autoplay: boolean;
   edit: { readonly mode: EditKind; lyrics: string } | null;
+  /** New words wait here, by the kind of change and its song, while the person looks at another song or form. */
+  readonly typed: Map<string, string>;
 
   /** Agents' jobs that wait for the person, and what each job file said when it was last listed. */
   jobs: MediaJobCard<SoundJob>[];
@@ -95,6 +97,7 @@ export function soundState(studio: StudioState): SoundState {
     cur: null,
     autoplay: false,
     edit: null,
+    typed: new Map(),
     jobs: [],
     seenJobs: new Map(),
     running: studioRuns('sound', studio.folder),

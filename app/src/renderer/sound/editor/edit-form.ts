@@ -23,11 +23,12 @@ const priceOf = ({ sound: { prices } }: SoundHost, kind?: EditKind): string =>
 function editButton(host: SoundHost, wave: SongWave, mode: EditKind): HTMLElement {
   const { sound } = host;
   const isOpen = sound.edit?.mode === mode;
+  const typed = sound.typed.get(`${mode} ${wave.item.path}`) ?? '';
   const press = () => {
     const sel = selectionOf(wave);
     sound.edit = isOpen
       ? null
-      : { mode, lyrics: mode === 'music' && sel ? soundSelLines(wave.parts, sel) : '' };
+      : { mode, lyrics: mode === 'music' && sel ? soundSelLines(wave.parts, sel) : typed };
     host.paintMain();
     if (needsWords(mode)) wave.ui.form.querySelector('textarea')?.focus({ preventScroll: true });
     reveal(host, '.snd-form:not(:empty)');
@@ -42,20 +43,23 @@ function editButton(host: SoundHost, wave: SongWave, mode: EditKind): HTMLElemen
 }
 
 function soundEditForm(host: SoundHost, wave: SongWave): (Node | string)[] {
-  const { edit } = host.sound;
+  const { edit, typed } = host.sound;
   if (!edit) return [];
   const { mode } = edit;
+  const key = `${mode} ${wave.item.path}`;
   const run = () => {
     const order = editOrder(mode, edit.lyrics, selectionOf(wave), wave.duration);
     if (order) void soundRun(host, { ...order, song: wave.item.name, title: soundTitleOf(wave.item) });
   };
   const close = () => {
+    typed.delete(key);
     host.sound.edit = null;
     host.paintMain();
   };
   const go = focusKey(button('btn small primary', run, t('mstudio.do')), 'edit-do');
   const take = (text: string) => {
     edit.lyrics = text;
+    if (needsWords(mode)) typed.set(key, text);
     go.disabled = !canEdit(wave, mode) || (needsWords(mode) && !text.trim());
   };
   take(edit.lyrics);
