@@ -54,16 +54,19 @@ interface Block {
   stack?: { rows: number };
 }
 
-/** Pieces that lie over one another share the lane's height, so that none of them hides another. */
+/**
+ * Pieces that lie over one another share the lane's height, so that none of them hides another. Those that overlap as
+ * in a transition, by a third at most, are seen without it.
+ */
 function stacked(blocks: readonly Block[]): readonly Block[] {
   let stack = { rows: 0 };
-  let ends: number[] = [];
+  let lasts: Block[] = [];
   for (const block of blocks.toSorted((one, other) => one.start - other.start)) {
-    const isFree = (end: number) => end < block.start + NEAR;
-    if (ends.every(isFree)) [stack, ends] = [{ rows: 0 }, []];
-    const row = ends.some(isFree) ? ends.findIndex(isFree) : ends.length;
-    ends[row] = block.start + block.len;
-    stack.rows = ends.length;
+    const isFree = ({ start, len }: Block) => start + len - block.start < Math.min(len, block.len) / 3 + NEAR;
+    if (lasts.every(isFree)) [stack, lasts] = [{ rows: 0 }, []];
+    const row = lasts.some(isFree) ? lasts.findIndex(isFree) : lasts.length;
+    lasts[row] = block;
+    stack.rows = lasts.length;
     Object.assign(block, { row, stack });
   }
   return blocks;

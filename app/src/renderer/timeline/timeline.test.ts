@@ -91,7 +91,7 @@ test('sounds that lie over one another share the height of their lane', () => {
   const music = [
     sound('A', 5, 10),
     sound('B', 5, 10),
-    sound('C', 0, 5),
+    sound('C', 0, 6),
     sound('D', 14, 2),
     sound('E', 15, 3),
   ];
