@@ -2,7 +2,10 @@
 
 import { expect, test } from 'vitest';
 import { through } from '../../shared/house/drawings/figure.ts';
+import { archAddWall } from '../../shared/house/elements.ts';
 import { archSerialize, parseArch } from '../../shared/house/file.ts';
+import { archSides } from '../../shared/house/geometry.ts';
+import { archOutline } from '../../shared/house/indoors.ts';
 import type { Level, Wall } from '../../shared/house/model.ts';
 import { archThicken } from '../../shared/house/move.ts';
 import { archAddRadiators } from '../../shared/house/radiators.ts';
@@ -263,6 +266,21 @@ test('an upper wall in two pieces follows the one below it, and no step stays be
     through(5000, 4476, 9000, 4476),
     through(9000, 4476, 15_000, 4476),
   ]);
+});
+
+test("the front of a house stays closed when it is dragged out past its garage's, or typed back behind it", async () => {
+  const house = starter();
+  const [level] = house.levels;
+  for (const { a, b } of archSides(through(15_000, 8000, 19_000, 8000, 19_000, 14_000, 15_000, 14_000)))
+    archAddWall(level, { a, b, t: 400, ext: true });
+  const { sheet } = await openHouse(archSerialize(house));
+  const { levels } = sheet.m;
+  const front = () => archOutline(levels[0]?.walls.filter(({ ext }) => ext) ?? []);
+  dragOf(sheet, { type: 'wall', id: 'w9' }, [17_000, 14_000])?.([17_000, 15_000]);
+  dragOf(sheet, { type: 'wall', id: 'w3' }, [8000, 14_000])?.([8000, 16_000]);
+  expect(front()).not.toEqual([]);
+  archStretch(levels, levels[0]?.walls.find(({ id }) => id === 'w4') as Wall, 7000);
+  expect(front()).not.toEqual([]);
 });
 
 test("a partition's end under a window is left to the window, so that a drag of that slants nothing", async () => {

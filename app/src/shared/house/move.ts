@@ -109,8 +109,48 @@ export function archAddSteps(level: Level, wall: Wall, dragged: readonly Wall[] 
   }
 }
 
+/**
+ * Remembers which outer wall each one ends at. The answer closes what has come open since: the front of a house that is
+ * dragged out past its garage's gets a piece of wall between the two.
+ */
+export function archHoldCorners(level: Level): () => void {
+  const outer = () => level.walls.filter((wall) => wall.ext && archLen(wall) >= 1);
+  const isAt = (wall: Wall, end: Pt) => archNearWall(wall, end).d < 1;
+  const held = outer().flatMap((wall) =>
+    [wall.a, wall.b].flatMap((end) =>
+      outer()
+        .filter(
+          (other) => other !== wall && isAt(other, end) && Math.abs(dot(archDir(other), archDir(wall))) < 0.9,
+        )
+        .map((other) => ({ wall, end, other })),
+    ),
+  );
+  const pieces = new Set<Wall>();
+  return () => {
+    level.walls = level.walls.filter((wall) => !pieces.has(wall));
+    pieces.clear();
+    for (const { wall, end, other } of held) {
+      const isInLine = Math.abs(dot(minus(end, other.a), archNormal(other))) < 1;
+      if (!isInLine || archLen(other) < 1 || outer().some((own) => own !== wall && isAt(own, end))) continue;
+      const corner = distance(other.a, end) < distance(other.b, end) ? other.a : other.b;
+      const piece = {
+        id: archNewId(level, 'wall'),
+        a: [...corner] as Pt,
+        b: [...end] as Pt,
+        t: other.t,
+        ext: true,
+      };
+      pieces.add(piece);
+      level.walls.push(piece);
+    }
+  };
+}
+
 /** How far off its face a wall that has no outline on it takes one along: an agent may make it thinner and leave them. */
 const OUTLINE_REACH = 100;
+
+/** Two walls whose ends are no farther apart are joined. */
+const AT_END = 30;
 
 /**
  * What a dragged wall takes along: the rooms beside it, and the walls that end in it. An outer wall also takes its
@@ -129,11 +169,16 @@ export function archWallRefs(level: Level, wall: Wall): EndRef[] {
     .map(({ point }) => point);
   const away = (point: Pt) => archNearWall(wall, point).d;
   const isNear = (point: Pt) => away(point) <= wall.t / 2 + 1;
+  const isBeside = (point: Pt) => {
+    const { s } = archNearWall(wall, point);
+    return s > 0 && s < archLen(wall);
+  };
   const joined = level.walls
     .filter((other) => isAcross(other) && (wall.ext || !other.ext))
     // A short one, at a step in the outline, has both of its ends near.
     .map(({ a, b }) => (away(a) < away(b) ? a : b))
-    .filter(isNear);
+    // Beyond a short step at its end, the next wall meets the step.
+    .filter((end) => isNear(end) && (isBeside(end) || away(end) <= AT_END));
   // See archAddSteps.
   const shut = level.walls.filter((other) => archLen(other) < 1);
   const isShut = (end: Pt) => shut.some(({ a }) => archSame(a, end));
@@ -152,7 +197,9 @@ export function archWallRefs(level: Level, wall: Wall): EndRef[] {
     const { d, s } = archNearWall(wall, p);
     return s > 0 && s < archLen(wall) && d <= wall.t / 2 + OUTLINE_REACH;
   };
-  const outlines = inRooms.filter(inRooms.some(isNear) ? isNear : isLeft);
+  // Behind the wall that a thick partition ends in, the rooms stay.
+  const isBesideRoom = (p: Pt) => isNear(p) && (wall.ext || isBeside(p));
+  const outlines = inRooms.filter(inRooms.some(isBesideRoom) ? isBesideRoom : isLeft);
   const moving = [...corners, ...joined, ...outlines];
   return archRefs(
     new Set([...ends, ...moving.filter((p) => !left.includes(p) && !(inRooms.includes(p) && stays(p)))]),

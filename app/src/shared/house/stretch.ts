@@ -1,7 +1,15 @@
 // Gives a wall a new length, and the house with it, in place.
 import { archDir, archLen, dot, minus, moved, openingsOf, placedOpenings, sum } from './geometry.ts';
 import type { Level, Pt, Wall } from './model.ts';
-import { archHangingOn, archRefs, archShift, archThingShift, thingsIn, upFrom } from './move.ts';
+import {
+  archHangingOn,
+  archHoldCorners,
+  archRefs,
+  archShift,
+  archThingShift,
+  thingsIn,
+  upFrom,
+} from './move.ts';
 import { archSettle } from './openings.ts';
 
 /** Moves everything that lies `extent` or farther from `start` in a direction. */
@@ -55,12 +63,14 @@ export function archStretch(levels: readonly Level[], wall: Wall, length: number
   const u = isTurned ? archDir({ a: wall.b, b: wall.a }) : archDir(wall);
   const main = mainDir(ground.walls);
   const ways = isSquare(u, main) ? [u] : [main, [-main[1], main[0]] as Pt];
+  const closings = storeys.map(archHoldCorners);
   for (const way of ways) {
     const share = dot(u, way);
     const ahead = moved([0, 0], way, Math.sign(share));
     for (const level of storeys)
       pushBeyond(level, start, ahead, before * Math.abs(share), (length - before) * Math.abs(share));
   }
+  for (const close of closings) close();
   for (const level of storeys)
     archSettle(placedOpenings(level).map((placed) => ({ ...placed, at: placed.opening.at })));
 }

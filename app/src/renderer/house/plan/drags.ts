@@ -21,6 +21,7 @@ import {
   archAddSteps,
   archEndsAt,
   archHangingOn,
+  archHoldCorners,
   archHouseShift,
   archRefs,
   archShift,
@@ -77,6 +78,7 @@ function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
   const slant = Math.hypot(1, joined[0]?.slide ?? 0);
   const ends = refs.filter(({ point }) => point === wall.a || point === wall.b);
   const settles = stack.map(({ level }) => archHoldOpenings(level, refs));
+  const closings = stack.map(({ level }) => archHoldCorners(level));
   const steps = stack.map((storey) => archRoomSteps(storey.level, storey.wall, refs));
   const shiftHanging = archThingShift(stack.flatMap((storey) => archHangingOn(storey.level, storey.wall)));
   const inSteps = (way: number) => archToGrid(way, archSnapBase(archScale(sheet)));
@@ -90,6 +92,7 @@ function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
     const by = isAlong ? moved(aside, u, inSteps(along)) : aside;
     if (isAlong) archShift(ends, ...by);
     shiftHanging(...by);
+    for (const close of closings) close();
     for (const settle of settles) settle();
   };
 }
