@@ -4,7 +4,7 @@ import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { freeBlobUrls } from '../feed/media-block.ts';
 import { isHeld, setClaudeBusy, setCodexBusy } from '../send/busy.ts';
-import { drawUnsent, takeKeptPlace } from '../send/queue-row.ts';
+import { takeKeptPlace } from '../send/queue-row.ts';
 import { bringUnsentBack, putUnsentAway } from '../send/unsent-text.ts';
 import { calls } from '../state/calls/index.ts';
 import type { Chat } from '../state/chats.ts';
@@ -128,7 +128,6 @@ export async function followChat(
   chat: Chat,
   feed: HTMLElement,
 ): Promise<void> {
-  drawUnsent(feed, chat);
   if (!chatStoreUnloaded(agent, chat)) void calls.retellTurns(agent, instanceId, chat);
   await Promise.all([
     calls.outboxAttachChat(agent, instanceId),

@@ -1,4 +1,4 @@
-import { type Decision, isFromAway, type ModelChoice } from '../../shared/channels/outbox.ts';
+import type { Decision, ModelChoice } from '../../shared/channels/outbox.ts';
 import type { OutboxAgent, QueuedMessage } from '../../shared/outbox-events.ts';
 import { type Problem, problemOf } from '../../shared/outbox-problem.ts';
 import { el } from '../base/el.ts';
@@ -8,15 +8,15 @@ import { sundrel } from '../base/sundrel.ts';
 import { STILL_RUNNING } from '../chats/orphan-turn.ts';
 import { calls } from '../state/calls/index.ts';
 import { findLoadedChat } from '../state/chats.ts';
-import { type Chat, knownInst } from '../state/windows.ts';
+import { knownInst } from '../state/windows.ts';
 import { connectionsButton } from '../windows/connections-button.ts';
 import { feedOf, focusInput } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 import { type UnsentBy, type WayBack, wayBackFromQueue } from './way-back.ts';
 
-/** Canceled while no window showed their chat, by its id. */
-const unseen = new Map<string, QueuedMessage[]>();
+/** Canceled while no window showed their chat. */
+const unseen = new Set<string>();
 
 /** Shows on a message's bubble what the queue says of it. Waiting and working are silent. */
 export function applyRecState(rec: QueuedMessage): void {
@@ -30,17 +30,12 @@ export function applyRecState(rec: QueuedMessage): void {
     askOnce(feedOf(col));
   }
   if (isOver || rec.state === 'failed') for (const col of cols) col.querySelector(STILL_RUNNING)?.remove();
-  if (rec.state === 'canceled' && cols.length === 0)
-    unseen.set(rec.chatId, [...(unseen.get(rec.chatId) ?? []), rec]);
+  if (rec.state !== 'canceled' || cols.length > 0 || unseen.has(rec.qid)) return;
+  unseen.add(rec.qid);
+  if (!isKept(rec)) wayBackFromQueue(rec)(pressOf(rec));
 }
 
-/** The chat is opened again: the person finds the words that were never sent. */
-export function drawUnsent(feed: HTMLElement, { id, messages }: Chat): void {
-  const isSaved = ({ qid }: QueuedMessage) => messages.some(({ cid }) => cid === qid);
-  for (const rec of unseen.get(id) ?? [])
-    if (!isSaved(rec)) cancelQueueTagOnRow(drawRow(feed, rec), 'queue.canceledUnsent');
-  unseen.delete(id);
-}
+const pressOf = ({ reason }: QueuedMessage): UnsentBy => (reason === 'stopped' ? 'stop' : 'remove');
 
 const HELD = 'data-held';
 
@@ -82,7 +77,7 @@ function showState(rec: QueuedMessage, row: HTMLElement): void {
   else delete row.dataset.cut;
   if (problem) decisionTag(rec, row, problem);
   else if (rec.state === 'canceled' && (row.dataset.queued === '1' || !isKept(rec)))
-    cancelUnsent(row, rec.reason === 'stopped' ? 'stop' : 'remove');
+    cancelUnsent(row, pressOf(rec));
   else if (rec.state === 'canceled' && !tellsItsEnd(row)) cancelQueueTagOnRow(row, 'queue.canceledStopped');
   else if (rec.hold === 'save' && isInFlight(rec)) labelRow(row, t('queue.savePending'), lastRead(row));
   else clearQueueTag(row, rec.state === 'queued' || isStarting);
@@ -157,8 +152,7 @@ function drawRow(feed: HTMLElement, message: QueuedMessage): HTMLElement {
   const { text, atts, quotes } = message;
   const shownQuotes = quotes.map((quote) => ({ text: quote }));
   const row = addUserBubble(feed, text, atts, shownQuotes, { queued: true });
-  const col = feed.closest<HTMLElement>('.agent-col');
-  if (col && !isFromAway(message.crid)) whenUnsent(row, wayBackFromQueue(col, message));
+  whenUnsent(row, wayBackFromQueue(message));
   return row;
 }
 

@@ -183,10 +183,11 @@ test('a second window tells that the agent works, once and only as long as it do
 test('words that were kept back while another chat was open are found in their own', () => {
   page.event({ kind: 'saved', ...ofChat, qid: 'q1', msg: { role: 'user', cid: 'q1', text: 'heard' } });
   openClaudeChat('claude-1', page.chats[1]);
-  for (const qid of ['q1', 'q2']) page.event({ kind: 'state', rec: queued({ qid, state: 'canceled' }) });
+  for (const qid of ['q1', 'q2', 'q2'])
+    page.event({ kind: 'state', rec: queued({ qid, state: 'canceled', reason: 'stopped' }) });
+  expect(page.input.value).toBe('');
   openClaudeChat('claude-1', page.chats[0]);
-  const rows = [...page.feed.querySelectorAll('.bubble-row')].map(({ textContent }) => textContent);
-  expect(rows).toEqual(['heard', 'helloNot sent']);
+  expect([page.feed.textContent, page.input.value]).toEqual(['heard', 'hello\n']);
 });
 
 test('saved lines enter the loaded chat once, in any order', () => {

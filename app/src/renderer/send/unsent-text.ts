@@ -12,7 +12,7 @@ import { wordsOnCard } from '../windows/lookups.ts';
 const KEY = 'composer:unsent';
 const KEEP_AFTER_MS = 500;
 
-interface Words {
+export interface Words {
   readonly text: string;
   readonly attachments: readonly Attachment[];
   readonly quotes: readonly Quote[];
@@ -34,6 +34,8 @@ interface Unsent extends Words, Home {
   readonly isSecret?: boolean;
 }
 
+type Change = (words: Words) => Words;
+
 const NOTHING: Words = { text: '', attachments: [], quotes: [] };
 
 /** A window's time with one chat. */
@@ -43,7 +45,7 @@ export interface Visit {
   /** The window that shows the chat by now. */
   shownIn(): HTMLElement | undefined;
   /** Changes what is written for the chat, wherever that stands by then. */
-  write(change: (words: Words) => Words): void;
+  write(change: Change): void;
   /** What is being said comes into the field only at the end. `add` puts it behind the typed text if that end never comes. */
   keepSpoken(add?: Spoken): void;
 }
@@ -139,6 +141,25 @@ export function putUnsentAway(col: HTMLElement): void {
   visit?.leaving.abort();
 }
 
+function writeIn(shown: HTMLElement | undefined, home: Home, change: Change): void {
+  if (shown) fill(shown, change(wordsIn(shown) ?? NOTHING));
+  else {
+    const unsent = take((each) => isHome(each, home));
+    keptUnsent().push({ ...unsent, ...home, ...change(unsent ?? NOTHING), instanceId: '' });
+    keepUnsent();
+  }
+}
+
+/** Changes what is written for a chat, whether a window shows it or not. */
+export function writeForChat(agent: string, chatId: string, change: Change): void {
+  const home = { agent, chatId };
+  writeIn(
+    windows().find((col) => isHome(homeOf(col), home)),
+    home,
+    change,
+  );
+}
+
 /** For what takes a while, such as a long document that is read: by then the window may show another chat. */
 export function visitOf(col: HTMLElement): Visit {
   const visit = visits.get(col) ?? { leaving: new AbortController() };
@@ -150,14 +171,7 @@ export function visitOf(col: HTMLElement): Visit {
     const places = home.chatId ? windows() : windows().filter((each) => each === col);
     return places.find((each) => isHome(homeOf(each), home));
   };
-  const write = (change: (words: Words) => Words) => {
-    const shown = shownIn();
-    if (shown) return fill(shown, change(wordsIn(shown) ?? NOTHING));
-    const home = visit.home as Home;
-    const unsent = take((each) => isHome(each, home));
-    keptUnsent().push({ ...unsent, ...home, ...change(unsent ?? NOTHING), instanceId: '' });
-    keepUnsent();
-  };
+  const write = (change: Change) => writeIn(shownIn(), visit.home as Home, change);
   const keepSpoken = (add?: Spoken) => {
     visit.spoken = add;
     keepUnsent();

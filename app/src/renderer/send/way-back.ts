@@ -1,8 +1,9 @@
 // The bubble of a message that never left lasts as long as the page: its words go back to where they can be sent again.
-import type { StoredAttachment } from '../../shared/chat-records.ts';
+import { isFromAway } from '../../shared/channels/outbox.ts';
+import type { QueuedMessage } from '../../shared/outbox-events.ts';
 import type { Attachment, Quote } from '../state/windows.ts';
 import { quoteLabel } from '../windows/user-bubble.ts';
-import { joinTexts, visitOf } from './unsent-text.ts';
+import { joinTexts, visitOf, type Words, writeForChat } from './unsent-text.ts';
 
 /** The press by which the person kept a waiting message from leaving. */
 export type UnsentBy = 'stop' | 'remove';
@@ -20,30 +21,29 @@ const withStopped = (written: string, text: string): string =>
   /.$/.test(written) ? joinTexts(written, text) : `${joinTexts(written.trimEnd(), text)}\n`;
 
 /** Made while the window shows the message's chat: by the end it may show another one. */
-export function wayBack(col: HTMLElement, { text, atts, quotes }: Written): WayBack {
+export function wayBack(col: HTMLElement, written: Written): WayBack {
   const { write } = visitOf(col);
   return (press) => {
-    if (press === 'remove') return;
-    // By a Stop the person ended the work, not the words that they wrote meanwhile.
-    const isStop = press === 'stop';
-    write((words) =>
-      !isStop && (words.text || words.attachments.length + words.quotes.length > 0)
-        ? words
-        : {
-            text: isStop ? withStopped(words.text, text) : text,
-            attachments: [...words.attachments, ...atts],
-            quotes: [...words.quotes, ...quotes],
-          },
-    );
+    if (press !== 'remove') write((words) => withWritten(words, written, press === 'stop'));
+  };
+}
+
+/** By a Stop the person ended the work, not the words that they wrote meanwhile. */
+function withWritten(words: Words, { text, atts, quotes }: Written, isStop: boolean): Words {
+  if (!isStop && (words.text || words.attachments.length + words.quotes.length > 0)) return words;
+  return {
+    text: isStop ? withStopped(words.text, text) : text,
+    attachments: [...words.attachments, ...atts],
+    quotes: [...words.quotes, ...quotes],
   };
 }
 
 /** Of a message from the queue. Its pictures were copies that go with it, and what the workspace quoted is quoted anew. */
-export function wayBackFromQueue(
-  col: HTMLElement,
-  sent: { text: string; quotes: readonly string[]; atts: readonly StoredAttachment[] },
-): WayBack {
+export function wayBackFromQueue({ agent, chatId, text, ...sent }: QueuedMessage): WayBack {
   const atts = sent.atts.filter(({ kind }) => kind !== 'image') as Attachment[];
   const quotes = sent.quotes.filter((quote) => !quoteLabel(quote)).map((quote) => ({ text: quote }));
-  return wayBack(col, { text: sent.text, atts, quotes });
+  return (press) => {
+    if (press === 'stop' && !isFromAway(sent.crid))
+      writeForChat(agent, chatId, (words) => withWritten(words, { text, atts, quotes }, true));
+  };
 }
