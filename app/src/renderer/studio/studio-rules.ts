@@ -1,4 +1,5 @@
 // What a chat's agent is told about the studio.
+import { t, uiLang } from '../base/i18n.ts';
 import { studioKinds, studioMedia } from './studio-table.ts';
 
 const OPENING = [
@@ -24,6 +25,28 @@ const THROUGH_THE_GUARDS = [
   '- Begin your answer with what you created or changed, and name every new file in it: a .json file that the answer does not name counts as an orphan.',
 ];
 
+/** What the rules call by its English name, and its key in the dictionary. */
+export const NAMED_IN_RULES = {
+  Media: 'media.name',
+  Photo: 'mstudio.sec.photo',
+  Sound: 'mstudio.sec.sound',
+  Video: 'mstudio.sec.video',
+  Development: 'mstudio.sec.dev',
+  Publish: 'dev.publish',
+  'Own video': 'mvideo.ownVideo',
+  Build: 'mvideo.cut.go',
+  Properties: 'mvideo.side.props',
+  'Fade out': 'mvideo.fx.fadeOut',
+  'Lower the music while the Voice lane sounds': 'mvideo.tl.duck',
+};
+
+/** Nobody finds the button "Build" in a Russian window. */
+function namesInWindow(): string[] {
+  if (uiLang() === 'en') return [];
+  const names = Object.entries(NAMED_IN_RULES).map(([name, key]) => `"${name}" is «${t(key)}»`);
+  return [`- Call buttons and sections as the user's window does: ${names.join(', ')}.`];
+}
+
 export async function studioRuleText(dir: string): Promise<string> {
   const ofKinds = await Promise.all([...studioKinds.values()].map((kind) => kind.rules?.() ?? []));
   return [
@@ -32,6 +55,7 @@ export async function studioRuleText(dir: string): Promise<string> {
     ...ofKinds.flat(),
     ...CLOSING,
     ...((await studioMedia.entry?.rules(dir)) ?? []),
+    ...namesInWindow(),
     ...THROUGH_THE_GUARDS,
   ].join('\n');
 }
