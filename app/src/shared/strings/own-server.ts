@@ -176,9 +176,9 @@ export const ownServerStrings: Strings = {
     hy: 'Փոխարինե՞լ սերվերի էջերը։',
   },
   'dev.replaceText': {
-    ru: 'Там уже есть файлы с теми же именами из студии «{name}». Чтобы остались оба сайта, сначала укажите другую папку: Настройки → Подключения.',
-    en: 'Files of the same names from the studio "{name}" are there already. To keep both sites, first name another folder under Settings → Connections.',
-    hy: 'Այնտեղ արդեն կան նույն անունով ֆայլեր «{name}» ստուդիայից։ Երկու կայքն էլ պահելու համար նախ նշեք այլ պանակ՝ Կարգավորումներ → Միացումներ։',
+    ru: 'Там уже есть файлы с теми же именами из чата «{name}». Чтобы остались оба сайта, сначала укажите другую папку: Настройки → Подключения.',
+    en: 'Files of the same names from the chat "{name}" are there already. To keep both sites, first name another folder under Settings → Connections.',
+    hy: 'Այնտեղ արդեն կան նույն անունով ֆայլեր «{name}» զրույցից։ Երկու կայքն էլ պահելու համար նախ նշեք այլ պանակ՝ Կարգավորումներ → Միացումներ։',
   },
   'dev.replaceStart': {
     ru: 'Там уже есть начальная страница сайта. Чтобы она осталась, сначала укажите другую папку: Настройки → Подключения.',

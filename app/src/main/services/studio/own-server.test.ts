@@ -122,7 +122,7 @@ test.runIf(sshdMayRun())(
     });
     expect(readFileSync(join(site, 'index.html'), 'utf8')).toBe('text of a.html');
     expect(await publish('Other', 'b é.html', 'index.html')).toEqual({
-      ...{ ok: false, error: 'taken', studio: 'Мой [сайт]' },
+      ...{ ok: false, error: 'taken', studio: join(project, 'Мой [сайт]') },
     });
     const other = [join(project, 'Other'), join(project, 'Other', 'b é.html')] as const;
     expect(await call('publish', ...other, true, true)).toMatchObject({ count: 2, page: '' });

@@ -170,7 +170,7 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     if (files.length === 0) return refuse('other');
     const names = files.map(({ rel }) => rel);
     const other = names.map((name) => studios.get(name) ?? studio).find((each) => each !== studio);
-    if (other && !mayReplace) return { ...refuse('taken'), studio: basename(other) };
+    if (other && !mayReplace) return { ...refuse('taken'), studio: other };
     const [place, brokeOffAt] = [placeOf(cfg), unfinishedPlace(studio)];
     const isStartNew = !mayReplace && files.some(isStart) && !studios.has(START_PAGE) && brokeOffAt !== place;
     const note = (at: unknown) =>

@@ -7,8 +7,11 @@ import { t } from '../../base/i18n.ts';
 import { answerOf } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../../base/toast.ts';
+import { allAgentChats } from '../../chats/chat-pool.ts';
 import { planButtonEl } from '../../plan/plan-elements.ts';
 import { openOwnServerModal, ownErr } from '../../settings/connections/own-server-panel.ts';
+import { chatDisplayTitle } from '../../state/chat-record.ts';
+import { projectBaseName } from '../../state/projects.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { mediaState } from '../media-state.ts';
 
@@ -54,6 +57,12 @@ export async function devPublishReload(studio: StudioState): Promise<void> {
   const { publish, unfinished } = publishParts(studio);
   const status = await answerOf(() => sundrel().ownServerStatus());
   unfinished.hidden = publish.disabled || !(status?.ok && status.unfinished.includes(studio.folder));
+}
+
+/** A studio's folder keeps the name that its chat had first, and the person knows the one in the list. */
+function nameOf(folder: string): string {
+  const owner = allAgentChats().find(({ chat }) => chat.studio === folder);
+  return owner ? chatDisplayTitle(owner.chat) : projectBaseName(folder);
 }
 
 async function devPublish(
@@ -106,7 +115,7 @@ async function devPublish(
   } else if (answer?.error === 'taken') {
     const question = {
       title: t('dev.replace'),
-      text: answer.studio ? t('dev.replaceText', { name: answer.studio }) : t('dev.replaceStart'),
+      text: answer.studio ? t('dev.replaceText', { name: nameOf(answer.studio) }) : t('dev.replaceStart'),
       yes: t('dev.replaceGo'),
     };
     if (await confirmDialog({ ...question, trigger: publish }))
