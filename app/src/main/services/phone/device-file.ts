@@ -33,6 +33,8 @@ export interface RegistryState {
   pairing: Pairing | null;
 }
 
+/** Until a full disk has room again. */
+const AGAIN_MS = 10_000;
 const STORE_FILE = 'ovrel-remote-devices.json';
 const TAG = '[ovrel-remote-devices]';
 const HEX_64 = /^[0-9a-f]{64}$/;
@@ -46,8 +48,10 @@ export function openDeviceFile(getUserDataDir: () => string) {
     tellDamage: (error) => warn(`${TAG} store unreadable, starting closed:`, maskedMessage(error)),
   });
   const state = stateOf(file.read());
+  let again: NodeJS.Timeout | undefined;
 
   function persist(): boolean {
+    clearTimeout(again);
     const { remoteEnabled, devices, pairing } = state;
     const stored = {
       schemaVersion: 1,
@@ -58,9 +62,12 @@ export function openDeviceFile(getUserDataDir: () => string) {
     try {
       mkdirSync(getUserDataDir(), { recursive: true });
       file.write(stored);
+      again = undefined;
       return true;
     } catch (error) {
-      warn(`${TAG} store write failed:`, maskedMessage(error));
+      if (!again) warn(`${TAG} store write failed:`, maskedMessage(error));
+      // A revoked phone has left the list: nobody could revoke it a second time.
+      again = setTimeout(persist, AGAIN_MS).unref();
       return false;
     }
   }

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Line } from '../../../../test/doubles/bot.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { createDeviceRegistry } from './ovrel-remote-devices.ts';
@@ -62,8 +62,10 @@ test('a clock that is set back locks nobody out', () => {
   expect(registry.verifyPin(id, '1234')).toEqual({ ok: true });
 });
 
-test('on a full disk access narrows and never widens', () => {
-  const { at, registry, code, pair } = desk();
+test('on a full disk access narrows and never widens, and what is narrowed is written once there is room', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { at, start, registry, code, pair } = desk();
   const id = pair();
   const typed = code();
   registry.setSwitches({ remoteEnabled: true });
@@ -76,6 +78,13 @@ test('on a full disk access narrows and never widens', () => {
   expect(registry.revokeDevice(id)).toEqual({ ...failed, changed: true });
   expect(registry.listDevices()).toEqual([
     { deviceId: id, label: '', createdAt: 1000, revokedAt: 1000, locked: false, pinFails: 0 },
+  ]);
+  vi.advanceTimersByTime(10_000);
+  at.isFull = false;
+  vi.advanceTimersByTime(10_000);
+  expect([start().verifyPin(id, '1234'), start().getSwitches()]).toEqual([
+    { ok: false, reason: 'revoked' },
+    { remoteEnabled: false },
   ]);
 });
 
