@@ -59,7 +59,12 @@ test.each([
     { id: 'r3', pts: through(11_100, 9000, 14_800, 9000, 14_800, 13_800, 11_100, 13_800) },
     'rooms "Bedroom" and "Bathroom" overlap, their areas count twice',
   ],
-] as const)('in the %s %j stands in the place of another', (list, change, problem) => {
+  [
+    'stairs',
+    { id: 's1', x: 6000, y: 7000 },
+    'stair s1 leads nowhere, it belongs on the lower of its two levels',
+  ],
+] as const)('in the %s %j is out of place', (list, change, problem) => {
   const house = starter();
   const entries: object[] = house.levels[0][list];
   const own = entries.find((entry) => 'id' in entry && entry.id === change.id);

@@ -65,6 +65,8 @@ function problemsOf(house: Entry): string[] {
     };
     checkLevel(level, plot, report);
     checkClashes(level, report);
+    for (const stair of index === levels.length - 1 ? entriesOf(level.stairs) : [])
+      report(`stair ${said(stair.id)} leads nowhere, it belongs on the lower of its two levels`, stair);
   }
   const outdoors = entriesOf(recordOf(levels[0]).items).map(({ kind }) => kind);
   const missing = ['gate', 'path'].filter((kind) => !outdoors.includes(kind));
