@@ -5,10 +5,10 @@ import { named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t, uiLocale } from '../base/i18n.ts';
 import { archButton, askInPlace, type Choice, choiceList } from './controls.ts';
+import { numbered } from './names.ts';
 import { type ArchSheetState, archOpenLevel, archSave, archSaveTold } from './sheet-state.ts';
 
 const OPEN = '-1';
-const numbered = (n: number) => t('arch.layout.n', { n });
 const openName = (sheet: ArchSheetState) => archLayoutName(sheet.m, numbered);
 
 function archLayoutShown(sheet: ArchSheetState, toast?: string): void {

@@ -1,5 +1,6 @@
 // The names of choices and of the estimate's items, and the variants that the person named in this window.
 import { archEstShown, type EstimateRow } from '../../shared/house/estimate/estimate.ts';
+import { archLayoutName } from '../../shared/house/layouts.ts';
 import type { HouseModel } from '../../shared/house/model.ts';
 import {
   archCustomText,
@@ -16,6 +17,12 @@ import { type ArchShow, archMoney, archNumber } from './show.ts';
 const ARCH_CUSTOM_KEY = 'varnolt.arch.custom';
 const CUSTOM_KEPT = 50;
 export const NO_FIGURE = '—';
+
+export const numbered = (n: number): string => t('arch.layout.n', { n });
+
+/** On paper nothing else tells the sets of two layouts apart. */
+export const archPaperName = (name: string, house: HouseModel): string =>
+  house.alts?.length ? `${name} · ${archLayoutName(house, numbered)}` : name;
 
 export const archCustomList = (path: string): string[] =>
   listOf(readStoredRecord(ARCH_CUSTOM_KEY)[path]).filter(

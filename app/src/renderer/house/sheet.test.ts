@@ -6,6 +6,7 @@ import { archAddWall } from '../../shared/house/elements.ts';
 import { archSerialize, parseArch } from '../../shared/house/file.ts';
 import { archSides } from '../../shared/house/geometry.ts';
 import { archOutline } from '../../shared/house/indoors.ts';
+import { archLayoutAdd } from '../../shared/house/layouts.ts';
 import type { Level, Wall } from '../../shared/house/model.ts';
 import { archThicken } from '../../shared/house/move.ts';
 import { archAddRadiators } from '../../shared/house/radiators.ts';
@@ -458,6 +459,20 @@ test.each([
   isClean();
   remove();
   expect(read(NAME)).toBe(text);
+});
+
+test('each sheet names the layout that it shows, where a house has several', async () => {
+  const house = { ...starter(), name: 'Home' };
+  const { sheet } = await openHouse(archSerialize(house));
+  const names = () => {
+    const remove = archPrintMount(sheet);
+    const printed = new Set(textsOf('.arch-stamp .is-house'));
+    remove();
+    return [...printed];
+  };
+  const alone = names();
+  archLayoutAdd(sheet.m, (n) => `Layout ${n}`);
+  expect([alone, names()]).toEqual([['Home'], ['Home · Layout 2']]);
 });
 
 test('a house in a separate window is printed from there, where its dialog is in sight', async () => {

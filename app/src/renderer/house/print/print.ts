@@ -7,7 +7,7 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashUnsaved } from '../../base/toast.ts';
-import { NO_FIGURE } from '../names.ts';
+import { archPaperName, NO_FIGURE } from '../names.ts';
 import type { ArchSheetState } from '../sheet-state.ts';
 import { archColorsApply } from '../show.ts';
 import { archPrintSheets, type Sheet } from './sheets.ts';
@@ -16,19 +16,15 @@ import { archPrintSheets, type Sheet } from './sheets.ts';
 const PAPER = '@page { size: 420mm 297mm; margin: 0; }';
 const LAYOUT_MS = 50;
 
-function titleBlock(
-  { name, region }: HouseModel,
-  { title, scale }: Sheet,
-  number: number,
-  total: number,
-): HTMLElement {
+function titleBlock(house: HouseModel, { title, scale }: Sheet, number: number, total: number): HTMLElement {
+  const { name, region } = house;
   const across = (look: string, text: string) =>
     el('tr', look, Object.assign(el('td', '', text), { colSpan: 4 }));
   const cells = (look: string, texts: string[]) => el('tr', look, ...texts.map((text) => el('td', '', text)));
   return el(
     'table',
     'arch-stamp',
-    across('is-house', name || t('arch.newName')),
+    across('is-house', archPaperName(name || t('arch.newName'), house)),
     across('is-title', title),
     cells(
       'is-dim is-cells',
@@ -69,7 +65,7 @@ export function archPrint(sheet: ArchSheetState): void {
 
 export async function archPdf(sheet: ArchSheetState): Promise<void> {
   const remove = archPrintMount(sheet);
-  const title = sheet.m.name || studioDocTitle(sheet.studio.file?.name ?? '');
+  const title = archPaperName(sheet.m.name || studioDocTitle(sheet.studio.file?.name ?? ''), sheet.m);
   const answer = await sundrel()
     .exportChat({ title, doc: 'pdf', ext: 'pdf' })
     .catch(() => undefined);
