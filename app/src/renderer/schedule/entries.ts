@@ -117,14 +117,20 @@ export function scheduleStamp(entry: ScheduleEntry, now: Date): ScheduleEntry {
 /** East of Greenwich it is positive. */
 export const tzOffsetMin = (): number => 0 - new Date().getTimezoneOffset();
 
+/** The last picture did not get through, as on a full disk: the next check hands it over again. */
+export const phoneState = { isBehind: false };
+
 /** Hands the bot the whole picture. Tasks never go to the phone. */
 export function schedulePhoneSync(say: readonly object[] = storedRows(SCHEDULE_SAY_KEY)): void {
   const list = scheduleLoad()
     .filter(({ kind, on, time }) => kind === 'remind' && on && scheduleMinutes(time) >= 0)
     .map(({ id, text, time, days, alarm }) => ({ id, text, time, days, alarm }));
-  sundrel()
+  void sundrel()
     ?.schedulePhone?.({ tzOffsetMin: tzOffsetMin(), list, say })
-    .catch(() => undefined);
+    .catch(() => undefined)
+    .then((answer) => {
+      phoneState.isBehind = !answer?.ok;
+    });
 }
 
 /** The notices stay stored, so that a later sync doesn't lose them; the bot delivers each id once. */

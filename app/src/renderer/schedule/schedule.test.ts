@@ -229,6 +229,19 @@ test('the bot gets the reminders that are on, and again when the zone has change
   expect(schedulePhone.mock.lastCall).toMatchObject([{ tzOffsetMin: 345, list: [{ id: 'b' }], say: [] }]);
 });
 
+test('a reminder that a full disk kept from the bot gets there at a later check', async () => {
+  schedulePhone.mockResolvedValueOnce({ ok: false });
+  scheduleSave([{ ...TASK, kind: 'remind', time: '23:00' }]);
+  schedulePhone.mockClear();
+  const { scheduleTick } = createScheduler(async () => 'noWindow');
+  await vi.advanceTimersByTimeAsync(0);
+  for (const _check of [1, 2]) {
+    await scheduleTick();
+    await vi.advanceTimersByTimeAsync(0);
+  }
+  expect(schedulePhone.mock.calls).toMatchObject([[{ list: [{ id: 'a' }] }]]);
+});
+
 test('the form refuses an empty text, a new agent gets a new chat, and deleting takes two presses', () => {
   scheduleSave([{ ...TASK, agent: 'gone', chatId: 'c1', phone: true }]);
   const page = document.body.appendChild(buildScheduleSection(createScheduler(async () => 'noWindow')));

@@ -7,6 +7,7 @@ import { warn } from '../chats/warn.ts';
 import { projectAt, projectBaseName, projectTitle } from '../state/projects.ts';
 import {
   changeEntry,
+  phoneState,
   type ScheduleEntry,
   scheduleAhead,
   scheduleDayKey,
@@ -124,7 +125,7 @@ export function createScheduler(runTask: typeof scheduleRun) {
     isChecking = true;
     try {
       // Summer time or a journey: the bot reminds by the desktop's zone.
-      if (syncedOffset !== tzOffsetMin()) schedulePhoneSync();
+      if (phoneState.isBehind || syncedOffset !== tzOffsetMin()) schedulePhoneSync();
       syncedOffset = tzOffsetMin();
       const now = new Date();
       for (const entry of scheduleLoad()) tellMissed(entry, now);
