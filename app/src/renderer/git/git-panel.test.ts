@@ -152,7 +152,7 @@ test('whoever has discarded changes by mistake still reads how they come back', 
   all('.versions-unsaved button')[0]?.click();
   await expect.poll(() => all('.confirm .danger').length).toBe(1);
   all('.confirm .danger')[0]?.click();
-  await expect.poll(() => texts('.toast-warn').join()).toContain('git stash pop');
+  await expect.poll(() => texts('.toast-warn').join()).toContain('git -C /a stash pop');
 });
 
 test('once a version is saved, nobody reads any more that it was not', async () => {

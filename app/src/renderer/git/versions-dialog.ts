@@ -1,5 +1,6 @@
 // The two ways back: to the last saved version, or to an earlier one.
 import type { Done, VersionEntry } from '../../shared/channels/git.ts';
+import { gitLine } from '../../shared/git-line.ts';
 import { fmtVerDate } from '../../shared/utils-text.ts';
 import { ask } from '../base/ask.ts';
 import { button } from '../base/buttons.ts';
@@ -40,6 +41,7 @@ const twoLines = (first: string, second: string) =>
 export async function openVersionsModal({ dir, name }: VersionsTarget, trigger: HTMLElement): Promise<void> {
   const title = `${t('verModal.title')} — ${name}`;
   const dialog = openDialog({ title, className: 'versions-dialog', body: [t('verModal.loading')], trigger });
+  const line = gitLine(dir ?? '.', 'stash', 'pop');
   let isBusy = false;
 
   function wayButton({ question, words, run }: WayBack): HTMLElement {
@@ -56,7 +58,7 @@ export async function openVersionsModal({ dir, name }: VersionsTarget, trigger: 
       if (!answer.ok) return tellFailure(words.failed, answer.error);
       forgetFailure(words.failed);
       // Whoever pressed by mistake needs the way back.
-      if (answer.stashed) flashDismiss(t(words.done), undefined, t('common.close'));
+      if (answer.stashed) flashDismiss(t(words.done, { line }), undefined, t('common.close'));
       else flashStatus(answer.note ?? t(words.done));
       dialog.close();
     }

@@ -113,9 +113,9 @@ export const gitStrings: Strings = {
     hy: 'Չհաջողվեց փոփոխությունները մի կողմ դնել։',
   },
   'main.git.revertHalf': {
-    ru: 'Папка очищена не до конца, но все изменения лежат в резерве. Устраните причину и отмените ещё раз; вернёт их git stash apply {reserve}. Причина: {error}',
-    en: 'The folder was not cleared to the end, but all changes are in the reserve. Remove the cause and discard again; git stash apply {reserve} brings them back. The cause: {error}',
-    hy: 'Պանակը մինչև վերջ չի մաքրվել, բայց բոլոր փոփոխությունները պահուստում են։ Վերացրեք պատճառը և կրկին չեղարկեք․ դրանք կվերադարձնի git stash apply {reserve} հրամանը։ Պատճառը՝ {error}',
+    ru: 'Папка очищена не до конца, но все изменения лежат в резерве. Устраните причину и отмените ещё раз; вернёт их {line}. Причина: {error}',
+    en: 'The folder was not cleared to the end, but all changes are in the reserve. Remove the cause and discard again; {line} brings them back. The cause: {error}',
+    hy: 'Պանակը մինչև վերջ չի մաքրվել, բայց բոլոր փոփոխությունները պահուստում են։ Վերացրեք պատճառը և կրկին չեղարկեք․ դրանք կվերադարձնի {line} հրամանը։ Պատճառը՝ {error}',
   },
   'main.git.stashReserve': {
     ru: 'VARNOLT: резерв отменённых изменений',

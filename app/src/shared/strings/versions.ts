@@ -148,9 +148,9 @@ export const versionsStrings: Strings = {
     hy: 'Փոփոխությունները մի կողմ եմ դնում…',
   },
   'verModal.reverted': {
-    ru: 'Изменения отменены. Их вернёт команда git stash pop в терминале',
-    en: 'The changes are discarded. The command git stash pop in the terminal brings them back',
-    hy: 'Փոփոխությունները չեղարկված են։ Դրանք կվերադարձնի git stash pop հրամանը տերմինալում',
+    ru: 'Изменения отменены. Их вернёт команда в терминале: {line}',
+    en: 'The changes are discarded. This command in the terminal brings them back: {line}',
+    hy: 'Փոփոխությունները չեղարկված են։ Դրանք կվերադարձնի տերմինալում այս հրամանը՝ {line}',
   },
   'verModal.revertFailed': {
     ru: 'Изменения не отменены: {err}',

@@ -11,7 +11,7 @@ const SAID_NO =
 /** What is too much for one publication; nothing when the size is right. */
 export function sizeWord(changes: readonly unknown[]): string | undefined {
   if (changes.length > PENDING_MAX)
-    return `The command changed ${changes.length} files and folders, and at most ${PENDING_MAX} reach the project at once, so ${NOTHING_APPLIED}. Repeat it for fewer of them at a time, or give the user the command to run in their terminal.`;
+    return `The command changed ${changes.length} files and folders, and at most ${PENDING_MAX} reach the project at once, so ${NOTHING_APPLIED}. Repeat it for fewer of them at a time, or give the user the command for their terminal, with a cd to its folder.`;
   const long = changes
     .map(recordOf)
     .filter(({ path, content }) => textOf(content).length > wholeTextLimit(textOf(path)))

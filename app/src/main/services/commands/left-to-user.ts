@@ -19,7 +19,7 @@ import { shellLineOf } from './shell-line.ts';
 
 const LEFT_TO_USER = {
   at: 'command',
-  rule: 'No command can install packages or change git (add, commit, push), and no plan can allow it; nothing of this command was applied. Finish the rest and give the user the command to run in their terminal.',
+  rule: 'No command can install packages or change git (add, commit, push), and no plan can allow it; nothing of this command was applied. Finish the rest and give the user the command for their terminal, with a cd to its folder.',
 };
 
 const UNDO_BY_HAND = {

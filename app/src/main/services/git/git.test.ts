@@ -151,9 +151,9 @@ test('discarding that was ended while it cleared the folder is finished, or says
   rmSync(join(root, '.git/ended'));
   end('KILL');
   const answer = await discardUnsaved(root);
-  const reserve = git('rev-parse', 'stash').slice(0, 12);
+  const line = `git -C ${root} stash apply ${git('rev-parse', 'stash').slice(0, 12)}`;
   const error = t('main.git.locked', { lock: join(root, '.git/index.lock') });
-  expect(answer).toEqual(refuse('main.git.revertHalf', { reserve, error }));
+  expect(answer).toEqual(refuse('main.git.revertHalf', { line, error }));
 });
 
 test('a save is on disk when it is told, and a lock that a power cut left is not in its way', async () => {

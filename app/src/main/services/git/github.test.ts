@@ -45,7 +45,7 @@ test('only an address on GitHub itself is bound to it', () => {
 });
 
 test('a push sends the one branch, and no credential helper hears the token', async () => {
-  const { hub, page, git, save } = await signedIn();
+  const { hub, page, git, root, save } = await signedIn();
   git('config', `credential.${hub.url}.helper`, 'store');
   git('config', 'credential.useHttpPath', 'true');
   git('branch', 'private');
@@ -63,7 +63,7 @@ test('a push sends the one branch, and no credential helper hears the token', as
   }
   expect(hub.branches().split('\n')).toEqual(['+main second', '--mirror second', 'main first']);
   git('commit', '--amend', '-qm', 'rewritten');
-  expect(await page.gitPush()).toEqual(refuse('main.git.pushRejected', { line: pullLine(false) }));
+  expect(await page.gitPush()).toEqual(refuse('main.git.pushRejected', { line: pullLine(root) }));
   git('checkout', '-q', '--detach');
   expect(await page.gitPush()).toEqual(refuse('main.git.pushDetached'));
 });
@@ -85,9 +85,10 @@ test('versions that GitHub has and the person lacks come in by the line that the
       save('mine', { 'mine.md': '' });
     }
     await type(`git push ${hub.remote} main`, other.root);
-    const line = pullLine(isFirst);
+    const line = pullLine(root, isFirst ? 'main' : undefined);
     expect(await page.gitPush()).toEqual(refuse('main.git.pushRejected', { line }));
-    await type(line, root);
+    // The terminal stands in another project.
+    await type(line, other.root);
     expect(await page.gitPush()).toEqual({ ok: true });
   }
   expect(git('ls-files').split('\n')).toEqual(['README.md', 'a.md', 'mine.md', 'theirs.md']);
@@ -109,7 +110,7 @@ test('versions with a film that GitHub does not take are sent once the person ha
       git('checkout', 'look');
       git('merge', '--no-edit', 'main');
     }
-    const line = sent ? `git reset --soft ${sent}` : 'git update-ref -d HEAD';
+    const line = `git -C ${root} ${sent ? `reset --soft ${sent}` : 'update-ref -d HEAD'}`;
     save('with the film', { 'film.mp4': line, 'notes.md': `${branch} ${line}` });
     expect(await page.gitPush()).toEqual(refuse('main.git.pushTooBig', { file: 'film.mp4', line }));
     rmSync(join(root, 'film.mp4'));
@@ -141,7 +142,7 @@ test('the token goes to no other host: not by a push address, a rewrite or a red
 
 test.each([
   ["fatal: unable to access 'https://x/': The requested URL returned error: 403", t('main.git.pushDenied')],
-  [' ! [rejected] a4031bc -> main (fetch first)', t('main.git.pushRejected', { line: pullLine(false) })],
+  [' ! [rejected] a4031bc -> main (fetch first)', t('main.git.pushRejected', { line: '' })],
   ["fatal: unable to access 'https://x/': Could not resolve host: x", t('main.git.pushNoNet')],
   [
     'git@github.com: Permission denied (publickey).\nfatal: Could not read from remote repository.',

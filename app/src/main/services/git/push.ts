@@ -1,6 +1,7 @@
 // Versions leave this computer only here. The token is in the environment of the one run: on no command line, in no file.
 import type { Refusal } from '../../../shared/channels/files.ts';
 import type { Done, PushInfo } from '../../../shared/channels/git.ts';
+import { gitLine } from '../../../shared/git-line.ts';
 import { countOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { redactKnownSecret, redactSecrets } from '../../core/safe/index.ts';
@@ -39,7 +40,7 @@ async function refuseTooBig(stderr: string, dir: string, branch: string): Promis
   const range = ['--first-parent', '--boundary', 'HEAD', '--not', '--remotes=origin'];
   const unsent = await runGit(['rev-list', ...range], dir);
   const sent = (/^\w{10}/.exec(branchThere.stdout) ?? /(?<=^-)\w{10}/m.exec(unsent.stdout))?.[0];
-  const line = sent ? `git reset --soft ${sent}` : 'git update-ref -d HEAD';
+  const line = sent ? gitLine(dir, 'reset', '--soft', sent) : gitLine(dir, 'update-ref', '-d', 'HEAD');
   return refuse('main.git.pushTooBig', { file, line });
 }
 
@@ -47,14 +48,14 @@ async function refuseTooBig(stderr: string, dir: string, branch: string): Promis
  * Joins what is on GitHub with these versions. A plain "git pull" refuses that, and before the first push, as where the
  * repository was made there with a README, git can't tell the branch either.
  */
-export const pullLine = (isFirst: boolean): string =>
-  `git pull --no-rebase --no-edit${isFirst ? ' --allow-unrelated-histories origin "$(git branch --show-current)"' : ''}`;
+export const pullLine = (dir: string, newBranch?: string): string => {
+  const first = newBranch ? ['--allow-unrelated-histories', 'origin', `refs/heads/${newBranch}`] : [];
+  return gitLine(dir, 'pull', '--no-rebase', '--no-edit', ...first);
+};
 
-export function pushErrorText(stderr: string, isFirst = false): string {
+export function pushErrorText(stderr: string, line = ''): string {
   const known = FAILURES.find(([words]) => words.test(stderr));
-  return known
-    ? t(known[1], { line: pullLine(isFirst) })
-    : redactSecrets(stderr.trim()) || t('main.git.pushFailGeneric');
+  return known ? t(known[1], { line }) : redactSecrets(stderr.trim()) || t('main.git.pushFailGeneric');
 }
 
 export async function collectPushInfo(dir: string): Promise<PushInfo | Refusal> {
@@ -105,6 +106,9 @@ export async function push(dir: string, token: string): Promise<Done> {
   if (code === 0) return { ok: true };
   const said = redactKnownSecret(stderr, token);
   return (
-    (await refuseTooBig(said, dir, info.branch)) ?? { ok: false, error: pushErrorText(said, info.firstPush) }
+    (await refuseTooBig(said, dir, info.branch)) ?? {
+      ok: false,
+      error: pushErrorText(said, pullLine(dir, info.firstPush ? info.branch : undefined)),
+    }
   );
 }

@@ -1,6 +1,7 @@
 import { userInfo } from 'node:os';
 import type { Done } from '../../../shared/channels/git.ts';
 import { STUDIO_DIR } from '../../../shared/file-types.ts';
+import { gitLine } from '../../../shared/git-line.ts';
 import { RECORDED } from '../../../shared/media/names.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
@@ -120,7 +121,7 @@ async function finishDiscard(dir: string, reserve: string): Promise<Done<{ stash
   const isClear = left.code === 0 && (!left.stdout || (await onlyRepositoryInside(dir, left.stdout)));
   if (isClear) return { ok: true, stashed: true };
   const { error } = failed(cleared, 'main.git.revertFail');
-  return refuse('main.git.revertHalf', { reserve: reserve.slice(0, 12), error });
+  return refuse('main.git.revertHalf', { line: gitLine(dir, 'stash', 'apply', reserve.slice(0, 12)), error });
 }
 
 /** Git parks nothing of a repository that lies inside this one, and says that all went well. */

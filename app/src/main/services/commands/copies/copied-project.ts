@@ -15,7 +15,7 @@ import { type AskedProject, type OpenProject, shownPlaces } from './open-project
 
 const TOO_LARGE = {
   at: 'cwd',
-  rule: 'The project is too large for a copy (20,000 kept files or 256 MiB). Finish the rest and give the user the command to run in their terminal.',
+  rule: 'The project is too large for a copy (20,000 kept files or 256 MiB). Finish the rest and give the user the command for their terminal, with a cd to its folder.',
 };
 
 export async function openCopiedProject(
