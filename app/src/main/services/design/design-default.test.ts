@@ -25,7 +25,7 @@ function start(data = tempFolder(), isOwner = false) {
 }
 
 test('the default is a path of the right form, outlives a restart, and its digest follows the file', () => {
-  const { call, data, digest } = start();
+  const { call, data, digest, currentPath } = start();
   const path = join(data, 'A.Design.JSON');
   expect([call('get-default'), digest()]).toEqual([{ ok: true, path: null }, '']);
   expect(call('set-default', path)).toEqual({ ok: true, path });
@@ -51,18 +51,20 @@ test('the default is a path of the right form, outlives a restart, and its diges
   digest();
   write({ color: { tokens: [{ name: 'a', value: 'x'.repeat(7000) }] } }, 2);
   expect([digest().slice(0, 19), digest().length]).toEqual(['colors (value): a x', 6000]);
+  expect(currentPath()).toBe(path);
   rmSync(path);
-  expect([digest(), call('get-default').path, call('set-default', null).path]).toEqual(['', path, null]);
+  // No agent is sent to a file that isn't there.
+  expect([digest(), currentPath()]).toEqual(['', null]);
+  expect([call('get-default').path, call('set-default', null).path]).toEqual([path, null]);
 });
 
 test('the default is still known after its project was found in another place', () => {
-  const { call, currentPath, data } = start();
+  const { call, data } = start();
   call('set-default', '/work/Shop/Look.design.json');
   tellProjectMove('/work/Sho', '/work/Other');
   tellProjectMove('/work/Shop', '/work/New shop');
-  expect([currentPath(), start(data).currentPath()]).toEqual(
-    Array(2).fill('/work/New shop/Look.design.json'),
-  );
+  const path = '/work/New shop/Look.design.json';
+  expect([call('get-default'), start(data).call('get-default')]).toEqual(Array(2).fill({ ok: true, path }));
 });
 
 test('own systems get free names, lose the logo, and the newest is the default', () => {

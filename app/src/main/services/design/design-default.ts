@@ -7,6 +7,7 @@ import { dsFileText, isDesignSystemFile } from '../../../shared/design/document.
 import { attempt, orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
+import { isThere } from '../../core/safe/index.ts';
 import { statSync } from '../../core/safe/patient-fs.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { inNewPlace, onProjectMove, recordFile } from '../files/index.ts';
@@ -126,7 +127,8 @@ export function createDesignDefault(deps: DesignDeps) {
 
   return {
     register,
-    currentPath: () => current,
+    /** What agents are told. One that was thrown away has no window left in which it could be unmarked. */
+    currentPath: () => (current && isThere(current) ? current : null),
     storeDir: () => (orElse(() => statSync(store).isDirectory(), false) ? store : null),
     digest: () => orElse(() => (current ? readDigest(current) : ''), ''),
   };
