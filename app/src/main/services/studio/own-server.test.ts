@@ -128,9 +128,9 @@ test.runIf(sshdMayRun())(
     expect(await call('publish', ...other, true, true)).toMatchObject({ count: 2, page: '' });
     expect(await call('publish', ...other, true)).toMatchObject({ count: 2 });
     expect(readFileSync(join(site, 'index.html'), 'utf8')).toBe('text of index.html');
-    expect([await publish('Hidden', 'secret.html'), await publish('A "quoted" one', 'c.html')]).toMatchObject(
-      [{ error: 'other' }, { error: 'other' }],
-    );
+    expect(await publish('Hidden', 'secret.html')).toMatchObject({ error: 'other' });
+    expect(await publish('Café "Sun" \\ [1]', 'c.html')).toMatchObject({ ok: true, count: 1 });
+    expect(readFileSync(join(site, 'c.html'), 'utf8')).toBe('text of c.html');
     expect(await publish('Other', 'plan.md')).toMatchObject({ error: 'gone' });
     expect(await call('publish', dirname(project), '')).toMatchObject({ error: 'projectOff' });
     expect([await call('open-site', ''), opened]).toEqual([{ ok: true }, ['https://glina.example/']]);

@@ -37,8 +37,8 @@ import { listDocs } from './studio-folder.ts';
 const PUBLISH_TIMEOUT_MS = 10 * 60_000;
 const NOTHING_SENT: readonly OwnServerReason[] = ['host', 'hostkey', 'key', 'taken'];
 const NOT_LET_IN: readonly OwnServerReason[] = [...NOTHING_SENT, 'reach'];
-/** What can't stand in the quotes of a command line. */
-const UNQUOTABLE = /["\\\r\n]/;
+/** No name for a file of a site. */
+const NOT_SENT = /["\\\r\n]/;
 
 export interface OwnServerDeps
   extends Pick<StudioDeps, 'isAllowedPath' | 'hasSkippedSegment' | 'writeDenyReason'> {
@@ -48,7 +48,8 @@ export interface OwnServerDeps
 const refuse = (error: OwnServerReason) => ({ ok: false, error }) as const;
 
 /** SFTP expands no "~/", and takes a name that begins with "-" for an option. */
-const q = (path: string) => `"${path.startsWith('/') ? path : `./${path.replace(/^~\/+/, '')}`}"`;
+const q = (path: string) =>
+  `"${(path.startsWith('/') ? path : `./${path.replace(/^~\/+/, '')}`).replace(/["\\]/g, '\\$&')}"`;
 
 const intoFolder = ({ dir }: OwnServerConfig) => [`-mkdir ${q(dir)}`, `cd ${q(dir)}`];
 
@@ -166,7 +167,8 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     // A page that may not leave under its own name doesn't leave as the start page either.
     const start = mayAdd ? (copied ?? site.find(({ abs }) => abs === page)) : undefined;
     if (start) site.push({ abs: start.abs, rel: START_PAGE });
-    const files = site.filter(({ abs, rel }) => !UNQUOTABLE.test(abs + rel));
+    // The project's own folder may be called «Café "Sun"».
+    const files = site.filter(({ abs, rel }) => !NOT_SENT.test(rel) && !/[\r\n]/.test(abs));
     if (files.length === 0) return refuse('other');
     const names = files.map(({ rel }) => rel);
     const other = names.map((name) => studios.get(name) ?? studio).find((each) => each !== studio);
