@@ -77,7 +77,9 @@ export function mediaAiCard<Job>(
   const text = card.querySelector('.job-text');
   if (retry) {
     card.querySelector('.primary')?.replaceChildren(t('mstudio.retry'));
-    text?.append(el('div', 'side-note', t('main.mstudio.interrupted')));
+    text?.append(
+      el('div', 'side-note', t(entry.isTaken ? 'main.mstudio.taken' : 'main.mstudio.interrupted')),
+    );
   }
   const offers = (error ? [] : alts).map((alt) => {
     const take = () => {

@@ -111,6 +111,8 @@ export interface MediaJobCard<Job> extends JobPayment {
   readonly alts: readonly JobAlternative<Job>[];
   /** Its run died with the workspace, and may have been charged. */
   readonly retry: boolean;
+  /** A service has taken it: a retry costs nothing, and fetches what that has made. */
+  readonly isTaken?: boolean;
 }
 
 export interface LibraryFile {

@@ -154,6 +154,11 @@ export const mediaRunsStrings: Strings = {
     en: 'The job was interrupted: the workspace closed while it ran. The first try may have been charged, and a retry is paid anew.',
     hy: 'Առաջադրանքն ընդհատվեց․ ծրագիրը փակվեց աշխատանքի ընթացքում։ Առաջին փորձի համար գումար կարող էր գանձվել, կրկնությունը վճարվում է նորից։',
   },
+  'main.mstudio.taken': {
+    ru: 'Задание прервалось: VARNOLT закрылся во время работы. Оно уже оплачено, повтор только заберёт готовое.',
+    en: 'The job was interrupted: the workspace closed while it ran. It is paid for, so a retry only fetches the result.',
+    hy: 'Առաջադրանքն ընդհատվեց․ ծրագիրը փակվեց աշխատանքի ընթացքում։ Այն արդեն վճարված է, կրկնությունը միայն կբերի արդյունքը։',
+  },
   'main.mstudio.notEnlarged': {
     ru: 'Увеличить до 4K не удалось, поэтому картинка сохранена в 2K.',
     en: 'It could not be enlarged to 4K, so the picture was saved in 2K.',

@@ -80,7 +80,7 @@ test('one job started twice is sent once, whatever becomes of its file meanwhile
   expect([service.submits.length, jsonAt(job).status]).toEqual([1, 'done']);
 });
 
-test('a job that quitting cut short comes back after an hour, and never runs by itself', async () => {
+test('a job that quitting cut short comes back after an hour, and its retry fetches what was paid for', async () => {
   const { write, cards, run, quit } = openJobs('wavespeed');
   const job = write('a.json', CHEAP);
   const poll = service.hold('poll');
@@ -93,16 +93,27 @@ test('a job that quitting cut short comes back after an hour, and never runs by 
 
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60 * 60_000 });
   const [card] = await cards();
-  expect([card?.retry, card?.auto, jsonAt(job).error]).toEqual([
-    true,
-    undefined,
-    t('main.mstudio.interrupted'),
-  ]);
+  expect(card).toMatchObject({ retry: true, isTaken: true, quote: null });
+  expect([card?.auto, jsonAt(job).error]).toEqual([undefined, t('main.mstudio.taken')]);
   await okOf(run(job, card?.permit));
-  expect(await cards()).toEqual([]);
+  expect([await cards(), service.submits.length, spentToday()]).toEqual([[], 1, 0.045]);
   // Else the agent would take the picture for a failed one.
   expect(jsonAt(job)).toMatchObject({ status: 'done', files: [expect.anything()] });
-  expect(jsonAt(job)).not.toHaveProperty('error');
+  for (const field of ['error', 'taken']) expect(jsonAt(job)).not.toHaveProperty(field);
+});
+
+test('of an interrupted job only tasks are fetched, and a retry orders nothing beside them', async () => {
+  const { write, cards, run } = openJobs('wavespeed');
+  const interrupted = { ...CHEAP, count: 2, status: 'failed', interrupted: true };
+  const note = (path: string) => ({ model: 'any', path });
+  const job = write('a.json', { ...interrupted, taken: [note('balance'), note('predictions/../result')] });
+  expect(await cards()).toMatchObject([{ retry: true, quote: { count: 2 } }]);
+  write('a.json', { ...interrupted, taken: [note('predictions/gone/result')] });
+  expect(await cards()).toMatchObject([{ isTaken: true }]);
+  expect(await run(job)).toMatchObject({ ok: false, error: t('main.mstudio.interrupted') });
+  expect([service.submits, spentToday()]).toEqual([[], 0]);
+  // Then it may be ordered anew, at its price.
+  expect(await cards()).toMatchObject([{ retry: true, quote: { count: 2 } }]);
 });
 
 test("the person's own order comes back, too, at the next start; one that ended leaves no file", async () => {
@@ -116,10 +127,13 @@ test("the person's own order comes back, too, at the next start; one that ended 
   await running;
   poll.release();
   const [name = ''] = readdirSync(folder);
-  const order = write(name, { ...jsonAt(join(folder, name)), startedAt: 1 });
+  const [{ taken: _, ...noted }, submits] = [jsonAt(join(folder, name)), service.submits.length];
+  // The end came before the service had answered the order.
+  const order = write(name, { ...noted, startedAt: 1 });
   const [card] = await cards();
-  expect(card).toMatchObject({ path: order, retry: true, job: CHEAP });
+  expect(card).toMatchObject({ path: order, retry: true, job: CHEAP, quote: { total: 0.045 } });
   await okOf(run(order, card?.permit));
+  expect(service.submits.length).toBe(submits + 1);
 });
 
 test('a missing key and a limit leave a job to be listed again; its own fault and Cancel end it', async () => {

@@ -34,6 +34,7 @@ import { closedStudio, inDir, libraryFolder, okStudio, studioOf } from './media-
 import { autoOk, offer, spendState } from './media-spend.ts';
 import { num, str, writeJson } from './media-util.ts';
 import { inOneLook } from './one-look.ts';
+import { takenIn } from './taken-tasks.ts';
 
 export { inDir };
 
@@ -226,6 +227,7 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     const why = str(str(raw.why, JOB_MAX_BYTES).replace(/\s+/g, ' '), WHY_MAX);
     const card = { path, name: basename(path), job, label: labelOf(job), why, retry };
     if (isFailed(planned)) return { ...card, quote: null, error: planned.error, alts: [] };
+    if (retry && takenIn(raw).length > 0) return { ...card, quote: null, error: '', alts: [], isTaken: true };
     const alts = retry ? [] : alternatives(dir, path, raw, job);
     return { ...card, quote: planned.quote, error: '', alts, ...payment(path, planned, !retry) };
   }
@@ -236,7 +238,9 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     if (raw?.status !== 'running' || isServed(path)) return raw;
     const startedAt = num(raw.startedAt);
     if (startedAt > OPENED_AT && Date.now() - startedAt < RUN_STALE_MS) return raw;
-    const interrupted = { status: 'failed', interrupted: true, error: t('main.mstudio.interrupted') };
+    const isTaken = takenIn({ ...raw, interrupted: true }).length > 0;
+    const error = t(isTaken ? 'main.mstudio.taken' : 'main.mstudio.interrupted');
+    const interrupted = { status: 'failed', interrupted: true, error };
     mark(path, interrupted);
     return { ...raw, ...interrupted };
   }

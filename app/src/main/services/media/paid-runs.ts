@@ -16,6 +16,7 @@ import { type MediaRouteResult, type MediaRouteStep, run as runRoute } from './m
 import { holdSpend, type SpendHold, spendState } from './media-spend.ts';
 import { inOneLook } from './one-look.ts';
 import { dropPaid, keepRoom, ordersUnderWay, type PaidFile, storePaid } from './paid-files.ts';
+import { noteTasksOf, takenIn } from './taken-tasks.ts';
 
 /** What a section's work is given. It begins with the money held and the job file marked as running. */
 export interface Run<Plan> {
@@ -85,7 +86,7 @@ export function createRuns<
     else if (jobPath && (result.ok || !quitting)) {
       const fields = result.ok ? outcome(result) : { error: result.error ?? '' };
       const status = result.ok ? 'done' : result.stopped ? 'canceled' : 'failed';
-      if (fields) jobs.end(jobPath, { status, ...fields });
+      if (fields) jobs.end(jobPath, { status, taken: undefined, ...fields });
     }
     return { ...result, spend: spendState() };
   }
@@ -118,8 +119,14 @@ export function createRuns<
     return { id, plan, ac, hold, tell, pay, carry, keep };
   }
 
-  async function perform(started: Run<Plan>, order: Order<Plan>, isNote: boolean): Promise<Answer> {
+  async function perform(
+    started: Run<Plan>,
+    order: Order<Plan>,
+    isNote: boolean,
+    earlier: ReturnType<typeof takenIn>,
+  ): Promise<Answer> {
     const jobPath = order.job;
+    if (jobPath) noteTasksOf(started.ac, earlier, (taken) => jobs.mark(order.job, { taken }));
     ordersUnderWay.add(order);
     runs.set(started.id, started.ac);
     void keepRoom();
@@ -157,11 +164,17 @@ export function createRuns<
     const plan = inOneLook(() => jobs.plan(dir, filed ? withChosenModel(filed, raw) : raw));
     if (isFailed(plan)) return finish({ ok: false, error: plan.error }, jobPath);
     if (!hasKey(plan)) return { ok: false, noKey: true, error: t('main.mstudio.noKey') };
-    const hold = holdSpend(jobs.section, plan.cost.total, options?.permit, plan.quote);
+    const earlier = takenIn(filed ?? {});
+    const hold = holdSpend(
+      jobs.section,
+      earlier.length > 0 ? 0 : plan.cost.total,
+      options?.permit,
+      plan.quote,
+    );
     if ('refuse' in hold) return hold.refuse;
     const note = jobPath || options?.isKept ? '' : jobs.note(dir, raw);
     const order = { dir, job: jobPath || note, plan };
-    return remembered(id, perform(runOf(event.sender, id, order, hold), order, note !== ''));
+    return remembered(id, perform(runOf(event.sender, id, order, hold), order, note !== '', earlier));
   }
 
   return {

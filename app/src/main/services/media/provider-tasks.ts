@@ -21,6 +21,7 @@ import {
   within,
 } from './media-net.ts';
 import { own, pause } from './media-util.ts';
+import { earlierTask, noteTask } from './taken-tasks.ts';
 
 const POLL_MS = 1500;
 /** Between two tries, however many there were. */
@@ -86,7 +87,9 @@ export interface TakenTask {
   readonly key: MediaProviderKey;
   readonly path: string;
 }
-export type ProviderSubmitResult = { readonly ok: true; readonly task: TakenTask } | TaskFailure;
+/** `isPaid`: it was taken and charged before the workspace ended. */
+export type ProviderSubmitResult =
+  { readonly ok: true; readonly task: TakenTask; readonly isPaid?: true } | TaskFailure;
 
 export interface TaskRequest {
   readonly api: TaskApi;
@@ -185,10 +188,18 @@ export async function inTurn<Answer extends { readonly ok: true } | RunFailure>(
 }
 
 /** A submit that left without a whole answer may have been taken: it is `unsure`, and goes to nobody else. */
-export const submitTask = (
+export async function submitTask(
   request: TaskRequest & { readonly ac: AbortController },
   read: (reply: Reply) => ProviderSubmitResult,
-): Promise<ProviderSubmitResult> => inTurn(request.api, request.ac, () => submitOnce(request, read));
+): Promise<ProviderSubmitResult> {
+  const { api, key, path: model, ac } = request;
+  const earlier = earlierTask(ac, model);
+  if (earlier?.path) return { ok: true, task: { api, key, path: earlier.path }, isPaid: true };
+  if (earlier) return failure('main.mstudio.interrupted');
+  const taken = await inTurn(api, ac, () => submitOnce(request, read));
+  if (taken.ok) noteTask(ac, { model, path: taken.task.path });
+  return taken;
+}
 
 async function submitOnce(
   request: TaskRequest & { readonly ac: AbortController },

@@ -64,7 +64,7 @@ async function onceTaken(
   taken: ProviderSubmitResult,
   follow = (task: TakenTask) => pictureOf(order, task),
 ): Promise<Drawn> {
-  if (taken.ok || taken.unsure) order.run.pay(cost);
+  if (taken.ok || taken.unsure) order.run.pay(taken.ok && taken.isPaid ? 0 : cost);
   if (!taken.ok) return taken;
   const picture = await follow(taken.task);
   return picture.ok ? picture : { ...picture, accepted: true };
