@@ -26,6 +26,8 @@ export interface ScheduleEntry {
   /** The last day of which the person knows that it didn't run, or on which it could not have run yet. */
   toldDay?: string | undefined;
   lastRun?: number;
+  /** A reminder that was shown and not closed yet. */
+  isUnread?: boolean;
   /** The message whose end the phone awaits. */
   awaits?: { readonly requestId: string; readonly since: number } | undefined;
 }

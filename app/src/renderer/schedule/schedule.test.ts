@@ -6,7 +6,7 @@ import { openPage, queued } from '../send/fixture.ts';
 import { type ScheduleEntry, scheduleDue, scheduleLoad, scheduleSave, scheduleStamp } from './entries.ts';
 import { awaitEnd, noteCard, noteCardClosed, tellEnd } from './phone-notices.ts';
 import { scheduleRun } from './run-task.ts';
-import { createScheduler } from './schedule.ts';
+import { createScheduler, showUnreadReminders } from './schedule.ts';
 import { buildScheduleSection } from './schedule-settings.ts';
 
 const TASK: ScheduleEntry = {
@@ -63,12 +63,16 @@ const toasts = () => [...document.querySelectorAll('.toast')].map(({ textContent
 const said = () =>
   JSON.parse(localStorage.getItem('vnt.schedule.say') ?? '[]').map(({ text }: ScheduleEntry) => text);
 
-test('a reminder stands until somebody comes and closes it', async () => {
+test('a reminder stands until somebody comes and closes it, also after a restart', async () => {
   scheduleSave([{ ...TASK, kind: 'remind', text: 'Water' }]);
   await createScheduler(async () => 'sent').scheduleTick();
   vi.advanceTimersByTime(3 * 3_600_000);
+  // The workspace ends in the meantime.
+  document.body.replaceChildren();
+  showUnreadReminders();
   expect(toasts()).toEqual([expect.stringContaining('Reminder: Water')]);
   document.querySelector<HTMLElement>('.toast button')?.click();
+  showUnreadReminders();
   expect(toasts()).toEqual([]);
 });
 

@@ -31,13 +31,25 @@ const leaveWord = (text: string) => flashDismiss(text, 86_400_000, t('common.clo
 
 export type Scheduler = ReturnType<typeof createScheduler>;
 
-function scheduleRemind({ text }: ScheduleEntry): void {
+function scheduleRemind(entry: ScheduleEntry): void {
   try {
-    new Notification(t('sched.remindTitle'), { body: text });
+    new Notification(t('sched.remindTitle'), { body: entry.text });
   } catch {
     // The system refuses notifications: the toast remains.
   }
-  leaveWord(t('sched.remindNow', { text: text.slice(0, 80) }));
+  showReminder(entry);
+}
+
+function showReminder({ id, text }: ScheduleEntry): void {
+  const setUnread = (isUnread: boolean) => changeEntry(id, (stored) => Object.assign(stored, { isUnread }));
+  const shown = leaveWord(t('sched.remindNow', { text: text.slice(0, 80) }));
+  shown.querySelector('button')?.addEventListener('click', () => setUnread(false));
+  setUnread(true);
+}
+
+/** Those that nobody had closed when the window was last left. */
+export function showUnreadReminders(): void {
+  for (const entry of scheduleLoad()) if (entry.isUnread && entry.kind === 'remind') showReminder(entry);
 }
 
 export function createScheduler(runTask: typeof scheduleRun) {
