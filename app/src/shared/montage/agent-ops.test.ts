@@ -317,8 +317,10 @@ test('the film has another version once its seconds or words change, and not for
 test('the snapshot calls clips as the person does, and names only what differs from the plain case', () => {
   const film = start({
     clips: [clip('A', 10, { ...DISSOLVE, fx: { zoom: 120 } }), { id: 'B', name: 'ten.mp4' }],
+    over: [{ name: '1798-1.jpg', image: true }],
     lock: { t: true },
   });
+  film.photos = [{ name: '1798-1.jpg', path: '', meta: { title: 'Our harbour' } }];
   film.range = { a: 5, b: 1 / 3 };
   film.items = [{ name: 'ten.mp4', path: '', meta: { title: 'Our boat', duration: 10 } }];
   const seen = JSON.parse(JSON.stringify(cutAiSnapshot(film)));
@@ -328,6 +330,7 @@ test('the snapshot calls clips as the person does, and names only what differs f
     locked: ['t'],
     hidden: [],
     selected: null,
+    over: [{ title: 'Our harbour' }],
   });
   const common = { from: 0, to: 10, speed: 1, vol: 100, gap: 0 };
   expect(seen.clips).toEqual([

@@ -1,4 +1,5 @@
 // The timeline as agents read it in timeline.json.
+import { photoTitle } from '../media/photo.ts';
 import { textSum } from '../text-sum.ts';
 import { listOf, recordOf, textOf } from '../values.ts';
 import { cutOverKey, cutTrackKey } from './lanes.ts';
@@ -27,6 +28,7 @@ function filmSeen(film: CutState) {
   // The person calls a file by its title: the name is only a number for most.
   const titles = new Map([
     ...film.items.map(({ name, meta }) => [name, meta?.title] as const),
+    ...film.photos.map(({ name, meta }) => [name, photoTitle(meta ?? {})] as const),
     ...film.music.map(({ name, title }) => [name, title] as const),
   ]);
   const called = (name: string) => only(titles.get(name));
