@@ -112,6 +112,7 @@ function vtlDrag(
 
 function select(host: TimelineHost, sel: Selection, item: CutItem): void {
   cutSelPress(host.film, sel);
+  viewOf(host).pickedWith = host.film.range;
   if (isCaption(item)) host.film.tab = 'text';
   // Else what its Properties change would not be seen.
   host.videoLeaveSource();

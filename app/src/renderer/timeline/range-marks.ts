@@ -1,4 +1,6 @@
 // The red lines on the lanes, and the marks of the Source view: setting them with the mouse and the keys, and dragging.
+import { cutFind } from '../../shared/montage/lanes.ts';
+import { cutItemLen, cutStart } from '../../shared/montage/layout.ts';
 import { isRange, ordered, vtlMarkSet } from '../../shared/montage/range.ts';
 import type { VideoFile } from '../../shared/montage/record.ts';
 import { progCode } from '../../shared/montage/timecode.ts';
@@ -20,6 +22,21 @@ export function drawBand(host: TimelineHost): void {
   setVars(band, { at: a, len: isRange(range) ? b - a : 0 });
   const grip = (key: string) => plain(key, 'tl-range-grip', '', t('mvideo.io.gripHint'));
   sync(band, [grip('in'), isRange(range) && grip('out')]);
+}
+
+/**
+ * Whether "Remove" cuts out what the red lines mark. Who has selected an item elsewhere since means that one: the lines
+ * may be out of sight.
+ */
+export function cutsRange(host: TimelineHost): boolean {
+  const { film } = host;
+  const { range } = film;
+  if (!range || !isRange(range)) return false;
+  const item = viewOf(host).pickedWith === range && cutFind(film, film.sel);
+  if (!item) return true;
+  const { a, b } = ordered(range.a, range.b);
+  const start = cutStart(film, item);
+  return start < b && start + cutItemLen(film, item) > a;
 }
 
 const shownVideo = (host: TimelineHost) =>

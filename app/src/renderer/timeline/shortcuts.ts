@@ -1,14 +1,13 @@
 // The timeline's shortcuts: each key with what it does. Buttons, menus and the guide name a key by `keyOf`.
 import { cutStopNext } from '../../shared/montage/edits.ts';
 import { cutLayout } from '../../shared/montage/layout.ts';
-import { isRange } from '../../shared/montage/range.ts';
 import { vtlSelAll } from '../../shared/montage/selection.ts';
 import { clamp } from '../../shared/video/numbers.ts';
 import { keyLabel } from '../base/shortcuts.ts';
 import * as act from './actions.ts';
 import type { TimelineHost, Tool } from './host.ts';
 import { vtlSourceVideo, vtlToggle } from './listen.ts';
-import { vtlMark, vtlMarkClear } from './range-marks.ts';
+import { cutsRange, vtlMark, vtlMarkClear } from './range-marks.ts';
 import { seek, viewOf } from './view.ts';
 import { vtlShow, vtlZoomBy } from './zoom.ts';
 
@@ -93,7 +92,7 @@ export const SHORTCUTS = {
   marker: { key: 'M', run: act.vtlMarkToggle },
   markIn: { key: 'I', run: (host) => vtlMark(host, 'in') },
   markOut: { key: 'O', run: (host) => vtlMark(host, 'out') },
-  cutRange: { key: 'Delete', when: ({ film }) => isRange(film.range), run: act.vtlRangeExtract },
+  cutRange: { key: 'Delete', when: cutsRange, run: act.vtlRangeExtract },
   removeAndClose: { key: 'Shift+Delete', when: hasMain, run: (host) => act.vtlRemoveSel(host, true) },
   remove: { key: 'Delete', when: hasMain, run: (host) => act.vtlRemoveSel(host) },
 } satisfies Readonly<Record<string, Shortcut>>;

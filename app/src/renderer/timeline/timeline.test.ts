@@ -476,6 +476,18 @@ function drag(
 }
 
 test.each([
+  ['a clip elsewhere that was selected since is removed', 'B', '0-10, 0-5', true],
+  ['one that the lines cross is cut there', 'A', '0-1, 3-10, 0-4, 0-5', false],
+])('with a marked range, %s', (_, id, after, hasRange) => {
+  const timeline = open({ clips: [clip('A', 10), clip('B', 4), clip('C', 5)] });
+  const { film } = timeline;
+  film.range = { a: 1, b: 3 };
+  drag(timeline, `[data-sel="v:${id}"]`, [0], () => {}).end('pointerup');
+  press('Delete');
+  expect([sources(film), !!film.range]).toEqual([after, hasRange]);
+});
+
+test.each([
   ['a clip that is moved', '[data-sel="v:C"]', [9, 15], 'B 4-8, C 14-18'],
   ['the edge of a clip', '[data-sel="v:B"] [data-part="right"]', [8, 6], 'B 4-6, C 8-12'],
   ['a clip that the edit removes', '[data-sel="v:A"]', [1, 20], 'B 4-8, C 8-12'],

@@ -2,7 +2,6 @@
 import { cutSplit } from '../../shared/montage/edits.ts';
 import { cutLayout } from '../../shared/montage/layout.ts';
 import { CUT_OVER_LANES } from '../../shared/montage/limits.ts';
-import { isRange } from '../../shared/montage/range.ts';
 import { vtlUnderHead } from '../../shared/montage/selection.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -14,6 +13,7 @@ import { VTL_ICON, withKey } from './icons.ts';
 import { vtlToggle } from './listen.ts';
 import { openMenu, vtlAddMenu, vtlOverMenu } from './menus.ts';
 import { dotted } from './names.ts';
+import { cutsRange } from './range-marks.ts';
 import { keyOf, type ShortcutName } from './shortcuts.ts';
 import { repaint, say, selectionChanged, settle, VTL_ZOOM, viewOf, vtlEdit } from './view.ts';
 import { showZoom, vtlFit, vtlZoomBy } from './zoom.ts';
@@ -49,7 +49,7 @@ function editTools(host: TimelineHost): Drawn[] {
     return iconed(name, hint(name), press, { pressed: film[name] });
   };
   const play = film.prog.playing ? 'pause' : 'play';
-  const bin = isRange(film.range)
+  const bin = cutsRange(host)
     ? iconed('trash', withKey(t('mvideo.io.delCut'), keyOf('cutRange')), () => vtlRangeExtract(host), {
         className: 'iconbtn danger',
       })

@@ -1,7 +1,7 @@
 // What the timeline of one studio remembers beside the section's state, and how an edit ends.
 import { cutRefusal, cutStep } from '../../shared/montage/history.ts';
 import { CUT_MARKS_MAX } from '../../shared/montage/limits.ts';
-import type { Selection, VideoFile } from '../../shared/montage/record.ts';
+import type { Selection, TimeRange, VideoFile } from '../../shared/montage/record.ts';
 import type { Copied } from '../../shared/montage/selection-edits.ts';
 import type { Params } from '../../shared/strings/entry.ts';
 import { t } from '../base/i18n.ts';
@@ -53,6 +53,8 @@ export interface TimelineView {
   carried: { sel: Selection; dt: number } | null;
   /** Where the last click on a block has left the playhead. */
   clickedAt?: number;
+  /** The red lines that were there when an item was selected last. */
+  pickedWith?: TimeRange | null | undefined;
   /** Keeps the caption that is being typed on its lane. */
   endTyping?: (() => void) | null;
   hoverAt: number | null;
