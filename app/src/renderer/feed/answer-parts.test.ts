@@ -76,10 +76,20 @@ test('the report names a file that was held, whatever the answer says of it, and
   // Written anew, it is still one file.
   page.event({ type: 'tool', toolId: 'e', label: 'Writes c.ts', actKind: 'write', actName: 'c.ts' });
   page.event({ type: 'tool_done', toolId: 'e', outcome: 'SUCCEEDED', ok: true });
+  // Its second change was held, the first one stands.
+  for (const [toolId, outcome] of [
+    ['g', 'SUCCEEDED'],
+    ['h', 'DECLINED'],
+  ] as const) {
+    page.event({ type: 'tool', toolId, label: 'Edits g.ts', actKind: 'edit', actName: 'g.ts' });
+    page.event({ type: 'tool_done', toolId, outcome, ok: outcome === 'SUCCEEDED' });
+  }
   page.event({ type: 'done', text: 'I have written a.md.' });
   await expect
     .poll(() => texts('.turn-report'))
-    .toEqual(["DoneCommand: sed (changed files: 28)c.tsd.mdDidn't workWrites a.mdQuestionsHow much? — 7"]);
+    .toEqual([
+      "DoneCommand: sed (changed files: 28)c.tsd.mdg.tsDidn't workWrites a.mdEdits g.tsQuestionsHow much? — 7",
+    ]);
 });
 
 test('a turn that goes on after a crash reports what was done before it, too', async () => {

@@ -14,6 +14,8 @@ const TURN_REPORT_MAX = 12;
 interface ReportStep extends DoneStep {
   readonly done: boolean;
   readonly failed: boolean;
+  /** One of several tries worked, whatever became of the last: its file is changed. */
+  readonly worked?: boolean;
 }
 
 interface Section {
@@ -34,6 +36,7 @@ export function turnReportSections(
   );
   const staysFailed = ({ failed, label }: ReportStep, at: number) =>
     failed && !label.startsWith('varnolt_') && (lastSuccess.get(label) ?? -1) < at;
+  const worked = steps.filter((step) => step.worked || succeeded(step));
   const asked = questions
     .filter(({ text }) => text)
     .map(
@@ -41,7 +44,7 @@ export function turnReportSections(
         `${text} — ${answer || t(`turnReport.q.${state === 'answered' ? 'answered' : 'open'}`)}`,
     );
   return [
-    { key: 'done', items: unique([...before, ...steps.filter(succeeded).map((step) => doneWork(step, t))]) },
+    { key: 'done', items: unique([...before, ...worked.map((step) => doneWork(step, t))]) },
     { key: 'failed', items: unique(steps.filter(staysFailed).map(({ label }) => label)) },
     { key: 'questions', items: asked },
   ].filter(({ items }) => items.length > 0);
@@ -55,6 +58,7 @@ const stepOf = (row: StepRow): ReportStep => ({
   done: row.classList.contains('done') || row._lastOutcome === 'SUCCEEDED',
   changed: row._changed ?? 0,
   changedFile: row._changedFile,
+  worked: [...(row._outcomes?.values() ?? [])].includes('SUCCEEDED'),
   // What was held or refused surely never started: the agent's answer may name it as done.
   failed:
     row._lastOutcome === 'DECLINED' || (row.classList.contains('failed') && row._lastOutcome !== 'SUCCEEDED'),
