@@ -6,7 +6,9 @@ import { flashStatus } from '../base/toast.ts';
 import { newBranchChat } from '../state/chat-record.ts';
 import { type Chat, chatsOf, codexAccount } from '../state/chats.ts';
 import { knownInst } from '../state/windows.ts';
+import { colOfInstance } from '../windows/lookups.ts';
 import { isWholeChat } from './chat-loading.ts';
+import { isAtWork, openChatFromProject } from './open-chat.ts';
 import { persistChatReplace } from './persist-chat.ts';
 import { openChatInWindow } from './window-chat.ts';
 
@@ -31,8 +33,11 @@ function openBranch(agent: string, instanceId: string, branch: Chat): void {
   chatsOf(agent).unshift(branch);
   persistChatReplace(agent, branch);
   void takeOwnFiles(agent, branch);
+  const col = colOfInstance(instanceId);
+  // Behind a turn that runs there, the branch's first message would wait without a word.
+  if (col && isAtWork(col)) openChatFromProject(agent, branch);
   // The window may have been closed meanwhile.
-  if (knownInst(agent, instanceId)) openChatInWindow(agent, instanceId, branch);
+  else if (knownInst(agent, instanceId)) openChatInWindow(agent, instanceId, branch);
   flashStatus(t('chat.branchCreated'));
 }
 

@@ -9,6 +9,7 @@ import {
 } from '../frame/side-drawers.ts';
 import { ovrelOpenFreshChat } from '../phone/ovrel-new-chat.ts';
 import { scheduleRun } from '../schedule/run-task.ts';
+import { setClaudeBusy } from '../send/busy.ts';
 import { sendInColumn } from '../send/composer.ts';
 import { inputOf } from '../send/send-button.ts';
 import { moveUnsent, writeUnsent } from '../send/unsent-text.ts';
@@ -16,12 +17,13 @@ import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
 import { birthProjects, loadProjectsList, projects } from '../state/projects.ts';
 import { noteStudioChats, studioChatsOfBefore } from '../state/studio-chats.ts';
-import { chatIdOfWindow, claudeInstances, xInst } from '../state/windows.ts';
+import { chatIdOfWindow, cInst, claudeInstances, xInst } from '../state/windows.ts';
 import { closeWindow } from '../windows/close-window.ts';
 import { colOfInstance, feedOf, openWindowsOf } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 import { addGroup } from '../windows/screens.ts';
 import { startWindows } from '../windows/start.ts';
+import { branchClaudeChatFrom } from './branch-chat.ts';
 import { deleteAgentChat, moveChat } from './chat-actions.ts';
 import { ensureChat } from './ensure-chat.ts';
 import { newChatInFront, newChatInProject, openChatFromProject, openChatInGroup } from './open-chat.ts';
@@ -497,3 +499,16 @@ test.each([
     expect(inFront()).toBe(front);
   },
 );
+
+test('a branch of a chat whose agent is at work opens in a window of its own', async () => {
+  claudeInstances.clear();
+  startWindows();
+  const answer = { role: 'bot', text: 'three', sid: 's' };
+  const source = { ...newChatObject('claude', 1), messages: [{ role: 'user', text: 'Count' }, answer] };
+  openChatFromProject('claude', source);
+  setClaudeBusy('claude-1', true);
+  await branchClaudeChatFrom('claude-1', source, answer);
+  const branch = cInst(inFront()).chat;
+  expect([cInst('claude-1').chat, branch?.messages.length]).toEqual([source, 2]);
+  expect(branch).not.toBe(source);
+});
