@@ -542,11 +542,16 @@ test('a film that is being built tells how far it is', async () => {
   expect(shown).toEqual(['Building the film · 34 %']);
 });
 
-test('who builds a film hears which captions come after its last clip, until it is built with them', async () => {
+test('who builds a film hears what comes after its last clip, until it is built with it', async () => {
   const texts = ['The end', 'Singers\nRosa'].map((text, i) => ({ id: text, text, at: 100 * i }));
-  const { host, film } = open(() => [], { ...TWO_CLIPS, texts });
+  const music = [
+    ['waltz.mp3', 0],
+    ['waltz.mp3', 60],
+    ['polka.mp3', 90],
+  ].map(([name, at]) => ({ name, at, to: 50 }));
+  const { host, film } = open(() => [], { ...TWO_CLIPS, texts, music });
   await videoMontage(host);
-  expect(toasts().join()).toContain('it leaves out: Singers.');
+  expect(toasts().join()).toContain('it leaves out: Singers, polka.mp3.');
   film.cut.texts.pop();
   await videoMontage(host);
   expect(toasts().join()).not.toContain('Singers');

@@ -31,9 +31,9 @@ export const videoRunsStrings: Strings = {
     hy: 'Այս ֆայլերը պանակում չկան, և ֆիլմում դրանց տեղում սև կադր է ու լռություն՝ {names}',
   },
   'mvideo.cut.behind': {
-    ru: 'Фильм кончается последним клипом, поэтому в нём нет: {names}. Поставьте туда фото или клип',
-    en: 'The film ends with its last clip, so it leaves out: {names}. Put a photo or a clip there',
-    hy: 'Ֆիլմն ավարտվում է վերջին հոլովակով, ուստի դրանում չկա՝ {names}։ Այնտեղ լուսանկար կամ հոլովակ դրեք',
+    ru: 'Фильм кончается последним клипом, поэтому в нём нет: {names}. Передвиньте это раньше или поставьте туда фото или клип',
+    en: 'The film ends with its last clip, so it leaves out: {names}. Move that forward, or put a photo or a clip there',
+    hy: 'Ֆիլմն ավարտվում է վերջին հոլովակով, ուստի դրանում չկա՝ {names}։ Տեղափոխեք դա ավելի վաղ կամ այնտեղ լուսանկար կամ հոլովակ դրեք',
   },
   'mvideo.saved': { ru: 'Копия сохранена', en: 'The copy is saved', hy: 'Պատճենը պահպանված է' },
   'mvideo.saveFail': {

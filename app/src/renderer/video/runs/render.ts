@@ -3,7 +3,7 @@
 import type { MontageResult } from '../../../shared/channels/video.ts';
 import { cutText } from '../../../shared/montage/history.ts';
 import { cutJob } from '../../../shared/montage/job.ts';
-import { cutHears, cutOverKey } from '../../../shared/montage/lanes.ts';
+import { cutAudioKeys, cutAudioOf, cutHears, cutOverKey } from '../../../shared/montage/lanes.ts';
 import { cutFrame, cutLayout, fileNamed } from '../../../shared/montage/layout.ts';
 import type { TimeRange } from '../../../shared/montage/record.ts';
 import type { CutOffFilm, ExportRequest } from '../../../shared/video/video-library.ts';
@@ -14,7 +14,7 @@ import type { ExportSource } from '../../media/section-table.ts';
 import { mediaCard } from '../../media-kit/cards.ts';
 import { leftRuns } from '../../media-kit/runs-over-reload.ts';
 import { mediaWarn } from '../../media-kit/warn.ts';
-import { vtlAwayName, vtlPictureName } from '../../timeline/index.ts';
+import { vtlAudioName, vtlAwayName, vtlPictureName } from '../../timeline/index.ts';
 import { captionFonts, captionPainter } from '../monitor/caption-picture.ts';
 import { say } from '../properties/rows.ts';
 import { type VideoHost, type VideoOrder, videoItem, videoTitleOf } from '../video-state.ts';
@@ -32,14 +32,21 @@ function warnLacks({ film, studio }: VideoHost, text: string): void {
   film.lacks = [...(film.lacks ?? []), mediaWarn(studio, text)];
 }
 
-/** Captions and overlays after the last clip show in the monitor, but the film is over by then. */
+/** What comes after the last clip is there in the monitor, but the film is over by then. */
 function warnLeftOut(host: VideoHost): void {
   const { cut } = host.film;
   const end = cutLayout(host.film).total - 1 / cut.fps;
   const isBehind = ({ at }: { at: number }) => at > end;
   const texts = cut.hide.t ? [] : cut.texts.filter(isBehind).map(({ text }) => text.split('\n')[0]);
   const over = cut.over.filter((x) => isBehind(x) && !x.off && cutHears(cut, cutOverKey(x)));
-  const names = [...texts, ...over.map((x) => vtlPictureName(host, x))].join(', ');
+  const sounds = cutAudioKeys(cut).flatMap((key) =>
+    cutHears(cut, key) ? cutAudioOf(cut, key).filter(({ off }) => !off) : [],
+  );
+  // Of a song that is heard in the film, no one misses the rest.
+  const heard = new Set(sounds.filter((x) => !isBehind(x)).map(({ name }) => name));
+  const unheard = sounds.filter(({ name }) => !heard.has(name)).map((x) => vtlAudioName(host, x));
+  const pictures = over.map((x) => vtlPictureName(host, x));
+  const names = [...new Set([...texts, ...pictures, ...unheard])].join(', ');
   if (names) warnLacks(host, t('mvideo.cut.behind', { names }));
 }
 
