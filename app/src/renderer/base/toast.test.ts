@@ -36,6 +36,15 @@ test('the newest stands in front, and the one behind it comes back with the time
   expect([shown(), vi.getTimerCount()]).toEqual([[], 0]);
 });
 
+test('a warning stays under the pointer, where a line may be copied from it', () => {
+  const isUnderPointer = vi.spyOn(flashDismiss('git stash pop', 1000), 'matches').mockReturnValue(true);
+  vi.advanceTimersByTime(60_000);
+  expect(shown()).toEqual(['git stash pop✕']);
+  isUnderPointer.mockReturnValue(false);
+  vi.advanceTimersByTime(1200);
+  expect(shown()).toEqual([]);
+});
+
 test('a notice that a newer one took the place of does not come back later', () => {
   for (const speed of ['2×', '4×', '8×']) flashStatus(speed);
   vi.advanceTimersByTime(2200);

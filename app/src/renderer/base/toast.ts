@@ -18,7 +18,10 @@ function toast(text: string, page: Document, variant = ''): HTMLElement {
   return element;
 }
 
-/** Only the newest toast is seen. The time of a warning behind it stands still, so that it comes back and can be read. */
+/**
+ * Only the newest toast is seen. The time of a warning behind it stands still, so that it comes back and can be read, and
+ * that of one under the pointer: a line for the terminal may be copied from it.
+ */
 function removeAfter(element: HTMLElement, ms: number): number {
   const toasts = element.ownerDocument.getElementsByClassName('toast');
   let left = ms;
@@ -26,7 +29,7 @@ function removeAfter(element: HTMLElement, ms: number): number {
   const clock = window.setInterval(() => {
     // Steps are longer while the window is out of sight.
     const now = performance.now();
-    if (element === [...toasts].at(-1)) left -= now - before;
+    if (element === [...toasts].at(-1) && !element.matches(':hover')) left -= now - before;
     before = now;
     if (left > 0 && element.isConnected) return;
     clearInterval(clock);
