@@ -33,11 +33,14 @@ export function mediaTakeJobs<Job>(
   return taken;
 }
 
-/** Nobody could pay for this order yet: from the next listing on it waits on a card, to be run once there is a key. */
-export function mediaAwaitKey(
+/**
+ * Nobody could pay for this order yet, or the service still works on it: from the next listing on it waits on a card, to
+ * be run once there is a key, or to be fetched.
+ */
+export function mediaAwaitCard(
   { seenJobs }: Pick<JobIntake<unknown>, 'seenJobs'>,
   { jobPath }: RunOptions,
-  answer: { readonly noKey?: boolean | undefined },
+  answer: { readonly noKey?: boolean | undefined; readonly pending?: boolean | undefined },
 ): void {
-  if (jobPath && answer.noKey) seenJobs.set(jobPath, '');
+  if (jobPath && (answer.noKey || answer.pending)) seenJobs.set(jobPath, '');
 }

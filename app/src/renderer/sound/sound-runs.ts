@@ -6,7 +6,7 @@ import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { mediaState } from '../media/media-state.ts';
 import { reloadOthers } from '../media/media-view.ts';
-import { mediaAwaitKey } from '../media-kit/job-intake.ts';
+import { mediaAwaitCard } from '../media-kit/job-intake.ts';
 import { mediaJobNote } from '../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../media-kit/menu.ts';
 import { mediaNoteSpend } from '../media-kit/money.ts';
@@ -75,7 +75,7 @@ export async function soundRun(
   unlisten();
   sound.running.delete(id);
   mediaJobNote(studio, opts, answer);
-  if (!answer.ok) mediaAwaitKey(sound, opts, answer);
+  if (!answer.ok) mediaAwaitCard(sound, opts, answer);
   reloadOthers(studio);
   if (!studioLive(studio)) {
     if (answer.ok ? answer.error : !answer.needConfirm) showOutcome(host, job, opts, answer);

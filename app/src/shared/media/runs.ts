@@ -70,7 +70,7 @@ export interface RunFailure {
   readonly status?: number;
   readonly network?: boolean;
   readonly noMoney?: boolean;
-  /** The wait ran out while the task still ran. */
+  /** The wait ran out, or the session ended, while the task still ran. */
   readonly pending?: boolean;
   readonly spend?: MediaSpendState;
 }

@@ -102,6 +102,22 @@ test('a job that quitting cut short comes back after an hour, and its retry fetc
   for (const field of ['error', 'taken']) expect(jsonAt(job)).not.toHaveProperty(field);
 });
 
+test('what a slow service has not made in time comes back as a card that fetches it', async () => {
+  const { cards, run, mediaRun, dir } = openJobs('wavespeed');
+  service.script('wavespeed', 'slow');
+  const poll = service.hold('poll');
+  const running = mediaRun('slow', dir, CHEAP);
+  await poll.reached;
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 * 60_000 });
+  poll.release();
+  expect(await running).toMatchObject({ ok: false, pending: true, error: t('main.ws.atWork') });
+  vi.useRealTimers();
+  const [card] = await cards();
+  expect(card).toMatchObject({ isTaken: true, job: CHEAP });
+  await okOf(run(card?.path ?? ''));
+  expect([service.submits.length, await cards()]).toEqual([1, []]);
+});
+
 test('of an interrupted job only tasks are fetched, and a retry orders nothing beside them', async () => {
   const { write, cards, run } = openJobs('wavespeed');
   const interrupted = { ...CHEAP, count: 2, status: 'failed', interrupted: true };

@@ -132,6 +132,16 @@ test('a computer that slept for two hours gets what is ready by now, however lon
   }
 });
 
+test('a task outlives the key that ordered it, and may be fetched with the next one', async () => {
+  openStudio(service);
+  const task = await takenBy(wsSubmit, { id: '1' });
+  const refused = answering(() => new Response('', { status: 401 }));
+  expect(await followTask(task, { ac: ac(), transport: refused })).toMatchObject({
+    error: t('main.ws.badKey'),
+    pending: true,
+  });
+});
+
 test('a full service is asked again for as long as it works on other tasks, and else for ten minutes', async () => {
   openStudio(service);
   vi.useFakeTimers();

@@ -81,8 +81,11 @@ export function createRuns<
   let quitting = false;
 
   function finish(result: Done | Failed | RunFailure, jobPath: string, isNote = false): Answer {
+    // What a provider still works on is fetched by another try.
+    if (!result.ok && result.pending && jobPath)
+      jobs.end(jobPath, { status: 'failed', interrupted: true, error: t('main.mstudio.taken') });
     // A run that quitting cut short stays `running`, and comes back as interrupted.
-    if (isNote && (result.ok || !quitting)) jobs.forget(jobPath);
+    else if (isNote && (result.ok || !quitting)) jobs.forget(jobPath);
     else if (jobPath && (result.ok || !quitting)) {
       const fields = result.ok ? outcome(result) : { error: result.error ?? '' };
       const status = result.ok ? 'done' : result.stopped ? 'canceled' : 'failed';

@@ -225,6 +225,9 @@ async function submitOnce(
 export const isRefusal = (status?: number): boolean =>
   status !== undefined && status !== BUSY && status < 500;
 
+/** The task goes on all the same, and is fetched with the next session or key. */
+const SIGNED_OUT: readonly RefusalCode[] = ['vntAuth', 'badKey'];
+
 export interface Following {
   readonly ac: AbortController;
   readonly onTick?: OnTick | undefined;
@@ -239,7 +242,9 @@ function endOf({ api }: TakenTask, reply: Reply): ProviderPollResult | undefined
   const { ok, status, data, text, unread } = reply;
   if (unread === 'tooBig') return failure('main.ws.tooBig');
   if (ok) return api.endOf(taskOf(data));
-  return isRefusal(status) ? { ok: false, status, ...api.refusalOf(status, data, text) } : undefined;
+  if (!isRefusal(status)) return undefined;
+  const refusal = api.refusalOf(status, data, text);
+  return { ok: false, status, ...refusal, ...(SIGNED_OUT.includes(refusal.code) && { pending: true }) };
 }
 
 /**

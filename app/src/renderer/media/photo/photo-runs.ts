@@ -7,7 +7,7 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { mediaAiCard, mediaCard, mediaStopBtn } from '../../media-kit/cards.ts';
-import { mediaAwaitKey, mediaTakeJobs } from '../../media-kit/job-intake.ts';
+import { mediaAwaitCard, mediaTakeJobs } from '../../media-kit/job-intake.ts';
 import { mediaJobNote } from '../../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../../media-kit/menu.ts';
 import { mediaNoteSpend, mediaPriceText } from '../../media-kit/money.ts';
@@ -138,7 +138,7 @@ export async function mediaRun(
   media.spend = mediaNoteSpend(answer.spend) ?? media.spend;
   showOutcome(studio, job, options, answer);
   mediaJobNote(studio, options, answer);
-  if (!answer.ok) mediaAwaitKey(photo, options, answer);
+  if (!answer.ok) mediaAwaitCard(photo, options, answer);
   await reloadPhoto(studio);
 }
 

@@ -6,7 +6,7 @@ import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { mediaState } from '../../media/media-state.ts';
 import { reloadOthers } from '../../media/media-view.ts';
-import { mediaAwaitKey } from '../../media-kit/job-intake.ts';
+import { mediaAwaitCard } from '../../media-kit/job-intake.ts';
 import { mediaJobNote } from '../../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../../media-kit/menu.ts';
 import { mediaNoteSpend } from '../../media-kit/money.ts';
@@ -101,7 +101,7 @@ export async function videoRun(
   const answer: VideoRunResult = await whileRunning(host, job, 'make', order, opts, id);
   mediaJobNote(studio, opts, answer);
   if (answer.ok) sayMade(host, job, opts, answer);
-  else mediaAwaitKey(film, opts, answer);
+  else mediaAwaitCard(film, opts, answer);
   if (!host.live()) {
     if (answer.ok) await toFilm(host, job, answer);
     else if (!answer.needConfirm && !answer.taken) sayFailure(host, job, answer);

@@ -89,10 +89,14 @@ export async function makePhotos(run: Run<PhotoPlan>): Promise<PhotosMade | Phot
   const files: string[] = [];
   const errors: string[] = [];
   let paid = 0;
+  let pending = false;
 
   async function variant(number: number): Promise<void> {
     const drawn = await drawVariant(order, first);
-    if (!drawn.ok) return void (drawn.error && errors.push(drawn.error));
+    if (!drawn.ok) {
+      pending ||= drawn.pending === true;
+      return void (drawn.error && errors.push(drawn.error));
+    }
     const price = sell('photo', drawn.cost);
     paid = money(paid + price);
     const { buf, ext } = await toStore(drawn, run.plan);
@@ -112,5 +116,5 @@ export async function makePhotos(run: Run<PhotoPlan>): Promise<PhotosMade | Phot
   run.tell({ type: 'stage', stage: 'draw', total: job.count });
   await Promise.all(Array.from({ length: job.count }, (_, index) => variant(index + 1)));
   if (files.length > 0) return { ok: true, files, errors, paid, stopped: false, error: '' };
-  return { ok: false, files, errors, paid, stopped: run.ac.signal.aborted, error: errors[0] ?? '' };
+  return { ok: false, files, errors, paid, pending, stopped: run.ac.signal.aborted, error: errors[0] ?? '' };
 }
