@@ -1,3 +1,4 @@
+import { button, firstPress } from './buttons.ts';
 import { el } from './el.ts';
 import { t } from './i18n.ts';
 
@@ -75,6 +76,16 @@ export function flashDismiss(text: string, ms?: number, closeLabel?: string, nea
   });
   element.append(close);
   return element;
+}
+
+/** Something was done without a question, and one press takes it back. */
+export function flashUndo(text: string, undo: () => unknown): void {
+  const note = flashDismiss(text, undefined, t('common.close'));
+  const takeBack = () => {
+    note.remove();
+    undo();
+  };
+  note.lastElementChild?.before(button('btn small quiet', firstPress(takeBack), t('menu.undo')));
 }
 
 /** Something failed. With a reason, such as a full disk, the words stay until they are read. */

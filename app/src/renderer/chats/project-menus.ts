@@ -1,9 +1,9 @@
 // The two buttons of a project's row, each with its menu.
-import { button, firstPress, iconButton } from '../base/buttons.ts';
+import { iconButton } from '../base/buttons.ts';
 import { icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { menuRow, menuSep, menuTitle, openMenuPop } from '../base/menu-pop.ts';
-import { flashDismiss } from '../base/toast.ts';
+import { flashUndo } from '../base/toast.ts';
 import { openProjectEditor } from '../frame/project-editor.ts';
 import { moveUnsent } from '../send/unsent-text.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
@@ -69,13 +69,8 @@ function archiveChatsOf({ path }: ProjectEntry): void {
     for (const { agent, chat } of listed) setArchived(agent, chat, isArchived);
   };
   archive(true);
-  const note = flashDismiss(t('projMenu.archived', { n: listed.length }), undefined, t('common.close'));
-  const undo = () => {
-    note.remove();
-    archive(false);
-  };
   // The list shows no archived chats: to bring one back, a person has to search for it.
-  note.lastElementChild?.before(button('btn small quiet', firstPress(undo), t('menu.undo')));
+  flashUndo(t('projMenu.archived', { n: listed.length }), () => archive(false));
 }
 
 /** Takes the folder from the agents. Neither the folder nor its chats are touched. */

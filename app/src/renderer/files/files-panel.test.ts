@@ -137,6 +137,21 @@ test('a project whose folder was renamed goes on with its name and its chats whe
   await expect.poll(() => document.querySelector('.proj.broken, .proj-warn')).toBeNull();
 });
 
+test('whoever has picked a wrong folder for a missing project takes that back and picks again', async () => {
+  const pathExists = async (path: string) => ({ ok: true, exists: path === '/w/new' });
+  Object.assign(window.sundrel, { pathExists, chooseProject: async () => '/w/new' });
+  open([{ path: '/w/p', enabled: true }]);
+  const chat = Object.assign(newChatObject('claude', 1), { project: '/w/p' });
+  chatsOf('claude').push(chat);
+  await refreshProjectsAvailability();
+  document.querySelector<HTMLElement>('button.proj-warn')?.click();
+  const undo = () => document.querySelector<HTMLElement>('.toast button');
+  await expect.poll(() => undo()?.parentElement?.textContent).toContain('The folder of “p” is now /w/new');
+  undo()?.click();
+  await expect.poll(() => document.querySelector('.proj-warn')?.textContent).toBe('not found');
+  expect([projects[0]?.path, chat.project, undo()]).toEqual(['/w/p', '/w/p', null]);
+});
+
 test.each([
   ['Cancel', ['/w/p', '/w/new']],
   ['Join', ['/w/new']],

@@ -4,6 +4,7 @@ import { button } from '../base/buttons.ts';
 import { confirmDialog } from '../base/dialog.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { flashUndo } from '../base/toast.ts';
 import { moveChat } from '../chats/chat-actions.ts';
 import { everyChat } from '../chats/chat-pool.ts';
 import { changeEntry, scheduleLoad } from '../schedule/entries.ts';
@@ -39,7 +40,17 @@ async function mayJoin(from: string, to: string): Promise<boolean> {
 async function chooseAgain(path: string): Promise<void> {
   const isElsewhere = missing.get(path);
   const chosen = await sundrel().chooseProject();
-  if (chosen && isElsewhere === false && (await mayJoin(path, chosen))) await followFolder(path, chosen);
+  if (chosen && isElsewhere === false && (await mayJoin(path, chosen))) {
+    const moved = { name: projectTitle(projectAt(path)), path: chosen };
+    const isOwnPlace = path !== chosen && !projectAt(chosen);
+    await followFolder(path, chosen);
+    // The dialog's next row may have been meant, and a project's folder can't be chosen anew once it is there.
+    if (isOwnPlace)
+      flashUndo(t('files.folderNow', moved), async () => {
+        await followFolder(chosen, path);
+        await refreshProjectsAvailability();
+      });
+  }
   if (chosen) await refreshProjectsAvailability();
 }
 

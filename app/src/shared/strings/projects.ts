@@ -32,6 +32,11 @@ export const projectsStrings: Strings = {
     hy: 'Եթե այն տեղափոխվել կամ վերանվանվել է, սեղմեք և ընտրեք այն նոր տեղում',
   },
   'files.joinAsk': { ru: 'Объединить проекты?', en: 'Join the projects?', hy: 'Միավորե՞լ նախագծերը։' },
+  'files.folderNow': {
+    ru: 'Папка проекта «{name}» теперь {path}',
+    en: 'The folder of “{name}” is now {path}',
+    hy: '«{name}» նախագծի պանակն այժմ՝ {path}',
+  },
   'files.joinAskHint': {
     ru: 'Это папка другого проекта, «{to}». Чаты проекта «{from}» окажутся среди его чатов, и вернуть их можно будет только по одному.',
     en: 'This is the folder of another project, “{to}”. The chats of “{from}” would go among its own, and could be taken back only one by one.',
