@@ -166,6 +166,19 @@ test.runIf(AGENTS.length === 2)(
     await studio.locator('.studio-undo-btn').click();
     await expect.poll(onDisk).toBe('# Typed meanwhile\n');
 
+    // On paper nobody scrolls to the last column.
+    writeFileSync(plan, `|${' Column |'.repeat(40)}\n|${'---|'.repeat(40)}\n`);
+    await studio.locator('.studio-md table').waitFor();
+    await page.evaluate(() => dispatchEvent(new Event('beforeprint')));
+    await page.emulateMedia({ media: 'print' });
+    const beyondPaper = ({ scrollWidth, clientWidth }: Element) => [
+      clientWidth > 0,
+      scrollWidth - clientWidth,
+    ];
+    expect(await page.locator('.on-paper .md-table-wrap').evaluate(beyondPaper)).toEqual([true, 0]);
+    await page.emulateMedia({ media: null });
+    await page.evaluate(() => dispatchEvent(new Event('afterprint')));
+
     // What is typed into a long text lands where it was being read, and stays in sight.
     const lines = Array.from({ length: 40 }, (_, at) => `## Chapter number ${at}\n\nIts words.\n\n`);
     writeFileSync(plan, lines.join(''));

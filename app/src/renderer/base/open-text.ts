@@ -186,6 +186,18 @@ function copyPlainly(event: ClipboardEvent, page: Document): void {
   event.clipboardData?.setData('text/html', copy.innerHTML);
 }
 
+/** The window lets a wide table scroll. On paper its last columns would be cut off, so all of it gets smaller. */
+function fitTables(sheet: HTMLElement): void {
+  const asPaper = { display: 'block', position: 'fixed', visibility: 'hidden', width: `${LETTER.width}px` };
+  Object.assign(sheet.style, asPaper);
+  const tables = [...sheet.querySelectorAll('table')].map((table) => {
+    const room = table.parentElement?.clientWidth ?? 0;
+    return { table, zoom: room / table.offsetWidth };
+  });
+  sheet.removeAttribute('style');
+  for (const { table, zoom } of tables) if (zoom < 1) table.style.zoom = String(zoom);
+}
+
 /** A house brings sheets of its own. */
 function putOnPaper(page: Document): void {
   const text = pressedText(page) ?? shownText(page);
@@ -193,6 +205,7 @@ function putOnPaper(page: Document): void {
   const sheet = without(LEFT_OUT, el('div', 'on-paper paper', text.cloneNode(true)));
   sheet.append(el('style', '', PAPER));
   page.body.append(sheet);
+  fitTables(sheet);
   const unname = nameWindow(page, sheet.querySelector('h1, .bubble')?.textContent);
   const takeAway = () => {
     sheet.remove();
