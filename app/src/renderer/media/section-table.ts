@@ -9,6 +9,8 @@ export interface ExportFilm {
   readonly dur: number;
   readonly width: number;
   readonly height: number;
+  /** Whether words of the film's own stand in its picture. */
+  readonly captions: boolean;
   /** The montage record as text: a film that was assembled is used again while this stays the same. */
   key(): string;
   /** Pauses the monitor and renders: with `exp` straight into the export's file, else among the section's videos. */

@@ -87,6 +87,11 @@ export const mediaExportStrings: Strings = {
     en: 'Whole, on a blurred ground',
     hy: 'Ամբողջությամբ՝ լղոզված ֆոնին',
   },
+  'mexport.cutsCaptions': {
+    ru: 'Вместе с краями обрежутся и титры фильма. «В кадре» → «{whole}» сохранит их, а лучше всего встанут титры, если сменить формат самого фильма.',
+    en: `With the edges, the film's captions are cut, too. "In the frame" → "{whole}" keeps them; they fit best when the film itself is given this format.`,
+    hy: 'Եզրերի հետ կկտրվեն նաև ֆիլմի տիտրերը։ «Կադրում» → «{whole}» կպահպանի դրանք, իսկ ամենալավը կտեղավորվեն, եթե փոխեք հենց ֆիլմի ձևաչափը։',
+  },
   'mexport.subs': { ru: 'Субтитры', en: 'Subtitles', hy: 'Ենթագրեր' },
   'mexport.subs.none': { ru: 'Без субтитров', en: 'None', hy: 'Առանց ենթագրերի' },
   'mexport.subs.burn': { ru: 'Вшить в кадр', en: 'Burnt into the frame', hy: 'Ներդնել կադրում' },

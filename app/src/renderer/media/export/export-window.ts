@@ -97,6 +97,14 @@ function summaryOf(record: ExportRecord): string {
   return [...what, ...rate, `≈ ${exportMb(exportBytes(record))}`, t('mexport.free')].join(' · ');
 }
 
+/** The film's captions are part of its picture: a frame with another shape would cut them, too. */
+function cutsCaptions(record: ExportRecord): boolean {
+  const { src, tab, fit, info } = record;
+  const [w, h] = exportSize(record);
+  const isSameShape = Math.abs((w * info.height) / (h * info.width) - 1) < 0.02;
+  return tab === 'video' && Boolean(src.film?.captions) && fit === 'cover' && !isSameShape;
+}
+
 function footOf(studio: StudioState, record: ExportRecord): HTMLElement {
   const { busy, done, error } = record;
   const summary = el(
@@ -118,7 +126,11 @@ function footOf(studio: StudioState, record: ExportRecord): HTMLElement {
   const save: HTMLButtonElement = button('btn primary', run, t(done ? 'mexport.saved' : 'mexport.go'));
   save.disabled = Boolean(busy || done);
   const reveal = done ? button('btn', () => void sundrel().exportReveal(done.path), t('mexport.reveal')) : '';
-  return el('div', 'export-foot', summary, focusKey(leave, 'leave'), focusKey(save, 'save'), reveal);
+  const warning =
+    !busy && !done && cutsCaptions(record)
+      ? el('p', 'side-note', t('mexport.cutsCaptions', { whole: t('mexport.fit.blur') }))
+      : '';
+  return el('div', 'export-foot', warning, summary, focusKey(leave, 'leave'), focusKey(save, 'save'), reveal);
 }
 
 function headOf(studio: StudioState, record: ExportRecord, set: SetChoice): HTMLElement {

@@ -104,13 +104,19 @@ test('a film goes in one pass as MP4; for another type it is assembled once, and
     exp ? done : { ok: true, file: '/lib/film.mp4' },
   );
   let [montage, open] = ['montage', 'clip'];
-  const film = { dur: 10, width: 1080, height: 1920, key: () => montage, render };
+  const film = { dur: 10, width: 1080, height: 1920, captions: true, key: () => montage, render };
   const exportSource = () => ({ path: `/lib/${open}.mp4`, at: 0, name: 'Film', film });
   addMediaSection('video', async () => ({ reload: async () => {}, paint() {}, exportSource }));
   const studio = (await openStudio(col)) as StudioState;
   await mediaShow(studio, 'video');
   await vi.waitUntil(() => one('.media-export'));
   await mediaExportOpen(studio);
+  const warned = () => textsOf('.export-foot > p');
+  expect(warned()).toEqual([]);
+  // Another frame than the film's own cuts what is written in its picture.
+  one('[data-focus="square"]').click();
+  expect(warned()).toEqual([expect.stringContaining('captions are cut')]);
+  one('[data-focus="source"]').click();
   press('Save');
   await expect.poll(() => one('.media-export').title).toBe('Saved: Film.mp4, 2.0 MB');
   await mediaExportOpen(studio);

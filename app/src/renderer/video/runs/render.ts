@@ -169,6 +169,7 @@ function filmSource(host: VideoHost): ExportSource | undefined {
       dur: cutLayout(film).total,
       width,
       height,
+      captions: !film.cut.hide.t && film.cut.texts.length > 0,
       key: () => cutText(film),
       render: (id, exp) => render(host, id, { exp }),
     },
