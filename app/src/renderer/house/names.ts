@@ -20,6 +20,9 @@ export const NO_FIGURE = '—';
 
 export const numbered = (n: number): string => t('arch.layout.n', { n });
 
+/** Of a room that nobody has named yet. */
+export const archRoomName = (n: number): string => t('arch.room.new', { n });
+
 /** On paper nothing else tells the sets of two layouts apart. */
 export const archPaperName = (name: string, house: HouseModel): string =>
   house.alts?.length ? `${name} · ${archLayoutName(house, numbered)}` : name;

@@ -40,11 +40,13 @@ export function archUnwalled(level: Level, line: Pick<Wall, 'a' | 'b' | 't'>): P
 }
 
 /** Where a garage is drawn onto the house, its wall would lie unseen on that of the house, and count a second time. */
-export function archAddWall(level: Level, wall: Omit<Wall, 'id'>): void {
-  for (const [from, to] of archUnwalled(level, wall)) {
+export function archAddWall(level: Level, wall: Omit<Wall, 'id'>): Wall[] {
+  return archUnwalled(level, wall).map(([from, to]) => {
     const [a, b] = [from, to].map((s) => archAlong(wall, s).map((mm) => roundTo(mm, 1)) as Pt) as [Pt, Pt];
-    level.walls.push({ id: archNewId(level, 'wall'), ...wall, a, b });
-  }
+    const piece = { id: archNewId(level, 'wall'), ...wall, a, b };
+    level.walls.push(piece);
+    return piece;
+  });
 }
 
 /** A wall takes its doors and windows with it. */

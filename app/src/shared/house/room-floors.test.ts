@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { through } from './drawings/figure.ts';
-import { archAddWall } from './elements.ts';
+import { archAddWall, archRemove } from './elements.ts';
 import { archArea, sum } from './geometry.ts';
-import { archAddRoom } from './room-floors.ts';
-import { starter } from './testing/houses.ts';
+import type { Pt, Room } from './model.ts';
+import { archAddRoom, archDivideRooms, archJoinRooms } from './room-floors.ts';
+import { starter, wallIn } from './testing/houses.ts';
 
 const areas = ({ rooms }: ReturnType<typeof starter>['levels'][0]) =>
   rooms.map(({ name, pts }) => [name, archArea(pts) / 1e6]);
@@ -25,4 +26,30 @@ test('a room drawn over whole ones takes the place of the largest, and a slanted
   const before = sum(level.rooms, ({ pts }) => archArea(pts));
   archAddRoom(level, through(6000, 7000, 9000, 7500, 8000, 9000), 'Corner');
   expect(sum(level.rooms.slice(0, 2), ({ pts }) => archArea(pts))).toBe(before);
+});
+
+test('a partition divides a room once it runs right across, also around a corner', () => {
+  const [level] = starter().levels;
+  const draw = (...line: number[]) => {
+    const [a, b] = through(...line) as [Pt, Pt];
+    archDivideRooms(level, archAddWall(level, { a, b, t: 120, ext: false }), (n) => `Room ${n}`);
+    return areas(level).map(([name, area]) => `${name} ${Number(area).toFixed(1)}`);
+  };
+  expect(draw(5000, 11_000, 8000, 11_000)).toEqual(['Living room 43.3', 'Bedroom 13.8', 'Bathroom 13.8']);
+  expect(draw(8000, 11_000, 8000, 14_000)).toEqual([
+    'Living room 35.1',
+    'Bedroom 13.8',
+    'Bathroom 13.8',
+    'Room 4 7.5',
+  ]);
+  expect(level.rooms.map(({ pts }) => pts.length)).toEqual([6, 4, 4, 4]);
+  // Drawn in vain, it leaves the room as it was; between rooms that have names it parts them even when it is gone.
+  const isUnnamed = ({ name }: Room) => name.startsWith('Room ');
+  archJoinRooms(level, wallIn(level, 'w6'), isUnnamed);
+  for (const id of ['w7', 'w8']) {
+    archJoinRooms(level, wallIn(level, id), isUnnamed);
+    archRemove(level, 'wall', id);
+  }
+  expect(areas(level)).toEqual(areas(starter().levels[0]));
+  expect(level.rooms[0]?.pts).toHaveLength(4);
 });

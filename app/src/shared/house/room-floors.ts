@@ -1,6 +1,8 @@
-// A room that is drawn where another one is takes that floor over: both would count it, on paper and in the estimate.
+// Rooms follow what is drawn on their floor: a new room takes it over, and a partition right across divides it. Else two
+// rooms would count it, or one room's walls would be drawn as if nothing stood between them.
 import { archNewId } from './elements.ts';
 import {
+  archAlong,
   archArea,
   archBand,
   archDir,
@@ -10,12 +12,16 @@ import {
   archNormal,
   archSides,
   archSignedArea,
+  archSpan,
   boxAround,
+  cornersOf,
   dot,
+  moved,
   sizeOf,
   sum,
+  times,
 } from './geometry.ts';
-import type { Level, Pt, Room } from './model.ts';
+import type { Level, Pt, Room, Wall } from './model.ts';
 import { straightened } from './room-steps.ts';
 
 /** A narrower strip is an outline that was not drawn quite along the wall. */
@@ -86,6 +92,9 @@ function linesAround(xs: readonly number[], ys: readonly number[], isFull: (p: P
   return closed;
 }
 
+const placesOf = (shapes: readonly (readonly Pt[])[], axis: 0 | 1): number[] =>
+  [...new Set(shapes.flat().map((p) => p[axis]))].sort((one, other) => one - other);
+
 /** What other shapes leave of an outline, the largest part first. Nothing is told of slanted ones, and of one with a hole. */
 function leftOf(outline: readonly Pt[], shapes: readonly (readonly Pt[])[]): Pt[][] | undefined {
   if (![outline, ...shapes].every(isSquare)) return undefined;
@@ -94,19 +103,19 @@ function leftOf(outline: readonly Pt[], shapes: readonly (readonly Pt[])[]): Pt[
       (mm, axis) => outline.find((own) => Math.abs((own[axis] as number) - mm) <= STRIP)?.[axis] ?? mm,
     ) as Pt;
   const cut = shapes.map((shape) => shape.map(onOutline));
-  const places = (axis: 0 | 1) =>
-    [...new Set([outline, ...cut].flat().map((p) => p[axis]))].sort((one, other) => one - other);
   const isLeft = (p: Pt) => archInPoly(outline, p) && !cut.some((shape) => archInPoly(shape, p));
-  const parts = linesAround(places(0), places(1), isLeft);
+  const parts = linesAround(placesOf([outline, ...cut], 0), placesOf([outline, ...cut], 1), isLeft);
   if (parts.some((part) => archSignedArea(part) < 0)) return undefined;
-  return parts
-    .filter((part) => Math.min(...sizeOf(boxAround(part))) >= NARROWEST)
-    .sort((one, other) => archArea(other) - archArea(one));
+  return parts.sort((one, other) => archArea(other) - archArea(one));
 }
 
+const isWide = (outline: readonly Pt[]): boolean => Math.min(...sizeOf(boxAround(outline))) >= NARROWEST;
+
+const standOf = ({ walls }: Level, wall: Wall): Pt[] => archBand(wall, ...archSpan(walls, wall), wall.t);
+
 /** The walls along an outline, which part it from what is left beside it. */
-const wallsAlong = ({ walls }: Level, outline: readonly Pt[]): Pt[][] =>
-  walls
+const wallsAlong = (level: Level, outline: readonly Pt[]): Pt[][] =>
+  level.walls
     .filter((wall) =>
       archSides(outline).some(
         (side) =>
@@ -114,7 +123,7 @@ const wallsAlong = ({ walls }: Level, outline: readonly Pt[]): Pt[][] =>
           [side.a, side.b].every((end) => archNearWall(wall, end).d <= wall.t / 2 + 1),
       ),
     )
-    .map((wall) => archBand(wall, 0, archLen(wall), wall.t));
+    .map((wall) => standOf(level, wall));
 
 /** The new room; or, where one lies under all of it, that one with its name and the new outline. */
 export function archAddRoom(level: Level, pts: Pt[], name: string): Room {
@@ -124,7 +133,7 @@ export function archAddRoom(level: Level, pts: Pt[], name: string): Room {
     const shared = before - sum(leftOf(room.pts, [pts]) ?? [room.pts], archArea);
     const left =
       shared > STRIP * before ** 0.5 ? leftOf(room.pts, [pts, ...wallsAlong(level, pts)]) : undefined;
-    const [first, ...others] = left ?? [room.pts];
+    const [first, ...others] = left?.filter(isWide) ?? [room.pts];
     if (!first) covered.push(room);
     else room.pts = first;
     for (const part of others) level.rooms.push({ ...room, id: archNewId(level, 'room'), pts: part });
@@ -135,4 +144,50 @@ export function archAddRoom(level: Level, pts: Pt[], name: string): Room {
   const room = { id: archNewId(level, 'room'), name, pts };
   level.rooms.push(room);
   return room;
+}
+
+const STEP = 300;
+const isIn = ({ pts }: Room, wall: Wall): boolean =>
+  times(Math.ceil(archLen(wall) / STEP), (i) => archAlong(wall, (i + 0.5) * STEP)).some((p) =>
+    archInPoly(pts, p),
+  );
+
+/** Where new walls part a room's floor, the largest part stays that room. `named` names the others by their number. */
+export function archDivideRooms(level: Level, added: readonly Wall[], named: (n: number) => string): void {
+  for (const room of [...level.rooms].filter((own) => added.some((wall) => isIn(own, wall)))) {
+    const inside = level.walls.filter((wall) => isIn(room, wall));
+    const [first, ...others] =
+      leftOf(
+        room.pts,
+        inside.map((wall) => standOf(level, wall)),
+      ) ?? [];
+    if (!first || others.length === 0) continue;
+    room.pts = first;
+    for (const pts of others.filter(isWide)) {
+      const [id, name] = [archNewId(level, 'room'), named(level.rooms.length + 1)];
+      level.rooms.push({ ...room, id, name, pts });
+    }
+  }
+}
+
+/** A wall that is taken away joins a room that nobody has named yet to the one behind it: most often it was drawn in vain. */
+export function archJoinRooms(level: Level, wall: Wall, isUnnamed: (room: Room) => boolean): void {
+  const stood = standOf(level, wall);
+  const middle = archAlong(wall, archLen(wall) / 2);
+  const [one, other] = [1, -1].map((side) => {
+    const beside = moved(middle, archNormal(wall), side * (wall.t / 2 + STRIP));
+    return level.rooms.find(({ pts }) => archInPoly(pts, beside));
+  });
+  if (!one || !other) return;
+  const [kept, gone] = isUnnamed(other) ? [one, other] : [other, one];
+  const shapes = [one.pts, other.pts, stood];
+  // Both sides are one room where another piece of the partition went before.
+  if (!(kept === gone || isUnnamed(gone)) || !shapes.every(isSquare)) return;
+  // The wall reaches into those that it ended in.
+  const around = cornersOf(boxAround([...one.pts, ...other.pts]));
+  const isFull = (p: Pt) => archInPoly(around, p) && shapes.some((shape) => archInPoly(shape, p));
+  const [outline, ...more] = linesAround(placesOf(shapes, 0), placesOf(shapes, 1), isFull);
+  if (!outline || more.length > 0 || archArea(outline) - archArea(kept.pts) < 1) return;
+  kept.pts = outline;
+  level.rooms = level.rooms.filter((room) => room === kept || room !== gone);
 }

@@ -16,12 +16,14 @@ import {
 import { archThicken } from '../../../shared/house/move.ts';
 import { archClampAt } from '../../../shared/house/openings.ts';
 import { ARCH_BOUNDS } from '../../../shared/house/read-levels.ts';
+import { archJoinRooms } from '../../../shared/house/room-floors.ts';
 import { ARCH_SETUP } from '../../../shared/house/setup.ts';
 import { ARCH_STAIR_KINDS, archStairSteps } from '../../../shared/house/stairs.ts';
 import { archStretch } from '../../../shared/house/stretch.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { archButton, type Choice, sideNote, textInput } from '../controls.ts';
+import { archRoomName } from '../names.ts';
 import { keyed } from '../refill.ts';
 import { type ArchSheetState, archLevel, archSave, archSelected, archSet } from '../sheet-state.ts';
 import { archFmtArea, archFmtStep } from '../show.ts';
@@ -42,7 +44,10 @@ import { archSetupFields } from './setup-field.ts';
 const WALL_LENGTH = [200, 100_000] as const;
 
 export function archDelete(sheet: ArchSheetState): void {
-  if (sheet.sel) archRemove(archLevel(sheet), sheet.sel.type, sheet.sel.id);
+  const level = archLevel(sheet);
+  const wall = archSelected(sheet, 'wall', level.walls);
+  if (wall) archJoinRooms(level, wall, ({ name }) => name === archRoomName(Number(/\d+/.exec(name)?.[0])));
+  if (sheet.sel) archRemove(level, sheet.sel.type, sheet.sel.id);
   sheet.sel = undefined;
   archSave(sheet);
 }

@@ -15,9 +15,10 @@ import {
 import type { ElementType, Opening, Pt } from '../../../shared/house/model.ts';
 import { archAddOpening } from '../../../shared/house/openings.ts';
 import { archAddRadiators } from '../../../shared/house/radiators.ts';
-import { archAddRoom } from '../../../shared/house/room-floors.ts';
+import { archAddRoom, archDivideRooms } from '../../../shared/house/room-floors.ts';
 import { archNewStair } from '../../../shared/house/stairs.ts';
 import { t } from '../../base/i18n.ts';
+import { archRoomName } from '../names.ts';
 import { type ArchSheetState, archLevel, archSave, archScale, archTell, type Tool } from '../sheet-state.ts';
 
 export type ToolOptions = Partial<Pick<ArchSheetState, 'wallExt' | 'wallT' | 'stairKind' | 'itemKind'>>;
@@ -57,7 +58,7 @@ export function archDraftEnd(sheet: ArchSheetState): void {
     sheet.redraw();
     return;
   }
-  added(sheet, 'room', archAddRoom(level, pts, t('arch.room.new', { n: level.rooms.length + 1 })));
+  added(sheet, 'room', archAddRoom(level, pts, archRoomName(level.rooms.length + 1)));
 }
 
 export function archDraftClick(sheet: ArchSheetState, p: Pt, event: MouseEvent): void {
@@ -76,7 +77,8 @@ export function archDraftClick(sheet: ArchSheetState, p: Pt, event: MouseEvent):
     sheet.redraw();
     return;
   }
-  archAddWall(level, { a: last, b: corner, t: sheet.wallT, ext: sheet.wallExt });
+  const walls = archAddWall(level, { a: last, b: corner, t: sheet.wallT, ext: sheet.wallExt });
+  archDivideRooms(level, walls, archRoomName);
   if (!archSave(sheet) || isClosed) archDraftEnd(sheet);
 }
 
