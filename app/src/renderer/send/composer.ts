@@ -11,7 +11,6 @@ import { enterShouldSend } from './enter-sends.ts';
 import { performSend } from './perform-send.ts';
 import { hasSomethingToSend, inputOf, refreshSendState } from './send-button.ts';
 import { stopColumn } from './stop.ts';
-import { wayBack } from './way-back.ts';
 
 /** Joins a new window's composer to the send path. */
 export function wireComposer(col: HTMLElement): void {
@@ -82,9 +81,8 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   noteSeen();
   forgetChoice();
   openedForAway.delete(inst.chat?.id ?? '');
-  const onRefused = wayBack(col, { text, atts, quotes });
   const message = { text, atts, quotes, extraProfiles: options?.extraProfiles ?? [] };
-  void performSend(col, message, { onRefused });
+  void performSend(col, message);
 }
 
 function repaint(col: HTMLElement): void {

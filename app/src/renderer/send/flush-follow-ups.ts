@@ -53,10 +53,9 @@ export function restoreFollowupQueue(agent: string, instanceId: string): void {
     const row = addUserBubble(feed, text, atts, quotes, { queued: true });
     row.dataset.waiting = cid;
     const payload = { cid, text, atts, quotes, extraProfiles };
-    const onRefused = wayBack(col, payload);
-    whenUnsent(row, onRefused);
+    whenUnsent(row, wayBack(col, payload));
     if (message.goesOn) queueFollowup(instanceId, { payload, row, chat });
-    else offerUnsent(row, message, () => void performSend(col, payload, { onRefused }));
+    else offerUnsent(row, message, () => void performSend(col, payload));
   }
   if (left.some(({ goesOn }) => goesOn))
     window.setTimeout(() => flushFollowups(instanceId), RESTORE_FLUSH_MS);

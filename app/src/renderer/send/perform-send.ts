@@ -7,11 +7,13 @@ import { sendToMediaAgent } from './media-send.ts';
 import { startProviderTurn, waitsForTurn } from './provider-send.ts';
 import { cancelQueueTagOnRow } from './queue-row.ts';
 import { type Message, refuseSend, type SendOptions, submitToOutbox } from './submit.ts';
-import type { UnsentBy } from './way-back.ts';
+import { type UnsentBy, wayBack } from './way-back.ts';
 
 /** Sends a message from a window, whoever wrote it. */
-export async function performSend(col: HTMLElement, message: Message, options?: SendOptions): Promise<void> {
+export async function performSend(col: HTMLElement, message: Message, how?: SendOptions): Promise<void> {
   const { agent = '' } = col.dataset;
+  // Also a remark on a document or a plan, whose own field is gone. What a button "Continue" says is nobody's words.
+  const options = message.goesOnWith ? how : { onRefused: wayBack(col, message), ...how };
   if (isMediaAgent(agent)) return sendToMediaAgent(col, message, options);
   if (!hasQueue(agent) && !isProviderChatAgent(agent)) return refuseSend(options);
   const { text, quotes } = message;

@@ -10,6 +10,7 @@ import { drawAgentWindow } from '../windows/agent-window.ts';
 import { addBotBubble } from '../windows/bot-bubble.ts';
 import { feedOf } from '../windows/lookups.ts';
 import { answered, newChat, openPage, queued } from './fixture.ts';
+import { performSend } from './perform-send.ts';
 
 let page: ReturnType<typeof openPage>;
 beforeEach(() => {
@@ -327,6 +328,13 @@ test.each([
     expect([page.tags(), page.input.value]).toEqual([['Not sent'], words]);
   },
 );
+
+test('a remark that the queue refuses stands in the composer with its place, since its own field is gone', async () => {
+  page.bridge.submit = async () => ({ ok: false, error: 'disk' });
+  const quotes = [{ text: 'Second paragraph' }];
+  await performSend(page.input.closest('.agent-col') as HTMLElement, { text: 'Shorter', atts: [], quotes });
+  expect([page.input.value, cInst('claude-1').quotes]).toEqual(['Shorter', quotes]);
+});
 
 test('a message from before a restart gives its words back, too, without what the workspace quoted', () => {
   const quotes = ['said before', 'rules'];
