@@ -21,6 +21,9 @@ export const TIMED_LABEL = 'timed-';
 export const PHONE_LABEL = 'phone-';
 export const TELEGRAM_LABEL = 'telegram-';
 
+export const isScheduledTask = (crid: string | null | undefined): boolean =>
+  [SCHEDULED_LABEL, TIMED_LABEL].some((label) => crid?.startsWith(label));
+
 /** Whoever set it may be away from the desk. */
 export const isFromAway = (crid: string | null | undefined): boolean =>
   [SCHEDULED_LABEL, PHONE_LABEL, TELEGRAM_LABEL].some((label) => crid?.startsWith(label));

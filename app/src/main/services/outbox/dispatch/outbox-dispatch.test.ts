@@ -124,6 +124,19 @@ test('a message with its own specialists starts the next turn, and the close of 
   expect(sent().at(-1)).toBe('behind it');
 });
 
+test('a scheduled task waits for the end of the running turn, and what the person writes meanwhile goes past it', async () => {
+  run.submit('one');
+  await settled();
+  const task = { agent: 'claude', chatId: 'c1', instanceId: 'w1', text: 'task' };
+  run.outbox.submit('timed-1', task, run.page);
+  run.submit('a correction');
+  await settled();
+  expect(run.engine.injected.map(({ text }) => text)).toEqual(['a correction']);
+  run.end(run.engine.started[0], { clean: true, answer: 'ok' });
+  await settled();
+  expect(sent()).toEqual(['one', 'task']);
+});
+
 test('a start that is refused frees its column for the chat that waited for it, and is not tried again itself', async () => {
   let refuse = () => {};
   run.engine.start = () => {

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { isScheduledTask } from '../../../../shared/channels/outbox.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import type { Hold, OutboxEvent } from '../../../../shared/outbox-events.ts';
 import { attachmentRefusal, startWasRefused } from '../../../../shared/outbox-reasons.ts';
@@ -67,8 +68,9 @@ export async function advance(agent: string, chatId: string): Promise<void> {
   if (!head) return;
   const live = turns.liveOf(agent, chatId);
   if (live) {
-    // Order is stricter than speed: the first that can't join keeps the others behind it.
-    waiting.every((r) => tryInject(r, live.appTurnId));
+    // Order is stricter than speed: the first that can't join keeps the others behind it. A scheduled task is work of its
+    // own: joining, it would close the question that the person is reading.
+    waiting.filter(({ crid }) => !isScheduledTask(crid)).every((r) => tryInject(r, live.appTurnId));
     return;
   }
   if (cfg.hasLiveTurn(agent, chatId) || isHeld(head) || !cfg.windowAlive()) return;
