@@ -85,6 +85,18 @@ function jointPress(host: TimelineHost, press: PointerEvent, joint: HTMLElement)
   if (c) blockPress(host, press, { track: 'v', id: c.id }, onLeft ? 'right' : 'left');
 }
 
+/** The volume line lies across the middle of its block: a drag to the side is meant for the block. */
+function volumePress(host: TimelineHost, press: PointerEvent, sel: Selection, takeLine: () => void): void {
+  follow(host, press, {
+    move({ clientX, clientY }) {
+      const [across, down] = [Math.abs(clientX - press.clientX), Math.abs(clientY - press.clientY)];
+      if (Math.max(across, down) < CLICK_PX) return;
+      if (across > down) blockPress(host, press, sel, 'move');
+      else takeLine();
+    },
+  });
+}
+
 function onPress(host: TimelineHost, press: PointerEvent): void {
   const { film } = host;
   const joint = under(press, '.tl-joint');
@@ -104,8 +116,11 @@ function onPress(host: TimelineHost, press: PointerEvent): void {
   else if (takesPlayhead && !press.ctrlKey && !press.metaKey)
     scrub(host, press, true, sel ? () => blockClick(host, sel) : gap && (() => gap.click()));
   else if (joint) jointPress(host, press, joint);
-  else if (handle && item && isAudio(item)) fadeDrag(host, press, item, handle);
-  else if (sel) blockPress(host, press, sel, part === 'left' || part === 'right' ? part : 'move');
+  else if (handle && sel && item && isAudio(item)) {
+    const take = () => fadeDrag(host, press, item, handle);
+    if (part === 'vol') volumePress(host, press, sel, take);
+    else take();
+  } else if (sel) blockPress(host, press, sel, part === 'left' || part === 'right' ? part : 'move');
   else emptyPress(host, press);
 }
 

@@ -576,6 +576,26 @@ test.each([
   expect([film.cut.clips.length, film.cut.music[0]?.fi, film.hist.length]).toEqual([1, fade, steps]);
 });
 
+test.each([
+  ['to the side moves the piece', 60, 5, 100, false],
+  ['down changes the volume', 5, 60, 0, true],
+])('a drag on the volume line %s', (_way, across, down, vol, stays) => {
+  const { film, find } = open({ voice: [sound('one', 1, 8)] });
+  const send = (type: string, share: number) =>
+    (type === 'pointerdown' ? find('[data-part="vol"]')[0] : document)?.dispatchEvent(
+      new PointerEvent(type, {
+        bubbles: true,
+        buttons: 1,
+        clientX: 100 + across * share,
+        clientY: down * share,
+      }),
+    );
+  send('pointerdown', 0);
+  for (const share of [0.5, 1]) send('pointermove', share);
+  send('pointerup', 1);
+  expect([film.cut.voice[0]?.vol, film.cut.voice[0]?.at === 1]).toEqual([vol, stays]);
+});
+
 test('the music’s line stays down under voices that overlap', () => {
   const voice = [sound('one', 1, 3), sound('two', 2, 3)];
   const { find } = open({ voice, music: [sound('song', 0, 8)] });

@@ -32,7 +32,7 @@ test.each(['ru', 'en', 'hy'])('the starter in %s lacks only furniture, a gate an
 
 test("what the person's house lacked before an edit is told apart from what the edit broke", () => {
   const before = archSerialize(starter());
-  const after = before.replace('"t": 400', '"t": 0');
+  const after = before.replace('"t": 400', '"t": 0').replace('"name": "Bedroom"', '"name": "Parts store"');
   const [, broken, known] = archCheckText('/studio/home.arch.json', after, before).split('\nHouse check, ');
   expect([broken, known]).toEqual([
     'fix before you finish (1):\n- level Floor 1: wall w1 has no thickness "t"',

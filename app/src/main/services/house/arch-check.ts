@@ -87,6 +87,22 @@ function listed(heading: string, problems: readonly string[]): string {
   return `\n${heading} (${problems.length}):${lines.map((line) => `\n- ${line}`).join('')}`;
 }
 
+/** The entries under the names that they have `now`. */
+const renamed = (entries: unknown, now: unknown): Entry[] =>
+  entriesOf(entries).map((entry) => ({
+    ...entry,
+    name: entriesOf(now).find(({ id }) => id === entry.id)?.name ?? entry.name,
+  }));
+
+/** What was only renamed since lacks nothing new. */
+function problemsBefore(earlier: Entry, house: Entry): string[] {
+  const levels = renamed(earlier.levels, house.levels).map((level) => ({
+    ...level,
+    rooms: renamed(level.rooms, entriesOf(house.levels).find(({ id }) => id === level.id)?.rooms),
+  }));
+  return problemsOf({ ...earlier, levels });
+}
+
 /** The empty text for any other file. With the text `before` an edit, what the person's house lacked already is told apart. */
 export function archCheckText(filePath: string, text: string, before = ''): string {
   if (!archIsHouseFile(filePath)) return '';
@@ -99,7 +115,7 @@ export function archCheckText(filePath: string, text: string, before = ''): stri
   const problems = problemsOf(recordOf(house));
   if (problems.length === 0) return `\n${ALL_WELL}`;
   const earlier = parseRecord(before);
-  const known = new Set(earlier && problemsOf(earlier));
+  const known = new Set(earlier && problemsBefore(earlier, recordOf(house)));
   return [
     listed(
       'House check, fix before you finish',
