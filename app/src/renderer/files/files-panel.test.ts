@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { el } from '../base/el.ts';
 import { initSideDrawers, pickProject, rightDrawerMode, setRightDrawer } from '../frame/side-drawers.ts';
 import { type ScheduleEntry, scheduleLoad, scheduleSave } from '../schedule/entries.ts';
 import { newChatObject } from '../state/chat-record.ts';
@@ -231,6 +232,11 @@ test('a drawer that lies over the answers goes when they are pressed, and one be
     answers.className = `agent-history ${place}`;
     expect(modeAfterPress(900)).toBe('folders');
   }
+  // A file lies over the drawer, and under it while another one is docked.
+  answers.className = 'file-viewer';
+  expect(modeAfterPress(900)).toBe('folders');
+  document.body.append(el('div', 'viewer-docked'));
+  expect(modeAfterPress(900)).toBe('');
 });
 
 test('marks colour a file and the folders above it, also in rows that come later, and lead to the second place', async () => {

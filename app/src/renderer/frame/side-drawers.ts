@@ -170,17 +170,20 @@ function followWindowInUse({ target }: Pick<Event, 'target'>): void {
 /** The window that has the keyboard has got its chat, or had the keyboard before anyone listened. */
 export const followFocus = (): void => followWindowInUse({ target: document.activeElement });
 
-/** In a narrow window the drawer may lie over answers and the cards' buttons. */
-function uncover(place: Element): void {
+/** In a narrow window the drawer may lie over answers, the cards' buttons and the file beside the chat. */
+export function uncover(place: Element): void {
   const drawer = byId('right-drawer');
   // The studio's window lies over the drawer, and so does the composer that stands in it.
   if (!mode || !drawer || place.closest('.plan-stage, .plan-composer-out')) return;
   if (drawer.getBoundingClientRect().left < place.getBoundingClientRect().right) setRightDrawer('');
 }
 
+/** Beside a docked file the drawer lies over every file. */
+const COVERED = '.agent-history, .perm-card, body:has(.viewer-docked) .file-viewer';
+
 /** Whoever presses there wants to see them. */
 function uncoverPressed({ target }: Event): void {
-  const pressed = target instanceof Element && target.closest('.agent-history, .perm-card');
+  const pressed = target instanceof Element && target.closest(COVERED);
   if (pressed) uncover(pressed);
 }
 

@@ -11,6 +11,7 @@ import { showInFolder } from '../../base/show-in-folder.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { pageSize, winSetMin } from '../../base/win-dots.ts';
+import { uncover } from '../../frame/side-drawers.ts';
 import { calls } from '../../state/calls/index.ts';
 import { clampViewerPos, openFloatingWindow, place } from '../floating-window.ts';
 import { showPicture } from './picture-view.ts';
@@ -79,6 +80,7 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
     win.classList.toggle('viewer-docked', isDocked);
     dock.textContent = t(isDocked ? 'files.undock' : 'files.dock');
     markDocked();
+    if (isDocked) uncover(win);
   }
 
   function toggleMin(): void {
