@@ -1,9 +1,9 @@
 // The road of a paid run, the same in every section: job file, plan, key, gate, the section's own work, outcome.
 import { basename } from 'node:path';
-import { messageOf } from '../../../shared/errors.ts';
 import type { MediaSpendState, RunFailure, RunOptions, RunProgress } from '../../../shared/media/runs.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
+import { whyNotSaved } from '../../core/not-saved.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { counted, remembered } from './at-work.ts';
@@ -138,7 +138,10 @@ export function createRuns<
       // Only with this on disk is a restart sure not to send the job again.
       if (jobPath && !jobs.mark(jobPath, { status: 'running', startedAt: Date.now(), error: undefined }))
         return failure('main.mstudio.jobNotMarked');
-      const broken = (error: unknown): RunFailure => ({ ok: false, error: redactSecrets(messageOf(error)) });
+      const broken = (error: unknown): RunFailure => ({
+        ok: false,
+        error: redactSecrets(whyNotSaved(error)),
+      });
       const result = await counted(() => paidByAccount(() => work(started))).catch(broken);
       return finish(result, order.job, isNote);
     } finally {

@@ -2,10 +2,12 @@
 
 import { writeFileSync } from 'node:fs';
 import { extname, join, resolve, sep } from 'node:path';
+import { isNoSpace } from '../../../../shared/errors.ts';
 import type { MediaAnswer } from '../../../../shared/media/runs.ts';
 import type { OwnVoiceState } from '../../../../shared/media/sound.ts';
 import { t } from '../../../core/i18n.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
+import { whyNotSaved } from '../../../core/not-saved.ts';
 import { isThere } from '../../../core/safe/index.ts';
 import { statSync } from '../../../core/safe/patient-fs.ts';
 import { writeDenyReason } from '../../files/index.ts';
@@ -72,7 +74,9 @@ export async function saveOwnVoice(desk: Desk, dir: string, source: unknown): St
   if (!okStudio(dir)) return closedStudio(dir);
   if (!has()) return failure('main.mvideo.noFfmpeg');
   if (writeDenyReason(ownVoicePath(dir))) return closedStudio(dir);
-  return fromSource(desk, dir, source).catch(notAudio);
+  return fromSource(desk, dir, source).catch((error) =>
+    isNoSpace(error) ? { ok: false, error: whyNotSaved(error) } : notAudio(),
+  );
 }
 
 export async function dropOwnVoice(desk: Desk, dir: string): Promise<MediaAnswer> {

@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeMedia, soundOf } from '../../../../../test/clips.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import type { SoundJob } from '../../../../shared/media/sound.ts';
@@ -21,7 +21,11 @@ vi.mock(import('../media-ffmpeg.ts'), async (load) => {
   const real = await load();
   const write: typeof real.write = async (...call) =>
     disk.isFull ? { ok: false, unwritten: true } : real.write(...call);
-  return { ...real, write };
+  const inWorkFolder: typeof real.inWorkFolder = async (work) => {
+    if (disk.isFull) throw Object.assign(new Error('No folder'), { code: 'ENOSPC' });
+    return real.inWorkFolder(work);
+  };
+  return { ...real, write, inWorkFolder };
 });
 const lyrics = '[Куплет] (м)\nНад рекой туман,\n[Припев] (вместе)\nМы поём';
 const tone = (path: string, seconds = 4) => makeMedia(path, { sound: 'sine=440', seconds });
@@ -238,6 +242,18 @@ test('a recording that the disk refuses is kept until it can be saved', async ()
   vi.useRealTimers();
   expect(await saved).toMatchObject({ ok: true });
   expect(await itemsOf(studio)).toMatchObject([{ meta: { kind: 'record', title: 'Take' } }]);
+});
+
+test('a voice memo or a sample of the voice that finds no room on the disk is not called unfit', async () => {
+  const studio = openStudio(service);
+  const memo = makeMedia(join(tempFolder(), 'memo.m4a'), { sound: 'sine=440', seconds: 4 });
+  disk.isFull = true;
+  onTestFinished(() => {
+    disk.isFull = false;
+  });
+  const full = { ok: false, error: t('main.files.diskFull') };
+  expect(await studio.soundImport(studio.dir, [memo])).toEqual(full);
+  expect(await studio.soundOwnVoiceSave(studio.dir, readFileSync(memo))).toEqual(full);
 });
 
 test('own files and recordings are taken by their bytes, and played only from a sound folder', async () => {

@@ -30,15 +30,19 @@ function asSound(bytes: Uint8Array | string) {
   return type && { ...type, buf: Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length) };
 }
 
-const asMp3 = (path: string) =>
+const asMp3 = (path: string, onFull?: (why: string) => void) =>
   inWorkFolder(async (folder) => {
     const song = join(folder, 'memo.mp3');
-    const { ok } = await cutAudio(path, 0, MEMO_MAX_SEC, song);
+    const { ok, unwritten, error = '' } = await cutAudio(path, 0, MEMO_MAX_SEC, song);
+    if (unwritten) onFull?.(error);
     return ok ? asSound(readChosen(song, SONG_MAX_BYTES)) : null;
   });
 
 /** A phone's voice memo as MP3, which the song editor and the paid services take too. */
-const memoOf = async (path: string) => (/\.m4a$/i.test(path) && isExistingFile(path) ? asMp3(path) : null);
+async function memoOf(path: string, onFull: (why: string) => void) {
+  if (!/\.m4a$/i.test(path) || !isExistingFile(path)) return null;
+  return asMp3(path, onFull).catch((error) => void onFull(whyNotSaved(error)));
+}
 
 const ownEntry = (kind: 'import' | 'record', title: unknown) =>
   ({ kind, title: str(title, TITLE_MAX), model: '', voice: '', at: Date.now() }) as const;
@@ -54,13 +58,13 @@ export async function importSounds(
   if (!chosen) return CANCELED;
   const copies = new Map<string, string>();
   let why = '';
-  const onFailure = (error: unknown) => {
-    why = whyNotSaved(error);
+  const onFull = (reason: string) => {
+    why = reason;
   };
   for (const path of chosen.slice(0, IMPORT_MAX)) {
-    const sound = asSound(readChosen(path, SONG_MAX_BYTES)) ?? (await memoOf(path));
+    const sound = asSound(readChosen(path, SONG_MAX_BYTES)) ?? (await memoOf(path, onFull));
     const title = titleOfAttached(parse((chosen.length === 1 && textOf(name)) || path).name);
-    const copy = sound && save(d, sound, ownEntry('import', title), onFailure);
+    const copy = sound && save(d, sound, ownEntry('import', title), (error) => onFull(whyNotSaved(error)));
     if (copy) copies.set(path, copy);
   }
   if (copies.size === 0) return noneTaken(chosen, KINDS, why, 'main.msound.badFile');
