@@ -608,18 +608,14 @@ test('why none of the chosen files came can be read also by whoever looked away'
   expect(toasts()).toEqual(['The disk is full✕']);
 });
 
+const MADE = ['The new clip is ready: it is in the section Video, on the tab Media✕'];
+
 test.each([
-  ['behind the film', {}, {}, true, ['Videos added: 1✕']],
-  ['after the studio was closed', {}, {}, false, ['Videos added: 1✕']],
+  ['behind the film', {}, {}, true, MADE],
+  ['after the studio was closed', {}, {}, false, MADE],
   ['for the film', { clip: { track: 'v', id: 'a' } }, {}, true, []],
-  [
-    'for a clip that was deleted',
-    { kind: 'nobg', clip: { track: 'v', id: 'x' } },
-    {},
-    true,
-    ['Videos added: 1✕'],
-  ],
-  ['for a film that was closed', { clip: { track: 'v', id: 'a' } }, {}, false, ['Videos added: 1✕']],
+  ['for a clip that was deleted', { kind: 'nobg', clip: { track: 'v', id: 'x' } }, {}, true, MADE],
+  ['for a film that was closed', { clip: { track: 'v', id: 'a' } }, {}, false, MADE],
   ['and shows', {}, { source: true }, true, []],
   ['as subtitles', { kind: 'subs' }, {}, true, []],
   [

@@ -25,6 +25,11 @@ export const videoBinStrings: Strings = {
     en: 'Add MP4, MOV, M4V or a camcorder’s MTS files from this computer. You can also drop videos, photos and sounds here',
     hy: 'Ավելացնել MP4, MOV, M4V կամ տեսախցիկի MTS համակարգչից։ Տեսանյութերը, լուսանկարներն ու ձայները կարելի է նաև քաշել այստեղ',
   },
+  'mvideo.made': {
+    ru: 'Новый клип готов: он в разделе «Видео», на вкладке «Медиа»',
+    en: 'The new clip is ready: it is in the section Video, on the tab Media',
+    hy: 'Նոր հոլովակը պատրաստ է՝ «Տեսանյութ» բաժնի «Մեդիա» ներդիրում',
+  },
   'mvideo.imported': {
     ru: 'Добавлено видео: {n}',
     en: 'Videos added: {n}',

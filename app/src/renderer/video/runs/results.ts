@@ -33,5 +33,5 @@ export function vtlNobgToCut(host: VideoHost, sel: Selection, file: string): voi
   };
   if (vtlEdit(host, swap)) say(host, t('mvideo.nobg.done'));
   // The clip was deleted or locked meanwhile. Who isn't told where its new video is pays for another.
-  else mediaWarn(host.studio, t('mvideo.imported', { n: 1 }));
+  else mediaWarn(host.studio, t('mvideo.made'));
 }

@@ -72,7 +72,7 @@ function sayMade(
   const isShown = host.live() && !film.edit && (film.source || film.cut.clips.length === 0);
   // What was ordered for a film that is closed by now stays outside it, but for subtitles, which wait for it.
   const isForFilm = isKept || ((job.clip || subs) && openHost(host));
-  if (!isShown && !isForFilm) mediaWarn(studio, t(subs ? 'mvideo.subsWait' : 'mvideo.imported', { n: 1 }));
+  if (!isShown && !isForFilm) mediaWarn(studio, t(subs ? 'mvideo.subsWait' : 'mvideo.made'));
 }
 
 /** What was ordered for the film itself goes into it. */
