@@ -757,7 +757,10 @@ test("a file that the film of another chat uses isn't trashed, and the person is
   for (const name of ['new.mp4', 'b.mp4']) await videoTrash(host, file(name), trash);
   expect([trash.mock.calls, toasts()]).toEqual([
     [['/s/own', '/v/b.mp4']],
-    [expect.stringContaining('the chat “Trip” uses this file'), 'The file is in the trash.'],
+    [
+      expect.stringContaining('the chat “Trip” uses this file'),
+      'The file is in the system’s trash, as b.mp4',
+    ],
   ]);
 });
 

@@ -45,7 +45,7 @@ export async function videoTrash(
   const answer = await trash(film.studio, item.path);
   if (!host.live()) return;
   if (!answer.ok) return void (answer.error && say(host, answer.error));
-  say(host, t('mstudio.fileTrashed'));
+  say(host, t('mstudio.fileTrashed', { name: item.name }));
   if (film.cur === item.path) Object.assign(film, { cur: '', source: false, edit: null });
   await host.videoReload();
 }

@@ -255,11 +255,6 @@ export const mediaPhotoStrings: Strings = {
     hy: 'Նկարը դնել ֆիլմի վերջում',
   },
   'mstudio.trash': { ru: 'Убрать в корзину', en: 'Move to the trash', hy: 'Տեղափոխել աղբարկղ' },
-  'mstudio.trashed': {
-    ru: 'Картинка перемещена в корзину.',
-    en: 'The picture is in the trash.',
-    hy: 'Նկարը տեղափոխվել է աղբարկղ։',
-  },
   'mstudio.tryonPick': { ru: 'одежда отсюда', en: 'clothes from here', hy: 'հագուստն այստեղից' },
   'mstudio.tryonNone': {
     ru: 'Сначала добавьте фото одежды',

@@ -58,9 +58,9 @@ export const mediaViewStrings: Strings = {
   },
   'mstudio.saved': { ru: 'Файл сохранён', en: 'The file is saved', hy: 'Ֆայլը պահված է' },
   'mstudio.fileTrashed': {
-    ru: 'Файл перемещён в корзину.',
-    en: 'The file is in the trash.',
-    hy: 'Ֆայլը տեղափոխվել է աղբարկղ։',
+    ru: 'Файл в корзине системы, под именем {name}',
+    en: 'The file is in the system’s trash, as {name}',
+    hy: 'Ֆայլը համակարգի աղբարկղում է՝ {name} անունով',
   },
   'mstudio.saveFail': {
     ru: 'Не удалось сохранить файл',

@@ -101,7 +101,7 @@ async function trash(studio: StudioState, { name, path }: PhotoItem): Promise<vo
   if (await neededByFilm(studio, name)) return;
   const answer = await answerOf(() => sundrel().mediaTrash(studio.folder, path));
   if (answer?.ok) {
-    flashStatus(t('mstudio.trashed'), studio.sheet);
+    flashStatus(t('mstudio.fileTrashed', { name }), studio.sheet);
     const photo = photoState(studio);
     choosePicture(photo, null);
     Object.assign(photo, { emptied: true, ask: null, brush: null });

@@ -28,7 +28,7 @@ async function trash(host: SoundHost, { name, path }: SoundItem): Promise<void> 
   if (await neededByFilm(host.studio, name)) return;
   const answer = await sundrel().soundTrash(host.studio.folder, path);
   if (!answer.ok) return answer.error ? tell(host, answer.error) : undefined;
-  tell(host, t('mstudio.fileTrashed'));
+  tell(host, t('mstudio.fileTrashed', { name }));
   if (host.sound.cur === path) {
     soundDropWave(host.sound);
     soundSelect(host.sound, '');
