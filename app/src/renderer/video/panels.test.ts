@@ -31,6 +31,7 @@ import { videoRun, whileRunning } from './runs/run.ts';
 import { videoRunStrip } from './runs/run-views.ts';
 import { videoScenes } from './runs/scenes.ts';
 import { takeFilm } from './runs/unfinished.ts';
+import { behindTakes } from './shoot/shoot-save.ts';
 import { newEdit, videoLeaveSource, videoTrash } from './source-clip.ts';
 import { catchWords } from './typed-words.ts';
 import { videoSideFollow } from './video-side.ts';
@@ -606,6 +607,14 @@ test('why none of the chosen files came can be read also by whoever looked away'
   const { host } = open(() => [], {}, { videoImport: refuse });
   await videoImport(host, null, false);
   expect(toasts()).toEqual(['The disk is full✕']);
+});
+
+test('the next take of a camera goes behind the one that began at the same place, and before other clips', () => {
+  const clips = ['a.mp4', 'b.mp4'].map((name) => ({ name, to: 10 }));
+  const { film } = open(() => [], { clips });
+  const [take] = film.items;
+  Object.assign(take?.meta ?? {}, { kind: 'shoot' });
+  expect([0, 4, 10].map((time) => behindTakes(film, time))).toEqual([10, 4, 10]);
 });
 
 const MADE = ['The new clip is ready: it is in the section Video, on the tab Media✕'];

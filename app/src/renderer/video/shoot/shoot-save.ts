@@ -2,6 +2,8 @@
 
 import type { RecordingSaved } from '../../../shared/channels/video.ts';
 import { clockTime } from '../../../shared/clock.ts';
+import { cutLayout, fileNamed, isNear } from '../../../shared/montage/layout.ts';
+import type { CutFiles } from '../../../shared/montage/record.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../../base/toast.ts';
@@ -26,13 +28,21 @@ async function convert({ film }: VideoHost, rec: ShootRecord, saving: ShootSavin
     .finally(unsubscribe);
 }
 
+/** The playhead stays while one records, so the next take goes behind those that began there. */
+export function behindTakes(film: CutFiles, time: number): number {
+  let free = time;
+  for (const { c, start, len } of cutLayout(film).clips)
+    if (isNear(start, free) && fileNamed(film.items, c.name)?.meta?.kind === 'shoot') free = start + len;
+  return free;
+}
+
 async function place(host: VideoHost, file: string, at: number): Promise<void> {
   await host.videoReload();
   if (!host.live()) return void mediaWarn(host.studio, t('mvideo.tl.recKept'));
   const item = videoItem(host.film, file);
   if (!item) return;
   Object.assign(host.film, { cur: file, fitNext: true });
-  vtlPut(host, { kind: 'video', name: item.name }, 'v', at);
+  vtlPut(host, { kind: 'video', name: item.name }, 'v', behindTakes(host.film, at));
 }
 
 /** It lands in the studio's folder even when the studio was closed meanwhile. A failure is told then too. */
