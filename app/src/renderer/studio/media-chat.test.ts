@@ -6,13 +6,16 @@ import { selectFoldersProject } from '../frame/side-drawers.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
 import { mediaNewChat, noteMediaChat } from './media-chat.ts';
+import { moveStudios } from './moved-studios.ts';
 import { openStudioPage } from './testing/studio-page.ts';
 
 test('after a new start Media goes on in the chat of the last film; "New chat" begins another one', async () => {
   const { col, chat } = openStudioPage({ outboxDetach: () => undefined });
   playCalls({ ensureClaudeChat: (id) => ensureChat('claude', id) });
+  localStorage.setItem('media:chats', JSON.stringify({ 'claude /old shop': chat.id }));
+  // Its folder was renamed since.
+  moveStudios('/old shop', '/shop');
   selectFoldersProject('/shop');
-  localStorage.setItem('media:chats', JSON.stringify({ 'claude /shop': chat.id }));
   const inst = cInst('claude-1');
   inst.chat = null;
   await mediaNewChat(col);

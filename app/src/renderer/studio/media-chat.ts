@@ -28,6 +28,17 @@ const leftChats = () => {
 };
 const placeOf = (agent: string, project: string) => `${agent} ${project}`;
 
+/** The person has found the project's folder in another place. */
+export function moveMediaChats(from: string, to: string): void {
+  const follow = ([place, noted]: [string, unknown]): [string, unknown] => {
+    const agent = place.split(' ', 1)[0] ?? '';
+    return [place === placeOf(agent, from) ? placeOf(agent, to) : place, noted];
+  };
+  left = new Map([...leftChats()].map(follow));
+  const noted = Object.entries(readStoredRecord(KEY)).map(follow);
+  writeStored(KEY, JSON.stringify(Object.fromEntries(noted)));
+}
+
 /** An empty studio doesn't take the place of one with a film or documents. */
 export function noteMediaChat(col: HTMLElement, hasWork = false): void {
   const { agent, chat, project } = planChatOf(col);

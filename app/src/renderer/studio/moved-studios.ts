@@ -4,6 +4,7 @@ import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
 import { moveRuns } from '../media-kit/progress.ts';
 import { closePlanWindow, planChatOf } from '../plan/plan-stage.ts';
 import { calls } from '../state/calls/index.ts';
+import { moveMediaChats } from './media-chat.ts';
 import { liesIn, moveWaiting } from './studio-folder.ts';
 import { openStudios } from './studio-state.ts';
 
@@ -22,6 +23,7 @@ export function moveStudios(from: string, to: string): () => void {
   for (const { stage } of open) closePlanWindow(stage);
   moveRuns(placeOf);
   moveWaiting(from, to);
+  moveMediaChats(from, to);
   // The end of a run is told to the windows on its studio's folder.
   for (const studio of open) studio.folder = placeOf(studio.folder);
   const follow = (_key: string, value: unknown) =>
