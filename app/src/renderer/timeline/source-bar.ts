@@ -1,6 +1,6 @@
 // The bar of the Source view: mark a piece of one long video and put just that into the film.
 import { cutAddPiece, cutInsertClip } from '../../shared/montage/extract.ts';
-import { cutLayout } from '../../shared/montage/layout.ts';
+import { cutLayout, cutLen, cutStart } from '../../shared/montage/layout.ts';
 import { isRange } from '../../shared/montage/range.ts';
 import type { VideoFile } from '../../shared/montage/record.ts';
 import { progCode } from '../../shared/montage/timecode.ts';
@@ -24,6 +24,8 @@ export function vtlSrcPut(host: TimelineHost, item: VideoFile, atLine: boolean):
   const x = atLine ? cutInsertClip(film, item, film.prog.T, piece) : cutAddPiece(film, item, piece);
   // The view stays on the video, also when it showed it only because the film was empty.
   if (x) Object.assign(film, { srcIO: null, source: true });
+  // The next piece follows this one.
+  if (x && atLine) film.prog.T = cutStart(film, x) + cutLen(film, x);
   if (!settle(host, x)) return;
   vtlSrcRepaint(host);
   const told = { n: decimals(piece.b - piece.a), at: progCode(cutLayout(film).total, film.cut.fps) };

@@ -361,7 +361,7 @@ test('edits that come while a caption is typed can be undone to the old words', 
   expect(steps).toEqual(['new words', 'new words', 'old', 'old', 'old']);
 });
 
-test('a piece marked in the Source view goes into the film', () => {
+test('pieces marked in the Source view go into the film one after the other', () => {
   const player = document.createElement('video');
   const { host, film } = open({ clips: [clip('A', 10)] }, {}, player);
   Object.assign(film, { source: true, cur: '/v/long.mp4', prog: { T: 4 } });
@@ -379,6 +379,12 @@ test('a piece marked in the Source view goes into the film', () => {
     null,
     undefined,
   ]);
+  player.currentTime = 30;
+  press('KeyI');
+  player.currentTime = 32;
+  press('KeyO');
+  put.click();
+  expect(sources(film)).toBe('0-4, 12-20.5, 30-32, 4-10');
 });
 
 test('a lane is listened to from the playhead, or from its start when that lies off its pieces', async () => {
