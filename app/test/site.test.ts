@@ -126,6 +126,24 @@ test.runIf(sshdMayRun())(
     await studio.locator('.studio-undo-btn').click();
     await holds(typed);
 
+    // Paper has all the slides that the window scrolls to, and all of their width.
+    const slides = '<main><p>One</p><p>Two</p></main>';
+    writeFileSync(
+      file,
+      `<style>main{height:100vh;overflow:auto}p{width:1500px;height:100vh}</style>${slides}`,
+    );
+    await frame.getByText('Two').waitFor({ state: 'attached' });
+    await page.keyboard.press('Control+P');
+    const onPaper = (main: HTMLElement) => [
+      getComputedStyle(main).overflowY,
+      Number(main.ownerDocument.documentElement.style.zoom) < 0.5,
+    ];
+    await expect
+      .poll(() => page.frameLocator('.printed-page').locator('main').evaluate(onPaper))
+      .toEqual(['visible', true]);
+    writeFileSync(file, typed);
+    await frame.locator('h2').waitFor();
+
     // The rest happens in a window of its own.
     await studio.locator('[data-section="dev"]').click();
     const [apart] = await Promise.all([

@@ -108,6 +108,32 @@ function nameWindow(page: Document, name?: string | null): () => void {
   };
 }
 
+/** Such a page has measured its paper itself. */
+const NAMES_PAPER = /@page[^{}]*\{[^{}]*\bsize\s*:/;
+
+/**
+ * Paper takes only what is in sight: of slides that scroll in their place that would be the first one, and of a poster
+ * that is wider than the sheet its left side.
+ */
+function fitPage(frame: HTMLIFrameElement, page: Document): void {
+  Object.assign(frame.style, { width: `${LETTER.width}px`, height: `${LETTER.height}px` });
+  const root = page.documentElement;
+  const hidesSides = [root, page.body].some((each) => /hidden|clip/.test(getComputedStyle(each).overflowX));
+  const open: Element[] = [];
+  // From the inside out: what is opened makes the elements around it overflow.
+  for (const element of [...page.querySelectorAll<HTMLElement>('*')].reverse()) {
+    if (element.scrollHeight <= element.clientHeight) continue;
+    const { overflowY } = getComputedStyle(element);
+    const isOpened = /auto|scroll/.test(overflowY) || open.some((inner) => element.contains(inner));
+    if (overflowY === 'visible' || !isOpened) continue;
+    element.style.setProperty('overflow', 'visible', 'important');
+    open.push(element);
+  }
+  const zoom = root.clientWidth / root.scrollWidth;
+  if (zoom < 1 && !hidesSides && !NAMES_PAPER.test(root.innerHTML)) root.style.zoom = String(zoom);
+  frame.removeAttribute('style');
+}
+
 /** A frame prints itself sheet by sheet, if it may open a dialog. Its scripts stay forbidden. */
 function printPage(shown: HTMLIFrameElement): void {
   const frame = newest.get(shown)?.() ?? (shown.cloneNode() as HTMLIFrameElement);
@@ -115,9 +141,11 @@ function printPage(shown: HTMLIFrameElement): void {
   frame.className = 'printed-page';
   frame.addEventListener('load', () => {
     const win = frame.contentWindow;
+    const page = frame.contentDocument;
+    if (page) fitPage(frame, page);
     // Before the page's own styles, which may want other sheets.
-    frame.contentDocument?.head.prepend(el('style', '', PAPER));
-    const unname = nameWindow(shown.ownerDocument, frame.contentDocument?.title || frame.title);
+    page?.head.prepend(el('style', '', PAPER));
+    const unname = nameWindow(shown.ownerDocument, page?.title || frame.title);
     win?.addEventListener('afterprint', () => {
       frame.remove();
       unname();
