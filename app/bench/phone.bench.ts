@@ -27,6 +27,7 @@ const tabs = createOpenTabs();
 tabs.replace([{ agent: 'claude', chatId: 'c7', instanceId: 'claude-1', modeNow: {} }]);
 begin('claude', 'turn', 'c7', 'claude-1');
 const chats = createOvrelChats({
+  codexAccount: () => '',
   store,
   projectPaths: () => [],
   isOpen: (agent, id) => !!tabs.columnOf(agent, id),

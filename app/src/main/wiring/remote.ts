@@ -5,6 +5,7 @@ import * as chatStore from '../services/chats/chat-store/index.ts';
 import * as liveTurns from '../services/chats/live-turns.ts';
 import * as turnReplay from '../services/chats/turn-replay.ts';
 import { claudeStatus, fetchClaudeUsage } from '../services/claude/login/claude-account.ts';
+import { currentAccountFp } from '../services/engines/codex-thread-accts.ts';
 import { ensureUploadsDir } from '../services/files/index.ts';
 import { pictureForModel } from '../services/media/media-picture.ts';
 import * as outbox from '../services/outbox/outbox.ts';
@@ -42,6 +43,7 @@ export function wireRemote(
     ensureUploadsDir,
     fitPicture: pictureForModel,
     chatStore,
+    codexAccount: currentAccountFp,
     liveTurns,
     outbox,
     permissions,

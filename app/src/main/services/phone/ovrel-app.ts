@@ -26,6 +26,7 @@ export interface AppDeps extends Omit<TasksDeps, 'openTabs'> {
   getUserDataDir(): string;
   getProjectPaths(): readonly string[];
   readonly chatStore: ChatsDeps['store'];
+  codexAccount(): string;
   readonly permissions: PermissionCentre;
   readonly engines: EnginePorts;
   /** Tells the bot that there is something to fetch. */
@@ -49,6 +50,7 @@ export function wire(deps: AppDeps) {
     projectPaths: deps.getProjectPaths,
     isOpen: (agent, chatId) => openTabs.columnOf(agent, chatId) !== undefined,
     isLive: liveTurns.hasLive,
+    codexAccount: deps.codexAccount,
     tellWindow: (put) => deps.getPage()?.send(phoneBridge.onOvrelChatFolder.channel, put),
   });
   const board = createBoard(deps.engines);

@@ -24,6 +24,13 @@ test('the list holds sixty masked chats, the open and the watched one first', as
   ]);
 });
 
+test('of the chats with Codex the phone lists those of the present account, as the desk does', async () => {
+  const { phone, run } = await pairedPhone();
+  for (const acct of ['anna', 'boris'])
+    run.chatStore.appendMessage('codex', `of-${acct}`, { role: 'user', text: 'hi' }, { acct });
+  expect((await phone.call('phone-snapshot')).chats).toMatchObject([{ id: 'of-anna' }]);
+});
+
 test('a key that the store has cut in a title or a preview does not leave either', async () => {
   const { phone, run } = await pairedPhone();
   const key = `ghp_${'aB3x'.repeat(9)}`;

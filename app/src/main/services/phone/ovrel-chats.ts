@@ -27,6 +27,8 @@ export interface ChatsDeps {
   projectPaths(): readonly string[];
   readonly isOpen: Mark;
   readonly isLive: Mark;
+  /** Codex's chats belong to the account under which they were made: the desk, too, lists only these. */
+  codexAccount(): string;
   /** The window has read its list of chats long ago. */
   tellWindow?(put: ChatFolder): void;
 }
@@ -43,7 +45,9 @@ interface Listed {
 
 const finite = (value: unknown): number => (Number.isFinite(value) ? Number(value) : 0);
 
-export function createOvrelChats({ store, projectPaths, isOpen, isLive, tellWindow }: ChatsDeps) {
+export function createOvrelChats(deps: ChatsDeps) {
+  const { store, projectPaths, isOpen, isLive, tellWindow } = deps;
+
   function listedOf(agent: string, watchedId: string | undefined): Listed[] {
     const answer = orElse(() => store.listChats(agent), undefined);
     // Only a listing that succeeded lets a missing chat mean a removed one.
@@ -55,7 +59,8 @@ export function createOvrelChats({ store, projectPaths, isOpen, isLive, tellWind
       .map((chat): Listed => {
         const [open, live] = [has(isOpen, chat.id), has(isLive, chat.id)];
         return { agent, chat, open, live, pinned: open || live || chat.id === watchedId };
-      });
+      })
+      .filter(({ chat, open }) => agent !== 'codex' || open || chat.acct === deps.codexAccount());
     if (watchedId === undefined || listed.some(({ chat }) => chat.id === watchedId)) return listed;
     const archived = answer.chats.some(({ id }) => id === watchedId);
     return [...listed, { agent, chat: { id: watchedId, count: 0, archived }, gone: true, pinned: true }];

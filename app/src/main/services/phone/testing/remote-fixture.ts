@@ -51,6 +51,7 @@ export async function pairedPhone(more: Partial<AppDeps> = {}) {
     getPage: () => page,
     getUserDataDir: () => dir,
     getProjectPaths: () => ['/home/anna/shop/', '/', `/${'deep/'.repeat(90)}`],
+    codexAccount: () => 'anna',
     ensureUploadsDir: () => run.uploads,
     fitPicture: async () => undefined,
     stops: { claude: stop, codex: stop },
