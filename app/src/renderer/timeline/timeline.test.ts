@@ -702,12 +702,16 @@ test.each([
   expect(film.cut.voice.at(-1)).toMatchObject({ name: 'song.wav', at });
 });
 
-test('whoever closes the studio while they speak hears where the recording is', async () => {
+test.each([
+  ['closes the studio while they speak', {}],
+  ['speaks for a locked lane', { lock: { a1: true } }],
+])('whoever %s hears where the recording is', async (_, more) => {
   const soundSaveRecord = async () => ({ ok: true, file: '/s/song.wav' });
-  const { host, film } = open({ clips: [clip('A', 60)] }, { soundSaveRecord });
+  const { host, film } = open({ clips: [clip('A', 60)], ...more }, { soundSaveRecord });
   speaking(8);
   await vtlRecord(host);
-  closing.abort();
+  if ('lock' in more) film.rec?.stop();
+  else closing.abort();
   await vi.waitUntil(() => toasts().includes('Add it from the tab Media'));
   expect(film.cut.voice).toEqual([]);
 });

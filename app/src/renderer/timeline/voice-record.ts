@@ -30,11 +30,12 @@ async function vtlRecSave(host: TimelineHost, recorded: Blob, at: number, drop: 
   if (!answer.ok) return say(host, FAILED);
   drop();
   await host.videoReload();
-  if (!host.live()) return void mediaWarn(host.studio, t('mvideo.tl.recKept'));
   const { film } = host;
   film.fitNext = true;
   const free = cutFreeFrom(film, film.cut.voice, at, sound.duration);
-  vtlPut(host, { kind: 'audio', name: projectBaseName(answer.file) }, 'a1', free);
+  // The studio may be closed by now, or the lane locked.
+  if (!host.live() || !vtlPut(host, { kind: 'audio', name: projectBaseName(answer.file) }, 'a1', free))
+    mediaWarn(host.studio, t('mvideo.tl.recKept'));
 }
 
 /** Writes the pieces down as they come: what a crash cuts off is found among the sounds at the next start. */

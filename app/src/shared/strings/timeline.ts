@@ -238,9 +238,9 @@ export const timelineStrings: Strings = {
     hy: 'Ձայնագրությունը չի կորել և կհայտնվի իր տեղում, հենց որ պահպանվի։',
   },
   'mvideo.tl.recKept': {
-    ru: 'Запись сохранена, но в фильм не попала: окно закрыли. Добавьте её из раздела «Видео», вкладка «Медиа».',
-    en: 'The recording is saved but not in the film, as the window was closed. Add it from the tab Media of the section Video.',
-    hy: 'Գրանցումը պահպանված է, բայց ֆիլմում չէ, քանի որ պատուհանը փակվել է։ Ավելացրեք այն «Տեսանյութ» բաժնի «Մեդիա» ներդիրից։',
+    ru: 'Запись сохранена, но в фильм не попала. Добавьте её из раздела «Видео», вкладка «Медиа».',
+    en: 'The recording is saved but not in the film. Add it from the tab Media of the section Video.',
+    hy: 'Գրանցումը պահպանված է, բայց ֆիլմում չէ։ Ավելացրեք այն «Տեսանյութ» բաժնի «Մեդիա» ներդիրից։',
   },
   'mvideo.tl.recTitle': { ru: 'Запись {at}', en: 'Recording {at}', hy: 'Ձայնագրություն {at}' },
   'mvideo.tl.mark': { ru: 'Маркер', en: 'Marker', hy: 'Նշիչ' },

@@ -8,8 +8,9 @@ import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../../base/toast.ts';
 import { mediaWarn } from '../../media-kit/warn.ts';
+import { projectBaseName } from '../../state/projects.ts';
 import { vtlPut, vtlShow } from '../../timeline/index.ts';
-import { type VideoHost, videoItem } from '../video-state.ts';
+import type { VideoHost } from '../video-state.ts';
 import { type ShootRecord, type ShootSaving, shootSaving } from './shoot-views.ts';
 
 const FAILURE_MS = 30_000;
@@ -38,11 +39,11 @@ export function behindTakes(film: CutFiles, time: number): number {
 
 async function place(host: VideoHost, file: string, at: number): Promise<void> {
   await host.videoReload();
-  if (!host.live()) return void mediaWarn(host.studio, t('mvideo.tl.recKept'));
-  const item = videoItem(host.film, file);
-  if (!item) return;
   Object.assign(host.film, { cur: file, fitNext: true });
-  vtlPut(host, { kind: 'video', name: item.name }, 'v', behindTakes(host.film, at));
+  const src = { kind: 'video', name: projectBaseName(file) };
+  // The studio may be closed by now, or the lane locked.
+  if (!host.live() || !vtlPut(host, src, 'v', behindTakes(host.film, at)))
+    mediaWarn(host.studio, t('mvideo.tl.recKept'));
 }
 
 /** It lands in the studio's folder even when the studio was closed meanwhile. A failure is told then too. */
