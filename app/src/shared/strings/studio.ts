@@ -85,6 +85,11 @@ export const studioStrings: Strings = {
     en: 'The archive could not be made',
     hy: 'Չհաջողվեց ստեղծել արխիվը',
   },
+  'studio.zipBig': {
+    ru: 'Вместе документы больше 50 МБ. Сохраните их по одному или скопируйте папку: «Показать в папке»',
+    en: 'Together the documents are over 50 MB. Save them one by one, or copy their folder: "Show in the folder"',
+    hy: 'Փաստաթղթերը միասին 50 ՄԲ-ից մեծ են։ Պահպանեք դրանք մեկ առ մեկ կամ պատճենեք պանակը՝ «Ցույց տալ պանակում»',
+  },
   'studio.savedWithout': {
     ru: 'Сохранено, но без этих файлов: {names}. Попросите агента вставить их в документ и сохраните ещё раз.',
     en: 'Saved, but without {names}. Ask the agent to put what is missing into the document, then save again.',

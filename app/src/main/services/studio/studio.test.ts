@@ -6,6 +6,7 @@ import {
   renameSync,
   rmSync,
   symlinkSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
@@ -182,6 +183,8 @@ test('the archive holds the documents but for a refused one, with the pictures t
   execFileSync('unzip', ['-q', archive, '-d', out], { env: { ...process.env, LC_ALL: 'C.UTF-8' } });
   expect(namesIn(out)?.sort()).toEqual(['index.html', 'План.md']);
   expect(readFileSync(join(out, 'План.md'), 'utf8')).toBe('with pictures');
+  truncateSync(join(project, 'index.html'), 51 * 1024 * 1024);
+  expect(await call('zip', project)).toMatchObject({ error: 'empty', why: t('studio.zipBig') });
   expect(readFileSync(join(out, 'index.html'), 'utf8')).toBe('text of index.html');
 
   const canceled = studioService();

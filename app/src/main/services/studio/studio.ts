@@ -108,7 +108,8 @@ async function zip(
   texts: Readonly<Record<string, string>> = {},
 ): Promise<StudioAnswer<{ path: string }>> {
   const docs = listDocs(dir) ?? [];
-  if (docs.reduce((sum, { size }) => sum + size, 0) > ZIP_MAX_BYTES) return refuse('empty');
+  if (docs.reduce((sum, { size }) => sum + size, 0) > ZIP_MAX_BYTES)
+    return { ...refuse('empty'), why: t('studio.zipBig') };
   const reader = diskReader(dir);
   const files = [];
   for (const { name, path } of docs) {
