@@ -23,6 +23,8 @@ export interface ExportSource {
   /** The second whose frame a photo is taken from. */
   readonly at: number;
   readonly name: string;
+  /** The picture has no background, and a JPG would give it a white one. */
+  readonly isCutOut?: boolean;
   readonly film?: ExportFilm | undefined;
   /** The clip beside the film, or the film beside the clip. */
   readonly alt?: ExportSource | undefined;

@@ -67,8 +67,10 @@ export async function mediaExportOpen(studio: StudioState, choice?: 'film' | 'cl
         ? 'photo'
         : 'video';
   if (!media.expRun?.busy) media.expRun = null;
+  const prefs = exportPrefs();
+  if (src.isCutOut) prefs.format = { ...prefs.format, photo: 'png' };
   show(studio, {
-    ...exportPrefs(),
+    ...prefs,
     src,
     info,
     tab,

@@ -152,7 +152,7 @@ test('a film goes in one pass as MP4; for another type it is assembled once, and
 
 test('a studio closed during an export and opened again shows it, and whoever left it closed hears of the end', async () => {
   const { col, exportRun, played } = openExports();
-  const exportSource = () => ({ path: '/lib/face.png', at: 0, name: 'Face' });
+  const exportSource = () => ({ path: '/lib/face.png', at: 0, name: 'Face', isCutOut: true });
   addMediaSection('photo', async () => ({ reload: async () => {}, paint() {}, exportSource }));
   const open = async () => {
     const studio = (await openStudio(col)) as StudioState;
@@ -164,6 +164,8 @@ test('a studio closed during an export and opened again shows it, and whoever le
   await mediaExportOpen(first);
   press('Save');
   await vi.waitUntil(() => exportRun.mock.lastCall);
+  // A JPG would give it its background back, in white.
+  expect(exportRun.mock.lastCall?.[2]).toMatchObject({ format: 'png' });
   closePlanWindow(first.stage);
 
   const second = await open();

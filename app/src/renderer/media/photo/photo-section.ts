@@ -62,6 +62,7 @@ export const photoSection: MediaSection = {
   leave: (studio) => dropView(photoState(studio)),
   exportSource(studio) {
     const item = mediaItem(photoState(studio));
-    return item && { path: item.path, at: 0, name: pictureName(item) };
+    if (!item) return undefined;
+    return { path: item.path, at: 0, name: pictureName(item), isCutOut: item.meta?.kind === 'cutout' };
   },
 };
