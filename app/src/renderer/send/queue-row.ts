@@ -1,4 +1,4 @@
-import type { Decision, ModelChoice } from '../../shared/channels/outbox.ts';
+import type { ModelChoice } from '../../shared/channels/outbox.ts';
 import type { OutboxAgent, QueuedMessage } from '../../shared/outbox-events.ts';
 import { type Problem, problemOf } from '../../shared/outbox-problem.ts';
 import { el } from '../base/el.ts';
@@ -161,32 +161,35 @@ const choiceNow = (agent: OutboxAgent, instanceId: string, text: string): ModelC
     ? calls.claudeSendChoice(instanceId, text, [], [])
     : calls.codexSendChoice(instanceId, agent, text, [], []);
 
+/** The studio may have been opened since the message was written: then its agent is told. */
+async function sendAgain({ agent, qid, text, quotes }: QueuedMessage, row: HTMLElement): Promise<boolean> {
+  const col = row.closest<HTMLElement>('.agent-col');
+  const choice = choiceNow(agent, col?.dataset.instanceId ?? '', text);
+  const isTold = quotes.some((quote) => calls.studioQuoteLabel(quote));
+  const studio = col && !isTold ? calls.studioSendQuotes(col, text, []) : undefined;
+  const news = (await studio?.quotes)?.map((quote) => quote.text);
+  const { ok } = await sundrel().outboxDecide(agent, qid, 'resend', { ...choice, ...(news && { news }) });
+  if (!ok) studio?.onRefused();
+  return ok;
+}
+
+/** Work that goes on takes with it what was said into it. */
+async function discard({ agent, qid }: QueuedMessage, row: HTMLElement): Promise<boolean> {
+  const all = [qid, ...askedWith(row)].map((each) => sundrel().outboxDecide(agent, each, 'discard'));
+  return (await Promise.all(all)).every(({ ok }) => ok);
+}
+
 /** A press changes nothing here: the queue answers an accepted decision with the message's new state. */
-function decisionTag(
-  { agent, qid, text: said }: QueuedMessage,
-  row: HTMLElement,
-  { text, resend, connect }: Problem,
-): void {
+function decisionTag(message: QueuedMessage, row: HTMLElement, { text, resend, connect }: Problem): void {
   let isDecided = false;
-  const decide = (decision: Decision) => async () => {
+  const decide = (how: typeof discard) => async () => {
     // The second press of a double click decides nothing more.
     if (isDecided) return;
     isDecided = true;
-    const { instanceId = '' } = row.closest<HTMLElement>('.agent-col')?.dataset ?? {};
-    const choice = decision === 'resend' ? [choiceNow(agent, instanceId, said)] : [];
-    // Work that goes on takes with it what was said into it.
-    const asked = decision === 'discard' ? [qid, ...askedWith(row)] : [qid];
-    isDecided = await Promise.all(
-      asked.map((each) => sundrel().outboxDecide(agent, each, decision, ...choice)),
-    )
-      .then((answers) => answers.every(({ ok }) => ok))
-      .catch(() => false);
+    isDecided = await how(message, row).catch(() => false);
     if (!isDecided) noteDecideFailed(row);
   };
-  const ways = {
-    ...(resend && { [resend]: decide('resend') }),
-    [t('queue.discard')]: decide('discard'),
-  };
+  const ways = { ...(resend && { [resend]: decide(sendAgain) }), [t('queue.discard')]: decide(discard) };
   choiceTag(row, text, ways, ...(connect ? [connectionsButton()] : []));
 }
 

@@ -329,6 +329,27 @@ test.each([
   },
 );
 
+test('who opens the studio after a failure and sends again has the agent told of it', async () => {
+  const told = vi.fn(() => ({ quotes: Promise.resolve([{ text: 'rules' }]), onRefused: () => {} }));
+  const studioQuoteLabel = (text: string) => (text === 'rules' ? 'Studio' : undefined);
+  playCalls({ studioSendQuotes: told, studioQuoteLabel });
+  for (const [qid, quotes] of [
+    ['q1', []],
+    ['q2', ['rules']],
+  ] as const) {
+    page.event({ kind: 'state', rec: queued({ qid, quotes, state: 'failed', reason: 'noAnswer' }) });
+    [...page.feed.querySelectorAll<HTMLElement>('.queue-tag .btn')].at(-2)?.click();
+    await answered();
+  }
+  playCalls({ studioSendQuotes: () => undefined });
+  expect(told).toHaveBeenCalledTimes(1);
+  expect(page.bridge.told.map((each) => each.slice(0, 3))).toEqual([
+    ['claude', 'q1', 'resend'],
+    ['claude', 'q2', 'resend'],
+  ]);
+  expect(page.bridge.told[0]?.[3]).toMatchObject({ news: ['rules'] });
+});
+
 test('a remark that the queue refuses stands in the composer with its place, since its own field is gone', async () => {
   page.bridge.submit = async () => ({ ok: false, error: 'disk' });
   const quotes = [{ text: 'Second paragraph' }];
@@ -371,6 +392,7 @@ test('a decision goes to the queue once, with the model chosen by now; one that 
   expect(page.bridge.told).toEqual([told]);
   expect(page.notes()).toEqual(['Your decision was not saved. Please press again']);
   resend?.click();
+  await answered();
   expect(page.bridge.told).toEqual([told, told]);
 });
 

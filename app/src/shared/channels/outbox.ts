@@ -71,6 +71,8 @@ export type SubmitAnswer =
 export type Decision = 'resend' | 'discard';
 /** What the field under the chat names at the moment of the press. */
 export type ModelChoice = Pick<TurnSettings, 'model' | 'effort'>;
+/** What goes with a message that is sent again. `news` tells of what the chat has only since. */
+export type Resend = ModelChoice & { readonly news?: readonly string[] };
 
 export type AttachAnswer =
   | {
@@ -120,7 +122,7 @@ export const outboxBridge = {
     AttachAnswer
   >('outbox:attach'),
   outboxDecide: invoke<
-    [agent: OutboxAgent, qid: string, action: Decision, choice?: ModelChoice],
+    [agent: OutboxAgent, qid: string, action: Decision, how?: Resend],
     { readonly ok: true } | OutboxRefusal
   >('outbox:decide'),
   outboxCancelChat: invoke<

@@ -149,11 +149,13 @@ test('a stop ends the turn with everything in it, an error leaves the message to
   await settled();
   expect(run.shown()).toEqual([{ text: 'three', state: 'failed', hold: null, reason: 'turnFailed' }]);
   expect(outbox.decide('codex', third, 'resend')).toEqual({ ok: false, error: 'unknown' });
-  const choice = { model: 'chosen-since', effort: 'low', sandbox: 'full' };
+  const news = ['The studio is open'];
+  const choice = { model: 'chosen-since', effort: 'low', sandbox: 'full', news };
   expect(outbox.decide('claude', third, 'resend', choice)).toEqual({ ok: true });
   await settled();
   expect(engine.started[2]).toMatchObject({ settings: { model: 'chosen-since', effort: 'low' } });
   expect(engine.started[2]).not.toMatchObject({ settings: { sandbox: 'full' } });
+  expect(engine.started[2]).toMatchObject({ text: expect.stringMatching(/> The studio is open\n\nthree$/) });
   run.end(engine.started[2], { clean: true, answer: 'whole' });
   expect(run.chat().slice(3)).toEqual([
     asked(third, 'three'),

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
-import { isFromAway, type ModelChoice } from '../../../../shared/channels/outbox.ts';
-import { recordOf, textOf } from '../../../../shared/values.ts';
+import { isFromAway, type ModelChoice, QUOTES_MAX, TEXT_MAX } from '../../../../shared/channels/outbox.ts';
+import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { request } from '../dispatch/outbox-pump.ts';
 import type { WatcherRow } from '../dispatch/outbox-view.ts';
 import { isAnswered } from '../dispatch/save-hold.ts';
@@ -38,7 +38,7 @@ export function init(config: DecideConfig): void {
 }
 
 /** The person's word on one message. It goes to the model that they have chosen by now. */
-export function decide(agent: string, qid: string, action: string, choice?: unknown): DecideAnswer {
+export function decide(agent: string, qid: string, action: string, how?: unknown): DecideAnswer {
   cfg.load();
   const r = getRec(String(qid));
   if (r?.agent !== agent) return refuse('unknown');
@@ -53,8 +53,8 @@ export function decide(agent: string, qid: string, action: string, choice?: unkn
   if (cfg.damaged()) return refuse('damaged');
   if (!['queued', 'failed', 'needs_decision'].includes(r.state)) return refuse('state');
   const others = cutOffWith(r);
-  const chosen = choiceOf(choice);
-  if (!approve(r, chosen)) return refuse('disk');
+  const chosen = choiceOf(how);
+  if (!approve(r, chosen, newsOf(how))) return refuse('disk');
   const sent = [r, ...others.filter((other) => approve(other, chosen))];
   // The first begins a turn, and the others join it when the queue is looked at again.
   for (const { agent: to, chatId } of sent) request(to, chatId, 'resend');
@@ -98,10 +98,17 @@ function choiceOf(choice: unknown): ModelChoice {
   return { ...(model && { model }), ...(effort && { effort }) };
 }
 
+const newsOf = (how: unknown): string[] =>
+  listOf(recordOf(how).news)
+    .map((text) => textOf(text).slice(0, TEXT_MAX))
+    .filter(Boolean)
+    .slice(0, QUOTES_MAX);
+
 /** Two lines of one decision: the preparation alone allows nothing, now or after a restart. */
-function approve(r: OutboxRecord, choice: ModelChoice): boolean {
+function approve(r: OutboxRecord, choice: ModelChoice, news: readonly string[] = []): boolean {
   const id = `d${randomBytes(6).toString('hex')}`;
-  if (!notePrep(r, { id, runId: cfg.runId, modeSnap: modeNow(r), choice })) return false;
+  if (!notePrep(r, { id, runId: cfg.runId, modeSnap: modeNow(r), choice, ...(news.length > 0 && { news }) }))
+    return false;
   setFlag(r, 'overtaken', isOvertaken(r));
   if (r.state === 'queued') return noteSeal(r, id);
   if (r.wakeRetried) setFlag(r, 'restartResume', true);

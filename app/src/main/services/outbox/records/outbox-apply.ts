@@ -19,6 +19,7 @@ export function applySeal(r: OutboxRecord, id: string, at: number): void {
     ...(web !== undefined && { web }),
     ...prep.choice,
   };
+  if (prep.news) r.news = prep.news;
   r.resendOk = true;
   r.orderedAt = at;
   r.pendPrep = null;

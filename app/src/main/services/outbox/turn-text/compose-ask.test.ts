@@ -7,6 +7,7 @@ test('the turn text carries every quote in order and the words without the blank
     '> first\n> second line\n\n> b\n\nfix it',
   );
   expect(askTextOf({ text: 'plain', quotes: 'not a list' })).toBe('plain');
+  expect(askTextOf({ text: 'again', quotes: ['then'], news: ['since'] })).toBe('> then\n\n> since\n\nagain');
 });
 
 test('attachments without words still say something, no words and no attachments say nothing', () => {

@@ -20,6 +20,7 @@ const LATE_NOTE =
 export interface AskRecord {
   readonly text?: string;
   readonly quotes?: unknown;
+  readonly news?: unknown;
   readonly atts?: unknown;
   readonly restartResume?: unknown;
   readonly brokeOff?: unknown;
@@ -28,7 +29,7 @@ export interface AskRecord {
 
 /** The turn text of a queued message, built anew for each attempt. */
 export function askTextOf(rec: AskRecord): string {
-  const quotes = listOf(rec.quotes).map(quoteText).filter(Boolean);
+  const quotes = [...listOf(rec.quotes), ...listOf(rec.news)].map(quoteText).filter(Boolean);
   const hasAttachments = listOf(rec.atts).length > 0;
   const message = buildAskText(
     (rec.text ?? '').trim(),
