@@ -461,6 +461,37 @@ test.each([
   expect(read(NAME)).toBe(text);
 });
 
+test('a window stays in its wall when the floor gets lower or the window higher', async () => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  const type = (key: string, value: string) =>
+    Object.assign(one(`[data-key^="arch.prop.${key}"] input`), { value }).dispatchEvent(
+      new Event('change', { bubbles: true }),
+    );
+  const upright = () => sheet.m.levels[0]?.openings.slice(0, 2).map(({ h, sill }) => [h, sill]);
+  Object.assign(sheet.show, { unit: 'm' });
+  sheet.redraw();
+  type('levelH', '2000');
+  const low = upright();
+  archEditSelect(sheet, { type: 'open', lv: 0, id: 'o2' });
+  type('height', '1800');
+  const high = upright();
+  type('sill', '1200');
+  expect([low, high, upright()]).toEqual([
+    [
+      [2000, 0],
+      [1500, 500],
+    ],
+    [
+      [2000, 0],
+      [1800, 200],
+    ],
+    [
+      [2000, 0],
+      [800, 1200],
+    ],
+  ]);
+});
+
 test('each sheet names the layout that it shows, where a house has several', async () => {
   const house = { ...starter(), name: 'Home' };
   const { sheet } = await openHouse(archSerialize(house));

@@ -36,6 +36,15 @@ function archFreeAt(wall: Wall, opening: Opening, s: number, others: readonly Op
     .find((at) => beside.every((other) => Math.abs(other.at - at) >= (opening.w + other.w) / 2));
 }
 
+const LOWEST = 300;
+
+/** Keeps an opening from sticking out above its floor's walls: it comes down, or gets lower where its `sill` was chosen. */
+export function archFitUnder({ height }: Level, opening: Opening, chosen: 'h' | 'sill' = 'h'): void {
+  if (chosen === 'sill') opening.h = Math.max(LOWEST, Math.min(opening.h, height - opening.sill));
+  opening.h = Math.min(opening.h, height);
+  opening.sill = Math.min(opening.sill, height - opening.h);
+}
+
 /** Slides an opening along its wall, in steps of 10 mm, and past the others there: on one of them it would lie unseen. */
 export function archSlide(level: Level, wall: Wall, opening: Opening, s: number): void {
   const others = openingsOf(level, wall).filter((other) => other !== opening);

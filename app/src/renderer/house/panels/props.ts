@@ -14,7 +14,7 @@ import {
   type Wall,
 } from '../../../shared/house/model.ts';
 import { archThicken } from '../../../shared/house/move.ts';
-import { archClampAt } from '../../../shared/house/openings.ts';
+import { archFitUnder, archSlide } from '../../../shared/house/openings.ts';
 import { ARCH_BOUNDS } from '../../../shared/house/read-levels.ts';
 import { archJoinRooms } from '../../../shared/house/room-floors.ts';
 import { ARCH_SETUP } from '../../../shared/house/setup.ts';
@@ -90,16 +90,22 @@ function wallProps(sheet: ArchSheetState, wall: Wall): HTMLElement[] {
 }
 
 function openingProps(sheet: ArchSheetState, opening: Opening): HTMLElement[] {
+  const level = archLevel(sheet);
   const widen = (width: number) => {
-    const wall = wallOf(archLevel(sheet), opening);
+    const wall = wallOf(level, opening);
     opening.w = width;
-    if (wall) opening.at = archClampAt(wall, opening, opening.at);
+    if (wall) archSlide(level, wall, opening, opening.at);
   };
+  const upright = (label: string, key: 'h' | 'sill', bounds: 'openingH' | 'sill') =>
+    numberField(sheet, label, opening[key], ARCH_BOUNDS[bounds], (value) => {
+      opening[key] = value;
+      archFitUnder(level, opening, key);
+    });
   return [
     panelTitle(`arch.tool.${opening.kind}`),
     numberField(sheet, 'arch.prop.width', opening.w, ARCH_BOUNDS.openingW, widen),
-    sizeField(sheet, 'arch.prop.height', opening, 'h', 'openingH'),
-    ...(opening.kind === 'window' ? [sizeField(sheet, 'arch.prop.sill', opening, 'sill', 'sill')] : []),
+    upright('arch.prop.height', 'h', 'openingH'),
+    ...(opening.kind === 'window' ? [upright('arch.prop.sill', 'sill', 'sill')] : []),
   ];
 }
 
@@ -175,7 +181,11 @@ function selectionProps(sheet: ArchSheetState): HTMLElement[] | undefined {
 }
 
 function houseProps(sheet: ArchSheetState): HTMLElement[] {
-  const raise = (height: number) => Object.assign(archLevel(sheet), { height });
+  const raise = (height: number) => {
+    const level = archLevel(sheet);
+    level.height = height;
+    for (const opening of level.openings) archFitUnder(level, opening);
+  };
   const rename = (text: string) =>
     archSet(sheet, () => Object.assign(sheet.m, { name: text.trim().slice(0, 60) }));
   return [
