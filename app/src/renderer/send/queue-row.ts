@@ -13,7 +13,7 @@ import { connectionsButton } from '../windows/connections-button.ts';
 import { feedOf, focusInput } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
-import { type UnsentBy, type WayBack, wayBackFromQueue } from './way-back.ts';
+import { type UnsentBy, type WayBack, wayBackFromQueue, waysBack } from './way-back.ts';
 
 /** Canceled while no window showed their chat. */
 const unseen = new Set<string>();
@@ -30,9 +30,11 @@ export function applyRecState(rec: QueuedMessage): void {
     askOnce(feedOf(col));
   }
   if (isOver || rec.state === 'failed') for (const col of cols) col.querySelector(STILL_RUNNING)?.remove();
-  if (rec.state !== 'canceled' || cols.length > 0 || unseen.has(rec.qid)) return;
-  unseen.add(rec.qid);
-  if (!isKept(rec)) wayBackFromQueue(rec)(pressOf(rec));
+  if (rec.state === 'canceled' && cols.length === 0 && !unseen.has(rec.qid)) {
+    unseen.add(rec.qid);
+    if (!isKept(rec)) wayBackFromQueue(rec)(pressOf(rec));
+  }
+  if (isOver) waysBack.delete(rec.crid ?? '');
 }
 
 const pressOf = ({ reason }: QueuedMessage): UnsentBy => (reason === 'stopped' ? 'stop' : 'remove');

@@ -15,7 +15,7 @@ import { messageEnds } from './message-end.ts';
 import { nameChat } from './name-chat.ts';
 import { cancelQueueTagOnRow, removeFailureOf, waitingRows, whenUnsent } from './queue-row.ts';
 import { writeUnsent } from './unsent-text.ts';
-import type { WayBack } from './way-back.ts';
+import { type WayBack, waysBack } from './way-back.ts';
 
 export interface Message {
   /** Of one that has waited: the id for its question. */
@@ -78,6 +78,7 @@ export async function submitToOutbox(
   // An event about the message may arrive before the answer to the call.
   if (row) row.dataset.crid = requestId;
   whenUnsent(row, options?.onRefused);
+  if (options?.onRefused) waysBack.set(requestId, options.onRefused);
   if (message.onEnd) messageEnds.set(requestId, message.onEnd);
   const place = row ? placeInTurn(agent, instanceId, row) : undefined;
 

@@ -190,6 +190,18 @@ test('words that were kept back while another chat was open are found in their o
   expect([page.feed.textContent, page.input.value]).toEqual(['heard', 'hello\n']);
 });
 
+test('a message that never left its chat, which is closed by now, waits there with its picture', async () => {
+  const attachments = [{ kind: 'image', name: 'cat.png', path: '/cat.png' }] as const;
+  Object.assign(cInst('claude-1'), { attachments });
+  page.type('What is this?');
+  await answered();
+  openClaudeChat('claude-1', page.chats[1]);
+  const crid = page.bridge.submitted[0]?.crid ?? '';
+  page.event({ kind: 'state', rec: queued({ qid: 'q9', crid, state: 'canceled', reason: 'stopped' }) });
+  openClaudeChat('claude-1', page.chats[0]);
+  expect([page.input.value, cInst('claude-1').attachments]).toEqual(['What is this?\n', attachments]);
+});
+
 test('saved lines enter the loaded chat once, in any order', () => {
   const question = { role: 'user', cid: 'q1', text: 'Count the files' };
   const answer = { role: 'bot', cid: 'at1', text: 'three', sourceQids: ['q1'] };

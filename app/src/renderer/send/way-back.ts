@@ -38,8 +38,16 @@ function withWritten(words: Words, { text, atts, quotes }: Written, isStop: bool
   };
 }
 
-/** Of a message from the queue. Its pictures were copies that go with it, and what the workspace quoted is quoted anew. */
+/** Of the messages that wait since this life of the page, by their request ids. */
+export const waysBack = new Map<string, WayBack>();
+
+/**
+ * Of a message whose bubble is gone. One from before a reload comes back without its pictures, copies that go with it,
+ * and what the workspace quoted is quoted anew.
+ */
 export function wayBackFromQueue({ agent, chatId, text, ...sent }: QueuedMessage): WayBack {
+  const known = waysBack.get(sent.crid ?? '');
+  if (known) return known;
   const atts = sent.atts.filter(({ kind }) => kind !== 'image') as Attachment[];
   const quotes = sent.quotes.filter((quote) => !quoteLabel(quote)).map((quote) => ({ text: quote }));
   return (press) => {
