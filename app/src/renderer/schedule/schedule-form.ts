@@ -5,18 +5,20 @@ import { makeSwitch } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { buildLookPick } from '../base/look-picks.ts';
 import { makeSetRow, setCard, textArea, textField } from '../base/setting-row.ts';
+import { flashStatus } from '../base/toast.ts';
 import { chatAgents } from '../chats/chat-pool.ts';
 import { projects, projectTitle } from '../state/projects.ts';
 import { agentLabel } from '../windows/agents.ts';
 import {
   freshId,
   type ScheduleEntry,
+  scheduleDue,
   scheduleLoad,
   scheduleMinutes,
   scheduleSave,
   scheduleStamp,
 } from './entries.ts';
-import { SCHEDULE_WEEK, scheduleDayName } from './schedule-words.ts';
+import { SCHEDULE_WEEK, scheduleDayName, timeOfDay } from './schedule-words.ts';
 
 type Filled = Omit<ScheduleEntry, 'id' | 'on'>;
 
@@ -121,8 +123,12 @@ function store(id: string | undefined, filled: Filled): void {
   if (!list.includes(entry)) list.push(entry);
   // The chat stays with its agent and its project.
   if (entry.agent !== filled.agent || entry.project !== filled.project) entry.chatId = undefined;
-  scheduleStamp(Object.assign(entry, filled), new Date());
+  const now = new Date();
+  scheduleStamp(Object.assign(entry, filled), now);
   scheduleSave(list);
+  // Whoever tries it out with the minute that it is would wait in vain.
+  if (scheduleDue({ ...entry, lastDay: undefined }, now))
+    flashStatus(t('sched.isOver', { time: timeOfDay(entry.time) }));
 }
 
 function dayButtons(days: Set<number>): HTMLElement {

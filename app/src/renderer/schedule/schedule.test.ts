@@ -219,6 +219,7 @@ test('a task that is moved to another project begins a chat there', () => {
   page.querySelector<HTMLElement>('.primary')?.click();
   expect(scheduleLoad()[0]).toMatchObject({ agent: '', project: '' });
   expect(scheduleLoad()[0]).not.toHaveProperty('chatId');
+  expect(toasts()).toEqual([expect.stringMatching(/^For today .*9:00/)]);
 });
 
 test('the bot gets the reminders that are on, and again when the zone has changed', async () => {

@@ -62,6 +62,11 @@ export const scheduleStrings: Strings = {
     en: 'Scheduled task started: {text}',
     hy: 'Պլանավորված առաջադրանքը գործարկվեց՝ {text}',
   },
+  'sched.isOver': {
+    ru: 'Сегодня {time} уже прошло: первый раз сработает в следующий день по расписанию',
+    en: 'For today {time} is over: it first runs on its next day',
+    hy: 'Այսօր {time}-ն արդեն անցել է. առաջին անգամ կգործարկվի հաջորդ նշանակված օրը',
+  },
   'sched.wasToday': {
     ru: 'Это засчитано за сегодня: в {time} оно не сработает. Если нужно и тогда, выключите его и включите снова. {text}',
     en: 'This counts for today: at {time} it will not run. If it should, switch it off and on again. {text}',
