@@ -1,6 +1,6 @@
 /** The shell takes the word literally, whatever blank, quote or dollar sign it holds. */
 const shellWord = (word: string): string =>
-  /^[\w./-]+$/.test(word) ? word : `'${word.replaceAll("'", `'\\''`)}'`;
+  /^[\w./=@-]+$/.test(word) ? word : `'${word.replaceAll("'", `'\\''`)}'`;
 
 /** What a person is told to run. Their terminal may stand in another project, where it would do harm. */
 export const gitLine = (dir: string, ...words: readonly string[]): string =>

@@ -63,7 +63,7 @@ test('a push sends the one branch, and no credential helper hears the token', as
   }
   expect(hub.branches().split('\n')).toEqual(['+main second', '--mirror second', 'main first']);
   git('commit', '--amend', '-qm', 'rewritten');
-  expect(await page.gitPush()).toEqual(refuse('main.git.pushRejected', { line: pullLine(root) }));
+  expect(await page.gitPush()).toEqual(refuse('main.git.pushRejected', { line: await pullLine(root) }));
   git('checkout', '-q', '--detach');
   expect(await page.gitPush()).toEqual(refuse('main.git.pushDetached'));
 });
@@ -71,11 +71,8 @@ test('a push sends the one branch, and no credential helper hears the token', as
 test('versions that GitHub has and the person lacks come in by the line that the refusal names', async () => {
   const { hub, page, git, root, save } = await signedIn();
   const other = repository({ 'README.md': 'Made on GitHub' });
-  for (const each of [git, other.git]) {
+  for (const each of [git, other.git])
     each('config', 'http.extraHeader', `Authorization: Basic ${btoa(`x-access-token:${GITHUB_TOKEN}`)}`);
-    each('config', 'user.name', 'Ann');
-    each('config', 'user.email', 'ann@localhost');
-  }
   // The double answers from this very process.
   const type = (line: string, cwd: string) => promisify(execFile)('sh', ['-c', line], { cwd });
   for (const isFirst of [true, false]) {
@@ -85,7 +82,7 @@ test('versions that GitHub has and the person lacks come in by the line that the
       save('mine', { 'mine.md': '' });
     }
     await type(`git push ${hub.remote} main`, other.root);
-    const line = pullLine(root, isFirst ? 'main' : undefined);
+    const line = await pullLine(root, isFirst ? 'main' : undefined);
     expect(await page.gitPush()).toEqual(refuse('main.git.pushRejected', { line }));
     // The terminal stands in another project.
     await type(line, other.root);

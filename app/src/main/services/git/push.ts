@@ -9,6 +9,7 @@ import { githubSite, parseGithubRemote } from './github-remote.ts';
 import { refuse } from './refusals.ts';
 import { currentBranch } from './repo-status.ts';
 import { runGit } from './run-git.ts';
+import { authorSettings } from './save-version.ts';
 
 /**
  * Git asks it for the login to a host. After a redirect that may be another host, which gets no answer. It is a line for
@@ -46,12 +47,12 @@ async function refuseTooBig(stderr: string, dir: string, branch: string): Promis
 
 /**
  * Joins what is on GitHub with these versions. A plain "git pull" refuses that, and before the first push, as where the
- * repository was made there with a README, git can't tell the branch either.
+ * repository was made there with a README, git can't tell the branch either. The merge needs an author, as our versions do.
  */
-export const pullLine = (dir: string, newBranch?: string): string => {
+export async function pullLine(dir: string, newBranch?: string): Promise<string> {
   const first = newBranch ? ['--allow-unrelated-histories', 'origin', `refs/heads/${newBranch}`] : [];
-  return gitLine(dir, 'pull', '--no-rebase', '--no-edit', ...first);
-};
+  return gitLine(dir, ...(await authorSettings(dir)), 'pull', '--no-rebase', '--no-edit', ...first);
+}
 
 export function pushErrorText(stderr: string, line = ''): string {
   const known = FAILURES.find(([words]) => words.test(stderr));
@@ -108,7 +109,7 @@ export async function push(dir: string, token: string): Promise<Done> {
   return (
     (await refuseTooBig(said, dir, info.branch)) ?? {
       ok: false,
-      error: pushErrorText(said, pullLine(dir, info.firstPush ? info.branch : undefined)),
+      error: pushErrorText(said, await pullLine(dir, info.firstPush ? info.branch : undefined)),
     }
   );
 }

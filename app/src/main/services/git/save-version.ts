@@ -13,15 +13,18 @@ import { runGit } from './run-git.ts';
 import type { GitRunResult } from './spawn-git.ts';
 
 /** Git refuses to record anything without an author. Where it knows none, that is the person's login. */
-export async function runAsAuthor(args: readonly string[], dir: string): Promise<GitRunResult> {
+export async function authorSettings(dir: string): Promise<readonly string[]> {
   const login = orElse(() => userInfo().username, 'user');
   const settings: string[] = [];
   for (const [key, fallback] of Object.entries({ 'user.name': login, 'user.email': `${login}@localhost` })) {
     const known = await runGit(['config', '--get', key], dir);
     if (!known.stdout.trim()) settings.push('-c', `${key}=${fallback}`);
   }
-  return runGit([...settings, ...args], dir);
+  return settings;
 }
+
+export const runAsAuthor = async (args: readonly string[], dir: string): Promise<GitRunResult> =>
+  runGit([...(await authorSettings(dir)), ...args], dir);
 
 export const commit = (message: string, dir: string, ...flags: string[]): Promise<GitRunResult> =>
   runAsAuthor(['commit', ...flags, '-m', message], dir);
