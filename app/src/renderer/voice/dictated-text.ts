@@ -3,9 +3,10 @@ import { joinSamples, louder } from '../../shared/voice/samples.ts';
 import { addSpoken } from '../../shared/voice/self-corrections.ts';
 import { button } from '../base/buttons.ts';
 import { t } from '../base/i18n.ts';
+import { pressedAt } from '../base/popup.ts';
 import { typeOver } from '../base/type-over.ts';
 import { refreshSendState } from '../send/send-button.ts';
-import { askingCardOf } from '../windows/lookups.ts';
+import { askingCardOf, focusInput } from '../windows/lookups.ts';
 import { type Mic, setPhase } from './mic-button.ts';
 import { clearMicNote, micNote } from './mic-note.ts';
 import { type Heard, recognize } from './recognition.ts';
@@ -50,6 +51,7 @@ export function dropRetryChip(col: HTMLElement): void {
 /** Without a `failure` nothing was heard, and the second try is louder. */
 function showRetryChip(mic: Mic, samples: Float32Array, failure?: string): void {
   const onClick = () => {
+    focusInput(pressedAt(chip).closest('.composer-row'));
     if (mic.phase === 'idle') void retry(mic, failure ? samples : louder(samples));
   };
   dropRetryChip(mic.col);
@@ -70,7 +72,6 @@ export function sendIfAsked({ visit, isToBeSent, cardInSight }: Mic): void {
 /** Never sends by itself. */
 async function retry(mic: Mic, samples: Float32Array): Promise<void> {
   dropRetryChip(mic.col);
-  mic.input.focus({ preventScroll: true });
   mic.work = new AbortController();
   mic.isToBeSent = false;
   const result = await whileRecognizing(mic, recognize(samples, getVoiceLang()));

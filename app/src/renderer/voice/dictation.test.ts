@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { TranscribeResult } from '../../shared/channels/voice.ts';
 import type { OnSegment } from '../../shared/voice/chunk-cutter.ts';
 import { t } from '../base/i18n.ts';
+import { clickThroughCopy } from '../base/popup.ts';
 import { openFileViewer } from '../files/viewer/file-viewer.ts';
 import { answerOpenQuestion, onPermClosed, onPermRequest } from '../permissions/permission-center.ts';
 import { bringUnsentBack, putUnsentAway, writeUnsent } from '../send/unsent-text.ts';
@@ -98,6 +99,21 @@ test('Send ends the dictation of its own window, and sends the text once it is i
     1,
   ]);
   expect(own.input.placeholder).toBe(other.input.placeholder);
+});
+
+test('a dictation in a separate window leaves the cursor in the field there, so that Enter sends', async () => {
+  const own = openWindow();
+  const copy = own.find('.composer-row')?.cloneNode(true) as HTMLElement;
+  document.body.append(copy);
+  const pressCopy = (selector: string) => {
+    const pressed = copy.querySelector<HTMLElement>(selector);
+    pressed?.focus();
+    clickThroughCopy(own.find(selector) as HTMLElement, pressed as HTMLElement);
+  };
+  pressCopy('.mic');
+  expect(document.activeElement).toBe(copy.querySelector('.input'));
+  await pass();
+  own.key('Escape');
 });
 
 test('what was said so far is kept for the case that the workspace ends, until Escape', async () => {

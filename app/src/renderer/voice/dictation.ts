@@ -2,10 +2,11 @@
 import { addSpoken } from '../../shared/voice/self-corrections.ts';
 import { button } from '../base/buttons.ts';
 import { t } from '../base/i18n.ts';
+import { pressedAt } from '../base/popup.ts';
 import { flashStatus } from '../base/toast.ts';
 import { inputOf, refreshSendState } from '../send/send-button.ts';
 import { visitOf } from '../send/unsent-text.ts';
-import { askingCardOf } from '../windows/lookups.ts';
+import { askingCardOf, focusInput } from '../windows/lookups.ts';
 import { deliver, dropRetryChip, sendIfAsked, takeBack, whileRecognizing } from './dictated-text.ts';
 import { startLiveCapture } from './live-capture.ts';
 import { isBusy, type Mic, setPhase } from './mic-button.ts';
@@ -35,7 +36,7 @@ export function createDictation() {
     if (!input) return;
     const press = () => {
       // Enter is to send what was said, not to press this button again.
-      input.focus({ preventScroll: true });
+      focusInput(pressedAt(mic.button).closest('.composer-row'));
       if (isBusy(mic)) return;
       running?.stop();
       // The words that are said now are for this window.

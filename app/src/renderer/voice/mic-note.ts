@@ -2,7 +2,9 @@
 import { button } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
+import { pressedAt } from '../base/popup.ts';
 import { refreshSendState } from '../send/send-button.ts';
+import { focusInput } from '../windows/lookups.ts';
 import './mic-note.css';
 
 const NOTE_MS = 3500;
@@ -44,7 +46,7 @@ export function showRevertChip(col: HTMLElement, input: HTMLTextAreaElement, raw
   const revert = () => {
     input.value = rawText;
     refreshSendState(col);
-    input.focus();
+    focusInput(pressedAt(chip).closest('.composer-row'));
     chip.remove();
   };
   const chip = button('linkbtn learn-chip revert-chip', revert, t('voice.revertChip'));
