@@ -118,5 +118,7 @@ export const IMG_MIME: Readonly<Record<string, string>> = {
 
 /** The folder of a project that holds one studio for each chat. */
 export const STUDIO_DIR = 'Студия';
+/** Begins the name of a film or sound that is still being made. */
+export const PART_NAME = '.vnt-part-';
 /** In a studio: its documents in the order in which they appeared. */
 export const STUDIO_ORDER_FILE = '.order.json';

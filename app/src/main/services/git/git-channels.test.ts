@@ -138,6 +138,16 @@ test('where a whole stick is one repository, no version takes its trash along', 
   expect([await page.gitStatus(), read('a.md')]).toMatchObject([{ ok: true }, 'one\n']);
 });
 
+test('half a film, which a crash left in a studio, gets into no version', async () => {
+  const { root, git, write } = repository();
+  // The repository may hold several projects.
+  const project = join(root, 'shop');
+  const film = 'shop/Студия/Медиа/Видео';
+  write({ [`${film}/.vnt-part-4711-ab.mp4`]: 'half', [`${film}/film.mp4`]: 'whole' });
+  expect(await gitWindow([project]).gitCommit('')).toEqual({ ok: true, committed: true });
+  expect(git('-c', 'core.quotepath=false', 'ls-files').split('\n')).toEqual(['a.md', `${film}/film.mp4`]);
+});
+
 test('the diff shows staged changes first and new files last, and discarding parks everything but ignored files', async () => {
   const { root, git, write, read } = repository({ 'a.md': 'one\n', 'z.md': 'one\n', '.gitignore': 'own\n' });
   const page = gitWindow([root]);

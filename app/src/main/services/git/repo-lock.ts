@@ -1,6 +1,6 @@
 import { dirname, join, resolve } from 'node:path';
 import { diskReader } from '../../core/disk-reader.ts';
-import { leaveOutDiskFolders } from './disk-folders.ts';
+import { leaveOutOfVersions } from './left-out.ts';
 
 /** For each busy repository, the end of the operation that asked last. */
 const repoLocks = new Map<string, Promise<unknown>>();
@@ -24,7 +24,7 @@ export async function withRepoLock<Result>(dir: string, operation: () => Promise
   const key = await repoRootOf(dir);
   if (key === undefined) return operation();
   const result = (repoLocks.get(key) ?? Promise.resolve())
-    .then(() => leaveOutDiskFolders(key))
+    .then(() => leaveOutOfVersions(key, dir))
     .then(() => operation());
   const gate = result.catch(() => undefined);
   repoLocks.set(key, gate);

@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os';
 import { dirname, extname, join, parse } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { codeOf, isNoSpace } from '../../../../shared/errors.ts';
+import { PART_NAME } from '../../../../shared/file-types.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
 import { namesIn } from '../../../core/look-up.ts';
@@ -47,7 +48,7 @@ function hasEnded(pid: number): boolean {
 }
 
 const partIn = (folder: string, ext: string) =>
-  join(folder, `.vnt-part-${process.pid}-${randomBytes(4).toString('hex')}${ext}`);
+  join(folder, `${PART_NAME}${process.pid}-${randomBytes(4).toString('hex')}${ext}`);
 
 /** An empty piece of unfinished work, by which a later start knows the folder again. */
 export const leaveMark = (folder: string): void =>
