@@ -1,5 +1,5 @@
 // What the sheet knows of one house file besides the house: it lasts as long as the studio is open.
-import { archUnwalled } from '../../shared/house/elements.ts';
+import { archUnwalled } from '../../shared/house/draw-wall.ts';
 import {
   ARCH_FILE_BYTES,
   archHouseOf,
@@ -110,7 +110,7 @@ export function archState(studio: StudioState, path: string): ArchSheetState {
 /** A chain of walls goes on from its last corner that still has a wall: an undo takes back one after the other. */
 function shortenChain(sheet: ArchSheetState): void {
   const isWall = ([a, b]: readonly Pt[]) =>
-    a && b && archUnwalled(archLevel(sheet), { a, b, t: sheet.wallT }).length === 0;
+    a && b && archUnwalled(archLevel(sheet), { a, b, t: sheet.wallT, ext: sheet.wallExt }).length === 0;
   while (sheet.draft.length > 1 && !isWall(sheet.draft.slice(-2))) sheet.draft.pop();
 }
 

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 
 import { expect, test } from 'vitest';
+import { archAddWall } from '../../shared/house/draw-wall.ts';
 import { through } from '../../shared/house/drawings/figure.ts';
-import { archAddWall } from '../../shared/house/elements.ts';
 import { archSerialize, parseArch } from '../../shared/house/file.ts';
 import { archSides } from '../../shared/house/geometry.ts';
 import { archOutline } from '../../shared/house/indoors.ts';

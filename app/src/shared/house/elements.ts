@@ -1,17 +1,6 @@
 // Adds elements to a level and removes them, in place.
-import { archWallPieces } from './drawings/wall-pieces.ts';
 import { ARCH_FURN, type ItemKind } from './furniture.ts';
-import {
-  archAlong,
-  archDir,
-  archLen,
-  archNearWall,
-  archNormal,
-  dot,
-  minus,
-  openingsOf,
-  roundTo,
-} from './geometry.ts';
+import { archLen, archNearWall, openingsOf } from './geometry.ts';
 import { ARCH_LISTS, type ElementType, type Item, type Level, type Pt, type Wall } from './model.ts';
 
 const LETTERS = { wall: 'w', open: 'o', room: 'r', stair: 's', item: 'f' };
@@ -27,26 +16,6 @@ export function archAddItem(level: Level, kind: string, [x, y]: Pt): Item {
   const item: Item = { id: archNewId(level, 'item'), kind, x, y, w, d, rot: 0 };
   level.items.push(item);
   return item;
-}
-
-/** The stretches of a line, from its start, along which no wall of this thickness stands yet. */
-export function archUnwalled(level: Level, line: Pick<Wall, 'a' | 'b' | 't'>): Pt[] {
-  const [u, n] = [archDir(line), archNormal(line)];
-  const standing = level.walls
-    .filter(({ a, b, t }) => t >= line.t && [a, b].every((end) => Math.abs(dot(minus(end, line.a), n)) < 1))
-    .map(({ a, b }) => [a, b].map((end) => dot(minus(end, line.a), u)) as Pt)
-    .map(([from, to]) => ({ at: (from + to) / 2, w: Math.abs(to - from) }));
-  return archWallPieces([0, archLen(line)], standing);
-}
-
-/** Where a garage is drawn onto the house, its wall would lie unseen on that of the house, and count a second time. */
-export function archAddWall(level: Level, wall: Omit<Wall, 'id'>): Wall[] {
-  return archUnwalled(level, wall).map(([from, to]) => {
-    const [a, b] = [from, to].map((s) => archAlong(wall, s).map((mm) => roundTo(mm, 1)) as Pt) as [Pt, Pt];
-    const piece = { id: archNewId(level, 'wall'), ...wall, a, b };
-    level.walls.push(piece);
-    return piece;
-  });
 }
 
 /** A wall takes its doors and windows with it. */

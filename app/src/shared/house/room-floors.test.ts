@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { archAddWall } from './draw-wall.ts';
 import { through } from './drawings/figure.ts';
-import { archAddWall, archRemove } from './elements.ts';
+import { archRemove } from './elements.ts';
 import { archArea, sum } from './geometry.ts';
 import type { Pt, Room } from './model.ts';
 import { archAddRoom, archDivideRooms, archJoinRooms } from './room-floors.ts';

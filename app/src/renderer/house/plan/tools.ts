@@ -1,5 +1,6 @@
 // What a press does with a tool in hand.
-import { archAddItem, archAddWall, archNewId } from '../../../shared/house/elements.ts';
+import { archAddWall } from '../../../shared/house/draw-wall.ts';
+import { archAddItem, archNewId } from '../../../shared/house/elements.ts';
 import { archKindOf } from '../../../shared/house/furniture.ts';
 import { archSame, distance } from '../../../shared/house/geometry.ts';
 import {

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { archAddWall } from './draw-wall.ts';
+import { through } from './drawings/figure.ts';
+import { archSides } from './geometry.ts';
+import { starter, wallIn } from './testing/houses.ts';
+
+test('a garage that is drawn all around onto the house shares its wall', () => {
+  const [level] = starter().levels;
+  const corners = through(15_000, 12_000, 19_000, 12_000, 19_000, 16_000, 15_000, 16_000);
+  for (const { a, b } of archSides(corners)) archAddWall(level, { a, b, t: 500, ext: true });
+  expect(level.walls.slice(6).map(({ id, a, b }) => [id, ...a, ...b])).toEqual([
+    ['w7', 15_000, 12_000, 19_000, 12_000],
+    ['w8', 19_000, 12_000, 19_000, 16_000],
+    ['w9', 19_000, 16_000, 15_000, 16_000],
+    ['w10', 15_000, 16_000, 15_000, 14_000],
+  ]);
+});
+
+test('an outer wall drawn over a partition takes its place and its doors, and the rooms give way', () => {
+  const [level] = starter().levels;
+  archAddWall(level, { a: [11_000, 14_000], b: [11_000, 6000], t: 400, ext: true });
+  expect([level.walls.length, wallIn(level, 'w5'), level.rooms[0]?.pts[1]]).toMatchObject([
+    6,
+    { t: 400, ext: true },
+    [10_800, 6200],
+  ]);
+});
