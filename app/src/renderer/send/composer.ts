@@ -3,10 +3,11 @@ import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { emptySent } from '../base/undo-in-field.ts';
 import { noteSeen } from '../chats/running-turns.ts';
-import { forgetChoice } from '../frame/side-drawers.ts';
+import { forgetChoice, uncover } from '../frame/side-drawers.ts';
 import { calls } from '../state/calls/index.ts';
 import { openedForAway } from '../state/chats.ts';
 import { instOf } from '../state/windows.ts';
+import { feedOf } from '../windows/lookups.ts';
 import { enterShouldSend } from './enter-sends.ts';
 import { performSend } from './perform-send.ts';
 import { hasSomethingToSend, inputOf, refreshSendState } from './send-button.ts';
@@ -83,6 +84,8 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   openedForAway.delete(inst.chat?.id ?? '');
   const message = { text, atts, quotes, extraProfiles: options?.extraProfiles ?? [] };
   void performSend(col, message);
+  const feed = feedOf(col);
+  if (feed) uncover(feed);
 }
 
 function repaint(col: HTMLElement): void {

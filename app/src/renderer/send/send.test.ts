@@ -3,6 +3,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { QueuedMessage } from '../../shared/outbox-events.ts';
 import { setUiLang, t } from '../base/i18n.ts';
+import { rightDrawerMode, setRightDrawer } from '../frame/side-drawers.ts';
 import { offer } from '../state/calls/index.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst, xInst } from '../state/windows.ts';
@@ -348,6 +349,19 @@ test('who opens the studio after a failure and sends again has the agent told of
     ['claude', 'q2', 'resend'],
   ]);
   expect(page.bridge.told[0]?.[3]).toMatchObject({ news: ['rules'] });
+});
+
+test('a message that would stand under the open drawer puts it away', () => {
+  document.body.insertAdjacentHTML('beforeend', '<div id="right-drawer"></div>');
+  const drawer = document.getElementById('right-drawer') as HTMLElement;
+  drawer.getBoundingClientRect = () => new DOMRect(700, 0, 256, 500);
+  const modes = [700, 900].map((right) => {
+    page.feed.getBoundingClientRect = () => new DOMRect(0, 0, right, 500);
+    setRightDrawer('folders');
+    page.type('hello');
+    return rightDrawerMode();
+  });
+  expect(modes).toEqual(['folders', '']);
 });
 
 test('a remark that the queue refuses stands in the composer with its place, since its own field is gone', async () => {
