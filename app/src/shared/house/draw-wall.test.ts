@@ -25,3 +25,13 @@ test('an outer wall drawn over a partition takes its place and its doors, and th
     [10_800, 6200],
   ]);
 });
+
+test.each([
+  ['a partition drawn over a thinner outer wall leaves the house closed', 'w1', { t: 500, ext: false }, 400],
+  ['an outer wall drawn over a thicker partition closes the house there', 'w5', { t: 150, ext: true }, 200],
+])('%s', (_, id, kind, t) => {
+  const [level] = starter().levels;
+  const { a, b } = wallIn(level, id);
+  expect(archAddWall(level, { a, b, ...kind })).toEqual([]);
+  expect(wallIn(level, id)).toMatchObject({ t, ext: true });
+});

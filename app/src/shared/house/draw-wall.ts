@@ -9,7 +9,7 @@ import { archThicken } from './move.ts';
 export function archUnwalled(level: Level, line: Omit<Wall, 'id'>): Pt[] {
   const [u, n] = [archDir(line), archNormal(line)];
   const standing = level.walls
-    .filter(({ t, ext }) => t >= line.t || (ext && line.ext))
+    .filter(({ t, ext }) => ext || (t >= line.t && !line.ext))
     .filter(({ a, b }) => [a, b].every((end) => Math.abs(dot(minus(end, line.a), n)) < 1))
     .map(({ a, b }) => [a, b].map((end) => dot(minus(end, line.a), u)) as Pt)
     .map(([from, to]) => ({ at: (from + to) / 2, w: Math.abs(to - from) }));
@@ -18,12 +18,12 @@ export function archUnwalled(level: Level, line: Omit<Wall, 'id'>): Pt[] {
 
 /**
  * Where a garage is drawn onto the house, its wall would lie unseen on that of the house, and count a second time. A
- * thinner wall that is drawn over becomes the new one, and keeps its doors.
+ * partition that is drawn over becomes the new wall, and keeps its doors. An outer wall stays as it is.
  */
 export function archAddWall(level: Level, wall: Omit<Wall, 'id'>): Wall[] {
   const isUnder = (other: Wall) => [other.a, other.b].every((end) => archNearWall(wall, end).d < 1);
-  for (const other of level.walls.filter((own) => own.t < wall.t && isUnder(own))) {
-    archThicken(level, other, wall.t);
+  for (const other of level.walls.filter((own) => !own.ext && isUnder(own))) {
+    if (other.t < wall.t) archThicken(level, other, wall.t);
     other.ext = wall.ext;
   }
   return archUnwalled(level, wall).map(([from, to]) => {

@@ -3,7 +3,7 @@ import { archAddWall } from './draw-wall.ts';
 import { through } from './drawings/figure.ts';
 import { archRemove } from './elements.ts';
 import { archArea, sum } from './geometry.ts';
-import type { Pt, Room } from './model.ts';
+import type { Pt, Room, Wall } from './model.ts';
 import { archAddRoom, archDivideRooms, archJoinRooms } from './room-floors.ts';
 import { starter, wallIn } from './testing/houses.ts';
 
@@ -53,4 +53,41 @@ test('a partition divides a room once it runs right across, also around a corner
   }
   expect(areas(level)).toEqual(areas(starter().levels[0]));
   expect(level.rooms[0]?.pts).toHaveLength(4);
+});
+
+test('a partition that goes on from a corner of the room divides it, too; a short one leaves it on both sides of an older one', () => {
+  const [level] = starter().levels;
+  const [living] = level.rooms as [Room];
+  const draw = (...line: number[]) => {
+    const [a, b] = through(...line) as [Pt, Pt];
+    return archAddWall(level, { a, b, t: 120, ext: false });
+  };
+  const divide = (walls: Wall[]) => archDivideRooms(level, walls, (n) => `Room ${n}`);
+  living.pts = through(5200, 6200, 10_900, 6200, 10_900, 13_800, 8060, 13_800, 8060, 10_940, 5200, 10_940);
+  const older = draw(8000, 11_000, 8000, 6000);
+  divide(draw(9000, 6000, 9000, 8000));
+  expect(level.rooms).toHaveLength(3);
+  divide(older);
+  expect(level.rooms.map(({ pts }) => pts[0])).toMatchObject([{}, {}, {}, [5200, 6200]]);
+});
+
+test('a wall taken away leaves a room without a name that has a floor of its own', () => {
+  const [level] = starter().levels;
+  const bedroom = level.rooms[1] as Room;
+  const join = () => archJoinRooms(level, wallIn(level, 'w6'), ({ id }) => id === 'r2');
+  bedroom.floor = 'tile';
+  join();
+  expect(level.rooms).toContain(bedroom);
+  delete bedroom.floor;
+  join();
+  expect(level.rooms).not.toContain(bedroom);
+});
+
+test('a closet of which a new room takes a little stays', () => {
+  const [level] = starter().levels;
+  const closet = level.rooms[1] as Room;
+  closet.pts = through(11_100, 6200, 11_850, 6200, 11_850, 9000, 11_100, 9000);
+  archAddRoom(level, through(11_600, 6200, 14_800, 6200, 14_800, 9000, 11_600, 9000), 'Study');
+  expect(areas(level).map(([name]) => name)).toEqual(['Living room', 'Bedroom', 'Bathroom', 'Study']);
+  expect(closet.pts).toEqual(through(11_100, 6200, 11_600, 6200, 11_600, 9000, 11_100, 9000));
 });

@@ -21,7 +21,7 @@ import {
   sum,
   times,
 } from './geometry.ts';
-import type { Level, Pt, Room, Wall } from './model.ts';
+import { ARCH_ROOM_SURFACES, type Level, type Pt, type Room, type Wall } from './model.ts';
 import { straightened } from './room-steps.ts';
 
 /** A narrower strip is an outline that was not drawn quite along the wall. */
@@ -98,11 +98,13 @@ const placesOf = (shapes: readonly (readonly Pt[])[], axis: 0 | 1): number[] =>
 /** What other shapes leave of an outline, the largest part first. Nothing is told of slanted ones, and of one with a hole. */
 function leftOf(outline: readonly Pt[], shapes: readonly (readonly Pt[])[]): Pt[][] | undefined {
   if (![outline, ...shapes].every(isSquare)) return undefined;
-  const onOutline = (p: Pt) =>
-    p.map(
-      (mm, axis) => outline.find((own) => Math.abs((own[axis] as number) - mm) <= STRIP)?.[axis] ?? mm,
-    ) as Pt;
-  const cut = shapes.map((shape) => shape.map(onOutline));
+  const cut = shapes.map((shape) => {
+    // Both faces of a wall may be near one corner. It keeps its thickness.
+    const isAcross = sizeOf(boxAround(shape)).map((size) => size < NARROWEST);
+    const onOutline = (mm: number, axis: number) =>
+      outline.find((own) => !isAcross[axis] && Math.abs((own[axis] as number) - mm) <= STRIP)?.[axis] ?? mm;
+    return shape.map((p) => p.map(onOutline) as Pt);
+  });
   const isLeft = (p: Pt) => archInPoly(outline, p) && !cut.some((shape) => archInPoly(shape, p));
   const parts = linesAround(placesOf([outline, ...cut], 0), placesOf([outline, ...cut], 1), isLeft);
   if (parts.some((part) => archSignedArea(part) < 0)) return undefined;
@@ -133,7 +135,9 @@ export function archAddRoom(level: Level, pts: Pt[], name: string): Room {
     const shared = before - sum(leftOf(room.pts, [pts]) ?? [room.pts], archArea);
     const left =
       shared > STRIP * before ** 0.5 ? leftOf(room.pts, [pts, ...wallsAlong(level, pts)]) : undefined;
-    const [first, ...others] = left?.filter(isWide) ?? [room.pts];
+    // A narrow room, such as a closet, stays when little of it was drawn over.
+    const isRoom = (part: Pt[]) => isWide(part) || 2 * archArea(part) > before;
+    const [first, ...others] = left?.filter(isRoom) ?? [room.pts];
     if (!first) covered.push(room);
     else room.pts = first;
     for (const part of others) level.rooms.push({ ...room, id: archNewId(level, 'room'), pts: part });
@@ -155,13 +159,15 @@ const isIn = ({ pts }: Room, wall: Wall): boolean =>
 /** Where new walls part a room's floor, the largest part stays that room. `named` names the others by their number. */
 export function archDivideRooms(level: Level, added: readonly Wall[], named: (n: number) => string): void {
   for (const room of [...level.rooms].filter((own) => added.some((wall) => isIn(own, wall)))) {
-    const inside = level.walls.filter((wall) => isIn(room, wall));
-    const [first, ...others] =
+    const partsBy = (walls: readonly Wall[]) =>
       leftOf(
         room.pts,
-        inside.map((wall) => standOf(level, wall)),
+        walls.filter((wall) => isIn(room, wall)).map((wall) => standOf(level, wall)),
       ) ?? [];
-    if (!first || others.length === 0) continue;
+    const [first, ...others] = partsBy(level.walls);
+    // Whoever left one room on both sides of an older partition wants it so.
+    const before = partsBy(level.walls.filter((wall) => !added.includes(wall)));
+    if (!first || others.length < Math.max(1, before.length)) continue;
     room.pts = first;
     for (const pts of others.filter(isWide)) {
       const [id, name] = [archNewId(level, 'room'), named(level.rooms.length + 1)];
@@ -170,7 +176,12 @@ export function archDivideRooms(level: Level, added: readonly Wall[], named: (n:
   }
 }
 
-/** A wall that is taken away joins a room that nobody has named yet to the one behind it: most often it was drawn in vain. */
+const FINISHES = [...ARCH_ROOM_SURFACES, 'warm'] as const;
+
+/**
+ * A wall that is taken away joins a room that nobody has named yet to the one behind it: most often it was drawn in vain.
+ * One that has got finishes of its own stays.
+ */
 export function archJoinRooms(level: Level, wall: Wall, isUnnamed: (room: Room) => boolean): void {
   const stood = standOf(level, wall);
   const middle = archAlong(wall, archLen(wall) / 2);
@@ -179,10 +190,12 @@ export function archJoinRooms(level: Level, wall: Wall, isUnnamed: (room: Room) 
     return level.rooms.find(({ pts }) => archInPoly(pts, beside));
   });
   if (!one || !other) return;
-  const [kept, gone] = isUnnamed(other) ? [one, other] : [other, one];
+  const isVain = (room: Room, next: Room) =>
+    isUnnamed(room) && FINISHES.every((key) => !room[key] || room[key] === next[key]);
+  const [kept, gone] = isVain(other, one) ? [one, other] : [other, one];
   const shapes = [one.pts, other.pts, stood];
   // Both sides are one room where another piece of the partition went before.
-  if (!(kept === gone || isUnnamed(gone)) || !shapes.every(isSquare)) return;
+  if (!(kept === gone || isVain(gone, kept)) || !shapes.every(isSquare)) return;
   // The wall reaches into those that it ended in.
   const around = cornersOf(boxAround([...one.pts, ...other.pts]));
   const isFull = (p: Pt) => archInPoly(around, p) && shapes.some((shape) => archInPoly(shape, p));
