@@ -31,7 +31,8 @@ import { videoRun, whileRunning } from './runs/run.ts';
 import { videoRunStrip } from './runs/run-views.ts';
 import { videoScenes } from './runs/scenes.ts';
 import { takeFilm } from './runs/unfinished.ts';
-import { behindTakes } from './shoot/shoot-save.ts';
+import { vtlShootSave } from './shoot/shoot-save.ts';
+import type { ShootRecord } from './shoot/shoot-views.ts';
 import { newEdit, videoLeaveSource, videoTrash } from './source-clip.ts';
 import { catchWords } from './typed-words.ts';
 import { videoSideFollow } from './video-side.ts';
@@ -609,12 +610,18 @@ test('why none of the chosen files came can be read also by whoever looked away'
   expect(toasts()).toEqual(['The disk is full✕']);
 });
 
-test('the next take of a camera goes behind the one that began at the same place, and before other clips', () => {
-  const clips = ['a.mp4', 'b.mp4'].map((name) => ({ name, to: 10 }));
-  const { film } = open(() => [], { clips });
-  const [take] = film.items;
-  Object.assign(take?.meta ?? {}, { kind: 'shoot' });
-  expect([0, 4, 10].map((time) => behindTakes(film, time))).toEqual([10, 4, 10]);
+test('a take of the camera goes to the playhead, behind those that were recorded from there', async () => {
+  const files = ['a.mp4', 'b.mp4', 'new.mp4'];
+  const { host, film } = open(
+    () => [],
+    { clips: [] },
+    {
+      videoSaveRecord: async () => ({ ok: true, file: `/v/${files.shift()}` }),
+    },
+  );
+  for (const at of [0, 0, 20])
+    await vtlShootSave(host, { mode: 'camera', at } as ShootRecord, document.createElement('canvas'));
+  expect(film.cut.clips.map(({ name }) => name)).toEqual(['a.mp4', 'new.mp4', 'b.mp4']);
 });
 
 const MADE = ['The new clip is ready: it is in the section Video, on the tab Media✕'];

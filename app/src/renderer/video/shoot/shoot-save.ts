@@ -3,7 +3,7 @@
 import type { RecordingSaved } from '../../../shared/channels/video.ts';
 import { clockTime } from '../../../shared/clock.ts';
 import { cutLayout, fileNamed, isNear } from '../../../shared/montage/layout.ts';
-import type { CutFiles } from '../../../shared/montage/record.ts';
+import type { Clip, CutFiles } from '../../../shared/montage/record.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../../base/toast.ts';
@@ -29,11 +29,15 @@ async function convert({ film }: VideoHost, rec: ShootRecord, saving: ShootSavin
     .finally(unsubscribe);
 }
 
+/** By the path of a take: the playhead's second when it began. */
+const beganAt = new Map<string, number>();
+
 /** The playhead stays while one records, so the next take goes behind those that began there. */
-export function behindTakes(film: CutFiles, time: number): number {
+function behindTakes(film: CutFiles, time: number): number {
+  const beganHere = ({ name }: Clip) => beganAt.get(fileNamed(film.items, name)?.path ?? '') === time;
   let free = time;
   for (const { c, start, len } of cutLayout(film).clips)
-    if (isNear(start, free) && fileNamed(film.items, c.name)?.meta?.kind === 'shoot') free = start + len;
+    if (isNear(start, free) && beganHere(c)) free = start + len;
   return free;
 }
 
@@ -44,6 +48,7 @@ async function place(host: VideoHost, file: string, at: number): Promise<void> {
   // The studio may be closed by now, or the lane locked.
   if (!host.live() || !vtlPut(host, src, 'v', behindTakes(host.film, at)))
     mediaWarn(host.studio, t('mvideo.tl.recKept'));
+  beganAt.set(file, at);
 }
 
 /** It lands in the studio's folder even when the studio was closed meanwhile. A failure is told then too. */
