@@ -4,7 +4,7 @@ import { cutItemSplit, cutMarkToggle, cutSplit } from '../../shared/montage/edit
 import { cutCloseGap, cutExtract, cutExtractRange } from '../../shared/montage/extract.ts';
 import { cutRedo, cutUndo } from '../../shared/montage/history.ts';
 import { cutFind } from '../../shared/montage/lanes.ts';
-import { cutStart } from '../../shared/montage/layout.ts';
+import { cutLayout, cutStart, isNear } from '../../shared/montage/layout.ts';
 import { type BinItem, cutPut } from '../../shared/montage/put.ts';
 import { ordered } from '../../shared/montage/range.ts';
 import { type Clip, isClip } from '../../shared/montage/record.ts';
@@ -31,8 +31,15 @@ export function vtlTool(host: TimelineHost, tool: Tool): void {
   repaint(host);
 }
 
-export const vtlUndo = (host: TimelineHost, redo = false) =>
-  settle(host, (redo ? cutRedo : cutUndo)(host.film));
+export function vtlUndo(host: TimelineHost, redo = false): void {
+  const { film } = host;
+  const last = cutLayout(film).clips.find(({ start, len }) => isNear(start + len, film.prog.T));
+  const done = (redo ? cutRedo : cutUndo)(film);
+  // The playhead went behind the clip that was put there: the next one takes its place.
+  if (last && !film.cut.clips.includes(last.c)) film.prog.T = last.start;
+  settle(host, done);
+}
+
 export const vtlMarkToggle = (host: TimelineHost) => settle(host, cutMarkToggle(host.film, host.film.prog.T));
 export const vtlRemoveSel = (host: TimelineHost, ripple = false) =>
   settle(host, cutRemoveSel(host.film, ripple));

@@ -385,6 +385,10 @@ test('pieces marked in the Source view go into the film one after the other', ()
   press('KeyO');
   put.click();
   expect(sources(film)).toBe('0-4, 12-20.5, 30-32, 4-10');
+  // What is put after an Undo takes the place of what that took out.
+  press('KeyZ', { ctrlKey: true });
+  press('KeyZ', { ctrlKey: true });
+  expect([sources(film), film.prog.T]).toEqual(['0-10', 4]);
 });
 
 test('a lane is listened to from the playhead, or from its start when that lies off its pieces', async () => {
