@@ -330,6 +330,23 @@ test.each([
   },
 );
 
+test('words that come back stand once in the field where they were written, also when two windows show the chat', async () => {
+  cInst('claude-2').chat = page.chats[0];
+  page.type('hello', {}, page.second);
+  await answered();
+  const crid = page.bridge.submitted[0]?.crid ?? '';
+  for (const more of [{}, { state: 'canceled', reason: 'stopped' }] as const)
+    page.event({ kind: 'state', rec: queued({ crid, ...more }) });
+  const fields = [...document.querySelectorAll<HTMLTextAreaElement>('.composer .input')];
+  expect(fields.map(({ value }) => value)).toEqual(['', 'hello\n']);
+});
+
+test('a scheduled task from before a reload leaves no words in the field at a Stop: nobody typed them', () => {
+  for (const more of [{}, { state: 'canceled', reason: 'stopped' }] as const)
+    page.event({ kind: 'state', rec: queued({ crid: 'timed-1', ...more }) });
+  expect([page.tags(), page.input.value]).toEqual([['Not sent'], '']);
+});
+
 test('who opens the studio after a failure and sends again has the agent told of it', async () => {
   const told = vi.fn(() => ({ quotes: Promise.resolve([{ text: 'rules' }]), onRefused: () => {} }));
   const studioQuoteLabel = (text: string) => (text === 'rules' ? 'Studio' : undefined);

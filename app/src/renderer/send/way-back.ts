@@ -1,5 +1,5 @@
 // The bubble of a message that never left lasts as long as the page: its words go back to where they can be sent again.
-import { isFromAway } from '../../shared/channels/outbox.ts';
+import { isTyped } from '../../shared/channels/outbox.ts';
 import type { QueuedMessage } from '../../shared/outbox-events.ts';
 import type { Attachment, Quote } from '../state/windows.ts';
 import { quoteLabel } from '../windows/user-bubble.ts';
@@ -23,7 +23,11 @@ const withStopped = (written: string, text: string): string =>
 /** Made while the window shows the message's chat: by the end it may show another one. */
 export function wayBack(col: HTMLElement, written: Written): WayBack {
   const { write } = visitOf(col);
+  let isBack = false;
   return (press) => {
+    // The message may stand in several windows of its chat, and each tells of its end.
+    if (isBack) return;
+    isBack = true;
     if (press !== 'remove') write((words) => withWritten(words, written, press === 'stop'));
   };
 }
@@ -51,7 +55,7 @@ export function wayBackFromQueue({ agent, chatId, text, ...sent }: QueuedMessage
   const atts = sent.atts.filter(({ kind }) => kind !== 'image') as Attachment[];
   const quotes = sent.quotes.filter((quote) => !quoteLabel(quote)).map((quote) => ({ text: quote }));
   return (press) => {
-    if (press === 'stop' && !isFromAway(sent.crid))
+    if (press === 'stop' && isTyped(sent.crid))
       writeForChat(agent, chatId, (words) => withWritten(words, { text, atts, quotes }, true));
   };
 }

@@ -28,6 +28,10 @@ export const isScheduledTask = (crid: string | null | undefined): boolean =>
 export const isFromAway = (crid: string | null | undefined): boolean =>
   [SCHEDULED_LABEL, PHONE_LABEL, TELEGRAM_LABEL].some((label) => crid?.startsWith(label));
 
+/** The person wrote it at the desk. */
+export const isTyped = (crid: string | null | undefined): boolean =>
+  !isFromAway(crid) && !isScheduledTask(crid);
+
 /** Whoever wrote from away so recently, and not at the desk since, is taken to be away still: for a weekend, too. */
 export const STILL_AWAY_MS = 72 * 60 * 60 * 1000;
 

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
-import { isFromAway, STILL_AWAY_MS, TIMED_LABEL } from '../../../../shared/channels/outbox.ts';
+import { isFromAway, isTyped, STILL_AWAY_MS } from '../../../../shared/channels/outbox.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { parseRecord } from '../../../../shared/values.ts';
 import { type ChatFacts, factIn } from '../dispatch/chat-facts.ts';
@@ -60,7 +60,7 @@ export function run(): void {
   reopened.clear();
   const chats = new Map<string, ChatFacts | undefined>();
   const newest = [...allRecs()].reduce((latest, { stateAt }) => Math.max(latest, stateAt), 0);
-  const typed = [...allRecs()].filter(isTyped);
+  const typed = [...allRecs()].filter(({ crid }) => isTyped(crid));
   lastTyped = typed.at(-1)?.seq ?? 0;
   lastAtDesk = typed.reduce((latest, r) => (asks(r) ? latest : Math.max(latest, r.stateAt)), 0);
   for (const r of allRecs()) reconcile(r, chats, r.stateAt > newest - CLEANED_AFTER_MS);
@@ -151,8 +151,6 @@ function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>, i
   reopened.delete(chat);
   reopened.set(chat, { r, isCutOff });
 }
-
-const isTyped = ({ crid }: OutboxRecord) => !isFromAway(crid) && !crid?.startsWith(TIMED_LABEL);
 
 /** The person decides whether it goes on. */
 const asks = (r: OutboxRecord) =>
