@@ -165,6 +165,19 @@ test('a stop ends the turn with everything in it, an error leaves the message to
   expect(outbox.decide('claude', third, 'resend')).toEqual({ ok: false, error: 'state' });
 });
 
+test('what the agent is told at a second try it is told at the third, too', async () => {
+  const { outbox, engine } = run;
+  const qid = run.submit('one');
+  for (const news of [['The rules'], ['See the rules above'], []]) {
+    await settled();
+    run.end(engine.started.at(-1), { clean: false, answer: '' });
+    await settled();
+    expect(outbox.decide('claude', qid, 'resend', { news })).toEqual({ ok: true });
+  }
+  await settled();
+  expect(engine.started.at(-1)?.text).toMatch(/> The rules\n\n> See the rules above\n\none$/);
+});
+
 /** No person writes within the millisecond in which an agent fails. */
 async function nextMoment(): Promise<void> {
   const now = Date.now();

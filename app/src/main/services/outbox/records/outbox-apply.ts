@@ -19,7 +19,8 @@ export function applySeal(r: OutboxRecord, id: string, at: number): void {
     ...(web !== undefined && { web }),
     ...prep.choice,
   };
-  if (prep.news) r.news = prep.news;
+  // After a second failure the news is short, and counts on what was told at the first.
+  if (prep.news) r.news = [...new Set([...(r.news ?? []), ...prep.news])];
   r.resendOk = true;
   r.orderedAt = at;
   r.pendPrep = null;
