@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { chatTitleFrom, NEW_CHAT_SENTINEL } from '../../../shared/utils-text.ts';
 import { setUiLang, t } from '../../core/i18n.ts';
 import { pairedPhone, SECRET } from './testing/remote-fixture.ts';
@@ -24,12 +24,22 @@ test('the list holds sixty masked chats, the open and the watched one first', as
   ]);
 });
 
-test('of the chats with Codex the phone lists those of the present account, as the desk does', async () => {
-  const { phone, run } = await pairedPhone();
-  for (const acct of ['anna', 'boris'])
-    run.chatStore.appendMessage('codex', `of-${acct}`, { role: 'user', text: 'hi' }, { acct });
-  expect((await phone.call('phone-snapshot')).chats).toMatchObject([{ id: 'of-anna' }]);
-});
+test.each([
+  ['anna', ['of-anna']],
+  ['', []],
+])(
+  'of the chats with Codex the phone lists those of the account "%s", as the desk does',
+  async (account, ids) => {
+    const codexAccount = vi.fn(() => account);
+    const { phone, run } = await pairedPhone({ codexAccount });
+    for (const acct of ['anna', 'boris', ''])
+      run.chatStore.appendMessage('codex', `of-${acct}`, { role: 'user', text: 'hi' }, { acct });
+    const { chats } = await phone.call('phone-snapshot');
+    expect(chats.map(({ id }: { id: string }) => id)).toEqual(ids);
+    // Each time a file is read.
+    expect(codexAccount).toHaveBeenCalledTimes(1);
+  },
+);
 
 test('a key that the store has cut in a title or a preview does not leave either', async () => {
   const { phone, run } = await pairedPhone();

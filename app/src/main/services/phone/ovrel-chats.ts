@@ -54,13 +54,14 @@ export function createOvrelChats(deps: ChatsDeps) {
     if (!answer?.ok) return [];
     const hasState = isOneOf(WRITABLE_AGENT_IDS, agent);
     const has = (mark: Mark, id: string) => hasState && orElse(() => mark(agent, id), false);
+    const account = agent === 'codex' ? deps.codexAccount() : '';
     const listed = answer.chats
       .filter(({ archived }) => archived !== true)
       .map((chat): Listed => {
         const [open, live] = [has(isOpen, chat.id), has(isLive, chat.id)];
         return { agent, chat, open, live, pinned: open || live || chat.id === watchedId };
       })
-      .filter(({ chat, open }) => agent !== 'codex' || open || chat.acct === deps.codexAccount());
+      .filter(({ chat, open }) => agent !== 'codex' || open || (account && chat.acct === account));
     if (watchedId === undefined || listed.some(({ chat }) => chat.id === watchedId)) return listed;
     const archived = answer.chats.some(({ id }) => id === watchedId);
     return [...listed, { agent, chat: { id: watchedId, count: 0, archived }, gone: true, pinned: true }];
