@@ -27,7 +27,7 @@ export interface ScheduleEntry {
   toldDay?: string | undefined;
   lastRun?: number;
   /** A reminder that was shown and not closed yet. */
-  isUnread?: boolean;
+  isUnread?: boolean | undefined;
   /** The message whose end the phone awaits. */
   awaits?: { readonly requestId: string; readonly since: number } | undefined;
 }

@@ -123,11 +123,14 @@ function store(id: string | undefined, filled: Filled): void {
   if (!list.includes(entry)) list.push(entry);
   // The chat stays with its agent and its project.
   if (entry.agent !== filled.agent || entry.project !== filled.project) entry.chatId = undefined;
+  // These words were in no reminder yet.
+  if (entry.text !== filled.text) entry.isUnread = undefined;
+  const lastDay = entry.time === filled.time ? entry.lastDay : undefined;
   const now = new Date();
   scheduleStamp(Object.assign(entry, filled), now);
   scheduleSave(list);
   // Whoever tries it out with the minute that it is would wait in vain.
-  if (scheduleDue({ ...entry, lastDay: undefined }, now))
+  if (scheduleDue({ ...entry, lastDay }, now))
     flashStatus(t('sched.isOver', { time: timeOfDay(entry.time) }));
 }
 

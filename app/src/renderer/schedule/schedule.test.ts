@@ -222,6 +222,16 @@ test('a task that is moved to another project begins a chat there', () => {
   expect(toasts()).toEqual([expect.stringMatching(/^For today .*9:00/)]);
 });
 
+test('who gives new words to a reminder of this morning hears neither that it is too late nor, after a restart, these words', () => {
+  scheduleSave([{ ...TASK, kind: 'remind', text: 'Water', lastDay: '2030-01-08', isUnread: true }]);
+  const page = document.body.appendChild(buildScheduleSection(createScheduler(async () => 'noWindow')));
+  page.querySelectorAll<HTMLElement>('.sched-list button')[1]?.click();
+  Object.assign(page.querySelector('textarea') ?? {}, { value: 'Call Anna' });
+  page.querySelector<HTMLElement>('.primary')?.click();
+  showUnreadReminders();
+  expect([scheduleLoad()[0]?.text, toasts()]).toEqual(['Call Anna', []]);
+});
+
 test('the bot gets the reminders that are on, and again when the zone has changed', async () => {
   scheduleSave([
     TASK,
