@@ -63,7 +63,9 @@ test('a push sends the one branch, and no credential helper hears the token', as
   }
   expect(hub.branches().split('\n')).toEqual(['+main second', '--mirror second', 'main first']);
   git('commit', '--amend', '-qm', 'rewritten');
-  expect(await page.gitPush()).toEqual(refuse('main.git.pushRejected', { line: await pullLine(root) }));
+  expect(await page.gitPush()).toEqual(
+    refuse('main.git.pushRejected', { line: await pullLine(root, '+main') }),
+  );
   git('checkout', '-q', '--detach');
   expect(await page.gitPush()).toEqual(refuse('main.git.pushDetached'));
 });
@@ -75,20 +77,26 @@ test('versions that GitHub has and the person lacks come in by the line that the
     each('config', 'http.extraHeader', `Authorization: Basic ${btoa(`x-access-token:${GITHUB_TOKEN}`)}`);
   // The double answers from this very process.
   const type = (line: string, cwd: string) => promisify(execFile)('sh', ['-c', line], { cwd });
-  for (const isFirst of [true, false]) {
-    if (!isFirst) {
-      await type(`git pull ${hub.remote} main`, other.root);
-      other.save('theirs', { 'theirs.md': '' });
-      save('mine', { 'mine.md': '' });
+  for (const [at, branch] of ['main', 'main', 'look'].entries()) {
+    if (branch === 'look') {
+      // Git notes for it that "main" is its branch on GitHub.
+      git('checkout', '-b', branch, 'origin/main');
+      expect(await page.gitPush()).toEqual({ ok: true });
     }
-    await type(`git push ${hub.remote} main`, other.root);
-    const line = await pullLine(root, isFirst ? 'main' : undefined);
+    if (at > 0) {
+      await type(`git pull ${hub.remote} ${branch}`, other.root);
+      other.save('theirs', { [`theirs-${at}.md`]: '' });
+      save('mine', { [`mine-${at}.md`]: '' });
+    }
+    await type(`git push ${hub.remote} main:${branch}`, other.root);
+    const line = await pullLine(root, branch);
     expect(await page.gitPush()).toEqual(refuse('main.git.pushRejected', { line }));
     // The terminal stands in another project.
     await type(line, other.root);
     expect(await page.gitPush()).toEqual({ ok: true });
   }
-  expect(git('ls-files').split('\n')).toEqual(['README.md', 'a.md', 'mine.md', 'theirs.md']);
+  const all = ['README.md', 'a.md', 'mine-1.md', 'mine-2.md', 'theirs-1.md', 'theirs-2.md'];
+  expect(git('ls-files').split('\n')).toEqual(all);
 });
 
 test('versions with a film that GitHub does not take are sent once the person has done as told', async () => {

@@ -46,12 +46,13 @@ async function refuseTooBig(stderr: string, dir: string, branch: string): Promis
 }
 
 /**
- * Joins what is on GitHub with these versions. A plain "git pull" refuses that, and before the first push, as where the
- * repository was made there with a README, git can't tell the branch either. The merge needs an author, as our versions do.
+ * Joins what is on GitHub with these versions. A plain "git pull" refuses that, and it may take in another branch than
+ * this one, or know none. The repository may have been made on GitHub with a README, which has no history in common with
+ * this one. The merge needs an author, as our versions do.
  */
-export async function pullLine(dir: string, newBranch?: string): Promise<string> {
-  const first = newBranch ? ['--allow-unrelated-histories', 'origin', `refs/heads/${newBranch}`] : [];
-  return gitLine(dir, ...(await authorSettings(dir)), 'pull', '--no-rebase', '--no-edit', ...first);
+export async function pullLine(dir: string, branch: string): Promise<string> {
+  const joining = ['pull', '--no-rebase', '--no-edit', '--allow-unrelated-histories'];
+  return gitLine(dir, ...(await authorSettings(dir)), ...joining, 'origin', `refs/heads/${branch}`);
 }
 
 export function pushErrorText(stderr: string, line = ''): string {
@@ -109,7 +110,7 @@ export async function push(dir: string, token: string): Promise<Done> {
   return (
     (await refuseTooBig(said, dir, info.branch)) ?? {
       ok: false,
-      error: pushErrorText(said, await pullLine(dir, info.firstPush ? info.branch : undefined)),
+      error: pushErrorText(said, await pullLine(dir, info.branch)),
     }
   );
 }
