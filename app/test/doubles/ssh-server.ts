@@ -53,9 +53,9 @@ export async function startSshServer() {
     turnReadOnly(): void {
       flags = '-R';
     },
-    /** From now on a file takes no name that another one has, as on some hostings. */
-    refuseReplacing(): void {
-      flags = '-P posix-rename';
+    /** From now on it refuses this one request. Without "posix-rename" no file takes a name that another one has. */
+    refuse(request: 'mkdir' | 'posix-rename'): void {
+      flags = `-P ${request}`;
     },
     close(): void {
       server.close();

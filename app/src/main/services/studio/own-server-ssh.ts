@@ -28,9 +28,9 @@ const REASONS: readonly (readonly [OwnServerReason, RegExp])[] = [
   ['hostkey', /Host key verification failed|IDENTIFICATION HAS CHANGED/i],
   ['host', /Could not resolve|nodename nor servname|Name or service not known/i],
   ['reach', /refused|timed out|No route|unreachable|Connection closed|reset by peer/i],
-  ['dir', /No such file|not found|Couldn't canonicali[sz]e|Permission denied|not a directory|rename/i],
-  // SFTP has no word of its own for a full disk.
+  // SFTP has no word of its own for a full disk. Before that, a folder may have been refused that is there already.
   ['full', /^(?:dest open|(?:write|close) remote) .*: Failure/m],
+  ['dir', /No such file|not found|Couldn't canonicali[sz]e|Permission denied|not a directory|rename/i],
 ];
 
 const keyFolder = () => join(userDataDir(), 'own-server');

@@ -293,11 +293,13 @@ test.runIf(sshdMayRun() && existsSync('/dev/full'))(
     const page = join(project, 'Site', 'index.html');
     writeFileSync(page, 'A longer text');
     symlinkSync('/dev/full', join(site, arrivingName()));
+    // Some hostings let nobody make a folder, and say so also of one that is there.
+    server.refuse('mkdir');
     expect(await call('publish', dirname(page), page)).toMatchObject({ error: 'full' });
     expect(online()).toEqual([['index.html'], 'text of index.html']);
 
     // Where no file takes the place of another, it is written over.
-    server.refuseReplacing();
+    server.refuse('posix-rename');
     expect(await call('publish', dirname(page), page)).toMatchObject({ ok: true });
     expect(online()).toEqual([['index.html'], 'A longer text']);
   },
