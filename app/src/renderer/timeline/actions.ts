@@ -23,7 +23,7 @@ import { warnNotTaken } from '../media-kit/warn.ts';
 import { projectBaseName } from '../state/projects.ts';
 import type { TimelineHost, Tool } from './host.ts';
 import { decimals } from './names.ts';
-import { repaint, say, selectionChanged, settle, viewOf, vtlEdit } from './view.ts';
+import { picked, repaint, say, selectionChanged, settle, viewOf, vtlEdit } from './view.ts';
 import { vtlShow } from './zoom.ts';
 
 export function vtlTool(host: TimelineHost, tool: Tool): void {
@@ -89,7 +89,7 @@ export function vtlSelEverything(host: TimelineHost): void {
 export function vtlSelForward(host: TimelineHost, time: number, lane?: string | null): void {
   cutSelForward(host.film, time, lane);
   host.film.tool = 'select';
-  selectionChanged(host);
+  picked(host);
 }
 
 export function vtlRangeExtract(host: TimelineHost): void {

@@ -19,7 +19,7 @@ import { vtlSelForward } from './actions.ts';
 import type { TimelineHost } from './host.ts';
 import { vtlTipText } from './names.ts';
 import { follow, pointerSecond, pointerTime, zoomOf } from './pointer.ts';
-import { repaint, say, selectionChanged, settle, viewOf } from './view.ts';
+import { picked, repaint, say, selectionChanged, settle, viewOf } from './view.ts';
 
 const DEAD_PX = { across: 3, down: 6 };
 
@@ -146,7 +146,7 @@ export function blockPress(host: TimelineHost, press: PointerEvent, sel: Selecti
     if (!settle(host, isClip(item) ? cutSplit(film, time) : cutItemSplit(film, sel, time))) repaint(host);
   } else if (press.ctrlKey || press.metaKey) {
     cutSelToggle(film, sel);
-    selectionChanged(host);
+    picked(host);
   } else {
     select(host, sel, item);
     vtlDrag(host, press, sel, item, mode);

@@ -23,7 +23,7 @@ import type { TimelineHost } from './host.ts';
 import { dotted } from './names.ts';
 import { zoomOf } from './pointer.ts';
 import { keyOf } from './shortcuts.ts';
-import { selectionChanged, vtlEdit } from './view.ts';
+import { picked, vtlEdit } from './view.ts';
 
 export interface Entry {
   label: string;
@@ -194,7 +194,7 @@ export function vtlCtxMenu(host: TimelineHost, event: MouseEvent, sel: Selection
   event.preventDefault();
   if (!vtlIsSel(host.film, sel)) {
     cutSelPress(host.film, sel);
-    selectionChanged(host);
+    picked(host);
   }
   const anchor = anchorAt(host, event);
   const selected = selectedItems(host.film);

@@ -1,8 +1,8 @@
 // The red lines on the lanes, and the marks of the Source view: setting them with the mouse and the keys, and dragging.
-import { cutFind } from '../../shared/montage/lanes.ts';
-import { cutItemLen, cutStart } from '../../shared/montage/layout.ts';
+import { cutItemLen } from '../../shared/montage/layout.ts';
 import { isRange, ordered, vtlMarkSet } from '../../shared/montage/range.ts';
-import type { VideoFile } from '../../shared/montage/record.ts';
+import type { CutItem, VideoFile } from '../../shared/montage/record.ts';
+import { selectedItems, startsOf } from '../../shared/montage/selection.ts';
 import { progCode } from '../../shared/montage/timecode.ts';
 import { t } from '../base/i18n.ts';
 import { plain, setVars, sync } from './drawn.ts';
@@ -32,11 +32,11 @@ export function cutsRange(host: TimelineHost): boolean {
   const { film } = host;
   const { range } = film;
   if (!range || !isRange(range)) return false;
-  const item = viewOf(host).pickedWith === range && cutFind(film, film.sel);
-  if (!item) return true;
+  const items = viewOf(host).pickedWith === range ? selectedItems(film).map(({ item }) => item) : [];
   const { a, b } = ordered(range.a, range.b);
-  const start = cutStart(film, item);
-  return start < b && start + cutItemLen(film, item) > a;
+  const startOf = startsOf(film);
+  const isCrossed = (item: CutItem) => startOf(item) < b && startOf(item) + cutItemLen(film, item) > a;
+  return items.length === 0 || items.some(isCrossed);
 }
 
 const shownVideo = (host: TimelineHost) =>

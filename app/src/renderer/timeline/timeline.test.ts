@@ -497,6 +497,17 @@ test.each([
   expect([sources(film), !!film.range]).toEqual([after, hasRange]);
 });
 
+test('with a marked range, clips elsewhere that were selected together since are removed', () => {
+  const { film, find } = open({ clips: [clip('A', 10), clip('B', 4), clip('C', 5)] });
+  film.range = { a: 1, b: 3 };
+  for (const id of ['B', 'C'])
+    find(`[data-sel="v:${id}"]`)[0]?.dispatchEvent(
+      new PointerEvent('pointerdown', { bubbles: true, ctrlKey: true }),
+    );
+  press('Delete');
+  expect(sources(film)).toBe('0-10');
+});
+
 test.each([
   ['a clip that is moved', '[data-sel="v:C"]', [9, 15], 'B 4-8, C 14-18'],
   ['the edge of a clip', '[data-sel="v:B"] [data-part="right"]', [8, 6], 'B 4-6, C 8-12'],

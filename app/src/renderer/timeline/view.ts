@@ -99,6 +99,12 @@ export function selectionChanged(host: TimelineHost): void {
   host.videoPaintPanel();
 }
 
+/** After the person has selected something on the lanes. */
+export function picked(host: TimelineHost): void {
+  viewOf(host).pickedWith = host.film.range;
+  selectionChanged(host);
+}
+
 export const say = (host: TimelineHost, key: string, params?: Params): void =>
   flashStatus(t(key, params), host.studio.sheet);
 
