@@ -1,7 +1,8 @@
 import { execFileSync } from 'node:child_process';
-import { linkSync, readdirSync, symlinkSync, utimesSync } from 'node:fs';
+import { linkSync, readdirSync, rmSync, symlinkSync, utimesSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { makeMedia } from '../../../../test/clips.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
 import { jsonAt, okOf, openStudio, put, spentToday, useMediaService } from './testing/studio.ts';
@@ -118,8 +119,48 @@ test('what a slow service has not made in time comes back as a card that fetches
   expect([service.submits.length, await cards()]).toEqual([1, []]);
 });
 
+/** What the file of that job says when the workspace ends while a service is at work on it. */
+async function cutShort({ write, run }: ReturnType<typeof openJobs>, job: object) {
+  const path = write('first.json', job);
+  const poll = service.hold('poll');
+  const running = run(path);
+  await poll.reached;
+  const { taken } = jsonAt(path);
+  poll.release();
+  await okOf(running);
+  return { ...job, taken, status: 'failed', interrupted: true };
+}
+
+test('a retry that never reaches the service leaves what was paid for to the next one', async () => {
+  const studio = openJobs('wavespeed');
+  const { write, cards, run, library } = studio;
+  const picture = (size: number) =>
+    makeMedia(join(library, 'a.png'), { picture: `color=red:s=${size}x${size}` });
+  const order = { kind: 'upscale', source: basename(picture(32)) };
+  const job = write('a.json', await cutShort(studio, order));
+  rmSync(picture(64));
+  expect(await run(job)).toMatchObject({ ok: false, pending: true });
+  picture(64);
+  service.state.line = false;
+  expect(await run(job)).toMatchObject({ ok: false, pending: true });
+  service.state.line = true;
+  expect(await cards()).toMatchObject([{ isTaken: true }]);
+  await okOf(run(job));
+  expect(service.submits.length).toBe(1);
+});
+
+test('a retry fetches from the provider that had taken the job, also when another comes first', async () => {
+  const studio = openJobs('wavespeed', 'apimart');
+  service.script('apimart', 500);
+  const job = studio.write('a.json', await cutShort(studio, CHEAP));
+  const spent = spentToday();
+  await okOf(studio.run(job));
+  expect(service.submits.map(({ provider }) => provider)).toEqual(['apimart', 'wavespeed']);
+  expect(spentToday()).toBe(spent);
+});
+
 test('of an interrupted job only tasks are fetched, and a retry orders nothing beside them', async () => {
-  const { write, cards, run } = openJobs('wavespeed');
+  const { write, cards, run } = openJobs('wavespeed', 'fal');
   const interrupted = { ...CHEAP, count: 2, status: 'failed', interrupted: true };
   const note = (path: string) => ({ model: 'any', path });
   const job = write('a.json', { ...interrupted, taken: [note('balance'), note('predictions/../result')] });

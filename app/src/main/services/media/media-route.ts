@@ -70,7 +70,7 @@ export async function run(
 
     const am = 'am' in step;
     const taken = await (am ? apimart.submit(key, step.body, ac, step.path) : wsSubmit(key, step, ac));
-    if (taken.ok || taken.unsure) onPaid(taken.ok && taken.isPaid ? { ...candidate, cost: 0 } : candidate);
+    if (taken.ok || taken.unsure) onPaid(candidate);
     if (!taken.ok) {
       if (!movesOn(taken)) return taken;
       last = taken;

@@ -16,7 +16,7 @@ import { type MediaRouteResult, type MediaRouteStep, run as runRoute } from './m
 import { holdSpend, type SpendHold, spendState } from './media-spend.ts';
 import { inOneLook } from './one-look.ts';
 import { dropPaid, keepRoom, ordersUnderWay, type PaidFile, storePaid } from './paid-files.ts';
-import { noteTasksOf, takenIn } from './taken-tasks.ts';
+import { neverAsked, noteTasksOf, takenIn } from './taken-tasks.ts';
 
 /** What a section's work is given. It begins with the money held and the job file marked as running. */
 export interface Run<Plan> {
@@ -143,7 +143,8 @@ export function createRuns<
         error: redactSecrets(whyNotSaved(error)),
       });
       const result = await counted(() => paidByAccount(() => work(started))).catch(broken);
-      return finish(result, order.job, isNote);
+      const isLeft = !result.ok && !result.stopped && neverAsked(started.ac);
+      return finish(isLeft ? { ...result, pending: true } : result, order.job, isNote);
     } finally {
       ordersUnderWay.delete(order);
       runs.delete(started.id);
@@ -168,16 +169,13 @@ export function createRuns<
       return { ...failure('main.mstudio.jobTaken'), taken: true };
 
     const plan = inOneLook(() => jobs.plan(dir, filed ? withChosenModel(filed, raw) : raw));
-    if (isFailed(plan)) return finish({ ok: false, error: plan.error }, jobPath);
-    if (!hasKey(plan)) return { ok: false, noKey: true, error: t('main.mstudio.noKey') };
     const earlier = takenIn(filed ?? {});
-    const hold = holdSpend(
-      jobs.section,
-      earlier.length > 0 ? 0 : plan.cost.total,
-      options?.permit,
-      plan.quote,
-    );
-    if ('refuse' in hold) return hold.refuse;
+    const isPaid = earlier.length > 0;
+    if (isFailed(plan)) return finish({ ok: false, error: plan.error, pending: isPaid }, jobPath);
+    if (!hasKey(plan)) return { ok: false, noKey: true, error: t('main.mstudio.noKey') };
+    const held = holdSpend(jobs.section, isPaid ? 0 : plan.cost.total, options?.permit, plan.quote);
+    if ('refuse' in held) return held.refuse;
+    const hold = isPaid ? { ...held, pay: () => {}, widen: () => undefined } : held;
     const note = jobPath || options?.isKept ? '' : jobs.note(dir, raw);
     const order = { dir, job: jobPath || note, plan };
     return remembered(id, perform(runOf(event.sender, id, order, hold), order, note !== '', earlier));

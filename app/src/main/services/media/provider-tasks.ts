@@ -21,7 +21,7 @@ import {
   within,
 } from './media-net.ts';
 import { own, pause } from './media-util.ts';
-import { earlierTask, noteTask } from './taken-tasks.ts';
+import { earlierTask, noteTask, onlyFetches } from './taken-tasks.ts';
 
 const POLL_MS = 1500;
 /** Between two tries, however many there were. */
@@ -87,9 +87,7 @@ export interface TakenTask {
   readonly key: MediaProviderKey;
   readonly path: string;
 }
-/** `isPaid`: it was taken and charged before the workspace ended. */
-export type ProviderSubmitResult =
-  { readonly ok: true; readonly task: TakenTask; readonly isPaid?: true } | TaskFailure;
+export type ProviderSubmitResult = { readonly ok: true; readonly task: TakenTask } | TaskFailure;
 
 export interface TaskRequest {
   readonly api: TaskApi;
@@ -193,9 +191,12 @@ export async function submitTask(
   read: (reply: Reply) => ProviderSubmitResult,
 ): Promise<ProviderSubmitResult> {
   const { api, key, path: model, ac } = request;
-  const earlier = earlierTask(ac, model);
-  if (earlier?.path) return { ok: true, task: { api, key, path: earlier.path }, isPaid: true };
-  if (earlier) return failure('main.mstudio.interrupted');
+  if (onlyFetches(ac)) {
+    const earlier = earlierTask(ac, model);
+    if (earlier) return { ok: true, task: { api, key, path: earlier } };
+    // The next provider may have taken it.
+    return { ...failure('main.mstudio.interrupted'), retry: true };
+  }
   const taken = await inTurn(api, ac, () => submitOnce(request, read));
   if (taken.ok) noteTask(ac, { model, path: taken.task.path });
   return taken;

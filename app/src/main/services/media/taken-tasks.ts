@@ -11,6 +11,8 @@ interface TakenNote {
 interface RunNotes {
   /** Of an earlier run of the same job; none for a run that orders. */
   readonly earlier: TakenNote[] | undefined;
+  /** Whether the run came as far as asking for one of them. */
+  isAsked: boolean;
   readonly taken: TakenNote[];
   write(taken: readonly TakenNote[]): unknown;
 }
@@ -28,17 +30,21 @@ export const takenIn = (job: { readonly taken?: unknown; readonly interrupted?: 
   );
 
 export function noteTasksOf(ac: AbortController, earlier: TakenNote[], write: RunNotes['write']): void {
-  notes.set(ac, { earlier: earlier.length > 0 ? [...earlier] : undefined, taken: [], write });
+  notes.set(ac, { earlier: earlier.length > 0 ? [...earlier] : undefined, isAsked: false, taken: [], write });
 }
 
-/** Whether this run only fetches, and the task that it fetches in place of an order to `model`. */
-export function earlierTask(
-  ac: AbortController,
-  model: string,
-): { readonly path: string | undefined } | undefined {
-  const earlier = notes.get(ac)?.earlier;
-  const at = earlier?.findIndex((note) => note.model === model) ?? -1;
-  return earlier && { path: earlier.splice(at, at < 0 ? 0 : 1)[0]?.path };
+export const onlyFetches = (ac: AbortController): boolean => notes.get(ac)?.earlier !== undefined;
+
+/** Whether it ended before it asked for anything, as without a line for its pictures: the next try fetches then. */
+export const neverAsked = (ac: AbortController): boolean =>
+  onlyFetches(ac) && notes.get(ac)?.isAsked === false;
+
+/** The address of the task that is fetched in place of an order to `model`. */
+export function earlierTask(ac: AbortController, model: string): string | undefined {
+  const run = notes.get(ac);
+  const at = run?.earlier?.findIndex((note) => note.model === model) ?? -1;
+  if (run) run.isAsked = true;
+  return at < 0 ? undefined : run?.earlier?.splice(at, 1)[0]?.path;
 }
 
 export function noteTask(ac: AbortController, note: TakenNote): void {

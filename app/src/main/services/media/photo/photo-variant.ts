@@ -15,6 +15,7 @@ import {
   type TakenTask,
   type TaskFailure,
 } from '../provider-tasks.ts';
+import { onlyFetches } from '../taken-tasks.ts';
 import { wsPictureOutput, wsSubmit } from '../wavespeed.ts';
 import { uploadPicture } from './photo-inputs.ts';
 import { buildStep, quoteJob, upscaled } from './photo-models.ts';
@@ -64,7 +65,7 @@ async function onceTaken(
   taken: ProviderSubmitResult,
   follow = (task: TakenTask) => pictureOf(order, task),
 ): Promise<Drawn> {
-  if (taken.ok || taken.unsure) order.run.pay(taken.ok && taken.isPaid ? 0 : cost);
+  if (taken.ok || taken.unsure) order.run.pay(cost);
   if (!taken.ok) return taken;
   const picture = await follow(taken.task);
   return picture.ok ? picture : { ...picture, accepted: true };
@@ -94,8 +95,9 @@ async function atApimart(order: Order, cost: number): Promise<Drawn> {
   return onceTaken(order, cost, await apimart.submit(amKey('photo'), body, run.ac));
 }
 
-/** fal takes no task: it is counted when its picture is here. */
+/** fal takes no task: it is counted when its picture is here, and there is none to be fetched later. */
 async function atFal({ run: { plan, ac, hold }, prompt }: Order, cost: number): Promise<Drawn> {
+  if (onlyFetches(ac)) return failure('main.mstudio.interrupted');
   const key = ownKey('fal');
   if (!key) return failure('main.media.noKeyFal');
   const made = await falImageOnce(
