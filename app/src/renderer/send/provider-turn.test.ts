@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { ProviderAsk } from '../../shared/channels/providers.ts';
 import type { CodexStreamData } from '../../shared/turn-events.ts';
 import { forgetStores } from '../chats/agent-store.ts';
+import { deleteAgentChat } from '../chats/chat-actions.ts';
 import { openProviderChat, startNewProviderChat } from '../chats/provider-chats.ts';
 import { chatsCutByRestart } from '../chats/running-turns.ts';
 import { startChats } from '../chats/start.ts';
@@ -431,6 +432,16 @@ test('a message for a new chat waits for that one, and goes into no other', asyn
   expect([third?.title, asked.length]).toEqual(['three', 2]);
   openProviderChat(AGENT, ID, third as never);
   expect(rows()).toEqual(['threeNot sent: another chat is open']);
+});
+
+test('a message that waited in a chat that is deleted by then goes with it', async () => {
+  await say('one');
+  startNewProviderChat(AGENT, ID);
+  await say('two');
+  const [second] = chatsOf(AGENT);
+  if (second) deleteAgentChat(AGENT, second);
+  await answer('A1');
+  expect([lines(), localStorage.getItem('composer:unsent')]).toEqual([['one', 'A1'], null]);
 });
 
 test('a chat in two windows is the same in both, also for the model', async () => {

@@ -3,6 +3,7 @@
 import { listOf, recordOf, textOf } from '../../shared/values.ts';
 import { saveBeforeLeaving } from '../base/last-edits.ts';
 import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
+import { storeOf } from '../chats/agent-store.ts';
 import { openProject } from '../frame/side-drawers.ts';
 import { calls } from '../state/calls/index.ts';
 import { birthProjects } from '../state/projects.ts';
@@ -143,7 +144,7 @@ export function putUnsentAway(col: HTMLElement): void {
 
 function writeIn(shown: HTMLElement | undefined, home: Home, change: Change): void {
   if (shown) fill(shown, change(wordsIn(shown) ?? NOTHING));
-  else {
+  else if (!storeOf(home.agent).deleted.has(home.chatId ?? '')) {
     const unsent = take((each) => isHome(each, home));
     keptUnsent().push({ ...unsent, ...home, ...change(unsent ?? NOTHING), instanceId: '' });
     keepUnsent();
