@@ -46,6 +46,7 @@ async function openTree(): Promise<void> {
 beforeEach(() => {
   disk = { '/w/p': ['src', 'shut'], '/w/p/src': ['deep'], '/w/p/src/deep': ['a.ts'] };
   listed = [];
+  chatsOf('claude').length = 0;
   document.body.innerHTML = '<div id="projects-tree"></div><div id="folder-tree"></div>';
   Object.assign(window, { sundrel: { listDir, setProjects } });
   forgetCalls();
@@ -176,6 +177,21 @@ test.each([
     await expect.poll(() => projects.map(({ path }) => path)).toEqual(left);
   },
 );
+
+test('the chats of a project that was removed from the list stay apart from those of a missing one', async () => {
+  const pathExists = async (path: string) => ({ ok: true, exists: path === '/w/new' });
+  Object.assign(window.sundrel, { pathExists, chooseProject: async () => '/w/new' });
+  open([{ path: '/w/p', enabled: true }]);
+  const chats = ['/w/p', '/w/new'].map((project) => Object.assign(newChatObject('claude', 1), { project }));
+  chatsOf('claude').push(...chats);
+  await refreshProjectsAvailability();
+  document.querySelector<HTMLElement>('button.proj-warn')?.click();
+  const question = () => document.querySelector('.modal.confirm');
+  await expect.poll(() => question()?.textContent).toContain('This is the folder of another project, “new”');
+  question()?.querySelector('button')?.click();
+  await expect.poll(question).toBeNull();
+  expect(chats.map(({ project }) => project)).toEqual(['/w/p', '/w/new']);
+});
 
 test('an open file is saved, and an unsaved text found, where the person finds the renamed folder', async () => {
   const pathExists = async (path: string) => ({ ok: true, exists: path === '/w/new' });

@@ -10,7 +10,14 @@ import { everyChat } from '../chats/chat-pool.ts';
 import { changeEntry, scheduleLoad } from '../schedule/entries.ts';
 import { moveUnsent } from '../send/unsent-text.ts';
 import { calls } from '../state/calls/index.ts';
-import { chatProjectPath, projectAt, projects, projectTitle, saveProjectsList } from '../state/projects.ts';
+import {
+  chatProjectPath,
+  projectAt,
+  projectBaseName,
+  projects,
+  projectTitle,
+  saveProjectsList,
+} from '../state/projects.ts';
 import { moveStudios } from '../studio/moved-studios.ts';
 import { isAtOrBelow, refreshOpenDirs } from './file-tree.ts';
 import { moveFiles } from './viewer/unsaved-text.ts';
@@ -27,12 +34,15 @@ export const isProjectMissing = (path: string): boolean => missing.has(path);
 export const missingText = (path: string): string =>
   t(missing.get(path) ? 'files.pathElsewhere' : 'files.pathMissing', { path });
 
+/** A project that was removed from the list has its chats still. */
+const isAnothers = (path: string): boolean =>
+  projectAt(path) !== undefined || everyChat().some(({ chat }) => chatProjectPath(chat) === path);
+
 /** The folder of another project may be a slip of the hand, and nobody could tell their chats apart again. */
 async function mayJoin(from: string, to: string): Promise<boolean> {
-  const other = projectAt(to);
-  if (!other || from === to) return true;
-  const names = { from: projectTitle(projectAt(from)), to: projectTitle(other) };
-  const text = t('files.joinAskHint', names);
+  if (from === to || !isAnothers(to)) return true;
+  const other = projectTitle(projectAt(to)) || projectBaseName(to);
+  const text = t('files.joinAskHint', { from: projectTitle(projectAt(from)), to: other });
   return confirmDialog({ title: t('files.joinAsk'), text, yes: t('files.join') });
 }
 
@@ -42,7 +52,7 @@ async function chooseAgain(path: string): Promise<void> {
   const chosen = await sundrel().chooseProject();
   if (chosen && isElsewhere === false && (await mayJoin(path, chosen))) {
     const moved = { name: projectTitle(projectAt(path)), path: chosen };
-    const isOwnPlace = path !== chosen && !projectAt(chosen);
+    const isOwnPlace = path !== chosen && !isAnothers(chosen);
     await followFolder(path, chosen);
     // The dialog's next row may have been meant, and a project's folder can't be chosen anew once it is there.
     if (isOwnPlace)
