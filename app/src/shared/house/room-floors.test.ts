@@ -91,3 +91,24 @@ test('a closet of which a new room takes a little stays', () => {
   expect(areas(level).map(([name]) => name)).toEqual(['Living room', 'Bedroom', 'Bathroom', 'Study']);
   expect(closet.pts).toEqual(through(11_100, 6200, 11_600, 6200, 11_600, 9000, 11_100, 9000));
 });
+
+test.each<[string, number, ...number[][]]>([
+  ['right across the house', 5, [5000, 8500, 15_000, 8500]],
+  ['across two rooms, their middle in the wall between them', 5, [12_500, 6000, 12_500, 14_000]],
+  ['as near to another wall as a wardrobe is deep', 3, [14_400, 6000, 14_400, 10_000]],
+  ['across a shorter one', 6, [9000, 6000, 9000, 10_000], [5000, 8000, 15_000, 8000]],
+])('partitions drawn %s and taken away leave the rooms as they were', (_, count, ...lines) => {
+  const [level] = starter().levels;
+  const drawn = lines.flatMap((line) => {
+    const [a, b] = through(...line) as [Pt, Pt];
+    const walls = archAddWall(level, { a, b, t: 120, ext: false });
+    archDivideRooms(level, walls, (n) => `Room ${n}`);
+    return walls;
+  });
+  expect(level.rooms).toHaveLength(count);
+  for (const wall of drawn.reverse()) {
+    archJoinRooms(level, wall, ({ name }) => name.startsWith('Room '));
+    archRemove(level, 'wall', wall.id);
+  }
+  expect(areas(level)).toEqual(areas(starter().levels[0]));
+});

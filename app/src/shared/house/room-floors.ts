@@ -151,29 +151,48 @@ export function archAddRoom(level: Level, pts: Pt[], name: string): Room {
 }
 
 const STEP = 300;
-const isIn = ({ pts }: Room, wall: Wall): boolean =>
-  times(Math.ceil(archLen(wall) / STEP), (i) => archAlong(wall, (i + 0.5) * STEP)).some((p) =>
-    archInPoly(pts, p),
-  );
+const pointsOn = (wall: Wall): Pt[] =>
+  times(Math.ceil(archLen(wall) / STEP), (i) => archAlong(wall, (i + 0.5) * STEP));
+const isIn = ({ pts }: Room, wall: Wall): boolean => pointsOn(wall).some((p) => archInPoly(pts, p));
 
 /** Where new walls part a room's floor, the largest part stays that room. `named` names the others by their number. */
 export function archDivideRooms(level: Level, added: readonly Wall[], named: (n: number) => string): void {
   for (const room of [...level.rooms].filter((own) => added.some((wall) => isIn(own, wall)))) {
+    // What is as narrow as a wardrobe stays a part of its room.
     const partsBy = (walls: readonly Wall[]) =>
       leftOf(
         room.pts,
-        walls.filter((wall) => isIn(room, wall)).map((wall) => standOf(level, wall)),
-      ) ?? [];
-    const [first, ...others] = partsBy(level.walls);
+        walls.map((wall) => standOf(level, wall)),
+      )?.filter(isWide) ?? [];
+    const inside = level.walls.filter((wall) => isIn(room, wall));
+    const count = partsBy(inside).length;
     // Whoever left one room on both sides of an older partition wants it so.
-    const before = partsBy(level.walls.filter((wall) => !added.includes(wall)));
-    if (!first || others.length < Math.max(1, before.length)) continue;
+    if (count < 2 || count <= partsBy(inside.filter((wall) => !added.includes(wall))).length) continue;
+    // A partition that parts nothing stands in its room.
+    const parting = inside.reduce((kept, wall) => {
+      const others = kept.filter((other) => other !== wall);
+      return partsBy(others).length < count ? kept : others;
+    }, inside);
+    const [first = room.pts, ...others] = partsBy(parting);
     room.pts = first;
-    for (const pts of others.filter(isWide)) {
+    for (const pts of others) {
       const [id, name] = [archNewId(level, 'room'), named(level.rooms.length + 1)];
       level.rooms.push({ ...room, id, name, pts });
     }
   }
+}
+
+/** The outline around two rooms and the wall between them; none where another room may lie within, or they are slanted. */
+function joined(one: Pt[], other: Pt[], wall: Pt[]): Pt[] | undefined {
+  const shapes = [one, other, wall];
+  if (!shapes.every(isSquare)) return undefined;
+  // The wall reaches into those that it ended in.
+  const around = cornersOf(boxAround([...one, ...other]));
+  const isFull = (p: Pt) => archInPoly(around, p) && shapes.some((shape) => archInPoly(shape, p));
+  const lines = linesAround(placesOf(shapes, 0), placesOf(shapes, 1), isFull);
+  // Another partition that went across the wall stands in the room now.
+  const [outline, ...more] = lines.filter((line) => archSignedArea(line) > 0 || isWide(line));
+  return more.length > 0 ? undefined : outline;
 }
 
 const FINISHES = [...ARCH_ROOM_SURFACES, 'warm'] as const;
@@ -183,24 +202,20 @@ const FINISHES = [...ARCH_ROOM_SURFACES, 'warm'] as const;
  * One that has got finishes of its own stays.
  */
 export function archJoinRooms(level: Level, wall: Wall, isUnnamed: (room: Room) => boolean): void {
-  const stood = standOf(level, wall);
-  const middle = archAlong(wall, archLen(wall) / 2);
-  const [one, other] = [1, -1].map((side) => {
-    const beside = moved(middle, archNormal(wall), side * (wall.t / 2 + STRIP));
-    return level.rooms.find(({ pts }) => archInPoly(pts, beside));
-  });
-  if (!one || !other) return;
   const isVain = (room: Room, next: Room) =>
     isUnnamed(room) && FINISHES.every((key) => !room[key] || room[key] === next[key]);
-  const [kept, gone] = isVain(other, one) ? [one, other] : [other, one];
-  const shapes = [one.pts, other.pts, stood];
-  // Both sides are one room where another piece of the partition went before.
-  if (!(kept === gone || isVain(gone, kept)) || !shapes.every(isSquare)) return;
-  // The wall reaches into those that it ended in.
-  const around = cornersOf(boxAround([...one.pts, ...other.pts]));
-  const isFull = (p: Pt) => archInPoly(around, p) && shapes.some((shape) => archInPoly(shape, p));
-  const [outline, ...more] = linesAround(placesOf(shapes, 0), placesOf(shapes, 1), isFull);
-  if (!outline || more.length > 0 || archArea(outline) - archArea(kept.pts) < 1) return;
-  kept.pts = outline;
-  level.rooms = level.rooms.filter((room) => room === kept || room !== gone);
+  for (const p of pointsOn(wall)) {
+    const [one, other] = [1, -1].map((side) => {
+      const beside = moved(p, archNormal(wall), side * (wall.t / 2 + STRIP));
+      return level.rooms.find(({ pts }) => archInPoly(pts, beside));
+    });
+    if (!one || !other) continue;
+    const [kept, gone] = isVain(other, one) ? [one, other] : [other, one];
+    // Both sides are one room where another piece of the partition went before.
+    if (kept !== gone && !isVain(gone, kept)) continue;
+    const outline = joined(one.pts, other.pts, standOf(level, wall));
+    if (!outline || archArea(outline) - archArea(kept.pts) < 1) continue;
+    kept.pts = outline;
+    level.rooms = level.rooms.filter((room) => room === kept || room !== gone);
+  }
 }
