@@ -56,6 +56,8 @@ export function vtlKey(host: TimelineHost, event: KeyboardEvent): void {
   const shortcut = shortcutOf(host, event);
   if (!shortcut && !(cancelDrag && event.key === 'Escape')) return;
   event.preventDefault();
+  // Held a little long, it would take the marked range out behind the selected item.
+  if (event.repeat && shortcut?.key.endsWith('Delete')) return;
   // An edit in the middle of a drag would mix with it; Escape takes the drag back.
   if (shortcut && !cancelDrag) shortcut.run(host);
   else if (event.key === 'Escape') cancelDrag?.();

@@ -494,6 +494,8 @@ test.each([
   film.range = { a: 1, b: 3 };
   drag(timeline, `[data-sel="v:${id}"]`, [0], () => {}).end('pointerup');
   press('Delete');
+  // The key is held a little long.
+  press('Delete', { repeat: true });
   expect([sources(film), !!film.range]).toEqual([after, hasRange]);
 });
 
