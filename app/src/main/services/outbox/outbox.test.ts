@@ -227,6 +227,22 @@ test.each(['a failure', 'a restart'])(
   },
 );
 
+test('a scheduled task that runs after a failure leaves the person asked: they have not gone on', async () => {
+  const failed = run.submit('raise the prices');
+  await settled();
+  run.end(run.engine.started[0], { clean: false, answer: 'half' });
+  await nextMoment();
+  const task = { agent: 'claude', chatId: 'c1', instanceId: 'w1', text: 'task' };
+  run.outbox.submit('timed-1', task, run.page);
+  await settled();
+  run.end(run.engine.started[1], { clean: true, answer: 'Done.' });
+  const answer = run.outbox.attach(run.page, 'claude', 'c1', 'w1', {});
+  const asked = answer.ok && answer.records.filter((rec) => problemOf(rec, t));
+  expect(asked).toMatchObject([{ qid: failed }]);
+  // By these the list of chats marks the one that waits for the person.
+  expect(run.outbox.listOpen()).toMatchObject([{ qid: failed }]);
+});
+
 test('whoever sends what waited behind cut-off work has gone on, too', async () => {
   run.submit('raise the prices');
   await settled();

@@ -1,3 +1,4 @@
+import { isScheduledTask } from '../../../../shared/channels/outbox.ts';
 import type { OutboxRecord } from '../outbox-types.ts';
 import { allRecs, listChat } from './outbox-record.ts';
 
@@ -18,7 +19,12 @@ export const isLeftBehind = (r: OutboxRecord): boolean =>
   asksPerson(r) &&
   [...allRecs()].some(
     (later) =>
-      later.seq > r.seq && isInChatOf(r, later) && Number(later.orderedAt) >= r.stateAt && isTaken(later),
+      later.seq > r.seq &&
+      isInChatOf(r, later) &&
+      Number(later.orderedAt) >= r.stateAt &&
+      isTaken(later) &&
+      // A scheduled task comes by itself, and goes on with nothing but its own runs.
+      (isScheduledTask(r.crid) || !isScheduledTask(later.crid)),
   );
 
 const isInChatOf = ({ agent, chatId }: OutboxRecord, other: OutboxRecord): boolean =>
