@@ -159,6 +159,25 @@ test('a retry fetches from the provider that had taken the job, also when anothe
   expect(spentToday()).toBe(spent);
 });
 
+test('of two pictures one is here, and the other, which takes long, is fetched by a card of its own', async () => {
+  const { cards, run, mediaRun, dir, folder, library } = openJobs('wavespeed');
+  service.script('wavespeed', 'slow', 'ok');
+  const poll = service.hold('poll');
+  const running = mediaRun('two', dir, { ...CHEAP, count: 2 });
+  await poll.reached;
+  const [note = ''] = readdirSync(folder);
+  await vi.waitUntil(() => jsonAt(join(folder, note)).taken.length === 2);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 * 60_000 });
+  poll.release();
+  expect(await okOf(running)).toMatchObject({ files: { length: 1 }, errors: [t('main.ws.atWork')] });
+  vi.useRealTimers();
+  const [card] = await cards();
+  expect(card).toMatchObject({ isTaken: true, job: { ...CHEAP, count: 1 } });
+  expect(await okOf(run(card?.path ?? ''))).toMatchObject({ files: { length: 1 }, errors: [] });
+  const pictures = readdirSync(library).filter((name) => /\.(?:jpg|png)$/.test(name));
+  expect([pictures.length, service.submits.length, await cards()]).toEqual([2, 2, []]);
+});
+
 test('of an interrupted job only tasks are fetched, and a retry orders nothing beside them', async () => {
   const { write, cards, run } = openJobs('wavespeed', 'fal');
   const interrupted = { ...CHEAP, count: 2, status: 'failed', interrupted: true };

@@ -1,7 +1,7 @@
 // The road of a paid run, the same in every section: job file, plan, key, gate, the section's own work, outcome.
 import { basename } from 'node:path';
 import type { MediaSpendState, RunFailure, RunOptions, RunProgress } from '../../../shared/media/runs.ts';
-import { recordOf, textOf } from '../../../shared/values.ts';
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
@@ -16,7 +16,7 @@ import { type MediaRouteResult, type MediaRouteStep, run as runRoute } from './m
 import { holdSpend, type SpendHold, spendState } from './media-spend.ts';
 import { inOneLook } from './one-look.ts';
 import { dropPaid, keepRoom, ordersUnderWay, type PaidFile, storePaid } from './paid-files.ts';
-import { neverAsked, noteTasksOf, takenIn } from './taken-tasks.ts';
+import { leftTasks, neverAsked, noteTasksOf, takenIn } from './taken-tasks.ts';
 
 /** What a section's work is given. It begins with the money held and the job file marked as running. */
 export interface Run<Plan> {
@@ -70,6 +70,8 @@ function withChosenModel(filed: JobFields, chosen: unknown): JobFields {
   return model && (model === filed.cheaper || model === filed.better) ? { ...filed, model } : filed;
 }
 
+const toBeFetched = () => ({ status: 'failed', interrupted: true, error: t('main.mstudio.taken') });
+
 export function createRuns<
   Plan extends ReadyPlan,
   Done extends { readonly ok: true },
@@ -82,8 +84,7 @@ export function createRuns<
 
   function finish(result: Done | Failed | RunFailure, jobPath: string, isNote = false): Answer {
     // What a provider still works on is fetched by another try.
-    if (!result.ok && result.pending && jobPath)
-      jobs.end(jobPath, { status: 'failed', interrupted: true, error: t('main.mstudio.taken') });
+    if (!result.ok && result.pending && jobPath) jobs.end(jobPath, toBeFetched());
     // A run that quitting cut short stays `running`, and comes back as interrupted.
     else if (isNote && (result.ok || !quitting)) jobs.forget(jobPath);
     else if (jobPath && (result.ok || !quitting)) {
@@ -92,6 +93,14 @@ export function createRuns<
       if (fields) jobs.end(jobPath, { status, taken: undefined, ...fields });
     }
     return { ...result, spend: spendState() };
+  }
+
+  /** Some of the pictures or songs are here. Those that a provider still works on get a card of their own. */
+  function leaveOthers({ dir, plan }: Order<Plan>, ac: AbortController, done: Done): void {
+    const taken = leftTasks(ac);
+    const missing = plan.quote.count - listOf(recordOf(done).files).length;
+    if (missing > 0 && taken.length > 0)
+      jobs.note(dir, { ...plan.job, count: missing, variants: missing, ...toBeFetched(), taken });
   }
 
   function runOf(page: PageHandle, id: string, order: Order<Plan>, hold: SpendHold): Run<Plan> {
@@ -143,6 +152,7 @@ export function createRuns<
         error: redactSecrets(whyNotSaved(error)),
       });
       const result = await counted(() => paidByAccount(() => work(started))).catch(broken);
+      if (result.ok) leaveOthers(order, started.ac, result);
       const isLeft = !result.ok && !result.stopped && neverAsked(started.ac);
       return finish(isLeft ? { ...result, pending: true } : result, order.job, isNote);
     } finally {

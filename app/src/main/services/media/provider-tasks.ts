@@ -21,7 +21,7 @@ import {
   within,
 } from './media-net.ts';
 import { own, pause } from './media-util.ts';
-import { earlierTask, noteTask, onlyFetches } from './taken-tasks.ts';
+import { earlierTask, leaveTask, noteTask, onlyFetches } from './taken-tasks.ts';
 
 const POLL_MS = 1500;
 /** Between two tries, however many there were. */
@@ -255,7 +255,9 @@ function endOf({ api }: TakenTask, reply: Reply): ProviderPollResult | undefined
  */
 export async function followTask(task: TakenTask, following: Following): Promise<ProviderPollResult> {
   underWay.add(task);
-  return follow(task, following).finally(() => underWay.delete(task));
+  const end = await follow(task, following).finally(() => underWay.delete(task));
+  if (!end.ok && end.pending) leaveTask(following.ac, task.path);
+  return end;
 }
 
 async function follow(

@@ -14,6 +14,8 @@ interface RunNotes {
   /** Whether the run came as far as asking for one of them. */
   isAsked: boolean;
   readonly taken: TakenNote[];
+  /** The addresses of those that the service was still at work on when the run no longer waited. */
+  readonly left: Set<string>;
   write(taken: readonly TakenNote[]): unknown;
 }
 
@@ -30,7 +32,13 @@ export const takenIn = (job: { readonly taken?: unknown; readonly interrupted?: 
   );
 
 export function noteTasksOf(ac: AbortController, earlier: TakenNote[], write: RunNotes['write']): void {
-  notes.set(ac, { earlier: earlier.length > 0 ? [...earlier] : undefined, isAsked: false, taken: [], write });
+  notes.set(ac, {
+    earlier: earlier.length > 0 ? [...earlier] : undefined,
+    isAsked: false,
+    taken: [...earlier],
+    left: new Set(),
+    write,
+  });
 }
 
 export const onlyFetches = (ac: AbortController): boolean => notes.get(ac)?.earlier !== undefined;
@@ -45,6 +53,13 @@ export function earlierTask(ac: AbortController, model: string): string | undefi
   const at = run?.earlier?.findIndex((note) => note.model === model) ?? -1;
   if (run) run.isAsked = true;
   return at < 0 ? undefined : run?.earlier?.splice(at, 1)[0]?.path;
+}
+
+export const leaveTask = (ac: AbortController, path: string): unknown => notes.get(ac)?.left.add(path);
+
+export function leftTasks(ac: AbortController): TakenNote[] {
+  const { taken = [], left } = notes.get(ac) ?? {};
+  return taken.filter(({ path }) => left?.has(path));
 }
 
 export function noteTask(ac: AbortController, note: TakenNote): void {
