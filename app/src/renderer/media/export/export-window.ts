@@ -184,7 +184,10 @@ function exportPaint(studio: StudioState): void {
   if (!record || !parts) return;
   const layer = studio.sheet.querySelector<HTMLElement>('.export-layer') ?? newLayer(studio);
   const set: SetChoice = (change, keepsFields) => {
-    exportSavePrefs(Object.assign(record, change, { done: null, error: '' }));
+    Object.assign(record, change, { done: null, error: '' });
+    // The PNG of a cut-out is no choice for other pictures.
+    const isChosen = !record.src.isCutOut || 'format' in change;
+    exportSavePrefs(isChosen ? record : { ...record, format: exportPrefs().format });
     exportMark(studio);
     if (!keepsFields) return exportPaint(studio);
     // The change may come from a press on a button of the foot, which must still find it.

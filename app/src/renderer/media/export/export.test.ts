@@ -162,6 +162,9 @@ test('a studio closed during an export and opened again shows it, and whoever le
   };
   const first = await open();
   await mediaExportOpen(first);
+  const usual = exportPrefs().format.photo;
+  one('[data-focus="square"]').click();
+  expect([usual, exportPrefs()]).toMatchObject(['jpg', { preset: 'square', format: { photo: usual } }]);
   press('Save');
   await vi.waitUntil(() => exportRun.mock.lastCall);
   // A JPG would give it its background back, in white.
