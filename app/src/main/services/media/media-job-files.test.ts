@@ -140,6 +140,7 @@ test('a retry that never reaches the service leaves what was paid for to the nex
   const job = write('a.json', await cutShort(studio, order));
   rmSync(picture(64));
   expect(await run(job)).toMatchObject({ ok: false, pending: true });
+  expect(await cards()).toMatchObject([{ isTaken: true, error: t('main.mstudio.noSource') }]);
   picture(64);
   service.state.line = false;
   expect(await run(job)).toMatchObject({ ok: false, pending: true });

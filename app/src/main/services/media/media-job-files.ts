@@ -225,9 +225,10 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     const { job } = planned;
     const retry = isRetry(raw);
     const why = str(str(raw.why, JOB_MAX_BYTES).replace(/\s+/g, ' '), WHY_MAX);
-    const card = { path, name: basename(path), job, label: labelOf(job), why, retry };
+    const isTaken = retry && takenIn(raw).length > 0;
+    const card = { path, name: basename(path), job, label: labelOf(job), why, retry, isTaken };
     if (isFailed(planned)) return { ...card, quote: null, error: planned.error, alts: [] };
-    if (retry && takenIn(raw).length > 0) return { ...card, quote: null, error: '', alts: [], isTaken: true };
+    if (isTaken) return { ...card, quote: null, error: '', alts: [] };
     const alts = retry ? [] : alternatives(dir, path, raw, job);
     return { ...card, quote: planned.quote, error: '', alts, ...payment(path, planned, !retry) };
   }
