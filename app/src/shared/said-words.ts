@@ -34,6 +34,7 @@ const WORDS = {
   stop: `стоп стой постой погоди подожди перестань прекрати хватит отбой передумал передумала забудь stop կանգնիր`,
   /** Said to an agent at work. */
   cheer: 'жду подожду дальше hurry',
+  sorry: 'извини прости упс sorry oops ներողություն կներես կներեք',
   /** Orders that repeat what the card proposes are read as these. The second lets the agent go on. */
   deed: 'deed doit',
   /** With a mere "Yes" these may be for somebody else in the room. */

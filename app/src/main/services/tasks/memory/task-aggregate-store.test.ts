@@ -192,6 +192,8 @@ test.each<[Partial<TaskSource>, boolean]>([
   [{ text: 'Да, записывай.' }, true],
   [{ text: 'Ok, great, go on' }, true],
   [{ text: 'Come on!' }, true],
+  [{ text: 'Sorry, try again' }, true],
+  [{ text: 'Ой, извини' }, true],
   [{ text: 'Հա, շարունակիր' }, true],
   [{ text: 'Хорошо, я подожду' }, true],
   [{ text: 'Хорошо, удаляй' }, false],

@@ -1,4 +1,5 @@
 // A message sent into a running turn: its receipt is written first, and only the queue's proof of delivery settles it.
+import { saysGoOn } from '../../../../shared/says-go-on.ts';
 import { saysOnly } from '../../../../shared/says-only.ts';
 import { exactText } from '../contract/exact-text.ts';
 import {
@@ -51,8 +52,8 @@ export interface ReceiptView {
 
 /** Said while the agent works, these ask for nothing: "Go on" takes no plan back. */
 const ENCOURAGEMENT = [
-  ['yes', 'good', 'go', 'allow', 'cheer'],
-  ['yes', 'good', 'thanks', 'cheer'],
+  ['yes', 'good', 'go', 'allow', 'cheer', 'sorry'],
+  ['yes', 'good', 'thanks', 'cheer', 'sorry'],
 ] as const;
 /** In characters. The doors ask at every step, and a message may be long. */
 const LONGEST_ENCOURAGEMENT = 100;
@@ -92,7 +93,7 @@ export function reviewState(
     relation === 'NOTE' &&
     attachmentRefs.every((ref) => quoteRefs.includes(ref)) &&
     text.length <= LONGEST_ENCOURAGEMENT &&
-    ENCOURAGEMENT.some((kinds) => saysOnly(text, ...kinds));
+    (saysGoOn(text) || ENCOURAGEMENT.some((kinds) => saysOnly(text, ...kinds)));
   const unreviewed = (task?.sources ?? []).filter(
     (held) => !isConfirmed(held.sourceId) && !asksNothing(held),
   );

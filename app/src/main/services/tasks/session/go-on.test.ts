@@ -9,10 +9,13 @@ test.each([
   'Go on',
   'Continue, please.',
   'Yes, go on!',
+  'Go on, the page is still missing',
+  'Try again',
   'Продолжай',
   'Давай дальше',
   'Продолжить',
   'Շարունակիր',
+  'Շարունակել',
   'Շարունակել',
 ])('%j after a stop needs no second plan card, and the step still has its own', async (words) => {
   const { tools, startTurn, person, page, restart } = await confirmedTurn();

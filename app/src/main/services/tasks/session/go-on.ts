@@ -1,7 +1,7 @@
 // Who writes "Go on" after a stop, an error or a mistaken no asks for nothing new: as after the button "Continue" the turn
 // serves the message that the work was for, under the plan that the person has confirmed for it.
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
-import { holds, saysOnly } from '../../../../shared/says-only.ts';
+import { saysGoOn } from '../../../../shared/says-go-on.ts';
 import { STUDIO_QUOTE_HEAD } from '../../../../shared/studio-docs.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { confirmedProposal, sameAddress, type UserSource } from '../contract/task-contract.ts';
@@ -11,12 +11,6 @@ import { autonomyActive, isAutonomyPlan } from './task-autonomy.ts';
 
 /** The messages of a chat, as its journal has them. */
 export type ChatReader = (agent: string, chatId: string) => readonly ChatMessage[];
-
-/** In characters. */
-const LONGEST = 100;
-
-const saysGoOn = (text: string): boolean =>
-  text.length <= LONGEST && holds(text, 'go', 'cheer') && saysOnly(text, 'go', 'cheer', 'yes', 'good');
 
 /** A studio's own note goes with each message that is sent from there. */
 const onlyGoesOn = ({ text = '', attachments = [], quotes = [], goesOnWith }: ChatMessage): boolean =>

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { saysGoOn } from './says-go-on.ts';
+
+test.each([
+  ['Go on, the page is still missing', 'Go on, delete what is still missing'],
+  ['Sorry, go on', 'Sorry, yes'],
+  ['Try again', 'Try again in blue'],
+  ['You stopped. Please finish it.', "Don't try again"],
+  ['Continue where you left off', 'Continue with the prices'],
+  ['Продолжай, страницы всё ещё нет', 'Продолжай, добавь то, чего ещё нет'],
+  ['Простите, продолжайте', 'Простите, не надо'],
+  ['Попробуй ещё раз', 'Попробуй ещё раз, но без тестов'],
+  ['Ты не закончила, продолжай с того же места', 'Повтори заголовок внизу'],
+  ['Շարունակիր, էջը դեռ չկա', 'Շարունակիր, գինն ավելացրու'],
+  ['Կներես, շարունակիր', 'Կներես, ոչ'],
+  ['Նորից փորձիր', 'Նորից փորձիր առանց թեստերի'],
+])('%j only goes on, and %j says more', (goesOn, saysMore) => {
+  expect([saysGoOn(goesOn), saysGoOn(saysMore)]).toEqual([true, false]);
+});

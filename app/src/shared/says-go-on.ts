@@ -1,0 +1,29 @@
+// Whether a message only tells the agent to go on with what it was asked for: "Sorry, go on", "Try again".
+import { holds, plain, saysOnly } from './says-only.ts';
+
+const phrases = (...said: string[]) => new RegExp(`(?<!\\p{L})(?:${said.join('|')})(?!\\p{L})`, 'gu');
+
+/** Each asks for the same once more. */
+const AGAIN = phrases(
+  'try|again|once more|retry|resume|finish',
+  'еще раз|снова|заново|повтори|доделай|закончи',
+  'փորձիր|փորձեք|կրկին|նորից|մեկ անգամ էլ|կրկնիր|կրկնեք|ավարտիր|ավարտեք',
+);
+/** Beside "Go on" these only tell why. */
+const WHY = phrases(
+  "(?:from )?where you (?:stopped|left off)|you (?:stopped|(?:didn't|haven't) finish(?:ed)?)|i'm still waiting",
+  '(?:(?:the|my) \\p{L}+ )?\\p{L}+ (?:is|are) still (?:missing|not there)|wrong button|my mistake',
+  '(?:с того (?:же )?места,? )?где (?:ты )?остановил(?:ся|ась)|с того же места',
+  'ты (?:остановил(?:ся|ась)|не (?:закончил|доделал)а?)|(?:я )?случайно нажала?|(?:я )?нажала? не туда',
+  '\\p{L}+ (?:все еще|еще|до сих пор|так и) нет',
+  '(?:այնտեղից,? )?որտեղ կանգ (?:ես առել|առար)|կանգ առար|\\p{L}+ դեռ չկան?',
+);
+
+/** In characters. */
+const LONGEST = 100;
+
+export function saysGoOn(text: string): boolean {
+  if (text.length > LONGEST) return false;
+  const said = plain(text).replace(WHY, 'sorry').replace(AGAIN, 'hurry');
+  return holds(said, 'go', 'cheer') && saysOnly(said, 'go', 'cheer', 'yes', 'good', 'sorry');
+}
