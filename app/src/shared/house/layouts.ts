@@ -34,6 +34,15 @@ export function archStackLevel(house: HouseModel, named: Namer): void {
   house.levels.push(level);
 }
 
+/** A stair goes with the floor that it leads to: on the top floor nobody could place one. The answer is whether one went. */
+export function archUnstackLevel(house: HouseModel): boolean {
+  house.levels.pop();
+  const top = archTopLevel(house);
+  const hadStairs = top.stairs.length > 0;
+  top.stairs = [];
+  return hadStairs;
+}
+
 export const archLayoutName = (house: HouseModel, named: Namer): string => house.layoutName || named(1);
 
 export const archLayoutBlank = (house: HouseModel): Level[] => [archEmptied(archFirstLevel(house))];

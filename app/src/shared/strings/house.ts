@@ -54,6 +54,11 @@ export const houseStrings: Strings = {
     en: 'There is no wall here. Click the wall that needs the opening.',
     hy: 'Այստեղ պատ չկա։ Սեղմեք այն պատին, որտեղ բացվածք է պետք։',
   },
+  'arch.blocked': {
+    ru: 'Стена упирается в окно или дверь. Сдвиньте её или проём.',
+    en: 'A wall now runs into a window or a door. Move one of them.',
+    hy: 'Պատը դեմ է առնում պատուհանին կամ դռանը։ Տեղաշարժեք դրանցից մեկը։',
+  },
   'arch.wallShort': {
     ru: 'В этой стене нет места для такого проёма.',
     en: 'This wall has no room for the opening.',
@@ -159,6 +164,11 @@ export const houseStrings: Strings = {
     hy: 'Ավելացնել հարկ՝ նույն արտաքին պատերով և պատուհաններով',
   },
   'arch.level.del': { ru: 'Убрать верхний этаж', en: 'Remove the top floor', hy: 'Հեռացնել վերին հարկը' },
+  'arch.level.droppedStair': {
+    ru: 'Верхний этаж убран, и лестница к нему тоже. Отмена вернёт их.',
+    en: 'The top floor is removed, and the stair that led to it. Undo brings them back.',
+    hy: 'Վերին հարկը հեռացված է, դեպի այն տանող սանդուղքը՝ նույնպես։ Հետարկումը կվերադարձնի դրանք։',
+  },
   'arch.level.dropped': {
     ru: 'Верхний этаж убран. Отмена вернёт его.',
     en: 'The top floor is removed. Undo brings it back.',

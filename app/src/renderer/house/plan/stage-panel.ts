@@ -1,6 +1,6 @@
 // Left of the plan: the stage menu, the levels, and the open section's help, tools and settings.
 import { ARCH_FURN } from '../../../shared/house/furniture.ts';
-import { archStackLevel } from '../../../shared/house/layouts.ts';
+import { archStackLevel, archUnstackLevel } from '../../../shared/house/layouts.ts';
 import { ARCH_MAX } from '../../../shared/house/model.ts';
 import { archThicken } from '../../../shared/house/move.ts';
 import { archFields } from '../../../shared/house/setup.ts';
@@ -54,9 +54,9 @@ function archAddLevel(sheet: ArchSheetState): void {
 }
 
 function archDropLevel(sheet: ArchSheetState): void {
-  sheet.m.levels.pop();
+  const words = archUnstackLevel(sheet.m) ? 'arch.level.droppedStair' : 'arch.level.dropped';
   archOpenLevel(sheet, sheet.m.levels.length - 1);
-  archSaveTold(sheet, t('arch.level.dropped'));
+  archSaveTold(sheet, t(words));
 }
 
 function archLevelBar(sheet: ArchSheetState): HTMLElement {
