@@ -19,6 +19,7 @@ import {
   rowOf,
   type StairKind,
 } from '../../shared/house/model.ts';
+import { archBlocked } from '../../shared/house/openings.ts';
 import { archLevelsParse } from '../../shared/house/read-levels.ts';
 import type { Camera } from '../../shared/house/scene/camera.ts';
 import { t } from '../base/i18n.ts';
@@ -140,6 +141,15 @@ export const archScale = ({ view, show }: ArchSheetState): Scale => ({
 
 export const archTell = (sheet: ArchSheetState, text: string): void => flashStatus(text, sheet.studio.sheet);
 
+/** A partition in front of a window looks right on the plan, and the builder then leaves one of them out. */
+function tellBlocked(sheet: ArchSheetState, before: string): void {
+  const blocked = archBlocked(sheet.m);
+  const was = blocked.length > 0 && parseArch(before);
+  if (!was || was.layoutName !== sheet.m.layoutName) return;
+  const known = archBlocked(was);
+  if (blocked.some((pair) => !known.includes(pair))) archTell(sheet, t('arch.blocked'));
+}
+
 /** Saves the changed house and shows it. What the next reading would lose is refused, and the house is as before. */
 export function archSave(sheet: ArchSheetState): boolean {
   const { file } = sheet.studio;
@@ -156,6 +166,7 @@ export function archSave(sheet: ArchSheetState): boolean {
   } else if (text !== sheet.written) {
     sheet.text = text;
     sheet.written = text;
+    tellBlocked(sheet, file.text);
     void studioSave(sheet.studio, file, text);
   }
   sheet.redraw();

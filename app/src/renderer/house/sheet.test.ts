@@ -7,7 +7,7 @@ import { archSerialize, parseArch } from '../../shared/house/file.ts';
 import { archSides } from '../../shared/house/geometry.ts';
 import { archOutline } from '../../shared/house/indoors.ts';
 import { archLayoutAdd } from '../../shared/house/layouts.ts';
-import type { Level, Wall } from '../../shared/house/model.ts';
+import type { Level, Pt, Wall } from '../../shared/house/model.ts';
 import { archThicken } from '../../shared/house/move.ts';
 import { archAddRadiators } from '../../shared/house/radiators.ts';
 import { archStretch } from '../../shared/house/stretch.ts';
@@ -376,6 +376,21 @@ test.each([
   undo().click();
   await next.file?.flush?.();
   expect([read(NAME), undo().disabled]).toEqual([before, true]);
+});
+
+test('who draws a partition into a window hears of it, once', async () => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  archToolPick(sheet, 'wall', { wallExt: false, wallT: 120 });
+  const draw = (...corners: Pt[]) => {
+    for (const corner of corners) archDraftClick(sheet, corner, new MouseEvent('pointerdown'));
+    sheet.draft = [];
+    return textsOf('.toast').join();
+  };
+  const beside = draw([5000, 8000], [8000, 8000]);
+  const before = draw([5000, 10_000], [8000, 10_000]);
+  expect([beside, before]).toEqual(['', 'A wall now runs into a window or a door. Move one of them.']);
+  one('.toast').remove();
+  expect(draw([5000, 12_500], [8000, 12_500])).toBe('');
 });
 
 test('the thickness of the next wall leaves a selected one as it is', async () => {

@@ -11,7 +11,7 @@ import {
   placedOpenings,
   roundTo,
 } from './geometry.ts';
-import type { Level, Opening, Pt, Wall } from './model.ts';
+import type { HouseModel, Level, Opening, Pt, Wall } from './model.ts';
 import type { EndRef } from './move.ts';
 
 const OPENING_CATCH = 500;
@@ -66,6 +66,32 @@ export function archSettle(wanted: readonly { opening: Opening; wall: Wall; at: 
     settled.push(opening);
   }
 }
+
+/** At the corner two walls meet, and an opening beside it fits or doesn't by its place. */
+const CORNER = 100;
+
+/** Whether a wall that meets the `host` does so where the host's opening is. */
+export function archIsBefore(
+  wall: Pick<Wall, 'a' | 'b' | 't'>,
+  host: Pick<Wall, 'a' | 'b' | 't'>,
+  { at, w }: Pick<Opening, 'at' | 'w'>,
+): boolean {
+  return [wall.a, wall.b].some((end) => {
+    const { d, s } = archNearWall(host, end);
+    const isCorner = s < CORNER || s > archLen(host) - CORNER;
+    return d <= host.t / 2 + 1 && !isCorner && Math.abs(at - s) < (w + wall.t) / 2 - 1;
+  });
+}
+
+/** Each opening that has a wall in front of it, with that wall. */
+export const archBlocked = ({ levels }: Pick<HouseModel, 'levels'>): string[] =>
+  levels.flatMap((level) =>
+    placedOpenings(level).flatMap(({ opening, wall: host }) =>
+      level.walls
+        .filter((wall) => wall !== host && archIsBefore(wall, host, opening))
+        .map((wall) => `${level.id} ${opening.id} ${wall.id}`),
+    ),
+  );
 
 /** The new opening in the wall nearest to the point, or why there is none. */
 export function archAddOpening(

@@ -12,6 +12,7 @@ import {
   minus,
 } from '../../../shared/house/geometry.ts';
 import type { Pt } from '../../../shared/house/model.ts';
+import { archIsBefore } from '../../../shared/house/openings.ts';
 import { entriesOf, hasEnds, numberOf, outlineOf, type Report, said } from './level-check.ts';
 
 type Placed = Entry & { a: Pt; b: Pt };
@@ -23,6 +24,7 @@ const LEAST_HEIGHT = 1400;
 /** Who walks through a gap needs more. */
 const GAP = 400;
 
+const thick = (wall: Placed) => ({ ...wall, t: numberOf(wall.t) });
 const nameOf = (room: Entry) => `"${said(room.name || room.id)}"`;
 const pairs = <T>(list: readonly T[]): [T, T][] =>
   list.flatMap((one, index) => list.slice(index + 1).map((other): [T, T] => [one, other]));
@@ -48,14 +50,7 @@ function checkOpenings(openings: readonly Entry[], walls: readonly Placed[], rep
     if (!host) continue;
     const [at, kind, own] = [numberOf(opening.at), said(opening.kind), said(opening.id)];
     for (const wall of walls) {
-      const reach = half(opening) + numberOf(wall.t) / 2 - 1;
-      const isBefore = [wall.a, wall.b].some((end) => {
-        const { d, s } = archNearWall(host, end);
-        // At the corner two walls meet, and an opening beside it fits or doesn't by its place.
-        const isCorner = s < SHARED || s > archLen(host) - SHARED;
-        return d <= numberOf(host.t) / 2 + 1 && !isCorner && Math.abs(at - s) < reach;
-      });
-      if (wall !== host && isBefore)
+      if (wall !== host && archIsBefore(thick(wall), thick(host), { at, w: numberOf(opening.w) }))
         report(`wall ${said(wall.id)} stands in front of ${kind} ${own}, move one of them`);
     }
   }
