@@ -396,6 +396,14 @@ test("an agent's free job leaves alone the picture and the request that the pers
   ]);
 });
 
+test('more of a picture whose change was painted is not ordered: the paint is gone', async () => {
+  const { meta, ...file } = picture('painted.png');
+  const prompt = 'Edit only the area painted in red: a crust';
+  await openPhoto([{ ...file, meta: { ...meta, prompt, source: 'a.png' } }]);
+  const more = one<HTMLButtonElement>('[data-focus="more"]');
+  expect([more.disabled, more.title]).toEqual([true, expect.stringContaining('paint it again')]);
+});
+
 test("an edit names its part and has the picture's own format; a deleted picture gives way to the newest", async () => {
   const { studio, mediaRun, change } = await openPhoto(['a.png', 'b.png', 'c.png'].map(picture));
   await change({ items: ['a.png', 'b.png'].map(picture) });

@@ -229,6 +229,11 @@ export const mediaPhotoStrings: Strings = {
     hy: 'Նախ ներկեք տեղը նկարի վրա',
   },
   'mstudio.act.more': { ru: 'Ещё такие', en: 'More like this', hy: 'Էլի այսպիսի' },
+  'mstudio.act.morePainted': {
+    ru: 'Закрашенное место не сохраняется: закрасьте его кистью ещё раз',
+    en: "The painted place isn't kept: paint it again with the brush",
+    hy: 'Ներկված տեղը չի պահպանվում. ներկեք այն նորից վրձնով',
+  },
   'mstudio.act.upscale': { ru: 'Увеличить', en: 'Upscale', hy: 'Խոշորացնել' },
   'mstudio.act.expand': { ru: 'Расширить', en: 'Expand', hy: 'Ընդլայնել' },
   'mstudio.act.cutout': { ru: 'Убрать фон', en: 'Cut out', hy: 'Հեռացնել ֆոնը' },

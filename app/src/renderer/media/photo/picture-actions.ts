@@ -17,6 +17,7 @@ import { neededByFilm } from '../film-files.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
 import { mediaPaint } from '../media-view.ts';
 import { loadMediaSection } from '../section-table.ts';
+import { areaPrompt } from './edit-prompts.ts';
 import { FORMATS, mediaFormatName } from './formats.ts';
 import { mediaRun, priceTip, reloadPhoto } from './photo-runs.ts';
 import {
@@ -136,6 +137,14 @@ export function mediaActions(studio: StudioState, item: PhotoItem): HTMLElement 
       action(name, () => mediaRun(studio, job), isOff),
     );
   const tool = (kind: ToolKind): PhotoOrder => ({ kind, source: item.name });
+  // What was painted isn't kept with the picture, and without it the same words ask for nothing.
+  const isPainted = item.meta?.prompt?.startsWith(areaPrompt('brush', '', ''));
+  const more = isPainted
+    ? Object.assign(
+        action('more', () => {}, true),
+        { title: t('mstudio.act.morePainted') },
+      )
+    : order('more', moreLikeThis(studio, item), item.meta?.kind !== 'create' || !item.meta.prompt);
   const [expand, fix] = [action('expand', expandMenu), action('fix', fixMenu)];
   for (const made of [expand, fix]) Object.assign(made, { ariaHasPopup: 'menu' }).append(icon('down'));
   const flip = () => {
@@ -156,7 +165,7 @@ export function mediaActions(studio: StudioState, item: PhotoItem): HTMLElement 
   return el(
     'div',
     'toolbar photo-actions',
-    order('more', moreLikeThis(studio, item), item.meta?.kind !== 'create' || !item.meta.prompt),
+    more,
     order('upscale', tool('upscale')),
     priceTip(studio, tool('expand'), expand),
     order('cutout', tool('cutout')),
