@@ -630,6 +630,13 @@ test.each([
   ['behind the film', {}, {}, true, MADE],
   ['after the studio was closed', {}, {}, false, MADE],
   ['for the film', { clip: { track: 'v', id: 'a' } }, {}, true, []],
+  [
+    'for a clip that shows another video by now',
+    { kind: 'nobg', video: 'z.mp4', clip: { track: 'v', id: 'a' } },
+    {},
+    true,
+    MADE,
+  ],
   ['for a clip that was deleted', { kind: 'nobg', clip: { track: 'v', id: 'x' } }, {}, true, MADE],
   ['for a film that was closed', { clip: { track: 'v', id: 'a' } }, {}, false, MADE],
   ['and shows', {}, { source: true }, true, []],

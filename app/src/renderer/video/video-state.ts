@@ -18,6 +18,8 @@ import { type VideoTab, videoPrefs } from './video-prefs.ts';
 export interface VideoOrder {
   readonly kind: string;
   readonly prompt?: string;
+  /** Of an edit. */
+  readonly video?: string;
   readonly clip?: Selection | undefined;
 }
 

@@ -22,16 +22,17 @@ export function videoSubsToCut(host: VideoHost, name: string, subs: readonly Sub
     say(host, t(lost ? 'mvideo.subsCut' : 'mvideo.subsDone', { n: added, lost, max: CUT_MAX.texts }));
 }
 
-export function vtlNobgToCut(host: VideoHost, sel: Selection, file: string): void {
+/** `video`: what the background was removed from. */
+export function vtlNobgToCut(host: VideoHost, sel: Selection, video: string | undefined, file: string): void {
   const clip = cutFind(host.film, sel);
   const swap = () => {
-    if (!clip || !('fx' in clip)) return false;
+    if (!clip || !('fx' in clip) || clip.name !== video) return false;
     cutSwapFile(host.film.cut, clip, projectBaseName(file));
     clip.fx.key = { ...NOBG_KEY };
     host.film.source = false;
     return true;
   };
   if (vtlEdit(host, swap)) say(host, t('mvideo.nobg.done'));
-  // The clip was deleted or locked meanwhile. Who isn't told where its new video is pays for another.
+  // The clip was deleted or locked meanwhile, or shows another video. Who isn't told where its new video is pays for another.
   else mediaWarn(host.studio, t('mvideo.made'));
 }

@@ -80,7 +80,7 @@ async function toFilm(asked: VideoHost, job: VideoOrder, answer: VideoRunResult 
   const host = openHost(asked);
   if (!host) return;
   if (host !== asked) await host.videoReload();
-  if (job.kind === 'nobg' && job.clip) vtlNobgToCut(host, job.clip, answer.file);
+  if (job.kind === 'nobg' && job.clip) vtlNobgToCut(host, job.clip, job.video, answer.file);
 }
 
 /** Gives nothing when the studio was closed meanwhile. Up to the price `agreed`, the person isn't asked again. */
