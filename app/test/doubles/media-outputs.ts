@@ -73,9 +73,11 @@ export function createOutputs(folder: string) {
       more: ['-b:a', '48k'],
     });
 
+  /** An extension is the new part alone; by "@@whole" it comes behind its source, which is one second long. */
   function clip(body: Body): OutputFile {
     const size = sizeOf(body, CLIP_SIDE, '16:9');
-    const seconds = Number(body.duration) || 2;
+    const isWhole = String(body.prompt).includes('@@whole');
+    const seconds = (Number(body.duration) || 2) + (isWhole ? 1 : 0);
     return file(`${size}-${seconds}.mp4`, { picture: `testsrc2=s=${size}:r=10`, sound: 'sine=440', seconds });
   }
 

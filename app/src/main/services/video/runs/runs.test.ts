@@ -229,14 +229,16 @@ test('an extension is put behind its source unless it came whole, and a new soun
   const jobs = [
     { kind: 'extend', video: 'long.mp4' },
     { kind: 'extend', video: 'short.mp4' },
+    { kind: 'extend', video: 'short.mp4', prompt: '@@whole' },
     { kind: 'sound', video: 'short.mp4' },
   ];
-  const [joined = '', whole = '', sounded = ''] = (
+  const [joined = '', longer = '', whole = '', sounded = ''] = (
     await Promise.all(jobs.map((job) => okOf(s.run(job))))
   ).map(({ file }) => file);
-  expect([await info(joined), await info(whole)]).toMatchObject([
+  expect(await Promise.all([joined, longer, whole].map((file) => info(file)))).toMatchObject([
     { width: 160, duration: 10 },
-    { width: 320, duration: 5 },
+    { width: 160, duration: 6 },
+    { width: 320, duration: 6 },
   ]);
   expect(s.entry(joined)).toMatchObject({ kind: 'extend', title: 'Walk', source: 'long.mp4', price: 0.6 });
   const { level } = soundOf(sounded);

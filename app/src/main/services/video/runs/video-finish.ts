@@ -73,8 +73,9 @@ function wholeClip(file: string, video: MediaInfo): RenderClip {
 /** Some models answer an extension with the whole clip, some with the new piece only: that is put behind its source. */
 async function joinExtension({ run }: Finishing, piece: string, out: string): Promise<FfResult> {
   const { plan, ac } = run;
+  const added = plan.job.kind === 'extend' ? plan.job.duration : 0;
   const seconds = mp4Seconds(piece);
-  if (!seconds || seconds >= plan.seconds + 0.5) return NO;
+  if (!seconds || seconds > added + plan.seconds / 2) return NO;
   const [first, second] = await Promise.all([probe(plan.src, ac.signal), probe(piece, ac.signal)]);
   if (!first || !second) return NO;
   const clips = [wholeClip(plan.src, first), wholeClip(piece, second)];
