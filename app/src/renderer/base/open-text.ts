@@ -14,6 +14,8 @@ const BEHIND = '.is-behind, [data-behind]';
 const FILE = '.file-card, .md-file';
 const LEFT_OUT =
   'button, .field, svg.ic, .md-file-badge, .answer-foot, .works.collapsed, [hidden], .is-hidden, .is-closed';
+/** A design system consists of them. */
+const KEPT = '.ds-page';
 /** These keep their lines, rows and points apart, also where only some of them are selected. */
 const FRAMES = 'pre, .bubble-text, table, ul, ol';
 const PARTS = 'td, th, li';
@@ -82,20 +84,20 @@ function shownText(page: Document): Element | undefined {
   return shown.find(isInFront) ?? touchedText(page) ?? shown[0];
 }
 
-/** The one with the focus. Where no text has been pressed, an editor that is open comes before the chat. */
-function editorToPrint(page: Document): Element | null | undefined {
-  const focused = page.activeElement?.closest(EDITOR);
-  if (focused || pressedText(page) || isInFront(shownText(page))) return focused;
-  return [...page.querySelectorAll(EDITOR)].find((editor) => editor.checkVisibility());
+/** Where no text has been pressed, an editor or a page that is open comes before the chat. */
+function shownIn<Wanted extends Element>(page: Document, selector: string): Wanted[] {
+  const text = shownText(page);
+  const place = pressedText(page) ?? (isInFront(text) ? text : page);
+  const found = [...(place?.querySelectorAll<Wanted>(selector) ?? [])];
+  return found.filter((each) => each.checkVisibility());
 }
 
-/** Like an editor, a page that is open comes before the chat. */
+const editorToPrint = (page: Document): Element | undefined =>
+  page.activeElement?.closest(EDITOR) ?? shownIn(page, EDITOR)[0];
+
 function pageToPrint(page: Document): HTMLIFrameElement | undefined {
-  const text = pressedText(page) ?? shownText(page);
   if (page.activeElement?.matches(PAGES)) return page.activeElement as HTMLIFrameElement;
-  const place = isInFront(text ?? undefined) ? text : !pressedText(page) && page;
-  const frames = place ? [...place.querySelectorAll<HTMLIFrameElement>(PAGES)] : [];
-  const shown = frames.filter((frame) => frame.checkVisibility());
+  const shown = shownIn<HTMLIFrameElement>(page, PAGES);
   return shown.find((frame) => !frame.closest(BEHIND)) ?? shown[0];
 }
 
@@ -171,7 +173,7 @@ export function printAsWritten(frame: HTMLIFrameElement, draw: () => HTMLIFrameE
 }
 
 function without(extras: string, copy: HTMLElement): HTMLElement {
-  for (const extra of copy.querySelectorAll(extras)) extra.remove();
+  for (const extra of copy.querySelectorAll(extras)) if (!extra.closest(KEPT)) extra.remove();
   return copy;
 }
 
@@ -268,7 +270,7 @@ function printOurWay(page: Document): boolean {
 /** As the keys do, for a button beside the text, the editor or the page in `place`. */
 export function printIn(place: HTMLElement): void {
   const shown = place.querySelector<HTMLElement>([PAGES, EDITOR, ...TEXTS].join());
-  if (shown?.matches(TEXTS.join())) shown.tabIndex = -1;
+  if (shown?.matches([KEPT, ...TEXTS].join())) shown.tabIndex = -1;
   // Else the chat would be printed, if that was pressed before.
   shown?.focus({ preventScroll: true });
   if (!printOurWay(place.ownerDocument)) place.ownerDocument.defaultView?.print();

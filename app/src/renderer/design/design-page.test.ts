@@ -4,7 +4,10 @@ import { DS_SCALES } from '../../shared/design/document.ts';
 import { DS_KINDS } from '../../shared/design/states.ts';
 import { smallSystem } from '../../shared/design/testing/small-system.ts';
 import { t } from '../base/i18n.ts';
+import { followOpenText, printIn } from '../base/open-text.ts';
 import { showDesignPage } from './design-page.ts';
+
+followOpenText(document);
 
 let saved: ReturnType<typeof smallSystem>;
 const onChange = vi.fn((text: string) => {
@@ -170,4 +173,31 @@ test('every composed key has its text', () => {
     seen.push(one('.ds-try').innerHTML);
   }
   expect(seen.join().match(/\bds\.[\w.]+/g)).toBeNull();
+});
+
+test.each([
+  ['beside its chat', 'ds-sheet'],
+  ['in the file viewer', 'viewer-body'],
+])('a system that is open %s is printed with its colours and choices', (_where, host) => {
+  const ds = smallSystem();
+  show({ ...ds, type: { ...ds.type, families: { mono: 'Menlo', ui: 'Inter' } } });
+  const chat = Object.assign(document.createElement('div'), { className: 'agent-history', tabIndex: 0 });
+  const box = document.body.firstElementChild as HTMLElement;
+  box.className = host;
+  const viewer = Object.assign(document.createElement('div'), { className: 'file-viewer' });
+  viewer.append(box);
+  document.body.append(chat, viewer);
+  chat.focus();
+  let paper: Element | undefined;
+  window.print = () => {
+    window.dispatchEvent(new Event('beforeprint'));
+    paper = one('.on-paper').cloneNode(true) as Element;
+    window.dispatchEvent(new Event('afterprint'));
+  };
+  printIn(viewer);
+  expect(paper?.querySelector('h1')?.textContent).toBe(ds.name);
+  expect(paper?.querySelectorAll('.swatch').length).toBeGreaterThan(1);
+  expect(paper?.querySelector('select')?.value).toBe('ui');
+  expect(paper?.querySelector('.ds-add, .ds-acts button')).toBeNull();
+  expect(document.querySelectorAll('.ds-page, .on-paper')).toHaveLength(1);
 });

@@ -5,6 +5,7 @@ import './design-drawings.css';
 import { DS_SCALES, dsFileText, dsThemes, parseDesignSystem } from '../../shared/design/document.ts';
 import { textOf } from '../../shared/values.ts';
 import { el } from '../base/el.ts';
+import { printAsRead } from '../base/open-text.ts';
 import { PRESSED } from '../base/press-over.ts';
 import { keepFocus, keepScroll, redrawAfterPress } from './keep-place.ts';
 import type { PageContext } from './page-context.ts';
@@ -121,7 +122,14 @@ function buildPage(text: string, options: PageOptions, wantedTheme: string): Sho
   const made = { ctx, scroller, text, options };
   shown.set(page, made);
   draw();
+  printAsRead(page, () => onPaper(made));
   return made;
+}
+
+/** Without the tools: a page that can't be changed. */
+function onPaper({ ctx, text, options: { path } }: ShownPage): HTMLElement {
+  const page = buildPage(text, { path }, ctx.theme)?.ctx.page ?? '';
+  return el('div', 'plan-sheet-page', el('h1', '', textOf(ctx.ds.name)), page);
 }
 
 /**

@@ -168,7 +168,7 @@ export function studioMenuItems(studio: StudioState): HTMLElement[] {
   return [
     ...(f.kind === 'design' ? [] : [download]),
     ...own,
-    ...(f.kind === 'doc' || f.kind === 'page' ? [print] : []),
+    ...(f.kind === 'arch' ? [] : [print]),
     copy,
     reveal,
     zip,

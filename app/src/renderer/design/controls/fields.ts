@@ -84,7 +84,12 @@ export function dsSelect(
   onSet: OnSet,
   name = '',
 ) {
-  const option = ([value, label]: Option) => Object.assign(el('option', '', label), { value });
+  const option = ([value, label]: Option) => {
+    const made = Object.assign(el('option', '', label), { value });
+    // What is printed is a copy, and that knows the choice only by this.
+    made.toggleAttribute('selected', value === current);
+    return made;
+  };
   const nodes = entries.flatMap((entry): HTMLElement[] => {
     if (!('title' in entry)) return [option(entry)];
     const group = Object.assign(el('optgroup', '', ...entry.options.map(option)), { label: entry.title });
