@@ -3,10 +3,11 @@
 import { expect, test } from 'vitest';
 import { archAddWall } from '../../shared/house/draw-wall.ts';
 import { through } from '../../shared/house/drawings/figure.ts';
+import { archAddItem } from '../../shared/house/elements.ts';
 import { archSerialize, parseArch } from '../../shared/house/file.ts';
 import { archSides } from '../../shared/house/geometry.ts';
 import { archOutline } from '../../shared/house/indoors.ts';
-import { archLayoutAdd } from '../../shared/house/layouts.ts';
+import { archLayoutAdd, archStackLevel } from '../../shared/house/layouts.ts';
 import type { Level, Pt, Wall } from '../../shared/house/model.ts';
 import { archThicken } from '../../shared/house/move.ts';
 import { archAddRadiators } from '../../shared/house/radiators.ts';
@@ -249,6 +250,36 @@ test.each([
     expect([after, after.filter(([x], at) => x !== before[at]?.[0]).length]).toEqual([places(), 1]);
   },
 );
+
+test('a wall that comes upon a bath pushes it along on every floor, and gives its place back in the same drag', async () => {
+  const house = starter();
+  archStackLevel(house, String);
+  const { sheet } = await openHouse(archSerialize(house));
+  sheet.show = { ...sheet.show, unit: 'm' };
+  const { levels } = sheet.m;
+  for (const level of levels) {
+    for (const at of [through(13_900, 12_000), through(8000, 8000)].flat()) archAddItem(level, 'bath', at);
+  }
+  const baths = () => levels.map(({ items }) => items.map(({ x }) => x));
+  const drag = dragOf(sheet, { type: 'wall', id: 'w2' }, [15_000, 9000]);
+  drag?.([14_000, 9000]);
+  const pushed = baths();
+  drag?.([16_000, 9000]);
+  const left = baths();
+  drag?.([15_000, 9000]);
+  archStretch(levels, levels[0]?.walls[0] as Wall, 9000);
+  expect([pushed, left, baths()]).toEqual([
+    [
+      [12_950, 8000],
+      [12_950, 8000],
+    ],
+    [
+      [13_900, 8000],
+      [13_900, 8000],
+    ],
+    pushed,
+  ]);
+});
 
 test('an upper wall in two pieces follows the one below it, and no step stays behind between them', async () => {
   const house = starter();

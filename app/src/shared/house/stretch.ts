@@ -11,10 +11,11 @@ import {
   upFrom,
 } from './move.ts';
 import { archSettle } from './openings.ts';
+import { archPush } from './push.ts';
 
 /** Moves everything that lies `extent` or farther from `start` in a direction. */
-function pushBeyond(level: Level, start: Pt, way: Pt, extent: number, push: number): void {
-  const by: Pt = [Math.round(way[0] * push), Math.round(way[1] * push)];
+function pushBeyond(level: Level, start: Pt, way: Pt, extent: number, further: number): void {
+  const by: Pt = [Math.round(way[0] * further), Math.round(way[1] * further)];
   // The start of a very short wall never counts as beyond its end.
   const tolerance = Math.min(Math.max(...level.walls.map(({ t }) => t)) / 2 + 1, extent - 0.5);
   const isBeyond = (p: Pt) => dot(minus(p, start), way) >= extent - tolerance;
@@ -23,9 +24,11 @@ function pushBeyond(level: Level, start: Pt, way: Pt, extent: number, push: numb
   }
   const pushed = level.walls.filter(({ a, b }) => isBeyond(a) && isBeyond(b));
   const hanging = pushed.flatMap((wall) => archHangingOn(level, wall));
+  const push = archPush(level, pushed);
   const things = thingsIn(level).filter(({ x, y }) => isBeyond([x, y]));
   const points = [...level.walls.flatMap(({ a, b }) => [a, b]), ...level.rooms.flatMap(({ pts }) => pts)];
   archShift(archRefs(points.filter(isBeyond)), ...by);
+  push(by);
   archThingShift([...new Set([...things, ...hanging])])(...by);
 }
 

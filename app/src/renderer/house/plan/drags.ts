@@ -31,6 +31,7 @@ import {
   archWallRefs,
 } from '../../../shared/house/move.ts';
 import { archHoldOpenings, archSlide } from '../../../shared/house/openings.ts';
+import { archPush } from '../../../shared/house/push.ts';
 import { archRoomSteps } from '../../../shared/house/room-steps.ts';
 import { type ArchSheetState, archLevel, archScale, archSelected } from '../sheet-state.ts';
 import { onGrid } from './tools.ts';
@@ -81,6 +82,12 @@ function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
   const closings = stack.map(({ level }) => archHoldCorners(level));
   const steps = stack.map((storey) => archRoomSteps(storey.level, storey.wall, refs));
   const shiftHanging = archThingShift(stack.flatMap((storey) => archHangingOn(storey.level, storey.wall)));
+  const pushes = [...new Set(stack.map(({ level }) => level))].map((level) =>
+    archPush(
+      level,
+      dragged.filter((own) => level.walls.includes(own)),
+    ),
+  );
   const inSteps = (way: number) => archToGrid(way, archSnapBase(archScale(sheet)));
   return (p) => {
     const [along, across] = [u, n].map((axis) => dot(minus(p, start), axis)) as Pt;
@@ -92,6 +99,7 @@ function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
     const by = isAlong ? moved(aside, u, inSteps(along)) : aside;
     if (isAlong) archShift(ends, ...by);
     shiftHanging(...by);
+    for (const push of pushes) push(by);
     for (const close of closings) close();
     for (const settle of settles) settle();
   };
