@@ -6,6 +6,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { printAsRead } from '../base/open-text.ts';
+import { takePastedTables } from '../base/pasted-table.ts';
 import { setMd } from '../base/set-md.ts';
 import { docOf } from '../base/size-watch.ts';
 import { readStoredRecord, writeStored } from '../base/stored.ts';
@@ -104,6 +105,7 @@ function studioMdEdit(studio: StudioState, f: StudioFile): HTMLElement {
   area.ariaLabel = f.name;
   const save = saveTyping(studio, f, text);
   area.addEventListener('input', () => save(withLineEndsOf(text, area.value)));
+  takePastedTables(area);
   printAsRead(area, () => pageOf(studio, area.value));
   if (takesKeys(studio, area)) queueMicrotask(() => area.focus({ preventScroll: true }));
   return area;

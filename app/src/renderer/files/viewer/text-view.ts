@@ -6,6 +6,7 @@ import { t } from '../../base/i18n.ts';
 import { saveBeforeLeaving } from '../../base/last-edits.ts';
 import { printAsRead } from '../../base/open-text.ts';
 import { pageFrame } from '../../base/page-sandbox.ts';
+import { takePastedTables } from '../../base/pasted-table.ts';
 import { placeAtTop, scrollDrawing, scrollEditor } from '../../base/reading-place.ts';
 import { redrawMd } from '../../base/redraw-md.ts';
 import { setMd } from '../../base/set-md.ts';
@@ -29,13 +30,14 @@ export interface TextView {
 }
 
 const isPage = (name: string) => /\.html?$/i.test(name);
+const isMarkdown = (name: string) => /\.(md|markdown)$/i.test(name);
 /** What the frame of a page leaves out. */
 const NEEDS_BROWSER = /<script[\s>]|<link\s[^>]*stylesheet|<img\s[^>]*src=(?!["']?\s*data:)/i;
 
 function renderView(path: string, name: string, text: string): HTMLElement {
   if (!text.trim()) return el('p', 'viewer-note', t('files.viewerEmpty'));
   if (isPage(name)) return pageFrame(text, name);
-  if (!/\.(md|markdown)$/i.test(name)) return buildCodeView(text);
+  if (!isMarkdown(name)) return buildCodeView(text);
   const block = el('div', 'answer');
   setMd(block, text, null, path.replace(/[/\\][^/\\]*$/, ''));
   return block;
@@ -194,6 +196,7 @@ export function showText(
   viewerRefreshers.add(liveRefresh);
   editor.setSelectionRange(0, 0);
   editor.addEventListener('input', onTyped);
+  if (isMarkdown(file.name)) takePastedTables(editor);
   printAsRead(editor, () => el('div', 'viewer-body', renderView(place.path, file.name, editor.value)));
   editor.addEventListener('keydown', (event) => {
     if (event.key !== 'Tab' || event.shiftKey || event.ctrlKey) return;
