@@ -101,6 +101,23 @@ test('Send ends the dictation of its own window, and sends the text once it is i
   expect(own.input.placeholder).toBe(other.input.placeholder);
 });
 
+test.each(['hello', 'No, scratch that. Bread'])(
+  'who writes to another agent by the time that "%s" is recognised goes on writing there',
+  async (text) => {
+    const own = openWindow();
+    const other = openWindow('claude-2');
+    own.input.value = 'Milk.';
+    sundrel.transcribe.mockResolvedValue({ ok: true, text });
+    await own.press('.mic');
+    speak();
+    await own.press('.mic');
+    other.input.focus();
+    await pass(1000);
+    expect(own.input.value).not.toBe('Milk.');
+    expect(document.activeElement).toBe(other.input);
+  },
+);
+
 test('a dictation in a separate window leaves the cursor in the field there, so that Enter sends', async () => {
   const own = openWindow();
   const copy = own.find('.composer-row')?.cloneNode(true) as HTMLElement;
