@@ -131,3 +131,16 @@ test.each([
   expect([input.value, texts(col, '.mic-note')]).toEqual([left, notes]);
   expect(texts(col, '.revert-chip')).toHaveLength(left === 'Claude' ? 1 : 0);
 });
+
+test('a text that gets improved leaves the person in the field where they write by now', async () => {
+  const col = await open('claude');
+  Object.assign(col.querySelector('textarea') as HTMLTextAreaElement, { value: 'um' });
+  const other = document.body.appendChild(document.createElement('textarea'));
+  cleanText.mockImplementation(async () => {
+    other.focus();
+    return { ok: true, text: 'Bread' };
+  });
+  await press(col, '.improve');
+  await press(document, '.acc-row', 'Fix');
+  expect([col.querySelector('textarea')?.value, document.activeElement]).toEqual(['Bread', other]);
+});

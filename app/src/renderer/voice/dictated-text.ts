@@ -6,26 +6,17 @@ import { t } from '../base/i18n.ts';
 import { pressedAt } from '../base/popup.ts';
 import { typeOver } from '../base/type-over.ts';
 import { refreshSendState } from '../send/send-button.ts';
-import { askingCardOf, focusInput } from '../windows/lookups.ts';
+import { askingCardOf, focusInput, keepWriting } from '../windows/lookups.ts';
 import { type Mic, setPhase } from './mic-button.ts';
 import { clearMicNote, micNote } from './mic-note.ts';
 import { type Heard, recognize } from './recognition.ts';
 import { getVoiceLang } from './voice-settings.ts';
-
-const FIELDS = 'textarea, input, [contenteditable]';
 
 /** The person may have typed it: Ctrl+Z brings it back. */
 export function takeBack(input: HTMLTextAreaElement, left: string): void {
   input.focus({ preventScroll: true });
   input.select();
   if (!typeOver(input, left)) input.value = left;
-}
-
-/** Whoever writes in another field by now goes on there: their next letters are not for this one. */
-function keepWriting(input: HTMLTextAreaElement, work: () => void): void {
-  const field = input.ownerDocument.activeElement as HTMLElement | null;
-  work();
-  if (field?.matches(FIELDS)) field.focus({ preventScroll: true });
 }
 
 function insert({ col, input, visit }: Mic, texts: readonly string[]): void {
@@ -35,7 +26,7 @@ function insert({ col, input, visit }: Mic, texts: readonly string[]): void {
   }
   const text = addSpoken(input.value, texts);
   if (text.startsWith(input.value)) input.value = text;
-  else keepWriting(input, () => takeBack(input, text));
+  else keepWriting(() => takeBack(input, text));
   input.scrollTop = input.scrollHeight;
   // Going back to the text from before a model's edit would now lose the dictated one.
   for (const chip of col.querySelectorAll('.composer-row .learn-chip')) chip.remove();
@@ -100,7 +91,7 @@ export function deliver(mic: Mic, { texts, failed, failure, unheard, reachedEngi
   else if (!reachedEngine && !hasText) micNote(col, t('voice.notHeard'));
   else {
     clearMicNote(col);
-    keepWriting(input, () => input.focus({ preventScroll: true }));
+    keepWriting(() => input.focus({ preventScroll: true }));
     return hasText;
   }
   return false;

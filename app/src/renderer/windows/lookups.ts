@@ -50,6 +50,13 @@ export const wordsOnCard = (col: Element | null | undefined): string =>
 export const focusInput = (col: Element | null | undefined): void =>
   col?.querySelector<HTMLElement>('.input')?.focus({ preventScroll: true });
 
+/** Whoever writes in another field by the time of this work goes on there: their next letters are for nobody else. */
+export function keepWriting(work: () => void, page = document): void {
+  const field = page.activeElement as HTMLElement | null;
+  work();
+  if (field?.matches('textarea, input, [contenteditable]')) field.focus({ preventScroll: true });
+}
+
 /** Puts words into a window's field as if the person had typed them: an unsent draft comes back with Ctrl+Z. */
 export function writeInto(col: Element | null | undefined, text: string): void {
   const input = col?.querySelector<HTMLTextAreaElement>('.input');

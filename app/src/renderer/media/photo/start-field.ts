@@ -3,11 +3,13 @@ import { button } from '../../base/buttons.ts';
 import { el, icon } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { isShortcut } from '../../base/shortcuts.ts';
+import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { focusKey } from '../../media-kit/keep-focus.ts';
 import { soundArea } from '../../media-kit/widgets.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
+import { keepWriting } from '../../windows/lookups.ts';
 import { mediaState } from '../media-state.ts';
 import { mediaPaint } from '../media-view.ts';
 import { mediaPrice, mediaRun } from './photo-runs.ts';
@@ -34,7 +36,7 @@ async function mediaImprovePrompt(studio: StudioState): Promise<void> {
   if (photo.draft !== before) return mediaPaint(studio);
   if (after) photo.improved = { before, after };
   else flashStatus(t('improve.failed') + (error ? `: ${error}` : '.'), studio.sheet);
-  showDraft(studio, after || before);
+  keepWriting(() => showDraft(studio, after || before), docOf(studio.sheet));
 }
 
 export function mediaStart(studio: StudioState): HTMLElement {
