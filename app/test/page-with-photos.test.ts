@@ -75,6 +75,21 @@ test.runIf(AGENTS.includes('claude') && sshdMayRun())(
     await workspace.shot('page-with-photos');
 
     const press = (name: string) => studio.getByRole('button', { name, exact: true }).click();
+    // As large as a camera takes it, a pasted photo would make the page too large to open again.
+    await press('Edit the texts');
+    await page.evaluate(async () => {
+      const photo = new OffscreenCanvas(3200, 2400);
+      const drawing = photo.getContext('2d') as OffscreenCanvasRenderingContext2D;
+      drawing.fillRect(0, 0, 3200, 1200);
+      const copied = await photo.convertToBlob({ type: 'image/png' });
+      await navigator.clipboard.write([new ClipboardItem({ 'image/png': copied })]);
+    });
+    await frame.getByText('Price 1 euro').click();
+    await page.keyboard.press('End');
+    await page.keyboard.press('Control+V');
+    await expect.poll(widths).toEqual([1100, 1600, 1100, 1100, 1100]);
+    await expect.poll(() => text(PAGE).match(/<img/g)?.length).toBe(5);
+
     await studio.locator('[data-section="dev"]').click();
     await press('Publish');
     const dialog = page.locator('.own-server');

@@ -5,6 +5,7 @@ import { flashStatus } from '../base/toast.ts';
 import { typingRest } from '../base/typing-rest.ts';
 import { pageText, studioPartsOf } from './page-parts.ts';
 import { pairTwins, takeTyping } from './page-twin.ts';
+import { takePastedPhotos } from './pasted-photo.ts';
 import { saveTyping } from './studio-save.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
 
@@ -104,6 +105,7 @@ function letType(f: StudioFile, page: Document, save: () => void): void {
   };
   page.designMode = 'on';
   page.addEventListener('beforeinput', () => endWithWords(page));
+  takePastedPhotos(page);
   page.addEventListener('input', () => {
     rest.typed();
     f.flush = flush;

@@ -1,0 +1,32 @@
+// A photo that is pasted into a page stands in the page's own file. As the camera took it, it would make the page too large to open.
+const EDGE_MAX = 1600;
+
+/** An office program sends a picture of the words along with them. */
+function photoIn(data: DataTransfer | null): File | undefined {
+  const { body } = new DOMParser().parseFromString(data?.getData('text/html') ?? '', 'text/html');
+  if (body.textContent?.trim()) return undefined;
+  return [...(data?.files ?? [])].find(({ type }) => type.startsWith('image/'));
+}
+
+/** As WebP a logo keeps its clear ground. */
+async function smallPhoto(file: File): Promise<HTMLImageElement> {
+  const whole = await createImageBitmap(file);
+  const scale = Math.min(1, EDGE_MAX / Math.max(whole.width, whole.height));
+  const canvas = document.createElement('canvas');
+  Object.assign(canvas, { width: whole.width * scale, height: whole.height * scale });
+  canvas.getContext('2d')?.drawImage(whole, 0, 0, canvas.width, canvas.height);
+  const photo = Object.assign(new Image(), { src: canvas.toDataURL('image/webp', 0.85), alt: '' });
+  photo.style.maxWidth = '100%';
+  return photo;
+}
+
+/** `page`: a page whose texts are being edited. */
+export function takePastedPhotos(page: Document): void {
+  page.addEventListener('paste', async (event) => {
+    const file = photoIn(event.clipboardData);
+    if (!file) return;
+    event.preventDefault();
+    const photo = await smallPhoto(file).catch(() => undefined);
+    if (photo) page.execCommand('insertHTML', false, photo.outerHTML);
+  });
+}
