@@ -16,7 +16,6 @@ test.each([
   'Продолжить',
   'Շարունակիր',
   'Շարունակել',
-  'Շարունակել',
 ])('%j after a stop needs no second plan card, and the step still has its own', async (words) => {
   const { tools, startTurn, person, page, restart } = await confirmedTurn();
   tools.stop();
