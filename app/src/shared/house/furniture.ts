@@ -1,4 +1,5 @@
-import { type Box, type Item, rowOf } from './model.ts';
+import { archInPoly } from './geometry.ts';
+import { type Box, type Item, type Room, rowOf } from './model.ts';
 
 export type ItemGroup = 'furniture' | 'plumbing' | 'elec' | 'vent' | 'heat' | 'site';
 
@@ -54,6 +55,14 @@ export const ARCH_FURN_MIN = 200;
 export const ARCH_FURN_MAX = 20_000;
 
 export const archKindOf = (kind: unknown): ItemKind | undefined => rowOf(ARCH_FURN, kind);
+
+/** Whether an item belongs to the plot, not to the house. A bench may stand in a pavilion or a sauna, too. */
+export const isOfPlot = (
+  { kind, x, y }: Pick<Item, 'kind' | 'x' | 'y'>,
+  rooms: readonly Pick<Room, 'pts'>[],
+) =>
+  archKindOf(kind)?.group === 'site' &&
+  !(kind === 'bench' && rooms.some(({ pts }) => archInPoly(pts, [x, y])));
 
 /** The item's footprint on the plan. */
 export function archItemRect({ x, y, w, d, rot }: Item): Box {

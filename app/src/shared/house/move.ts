@@ -1,6 +1,6 @@
 // Moves walls, with what they take along, and the whole house. Every edit changes the level in place.
 import { archNewId } from './elements.ts';
-import { archKindOf } from './furniture.ts';
+import { archKindOf, isOfPlot } from './furniture.ts';
 import {
   archDir,
   archLen,
@@ -33,9 +33,9 @@ export function archShift(refs: readonly EndRef[], dx: number, dy: number): void
 }
 
 /** What stands in a floor, and its terrace, but not the rest of the plot. */
-export const thingsIn = ({ stairs, items }: Level): (Stair | Item)[] => [
+export const thingsIn = ({ stairs, items, rooms }: Level): (Stair | Item)[] => [
   ...stairs,
-  ...items.filter(({ kind }) => kind === 'terrace' || archKindOf(kind)?.group !== 'site'),
+  ...items.filter((item) => item.kind === 'terrace' || !isOfPlot(item, rooms)),
 ];
 
 /** Remembers where the things stand; the answer moves them from there. */

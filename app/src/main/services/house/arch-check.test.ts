@@ -126,6 +126,10 @@ test.each([
   expect(problems(text)).toHaveLength(count);
 });
 
+test('a sauna may have only benches', () => {
+  expect(problems(ARCH_AI_EXAMPLE.replace('"bed"', '"bench"'))).toEqual([]);
+});
+
 test('a field that no house has is told once, with what there is', () => {
   const green = ARCH_AI_EXAMPLE.replaceAll('"ext":true', '"ext":true,"colour":"green"').replace(
     '"site"',

@@ -1,7 +1,7 @@
 // The check looks at what the agent wrote, not at what the reader would make of it, so its tests are looser.
 import patterns from '../../../../data/arch-check.json' with { type: 'json' };
 import type { Entry } from '../../../shared/house/dropped.ts';
-import { archKindOf } from '../../../shared/house/furniture.ts';
+import { archKindOf, isOfPlot } from '../../../shared/house/furniture.ts';
 import {
   archAlong,
   archInPoly,
@@ -39,7 +39,6 @@ export const said = (value: unknown): string =>
 
 const isIndoor = ({ kind }: Entry) =>
   ['furniture', 'plumbing', 'heat'].includes(archKindOf(kind)?.group ?? '');
-const isOutdoor = ({ kind }: Entry) => archKindOf(kind)?.group === 'site';
 const centreOf = ({ x, y }: Entry) => [[x, y]].find(isPoint) as Pt | undefined;
 export const outlineOf = ({ pts }: Entry) => listOf(pts).filter(isPoint);
 
@@ -109,20 +108,20 @@ function checkRoom(room: Entry, centres: Centre[], furniture: Pt[], report: Repo
   if (isEmpty && !PASSAGE.test(textOf(room.name))) say('is empty, add its furniture or fixtures');
 }
 
-function checkItem(item: Entry, rooms: Pt[][], walls: Entry[], plot: Plot, report: Report): void {
+function checkItem(item: Entry, rooms: { pts: Pt[] }[], walls: Entry[], plot: Plot, report: Report): void {
   const p = centreOf(item);
   if (!p) {
     report(`item ${said(item.id)} has no x/y`, item);
     return;
   }
   const say = (problem: string) => report(`${said(item.kind)} ${said(item.id)} ${problem}`, item);
-  const isInRoom = rooms.some((outline) => archInPoly(outline, p));
+  const isInRoom = rooms.some(({ pts }) => archInPoly(pts, p));
   if (isIndoor(item) && rooms.length > 0 && !isInRoom) say('stands outside every room');
   const isOnWall = walls.some(
     (wall) => hasEnds(wall) && archNearWall(wall, p).d <= numberOf(wall.t) / 2 + OFF_WALL,
   );
   if (item.kind === 'radiator' && !isOnWall) say('hangs on no wall, move it along with its wall');
-  if (isOutdoor(item) && isInRoom) say('stands inside a room');
+  if (isInRoom && isOfPlot({ kind: textOf(item.kind), x: p[0], y: p[1] }, rooms)) say('stands inside a room');
   if (plot && (p[0] < 0 || p[0] > plot.w || p[1] < 0 || p[1] > plot.h)) say('is outside the plot');
 }
 
@@ -135,8 +134,11 @@ export function checkLevel(level: Entry, plot: Plot, report: Report): void {
   const walls = entriesOf(level.walls);
   checkWalls(walls, report);
   const centres = checkOpenings(level, report);
-  const furniture = items.filter(isIndoor).map(centreOf).filter(isPoint);
+  const furniture = items
+    .filter((item) => isIndoor(item) || item.kind === 'bench')
+    .map(centreOf)
+    .filter(isPoint);
   for (const room of rooms) checkRoom(room, centres, furniture, report);
-  const outlines = rooms.map(outlineOf);
+  const outlines = rooms.map((room) => ({ pts: outlineOf(room) }));
   for (const item of items) checkItem(item, outlines, walls, plot, report);
 }

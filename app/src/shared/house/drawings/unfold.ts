@@ -1,5 +1,5 @@
 // A room's walls laid out in a row, so that tiles, wallpaper and sockets can be counted wall by wall.
-import { archItemRect, archKindOf } from '../furniture.ts';
+import { archItemRect, archKindOf, isOfPlot } from '../furniture.ts';
 import {
   archAlong,
   archDir,
@@ -117,7 +117,7 @@ export function archUnfoldItems(level: Level, room: Room, a: Pt, b: Pt) {
     const footprint = sizeOf(archItemRect(item));
     const { s, d } = bySide(a, b, [item.x, item.y]);
     if (d - dot(footprint, [uy, ux]) / 2 > ARCH_UNFOLD_NEAR || s < 0 || s > length) return [];
-    if (!kind || kind.group === 'site' || !archInPoly(room.pts, [item.x, item.y])) return [];
+    if (!kind || isOfPlot(item, [room]) || !archInPoly(room.pts, [item.x, item.y])) return [];
     const [bottom, h, width] = rowOf(ARCH_UNFOLD_MOUNT, item.kind) ?? [0, Math.min(kind.h, level.height), 0];
     const w = Math.min(length, width || dot(footprint, [ux, uy]));
     return [{ s, z0: bottom < 0 ? level.height + bottom : bottom, h, w, group: kind.group }];

@@ -1,5 +1,5 @@
 import { ARCH_FLAT_ROOF, archElevFrame, type ElevFrame } from '../drawings/elevation.ts';
-import { archKindOf } from '../furniture.ts';
+import { archKindOf, isOfPlot } from '../furniture.ts';
 import {
   archAlong,
   archBand,
@@ -200,7 +200,7 @@ export function arch3dFaces(house: HouseModel, shown: Shown): Face[] {
     for (const stair of level.stairs) stairFaces(level, stair, base, quadFor('stair', stair.id));
     for (const item of level.items) {
       const quad = quadFor('item', item.id);
-      if (lv === 0 && archKindOf(item.kind)?.group === 'site') outdoorFaces(item, ground, quad);
+      if (lv === 0 && isOfPlot(item, level.rooms)) outdoorFaces(item, ground, quad);
       else itemFaces(item, base + FLOORING, quad);
     }
   }

@@ -112,6 +112,13 @@ test('every kind but the signs has a shape, and a gate opens the fence', () => {
   expect([made(faces, 'fence_wood').length, top(made(faces, 'leaf'))]).toEqual([34 * 5, 4300]);
 });
 
+test('a bench stands on the floor of its room, and outdoors on the ground', () => {
+  const house = starter();
+  const benches = [9000, 24_000].map((y) => archAddItem(house.levels[0], 'bench', [8000, y]));
+  const faces = arch3dFaces(house, whole);
+  expect(benches.map(({ id }) => top(of(faces, id)))).toEqual([852, 350]);
+});
+
 test('a ray finds the nearest face, the floor and the place along a wall', () => {
   const house = starter();
   const ray = { o: [8000, 20_000, 1000], d: [0, -1, -0.05] } as const;
