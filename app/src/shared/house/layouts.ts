@@ -1,4 +1,5 @@
 // Storeys, and the layouts of one house: the open one in `levels`, the others waiting in `alts`.
+import { parseRecord } from '../values.ts';
 import type { HouseModel, Level } from './model.ts';
 
 /** The dictionary's name for the storey or layout with this number. */
@@ -44,6 +45,10 @@ export function archUnstackLevel(house: HouseModel): boolean {
 }
 
 export const archLayoutName = (house: HouseModel, named: Namer): string => house.layoutName || named(1);
+
+/** Whether two texts of a file are of one house with different layouts open. What stands in a line of both is then not the same. */
+export const archHasSwitched = (before: string, now: string): boolean =>
+  parseRecord(before)?.layoutName !== parseRecord(now)?.layoutName;
 
 export const archLayoutBlank = (house: HouseModel): Level[] => [archEmptied(archFirstLevel(house))];
 

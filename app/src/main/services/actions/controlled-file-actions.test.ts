@@ -14,6 +14,7 @@ import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { archAddItem } from '../../../shared/house/elements.ts';
+import { archLayoutAdd, archLayoutPick } from '../../../shared/house/layouts.ts';
 import type { Opening } from '../../../shared/house/model.ts';
 import { starter } from '../../../shared/house/testing/houses.ts';
 import { callHere, callWith } from '../../core/safe/patient-fs.ts';
@@ -285,6 +286,25 @@ test('an agent may change what it read of a house while the person draws elsewhe
   archAddItem(house.levels[0], 'table', [7000, 8000]);
   writeFileSync(path, written());
   expect(await change('"kind": "table"', '"kind": "desk"')).toMatchObject({ code: 'TASK_EXECUTION_HELD' });
+});
+
+test('what an agent read of one layout of a house is not put into the other one that the person opens meanwhile', async () => {
+  const house = starter();
+  const write = () => writeFileSync(path, JSON.stringify(house, null, 2));
+  const turn = openTurn({ 'home.arch.json': '' });
+  const path = turn.at('home.arch.json');
+  const named = (n: number) => `Layout ${n}`;
+  archLayoutAdd(house, named);
+  archLayoutPick(house, 0, named);
+  write();
+  const old_text = '"stairs": [],\n      "items": []';
+  const furnish = () => turn.files.edit({ path, old_text, new_text: old_text.replace('[]', '[{}]') });
+  turn.read('home.arch.json');
+  archLayoutPick(house, 0, named);
+  write();
+  const held = await furnish();
+  turn.read('home.arch.json');
+  expect([held, await furnish()]).toMatchObject([{ code: 'TASK_EXECUTION_HELD' }, { ok: true }]);
 });
 
 test('an agent may change one paragraph of a studio document while the person types in another', async () => {

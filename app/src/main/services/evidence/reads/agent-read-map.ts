@@ -1,6 +1,7 @@
 // What one turn really received of which file, and which folders it saw listed. Every key is a real path.
 import { basename, dirname } from 'node:path';
 import { isDigest } from '../../../../control-core/records/digests.ts';
+import { archHasSwitched } from '../../../../shared/house/layouts.ts';
 import { archIsHouseFile } from '../../../../shared/house/model.ts';
 import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
 import { textOf } from '../../../../shared/values.ts';
@@ -153,6 +154,7 @@ export function createReadMap() {
     const record = reads.get(real);
     const known = texts.get(real);
     if (!record || !known || record.revision !== known.revision || now.revision === known.revision) return;
+    if (archIsHouseFile(real) && archHasSwitched(known.text, now.text)) return;
     const still = (ranges: readonly Range[]) => stillStanding(known.text, now.text, ranges);
     const [ranges, confirmed] = [still(record.ranges), still(record.confirmed)];
     const total = now.text.length;
