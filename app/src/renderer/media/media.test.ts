@@ -345,6 +345,25 @@ test("a photo that comes in isn't put under the change that is being described f
   expect([photo.cur, photo.ask.text]).toEqual([picture('old.png').path, 'Red']);
 });
 
+test('an order leaves the field free for the next one, and its words come back there when it fails', async () => {
+  const ends: ((answer: object) => void)[] = [];
+  await openPhoto([], { mediaRun: () => new Promise((resolve) => ends.push(resolve)) });
+  const words = () => one<HTMLTextAreaElement>('[data-focus="request"]').value;
+  type('A blue vase');
+  press('Create');
+  press('New');
+  expect(words()).toBe('');
+  type('A red cup');
+  ends[0]?.({ ok: false, error: 'No connection' });
+  await expect.poll(() => textsOf('.toast-text')).toEqual(['A blue vase: No connection']);
+  expect(words()).toBe('A red cup');
+  press('Create');
+  press('New');
+  expect(words()).toBe('A blue vase');
+  ends[1]?.({ ok: true, files: [], errors: [] });
+  await vi.waitUntil(() => !one('.photo-run'));
+});
+
 test('an order that fails is over in every window on its studio', async () => {
   let finish = (_answer: object) => {};
   const { studio } = await openPhoto([], { mediaRun: () => new Promise((resolve) => (finish = resolve)) });

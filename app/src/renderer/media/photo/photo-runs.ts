@@ -96,7 +96,8 @@ export async function mediaRun(
   const { draft, ask: change, brush } = photo;
   // Only the words that this very run is made from: never those of an agent's job.
   const isOwnDraft = !options.jobPath && job.prompt === draft.trim();
-  if (isOwnDraft) storeDraft(studio, '');
+  // In the field they would be ordered again. Those of an order that failed meanwhile take their place.
+  if (isOwnDraft) setDraft(studio, photo.unmade.pop() ?? '');
   // What the person pays for has a permit.
   const isAside =
     Boolean(options.jobPath) && options.permit === undefined && (photo.composing || photo.ask !== null);
@@ -132,7 +133,10 @@ export async function mediaRun(
     if (!answer.ok && !answer.needConfirm) showOutcome(studio, job, options, answer);
     return;
   }
-  if (isOwnDraft && photo.draft === draft) setDraft(studio, answer.ok ? '' : draft);
+  if (isOwnDraft && !answer.ok) {
+    if (photo.draft) photo.unmade.push(draft);
+    else setDraft(studio, draft);
+  }
   // What was described and painted for a change is wanted again.
   if (!answer.ok && !isAside && !photo.ask) Object.assign(photo, { ask: change, brush });
   media.spend = mediaNoteSpend(answer.spend) ?? media.spend;

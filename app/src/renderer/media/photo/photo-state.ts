@@ -61,6 +61,8 @@ export interface PhotoState {
   /** The chosen picture was thrown away: a reload puts none in its place, which the next press would hit. */
   emptied: boolean;
   draft: string;
+  /** Descriptions whose order failed while another one was being written: they wait until the field is free. */
+  readonly unmade: string[];
   /** The description before and after it was improved. */
   improved: { readonly before: string; readonly after: string } | 'busy' | null;
   /** The person asked for a field: the next paint gives it the focus. */
@@ -110,7 +112,7 @@ export function photoState(studio: StudioState): PhotoState {
   media.pic ??= {
     ...{ items: [], refs: [], error: '', keys: null, catalog: null, dirs: [] },
     ...{ cur: null, fresh: false, composing: false, emptied: false, improved: null, wantsFocus: false },
-    draft: storedDraft(studio),
+    ...{ draft: storedDraft(studio), unmade: [] },
     ...{ running: studioRuns('photo', studio.folder), confirm: null, jobs: [], seenJobs: new Map() },
     ...{
       compare: false,
