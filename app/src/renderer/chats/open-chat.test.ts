@@ -373,23 +373,32 @@ test('a chat that was begun without a project has the keyboard after one was mad
   expect(document.activeElement?.matches('[data-instance-id="gpt-1"] .input')).toBe(true);
 });
 
-test('beside a chat of another project, the button for a new chat has the keyboard after a project was made', () => {
-  startWindows();
-  const shop = { path: '/shop', enabled: true };
-  projects.splice(0, projects.length, shop);
-  openChatFromProject('gpt', {
-    ...newChatObject('gpt', 1),
-    project: '/shop',
-    messages: [{ role: 'user', text: 'Hello' }],
-  });
-  const [trigger, newChat] = [document.createElement('button'), document.createElement('button')];
-  newChat.id = 'new-chat';
-  document.body.append(trigger, newChat);
-  onTestFinished(() => newChat.remove());
-  openProjectEditor({ folder: '/canoe', trigger });
-  document.querySelector<HTMLElement>('.proj-ed .primary')?.click();
-  expect(document.activeElement).toBe(newChat);
-});
+test.each([
+  ['has the keyboard', [{ role: 'user', text: 'Hello' } as const]],
+  ['is pressed where nothing was said yet', []],
+])(
+  'beside a chat of another project, the button for a new chat %s after a project was made',
+  (_what, messages) => {
+    startWindows();
+    const shop = { path: '/shop', enabled: true };
+    projects.splice(0, projects.length, shop);
+    openChatFromProject('gpt', {
+      ...newChatObject('gpt', 1),
+      project: '/shop',
+      messages: [...messages],
+    });
+    const [trigger, newChat] = [document.createElement('button'), document.createElement('button')];
+    newChat.id = 'new-chat';
+    document.body.append(trigger, newChat);
+    onTestFinished(() => newChat.remove());
+    const press = vi.fn();
+    newChat.addEventListener('click', press);
+    openProjectEditor({ folder: '/canoe', trigger });
+    document.querySelector<HTMLElement>('.proj-ed .primary')?.click();
+    const isUsed = messages.length > 0;
+    expect([document.activeElement === newChat, press.mock.calls.length]).toEqual([isUsed, isUsed ? 0 : 1]);
+  },
+);
 
 test('the project to which the chat in sight is moved is the open one', () => {
   startWindows();

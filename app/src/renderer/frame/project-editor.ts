@@ -7,6 +7,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { iconMark, type Marked } from '../chats/icon-mark.ts';
 import { buildIconPicker } from '../chats/icon-picker.ts';
+import { hasSomethingToSend } from '../send/send-button.ts';
 import { leaveFormerProject } from '../send/unsent-text.ts';
 import { DRAG_PATH_TYPE } from '../state/drag-types.ts';
 import {
@@ -17,7 +18,7 @@ import {
   projectOfWindow,
   projects,
 } from '../state/projects.ts';
-import { allGroups, focusInput } from '../windows/lookups.ts';
+import { allGroups, feedOf, focusInput } from '../windows/lookups.ts';
 import { frontOf } from '../windows/tabs.ts';
 import { chooseProject } from './side-drawers.ts';
 
@@ -96,8 +97,12 @@ export function openProjectEditor({ project, folder = '', trigger }: EditorOptio
     // Its first task is written next, in a chat in sight that has no project, else in a new one: the key for a blank
     // would open this dialog again.
     const front = frontOf(allGroups()[0]);
+    const newChat = document.getElementById('new-chat');
     if (front && !projectOfWindow(front)) focusInput(front);
-    else document.getElementById('new-chat')?.focus();
+    // Another project's chat in which nothing was written yet looks just like a new one.
+    else if (front && !feedOf(front)?.querySelector('.bubble-row') && !hasSomethingToSend(front))
+      newChat?.click();
+    else newChat?.focus();
   }
 
   const saveButton = button('btn primary', save, t(project ? 'projEd.save' : 'projEd.create'));
