@@ -2,6 +2,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { through } from '../../shared/house/drawings/figure.ts';
 import { archAddItem } from '../../shared/house/elements.ts';
+import { archQuantities } from '../../shared/house/estimate/estimate.ts';
 import { archBox, sum } from '../../shared/house/geometry.ts';
 import { archStackLevel } from '../../shared/house/layouts.ts';
 import { archRowSizes } from '../../shared/house/lengths.ts';
@@ -250,6 +251,18 @@ test('where a garage joins the house its sizes stop, and no height lies across t
     (text) => Number(text.getAttribute('x')) + (text.matches('.from-left') ? 1800 : 0),
   );
   expect([heights.length, Math.max(...ends) <= 20_000]).toEqual([18, true]);
+});
+
+test('a pavilion without a bathroom and a tap has no pipes on its site plan and in its estimate', () => {
+  const house = starter();
+  Object.assign(house.build.util, { water: 'central', baths: 0 });
+  const pipes = () => [
+    archPrintSheets(house, archShow({ unit: 'm' }))[0]?.content[0]?.querySelectorAll('.pipe').length,
+    Number(archQuantities(house).waterPipe) > 0,
+  ];
+  expect(pipes()).toEqual([0, false]);
+  archAddItem(house.levels[0], 'sink', [8000, 9000]);
+  expect(pipes()).toEqual([2, true]);
 });
 
 test('no height of the ground lies under the pipe from the well', () => {

@@ -1,4 +1,5 @@
 // The plot's ground and its networks. Heights count from the first floor; the street runs along the lower edge.
+import { archKindOf } from './furniture.ts';
 import { archAlong, archBox, archDir, clamp, cornersOf, distance, placedOpenings } from './geometry.ts';
 import { archFirstLevel } from './layouts.ts';
 import { ARCH_FOOT, ARCH_INCH, archLength } from './lengths.ts';
@@ -73,6 +74,13 @@ export function archContours(house: HouseModel, inFeet = false): Contour[] {
   }
   return lines;
 }
+
+/** A pavilion without a bathroom, a kitchen or a tap has neither water nor a sewer. */
+export const archHasWater = ({ build, levels }: HouseModel): boolean =>
+  build.util.baths > 0 ||
+  levels.some(({ items }) =>
+    items.some(({ kind }) => kind === 'kitchen' || archKindOf(kind)?.group === 'plumbing'),
+  );
 
 export type UtilKind = 'well' | 'septic';
 

@@ -32,6 +32,7 @@ import { archWings } from '../../../shared/house/roofs.ts';
 import {
   ARCH_SEPTIC_GAP,
   archContours,
+  archHasWater,
   archMark,
   archPlot,
   archSiteGap,
@@ -78,7 +79,7 @@ function sourceName(house: HouseModel, source: UtilKind, frame: Box, k: number) 
 
 /** The pipes with what they lead to, and their names. */
 const networkBoxes = (house: HouseModel, frame: Box, k: number): Box[] =>
-  (['water', 'sewer'] as const).flatMap((kind) => {
+  (archHasWater(house) ? (['water', 'sewer'] as const) : []).flatMap((kind) => {
     const source = house.build.util[kind];
     if (source !== 'well' && source !== 'septic') {
       const { x, name, at } = streetPipe(house, frame, kind);
@@ -221,10 +222,10 @@ function heating({ build }: HouseModel, level: Level, frame: Box): Figure[] {
 
 export function archUtilsDraw(house: HouseModel, level: Level, section: string, k: number): Figure[] {
   const frame = archBox(archFirstLevel(house));
-  const isFirst = level === archFirstLevel(house);
+  const hasPipes = level === archFirstLevel(house) && archHasWater(house);
   const figures: Figure[] = [];
-  if (frame && isFirst && section === 'water') figures.push(...water(house, frame, k));
-  if (frame && isFirst && section === 'sewer') figures.push(...sewer(house, frame, k));
+  if (frame && hasPipes && section === 'water') figures.push(...water(house, frame, k));
+  if (frame && hasPipes && section === 'sewer') figures.push(...sewer(house, frame, k));
   if (frame && section === 'heat') figures.push(...heating(house, level, frame));
   return figures.length > 0 ? [group(`fp-utils is-${section}`, figures)] : [];
 }

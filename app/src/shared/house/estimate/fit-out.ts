@@ -3,7 +3,7 @@ import { archUnfoldOpen, archUnfoldOpenings } from '../drawings/unfold.ts';
 import { archArea, archBox, archInPoly, archLen, archSides, isOverRadiator, sum } from '../geometry.ts';
 import { archFirstLevel } from '../layouts.ts';
 import type { HouseModel, Level, Room } from '../model.ts';
-import { archUtilAt, archUtilPipe, type UtilKind } from '../site.ts';
+import { archHasWater, archUtilAt, archUtilPipe, type UtilKind } from '../site.ts';
 import { archRoofSize } from './covered.ts';
 import { archLevelArea, archOpenAir, type HouseMeasure, type Quantities } from './measure.ts';
 import { ARCH_BATH_FLOOR, ARCH_BATH_WALL, NORM } from './norms.ts';
@@ -56,6 +56,7 @@ function electricsOf(house: HouseModel, { area }: HouseMeasure): Quantities {
 }
 
 function waterOf(house: HouseModel): Quantities {
+  if (!archHasWater(house)) return {};
   const { water, sewer } = house.build.util;
   const baths = bathsOf(house);
   const wetRooms = baths + 1;
