@@ -3,6 +3,7 @@ import { messageOf } from '../../shared/errors.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
+import { calls } from '../state/calls/index.ts';
 import { newBranchChat } from '../state/chat-record.ts';
 import { type Chat, chatsOf, codexAccount } from '../state/chats.ts';
 import { knownInst } from '../state/windows.ts';
@@ -37,7 +38,10 @@ function openBranch(agent: string, instanceId: string, branch: Chat): void {
   // Behind a turn that runs there, the branch's first message would wait without a word.
   if (col && isAtWork(col)) openChatFromProject(agent, branch);
   // The window may have been closed meanwhile.
-  else if (knownInst(agent, instanceId)) openChatInWindow(agent, instanceId, branch);
+  else if (knownInst(agent, instanceId)) {
+    openChatInWindow(agent, instanceId, branch);
+    if (col) calls.studioOfNewChat(col);
+  }
   flashStatus(t('chat.branchCreated'));
 }
 

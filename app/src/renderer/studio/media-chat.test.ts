@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
+import { branchClaudeChatFrom } from '../chats/branch-chat.ts';
 import { ensureChat } from '../chats/ensure-chat.ts';
 import { startNewChatInWindow } from '../chats/window-chat.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
@@ -7,7 +8,9 @@ import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
 import { mediaNewChat, noteMediaChat } from './media-chat.ts';
 import { moveStudios } from './moved-studios.ts';
-import { openStudioPage } from './testing/studio-page.ts';
+import { openStudios } from './studio-state.ts';
+import { openStudio } from './studio-window.ts';
+import { openStudioPage, STUDIO } from './testing/studio-page.ts';
 
 test('after a new start Media goes on in the chat of the last film; "New chat" begins another one', async () => {
   const { col, chat } = openStudioPage({ outboxDetach: () => undefined });
@@ -36,4 +39,18 @@ test('after a new start Media goes on in the chat of the last film; "New chat" b
   expect([now()?.title, noted()]).toEqual(['Claude 2', expect.stringContaining(worked ?? '')]);
   noteMediaChat(col, true);
   expect(noted()).toContain(now()?.id);
+});
+
+test('a chat that is gone on with in a new one beside its studio gets a studio of its own, which its agent knows', async () => {
+  const own = `${STUDIO} 2`;
+  const { col, chat } = openStudioPage({
+    outboxDetach: () => undefined,
+    studioCreate: async () => ({ ok: true, dir: own }),
+  });
+  const answer = { role: 'bot', text: 'Two stalls', sid: 's' } as const;
+  chat.messages = [{ role: 'user', text: 'How many?' }, answer];
+  await openStudio(col);
+  await branchClaudeChatFrom('claude-1', chat, answer);
+  await expect.poll(() => openStudios().map(({ folder }) => folder)).toEqual([own]);
+  expect(cInst('claude-1').chat?.studio).toBe(own);
 });

@@ -8,6 +8,7 @@ import { allGroups, winsInGroup } from '../windows/lookups.ts';
 import { colAround, studioCardTag, studioCommand, studioQuoteLabel, studioSendQuotes } from './chat-link.ts';
 import { mediaHeadButton, openMediaFromTop } from './media-entries.ts';
 import { studioHas } from './studio-folder.ts';
+import { studioOf } from './studio-state.ts';
 import { addStudioKind } from './studio-table.ts';
 import { waitingTexts } from './waiting-texts.ts';
 
@@ -15,6 +16,11 @@ const everyWindow = () => allGroups().flatMap(winsInGroup);
 
 async function openStudio(col: HTMLElement, at: string | null, view: string): Promise<void> {
   await (await import('./studio-window.ts')).openStudio(col, at, view);
+}
+
+function studioOfNewChat(col: HTMLElement): void {
+  const studio = studioOf(col);
+  if (studio) void openStudio(col, null, studio.view);
 }
 
 /** A press in the tree belongs to no window: there the window counts whose chat has that studio. */
@@ -48,6 +54,7 @@ export function startStudio(): void {
     openStudio,
     studioCardTag,
     studioCommand,
+    studioOfNewChat,
     studioQuoteLabel,
     studioSendQuotes,
   });

@@ -8,6 +8,8 @@ export interface StudioCalls {
   studioCardTag(card: HTMLElement, realPath: string): void;
   studioCommand(text: string): string | undefined;
   openStudio(col: HTMLElement, file: string | null, view: string): void;
+  /** The window shows a new chat: the studio that is open beside it gives way to that chat's own. */
+  studioOfNewChat(col: HTMLElement): void;
   /** Shows a file in its chat's studio; nothing when it is no document of an open chat's studio. */
   openInStudio(path: string, trigger?: Element | null): Promise<void> | undefined;
   studioQuoteLabel(text: string): string | undefined;
