@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { ARCH_AI_EXAMPLE, ARCH_AI_RULE } from '../../../shared/house/ai-rule.ts';
 import { through } from '../../../shared/house/drawings/figure.ts';
 import { archSerialize } from '../../../shared/house/file.ts';
+import { archLayoutAdd, archLayoutPick } from '../../../shared/house/layouts.ts';
 import { hostileText, houseOf, starter, wallsAround } from '../../../shared/house/testing/houses.ts';
 import { archCheckText } from './arch-check.ts';
 import { archUnknownFields } from './unknown-fields.ts';
@@ -177,6 +178,20 @@ test('every field that the app writes itself is known', () => {
   const site = { well: [1, 1], septic: [2, 2] };
   const whole = houseOf({ levels, site, layoutName: 'A', alts: [{ name: 'B', levels }] });
   expect(archUnknownFields(whole as never)).toEqual([]);
+});
+
+test('another layout is checked like the open one, unless it is blank', () => {
+  const house = starter();
+  archLayoutAdd(house, String);
+  archLayoutPick(house, 0, String);
+  const alone = problems(archSerialize(house));
+  const [level] = house.alts?.[0]?.levels ?? [];
+  Object.assign(level ?? {}, { walls: wallsAround(through(0, 0, 9000, 0, 9000, 9000, 0, 9000)).slice(1) });
+  const [problem = '', ...others] = problems(archSerialize(house)).filter((line) => !alone.includes(line));
+  expect([problem, others]).toEqual([
+    '"alts" entry 1, level Floor 1: exterior walls do not close: loose ends at [9000,0] [0,0]',
+    [],
+  ]);
 });
 
 test('a long list is cut, and a lost price is told', () => {

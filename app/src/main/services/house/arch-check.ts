@@ -4,7 +4,7 @@ import { archDropReasons, archPriceDropReason, type Entry } from '../../../share
 import { ARCH_LISTS, ARCH_MAX, archIsHouseFile } from '../../../shared/house/model.ts';
 import { isRecord, listOf, parseRecord, recordOf } from '../../../shared/values.ts';
 import { checkClashes } from './clash-check.ts';
-import { checkLevel, entriesOf, numberOf, said } from './level-check.ts';
+import { checkLevel, entriesOf, numberOf, type Plot, said } from './level-check.ts';
 import { archUnknownFields } from './unknown-fields.ts';
 
 const MAX_ISSUES = 14;
@@ -30,14 +30,37 @@ function droppedOfLevels(levels: unknown, reported: ReadonlySet<unknown>): strin
   });
 }
 
-function droppedOfLayouts(alts: unknown): string[] {
+/** What is named here goes into `reported`. */
+function problemsOfLevels(levels: readonly unknown[], plot: Plot, reported: Set<Entry>): string[] {
+  const problems: string[] = [];
+  for (const [index, level] of levels.entries()) {
+    if (!isRecord(level)) continue;
+    const report = (problem: string, entry?: Entry) => {
+      problems.push(labelOf(level, index) + problem);
+      if (entry) reported.add(entry);
+    };
+    checkLevel(level, plot, report);
+    checkClashes(level, report);
+    for (const stair of index === levels.length - 1 ? entriesOf(level.stairs) : [])
+      report(`stair ${said(stair.id)} leads nowhere, it belongs on the lower of its two levels`, stair);
+  }
+  return problems;
+}
+
+/** The person may have left one blank, to draw it later. */
+const isBlank = (levels: readonly unknown[]) =>
+  levels.every((level) => listOf(recordOf(level).walls).length === 0);
+
+function problemsOfLayouts(alts: unknown, plot: Plot): string[] {
   let kept = 0;
   return listOf(alts).flatMap((layout, index) => {
     const name = `"alts" entry ${index + 1}`;
-    const { levels } = recordOf(layout);
-    if (listOf(levels).length === 0) return dropped(name, 'it has no "levels"');
+    const levels = listOf(recordOf(layout).levels);
+    if (levels.length === 0) return dropped(name, 'it has no "levels"');
     if (++kept > ARCH_MAX.alts) return dropped(name, `at most ${ARCH_MAX.alts} are read`);
-    return droppedOfLevels(levels, new Set()).map((problem) => `${name}, ${problem}`);
+    const reported = new Set<Entry>();
+    const problems = isBlank(levels) ? [] : problemsOfLevels(levels, plot, reported);
+    return [...problems, ...droppedOfLevels(levels, reported)].map((problem) => `${name}, ${problem}`);
   });
 }
 
@@ -57,24 +80,14 @@ function problemsOf(house: Entry): string[] {
   const [w, h] = [numberOf(site.w), numberOf(site.h)];
   const plot = w > 0 && h > 0 ? { w, h } : undefined;
   if (!plot) problems.push('"site" needs "w" and "h"');
-  for (const [index, level] of levels.entries()) {
-    if (!isRecord(level)) continue;
-    const report = (problem: string, entry?: Entry) => {
-      problems.push(labelOf(level, index) + problem);
-      if (entry) reported.add(entry);
-    };
-    checkLevel(level, plot, report);
-    checkClashes(level, report);
-    for (const stair of index === levels.length - 1 ? entriesOf(level.stairs) : [])
-      report(`stair ${said(stair.id)} leads nowhere, it belongs on the lower of its two levels`, stair);
-  }
+  problems.push(...problemsOfLevels(levels, plot, reported));
   const outdoors = entriesOf(recordOf(levels[0]).items).map(({ kind }) => kind);
   const missing = ['gate', 'path'].filter((kind) => !outdoors.includes(kind));
   if (!site.fence) missing.push('site.fence');
   if (plot && missing.length > 0) problems.push(`plot is not laid out: missing ${missing.join(', ')}`);
   return problems.concat(
     droppedOfLevels(levels, reported),
-    droppedOfLayouts(house.alts),
+    problemsOfLayouts(house.alts, plot),
     droppedOfPrices(house.prices),
     archUnknownFields(house),
   );
