@@ -62,9 +62,9 @@ export const mediaRunsStrings: Strings = {
     hy: 'Գեներացման ծառայության հետ կապ չկա։ Ստուգեք ինտերնետը։',
   },
   'main.ws.unsure': {
-    ru: 'Запрос ушёл, но ответ не пришёл. Сервис мог принять работу, поэтому она не отправлена повторно, а её цена учтена в расходах.',
-    en: 'The request left, but no answer came. The service may have taken the job, so it was not sent again and its price counts as spent.',
-    hy: 'Հարցումն ուղարկվեց, բայց պատասխան չեկավ։ Ծառայությունը կարող էր ընդունել աշխատանքը, ուստի այն կրկին չի ուղարկվել, իսկ գինը հաշվվել է ծախսերում։',
+    ru: 'Ответ не пришёл. Сервис мог принять работу: она не отправлена повторно, а её цена учтена в расходах.',
+    en: 'No answer came. The service may have taken the job, so it was not sent again and its price counts as spent.',
+    hy: 'Պատասխան չեկավ։ Աշխատանքը գուցե ընդունվել է. այն կրկին չի ուղարկվել, իսկ գինը հաշվվել է ծախսերում։',
   },
   'main.ws.empty': {
     ru: 'Сервис закончил работу, но не вернул результат.',
