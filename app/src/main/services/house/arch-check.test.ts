@@ -180,6 +180,13 @@ test('every field that the app writes itself is known', () => {
   expect(archUnknownFields(whole as never)).toEqual([]);
 });
 
+test('a copy of a layout is not to be furnished where the layout was not', () => {
+  const house = starter();
+  const before = archSerialize(house);
+  const after = archSerialize({ ...house, alts: [{ name: 'Copy', levels: house.levels }] });
+  expect(archCheckText('/studio/home.arch.json', after, before)).not.toContain('fix before you finish');
+});
+
 test('another layout is checked like the open one, unless it is blank', () => {
   const house = starter();
   archLayoutAdd(house, String);

@@ -129,14 +129,17 @@ export function archCheckText(filePath: string, text: string, before = ''): stri
   if (problems.length === 0) return `\n${ALL_WELL}`;
   const earlier = parseRecord(before);
   const known = new Set(earlier && problemsBefore(earlier, recordOf(house)));
+  // A copy of a layout lacks what the layout lacks.
+  const isKnown = (problem: string) =>
+    known.has(problem) || known.has(problem.replace(/^"alts" entry \d+, /, ''));
   return [
     listed(
       'House check, fix before you finish',
-      problems.filter((problem) => !known.has(problem)),
+      problems.filter((problem) => !isKnown(problem)),
     ),
     listed(
       'House check, there before this edit: fix them in a house that you make, leave them in one that you were asked to change otherwise',
-      problems.filter((problem) => known.has(problem)),
+      problems.filter(isKnown),
     ),
   ].join('');
 }
