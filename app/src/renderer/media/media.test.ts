@@ -505,7 +505,11 @@ test('a painted place and the words for it wait on their picture while the perso
 
 test('whatever spends at a press names its price before', async () => {
   const prices: Record<string, number> = { create: 0.1, upscale: 0.2, expand: 0.3, cutout: 0.4 };
-  const mediaQuote = async (_dir: string, { kind = '' }) => ({ ok: true, total: prices[kind], count: 1 });
+  const mediaQuote = async (_dir: string, { kind = '', mask = '' }) => ({
+    ok: true,
+    total: mask ? 0.5 : prices[kind],
+    count: 1,
+  });
   await openPhoto([picture('a.png')], { mediaQuote });
   const tips = () =>
     ['more', 'upscale', 'expand', 'cutout'].map((name) => one(`[data-focus="${name}"]`)?.title);
@@ -513,6 +517,8 @@ test('whatever spends at a press names its price before', async () => {
   expect(tips()).toEqual(['≈ $0.10', '≈ $0.20', '≈ $0.30', '≈ $0.40']);
   press('Skin');
   await vi.waitUntil(() => one('.photo-skin')?.textContent?.includes('Remove shine≈ $0.10'));
+  press('Brush');
+  await expect.poll(() => textsOf('.photo-ask .photo-price')).toEqual(['≈ $0.50']);
 });
 
 test('broken preferences and captions give the defaults, a model its own formats, and the counter its two levels', async () => {

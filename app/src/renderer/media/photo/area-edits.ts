@@ -34,6 +34,9 @@ import {
 
 const BRUSH = ['M19.5 4.5l-8.5 9', 'M11 13.5c1.5 3-1.5 6-6.5 5.5 2-1 1-5.5 4.5-5.5z'];
 
+/** What was painted is one more picture for the model, and some charge for each. */
+const ANY_MASK = 'data:image/jpeg;base64,AA==';
+
 function mediaEditJob(studio: StudioState, { name, meta }: PhotoItem, prompt: string): PhotoOrder {
   const media = mediaState(studio);
   const ratio = meta?.ratio || media.ratio;
@@ -147,7 +150,7 @@ export function mediaAskField(studio: StudioState, item: PhotoItem): HTMLElement
     'photo-ask',
     el('span', 'att-chip', ask.label),
     focusKey(input, 'request'),
-    mediaPrice(studio, mediaEditJob(studio, item, '')),
+    mediaPrice(studio, { ...mediaEditJob(studio, item, ''), mask: isBrush ? ANY_MASK : '' }),
     isBrush ? button('btn small quiet', clear, t('mstudio.brushClear')) : '',
     button('btn small primary', run, t('mstudio.do')),
     iconButton('close', t('common.close'), () => setAsk(studio, null)),
