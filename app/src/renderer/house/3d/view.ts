@@ -1,5 +1,5 @@
 // The 3D tab: the picture, the bar that opens the house up, and the properties beside them.
-import { arch3dFirstView } from '../../../shared/house/scene/camera.ts';
+import { arch3dFirstView, arch3dFollow } from '../../../shared/house/scene/camera.ts';
 import type { Face } from '../../../shared/house/scene/face.ts';
 import { arch3dFaces, archLevelsShown } from '../../../shared/house/scene/faces.ts';
 import { el } from '../../base/el.ts';
@@ -110,6 +110,7 @@ export const arch3dView: ArchView = (sheet, signal) => {
   return {
     root,
     redraw() {
+      arch3dFollow(v3.camera, sheet.m);
       refill(bar, barButtons(sheet, v3));
       fillPanel();
       remesh();

@@ -37,6 +37,13 @@ export function arch3dFirstView(house: HouseModel): Camera {
   return { yaw: -2.2, pitch: 0.5, dist: 2.4 * Math.max(size, height), target: [...centre, height / 3] };
 }
 
+/** Turns to a house that was moved on its plot, or whose other layout stands elsewhere: it may be out of sight. */
+export function arch3dFollow(camera: Camera, house: HouseModel): void {
+  const { target, dist } = arch3dFirstView(house);
+  const away = Math.hypot(target[0] - camera.target[0], target[1] - camera.target[1]);
+  if (away > arch3dExtents(house).size / 2) Object.assign(camera, { target, dist });
+}
+
 export function arch3dCam({ yaw, pitch, dist, target }: Camera) {
   const z: Vec = [Math.cos(pitch) * Math.cos(yaw), Math.cos(pitch) * Math.sin(yaw), Math.sin(pitch)];
   const x = unit(cross(UP, z));

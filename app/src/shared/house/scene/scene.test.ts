@@ -6,8 +6,16 @@ import { ARCH_FURN } from '../furniture.ts';
 import { archArea, boxAround, sum, times } from '../geometry.ts';
 import { archStackLevel } from '../layouts.ts';
 import type { HouseModel, Level, Pt, Wall } from '../model.ts';
+import { archHouseShift } from '../move.ts';
 import { hostileText, starter, uShaped, wallsAround } from '../testing/houses.ts';
-import { arch3dFirstView, arch3dOnFloor, arch3dOnWall, arch3dPick, arch3dRay } from './camera.ts';
+import {
+  arch3dFirstView,
+  arch3dFollow,
+  arch3dOnFloor,
+  arch3dOnWall,
+  arch3dPick,
+  arch3dRay,
+} from './camera.ts';
 import { cross, dot3, type Face, less, lifted, UP, type Vec } from './face.ts';
 import { arch3dFaces } from './faces.ts';
 import { arch3dLook } from './looks.ts';
@@ -154,4 +162,16 @@ test('a hostile house gives numbers and known looks', () => {
     '#d9d4c9',
     '#f1eee8',
   ]);
+});
+
+test('the picture follows a house that is moved on its plot, and stays through a small change', () => {
+  const house = starter();
+  const camera = { ...arch3dFirstView(house), yaw: 1, dist: 9 };
+  const before = { ...camera };
+  archHouseShift(house.levels)(2000, 0);
+  arch3dFollow(camera, house);
+  expect(camera).toEqual(before);
+  archHouseShift(house.levels)(18_000, 25_000);
+  arch3dFollow(camera, house);
+  expect(camera).toEqual({ ...arch3dFirstView(house), yaw: 1 });
 });
