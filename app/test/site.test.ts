@@ -141,6 +141,12 @@ test.runIf(sshdMayRun())(
     await expect
       .poll(() => page.frameLocator('.printed-page').locator('main').evaluate(onPaper))
       .toEqual(['visible', true]);
+    // A poster that fills a sheet stays on one, though its width would give way.
+    writeFileSync(file, '<style>body{display:flex}div{width:794px;height:1123px}</style><div>Jazz</div>');
+    await frame.getByText('Jazz').waitFor();
+    await page.keyboard.press('Control+P');
+    const poster = page.frameLocator('.printed-page').getByText('Jazz');
+    await expect.poll(async () => (await poster.boundingBox())?.height).toBeLessThan(900);
     writeFileSync(file, typed);
     await frame.locator('h2').waitFor();
 

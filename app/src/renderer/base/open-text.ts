@@ -23,6 +23,8 @@ const PARTS = 'td, th, li';
 const PICTURE_SCALE = 2;
 /** What a letter has room for. */
 const LETTER = { width: 640, height: 900 };
+/** A4 with the margin that a browser adds: many a poster is made to fill it. */
+const POSTER = { width: 810, height: 1139 };
 const TITLE_MAX = 60;
 /**
  * A foot of our own keeps the browser from printing the page's address. Left to itself, it also leaves out all grounds:
@@ -118,8 +120,10 @@ const NAMES_PAPER = /@page[^{}]*\{[^{}]*\bsize\s*:/;
  * that is wider than the sheet its left side.
  */
 function fitPage(frame: HTMLIFrameElement, page: Document): void {
-  Object.assign(frame.style, { width: `${LETTER.width}px`, height: `${LETTER.height}px` });
   const root = page.documentElement;
+  const layOut = ({ width, height }: typeof LETTER) =>
+    Object.assign(frame.style, { width: `${width}px`, height: `${height}px` });
+  layOut(LETTER);
   const hidesSides = [root, page.body].some((each) => /hidden|clip/.test(getComputedStyle(each).overflowX));
   const open: Element[] = [];
   // From the inside out: what is opened makes the elements around it overflow.
@@ -131,7 +135,12 @@ function fitPage(frame: HTMLIFrameElement, page: Document): void {
     element.style.setProperty('overflow', 'visible', 'important');
     open.push(element);
   }
-  const zoom = root.clientWidth / root.scrollWidth;
+  let zoom = root.clientWidth / root.scrollWidth;
+  if (zoom === 1 && root.scrollHeight > LETTER.height) {
+    // What fits on one sheet when it is made smaller isn't torn in two.
+    layOut(POSTER);
+    if (root.scrollHeight <= POSTER.height) zoom = LETTER.width / POSTER.width;
+  }
   if (zoom < 1 && !hidesSides && !NAMES_PAPER.test(root.innerHTML)) root.style.zoom = String(zoom);
   frame.removeAttribute('style');
 }
