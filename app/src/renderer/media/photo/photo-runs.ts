@@ -190,8 +190,12 @@ export function mediaCards(studio: StudioState): HTMLElement[] {
 
 /** Runs or shows each job file once. */
 export function mediaCheckJobs(studio: StudioState, listed: readonly MediaJobCard<PhotoJob>[]): void {
-  for (const { id, job, options } of leftRuns('photo', studio.folder))
+  for (const { id, job, options } of leftRuns('photo', studio.folder)) {
+    const { prompt = '', source }: PhotoOrder = job;
+    // Its words were in the field of the page before.
+    if (!options?.jobPath && !source) photoState(studio).draft ||= prompt;
     void mediaRun(studio, job, options, id);
+  }
   for (const { job, path } of mediaTakeJobs(photoState(studio), listed))
     void mediaRun(studio, job, { jobPath: path });
 }
