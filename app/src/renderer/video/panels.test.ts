@@ -448,6 +448,23 @@ test('scenes are ordered as their card priced them, and end at the first that fa
   ]);
 });
 
+test('the scenes of a film come also when one of its two windows, which ordered them, is closed meanwhile', async () => {
+  const videoQuote = async () => ({ ok: true, total: 2 });
+  const run = vi.fn(async () => ({ ok: true, file: '/v/new.mp4' }));
+  const { host, film } = open(
+    videoCards,
+    {},
+    { videoQuote, videoRun: run, cleanText: async () => ({ ok: false }) },
+  );
+  const other = new Proxy(host, {
+    get: (target, name) => (name === 'live' ? () => true : Reflect.get(target, name)),
+  });
+  Object.assign(host, { windows: () => [host, other], live: () => run.mock.calls.length === 0 });
+  Object.assign(film.draft, { prompt: 'Sea', length: 20 });
+  await videoScenes(host);
+  expect([film.cut.clips.length, film.hist.length, film.scenesBusy]).toEqual([3, 1, false]);
+});
+
 test('when the permit of a long series runs out, the next card goes on with the scenes that are left', async () => {
   const made = (name: string) => ({ ok: true, file: `/v/${name}.mp4` });
   const spent = { ok: false, needConfirm: true, quote: { each: 2, total: 2, count: 1 }, permit: 'for 1' };

@@ -123,6 +123,10 @@ export interface VideoHost extends TimelineHost {
 export const openHost = (host: VideoHost): VideoHost | undefined =>
   host.windows().find((each) => each.live());
 
+/** The window itself or, once it is closed, another in which the same film has been open all the time. */
+export const windowOn = (host: VideoHost): VideoHost | undefined =>
+  host.windows().find((each) => each.live() && each.film.cut === host.film.cut);
+
 declare module '../media/media-state.ts' {
   interface MediaState {
     vid?: VideoState;

@@ -14,7 +14,7 @@ import { mediaListenProgress, mediaRunId } from '../../media-kit/progress.ts';
 import { overReload } from '../../media-kit/runs-over-reload.ts';
 import { mediaFailed, mediaTriesAgain, mediaWarn } from '../../media-kit/warn.ts';
 import { vtlPaintTools } from '../../timeline/index.ts';
-import { openHost, type VideoHost, type VideoOrder } from '../video-state.ts';
+import { openHost, type VideoHost, type VideoOrder, windowOn } from '../video-state.ts';
 import { vtlNobgToCut } from './results.ts';
 import { videoJobLine, videoRunText } from './run-views.ts';
 
@@ -83,22 +83,23 @@ async function toFilm(asked: VideoHost, job: VideoOrder, answer: VideoRunResult 
   if (job.kind === 'nobg' && job.clip) vtlNobgToCut(host, job.clip, job.video, answer.file);
 }
 
-/** Gives nothing when the studio was closed meanwhile. Up to the price `agreed`, the person isn't asked again. */
+/** Gives nothing when the film was closed meanwhile. Up to the price `agreed`, the person isn't asked again. */
 export async function videoRun(
-  host: VideoHost,
+  asked: VideoHost,
   job: VideoOrder,
   opts: RunOptions = {},
   agreed = 0,
   id?: string,
 ): Promise<VideoRunResult | undefined> {
-  const { studio, film } = host;
-  const media = mediaState(host.studio);
-  mediaMenuClose(studio);
+  mediaMenuClose(asked.studio);
   // An agent's job that starts by itself takes nothing from the person's hands.
-  const { cur, edit } = !opts.jobPath || opts.permit ? film : { cur: null, edit: null };
-  if (!opts.jobPath || opts.permit) Object.assign(film, { confirm: null, edit: null });
-  const order = (id: string) => sundrel().videoRun(id, film.studio, job, opts);
-  const answer: VideoRunResult = await whileRunning(host, job, 'make', order, opts, id);
+  const { cur, edit } = !opts.jobPath || opts.permit ? asked.film : { cur: null, edit: null };
+  if (!opts.jobPath || opts.permit) Object.assign(asked.film, { confirm: null, edit: null });
+  const order = (id: string) => sundrel().videoRun(id, asked.film.studio, job, opts);
+  const answer: VideoRunResult = await whileRunning(asked, job, 'make', order, opts, id);
+  const host = windowOn(asked) ?? asked;
+  const { studio, film } = host;
+  const media = mediaState(studio);
   mediaJobNote(studio, opts, answer);
   if (answer.ok) sayMade(host, job, opts, answer);
   else mediaAwaitCard(film, opts, answer);

@@ -8,7 +8,7 @@ import { sundrel } from '../../base/sundrel.ts';
 import { projectBaseName } from '../../state/projects.ts';
 import { settle } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
-import type { PriceCard, VideoHost } from '../video-state.ts';
+import { type PriceCard, type VideoHost, windowOn } from '../video-state.ts';
 import { videoRun } from './run.ts';
 import { keepFilm, type SceneSeries, takeFilm, withRestStored } from './unfinished.ts';
 
@@ -69,39 +69,56 @@ function leaveRest(
   keepFilm(film, series);
 }
 
-async function makeScenes(host: VideoHost, series: SceneSeries): Promise<void> {
-  const { film } = host;
-  if (series.agreed) await renewPermit(host, series);
+/** Makes the next scene and puts it into the film, also once the window that ordered it is closed. */
+async function makeScene(asked: VideoHost, series: SceneSeries, prompts: string[]): Promise<boolean> {
+  const open = windowOn(asked);
+  if (!open) return false;
+  const scene = nextScene(series);
+  const { agreed, permit, price } = series;
+  // The quote of a single scene brings no permit, so the yes to its price stands in.
+  const order = () => videoRun(open, scene, { permit, isKept: true }, agreed && !permit ? price : 0);
+  const film = { film: open.film, live: () => !!windowOn(asked) };
+  const answer = await withRestStored(film, series, order);
+  const host = windowOn(asked);
+  if (!answer || !host) return false;
+  if (!answer.ok) {
+    leaveRest(host, series, scene, answer);
+    return false;
+  }
+  prompts.shift();
+  // The scenes share one undo step, unless the person has edited between them.
+  const { hist } = host.film;
+  const joins = series.step !== undefined && hist.at(-1) === series.step;
+  const clip = cutAddClip(host.film, { name: projectBaseName(answer.file) }, 'video');
+  if (clip && joins) hist.pop();
+  else if (clip) series.step = hist.at(-1);
+  Object.assign(host.film, { tab: 'media', source: false });
+  settle(host, clip);
+  return true;
+}
+
+async function makeScenes(asked: VideoHost, series: SceneSeries): Promise<void> {
+  if (series.agreed) await renewPermit(asked, series);
   series.prompts ??= await splitIdea(series);
-  const { prompts } = series;
-  while (prompts.length && host.live()) {
-    const scene = nextScene(series);
-    const { agreed, permit, price } = series;
-    // The quote of a single scene brings no permit, so the yes to its price stands in.
-    const order = () => videoRun(host, scene, { permit, isKept: true }, agreed && !permit ? price : 0);
-    const answer = await withRestStored(host, series, order);
-    if (!answer?.ok) return answer && leaveRest(host, series, scene, answer);
-    prompts.shift();
-    // The scenes share one undo step, unless the person has edited between them.
-    const joins = series.step !== undefined && film.hist.at(-1) === series.step;
-    const clip = cutAddClip(film, { name: projectBaseName(answer.file) }, 'video');
-    if (clip && joins) film.hist.pop();
-    else if (clip) series.step = film.hist.at(-1);
-    Object.assign(film, { tab: 'media', source: false });
-    settle(host, clip);
+  let isMade = true;
+  while (isMade && series.prompts.length > 0) isMade = await makeScene(asked, series, series.prompts);
+}
+
+function paintWindows(host: VideoHost): void {
+  for (const each of host.windows()) {
+    each.videoPaintMain();
+    each.videoPaintPanel();
   }
 }
 
 async function startScenes(host: VideoHost, series: SceneSeries): Promise<void> {
   if (host.film.scenesBusy) return;
   Object.assign(host.film, { confirm: null, scenesBusy: true });
-  host.videoPaintMain();
-  host.videoPaintPanel();
+  paintWindows(host);
   await makeScenes(host, series).finally(() => {
     host.film.scenesBusy = false;
   });
-  host.videoPaintMain();
-  host.videoPaintPanel();
+  paintWindows(host);
 }
 
 export async function videoScenes(host: VideoHost): Promise<void> {
