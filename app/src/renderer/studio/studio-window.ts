@@ -127,6 +127,7 @@ function startStudioState(stage: PlanStage, folder: string): StudioState {
     unfollow();
     window.clearInterval(busyWatch);
     void studio.file?.flush?.();
+    leaveFile(studio);
     leaveSheet(studio);
     if (studio.view === 'media') studioMedia.view?.leave(studio);
   });
@@ -228,8 +229,20 @@ function takeFile(studio: StudioState, file: StudioFile | null): void {
       (other) => other !== studio && other.file?.path === file?.path && other.file?.text === file?.text,
     );
     if (open?.mtimeMs && !open.truncated && !isKnown) studioRemember(studio, open.path, open.text);
+    if (!open) {
+      leaveFile(studio);
+      const steps = studio.history.get(file?.path ?? '');
+      if (steps?.at(-1) === file?.text) steps?.pop();
+    }
     studio.file = file;
   }
+}
+
+/** While no window shows a document, its text waits as a step: an agent may put another one in its place. */
+function leaveFile(studio: StudioState): void {
+  const { file } = studio;
+  const isShown = openStudios().some((other) => other !== studio && other.file?.path === file?.path);
+  if (file?.mtimeMs && !file.truncated && !isShown) studioRemember(studio, file.path, file.text);
 }
 
 export function isTypingIn(sheet: HTMLElement): boolean {

@@ -196,6 +196,29 @@ test('two windows on one studio have one undo', async () => {
   expect(studio.history.get(file.path)).toEqual([]);
 });
 
+test.each(['another document is open', 'the studio is closed'])(
+  'words that an agent writes over while %s come back by undo',
+  async (how) => {
+    const { studio, file, read, write, col } = await openPlan('old');
+    write('second.md', 'another');
+    await studioSave(studio, file, 'mine', true);
+    const leave = async () => {
+      if (how === 'the studio is closed') planStages().forEach(closePlanWindow);
+      else await openStudio(col, `${STUDIO}/second.md`);
+    };
+    await leave();
+    const back = (await openStudio(col, file.path)) as StudioState;
+    expect(back.history.get(file.path)).toEqual(['old']);
+    await leave();
+    write('plan.md', 'theirs');
+    const next = (await openStudio(col, file.path)) as StudioState;
+    studioUndo(next);
+    await expect.poll(() => read('plan.md')).toBe('mine');
+    studioUndo(next);
+    await expect.poll(() => read('plan.md')).toBe('old');
+  },
+);
+
 test('of two open studios the one pressed last brings its chat to the front after a restart', async () => {
   const { studio, chat } = await openPlan('one');
   const other = { ...chat, id: 'other' };
