@@ -66,7 +66,8 @@ function showRetryChip(mic: Mic, samples: Float32Array, failure?: string): void 
 export function sendIfAsked({ visit, isToBeSent, cardInSight }: Mic): void {
   const col = isToBeSent ? visit?.shownIn() : undefined;
   const card = askingCardOf(col)?.dataset.permId;
-  if (!card || card === cardInSight) col?.querySelector<HTMLElement>('.composer .send')?.click();
+  if (!card || card === cardInSight)
+    keepWriting(() => col?.querySelector<HTMLElement>('.composer .send')?.click());
 }
 
 /** Never sends by itself. */

@@ -101,16 +101,20 @@ test('Send ends the dictation of its own window, and sends the text once it is i
   expect(own.input.placeholder).toBe(other.input.placeholder);
 });
 
-test.each(['hello', 'No, scratch that. Bread'])(
+test.each([
+  ['hello', '.mic'],
+  ['No, scratch that. Bread', '.mic'],
+  ['and sent', '.send'],
+])(
   'who writes to another agent by the time that "%s" is recognised goes on writing there',
-  async (text) => {
+  async (text, end) => {
     const own = openWindow();
     const other = openWindow('claude-2');
     own.input.value = 'Milk.';
     sundrel.transcribe.mockResolvedValue({ ok: true, text });
     await own.press('.mic');
     speak();
-    await own.press('.mic');
+    await own.press(end);
     other.input.focus();
     await pass(1000);
     expect(own.input.value).not.toBe('Milk.');
