@@ -54,7 +54,7 @@ function archEstimateRow(sheet: ArchSheetState, row: EstimateRow): HTMLElement {
     el('td', 'figure', qty),
     el('td', '', el('span', 'field num', input)),
     el('td', 'figure', sum),
-    el('td', 'side-note', row.note),
+    Object.assign(el('td', 'side-note', el('span', 'brief', row.note)), { title: row.note }),
   ];
   return keyed(el('tr', row.work ? 'is-work' : '', ...cells), row.key);
 }
