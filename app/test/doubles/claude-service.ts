@@ -74,9 +74,9 @@ function nextScriptedCall(messages: Request['messages']): ScriptedCall | undefin
 
 /**
  * A loopback double of the model service behind Claude Code. A mark in the newest message chooses the answer:
- * `@@say WORDS`, `@@think`, `@@slow WORDS`, `@@long KB`, `@@cut` (connection lost in mid-answer, each time), `@@fail STATUS`,
- * `@@tool {"name":"Bash","input":{...}}`, `@@tools [...]` (several in a row);
- * anything else gets a plain greeting.
+ * `@@say WORDS`, `@@think`, `@@slow WORDS`, `@@long KB`, `@@cut` (connection lost in mid-answer, each time), `@@fail STATUS`
+ * (with `held` behind it, all but the first try wait until the double hurries), `@@tool {"name":"Bash","input":{...}}`,
+ * `@@tools [...]` (several in a row); anything else gets a plain greeting.
  */
 export async function startClaudeService(greeting = 'Hello from the double.'): Promise<ClaudeService> {
   const requests: Request[] = [];
@@ -132,7 +132,10 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
     if (mark === 'long')
       return { blocks: [say('A line of a long answer.\n'.repeat(Number(rest) * 40))], pauseMs: 0 };
     if (mark === 'cut') return { blocks: [say('An answer that breaks off here.')], pauseMs: 20, cut: true };
-    if (mark === 'fail') return { blocks: [], pauseMs: 0, failure: Number(rest) || 500 };
+    if (mark === 'fail') {
+      const isHeld = rest.endsWith(' held') && requests.length > 1;
+      return { blocks: [], pauseMs: isHeld ? 600_000 : 0, failure: Number.parseInt(rest, 10) || 500 };
+    }
     if (mark === 'tool') return calling(JSON.parse(rest));
     return { blocks: [say(greeting)], pauseMs: 0 };
   }
@@ -167,8 +170,10 @@ async function answer(
   pause: (ms: number) => Promise<void>,
 ): Promise<void> {
   const { blocks, pauseMs, failure, cut, usage } = plan;
-  if (failure)
+  if (failure) {
+    await pause(pauseMs);
     return json(response, failure, { type: 'error', error: { type: 'api_error', message: 'made to fail' } });
+  }
   const stop = blocks.at(-1)?.type === 'tool_use' ? 'tool_use' : 'end_turn';
   const message = { id, type: 'message', role: 'assistant', model: body.model, stop_sequence: null, usage };
   if (!body.stream && cut) return void response.destroy();

@@ -6,13 +6,11 @@ export interface Pace {
 }
 
 export function createPace(): Pace & { pause(ms: number): Promise<void> } {
-  let isHurried = false;
+  const hurried = new AbortController();
   return {
-    hurry() {
-      isHurried = true;
-    },
+    hurry: () => hurried.abort(),
     async pause(ms) {
-      if (ms > 0 && !isHurried) await wait(ms);
+      if (ms > 0) await wait(ms, undefined, { signal: hurried.signal }).catch(() => undefined);
     },
   };
 }

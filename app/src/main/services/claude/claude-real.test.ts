@@ -49,15 +49,27 @@ const tool = (name: string, input: object) => `@@tool ${JSON.stringify({ name, i
 const full = { settings: { mode: 'full', web: true } };
 const sessionOf = ({ terminals }: Engine) => (terminals().at(-1) as { sessionId?: string }).sessionId ?? '';
 const ends = ({ terminals }: Engine, count = 1) => expect.poll(() => terminals().length).toBe(count);
+/** The program has been handed the message, and reads it in its own time. */
+const handedOver = ({ events }: Engine, qid: string) =>
+  expect
+    .poll(() => events)
+    .toContainEqual(
+      expect.objectContaining({ kind: 'state', rec: expect.objectContaining({ qid, state: 'sent' }) }),
+    );
 const lastSystem = () => JSON.stringify(service.requests.at(-1)?.system);
 const lastMessages = () => JSON.stringify(service.requests.at(-1)?.messages);
 
 describe.skipIf(!realClaudeMayRun())('the real program', () => {
   test('a second message during a tool joins the turn', async () => {
     const turn = await open();
-    const first = turn.submit(tool('Bash', { command: 'sleep 3; echo one' }), full);
+    // A command sees this folder as it is.
+    const end = join(home, 'data/claude-work/end');
+    const command = `until [ -e '${end}' ]; do sleep 0.1; done; echo one`;
+    const first = turn.submit(tool('Bash', { command }), full);
     await expect.poll(() => turn.stream().some(({ type }) => type === 'tool')).toBe(true);
     const second = turn.submit('second words');
+    await handedOver(turn, second);
+    writeFileSync(end, '');
     await ends(turn);
     expect(lastMessages()).toContain('second words');
     await expect.poll(() => turn.chat().at(-1)).toMatchObject({ role: 'bot', sourceQids: [first, second] });
@@ -139,9 +151,11 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
 
   test('a message written while the service fails reaches the agent once, and the turn goes on with it', async () => {
     const turn = await open();
-    const first = turn.submit('first words @@fail 529');
+    const first = turn.submit('first words @@fail 529 held');
     await expect.poll(turn.stream).toContainEqual(expect.objectContaining({ phase: 'reconnecting' }));
     const second = turn.submit('second words @@fail 529');
+    await handedOver(turn, second);
+    service.hurry();
     await ends(turn);
     await expect.poll(() => turn.chat().at(-1)).toMatchObject({ role: 'bot', sourceQids: [first, second] });
     expect(lastMessages().match(/first words|second words/g)).toEqual(['first words', 'second words']);
@@ -203,9 +217,10 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
       buildPrompt: ({ opts, ...payload }, resumed) =>
         buildClaudeTurnPrompt(prompt, { ...payload, opts: { ...opts, attachments: [letter] } }, resumed),
     });
-    turn.submit('@@slow 100');
+    turn.submit('@@slow 2000');
     await expect.poll(turn.answer).toContain('word');
-    turn.submit(`And @${diary} too?`, { atts: [letter] });
+    await handedOver(turn, turn.submit(`And @${diary} too?`, { atts: [letter] }));
+    service.hurry();
     await expect.poll(lastMessages).toContain(`And @${diary} too?`);
     expect(lastMessages().split(diary)).toHaveLength(4);
     expect(lastMessages()).not.toContain('dear diary');
