@@ -11,6 +11,7 @@ import {
 import { cutAudioLen, cutItemLen, cutLayout, isNear, type LaidClip, type Layout, NEAR } from './layout.ts';
 import { CUT_TEXT_DUR } from './limits.ts';
 import { carryMusic, heardUnder } from './music-carry.ts';
+import { followPicture } from './own-sound.ts';
 import {
   type AudioPiece,
   type Caption,
@@ -176,7 +177,9 @@ export function carrySound(
   pieces: readonly AudioPiece[],
   { shift, old, went, keepsPieces }: SceneMove,
 ): void {
-  for (const x of pieces) if (x.link) x.at = Math.max(0, x.at + shift(x.at, x.at, x.link));
+  for (const x of pieces.filter(({ link }) => link))
+    if (!followPicture(film, cutAudioOf(film.cut, key), x, old))
+      x.at = Math.max(0, x.at + shift(x.at, x.at, x.link));
   const loose = pieces.filter((x) => !x.link);
   const isMusic = key === 'a2';
   const move = (sounds: readonly AudioPiece[]) =>

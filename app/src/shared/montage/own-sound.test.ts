@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { cutTrimToHead, vtlPlace } from './drag.ts';
+import { cutRemove, cutSplit } from './edits.ts';
+import { cutCloseGap } from './extract.ts';
+import { cutStep, cutText, cutUndo } from './history.ts';
+import { cutLayout } from './layout.ts';
+import type { CutState } from './record.ts';
+import { clip, clipOf, filmOf } from './testing/film.ts';
+import { cutRelink, cutUnlink } from './tracks.ts';
+
+/** Of B, which lies at 5 to 15, the sound is on a track of its own, and the picture in three parts. */
+function film(): CutState {
+  const made = filmOf({ clips: [clip('A', 5), clip('B', 10), clip('C', 5)] });
+  cutStep(made, () => cutUnlink(made, clipOf(made, 'B')));
+  for (const time of [8, 10]) cutSplit(made, time);
+  return made;
+}
+const partOf = ({ cut }: CutState, n: number) => ({ track: 'v', id: cut.clips[n]?.id ?? '' });
+const soundsOf = ({ cut }: CutState) =>
+  cut.tracks[0]?.items.map(({ at, from, to }) => `${from}-${to} at ${at}`).join(', ');
+
+test.each<[string, (film: CutState) => unknown, string]>([
+  ['its beginning goes', (film) => cutRemove(film, partOf(film, 1), true), '3-10 at 5'],
+  ['its middle goes', (film) => cutRemove(film, partOf(film, 2), true), '0-3 at 5, 5-10 at 8'],
+  ['its middle stays black', (film) => cutRemove(film, partOf(film, 2)), '0-10 at 5'],
+  [
+    'its middle stays black, and the gap is closed',
+    (film) => {
+      cutRemove(film, partOf(film, 2));
+      cutCloseGap(film, film.cut.clips[2] as never);
+    },
+    '0-3 at 5, 5-10 at 8',
+  ],
+  [
+    'its end goes to the front',
+    (film) => cutStep(film, () => vtlPlace(film, film.cut.clips[3] as never, 0, 10)),
+    '0-5 at 10, 5-10 at 0',
+  ],
+  ['the scene before it goes', (film) => cutRemove(film, partOf(film, 0), true), '0-10 at 0'],
+  [
+    'it is trimmed to the playhead',
+    (film) => {
+      film.prog.T = 6;
+      cutTrimToHead(film, 'l');
+    },
+    '1-10 at 5',
+  ],
+])('the unlinked sound of a split scene stays under its picture when %s', (_, edit, after) => {
+  const made = film();
+  const before = cutText(made);
+  const steps = made.hist.length;
+  edit(made);
+  expect(soundsOf(made)).toBe(after);
+  // Each part has its sound, and gets it back.
+  for (const { c } of cutLayout(made).clips.filter(({ c }) => c.alink)) if (c.alink) cutRelink(made, c);
+  expect(soundsOf(made)).toBe('');
+  while (made.hist.length > steps) cutUndo(made);
+  expect(cutText(made)).toBe(before);
+});
