@@ -223,7 +223,10 @@ async function turnIt(house: HouseSheet, { page, shot }: Workspace): Promise<voi
 
 /** One canvas goes from view to view. Each shows its own house, and no press reaches the one before. */
 async function changeHouses(house: HouseSheet, page: Page): Promise<void> {
-  await page.addStyleTag({ content: '.arch-3d > :not(canvas) { visibility: hidden }' });
+  // A rounded corner is not blended alike each time.
+  await page.addStyleTag({
+    content: '.arch-3d > :not(canvas) { visibility: hidden } .arch-3d { border-radius: 0 !important }',
+  });
   const canvas = house.sheet.locator('canvas');
   const show = async (n: 1 | 2) => {
     const [side, place] = n === 1 ? ['prev', '1 of 2'] : ['next', '2 of 2'];
