@@ -39,6 +39,8 @@ export interface PlanView {
   y: number;
   /** Until the person zooms or pans, the view follows the size of its area. */
   isFitted?: true;
+  /** Whether the house was in sight when it was last drawn. */
+  hasHouse?: boolean;
 }
 
 export interface ArchSheetState {

@@ -9,7 +9,7 @@ import { archSides } from '../../shared/house/geometry.ts';
 import { archOutline } from '../../shared/house/indoors.ts';
 import { archLayoutAdd, archStackLevel } from '../../shared/house/layouts.ts';
 import type { Level, Pt, Wall } from '../../shared/house/model.ts';
-import { archThicken } from '../../shared/house/move.ts';
+import { archHouseShift, archThicken } from '../../shared/house/move.ts';
 import { archAddRadiators } from '../../shared/house/radiators.ts';
 import { archStretch } from '../../shared/house/stretch.ts';
 import { hostileText, houseText, starter } from '../../shared/house/testing/houses.ts';
@@ -407,6 +407,29 @@ test.each([
   undo().click();
   await next.file?.flush?.();
   expect([read(NAME), undo().disabled]).toEqual([before, true]);
+});
+
+test('a layout that stands elsewhere on the plot comes into sight, but who looks away from the house is left there', async () => {
+  const house = starter();
+  const far = structuredClone(house.levels);
+  archHouseShift(far)(30_000, 30_000);
+  const { sheet } = await openHouse(archSerialize({ ...house, alts: [{ name: 'Far', levels: far }] }));
+  Object.defineProperties(one('.arch-drawing'), {
+    clientWidth: { value: 600 },
+    clientHeight: { value: 400 },
+  });
+  const pan = (x: number) => {
+    sheet.view = { k: 20, x, y: 5000 };
+    sheet.redraw();
+  };
+  pan(4000);
+  Object.assign(one<HTMLSelectElement>('.arch-layouts select'), { value: '0' }).dispatchEvent(
+    new Event('change'),
+  );
+  expect(sheet.view?.x).toBeGreaterThan(20_000);
+  pan(-90_000);
+  archSet(sheet, () => Object.assign(sheet.m, { name: 'Home' }));
+  expect(sheet.view?.x).toBe(-90_000);
 });
 
 test('who draws a partition into a window hears of it, once', async () => {

@@ -24,7 +24,7 @@ import { archStairVoids, archWallsBelow, levelParts } from './level-figures.ts';
 import { archSiteDraw } from './site-figures.ts';
 import { archSplitter } from './splitter.ts';
 import { archSectionsFill } from './stage-panel.ts';
-import { archFit, archNeedsPlot, type Plan } from './viewport.ts';
+import { archFit, archIsInSight, archNeedsPlot, type Plan } from './viewport.ts';
 
 const AID = { class: 'fp is-aid', 'aria-hidden': 'true' };
 
@@ -114,6 +114,7 @@ export const archPlanView: ArchView = (sheet, signal) => {
     if (sheet.view?.isFitted && archNeedsPlot(sheet) && plotSize !== `${w} ${h}`) sheet.view = undefined;
     plotSize = `${w} ${h}`;
     sheet.view ??= archFit(plan);
+    sheet.view.hasHouse = archIsInSight(plan);
     const { k, x, y } = sheet.view;
     const seen = { x0: x, y0: y, x1: x + width * k, y1: y + Math.max(1, height) * k };
     const scale = archScale(sheet);
@@ -149,6 +150,8 @@ export const archPlanView: ArchView = (sheet, signal) => {
   return {
     root,
     redraw() {
+      // Another layout may stand elsewhere on the plot, or an agent has moved the house.
+      if (sheet.view?.hasHouse && !archIsInSight(plan)) sheet.view = undefined;
       showScale();
       area.dataset.tool = sheet.tool;
       const isOnPlot = sheet.tool === 'select' && sheet.stage === 'site';

@@ -5,6 +5,7 @@ import {
   cornersOf,
   grown,
   middleOf,
+  overlaps,
   sizeOf,
 } from '../../../shared/house/geometry.ts';
 import type { Pt } from '../../../shared/house/model.ts';
@@ -44,6 +45,14 @@ export function archFit({ sheet, area }: Pick<Plan, 'sheet' | 'area'>): PlanView
   ) as Pt;
   const k = Math.max(width / wide, depth / high);
   return { k, x: x - (left + wide / 2) * k, y: y - (top + high / 2) * k, isFitted: true };
+}
+
+/** Whether any of the open floor is on the screen. A blank one has nothing to miss. */
+export function archIsInSight({ sheet, area }: Plan): boolean {
+  const [{ view }, house] = [sheet, archBox(archLevel(sheet))];
+  if (!view || !house || !area.clientWidth) return true;
+  const { x, y, k } = view;
+  return overlaps(house, { x0: x, y0: y, x1: x + area.clientWidth * k, y1: y + area.clientHeight * k });
 }
 
 /** Keeps the point `about` where it is; without one, the middle of the area. */
