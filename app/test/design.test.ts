@@ -1,5 +1,5 @@
 // A design system is made, edited and handed to real agents, as a designer would do it.
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium, type Locator } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
@@ -221,6 +221,13 @@ test("the settings make a person's own system, and the owner's edits restyle the
   await openSettings(page, 'appearance');
   await page.locator('.set-row', { hasText: 'Default design system' }).getByText('My system').waitFor();
   await workspace.shot('design-settings');
+  rmSync(own);
+  await page.keyboard.press('Escape');
+  await openSettings(page, 'appearance');
+  await page
+    .locator('.set-row', { hasText: 'Default design system' })
+    .getByText('None: agents style')
+    .waitFor();
 
   await page.locator('.settings-side').getByText('Admin').click();
   await page.locator('.settings-body').getByText('Design', { exact: true }).click();

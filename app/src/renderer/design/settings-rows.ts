@@ -20,12 +20,12 @@ export function designSystemRow(place: SettingsPlace): HTMLElement {
   });
   async function fill(): Promise<void> {
     path = (await answerOf(() => sundrel().designDefaultGet()))?.path ?? '';
-    if (!path) return;
+    const file = path ? await answerOf(() => sundrel().readFile(path)) : undefined;
+    // Of a file that was moved or thrown away the agents aren't told either.
+    if (!file?.ok) return;
     open.disabled = false;
-    name.textContent = projectBaseName(path).replace(DS_SUFFIX, '').replaceAll('_', ' ');
-    const file = await answerOf(() => sundrel().readFile(path));
-    if (file?.ok && file.kind === 'text')
-      name.textContent = textOf(parseDesignSystem(file.content)?.name) || name.textContent;
+    const title = file.kind === 'text' && textOf(parseDesignSystem(file.content)?.name);
+    name.textContent = title || projectBaseName(path).replace(DS_SUFFIX, '').replaceAll('_', ' ');
   }
   open.disabled = true;
   void fill();
