@@ -4,6 +4,7 @@ import { KF_MAX } from '../video/video-kf.ts';
 import { cutAllAudio, cutLaneItems, cutTrackOf } from './lanes.ts';
 import { cutCloseEnds, cutSpan } from './layout.ts';
 import { CUT_HISTORY, CUT_MARKS_MAX, CUT_MAX, CUT_TIME_MAX } from './limits.ts';
+import { tieSounds } from './own-sound.ts';
 import type { Cut, CutState } from './record.ts';
 import { cutCarry } from './scene-shift.ts';
 
@@ -160,6 +161,7 @@ export function cutCommit(
 ): boolean {
   if (cutText(film) === before) return false;
   cutCloseEnds(film);
+  tieSounds(film);
   if (carries !== 'none') cutCarry(film, JSON.parse(before), carries, !locks);
   const refusal = locks && changesLockedLane(film, before) ? LOCKED : overflows(film, before) && FULL;
   if (refusal) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { cutTrimToHead, vtlPlace } from './drag.ts';
-import { cutRemove, cutSplit } from './edits.ts';
-import { cutCloseGap } from './extract.ts';
+import { cutItemSplit, cutRemove, cutSplit } from './edits.ts';
+import { cutCloseGap, cutExtract } from './extract.ts';
 import { cutStep, cutText, cutUndo } from './history.ts';
 import { cutLayout } from './layout.ts';
 import type { CutState } from './record.ts';
@@ -56,4 +56,23 @@ test.each<[string, (film: CutState) => unknown, string]>([
   expect(soundsOf(made)).toBe('');
   while (made.hist.length > steps) cutUndo(made);
   expect(cutText(made)).toBe(before);
+});
+
+test.each<[string, (film: CutState) => unknown, string]>([
+  ['a stretch was cut out of it', (film) => cutExtract(film, 8, 10), '0-3 at 5'],
+  [
+    'picture and sound were split',
+    (film) => {
+      const id = film.cut.tracks[0]?.items[0]?.id ?? '';
+      cutSplit(film, 8);
+      cutItemSplit(film, { track: 'a3', id }, 8);
+    },
+    '0-3 at 5',
+  ],
+])('the right part of a scene gets its unlinked sound back once when %s', (_, edit, after) => {
+  const made = filmOf({ clips: [clip('A', 5), clip('B', 10), clip('C', 5)] });
+  cutStep(made, () => cutUnlink(made, clipOf(made, 'B')));
+  edit(made);
+  cutStep(made, () => cutRelink(made, made.cut.clips[2] as never));
+  expect([soundsOf(made), made.cut.clips.map(({ vol }) => vol)]).toEqual([after, [100, 0, 100, 100]]);
 });

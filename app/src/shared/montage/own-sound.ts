@@ -1,20 +1,46 @@
 // The unlinked sound of a scene stays under its picture, also where the scene was split and a part of it goes or moves.
 import { cutAudioLen, cutLayout, cutTo, isNear, type LaidClip, type Layout } from './layout.ts';
 import { cutCopy, cutId } from './normalize.ts';
-import type { AudioPiece, CutFiles } from './record.ts';
+import type { AudioPiece, Clip, CutFiles } from './record.ts';
 import { insertAfter } from './split.ts';
 
 /** The second of the film at which a scene's file would begin. */
 const beginOf = ({ c, start }: LaidClip) => start - c.from;
 
-/** The scenes that show what a piece sounds, by their place in the file. */
-function scenesOf(film: CutFiles, x: AudioPiece, { clips }: Layout): LaidClip[] {
-  const end = x.from + cutAudioLen(film, x);
-  return clips
-    .filter(({ c }) => c.alink === x.id && c.speed === 1 && !c.ramp && !c.fx.rev)
-    .filter(({ c }) => c.from < end && cutTo(film, c) > x.from)
-    .sort((one, other) => one.c.from - other.c.from);
+/** Whether a piece sounds a part of what the clip shows. */
+const isHeardIn = (film: CutFiles, x: AudioPiece, c: Clip): boolean =>
+  c.from < x.from + cutAudioLen(film, x) - 1e-6 && cutTo(film, c) > x.from + 1e-6;
+
+/** Whether `x` is the unlinked sound of `c`, and not only that of the clip from which `c` was split. */
+export const isOwnSound = (film: CutFiles, x: AudioPiece, c: Clip): boolean =>
+  c.alink === x.id && (x.link === c.id || isHeardIn(film, x, c));
+
+/** Where both a clip and its unlinked sound were split, each part of the clip gets its own part of the sound. */
+export function tieSounds(film: CutFiles): void {
+  const { clips, tracks } = film.cut;
+  if (!clips.some(({ alink }) => alink)) return;
+  const pieces = tracks.flatMap(({ items }) => items);
+  for (const scene of cutLayout(film).clips) {
+    const { c } = scene;
+    if (!c.alink || pieces.some((x) => isOwnSound(film, x, c))) continue;
+    const own = pieces.find(
+      (x) =>
+        x.src === 'video' &&
+        x.name === c.name &&
+        isNear(x.at - x.from, beginOf(scene)) &&
+        isHeardIn(film, x, c),
+    );
+    if (!own) continue;
+    c.alink = own.id;
+    own.link ||= c.id;
+  }
 }
+
+/** The scenes that show what a piece sounds, by their place in the file. */
+const scenesOf = (film: CutFiles, x: AudioPiece, { clips }: Layout): LaidClip[] =>
+  clips
+    .filter(({ c }) => c.alink === x.id && c.speed === 1 && !c.ramp && !c.fx.rev && isHeardIn(film, x, c))
+    .sort((one, other) => one.c.from - other.c.from);
 
 /**
  * Moves the piece `x` of a lane with its picture, in as many parts as that has now. False for one that was not under its

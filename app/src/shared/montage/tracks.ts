@@ -15,6 +15,7 @@ import {
 } from './layout.ts';
 import { CUT_MAX, CUT_MIN_SEC, CUT_PHOTO_MAX } from './limits.ts';
 import { cutCopy, cutLocks, newAudio, newTrack } from './normalize.ts';
+import { isOwnSound } from './own-sound.ts';
 import { cutTrimKeep } from './place.ts';
 import type { AudioPiece, Clip, CutFiles, OwnTrack } from './record.ts';
 
@@ -68,16 +69,13 @@ export function cutUnlink(film: CutFiles, c: Clip): true | string {
 
 /** Puts a clip's sound back into it, and into the other parts of a split clip that the same piece played. */
 export function cutRelink(film: CutFiles, c: Clip): true {
-  const items = film.cut.tracks
-    .map((track) => track.items)
-    .find((list) => list.some(({ id }) => id === c.alink));
-  const piece = items?.find(({ id }) => id === c.alink);
+  const isOwn = (x: AudioPiece) => isOwnSound(film, x, c);
+  const items = film.cut.tracks.map((track) => track.items).find((list) => list.some(isOwn));
+  const piece = items?.find(isOwn);
   if (items && piece) {
-    items.splice(items.indexOf(piece), 1);
-    const end = piece.from + cutAudioLen(film, piece);
     for (const other of film.cut.clips)
-      if (other.alink === piece.id && other.from < end - 1e-6 && cutTo(film, other) > piece.from + 1e-6)
-        Object.assign(other, { alink: '', vol: piece.vol });
+      if (isOwnSound(film, piece, other)) Object.assign(other, { alink: '', vol: piece.vol });
+    items.splice(items.indexOf(piece), 1);
   }
   Object.assign(c, { alink: '', vol: piece?.vol ?? 100 });
   return true;
