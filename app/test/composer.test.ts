@@ -7,6 +7,7 @@ import { startClaudeService } from './doubles/claude-service.ts';
 import { installRealCodex, logInToCodex, realCodexMayRun } from './doubles/codex-program.ts';
 import { startCodexService } from './doubles/codex-service.ts';
 import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts';
+import { dropFiles } from './dropped-files.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace } from './workspace.ts';
 
@@ -14,14 +15,9 @@ const PIXEL =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==';
 const SLOW = { timeout: 240_000 };
 
-/** As files come from the desktop. */
-async function dropFiles(page: Page, col: Locator, files: string[]): Promise<void> {
+async function dropOn(page: Page, col: Locator, files: string[]): Promise<void> {
   const { x = 0, y = 0 } = (await col.locator('.input').boundingBox()) ?? {};
-  const session = await page.context().newCDPSession(page);
-  const data = { items: [], files, dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-    await session.send('Input.dispatchDragEvent', { type, x: x + 9, y: y + 9, data });
-  await session.detach();
+  await dropFiles(page, { x: x + 9, y: y + 9 }, ...files);
 }
 
 const fillOf = async (col: Locator): Promise<number> =>
@@ -90,9 +86,9 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     await expect.poll(() => chips(claude)).toEqual(['plan.png']);
     // Whoever has chosen a file writes on.
     await claude.locator('.input:focus').waitFor();
-    await dropFiles(page, claude, [file('notes.txt', 'Kept words'), file('old.txt', 'Removed words')]);
+    await dropOn(page, claude, [file('notes.txt', 'Kept words'), file('old.txt', 'Removed words')]);
     await expect.poll(() => chips(claude)).toEqual(['plan.png', 'notes.txt', 'old.txt']);
-    await dropFiles(page, claude, [home]);
+    await dropOn(page, claude, [home]);
     await page.getByText('this is a folder').waitFor();
     await claude.getByText('old.txt').press('Enter');
     expect(await page.locator('.viewer-text').innerText()).toBe('Removed words');
@@ -148,7 +144,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
 
     await open('codex');
     Object.assign(codexService.usage, { input_tokens: 131_000, total_tokens: 131_020 });
-    await dropFiles(page, codex, [picture, file('moving.gif', 'GIF89a a picture')]);
+    await dropOn(page, codex, [picture, file('moving.gif', 'GIF89a a picture')]);
     await page.getByText('“moving.gif” was not attached: only PNG, JPEG will do').waitFor();
     await say(codex, 'What is on it?');
     expect(JSON.stringify(codexService.requests.at(-1))).toContain('input_image');
@@ -170,7 +166,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
 
     // What was never sent is there after a quit, with its files.
     await open('codex');
-    await dropFiles(page, codex, [picture]);
+    await dropOn(page, codex, [picture]);
     await expect.poll(() => chips(codex)).toEqual(['plan.png']);
     await workspace.stop();
     workspace = await start();

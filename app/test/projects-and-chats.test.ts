@@ -7,6 +7,7 @@ import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts
 import { startClaudeService } from './doubles/claude-service.ts';
 import { installRealCodex, logInToCodex, realCodexMayRun } from './doubles/codex-program.ts';
 import { startCodexService } from './doubles/codex-service.ts';
+import { dropFiles } from './dropped-files.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
@@ -32,10 +33,7 @@ async function start(): Promise<void> {
 
 /** As the system does it: the page learns where the dropped folder lies. */
 async function dropOnDrawer(path: string): Promise<void> {
-  const session = await workspace.page.context().newCDPSession(workspace.page);
-  const drag = { x: 100, y: 400, data: { items: [], files: [path], dragOperationsMask: 1 } };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-    await session.send('Input.dispatchDragEvent', { type, ...drag });
+  await dropFiles(workspace.page, { x: 100, y: 400 }, path);
   await at('.proj-ed').waitFor();
 }
 

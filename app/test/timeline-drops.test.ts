@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { makeMedia } from './clips.ts';
+import { dropFiles } from './dropped-files.ts';
 import { libraryOf, openFilmStudio } from './film-studio.ts';
 import { tempFolder } from './temp-folder.ts';
 import { timelineHands } from './timeline-hands.ts';
@@ -22,28 +23,9 @@ test('dropped and picked files land on their lanes, Alt replaces a clip, and a h
   onTestFinished(() => workspace.stop());
   const hands = timelineHands(page);
   const shows = (key: string, spans: string) => expect.poll(() => hands.lane(key)).toBe(spans);
-  const session = await page.context().newCDPSession(page);
-  await page.evaluate(() => {
-    const { dataset } = document.body;
-    dataset.drops = '0';
-    const count = () => {
-      dataset.drops = `${Number(dataset.drops) + 1}`;
-    };
-    addEventListener('drop', count, true);
-  });
-  const drops = () => page.evaluate(() => Number(document.body.dataset.drops));
-  async function dropAt(point: { x: number; y: number }, ...names: string[]): Promise<void> {
-    const data = { items: [], files: names.map((name) => join(folder, name)), dragOperationsMask: 1 };
-    const before = await drops();
-    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-      await session.send('Input.dispatchDragEvent', { type, ...point, data });
-    // The browser drops on what lay there at the last move. Where that was painted anew meanwhile, the page gets nothing.
-    await expect
-      .poll(drops, { timeout: 10_000 })
-      .toBe(before + 1)
-      .catch(() => dropAt(point, ...names));
-  }
-  const dropFiles = async (key: string, second: number, ...names: string[]) =>
+  const dropAt = (point: { x: number; y: number }, ...names: string[]) =>
+    dropFiles(page, point, ...names.map((name) => join(folder, name)));
+  const dropOnLane = async (key: string, second: number, ...names: string[]) =>
     dropAt(await hands.point(key, second, 0.5), ...names);
   await shows('v', '0-4 4-8');
   // An upright film leaves its timeline little room, and a wide one shows the captions again.
@@ -64,11 +46,11 @@ test('dropped and picked files land on their lanes, Alt replaces a clip, and a h
   await grip.dblclick();
   await expect.poll(async () => [await height(), saved().lh]).toEqual([44, {}]);
 
-  await dropFiles('a2', 5, 'one.wav', 'two.wav');
+  await dropOnLane('a2', 5, 'one.wav', 'two.wav');
   await shows('a2', '5-7 5-7');
   await hands.button('undo').click();
   await shows('a2', '');
-  await dropFiles('a2', 5, 'notes.txt');
+  await dropOnLane('a2', 5, 'notes.txt');
   await page.locator('.toast', { hasText: /audio|sound/i }).waitFor();
 
   const picked = ['one', 'two'].map((name) => join(folder, `${name}.wav`)).join('\n');
@@ -84,7 +66,7 @@ test('dropped and picked files land on their lanes, Alt replaces a clip, and a h
   await hands.button('undo').click();
   await shows('v', '0-4 4-8');
 
-  await dropFiles('t', 1, 'own.mp4');
+  await dropOnLane('t', 1, 'own.mp4');
   await shows('v', '0-4 4-8 8-9');
 
   // Wherever in the section they are dropped, files of each kind come in.
@@ -96,6 +78,6 @@ test('dropped and picked files land on their lanes, Alt replaces a clip, and a h
   await page.getByText('Sound · 6').waitFor();
   await dropAt(await hands.middleOf(page.locator('.media-head')), 'two.wav');
   await page.getByText('Sound · 7').waitFor();
-  await dropFiles('v', 1, 'photo.png');
+  await dropOnLane('v', 1, 'photo.png');
   await expect.poll(() => saved().clips.map(({ image }) => image)).toEqual([false, false, false, true]);
 });

@@ -8,6 +8,7 @@ import { addProject } from './add-project.ts';
 import { framesOf, makeMedia, type Rgb } from './clips.ts';
 import { DOUBLE_KEY, startMediaService } from './doubles/media-service.ts';
 import { DOUBLE_KEY as CHAT_KEY, startProviderService } from './doubles/provider-service.ts';
+import { dropFiles } from './dropped-files.ts';
 import { monitorFrame } from './film-studio.ts';
 import { tempFolder } from './temp-folder.ts';
 import { timelineHands } from './timeline-hands.ts';
@@ -107,11 +108,7 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   );
   await press('Own video');
   await told('Videos added: 3');
-  const session = await page.context().newCDPSession(page);
-  const dropped = { items: [], files: [join(folder, 'green.mp4')], dragOperationsMask: 1 };
-  const middle = await hands.middleOf(page.locator('.media-main'));
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-    await session.send('Input.dispatchDragEvent', { type, ...middle, data: dropped });
+  await dropFiles(page, await hands.middleOf(page.locator('.media-main')), join(folder, 'green.mp4'));
   await expect.poll(() => page.locator('.thumb img').count()).toBe(4);
   await tile('green').first().hover();
   await tile('green').first().locator('[data-act="trash"]').click();
