@@ -433,6 +433,7 @@ test("an edit names its part and has the picture's own format; a deleted picture
   const sent = () => mediaRun.mock.lastCall?.[2];
   expect(sent()).toMatchObject({
     prompt: 'Edit only the lips: darker',
+    title: 'b.png · Lips: darker',
     source: 'b.png',
     ratio: '3:4',
     quality: '1k',

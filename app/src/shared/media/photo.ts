@@ -26,6 +26,8 @@ export interface PhotoJob {
   readonly kind: 'create' | ToolKind;
   readonly model: string;
   readonly prompt: string;
+  /** A change in the person's own words, as the new picture is called. Without it, that has the words of the prompt. */
+  readonly title?: string;
   readonly quality: Quality;
   readonly count: number;
   /** Keep the face of the library's reference photos. */
@@ -42,7 +44,7 @@ export interface PhotoJob {
 /** A picture's caption. An import has only `kind`, `title`, `prompt`, `ratio`, `model`, `price` and `at`. */
 export interface MediaItemMeta {
   readonly kind: PhotoJob['kind'] | 'import';
-  /** What the person's own file was called, or which picture a tool has changed. */
+  /** What the person's own file was called, or which picture was changed, and how. */
   readonly title?: string;
   readonly prompt: string;
   readonly ratio?: string;

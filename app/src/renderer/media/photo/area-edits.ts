@@ -29,6 +29,7 @@ import {
   type PhotoOrder,
   type PhotoState,
   photoState,
+  pictureName,
   shownAsk,
 } from './photo-state.ts';
 
@@ -37,14 +38,17 @@ const BRUSH = ['M19.5 4.5l-8.5 9', 'M11 13.5c1.5 3-1.5 6-6.5 5.5 2-1 1-5.5 4.5-5
 /** What was painted is one more picture for the model, and some charge for each. */
 const ANY_MASK = 'data:image/jpeg;base64,AA==';
 
-function mediaEditJob(studio: StudioState, { name, meta }: PhotoItem, prompt: string): PhotoOrder {
+/** `words`: what changes, as the person knows it. */
+function mediaEditJob(studio: StudioState, item: PhotoItem, prompt: string, words: string): PhotoOrder {
   const media = mediaState(studio);
+  const { name, meta } = item;
   const ratio = meta?.ratio || media.ratio;
   const quality = meta?.quality ?? media.quality;
   return {
     kind: 'create',
     model: media.model,
     prompt,
+    title: `${pictureName(item)} · ${words}`,
     source: name,
     count: 1,
     ratio,
@@ -56,9 +60,10 @@ function mediaEditJob(studio: StudioState, { name, meta }: PhotoItem, prompt: st
 function mediaSkinMenu(studio: StudioState, item: PhotoItem, menu: HTMLElement): void {
   const { skin } = photoState(studio);
   for (const action of Object.keys(SKIN_ACTIONS)) {
-    const job = () => mediaEditJob(studio, item, mediaSkinPrompt(skin, action));
+    const name = t(`mstudio.skin.${action}`);
+    const job = () => mediaEditJob(studio, item, mediaSkinPrompt(skin, action), name);
     const sub = action === 'tone' ? t('mstudio.skin.toneSub') : '';
-    const row = mediaMenuItem(t(`mstudio.skin.${action}`), sub, false, () => void mediaRun(studio, job()));
+    const row = mediaMenuItem(name, sub, false, () => void mediaRun(studio, job()));
     row.append(mediaPrice(studio, job()));
     menu.append(row);
   }
@@ -132,7 +137,8 @@ export function mediaAskField(studio: StudioState, item: PhotoItem): HTMLElement
     if (!text) return input.focus();
     const mask = isBrush ? mediaBrushMask(photo) : '';
     if (isBrush && !mask) return flashStatus(t('mstudio.brushEmpty'), studio.sheet);
-    void mediaRun(studio, { ...mediaEditJob(studio, item, areaPrompt(ask.area, ask.part, text)), mask });
+    const job = mediaEditJob(studio, item, areaPrompt(ask.area, ask.part, text), `${ask.label}: ${text}`);
+    void mediaRun(studio, { ...job, mask });
   };
   const clear = () => {
     mediaBrushClear(photo);
@@ -150,7 +156,7 @@ export function mediaAskField(studio: StudioState, item: PhotoItem): HTMLElement
     'photo-ask',
     el('span', 'att-chip', ask.label),
     focusKey(input, 'request'),
-    mediaPrice(studio, { ...mediaEditJob(studio, item, ''), mask: isBrush ? ANY_MASK : '' }),
+    mediaPrice(studio, { ...mediaEditJob(studio, item, '', ''), mask: isBrush ? ANY_MASK : '' }),
     isBrush ? button('btn small quiet', clear, t('mstudio.brushClear')) : '',
     button('btn small primary', run, t('mstudio.do')),
     iconButton('close', t('common.close'), () => setAsk(studio, null)),

@@ -146,9 +146,9 @@ export async function mediaRun(
   await reloadPhoto(studio);
 }
 
-export function mediaJobLine({ kind = 'create', prompt = '' }: PhotoOrder): string {
+export function mediaJobLine({ kind = 'create', prompt = '', title }: PhotoOrder): string {
   if (kind !== 'create') return t(`mstudio.act.${kind}`);
-  const line = prompt.replace(/\s+/g, ' ');
+  const line = (title || prompt).replace(/\s+/g, ' ');
   return line.length > LINE_MAX ? `${line.slice(0, LINE_MAX).trim()}…` : line;
 }
 

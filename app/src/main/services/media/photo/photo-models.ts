@@ -44,6 +44,7 @@ const { tools: PHOTO_TOOLS, colorStyles: COLOR_STYLES, words } = tables;
 const PHOTO_DEFAULT = 'seedream';
 const EXPAND_RATIOS = RATIOS.filter((ratio) => ratio !== '21:9');
 const PROMPT_MAX = 4000;
+const TITLE_MAX = 160;
 const MASK_RE = /^data:image\/(png|jpeg);base64,[A-Za-z0-9+/=]+$/;
 const MASK_MAX = 8 * MIB;
 
@@ -64,10 +65,12 @@ export function normalizeJob(given: unknown, shapeOf?: (source: string) => unkno
   const named = own(PHOTO_MODELS, raw.model) ? raw.model : PHOTO_DEFAULT;
   const model = (source || face) && !modelOf(named).edit ? PHOTO_DEFAULT : named;
   const mask = textOf(raw.mask);
+  const title = str(raw.title, TITLE_MAX);
   return {
     kind,
     model,
     prompt: str(raw.prompt, PROMPT_MAX),
+    ...(title && { title }),
     quality: QUALITIES.find((quality) => quality === raw.quality) ?? '2k',
     count: kind === 'create' ? Math.min(COUNT_MAX, Math.max(1, Math.round(num(raw.count)))) : 1,
     face,

@@ -90,14 +90,18 @@ test('of three variants one fails and two land with their captions', async () =>
   ]);
 });
 
-test('what a tool makes of an own photo is called after it', async () => {
+test.each([
+  [{ kind: 'cutout' } as const, `Dress · ${t('mstudio.act.cutout')}`],
+  [
+    { prompt: 'Edit only the sleeves: shorter', title: 'Dress · Sleeves: shorter' },
+    'Dress · Sleeves: shorter',
+  ],
+])('what %j makes of an own photo is called after it', async (job, title) => {
   const studio = openStudio(service, 'wavespeed');
   const own = await okOf(studio.mediaImport(studio.dir, [picture(tempFolder(), 'Dress.png')]));
-  const made = await okOf(run(studio, { kind: 'cutout', source: basename(own.files[0] ?? '') }));
+  const made = await okOf(run(studio, { ...job, source: basename(own.files[0] ?? '') }));
   const { items } = await okOf(studio.mediaList(studio.dir));
-  expect(items.find(({ path }) => path === made.files[0])?.meta?.title).toBe(
-    `Dress · ${t('mstudio.act.cutout')}`,
-  );
+  expect(items.find(({ path }) => path === made.files[0])?.meta?.title).toBe(title);
 });
 
 test('source, mask and references go in the order that the prompt tells, each version of a file once', async () => {

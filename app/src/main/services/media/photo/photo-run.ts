@@ -59,9 +59,10 @@ function titleAfter({ d, job, source }: PhotoPlan): string {
 
 function captionOf({ id, plan }: Run<PhotoPlan>, provider: PhotoProvider, price: number): MediaItemMeta {
   const { kind, prompt, ratio, quality, model } = plan.job;
+  const title = kind === 'create' ? plan.job.title : titleAfter(plan);
   return {
     kind,
-    ...(kind !== 'create' && { title: titleAfter(plan) }),
+    ...(title && { title }),
     prompt,
     ratio,
     quality,
