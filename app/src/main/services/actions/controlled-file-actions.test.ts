@@ -304,7 +304,10 @@ test('what an agent read of one layout of a house is not put into the other one 
   write();
   const held = await furnish();
   turn.read('home.arch.json');
-  expect([held, await furnish()]).toMatchObject([{ code: 'TASK_EXECUTION_HELD' }, { ok: true }]);
+  expect([held, await furnish()]).toMatchObject([
+    { code: 'TASK_EXECUTION_HELD', text: expect.stringContaining('stands in "alts"') },
+    { ok: true },
+  ]);
 });
 
 test('an agent may change one paragraph of a studio document while the person types in another', async () => {

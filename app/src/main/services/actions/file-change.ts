@@ -10,6 +10,7 @@ import * as edits from '../edits/provider-edits.ts';
 import type { ChangeForm } from '../evidence/changes/agent-change-facts.ts';
 import { walked } from '../evidence/project/project-snapshot.ts';
 import { knownAfterCommand, noteVerdict } from '../evidence/project/read-map-upkeep.ts';
+import { otherLayoutWord } from '../evidence/reads/other-layout.ts';
 import { takenBackWord } from '../evidence/reads/taken-back.ts';
 import { isWritablePath, shortPictures } from '../files/index.ts';
 import { changeInWords } from '../permissions/change-in-words.ts';
@@ -185,7 +186,10 @@ export function followFileChange(
       hold = {
         verdict,
         word: throat.wordForVerdict(verdict) ?? '',
-        unseen: namesOfUnlistedFolder(readMap, path, verdict) + takenBackWord(readMap.ownChanges(), path),
+        unseen:
+          namesOfUnlistedFolder(readMap, path, verdict) +
+          otherLayoutWord(path, readMap.knownText(path)) +
+          takenBackWord(readMap.ownChanges(), path),
       };
       return false;
     }

@@ -354,6 +354,7 @@ export function createReadMap() {
       return true;
     },
     followPerson,
+    knownText: (real: string) => texts.get(real)?.text,
     ownChanges(): OwnChanges {
       settle();
       return own;
