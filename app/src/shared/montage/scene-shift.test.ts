@@ -116,6 +116,16 @@ test('what lay over a scene that was taken out makes room for what moves up, and
   ]);
 });
 
+test('the title of a scene that was taken out gives way also when the one before it goes, and the gap with it', () => {
+  const film = filmOf({
+    clips: [clip('A', 5), clip('B', 5), clip('C', 5), clip('D', 5)],
+    texts: [caption('b', 6, 2), caption('c', 11, 2), caption('d', 16, 2)],
+  });
+  cutRemove(film, { track: 'v', id: 'B' });
+  cutRemove(film, { track: 'v', id: 'A' }, true);
+  expect(lane(film, 't')).toBe('c 1-3, d 6-8');
+});
+
 test('the film keeps its own title, one elsewhere in the picture, and its music that was split along a scene', () => {
   const film = filmOf({
     clips: FILM.clips,

@@ -263,9 +263,14 @@ export function cutCarry(film: CutState, before: Cut, carries: 'all' | 'music', 
     return;
   }
 
-  const went = old.clips
-    .filter(({ c }) => !now.clips.some((laid) => laid.c.id === c.id))
-    .map(({ start, len }) => ({ a: start, b: start + len }));
+  const startNow = new Map(now.clips.map(({ c, start }) => [c.id, start]));
+  const went = old.clips.flatMap(({ c, start, len }, n) => {
+    if (startNow.has(c.id)) return [];
+    const next = old.clips[n + 1];
+    // The scene behind may have taken its place, and closed the gap between them.
+    const isTaken = next && (startNow.get(next.c.id) ?? Infinity) < start + NEAR;
+    return { a: start, b: Math.max(start + len, isTaken ? next.start : 0) };
+  });
   // What showed only over a beginning that was cut off stays, until something else moves there.
   const cutOff = cutOffIn(old, now);
   const pictureShift = (at: number, end: number) =>
