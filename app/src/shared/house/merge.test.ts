@@ -83,5 +83,8 @@ test('where both changed the same value the person counts, and what cannot be jo
   const anew: Edit = (_, house) => archLayoutAdd(house, (n) => `No ${n}`);
   const higher: Edit = (_, house) => archStackLevel(house, (n) => `No ${n}`);
   expect([merged(anew, named('Theirs')), merged(higher, higher)]).toEqual([undefined, undefined]);
+  const copied: Edit = (_, house) =>
+    void Object.assign(house, { alts: [{ name: 'B', levels: house.levels }] });
+  expect(merged(named('Mine'), copied)).toMatchObject({ name: 'Mine', alts: [{ name: 'B' }] });
   expect(merged(higher, named('Theirs'))).toMatchObject({ name: 'Theirs', levels: [{}, { name: 'No 2' }] });
 });

@@ -62,8 +62,9 @@ export function archMerge(before: string, own: string, other: string): string | 
   if (!base || !mine || !theirs) return undefined;
   const areApart = (of: (house: HouseModel) => unknown, ...sides: HouseModel[]) =>
     sides.every((side) => !isSame(of(side), of(base)));
-  if (areApart(layoutsOf, mine) || areApart(layoutsOf, theirs) || areApart(storeysOf, mine, theirs))
-    return undefined;
+  // An agent adds a layout behind the others.
+  const isOtherOpen = layoutsOf(base).some((name, index) => name !== layoutsOf(theirs)[index]);
+  if (areApart(layoutsOf, mine) || isOtherOpen || areApart(storeysOf, mine, theirs)) return undefined;
   for (const level of theirs.levels) {
     const [was, is] = [withId(base.levels, level.id), withId(mine.levels, level.id)];
     if (was && is) tellApart(was, is, level);
