@@ -77,12 +77,12 @@ export async function soundRun(
   mediaJobNote(studio, opts, answer);
   if (!answer.ok) mediaAwaitCard(sound, opts, answer);
   reloadOthers(studio);
+  // Its words are wanted again.
+  if (!answer.ok && words) sound.typed.set(words, edit.lyrics);
   if (!studioLive(studio)) {
     if (answer.ok ? answer.error : !answer.needConfirm) showOutcome(host, job, opts, answer);
     return;
   }
-  // Its words are wanted again.
-  if (!answer.ok && words) sound.typed.set(words, edit.lyrics);
   if (!answer.ok && sound.cur === cur) sound.edit ??= edit;
   mediaState(studio).spend = mediaNoteSpend(answer.spend) ?? mediaState(studio).spend;
   showOutcome(host, job, opts, answer);

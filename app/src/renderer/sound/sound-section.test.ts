@@ -285,6 +285,20 @@ test("the words typed for a song's change wait there while the person looks at a
   expect(extend('a.mp3')).toBe('');
 });
 
+test("the words of a song's change that fails after the studio was closed are there when it is opened again", async () => {
+  const { sound, studio, soundRun } = await openSound([file('a.mp3')]);
+  const host = { studio, sound, paintMain: () => {} } as unknown as SoundHost;
+  Object.assign(sound, { cur: '/lib/a.mp3', edit: { mode: 'extend', lyrics: 'La la' } });
+  soundRun.mockImplementationOnce(async () => {
+    closePlanWindow(studio.stage);
+    return { ok: false, error: 'worker lost' };
+  });
+  await runSound(host, { kind: 'edit', mode: 'extend' });
+  const again = (await openStudio(studio.col, null, 'media')) as StudioState;
+  expect(soundState(again).typed.get('extend /lib/a.mp3')).toBe('La la');
+  sound.typed.clear();
+});
+
 test("a song that comes in leaves the words for another one's change alone", async () => {
   const arrived = { ok: true, file: '/lib/new.mp3', files: ['/lib/new.mp3'] };
   const { sound, studio, soundRun } = await openSound(

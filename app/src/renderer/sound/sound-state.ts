@@ -36,7 +36,7 @@ export interface SoundState extends SoundPrefs {
   cur: string | null;
   autoplay: boolean;
   edit: { readonly mode: EditKind; lyrics: string } | null;
-  /** New words wait here, by the kind of change and its song, while the person looks at another song or form. */
+  /** New words wait here, by the kind of change and its song, while the person looks at something else. */
   readonly typed: Map<string, string>;
 
   /** Agents' jobs that wait for the person, and what each job file said when it was last listed. */
@@ -83,6 +83,9 @@ export const styleChips = (from: number): string[] =>
     t(`msound.style.${SOUND_STYLES[(from + n) % SOUND_STYLES.length]}`),
   );
 
+/** They outlive the studio's window. */
+const typedWords = new Map<string, string>();
+
 export function soundState(studio: StudioState): SoundState {
   const media = mediaState(studio);
   media.snd ??= {
@@ -97,7 +100,7 @@ export function soundState(studio: StudioState): SoundState {
     cur: null,
     autoplay: false,
     edit: null,
-    typed: new Map(),
+    typed: typedWords,
     jobs: [],
     seenJobs: new Map(),
     running: studioRuns('sound', studio.folder),
