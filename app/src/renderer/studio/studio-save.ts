@@ -77,7 +77,12 @@ function write(studio: StudioState, f: StudioFile, redraw: boolean): Promise<voi
 function put(studio: StudioState, f: StudioFile, redraw: boolean): Promise<void> {
   const done = Promise.resolve(writes.get(f)).then(async () => {
     let answer = await putOnDisk(f);
-    while (answer?.ok === false && answer.conflict && (await takeIn(studio, f))) answer = await putOnDisk(f);
+    while (
+      answer?.ok === false &&
+      answer.conflict &&
+      ((await takeName(studio, f)) || (await takeIn(studio, f)))
+    )
+      answer = await putOnDisk(f);
     if (!f.timer && writes.get(f) === done) f.flush = undefined;
     if (answer?.ok) {
       unwritten.delete(f.path);
@@ -162,6 +167,25 @@ async function writeWaiting(): Promise<void> {
 /** What the last life of the page could not write. */
 export function startWaitingTexts(): void {
   void writeWaiting().then(() => waitingTexts().size > 0 && writeWaitingLater());
+}
+
+/** Whoever types in a document that was renamed on the disk goes on in it. */
+async function takeName(studio: StudioState, f: StudioFile): Promise<boolean> {
+  const listing = await ask(() => sundrel().studioList(studio.folder));
+  const docs = listing.ok ? listing.docs : [];
+  if (docs.some(({ path }) => path === f.path)) return false;
+  const renamed = docs.find(({ kind, mtimeMs }) => kind === f.kind && mtimeMs === f.mtimeMs);
+  if (!renamed) return false;
+  const read = await ask(() => sundrel().readFile(renamed.path));
+  if (!read.ok || read.kind !== 'text' || read.content !== f.saved) return false;
+  keepWaiting(f.path);
+  for (const step of studio.history.get(f.path) ?? []) studioRemember(studio, renamed.path, step);
+  studio.history.delete(f.path);
+  studio.lost.delete(f.path);
+  studio.at = renamed.path;
+  Object.assign(f, { path: renamed.path, name: renamed.name });
+  studio.stale = true;
+  return true;
 }
 
 /** Another program has changed the document meanwhile. Where its sheet can join the two texts, undo takes back only the person's part. */

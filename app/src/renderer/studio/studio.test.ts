@@ -219,6 +219,24 @@ test.each(['another document is open', 'the studio is closed'])(
   },
 );
 
+test('whoever types in a document that is renamed meanwhile goes on in it', async () => {
+  const { studio, file, read, write, remove } = await openPlan('old');
+  await studioSave(studio, file, 'mine', true);
+  remove('plan.md');
+  // A renamed file keeps its time.
+  for (const text of ['another', 'mine']) write('letter.md', text);
+  await studioSave(studio, file, 'mine, too', true);
+  expect([read('plan.md'), read('letter.md'), studio.file?.name]).toEqual([
+    undefined,
+    'mine, too',
+    'letter.md',
+  ]);
+  studioUndo(studio);
+  studioUndo(studio);
+  await expect.poll(() => read('letter.md')).toBe('old');
+  expect(textsOf('.toast')).toEqual([]);
+});
+
 test('of two open studios the one pressed last brings its chat to the front after a restart', async () => {
   const { studio, chat } = await openPlan('one');
   const other = { ...chat, id: 'other' };
@@ -418,13 +436,13 @@ test('where an agent rewrites the words that are being typed, its text takes the
 });
 
 test.each([
-  ['deletes', []],
-  ['moves', ['moved.md']],
-])('typed words can be brought back after another program %s the document', async (_what, left) => {
+  ['the only', []],
+  ['one', ['other.md']],
+])('typed words can be brought back after another program deletes %s document', async (_what, left) => {
   const { studio, file, write, remove, read, listeners } = await openPlan('old');
   void studioSave(studio, file, 'old and new');
   remove('plan.md');
-  for (const name of left) write(name, 'old');
+  for (const name of left) write(name, 'another');
   listeners.forEach((listen) => void listen({ root: '/shop', dirs: [STUDIO] }));
   await file.flush?.();
   await expect.poll(() => one('.studio-undo-btn')).toBeTruthy();
