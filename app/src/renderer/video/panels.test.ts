@@ -386,6 +386,22 @@ test("the words for a video's change are gone only once it was made", async () =
   expect([videoRun.mock.calls.length, words()]).toEqual([2, undefined]);
 });
 
+test("the words for a video's change that failed behind another video are in its form again", async () => {
+  const { host, film } = open((host) => [videoInfo(host, file('a.mp4'))], TWO_CLIPS, {
+    videoQuote: async () => ({ ok: true, total: 1 }),
+    videoRun: async () => {
+      film.cur = '/v/b.mp4';
+      return { ok: false, error: 'worker lost' };
+    },
+  });
+  Object.assign(film, { cur: '/v/a.mp4', edit: { ...newEdit('restyle'), prompt: 'Noir' } });
+  await videoRun(host, { kind: 'restyle', prompt: 'Noir', video: 'a.mp4' });
+  film.cur = '/v/a.mp4';
+  host.videoPaintMain();
+  press('Restyle');
+  expect(one<HTMLTextAreaElement>('.vid-edit textarea').value).toBe('Noir');
+});
+
 test('an edit that no service can make yet says what it needs, beside its price', async () => {
   const bridge = { videoQuote: async () => ({ ok: true, total: 1 }) };
   const view = (host: VideoHost) => (host.film.source ? [videoInfo(host, file('a.mp4'))] : binFx(host));

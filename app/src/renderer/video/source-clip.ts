@@ -18,6 +18,9 @@ export const newEdit = (kind: EditKind, clip?: Selection): OpenEdit => ({
   lang: kind === 'dub' ? 'en' : '',
 });
 
+/** The words of changes that failed while the person was elsewhere, by the kind and the video: its form begins with them. */
+export const unmadeWords = new Map<string, string>();
+
 /** Shows a video unedited in the middle, with the form of an AI edit or without. */
 export function videoShowSource(host: VideoHost, item: VideoFile, edit: OpenEdit | null = null): void {
   host.progPause();

@@ -14,6 +14,7 @@ import { mediaListenProgress, mediaRunId } from '../../media-kit/progress.ts';
 import { overReload } from '../../media-kit/runs-over-reload.ts';
 import { mediaFailed, mediaTriesAgain, mediaWarn } from '../../media-kit/warn.ts';
 import { vtlPaintTools } from '../../timeline/index.ts';
+import { unmadeWords } from '../source-clip.ts';
 import { openHost, type VideoHost, type VideoOrder, windowOn } from '../video-state.ts';
 import { vtlNobgToCut } from './results.ts';
 import { videoJobLine, videoRunText } from './run-views.ts';
@@ -103,12 +104,18 @@ export async function videoRun(
   mediaJobNote(studio, opts, answer);
   if (answer.ok) sayMade(host, job, opts, answer);
   else mediaAwaitCard(film, opts, answer);
+  const isStillThere = host.live() && !film.edit && film.cur === cur;
+  if (edit?.prompt) {
+    const key = `${edit.kind} ${cur}`;
+    if (answer.ok) unmadeWords.delete(key);
+    else if (!isStillThere) unmadeWords.set(key, edit.prompt);
+  }
   if (!host.live()) {
     if (answer.ok) await toFilm(host, job, answer);
     else if (!answer.needConfirm && !answer.taken) sayFailure(host, job, answer);
     return undefined;
   }
-  if (!answer.ok && edit && !film.edit && film.cur === cur) {
+  if (!answer.ok && edit && isStillThere) {
     // Its words are wanted again.
     film.edit = edit;
     host.videoPaintMain();
