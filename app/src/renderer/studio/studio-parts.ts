@@ -10,7 +10,7 @@ import { studioPartsFrame } from './parts-frame.ts';
 import { STUDIO_ICON } from './studio-icons.ts';
 import { studioSave } from './studio-save.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
-import { studioRender } from './studio-window.ts';
+import { studioRender, studioWide } from './studio-window.ts';
 
 declare module './studio-state.ts' {
   interface StudioState {
@@ -136,7 +136,11 @@ function designSystems(studio: StudioState, f: StudioFile): HTMLElement[] {
     .filter(({ kind }) => kind === 'design')
     .map(({ name }) => {
       const text = t('studio.parts.dsAsk', { page: f.name, ds: name });
-      const ask = () => studioSend(studio, text);
+      const ask = () => {
+        studioSend(studio, text);
+        // The answer is all that shows that the agent has begun.
+        if (studio.wide) studioWide(studio, false);
+      };
       return Object.assign(button('menu-row', firstPress(ask), el('span', 'cut', name)), {
         title: t('studio.parts.dsHint'),
       });

@@ -712,15 +712,17 @@ test('the rules go once, and again after a send that was refused or taken back, 
   expect(paths.map((rest) => studioHas(col, chat.studio + rest))).toEqual([true, false, false, false]);
 });
 
-test('a double click on a design system orders one recolouring of the page', async () => {
+test('a double click on a design system orders one recolouring of the page, and shows the hidden chat', async () => {
   const { col, write, bridge } = openStudioPage();
   write('page.html', '<section><h1>Fair</h1></section>');
   write('Fair.design.json', '{}');
   await openStudio(col, `${STUDIO}/page.html`);
+  one('.opens-chat').click();
+  expect(one('.studio-wide')).toBeTruthy();
   const row = one(`[title="${t('studio.parts.dsHint')}"]`);
   for (const detail of [1, 2]) row.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
   await expect.poll(() => bridge.submitted.length).toBeGreaterThan(0);
-  expect(bridge.submitted).toHaveLength(1);
+  expect([bridge.submitted.length, document.querySelector('.studio-wide')]).toEqual([1, null]);
 });
 
 test('words sent in the chat take along what is in view and the place pointed at, and neither attached photos nor a finished clip add a line', async () => {
