@@ -36,7 +36,8 @@ export function requestReview(
     heading(t('main.control.acceptanceResult')),
     words(withoutMarks(resultText), { look: 'prose' }),
   );
-  const review = blocks(result, runs && words(runs, { look: 'prose' }));
+  const unmade = presentation.unmade?.join('\n');
+  const review = blocks(result, ...[unmade, runs].map((told) => told && words(told, { look: 'prose' })));
   const asking = { ...presentation, stale: 'TASK_ACCEPTANCE_STALE' };
   return askHuman(asking, t('main.control.acceptanceCard'), review, checklist);
 }

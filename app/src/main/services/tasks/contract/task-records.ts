@@ -102,6 +102,8 @@ export interface TaskPresentation {
   readonly signal: AbortSignal;
   isAlive(): boolean;
   readonly context: TaskContext;
+  /** What the agent tried in vain in this turn: "Not created: Prices.md". */
+  readonly unmade?: readonly string[];
 }
 
 /** The bounds of a confirmed plan, with the folder under which its relative names lie. */

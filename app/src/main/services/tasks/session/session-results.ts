@@ -9,6 +9,7 @@ import {
   request,
 } from '../proof/task-result.ts';
 import type { SessionCore } from './session-core.ts';
+import type { sessionFiles } from './session-files.ts';
 import { completionFacts } from './task-completion-facts.ts';
 
 type Read = Pick<AssessmentFacts, 'status' | 'unavailable'>;
@@ -17,7 +18,10 @@ const unavailable = (error: unknown): Read => ({
   unavailable: taskCodeOf(error) ?? 'TASK_EVIDENCE_UNAVAILABLE',
 });
 
-export function resultOperations(core: SessionCore, settleCrash: () => Promise<void>) {
+export function resultOperations(
+  core: SessionCore,
+  { settleCrash, tried }: Pick<ReturnType<typeof sessionFiles>, 'settleCrash' | 'tried'>,
+) {
   const { store, actions, assertReadAccess } = core;
 
   function liveTask(): TaskAggregate | null {
@@ -74,7 +78,7 @@ export function resultOperations(core: SessionCore, settleCrash: () => Promise<v
       if (liveTask()) await settleCrash();
       const { taskId } = liveTask() ?? fail(withoutTask);
       core.state.acted = true;
-      return ask(taskId, input, core.presentation(signal));
+      return ask(taskId, input, { ...core.presentation(signal), unmade: tried.lines() });
     };
 
   return {

@@ -33,7 +33,7 @@ export function openTaskTurn(store: TaskStore, binding: TaskTurnBinding) {
     ...{ actions, intentState, refused, stop },
     ...road,
     ...sources,
-    ...resultOperations(core, files.settleCrash),
+    ...resultOperations(core, files),
     ...files.operations,
     executeCommand: (input: unknown, signal?: AbortSignal) => executeCommand(core, files, input, signal),
     verifyRequirement: (input: unknown, signal?: AbortSignal) => verifyRequirement(core, input, signal),

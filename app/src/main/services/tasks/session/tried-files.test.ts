@@ -35,6 +35,14 @@ test('the person reads which files a turn tried to create or change in vain, wha
   ]);
 });
 
+test('the card that accepts a result says so, too, whatever the agent claims', async () => {
+  const { call, at, person } = await confirmedTurn();
+  expect(await call('file_create', { path: at('rooms.html'), content: NEW })).toMatchObject({ ok: false });
+  person.reactions.push({ option: 1 });
+  await call('task_accept', { resultText: 'The page of rooms is there' });
+  expect(person.cards.at(-1)?.reviewText).toContain('Not created: rooms.html');
+});
+
 test('nothing is said of a file that was made after all, in whichever way', async () => {
   const { startTurn, at } = openChat('edits');
   const turn = startTurn('Give the pages new titles.');

@@ -65,7 +65,10 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
     return [t(`main.tasks.not.${deed}`, { files })];
   }
 
+  const lines = () => DEEDS.flatMap(lineOf);
+
   return {
+    lines,
     /** Before each try, whatever becomes of it: the first one shows how the file stood. */
     note: (deed: Deed, given: string): void =>
       void attempt('[tasks] try not noted', () => {
@@ -95,9 +98,9 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
       [...tried].every(([path, { stamp }]) => (isTakenBack || settled.has(path)) && stampOf(path) === stamp),
     /** Each try is told of once. */
     takeLines(): string[] {
-      const lines = DEEDS.flatMap(lineOf);
+      const taken = lines();
       tried.clear();
-      return lines;
+      return taken;
     },
   };
 }
