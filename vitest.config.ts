@@ -74,7 +74,7 @@ export default defineConfig({
     maxWorkers: Math.max(4, Math.ceil(availableParallelism() * 0.75)),
     // Real programs and windows take their time on a busy machine: these limits only end what hangs. The longest test
     // takes three minutes on an idle one.
-    testTimeout: 900_000,
+    testTimeout: 1_800_000,
     hookTimeout: 300_000,
     expect: { poll: { timeout: process.env.CI ? 240_000 : 60_000 } },
   },

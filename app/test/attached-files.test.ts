@@ -59,7 +59,7 @@ test.each(AGENTS)('%s opens the files of its own chat, and none of another', asy
   );
   await expect.poll(() => JSON.stringify(results())).toContain('lavender');
   await send('2', 'And this one.', 'later.csv');
-  await expect.poll(answers, { timeout: 120_000 }).toBeGreaterThan(0);
+  await expect.poll(answers, { timeout: 240_000 }).toBeGreaterThan(0);
   expect([results()[1], results().at(-1)]).toEqual([
     expect.stringContaining('.png'),
     expect.stringContaining('thyme'),

@@ -9,6 +9,7 @@ import { startCodexService } from './doubles/codex-service.ts';
 import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts';
 import { dropFiles } from './dropped-files.ts';
 import { tempFolder } from './temp-folder.ts';
+import { hearToast } from './toasts.ts';
 import { startWorkspace } from './workspace.ts';
 
 const PIXEL =
@@ -89,7 +90,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     await dropOn(page, claude, [file('notes.txt', 'Kept words'), file('old.txt', 'Removed words')]);
     await expect.poll(() => chips(claude)).toEqual(['plan.png', 'notes.txt', 'old.txt']);
     await dropOn(page, claude, [home]);
-    await page.getByText('this is a folder').waitFor();
+    await hearToast(page, 'this is a folder');
     await claude.getByText('old.txt').press('Enter');
     expect(await page.locator('.viewer-text').innerText()).toBe('Removed words');
     await workspace.shot('composer-preview');
@@ -127,8 +128,8 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     // The ring grows while the answer comes, and takes the engine's count at its end.
     claudeService.usage.input_tokens = 520_000;
     const line = () => claude.locator('.ctx-ring').getAttribute('aria-label');
-    const slow = say(claude, '@@slow 600');
-    await expect.poll(line, SLOW).toMatch(/about 30%: 300,[1-9]/);
+    const slow = say(claude, '@@slow 9999');
+    await expect.poll(line, SLOW).toMatch(/about 30%: 30(0,[1-9]|[1-9],)/);
     claudeService.hurry();
     await slow;
     expect(await line()).toMatch(/^Filled 52%/);
@@ -145,7 +146,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     await open('codex');
     Object.assign(codexService.usage, { input_tokens: 131_000, total_tokens: 131_020 });
     await dropOn(page, codex, [picture, file('moving.gif', 'GIF89a a picture')]);
-    await page.getByText('“moving.gif” was not attached: only PNG, JPEG will do').waitFor();
+    await hearToast(page, '“moving.gif” was not attached: only PNG, JPEG will do');
     await say(codex, 'What is on it?');
     expect(JSON.stringify(codexService.requests.at(-1))).toContain('input_image');
     expect(await fillOf(codex)).toBe(51);

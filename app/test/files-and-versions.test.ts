@@ -8,6 +8,7 @@ import { addProject } from './add-project.ts';
 import { GITHUB_TOKEN, startGithubService } from './doubles/github-service.ts';
 import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts';
 import { tempFolder } from './temp-folder.ts';
+import { hearToast } from './toasts.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
 const home = tempFolder();
@@ -90,7 +91,7 @@ async function saveAndGoBack(write: Write): Promise<void> {
   await press('Escape');
   await fromVersions('Save version');
   await choose('Save');
-  await at('.toast', 'nothing was published').waitFor();
+  await hearToast(workspace.page, 'nothing was published');
   expect(await at('.proj.changed, .tree-row.changed').count()).toBe(0);
   write({ 'site/menu.js': 'spoiled\n' });
   await at('.vc-line', 'spoiled').waitFor();
@@ -250,11 +251,11 @@ test('a person changes, views, saves, takes back and sends their files, with a s
   await workspace.shot('github-light');
   await at('.github-window input').fill(GITHUB_TOKEN);
   await press('Enter');
-  await at('.toast', 'as ann').waitFor();
+  await hearToast(workspace.page, 'as ann');
   await fromVersions('Send to GitHub');
   await at('.github-window', 'ann/shop').waitFor();
   await choose('Send');
-  await at('.toast', 'were sent').waitFor();
+  await hearToast(workspace.page, 'were sent');
   expect(hub.branches()).toMatch(/^main Back to “/);
   expect(spawnSync('grep', ['-rlaF', GITHUB_TOKEN, home, data, shop.root]).stdout.toString()).toBe('');
   expect(workspace.output()).not.toContain(GITHUB_TOKEN);

@@ -15,6 +15,7 @@ import { SAMPLE_HOUSE } from './doubles/sample-house.ts';
 import { type ScriptedCall, toolScript } from './doubles/tool-script.ts';
 import { type HouseSheet, houseSheet, readPdf } from './house-sheet.ts';
 import { tempFolder } from './temp-folder.ts';
+import { hearToast } from './toasts.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
 const INPUT = '.composer-row:not(.composer-ghost) .input';
@@ -82,7 +83,7 @@ async function editThePlan(house: HouseSheet, { page, shot }: Workspace): Promis
   await house.stage('Stairs');
   await house.press('Straight stair');
   await house.click([8000, 13_000]);
-  await page.getByText('The stair has nowhere to lead').waitFor();
+  await hearToast(page, 'The stair has nowhere to lead');
   await step(() => house.press('Floor'));
   await house.press('Floor 1');
   expect((await step(() => house.click([8000, 13_000]))).levels[0].stairs).toMatchObject([{ l: 4760 }]);
@@ -405,7 +406,7 @@ test.runIf(AGENTS.includes('claude'))(
     await house.stage('Furniture');
     await house.press('Bed');
     await house.click([3000, 3000]);
-    await page.getByText('a floor holds at most 300 items').waitFor();
+    await hearToast(page, 'a floor holds at most 300 items');
     const last = await house.edit(() =>
       page.getByLabel('Layout of this house').selectOption({ label: 'Idea 4' }),
     );

@@ -5,11 +5,13 @@ import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts
 import { startClaudeService } from './doubles/claude-service.ts';
 import { installRealCodex, logInToCodex, realCodexMayRun } from './doubles/codex-program.ts';
 import { startCodexService } from './doubles/codex-service.ts';
+import type { Pace } from './doubles/pace.ts';
+import type { LoopbackService } from './loopback-service.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
 let places: { home: string; data: string; env: Record<string, string> };
-let services: { close(): void }[];
+let services: (LoopbackService & Pace)[];
 let workspace: Workspace;
 beforeEach(async () => {
   const folder = tempFolder();
@@ -104,14 +106,16 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun()).each(['claude', 'codex'])
   'what %s had heard when an error ended its work is asked for once, and goes on with it',
   async (agent) => {
     await workspace.page.locator(`.agent-toggle[data-agent="${agent}"]`).click();
-    await say(agent, 'first @@slow 300');
+    await say(agent, FIRST);
     await expect.poll(async () => (await said(agent))[1]).toBeGreaterThan(20);
     await say(agent, 'second @@fail 400');
+    await expect.poll(() => said(agent)).toEqual([FIRST, some, 'second @@fail 400', some]);
+    for (const service of services) service.hurry();
     const asked = workspace.page.locator('.queue-tag:visible');
-    await expect.poll(() => asked.count(), { timeout: 60_000 }).toBe(1);
+    await expect.poll(() => asked.count()).toBe(1);
     await workspace.shot(`joined-${agent}-failed`);
     expect((await said(agent)).filter((part) => typeof part === 'string')).toEqual([
-      'first @@slow 300',
+      FIRST,
       'second @@fail 400',
     ]);
     await asked.getByRole('button', { name: 'Send', exact: true }).click();

@@ -42,17 +42,17 @@ test.each([
   await page.locator('[data-name="phone.mov"]').first().click();
   const shownWidth = () =>
     page.locator('.vid-source').evaluate((player: HTMLVideoElement) => player.videoWidth);
-  await expect.poll(shownWidth, { timeout: 120_000 }).toBe(320);
+  await expect.poll(shownWidth, { timeout: 240_000 }).toBe(320);
   await page.getByRole('button', { name: 'Back to the film' }).click();
   const near = async () => {
     const [r, g, b] = (await monitorFrame(page, join(folder, 'frame.png'))).at(0.5, 0.3);
     return Math.max(Math.abs(r - 40), Math.abs(g - 200), Math.abs(b - 80)) < 12;
   };
-  await expect.poll(near, { timeout: 120_000 }).toBe(true);
+  await expect.poll(near, { timeout: 240_000 }).toBe(true);
   expect(await page.locator('.vid-no-preview:visible').count()).toBe(0);
   // The film's next clip has its copy before the playhead comes there.
   const copy = join(videos, '.posters', 'later.mov.play.mp4');
-  await expect.poll(() => existsSync(copy), { timeout: 120_000 }).toBe(true);
+  await expect.poll(() => existsSync(copy), { timeout: 240_000 }).toBe(true);
   // The player ends at the damaged sound, and goes on with the copy.
   await page.locator('[data-name="damaged.mp4"]').first().click();
   const isPast = () =>
@@ -60,7 +60,7 @@ test.each([
       if (player.paused) void player.play().catch(() => undefined);
       return player.currentTime > 1.5;
     });
-  await expect.poll(isPast, { timeout: 120_000 }).toBe(true);
+  await expect.poll(isPast, { timeout: 240_000 }).toBe(true);
   // Its sound is one that no browser plays.
   await page.locator('[data-name="camcorder.mp4"]').first().click();
   const soundBytes = () =>
@@ -68,7 +68,7 @@ test.each([
       await player.play().catch(() => undefined);
       return Reflect.get(player, 'webkitAudioDecodedByteCount');
     });
-  await expect.poll(soundBytes, { timeout: 120_000 }).toBeGreaterThan(0);
+  await expect.poll(soundBytes, { timeout: 240_000 }).toBeGreaterThan(0);
   // Who has moved along the player's own bar goes on with the keys.
   const {
     left = 0,

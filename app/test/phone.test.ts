@@ -126,7 +126,7 @@ test.runIf(realClaudeMayRun())(
     await expect.poll(() => work.text('a.txt'), { timeout: 240_000 }).toBe('hello\n');
     await page.locator('.agent-col.is-busy').waitFor({ state: 'detached' });
 
-    await phone.send('claude', chatId, '@@slow');
+    await phone.send('claude', chatId, '@@slow 9999');
     await expect
       .poll(() => JSON.stringify(service.requests.at(-1)), { timeout: 240_000 })
       .toContain('@@slow');

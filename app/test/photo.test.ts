@@ -10,6 +10,7 @@ import { framesOf, makeClip, makeMedia } from './clips.ts';
 import { DOUBLE_KEY, startMediaService } from './doubles/media-service.ts';
 import { toolScript } from './doubles/tool-script.ts';
 import { tempFolder } from './temp-folder.ts';
+import { hearToast } from './toasts.ts';
 
 const JOB = {
   model: 'nano-banana-pro',
@@ -82,7 +83,7 @@ test.runIf(AGENTS.includes('claude'))(
     await page.locator('.media-head-btn').click();
     await page.locator('.photo-run').waitFor();
     drawing.release();
-    await page.locator('.toast', { hasText: '2 of 3 are ready.' }).waitFor();
+    await hearToast(page, '2 of 3 are ready.');
     await expect.poll(tiles).toBe(2);
     expect(media.submits).toHaveLength(3);
     await page.locator('.photo-tile img').nth(1).waitFor();
@@ -157,8 +158,10 @@ test.runIf(AGENTS.includes('claude'))(
     await separate.screenshot({ path: '.shots/photo-zoomed.png' });
     await press('Brush', separate);
     await separate.keyboard.type('A blue flower');
-    await separate.keyboard.press('Enter');
-    await separate.locator('.toast', { hasText: 'Paint over a place' }).waitFor();
+    await Promise.all([
+      separate.locator('.toast', { hasText: 'Paint over a place' }).waitFor(),
+      separate.keyboard.press('Enter'),
+    ]);
     const whole = await picture.boundingBox();
     const canvas = await separate.locator('.photo-view').boundingBox();
     if (!whole || !canvas) throw new Error('No picture in sight');

@@ -9,6 +9,7 @@ import { installRealCodex, logInToCodex, realCodexMayRun } from './doubles/codex
 import { startCodexService } from './doubles/codex-service.ts';
 import { dropFiles } from './dropped-files.ts';
 import { tempFolder } from './temp-folder.ts';
+import { hearToast } from './toasts.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
 const folder = tempFolder();
@@ -97,11 +98,11 @@ async function sortChats(): Promise<void> {
   await expect.poll(() => chatsUnder('course')).toEqual(['Only the first']);
 
   await choose(at('.chat-row', 'apricot'), 'Archive');
-  await at('.toast', 'The search still finds').waitFor();
+  await hearToast(workspace.page, 'The search still finds');
   await expect.poll(() => chatsUnder('Pottery')).toEqual([expect.stringContaining('Go on from there')]);
   await at('#chat-search').fill('WALNUT');
   await choose(at('#found-chats .chat-row.archived'), 'Export to a file…');
-  await at('.toast', 'The chat was exported').waitFor();
+  await hearToast(workspace.page, 'The chat was exported');
   expect(readFileSync(join(folder, 'chat.md'), 'utf8')).toMatch(/apricot.*Noted.*walnut/s);
   await choose(at('#found-chats .chat-row.archived'), 'Delete');
   await press('Tab');
@@ -133,7 +134,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     await say('claude', 'Remember apricot', 1);
     await say('claude', 'Remember walnut', 2);
     await col('claude').getByRole('button', { name: 'Go on from here in a new chat' }).first().press('Enter');
-    await at('.toast', 'Branch created').waitFor();
+    await hearToast(workspace.page, 'Branch created');
     await say('claude', 'Which words?', 2);
     const asked = JSON.stringify(
       claude.requests.filter((each) => JSON.stringify(each).includes('Which words?')),

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts';
 import { tempFolder } from './temp-folder.ts';
+import { hearToast } from './toasts.ts';
 import { openSettings, startWorkspace } from './workspace.ts';
 
 test("more tasks than an agent has windows run one after another, behind the person's work; one without its project says why not", async () => {
@@ -38,7 +39,7 @@ test("more tasks than an agent has windows run one after another, behind the per
   for (const text of texts) {
     await row(text).locator('button').first().click();
     const outcome = text.endsWith('3') ? `“site” is removed` : `Scheduled task started: ${text}`;
-    await page.locator('.toast', { hasText: outcome }).waitFor();
+    await hearToast(page, outcome);
   }
   await workspace.shot('scheduled-tasks');
   const asked = () => texts.filter((text) => JSON.stringify(service.requests).includes(text));

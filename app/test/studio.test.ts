@@ -7,6 +7,7 @@ import { installRealCodex } from './doubles/codex-program.ts';
 import { startCodexService } from './doubles/codex-service.ts';
 import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts';
 import { type ScriptedCall, toolScript } from './doubles/tool-script.ts';
+import { hearToast } from './toasts.ts';
 
 const REAL = '.composer-row:not(.composer-ghost)';
 const PLAN = '# Q1: the fair\n\n- [ ] Fire the vases\n- [~] Print prices\n\n```\n- [ ] no task\n```\n';
@@ -47,7 +48,7 @@ test.runIf(AGENTS.length === 2)(
     const onDisk = () => readFileSync(plan, 'utf8');
 
     await enter('claude', '/студия');
-    await page.locator('.toast', { hasText: 'Write to the agent first' }).waitFor();
+    await hearToast(page, 'Write to the agent first');
     await newChatInProject(page, 'Claude');
     await say('claude', 'Мой сайт');
     await enter('claude', '/студия');

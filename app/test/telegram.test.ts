@@ -180,7 +180,7 @@ test.runIf(realClaudeMayRun())(
     const bot = await at.bot();
     await openSettings(first.page, 'schedule');
     await first.page.getByRole('button', { name: 'Add', exact: true }).click();
-    await first.page.locator('.sched-form textarea').fill('Check the tests @@slow');
+    await first.page.locator('.sched-form textarea').fill('Check the tests @@slow 9999');
     await first.page.locator('.sched-form .switch:visible').click();
     await first.page.getByRole('button', { name: 'Save', exact: true }).click();
     await first.page.getByRole('button', { name: 'Run now', exact: true }).click();
@@ -195,6 +195,6 @@ test.runIf(realClaudeMayRun())(
     await page.locator('.queue-btns .btn').first().click();
     await expect
       .poll(() => bot.kept.told.slice(1), SLOWLY)
-      .toEqual([expect.stringContaining('Scheduled task done: Check the tests @@slow')]);
+      .toEqual([expect.stringContaining('Scheduled task done: Check the tests @@slow 9999')]);
   },
 );

@@ -7,6 +7,7 @@ import { dropFiles } from './dropped-files.ts';
 import { libraryOf, openFilmStudio } from './film-studio.ts';
 import { tempFolder } from './temp-folder.ts';
 import { timelineHands } from './timeline-hands.ts';
+import { hearToast } from './toasts.ts';
 
 test('dropped and picked files land on their lanes, Alt replaces a clip, and a height is no undo step', async () => {
   const folder = tempFolder();
@@ -51,7 +52,7 @@ test('dropped and picked files land on their lanes, Alt replaces a clip, and a h
   await hands.button('undo').click();
   await shows('a2', '');
   await dropOnLane('a2', 5, 'notes.txt');
-  await page.locator('.toast', { hasText: /audio|sound/i }).waitFor();
+  await hearToast(page, 'This is not a sound file');
 
   const picked = ['one', 'two'].map((name) => join(folder, `${name}.wav`)).join('\n');
   writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho '${picked}'\n`);

@@ -8,6 +8,7 @@ import { AGENTS, agentAtWork } from './agents-at-work.ts';
 import { framesOf, makeMedia, soundOf } from './clips.ts';
 import { toolScript } from './doubles/tool-script.ts';
 import { timelineHands } from './timeline-hands.ts';
+import { hearToast } from './toasts.ts';
 
 const LIBRARY = 'Студия/Медиатека проекта/Медиа';
 const OWN = 'Студия/Film/Медиа/Видео';
@@ -87,7 +88,6 @@ test.runIf(AGENTS.includes('claude'))(
     let hands = timelineHands(page);
     const { keyboard } = page;
     const shows = (key: string, spans: string) => expect.poll(() => hands.lane(key)).toBe(spans);
-    const toast = (text: string) => page.locator('.toast', { hasText: text }).first().waitFor();
     const everything = async () =>
       JSON.stringify(await Promise.all(['t', 'v2', 'v', 'a1', 'a2'].map(hands.spans)));
     const history: string[] = [];
@@ -179,7 +179,7 @@ test.runIf(AGENTS.includes('claude'))(
     await step(() => hands.choose('Unlink sound'), 'a3', '0-5.5');
     await step(() => hands.headButton('a2', 'lock').click(), 'a2', await hands.lane('a2'));
     await hands.drag('a2', 3, 6);
-    await toast('The lane is locked');
+    await hearToast(page, 'The lane is locked');
     await hands.button('track').click();
     await step(() => hands.choose('V3'), 'v3', '');
     await page.locator('.media-lib .rail button').first().click();

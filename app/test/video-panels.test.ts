@@ -12,6 +12,7 @@ import { dropFiles } from './dropped-files.ts';
 import { monitorFrame } from './film-studio.ts';
 import { tempFolder } from './temp-folder.ts';
 import { timelineHands } from './timeline-hands.ts';
+import { hearToast } from './toasts.ts';
 import { startWorkspace } from './workspace.ts';
 
 const CAPTION = "it's 50%: [a],b";
@@ -28,7 +29,6 @@ function panelHands(page: Page) {
     // Some people double-click everything.
     tab: (name: string) => page.locator(`.rail [data-tab="${name}"]`).dblclick(),
     tile: (title = '') => page.locator('.vid-pane .thumb[data-name]', { hasText: title }),
-    told: (text: string) => page.locator('.toast', { hasText: text }).first().waitFor(),
     unfold: (title: string) => page.locator('.vid-props summary > .cut', { hasText: title }).first().click(),
     undo: () => page.keyboard.press('Control+z'),
     async pick(control: Locator, text: string | RegExp) {
@@ -74,7 +74,7 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   const { page } = workspace;
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
-  const { press, row, tab, tile, told, unfold, undo, pick, slide, lane, ...hands } = panelHands(page);
+  const { press, row, tab, tile, unfold, undo, pick, slide, lane, ...hands } = panelHands(page);
   dialogAnswers(project);
   await addProject(page);
   await page.evaluate(
@@ -107,7 +107,7 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
     ),
   );
   await press('Own video');
-  await told('Videos added: 3');
+  await hearToast(page, 'Videos added: 3');
   await dropFiles(page, await hands.middleOf(page.locator('.media-main')), join(folder, 'green.mp4'));
   await expect.poll(() => page.locator('.thumb img').count()).toBe(4);
   await tile('green').first().hover();
@@ -128,7 +128,7 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await tile('blue').locator('[data-act="add"]').dblclick();
   expect(await lane('v')).toBe('0-3 3-6');
   await tile('blue').locator('[data-act="trash"]').click();
-  await told('The film uses this file');
+  await hearToast(page, 'The film uses this file');
   await tab('project');
   await pick(row('proj.res'), '720p');
   await page.locator('.vid-format', { hasText: '720p · 30' }).waitFor();
@@ -163,7 +163,7 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
     .catch(() => undefined);
   await hands.headButton('v', 'lock').click();
   await slide('Zoom', 0, 1);
-  await told('locked');
+  await hearToast(page, 'locked');
   expect(await zoom()).toBe('100');
   await hands.headButton('v', 'lock').click();
   await hands.click('v', 1);
@@ -276,7 +276,7 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await page.locator('.vid-edit .primary:enabled').waitFor();
   await workspace.shot('video-edit');
   await page.locator('.vid-edit .primary').click();
-  await told('Captions added: 1');
+  await hearToast(page, 'Captions added: 1');
   await page.locator('.media-export').click();
   await page
     .locator('.prop', { hasText: /^Subtitles/ })
@@ -300,7 +300,7 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await press('Film, 0:04');
   await press(/^As the source.*1280/);
   await page.locator('.export-foot .primary').click();
-  await told('Saved: Film');
+  await hearToast(page, 'Saved: Film');
   await page.keyboard.press('Escape');
   const before = videos();
   await hands.button('build').click();

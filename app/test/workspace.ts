@@ -6,6 +6,7 @@ import { setTimeout as after } from 'node:timers/promises';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import type {} from '../src/renderer/base/sundrel.ts';
 import { codexStrings } from '../src/shared/strings/codex.ts';
+import { noteToasts } from './toasts.ts';
 
 /** Limits only end what hangs: a busy machine may take many times as long as an idle one. */
 const START_LIMIT_MS = 240_000;
@@ -100,6 +101,7 @@ export async function startWorkspace({
   if (!firstRun) await page.evaluate(skipFirstRun);
   const slowStart = Object.values(codexStrings['main.codex.appSrvNoInit'] ?? {});
   await page.evaluate(sendAgain, slowStart);
+  await page.evaluate(noteToasts);
 
   const end = async (signal: NodeJS.Signals) => {
     child.kill(signal);
@@ -128,6 +130,7 @@ export async function startWorkspace({
       });
       await page.waitForFunction(hasStarted);
       await page.evaluate(sendAgain, slowStart);
+      await page.evaluate(noteToasts);
     },
     async shot(name) {
       mkdirSync(SHOTS, { recursive: true });

@@ -111,7 +111,7 @@ export async function openDesk(worker: Worker, level: LevelId, layOut: (root: st
       try {
         await column.locator('.input').fill(errand.ask);
         await column.locator('.input').press('Enter');
-        await column.locator('.answer-foot').nth(answers).waitFor({ state: 'attached', timeout: 180_000 });
+        await column.locator('.answer-foot').nth(answers).waitFor({ state: 'attached', timeout: 600_000 });
       } catch (error) {
         await workspace.shot(`day/${name}`);
         throw error;

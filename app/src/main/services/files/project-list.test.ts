@@ -94,12 +94,12 @@ test.runIf(canKillDisks())(
     await list.settle();
     // The second time nobody waits for them any more.
     await list.set(all, all);
-    await expect.poll(() => heard.toSorted(), { timeout: 60_000 }).toEqual(dead);
+    await expect.poll(() => heard.toSorted()).toEqual(dead);
     expect([on(), resolveSafe(at('a/file')).includes('\0')]).toEqual([['shop'], true]);
     expect(readdirSync(at('shop'))).toEqual([]);
 
     for (const disk of disks) disk.revive();
-    await expect.poll(on, { timeout: 60_000 }).toEqual(['shop', 'a', 'b', 'c', 'd', 'e', 'f']);
+    await expect.poll(on).toEqual(['shop', 'a', 'b', 'c', 'd', 'e', 'f']);
     expect(isAllowedPath(at('a/file'))).toBe(true);
   },
 );

@@ -29,7 +29,7 @@ function openCommands(mode: PermMode) {
   async function runWhile(words: string, joins: 'at once' | 'later' | 'with other work' = 'later') {
     const answer = run(RENAME);
     runs += 1;
-    await expect.poll(() => chat.journal().match(/"ACTION_START"/g), { timeout: 120_000 }).toHaveLength(runs);
+    await expect.poll(() => chat.journal().match(/"ACTION_START"/g), { timeout: 240_000 }).toHaveLength(runs);
     turn.tools.prepareSource(words, chat.message(words));
     if (joins !== 'later') turn.tools.reconcileSources();
     if (joins === 'with other work') {
