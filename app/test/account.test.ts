@@ -211,9 +211,9 @@ test.skipIf(process.platform !== 'linux')(
     const key = section.getByRole('group', { name: 'WaveSpeed key', exact: true });
     await key.getByRole('button', { name: 'Save' }).click();
     await key.locator('input').fill('new-key-7Qd2');
-    await key.locator('input').press('Enter');
+    // The button says so for two seconds.
+    await Promise.all([key.locator('.is-saved').waitFor(), key.locator('input').press('Enter')]);
     await sees('ends in 7Qd2');
-    await key.locator('.is-saved').waitFor();
     expect(service.requests.filter(({ route }) => route === 'PUT /v1/owner/key')).toHaveLength(1);
     await shot('account-keys');
     await press('Providers');

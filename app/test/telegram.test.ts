@@ -56,13 +56,13 @@ test.runIf(realClaudeMayRun())(
       .poll(() => early.routes, SLOWLY)
       .toMatchObject([{ agent: 'claude', title: 'Plan the week' }]);
     const address = early.routes[0]?.sessionId;
-    for (const _twice of [1, 2]) early.sendTask(address, 'From the road @@slow', 'one');
+    for (const _twice of [1, 2]) early.sendTask(address, 'From the road @@slow 600', 'one');
     await expect.poll(() => JSON.stringify(service.requests.at(-1)), SLOWLY).toContain('From the road');
     await early.stop();
     service.hurry();
     const file = join(at.data, 'telegram-pending.json');
     await expect.poll(() => readFileSync(file, 'utf8'), SLOWLY).toContain('"outcome"');
-    expect(await questions(first.page)).toEqual(['Plan the week', 'From the road @@slow']);
+    expect(await questions(first.page)).toEqual(['Plan the week', 'From the road @@slow 600']);
     await first.kill9();
 
     const bot = await at.bot();
