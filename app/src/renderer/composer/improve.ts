@@ -7,7 +7,7 @@ import { inputOf } from '../send/send-button.ts';
 import { clearMicNote, micNote, showRevertChip } from '../voice/mic-note.ts';
 import { fixTerms } from '../voice/term-dictionary.ts';
 import { getAiEditorAllowed } from '../voice/voice-settings.ts';
-import { focusInput, keepWriting, writeInto } from '../windows/lookups.ts';
+import { offerFocus, writeInto } from '../windows/lookups.ts';
 import { choiceRow, menuTitle } from './menu-rows.ts';
 import { closePopover, togglePopover } from './popover.ts';
 
@@ -56,6 +56,6 @@ async function improve(col: HTMLElement, trigger: HTMLElement, mode: Mode): Prom
     return;
   }
   writeInto(col, mode === 'clean' ? fixTerms(text) : text);
-  keepWriting(() => focusInput(col));
+  offerFocus(input);
   showRevertChip(col, input, before);
 }

@@ -1,5 +1,6 @@
 import { autoGrow } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
+import { pressedAt } from '../base/popup.ts';
 import { flashStatus } from '../base/toast.ts';
 import { emptySent } from '../base/undo-in-field.ts';
 import { noteSeen } from '../chats/running-turns.ts';
@@ -7,7 +8,7 @@ import { forgetChoice, uncover } from '../frame/side-drawers.ts';
 import { calls } from '../state/calls/index.ts';
 import { openedForAway } from '../state/chats.ts';
 import { instOf } from '../state/windows.ts';
-import { feedOf } from '../windows/lookups.ts';
+import { feedOf, offerFocus } from '../windows/lookups.ts';
 import { enterShouldSend } from './enter-sends.ts';
 import { performSend } from './perform-send.ts';
 import { hasSomethingToSend, inputOf, refreshSendState } from './send-button.ts';
@@ -27,8 +28,10 @@ export function wireComposer(col: HTMLElement): void {
     // The second half of a double click on Send isn't meant for the Stop that has taken its place, nor does it send an
     // unclear answer to a card once more.
     if ((event as MouseEvent).detail < 2) (isStop ? stopColumn : send)(col);
-    // The button is off now, and a button that is off holds no focus.
-    input?.focus({ preventScroll: true });
+    // The button is off now, and a button that is off holds no focus. A dictation presses it while the person may write
+    // elsewhere.
+    if (pressedAt(button) === button) offerFocus(input);
+    else input?.focus({ preventScroll: true });
   });
   input?.addEventListener('input', () => {
     refreshSendState(col);

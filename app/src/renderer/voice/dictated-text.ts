@@ -4,9 +4,8 @@ import { addSpoken } from '../../shared/voice/self-corrections.ts';
 import { button } from '../base/buttons.ts';
 import { t } from '../base/i18n.ts';
 import { pressedAt } from '../base/popup.ts';
-import { typeOver } from '../base/type-over.ts';
 import { refreshSendState } from '../send/send-button.ts';
-import { askingCardOf, focusInput, keepWriting } from '../windows/lookups.ts';
+import { askingCardOf, focusInput, offerFocus, replaceDraft } from '../windows/lookups.ts';
 import { type Mic, setPhase } from './mic-button.ts';
 import { clearMicNote, micNote } from './mic-note.ts';
 import { type Heard, recognize } from './recognition.ts';
@@ -14,9 +13,7 @@ import { getVoiceLang } from './voice-settings.ts';
 
 /** The person may have typed it: Ctrl+Z brings it back. */
 export function takeBack(input: HTMLTextAreaElement, left: string): void {
-  input.focus({ preventScroll: true });
-  input.select();
-  if (!typeOver(input, left)) input.value = left;
+  if (!replaceDraft(input, left)) input.value = left;
 }
 
 function insert({ col, input, visit }: Mic, texts: readonly string[]): void {
@@ -26,7 +23,7 @@ function insert({ col, input, visit }: Mic, texts: readonly string[]): void {
   }
   const text = addSpoken(input.value, texts);
   if (text.startsWith(input.value)) input.value = text;
-  else keepWriting(() => takeBack(input, text));
+  else takeBack(input, text);
   input.scrollTop = input.scrollHeight;
   // Going back to the text from before a model's edit would now lose the dictated one.
   for (const chip of col.querySelectorAll('.composer-row .learn-chip')) chip.remove();
@@ -66,8 +63,7 @@ function showRetryChip(mic: Mic, samples: Float32Array, failure?: string): void 
 export function sendIfAsked({ visit, isToBeSent, cardInSight }: Mic): void {
   const col = isToBeSent ? visit?.shownIn() : undefined;
   const card = askingCardOf(col)?.dataset.permId;
-  if (!card || card === cardInSight)
-    keepWriting(() => col?.querySelector<HTMLElement>('.composer .send')?.click());
+  if (!card || card === cardInSight) col?.querySelector<HTMLElement>('.composer .send')?.click();
 }
 
 /** Never sends by itself. */
@@ -92,7 +88,7 @@ export function deliver(mic: Mic, { texts, failed, failure, unheard, reachedEngi
   else if (!reachedEngine && !hasText) micNote(col, t('voice.notHeard'));
   else {
     clearMicNote(col);
-    keepWriting(() => input.focus({ preventScroll: true }));
+    offerFocus(input);
     return hasText;
   }
   return false;

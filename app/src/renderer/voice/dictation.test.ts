@@ -102,23 +102,25 @@ test('Send ends the dictation of its own window, and sends the text once it is i
 });
 
 test.each([
-  ['hello', '.mic'],
-  ['No, scratch that. Bread', '.mic'],
-  ['and sent', '.send'],
+  ['hello', '.mic', 'iframe'],
+  ['No, scratch that. Bread', '.mic', 'input'],
+  ['and sent', '.send', 'textarea'],
 ])(
-  'who writes to another agent by the time that "%s" is recognised goes on writing there',
-  async (text, end) => {
+  'by the time that "%s" is recognised, after %s, whoever writes in another %s goes on there undisturbed',
+  async (text, end, kind) => {
     const own = openWindow();
-    const other = openWindow('claude-2');
+    const other = document.body.appendChild(document.createElement(kind));
+    const left = vi.fn();
+    other.addEventListener('blur', left);
     own.input.value = 'Milk.';
     sundrel.transcribe.mockResolvedValue({ ok: true, text });
     await own.press('.mic');
     speak();
     await own.press(end);
-    other.input.focus();
+    other.focus();
     await pass(1000);
     expect(own.input.value).not.toBe('Milk.');
-    expect(document.activeElement).toBe(other.input);
+    expect([document.activeElement, left.mock.calls.length]).toEqual([other, 0]);
   },
 );
 

@@ -50,11 +50,13 @@ export const wordsOnCard = (col: Element | null | undefined): string =>
 export const focusInput = (col: Element | null | undefined): void =>
   col?.querySelector<HTMLElement>('.input')?.focus({ preventScroll: true });
 
-/** Whoever writes in another field by the time of this work goes on there: their next letters are for nobody else. */
-export function keepWriting(work: () => void, page = document): void {
-  const field = page.activeElement as HTMLElement | null;
-  work();
-  if (field?.matches('textarea, input, [contenteditable]')) field.focus({ preventScroll: true });
+/** An edited page in a frame counts, too. */
+export const isWriting = (page = document): boolean =>
+  Boolean(page.activeElement?.matches('textarea, input, iframe, [contenteditable]'));
+
+/** For what comes late: whoever writes in another field by now goes on there, and no half-typed name is taken for whole. */
+export function offerFocus(input: HTMLElement | null | undefined): void {
+  if (!isWriting(input?.ownerDocument)) input?.focus({ preventScroll: true });
 }
 
 /** Puts words into a window's field as if the person had typed them: an unsent draft comes back with Ctrl+Z. */
@@ -78,8 +80,11 @@ export function beginRequest(col: Element | null | undefined, beginning: string)
   writeInto(col, own && !beginning.endsWith(' ') ? `${beginning}\n${own}` : beginning + own);
 }
 
-function replaceDraft(input: HTMLTextAreaElement, text: string): boolean {
-  const before = input.ownerDocument.activeElement;
+/** Ctrl+Z brings back what the field held. False where it can't, and while the person writes in another field. */
+export function replaceDraft(input: HTMLTextAreaElement, text: string): boolean {
+  const page = input.ownerDocument;
+  const before = page.activeElement;
+  if (before !== input && isWriting(page)) return false;
   input.focus({ preventScroll: true });
   input.select();
   const isTyped = typeOver(input, text);

@@ -113,6 +113,6 @@ async function takeRecords(col: HTMLElement, asked: Promise<readonly AttachmentR
 function dropText(col: HTMLElement, text: string): void {
   if (!text.trim()) return;
   const written = inputOf(col)?.value.trimEnd();
-  writeInto(col, written ? `${written}\n${text}` : text);
   focusInput(col);
+  writeInto(col, written ? `${written}\n${text}` : text);
 }

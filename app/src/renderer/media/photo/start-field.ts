@@ -9,7 +9,7 @@ import { flashStatus } from '../../base/toast.ts';
 import { focusKey } from '../../media-kit/keep-focus.ts';
 import { soundArea } from '../../media-kit/widgets.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
-import { keepWriting } from '../../windows/lookups.ts';
+import { isWriting } from '../../windows/lookups.ts';
 import { mediaState } from '../media-state.ts';
 import { mediaPaint } from '../media-view.ts';
 import { mediaPrice, mediaRun } from './photo-runs.ts';
@@ -17,7 +17,7 @@ import { keepsFace, type PhotoOrder, photoState, setDraft } from './photo-state.
 
 function showDraft(studio: StudioState, draft: string): void {
   setDraft(studio, draft);
-  photoState(studio).wantsFocus = true;
+  photoState(studio).wantsFocus = !isWriting(docOf(studio.sheet));
   mediaPaint(studio);
 }
 
@@ -36,7 +36,7 @@ async function mediaImprovePrompt(studio: StudioState): Promise<void> {
   if (photo.draft !== before) return mediaPaint(studio);
   if (after) photo.improved = { before, after };
   else flashStatus(t('improve.failed') + (error ? `: ${error}` : '.'), studio.sheet);
-  keepWriting(() => showDraft(studio, after || before), docOf(studio.sheet));
+  showDraft(studio, after || before);
 }
 
 export function mediaStart(studio: StudioState): HTMLElement {
