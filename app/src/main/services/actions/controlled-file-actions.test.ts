@@ -668,8 +668,8 @@ test('what a command changed is judged as a whole before the first card, and one
   turn.read(...names);
   turn.person.answer = () => ({ decision: 'deny' });
   expect(await publish(names, 'hi')).toMatchObject({ text: expect.stringMatching(/said no.*\n.*25 files/) });
-  expect(await publish(names.slice(0, 1), 'x'.repeat(300_000))).toMatchObject({
-    text: expect.stringMatching(/256 KiB into .*part-0\.txt/),
+  expect(await publish(names.slice(0, 1), 'x'.repeat(1_100_000))).toMatchObject({
+    text: expect.stringMatching(/1 MB of text into .*part-0\.txt/),
   });
   expect(await publish(Array.from({ length: 2001 }, () => 'part-0.txt'))).toMatchObject({
     text: expect.stringContaining('changed 2001 files'),

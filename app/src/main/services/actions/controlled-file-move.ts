@@ -1,14 +1,17 @@
-// A move is a creation like any other, after which the old name retires into the backups. Nothing is overwritten.
+// A move is a creation like any other, after which the old name retires into the backups, or the old file takes the new
+// name when it is large. Nothing is overwritten.
 import { recordOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { agent } from '../../core/i18n.ts';
 import { chmodSync, lstatSync } from '../../core/safe/patient-fs.ts';
 import { fail, record, text } from '../../core/task-values.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
+import { isLargeText } from '../files/index.ts';
 import { isMeasureRecord } from '../task-policy/file-line-measure.ts';
 import type { FileActionResult, FileActions } from './controlled-file-actions.ts';
 import { noteMoves } from './cut-move.ts';
 import { seeFolder } from './folder-names.ts';
+import { type MovingMap, takePlace } from './large-move.ts';
 import { linksLeft } from './moved-links.ts';
 import { isStill, mayRetire, readSource, retire } from './retired-file.ts';
 
@@ -17,10 +20,7 @@ interface MoveDeps {
   /** The real path of a target that the plan allows; throws for any other. */
   mutationScope(operation: 'move_file' | 'create_file', path: string): string;
   fileController(signal: AbortSignal | undefined): Pick<FileActions, 'create'>;
-  readonly readMap?:
-    | Pick<ReadMap, 'noteReadOutput' | 'noteOwnRemoval' | 'noteListingOutput'>
-    | null
-    | undefined;
+  readonly readMap?: (MovingMap & Pick<ReadMap, 'noteReadOutput'>) | null | undefined;
 }
 
 const CLOSED_SOURCE = {
@@ -28,6 +28,8 @@ const CLOSED_SOURCE = {
   code: 'TASK_FILE_PREFLIGHT_FAILED',
   text: 'This file cannot be moved: it lies outside the enabled projects, or is a secret, a service file or a protected one. Leave it to the user.',
 } as const;
+
+const EMPTY = { bytes: Buffer.alloc(0), mode: 0 } as const;
 
 export async function moveFile(
   args: unknown,
@@ -46,26 +48,36 @@ export async function moveFile(
   if (isMeasureRecord(source))
     return { ok: false, code: 'TASK_FILE_PREFLIGHT_FAILED', text: agent('main.pe.measureRecord') };
   if (!mayRetire(path) || !mayRetire(source)) return CLOSED_SOURCE;
-  const { bytes, mode } = readSource(source);
+  const isLarge = isLargeText(source);
+  const { bytes, mode } = isLarge ? EMPTY : readSource(source);
   if (lstatSync(target, { throwIfNoEntry: false })) fail('TASK_MOVE_TARGET_EXISTS');
 
   const content = bytes.toString();
   // The text is carried over whole, which is a read of it.
-  deps.readMap?.noteReadOutput(source, content);
+  if (!isLarge) deps.readMap?.noteReadOutput(source, content);
   seeFolder(deps.readMap, target);
   return noteMoves([{ from: source, to: target }], async () => {
     const created = await deps.fileController(signal).create({ path: target, content }, source);
     if (!created.ok) return created;
+    if (isLarge) {
+      takePlace(source, target, deps.readMap);
+      return withLinks(created, { movedFrom: source }, target);
+    }
     const changed = { ...created, ok: false, code: 'TASK_MOVE_SOURCE_CHANGED' };
     if (!isStill(source, bytes)) return changed;
 
     attempt('[move] mode not carried over', () => chmodSync(target, mode));
     const backup = retire(source, bytes, deps.readMap);
     if (!backup) return changed;
-    const note = linksLeft([{ from: source, to: target, content }]);
-    return {
-      ...created,
-      value: { ...recordOf(created.value), movedFrom: source, backup, ...(note && { note }) },
-    };
+    return withLinks(created, { movedFrom: source, backup }, target);
   });
+}
+
+function withLinks(
+  created: FileActionResult,
+  moved: { readonly movedFrom: string; readonly backup?: string },
+  to: string,
+): FileActionResult {
+  const note = linksLeft([{ from: moved.movedFrom, to }]);
+  return { ...created, value: { ...recordOf(created.value), ...moved, ...(note && { note }) } };
 }

@@ -8,7 +8,8 @@ import { attempt, orElse } from '../../core/attempt.ts';
 import { breathe } from '../../core/breathe.ts';
 import { isExistingFile, namesIn } from '../../core/look-up.ts';
 import { backupDir, recoveryPlan } from '../edits/provider-edits.ts';
-import { isAllowedPath, mkdirsDurable, writeFileAtomic } from '../files/index.ts';
+import { isAllowedPath, isLargeText, mkdirsDurable, writeFileAtomic } from '../files/index.ts';
+import { isEmptyFile, takePlace } from './large-move.ts';
 import { isStill, readSource, retire } from './retired-file.ts';
 
 export interface Move {
@@ -52,6 +53,7 @@ export const endCutMoves = oneAtATime(async (): Promise<void> => {
     for (const { from, to } of isMade ? moves : []) {
       await breathe();
       attempt('[move] an old name stays', () => {
+        if (isLargeText(from) && isEmptyFile(to)) takePlace(from, to);
         const bytes = isExistingFile(from) && readSource(to).bytes;
         if (bytes && isStill(from, bytes)) retire(from, bytes, null);
       });

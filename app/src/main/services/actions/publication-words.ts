@@ -1,7 +1,7 @@
 // What the agent hears when the changes of its command are held: which files, why, and what to do next.
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { doorWordForAll } from '../control/control-door-word.ts';
-import { PENDING_MAX, wholeTextLimit } from '../edits/provider-edits.ts';
+import { isTooLong, PENDING_MAX } from '../edits/provider-edits.ts';
 import type { Hold } from './file-change.ts';
 
 const NOTHING_APPLIED = 'nothing that the command changed was applied';
@@ -14,10 +14,10 @@ export function sizeWord(changes: readonly unknown[]): string | undefined {
     return `The command changed ${changes.length} files and folders, and at most ${PENDING_MAX} reach the project at once, so ${NOTHING_APPLIED}. Repeat it for fewer of them at a time, or give the user the command for their terminal, with a cd to its folder.`;
   const long = changes
     .map(recordOf)
-    .filter(({ path, content }) => textOf(content).length > wholeTextLimit(textOf(path)))
+    .filter(({ path, content }) => isTooLong(textOf(path), textOf(content)))
     .map(({ path }) => path);
   return long.length > 0
-    ? `The command wrote more than 256 KiB into ${long.join(', ')}, which no tool can do (a page in the Studio folder may have 8 MiB; if you were told of none, ask the user to press “Media” («Медиа») above the chat and to write again), so ${NOTHING_APPLIED}. Keep the text shorter or leave that file out, or give the user the command.`
+    ? `The command wrote more than 1 MB of text into ${long.join(', ')}, which no tool can do (the photos in a page don't count, up to 8 MB), so ${NOTHING_APPLIED}. Divide the text among several files or leave that file out, or give the user the command.`
     : undefined;
 }
 

@@ -15,16 +15,18 @@ import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
 import { EXPECT_CAP } from '../evidence/reads/agent-read-map.ts';
+import { isLargeText } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
 import { type FileChange, followFileChange, KIND_OF } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { seeFolder } from './folder-names.ts';
+import { takePlace } from './large-move.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import { noteOwnTables } from './own-tables.ts';
 import { declinedWord, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
-import { isStill, retire } from './retired-file.ts';
+import { isStill, mayRetire, retire } from './retired-file.ts';
 import { isJointMove, isOneCard, isSweep, oneCardTurn } from './sweep.ts';
 
 export interface Publication {
@@ -97,15 +99,18 @@ export async function publish(
   const isOne = isOneCard(impactChanges) || isJointMove(changes);
   const acting = isOne ? oneCardTurn(turn, changes, texts) : turn;
   try {
-    for (const { path, movedFrom, content } of changes) {
+    for (const { path, movedFrom, isLarge, content } of changes) {
       if (publication.agreed?.includes(path)) seeFolder(turn.readMap, path);
       if (movedFrom) {
         await breathe();
-        if (!isStill(movedFrom, Buffer.from(content ?? '')))
-          return refusal(refusedWord(movedFrom, NOT_MOVED));
+        const isThere = isLarge
+          ? mayRetire(movedFrom) && isLargeText(movedFrom)
+          : isStill(movedFrom, Buffer.from(content ?? ''));
+        if (!isThere) return refusal(refusedWord(movedFrom, NOT_MOVED));
+        seeFolder(turn.readMap, path);
+        if (isLarge) continue;
         readBefore.push(turn.readMap.ownMove(movedFrom, path));
         turn.readMap.noteReadOutput(movedFrom, content ?? '');
-        seeFolder(turn.readMap, path);
       }
     }
     for (const change of changes) {
@@ -164,10 +169,13 @@ export async function publish(
 /** False when somebody has changed an old file meanwhile: then it is there under both names. */
 async function retireMoved({ readMap }: FileTurn, changes: readonly CopyChange[]): Promise<boolean> {
   let isWhole = true;
-  for (const { movedFrom, content } of changes) {
+  for (const { path, movedFrom, isLarge, content } of changes) {
     if (!movedFrom) continue;
     await breathe();
-    if (!orElse(() => retire(movedFrom, Buffer.from(content ?? ''), readMap), undefined)) isWhole = false;
+    const isGone = isLarge
+      ? orElse(() => takePlace(movedFrom, path, readMap), false)
+      : orElse(() => retire(movedFrom, Buffer.from(content ?? ''), readMap), undefined);
+    if (!isGone) isWhole = false;
   }
   return isWhole;
 }

@@ -7,11 +7,18 @@ import { withExact } from '../../core/safe/index.ts';
 import { lstatSync, readFileSync, unlinkSync } from '../../core/safe/patient-fs.ts';
 import { fail } from '../../core/task-values.ts';
 import { isProtectedTarget } from '../doors/control-action-throat.ts';
-import { backupDir, WRITE_TEXT_LIMIT } from '../edits/provider-edits.ts';
+import { backupDir } from '../edits/provider-edits.ts';
 import { noteWritten } from '../evidence/project/project-snapshot.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import { isText } from '../evidence/runs/native-run-check.ts';
-import { fsyncDirSafe, isWritablePath, mkdirsDurable, safeName, writeFileAtomic } from '../files/index.ts';
+import {
+  fsyncDirSafe,
+  isWritablePath,
+  mkdirsDurable,
+  safeName,
+  WRITE_TEXT_LIMIT,
+  writeFileAtomic,
+} from '../files/index.ts';
 import { isMeasureRecord } from '../task-policy/file-line-measure.ts';
 
 const RETIRED_NAME_MAX_BYTES = 200;
@@ -23,7 +30,8 @@ export const mayRetire = (path: string): boolean =>
 export function readSource(path: string): { bytes: Buffer; mode: number } {
   const stat = orElse(() => lstatSync(path), undefined) ?? fail('TASK_MOVE_SOURCE_MISSING');
   if (!stat.isFile()) fail('TASK_MOVE_SOURCE_NOT_FILE');
-  if (stat.size > WRITE_TEXT_LIMIT) fail('TASK_MOVE_SOURCE_TOO_LARGE');
+  // A large text moves without being read.
+  if (stat.size > WRITE_TEXT_LIMIT) fail('TASK_MOVE_SOURCE_BINARY');
   const bytes = withExact(path, constants.O_RDONLY, (fd) => readFileSync(fd));
   return isText(bytes) ? { bytes, mode: stat.mode & 0o777 } : fail('TASK_MOVE_SOURCE_BINARY');
 }

@@ -2,15 +2,23 @@
 import { basename } from 'node:path';
 import { recordOf } from '../../../shared/values.ts';
 import { lstatSync } from '../../core/safe/patient-fs.ts';
-import { AI_TEXT_LIMIT, isStudioPage, namesPicture, textMaxBytes } from '../files/index.ts';
+import {
+  AI_TEXT_LIMIT,
+  namesPicture,
+  shortPictures,
+  textMaxBytes,
+  WRITE_TEXT_LIMIT,
+} from '../files/index.ts';
 import { filmEditProblem } from './film-edit.ts';
 import { countOccurrences, type ProposalDraft, type ProposalTable, textAfter } from './proposal-table.ts';
 import { checkPath, readCurrent } from './write-belt.ts';
 
-export const WRITE_TEXT_LIMIT = 262_144;
-/** Of a whole file. A command can put photos into a page. */
-export const wholeTextLimit = (path: string): number =>
-  isStudioPage(path) ? textMaxBytes(path) : WRITE_TEXT_LIMIT;
+/** So much of a file the guards judge at once. The photos in a page don't count. */
+export const JUDGED_MAX_BYTES = 1_000_000;
+/** Of a whole file, as a command may write it. */
+export const isTooLong = (path: string, content: string): boolean =>
+  content.length > textMaxBytes(path) ||
+  (content.length > WRITE_TEXT_LIMIT && Buffer.byteLength(shortPictures(content).shown) > JUDGED_MAX_BYTES);
 
 const WORDS = {
   needOld: '`old_text` is missing: give the exact piece of the file that is to be replaced.',
@@ -25,7 +33,7 @@ const WORDS = {
   notUnique: (count: number) =>
     `\`old_text\` stands in the file ${count} times. Take more of the lines around it, so that it is there only once.`,
   needContent: '`content` is missing: give the whole text of the new file.',
-  longContent: `A new file has at most ${WRITE_TEXT_LIMIT} characters. Create it shorter, and add the rest with varnolt_file_edit.`,
+  longContent: 'This is too much for one file. Create it shorter, and write the rest into another one.',
   exists: 'This file exists already. Read it, and change it with varnolt_file_edit.',
   tooMany: 'Too many changes wait for the user. Wait until those calls have answered, then repeat this one.',
 };
@@ -115,7 +123,7 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
     if (!belt.ok) return no(belt.error);
     if (mode !== null && !isMode(mode)) return no();
     if (typeof content !== 'string') return no(WORDS.needContent);
-    if (content.length > wholeTextLimit(belt.real)) return no(WORDS.longContent);
+    if (isTooLong(belt.real, content)) return no(WORDS.longContent);
     if (namesPicture(content)) return no(WORDS.picture);
     if (exists(belt.real)) return no(WORDS.exists);
     return register(
@@ -137,7 +145,7 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
     const { path, content, beforeRevision } = recordOf(args);
     const belt = checkPath(path);
     if (!belt.ok) return no(belt.error);
-    if (typeof content !== 'string' || content.length > wholeTextLimit(belt.real)) return no();
+    if (typeof content !== 'string' || isTooLong(belt.real, content)) return no();
     const current = readCurrent(belt.real);
     if (!current.ok) return no(current.error);
     if (current.hash !== beforeRevision || current.content === content) return no();

@@ -63,7 +63,15 @@ export { indented, recordFile } from './record-file.ts';
 export { resolveProjectFile } from './resolve-file.ts';
 export { safeName, stampedName } from './safe-name.ts';
 export { namesPicture, pictureLines, shortPictures } from './short-pictures.ts';
-export { AI_FILE_MAX_BYTES, isStudio, isStudioPage, isStudioText, textMaxBytes } from './text-file.ts';
+export {
+  AI_FILE_MAX_BYTES,
+  isLargeText,
+  isStudio,
+  isStudioPage,
+  isStudioText,
+  textMaxBytes,
+  WRITE_TEXT_LIMIT,
+} from './text-file.ts';
 export { watchTree } from './tree-watcher.ts';
 export { clearUnfinishedWrites } from './unfinished-writes.ts';
 export { VIEW_IMG_MAX_BYTES } from './viewer.ts';

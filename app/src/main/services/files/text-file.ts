@@ -4,11 +4,13 @@ import { basename, dirname, extname, sep } from 'node:path';
 import { IMG_MIME, STUDIO_DIR } from '../../../shared/file-types.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { disk, multiNamed } from '../../core/safe/index.ts';
-import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
+import { lstatSync, readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { closedByName } from './path-belt.ts';
 import { isUploadedFile } from './places.ts';
 
 export const AI_FILE_MAX_BYTES = 2 * 1024 * 1024;
+/** What an agent's tool writes at one go. */
+export const WRITE_TEXT_LIMIT = 262_144;
 /** A page holds its pictures itself. */
 export const PAGE_MAX_BYTES = 8 * 1024 * 1024;
 const BINARY_HEAD_BYTES = 1000;
@@ -24,7 +26,15 @@ export const isStudioText = (path: string): boolean => isInStudio(path, 'page', 
 
 /** The most that a file may have to be read as text, by a model or in the viewer. */
 export const textMaxBytes = (path: string): number =>
-  isStudioPage(path) ? PAGE_MAX_BYTES : AI_FILE_MAX_BYTES;
+  kindOf(basename(path)) === 'page' ? PAGE_MAX_BYTES : AI_FILE_MAX_BYTES;
+
+/** A text that moves as it is, since no tool writes as much. Its beginning tells what it is. */
+export function isLargeText(path: string): boolean {
+  const stat = lstatSync(path, { throwIfNoEntry: false });
+  if (!stat?.isFile() || stat.size <= WRITE_TEXT_LIMIT) return false;
+  const head = disk().head(path, WRITE_TEXT_LIMIT);
+  return !head.includes(0) && head.indexOf(PDF_MARK) !== 0 && isUtf8(wholeLines(head));
+}
 
 type TextFile =
   | { readonly closed: 'serviceFolder' | 'secret' }

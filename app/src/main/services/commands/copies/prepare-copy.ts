@@ -307,8 +307,8 @@ export async function prepareCopy(
       ...(missed > 0 && { ignoredOutputFiles: missed }),
     };
     const { note } = recordOf(result.value);
-    const moved = changes.flatMap(({ path, movedFrom, content }) =>
-      movedFrom ? [{ from: movedFrom, to: path, content: content ?? '' }] : [],
+    const moved = changes.flatMap(({ path, movedFrom }) =>
+      movedFrom ? [{ from: movedFrom, to: path }] : [],
     );
     const word = [
       textOf(note),

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { fail } from '../../../core/task-values.ts';
-import { WRITE_TEXT_LIMIT } from '../../edits/provider-edits.ts';
+import { JUDGED_MAX_BYTES } from '../../edits/provider-edits.ts';
 import type { TaskSession } from '../session/task-session.ts';
 import { executeTaskTool } from './task-tools.ts';
 import { refusal, withAdvice } from './tool-advice.ts';
@@ -85,6 +85,6 @@ test('a word names the files that it is about, and how the command ended', () =>
 test('an agent knows beforehand how large a file may be that its command writes', () => {
   const tools = specs({ fileEdit: true, commandExecute: true });
   expect(tools.find(({ name }) => name === 'varnolt_command')?.description).toContain(
-    `text files of up to ${WRITE_TEXT_LIMIT / 1024} KB come back`,
+    `text files of up to ${JUDGED_MAX_BYTES / 1_000_000} MB come back`,
   );
 });

@@ -1,0 +1,93 @@
+import { cpSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, expect, test } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
+import { endCutMoves } from '../../actions/cut-move.ts';
+import { useRealWorker } from '../../commands/testing/real-worker.ts';
+import { backupDir } from '../../edits/provider-edits.ts';
+import { openChat } from '../testing/turn.ts';
+
+beforeAll(useRealWorker);
+
+const PHOTO = `<img src="data:image/jpeg;base64,${'QUJD'.repeat(750_000)}">`;
+const POSTER = `<h1>Вечер у моря</h1>\n<p>Room: $80</p>\n${PHOTO}\n`;
+const row = (_: unknown, n: number) => `2026-05-${n % 30};Комната ${n};${n * 3}\n`;
+const TABLE = `day;room;price\n${Array.from({ length: 20_000 }, row).join('')}`;
+
+/** A page of 3 MB, and a table of 5 MB. */
+function openGuesthouse() {
+  const chat = openChat('edits');
+  const { at, root, startTurn, person } = chat;
+  mkdirSync(at('Студия/The inn'), { recursive: true });
+  writeFileSync(at('Студия/The inn/Poster 1.html'), POSTER);
+  writeFileSync(at('Все гости.csv'), TABLE.repeat(8));
+  person.reactions.push(...Array(9).fill({ option: 0 }));
+  const { call } = startTurn('Tidy up this folder.', { commandTools: true });
+  const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+  const move = (path: string, to: string) => call('file_move', { path: at(path), to: at(to) });
+  return { ...chat, call, run, move };
+}
+
+test.each(['the file tool', 'a command'])(
+  'a page with a photo leaves the Studio folder by %s',
+  async (way) => {
+    const { at, root, page, call, run, move } = openGuesthouse();
+    const { mode } = statSync(at('Студия/The inn/Poster 1.html'));
+    if (way === 'a command') {
+      const line = 'mkdir own && mv "Студия/The inn/Poster 1.html" own/ && mv "Все гости.csv" own/гости.csv';
+      expect(await run(line)).toMatchObject({ ok: true });
+    } else {
+      expect(await call('file_mkdir', { path: at('own') })).toMatchObject({ ok: true });
+      expect(await move('Студия/The inn/Poster 1.html', 'own/Poster 1.html')).toMatchObject({ ok: true });
+      expect(await move('Все гости.csv', 'own/гости.csv')).toMatchObject({ ok: true });
+    }
+    expect([readdirSync(at('Студия/The inn')), readdirSync(at('own'))]).toEqual([
+      [],
+      ['Poster 1.html', 'гости.csv'],
+    ]);
+    expect(page('own/Poster 1.html') === POSTER).toBe(true);
+    expect(page('own/гости.csv') === TABLE.repeat(8)).toBe(true);
+    expect(statSync(at('own/Poster 1.html')).mode).toBe(mode);
+    expect(readdirSync(root)).not.toContain('Все гости.csv');
+  },
+);
+
+test('a page with a photo is copied, and its price changed; so is a large table', async () => {
+  const { at, page, run } = openGuesthouse();
+  writeFileSync(at('rooms.csv'), TABLE);
+  const lines = [
+    'ls -A',
+    'cp "Студия/The inn/Poster 1.html" winter.html',
+    'head -2 winter.html; head -2 rooms.csv',
+    "sed -i 's/80/60/' winter.html && sed 's/$/;EUR/' rooms.csv > euro.csv",
+  ];
+  for (const line of lines) expect(await run(line)).toMatchObject({ ok: true });
+  expect(page('winter.html') === POSTER.replace('80', '60')).toBe(true);
+  expect(page('euro.csv') === TABLE.replaceAll('\n', ';EUR\n')).toBe(true);
+});
+
+test('a move of a large file that a crash cuts off ends at the next start', async () => {
+  const { at, root, move } = openGuesthouse();
+  const crashed = tempFolder();
+  callWith((name, given) => {
+    if (name === 'renameSync' && given[0] === at('Все гости.csv')) {
+      cpSync(root, join(crashed, 'project'), { recursive: true });
+      cpSync(backupDir(), join(crashed, 'backups'), { recursive: true });
+    }
+    return callHere(name, given);
+  });
+  expect(await move('Все гости.csv', 'guests.csv')).toMatchObject({ ok: true });
+  callWith(callHere);
+  cpSync(join(crashed, 'project'), root, { recursive: true });
+  cpSync(join(crashed, 'backups'), backupDir(), { recursive: true });
+  const sizes = () =>
+    readdirSync(root).flatMap((name) => (name.endsWith('.csv') ? [[name, statSync(at(name)).size]] : []));
+  const size = Buffer.byteLength(TABLE.repeat(8));
+  expect(sizes()).toEqual([
+    ['guests.csv', 0],
+    ['Все гости.csv', size],
+  ]);
+  await endCutMoves();
+  expect(sizes()).toEqual([['guests.csv', size]]);
+});
