@@ -177,7 +177,7 @@ test('the word of a publishing that failed goes when the person publishes again'
 });
 
 test('who publishes again from another page reads which one the site opens with', async () => {
-  const published = { ok: true, count: 3, url: '', page: '', start: 'Columns.html', missing: [] };
+  const published = { ok: true, count: 3, url: '', page: '', start: 'Columns.html', left: [], missing: [] };
   const { write, col } = openStudioPage({ ownServerPublish: async () => published });
   write('garden.html', '<h1>My garden</h1>');
   const studio = (await openStudio(col, null, 'media')) as StudioState;

@@ -39,7 +39,11 @@ export type OwnAnswer<Done = unknown> =
   | {
       readonly ok: false;
       readonly error?: OwnServerReason;
-      readonly studio?: string;
+      readonly studio?: string | undefined;
+      /** `taken`: the page that the site would begin with from then on, if that changes. */
+      readonly start?: string;
+      /** `taken`: where this site is online, when it would now go into the folder of that studio's. */
+      readonly before?: string;
       /** `beside`: these would go online for the first time, and nothing leads to them. Nothing was sent. */
       readonly pages?: readonly string[];
     };
@@ -50,8 +54,10 @@ export interface PublishedSite {
   readonly url: string;
   /** The page's name there, when the site starts with another one. */
   readonly page: string;
-  /** The page of this studio that the site begins with, when another one was in view. */
+  /** The page that the site begins with, when that is another one than was in view, or a new one. */
   readonly start: string;
+  /** Pages that are online still, though the studio no longer has them. */
+  readonly left: readonly string[];
   /** Files that its pages show and that lie elsewhere. */
   readonly missing: readonly string[];
 }

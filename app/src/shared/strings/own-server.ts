@@ -148,10 +148,15 @@ export const ownServerStrings: Strings = {
     en: 'The site opens with the page "{name}". To change that, ask the agent',
     hy: 'Կայքը բացվում է «{name}» էջով։ Այն փոխելու համար խնդրեք գործակալին',
   },
+  'dev.left': {
+    ru: 'Страниц здесь больше нет, но они остались на сайте: {names}. Удалите их в панели хостинга',
+    en: 'No longer here, but still online: {names}. Delete them in your hosting panel',
+    hy: 'Այստեղ այլևս չկան, բայց մնացել են կայքում՝ {names}։ Ջնջեք դրանք հոսթինգի վահանակում',
+  },
   'dev.missing': {
-    ru: 'Опубликовано, но на странице не видно: {names}. Эти файлы лежат не рядом с ней. Попросите агента вставить их в страницу и опубликуйте ещё раз.',
-    en: 'Published, but the page lacks {names}. These files don’t lie beside it. Ask the agent to put them into the page, then publish again.',
-    hy: 'Հրապարակված է, բայց էջում չի երևում՝ {names}։ Այս ֆայլերը նրա կողքին չեն։ Խնդրեք գործակալին դրանք դնել էջի մեջ և նորից հրապարակեք։',
+    ru: 'Опубликовано, но на странице не видно: {names}. Эти файлы лежат не рядом с ней. Попросите агента вставить их в страницу и опубликуйте ещё раз',
+    en: 'Published, but the page lacks {names}. These files don’t lie beside it. Ask the agent to put them into the page, then publish again',
+    hy: 'Հրապարակված է, բայց էջում չի երևում՝ {names}։ Այս ֆայլերը նրա կողքին չեն։ Խնդրեք գործակալին դրանք դնել էջի մեջ և նորից հրապարակեք',
   },
   'dev.serverData': { ru: 'Данные сервера', en: 'Server data', hy: 'Սերվերի տվյալները' },
   'dev.unfinished': {
@@ -185,6 +190,22 @@ export const ownServerStrings: Strings = {
     en: 'The site already has a start page there. To keep it, first name another folder under Settings → Connections.',
     hy: 'Այնտեղ արդեն կա կայքի սկզբնական էջը։ Այն պահելու համար նախ նշեք այլ պանակ՝ Կարգավորումներ → Միացումներ։',
   },
+  'dev.replaceBegins': {
+    ru: 'После замены сайт будет открываться страницей «{name}».',
+    en: 'Once replaced, the site opens with the page "{name}".',
+    hy: 'Փոխարինելուց հետո կայքը կբացվի «{name}» էջով։',
+  },
+  'dev.stray': {
+    ru: 'Опубликовать в папку другого сайта?',
+    en: "Publish into another site's folder?",
+    hy: 'Հրապարակե՞լ այլ կայքի պանակում։',
+  },
+  'dev.strayText': {
+    ru: 'Этот сайт опубликован в {place} и там не изменится. Сейчас выбрана папка сайта из чата «{name}», файлы с теми же именами в ней заменятся. Чтобы обновить этот сайт, сначала укажите его папку: Настройки → Подключения.',
+    en: 'This site is online in {place}, and nothing changes there. The folder chosen now holds the site of the chat "{name}"; files of the same names are replaced in it. To update this site, first name its folder under Settings → Connections.',
+    hy: 'Այս կայքը հրապարակված է {place} պանակում և այնտեղ չի փոխվի։ Այժմ ընտրված է «{name}» զրույցի կայքի պանակը, նույն անունով ֆայլերը դրանում կփոխարինվեն։ Այս կայքը թարմացնելու համար նախ նշեք դրա պանակը՝ Կարգավորումներ → Միացումներ։',
+  },
+  'dev.strayGo': { ru: 'Опубликовать', en: 'Publish there', hy: 'Հրապարակել այնտեղ' },
   'dev.replaceGo': { ru: 'Заменить', en: 'Replace', hy: 'Փոխարինել' },
   'dev.siteOpen': { ru: 'Открыть сайт', en: 'Open the site', hy: 'Բացել կայքը' },
 };

@@ -103,6 +103,7 @@ test.runIf(sshdMayRun())(
       url: 'https://glina.example/',
       page: '',
       start: '',
+      left: [],
       missing: [],
     });
     const site = join(server.home, 'site');
@@ -117,12 +118,13 @@ test.runIf(sshdMayRun())(
 
     // Another studio's start page stays, and its files are replaced only when the person agrees.
     expect(await publish('Other', 'b é.html')).toEqual({
-      ...{ ok: true, count: 1, page: 'b é.html', start: '', missing: [] },
+      ...{ ok: true, count: 1, page: 'b é.html', start: 'a.html', left: [], missing: [] },
       url: 'https://glina.example/b%20%C3%A9.html',
     });
     expect(readFileSync(join(site, 'index.html'), 'utf8')).toBe('text of a.html');
     expect(await publish('Other', 'b é.html', 'index.html')).toEqual({
       ...{ ok: false, error: 'taken', studio: join(project, 'Мой [сайт]') },
+      ...{ start: 'index.html', before: '' },
     });
     const other = [join(project, 'Other'), join(project, 'Other', 'b é.html')] as const;
     expect(await call('publish', ...other, true, true)).toMatchObject({ count: 2, page: '' });
@@ -145,7 +147,7 @@ test.runIf(sshdMayRun())(
     expect(await save()).toBeUndefined();
     const start = join(server.home, 'site', 'index.html');
     writeFileSync(start, 'The school');
-    expect(await publish('Site', 'lake.html')).toEqual({ ok: false, error: 'taken' });
+    expect(await publish('Site', 'lake.html')).toMatchObject({ error: 'taken', start: 'lake.html' });
     expect([readFileSync(start, 'utf8'), await call('status')]).toMatchObject([
       'The school',
       { unfinished: [] },
@@ -233,6 +235,78 @@ test.runIf(sshdMayRun())(
     expect(await send()).toMatchObject({ ok: true, count: 7 });
   },
 );
+
+test.runIf(sshdMayRun())(
+  'a site begins with the same page after its server was forgotten, changed, or the page renamed',
+  async () => {
+    const { server, project, call, publish, save } = await openLink();
+    const connect = async (more = {}) => {
+      server.authorize((await call('key')).pub);
+      expect(await save(more)).toBeUndefined();
+    };
+    const start = (dir = 'site') => readFileSync(join(server.home, dir, 'index.html'), 'utf8');
+    await connect();
+    expect(await publish('Inn', 'rooms.html', 'poster.html')).toMatchObject({ start: 'rooms.html' });
+
+    server.changeHostKey();
+    await call('forget');
+    await connect();
+    const again = { ok: true, count: 3, start: 'rooms.html' };
+    expect(await publish('Inn', 'poster.html')).toMatchObject(again);
+    expect(start()).toBe('text of rooms.html');
+
+    await connect({ dir: '~/new' });
+    expect(await publish('Inn', 'poster.html')).toMatchObject(again);
+    expect(start('new')).toBe('text of rooms.html');
+
+    renameSync(join(project, 'Inn', 'rooms.html'), join(project, 'Inn', 'welcome.html'));
+    const renamed = { start: 'welcome.html', left: ['rooms.html'] };
+    expect(await publish('Inn', 'poster.html')).toMatchObject(renamed);
+    expect(await publish('Inn', 'poster.html')).toMatchObject({ ...renamed, left: [] });
+    expect(start('new')).toBe('text of rooms.html');
+
+    // With nothing in its place, the page in view follows.
+    rmSync(join(project, 'Inn', 'welcome.html'));
+    expect(await publish('Inn', 'poster.html')).toMatchObject({
+      start: 'poster.html',
+      left: ['welcome.html'],
+    });
+    expect(start('new')).toBe('text of poster.html');
+  },
+);
+
+test.runIf(sshdMayRun())('a site that was published while its record lay with the keys goes on', async () => {
+  const { server, project, data, call, publish, save, start } = await openLink();
+  server.authorize((await call('key')).pub);
+  await save();
+  const [place, studio] = [`127.0.0.1:${server.fields.port} ~/site`, join(project, 'Inn')];
+  writeFileSync(
+    join(data, 'own-server', 'sent.json'),
+    JSON.stringify({
+      [place]: { 'index.html': studio, 'rooms.html': studio },
+      [`start page ${place}`]: 'rooms.html',
+      unfinished: { [studio]: place },
+    }),
+  );
+  start();
+  expect(await call('status')).toMatchObject({ unfinished: [studio] });
+  expect(await publish('Inn', 'poster.html', 'rooms.html')).toMatchObject({ start: 'rooms.html' });
+});
+
+test.runIf(sshdMayRun())("a site doesn't go into the folder of another one unasked", async () => {
+  const { project, server, call, publish, save } = await openLink();
+  server.authorize((await call('key')).pub);
+  await save();
+  expect(await publish('Inn', 'rooms.html')).toMatchObject({ ok: true });
+  await save({ dir: '~/jazz' });
+  expect(await publish('Jazz', 'poster.html')).toMatchObject({ ok: true });
+  expect(await publish('Inn', 'rooms.html')).toMatchObject({
+    ...{ error: 'taken', studio: join(project, 'Jazz'), before: expect.stringMatching(/ ~\/site$/) },
+  });
+  expect(readdirSync(join(server.home, 'jazz'))).toEqual(['index.html', 'poster.html']);
+  await save();
+  expect(await publish('Inn', 'rooms.html')).toMatchObject({ ok: true });
+});
 
 test.runIf(sshdMayRun())('a site whose project was renamed is published on without a question', async () => {
   const { server, project, call, publish, save } = await openLink();

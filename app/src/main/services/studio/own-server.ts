@@ -1,11 +1,11 @@
 // Publishing a studio's site into one folder of the person's own server, straight from this computer.
 import { createHash } from 'node:crypto';
-import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
 import {
   type OwnAnswer,
   type OwnServerConfig,
   type OwnServerReason,
+  type OwnServerStatus,
   ownServerBridge,
   type PublishedSite,
 } from '../../../shared/channels/own-server.ts';
@@ -14,31 +14,27 @@ import { attempt } from '../../core/attempt.ts';
 import { warn } from '../../core/log.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { onProjectMove } from '../files/index.ts';
+import { cleanCfg, readCfg, removeCfg, storeCfg } from './own-server-record.ts';
+import { createSsh, publicKey, removeKeys, SFTP_TIMEOUT_MS } from './own-server-ssh.ts';
 import {
-  cleanCfg,
+  bringSitesAlong,
   followStudios,
   noteSent,
   noteUnfinished,
   placeOf,
-  readCfg,
-  removeCfg,
   START_PAGE,
-  startPageAt,
-  storeCfg,
-  studiosAt,
-  unfinishedPlace,
+  type Unfinished,
+  unfinishedOf,
   unfinishedSites,
-} from './own-server-record.ts';
-import { createSsh, publicKey, removeKeys, SFTP_TIMEOUT_MS } from './own-server-ssh.ts';
-import { missingFrom, pagesBeside, type SiteFile, siteFiles } from './site-files.ts';
+} from './published-sites.ts';
+import { missingFrom, type SiteFile, siteFiles } from './site-files.ts';
+import { planSite } from './site-plan.ts';
 import { okDir, type StudioDeps } from './studio.ts';
 import { listDocs } from './studio-folder.ts';
 
 const PUBLISH_TIMEOUT_MS = 10 * 60_000;
 const NOTHING_SENT: readonly OwnServerReason[] = ['host', 'hostkey', 'key', 'taken'];
 const NOT_LET_IN: readonly OwnServerReason[] = [...NOTHING_SENT, 'reach'];
-/** No name for a file of a site. */
-const NOT_SENT = /["\\\r\n]/;
 
 export interface OwnServerDeps
   extends Pick<StudioDeps, 'isAllowedPath' | 'hasSkippedSegment' | 'writeDenyReason'> {
@@ -69,11 +65,6 @@ const putWhole = ({ abs, rel }: SiteFile) => {
   return [`put ${q(abs)} ${arriving}`, `-chmod 644 ${arriving}`, `rename ${arriving} ${q(rel)}`];
 };
 
-const isStart = ({ rel }: SiteFile) => rel.toLowerCase() === START_PAGE;
-
-/** The start page of another studio stays. One that is gone can't be asked to publish its own again. */
-const mayStart = (studio: string, starter = studio) => starter === studio || !existsSync(starter);
-
 /** The site's address, or that of one of its pages. */
 function addressOf({ url }: OwnServerConfig, page: string): string {
   if (!url || !page) return url;
@@ -95,7 +86,13 @@ const answering =
 
 export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
   const { ensureKey, sftp, stop } = createSsh();
+  bringSitesAlong(readCfg());
   onProjectMove(followStudios);
+
+  function status(): OwnAnswer<OwnServerStatus> {
+    const cfg = readCfg();
+    return { ok: true, cfg, pub: publicKey(), unfinished: cfg ? unfinishedSites() : [] };
+  }
 
   async function key(): Promise<OwnAnswer<{ pub: string }>> {
     const pub = await ensureKey();
@@ -156,40 +153,37 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     if (!listDocs(studio)?.some(({ kind, path }) => kind === 'page' && path === page)) return refuse('gone');
     const site = siteFiles(studio, (path) => deps.writeDenyReason(path) !== '');
     if (!site) return refuse('big');
-    const studios = studiosAt(cfg);
-    const beside = pagesBeside(page, site).filter(({ rel }) => studios.get(rel) !== studio);
-    if (beside.length > 0 && !mayTakeAlong)
-      return { ...refuse('beside'), pages: beside.map(({ rel }) => rel) };
-    // The start page may be a copy of a page. It follows that page, whichever page is in view and whichever studio has it.
-    const first = startPageAt(cfg);
-    const copied = site.find(({ rel }) => rel === first);
-    const mayAdd = !site.some(isStart) && (copied || mayStart(studio, studios.get(START_PAGE)));
-    // A page that may not leave under its own name doesn't leave as the start page either.
-    const start = mayAdd ? (copied ?? site.find(({ abs }) => abs === page)) : undefined;
-    if (start) site.push({ abs: start.abs, rel: START_PAGE });
-    // The project's own folder may be called «Café "Sun"».
-    const files = site.filter(({ abs, rel }) => !NOT_SENT.test(rel) && !/[\r\n]/.test(abs));
+    const place = placeOf(cfg);
+    const plan = planSite(studio, page, site, place);
+    const { files, begins, question } = plan;
+    if (plan.beside.length > 0 && !mayTakeAlong) return { ...refuse('beside'), pages: plan.beside };
     if (files.length === 0) return refuse('other');
-    const names = files.map(({ rel }) => rel);
-    const other = names.map((name) => studios.get(name) ?? studio).find((each) => each !== studio);
-    if (other && !mayReplace) return { ...refuse('taken'), studio: other };
-    const [place, brokeOffAt] = [placeOf(cfg), unfinishedPlace(studio)];
-    const isStartNew = !mayReplace && files.some(isStart) && !studios.has(START_PAGE) && brokeOffAt !== place;
-    const note = (at: unknown) =>
+    if (question.studio && !mayReplace) return { ...refuse('taken'), ...question };
+    const brokeOff = unfinishedOf(studio);
+    const note = (at: Unfinished | undefined) =>
       attempt('[own-server] the publishing was not noted', () => noteUnfinished(studio, at));
-    note(true);
-    const refusal = isStartNew ? await refuseForeignStart(cfg) : undefined;
-    if (!refusal) note(place);
+    note({});
+    const mayBeForeign = plan.hasFirstStart && !mayReplace && brokeOff?.place !== place;
+    const refusal = mayBeForeign ? await refuseForeignStart(cfg) : undefined;
+    if (!refusal) note({ place, start: plan.copied });
     const answer = refusal ?? (await sendInTurn(cfg, files));
     if (!answer.ok) {
-      if (answer.error && NOTHING_SENT.includes(answer.error)) note(brokeOffAt);
-      return answer;
+      if (answer.error && NOTHING_SENT.includes(answer.error)) note(brokeOff);
+      return answer.error === 'taken' ? { ...answer, ...question } : answer;
     }
-    attempt('[own-server] what was sent was not noted', () => noteSent(cfg, studio, names, start?.rel));
-    const shown = files.some(isStart) ? '' : basename(page);
+    attempt('[own-server] what was sent was not noted', () => noteSent(place, studio, plan));
+    const shown = plan.hasStart ? '' : basename(page);
     const missing = missingFrom(files);
-    const begins = start && start.abs !== page ? start.rel : '';
-    return { ok: true, count: files.length, url: addressOf(cfg, shown), page: shown, start: begins, missing };
+    const { left } = plan;
+    return {
+      ok: true,
+      count: files.length,
+      url: addressOf(cfg, shown),
+      page: shown,
+      start: begins,
+      left,
+      missing,
+    };
   }
 
   async function openSite(page: string): Promise<OwnAnswer> {
@@ -199,7 +193,7 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
   }
 
   serve(registry, ownServerBridge, {
-    ownServerStatus: () => ({ ok: true, cfg: readCfg(), pub: publicKey(), unfinished: unfinishedSites() }),
+    ownServerStatus: status,
     ownServerKey: answering(key),
     ownServerSave: answering(save),
     ownServerForget: answering(forget),

@@ -1,5 +1,5 @@
 // Publishing the studio's site to the person's own server.
-import type { OwnServerReason } from '../../../shared/channels/own-server.ts';
+import type { OwnAnswer, OwnServerReason } from '../../../shared/channels/own-server.ts';
 import { button } from '../../base/buttons.ts';
 import { confirmDialog } from '../../base/dialog.ts';
 import { el } from '../../base/el.ts';
@@ -18,6 +18,8 @@ import { mediaState } from '../media-state.ts';
 const NAMED_MAX = 6;
 /** Mended in the server's data. */
 const IN_SERVER_DATA: readonly OwnServerReason[] = ['host', 'key', 'dir'];
+
+type Taken = Extract<OwnAnswer, { ok: false }>;
 
 declare module '../media-state.ts' {
   interface MediaState {
@@ -65,6 +67,25 @@ function nameOf(folder: string): string {
   return owner ? chatDisplayTitle(owner.chat) : projectBaseName(folder);
 }
 
+const listed = (names: readonly string[]) => names.slice(0, NAMED_MAX).join(', ');
+const pageName = (file: string) => file.replace(/\.html?$/i, '');
+
+/** What would be replaced, and what a visitor sees first from then on. */
+function questionOf({ studio, start, before }: Taken) {
+  const name = studio ? nameOf(studio) : '';
+  const begins = start ? ` ${t('dev.replaceBegins', { name: pageName(start) })}` : '';
+  if (before) {
+    const place = before.replace(/:\d+ /, ' · ');
+    return {
+      title: t('dev.stray'),
+      text: t('dev.strayText', { place, name }) + begins,
+      yes: t('dev.strayGo'),
+    };
+  }
+  const text = studio ? t('dev.replaceText', { name }) : t('dev.replaceStart');
+  return { title: t('dev.replace'), text: text + begins, yes: t('dev.replaceGo') };
+}
+
 async function devPublish(
   studio: StudioState,
   { mayTakeAlong = false, mayReplace = false } = {},
@@ -86,19 +107,16 @@ async function devPublish(
   Object.assign(publish, { disabled: false, textContent: t('dev.publish') }).style.width = '';
   void devPublishReload(studio);
   if (answer?.ok) {
-    const names = answer.missing.slice(0, NAMED_MAX).join(', ');
-    if (names)
-      media.devFailure = flashDismiss(
-        t('dev.missing', { names }),
-        undefined,
-        t('common.close'),
-        studio.sheet,
-      );
-    else {
-      const told = t('dev.published', { n: answer.count });
-      const start = answer.start && t('dev.startsWith', { name: answer.start.replace(/\.html?$/i, '') });
-      flashStatus(start ? `${told}. ${start}` : told, studio.sheet);
-    }
+    const { count, missing, start, left } = answer;
+    const told = [
+      missing.length > 0 ? t('dev.missing', { names: listed(missing) }) : t('dev.published', { n: count }),
+      start && t('dev.startsWith', { name: pageName(start) }),
+      left.length > 0 && t('dev.left', { names: listed(left) }),
+    ];
+    const text = told.filter(Boolean).join('. ');
+    if (missing.length + left.length > 0)
+      media.devFailure = flashDismiss(text, undefined, t('common.close'), studio.sheet);
+    else flashStatus(text, studio.sheet);
     media.devPage = answer.page;
     Object.assign(site, { title: answer.url, hidden: answer.url === '' });
   } else if (answer?.error === 'none') await openOwnServerModal(publish, publishAgain);
@@ -113,11 +131,7 @@ async function devPublish(
     if (await confirmDialog({ ...question, trigger: publish }))
       await devPublish(studio, { mayTakeAlong: true });
   } else if (answer?.error === 'taken') {
-    const question = {
-      title: t('dev.replace'),
-      text: answer.studio ? t('dev.replaceText', { name: nameOf(answer.studio) }) : t('dev.replaceStart'),
-      yes: t('dev.replaceGo'),
-    };
+    const question = questionOf(answer);
     if (await confirmDialog({ ...question, trigger: publish }))
       await devPublish(studio, { mayTakeAlong: true, mayReplace: true });
   } else {
