@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { through } from './drawings/figure.ts';
+import { archAddItem } from './elements.ts';
 import { archLen, roundTo } from './geometry.ts';
 import type { Level, Wall } from './model.ts';
 import { archSlideOf } from './move.ts';
@@ -18,6 +19,22 @@ test('a typed length stretches the house, and even a very short wall', () => {
   expect([stub.a, stub.b]).toEqual([
     [0, 0],
     [0, -900],
+  ]);
+});
+
+test('a typed length takes a terrace and the next room along by just as much', () => {
+  const { levels } = starter();
+  const [level] = levels;
+  const things = [
+    archAddItem(level, 'terrace', [17_000, 9000]),
+    archAddItem(level, 'bath', [12_000, 12_000]),
+  ];
+  const partition: Wall = { id: 'w7', a: [5000, 10_000], b: [11_000, 10_000], t: 120, ext: false };
+  level.walls.push(partition);
+  archStretch(levels, partition, 7000);
+  expect(things.map(({ x, y }) => [x, y])).toEqual([
+    [18_000, 9000],
+    [13_000, 12_000],
   ]);
 });
 

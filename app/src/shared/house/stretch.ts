@@ -26,10 +26,12 @@ function pushBeyond(level: Level, start: Pt, way: Pt, extent: number, further: n
   const hanging = pushed.flatMap((wall) => archHangingOn(level, wall));
   const push = archPush(level, pushed);
   const things = thingsIn(level).filter(({ x, y }) => isBeyond([x, y]));
+  const shiftThings = archThingShift([...new Set([...things, ...hanging])]);
   const points = [...level.walls.flatMap(({ a, b }) => [a, b]), ...level.rooms.flatMap(({ pts }) => pts)];
   archShift(archRefs(points.filter(isBeyond)), ...by);
   push(by);
-  archThingShift([...new Set([...things, ...hanging])])(...by);
+  // What the walls have pushed, too, goes no farther than the house.
+  shiftThings(...by);
 }
 
 /** Whether two directions are parallel or at a right angle, within a degree. */
