@@ -23,13 +23,12 @@ test('by the keyboard alone no letter lands where it was not meant', async () =>
   for (const start of ['first', 'reloaded']) {
     await field.fill('A draft');
     await keyboard.press('Control+Backquote');
-    if (start === 'first') {
-      await keyboard.type('cd a b');
-      await page.locator('.term-notice').waitFor();
-      await keyboard.press('Enter');
-    }
     const mark = join(home, start);
     await keyboard.type(`touch ${mark}\n`);
+    if (start === 'first') {
+      expect(await page.locator('.term-notice').isVisible()).toBe(true);
+      await keyboard.press('Enter');
+    }
     await expect.poll(() => existsSync(mark)).toBe(true);
     expect(await field.inputValue()).toBe('A draft');
     await keyboard.press('Control+Backquote');

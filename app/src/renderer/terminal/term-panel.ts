@@ -35,6 +35,7 @@ export function createTermPanel(place: HTMLElement) {
   panel.append(handle, head, el('div', 'term-body', box, notice));
   place.append(panel);
 
+  const early = earlyField();
   let screen: TermScreen | undefined;
   let isStarting = false;
   let focusedBefore: Element | null = null;
@@ -63,12 +64,12 @@ export function createTermPanel(place: HTMLElement) {
       return;
     }
     isStarting = true;
-    const early = earlyField();
     box.append(early);
     early.focus();
     const emulator = await import('./term-screen.ts').catch(() => flashStatus(t('term.unavailableLib')));
     screen = await emulator?.startTermSession(box, early, onExit);
     early.remove();
+    early.value = '';
     isStarting = false;
   }
 
@@ -82,12 +83,23 @@ export function createTermPanel(place: HTMLElement) {
     focusedBefore = document.activeElement;
     setShown(true);
     notice.hidden = readStored(NOTICE_KEY) === '1';
-    if (notice.hidden) void showSession();
-    else agree.focus();
+    if (notice.hidden) return void showSession();
+    if (!screen && !isStarting) {
+      early.value = '';
+      box.append(early);
+    }
+    agree.focus();
   }
 
-  // The rest of a command that somebody types on unasked must not begin in the shell.
-  agree.addEventListener('keydown', (event) => event.key === ' ' && event.preventDefault());
+  // A command typed before its person has seen the notice waits until they agree: its Enter is no answer to it.
+  agree.addEventListener('keydown', (event) => {
+    if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) early.focus();
+  });
+  early.addEventListener('keydown', (event) => {
+    if (notice.hidden || event.key !== 'Enter' || !/(^|\n)$/.test(early.value)) return;
+    event.preventDefault();
+    acknowledge();
+  });
   onLookChange(() => screen?.refreshLook());
   return { toggle: () => (place.hidden ? open() : hide()) };
 }
