@@ -93,6 +93,13 @@ test.runIf(AGENTS.includes('claude'))(
     await press('Face');
     await choose('Lips');
     await page.keyboard.type('A darker red');
+    const edgeOf = async (part: string) => (await page.locator(part).boundingBox()) ?? { y: 0, height: 0 };
+    await expect
+      .poll(async () => {
+        const [picture, request] = await Promise.all(['.photo-img', '.photo-ask'].map(edgeOf));
+        return picture && request && picture.y + picture.height < request.y;
+      })
+      .toBe(true);
     const jobs = 'Студия/Claude/Медиа/Задания';
     await say(
       `A poster, please\n${toolScript(
