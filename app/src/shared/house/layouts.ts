@@ -1,5 +1,5 @@
 // Storeys, and the layouts of one house: the open one in `levels`, the others waiting in `alts`.
-import { parseRecord } from '../values.ts';
+import { listOf, recordOf } from '../values.ts';
 import type { HouseModel, Level } from './model.ts';
 
 /** The dictionary's name for the storey or layout with this number. */
@@ -46,9 +46,15 @@ export function archUnstackLevel(house: HouseModel): boolean {
 
 export const archLayoutName = (house: HouseModel, named: Namer): string => house.layoutName || named(1);
 
-/** Whether two texts of a file are of one house with different layouts open. What stands in a line of both is then not the same. */
-export const archHasSwitched = (before: string, now: string): boolean =>
-  parseRecord(before)?.layoutName !== parseRecord(now)?.layoutName;
+/**
+ * Whether another layout of the house was opened since, so that what stands in the same place is another one's. Where only
+ * the open one has got a new name, the others are still called as before.
+ */
+export function archHasSwitched(before: unknown, now: unknown): boolean {
+  const [was, is] = [recordOf(before), recordOf(now)];
+  const waiting = ({ alts }: typeof was) => JSON.stringify(listOf(alts).map((each) => recordOf(each).name));
+  return was.layoutName !== is.layoutName && waiting(was) !== waiting(is);
+}
 
 export const archLayoutBlank = (house: HouseModel): Level[] => [archEmptied(archFirstLevel(house))];
 

@@ -86,5 +86,7 @@ test('where both changed the same value the person counts, and what cannot be jo
   const copied: Edit = (_, house) =>
     void Object.assign(house, { alts: [{ name: 'B', levels: house.levels }] });
   expect(merged(named('Mine'), copied)).toMatchObject({ name: 'Mine', alts: [{ name: 'B' }] });
+  const renamed: Edit = (_, house) => void Object.assign(house, { layoutName: 'Ours' });
+  expect(merged(renamed, copied)).toMatchObject({ layoutName: 'Ours', alts: [{ name: 'B' }] });
   expect(merged(higher, named('Theirs'))).toMatchObject({ name: 'Theirs', levels: [{}, { name: 'No 2' }] });
 });

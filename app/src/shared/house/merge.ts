@@ -2,6 +2,7 @@
 import { isRecord, recordOf, textOf } from '../values.ts';
 import { archNewId } from './elements.ts';
 import { archSerialize, parseArch } from './file.ts';
+import { archHasSwitched } from './layouts.ts';
 import { ARCH_LISTS, type ElementType, type HouseModel, type Level } from './model.ts';
 
 type Named = Readonly<Record<string, unknown>> & { readonly id: string };
@@ -53,18 +54,15 @@ function tellApart(base: Level, mine: Level, theirs: Level): void {
   }
 }
 
-const layoutsOf = ({ layoutName, alts = [] }: HouseModel) => [layoutName, ...alts.map(({ name }) => name)];
 const storeysOf = ({ levels }: HouseModel) => levels.map(({ id }) => id);
 
 /** Nothing when the two can't be brought together: other layouts were opened, or both sides have added or removed floors. */
 export function archMerge(before: string, own: string, other: string): string | undefined {
   const [base, mine, theirs] = [before, own, other].map(parseArch);
   if (!base || !mine || !theirs) return undefined;
-  const areApart = (of: (house: HouseModel) => unknown, ...sides: HouseModel[]) =>
-    sides.every((side) => !isSame(of(side), of(base)));
-  // An agent adds a layout behind the others.
-  const isOtherOpen = layoutsOf(base).some((name, index) => name !== layoutsOf(theirs)[index]);
-  if (areApart(layoutsOf, mine) || isOtherOpen || areApart(storeysOf, mine, theirs)) return undefined;
+  const sides = [mine, theirs];
+  if (sides.some((side) => archHasSwitched(base, side))) return undefined;
+  if (sides.every((side) => !isSame(storeysOf(side), storeysOf(base)))) return undefined;
   for (const level of theirs.levels) {
     const [was, is] = [withId(base.levels, level.id), withId(mine.levels, level.id)];
     if (was && is) tellApart(was, is, level);

@@ -304,6 +304,9 @@ test('what an agent read of one layout of a house is not put into the other one 
   write();
   const held = await furnish();
   turn.read('home.arch.json');
+  // A new name opens no other one.
+  house.layoutName = 'Ours';
+  write();
   expect([held, await furnish()]).toMatchObject([
     { code: 'TASK_EXECUTION_HELD', text: expect.stringContaining('stands in "alts"') },
     { ok: true },

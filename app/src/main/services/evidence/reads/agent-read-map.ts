@@ -4,7 +4,7 @@ import { isDigest } from '../../../../control-core/records/digests.ts';
 import { archHasSwitched } from '../../../../shared/house/layouts.ts';
 import { archIsHouseFile } from '../../../../shared/house/model.ts';
 import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
-import { textOf } from '../../../../shared/values.ts';
+import { parseRecord, textOf } from '../../../../shared/values.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
 import { isStudio, isStudioPage, isStudioText, pictureLines } from '../../files/index.ts';
@@ -154,7 +154,7 @@ export function createReadMap() {
     const record = reads.get(real);
     const known = texts.get(real);
     if (!record || !known || record.revision !== known.revision || now.revision === known.revision) return;
-    if (archIsHouseFile(real) && archHasSwitched(known.text, now.text)) return;
+    if (archIsHouseFile(real) && archHasSwitched(parseRecord(known.text), parseRecord(now.text))) return;
     const still = (ranges: readonly Range[]) => stillStanding(known.text, now.text, ranges);
     const [ranges, confirmed] = [still(record.ranges), still(record.confirmed)];
     const total = now.text.length;
