@@ -132,14 +132,6 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     return sftp(cfg, [...into, ...puts], PUBLISH_TIMEOUT_MS);
   }
 
-  let lastSent: Promise<unknown> = Promise.resolve();
-  /** All files arrive under one name. */
-  function sendInTurn(cfg: OwnServerConfig, files: readonly SiteFile[]): Promise<OwnAnswer> {
-    const sent = lastSent.then(() => send(cfg, files));
-    lastSent = sent;
-    return sent;
-  }
-
   /** Only sends and overwrites: what the site no longer has stays on the server. */
   async function publish(
     studio: string,
@@ -166,7 +158,7 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     const mayBeForeign = plan.hasFirstStart && !mayReplace && brokeOff?.place !== place;
     const refusal = mayBeForeign ? await refuseForeignStart(cfg) : undefined;
     if (!refusal) note({ place, start: plan.copied });
-    const answer = refusal ?? (await sendInTurn(cfg, files));
+    const answer = refusal ?? (await send(cfg, files));
     if (!answer.ok) {
       if (answer.error && NOTHING_SENT.includes(answer.error)) note(brokeOff);
       return answer.error === 'taken' ? { ...answer, ...question } : answer;
@@ -186,6 +178,14 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     };
   }
 
+  let last: Promise<unknown> = Promise.resolve();
+  /** Each goes on from what the one before has sent, and all files arrive under one name. */
+  function publishInTurn(...args: Parameters<typeof publish>): ReturnType<typeof publish> {
+    const done = last.then(() => publish(...args));
+    last = done.catch(() => undefined);
+    return done;
+  }
+
   async function openSite(page: string): Promise<OwnAnswer> {
     const cfg = readCfg();
     if (cfg?.url) await deps.openExternal(addressOf(cfg, page));
@@ -197,7 +197,7 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     ownServerKey: answering(key),
     ownServerSave: answering(save),
     ownServerForget: answering(forget),
-    ownServerPublish: answering(publish),
+    ownServerPublish: answering(publishInTurn),
     ownServerOpenSite: answering(openSite),
   });
   return { stop };
