@@ -16,6 +16,7 @@ import type { StudioState } from '../studio/studio-state.ts';
 import { addStudioKind, studioKinds } from '../studio/studio-table.ts';
 import { openStudio } from '../studio/studio-window.ts';
 import { one, openStudioPage, press, STUDIO, textsOf } from '../studio/testing/studio-page.ts';
+import { keepWaiting } from '../studio/waiting-texts.ts';
 import { startVideo } from '../video/start.ts';
 import { mediaPricesChanged, mediaSendQuotes, studioTakeAtts } from './chat-quotes.ts';
 import { DEV_KINDS } from './docs/dev-panel.ts';
@@ -186,6 +187,19 @@ test('who publishes again from another page reads which one the site opens with'
   await expect
     .poll(() => textsOf('.toast'))
     .toEqual([expect.stringContaining('opens with the page "Columns"')]);
+});
+
+test('a page whose edit could not be saved yet is not published without it', async () => {
+  const ownServerPublish = vi.fn();
+  const { write, col } = openStudioPage({ ownServerPublish });
+  write('inn.html', '<h1>The inn</h1>');
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
+  await mediaShow(studio, 'dev');
+  keepWaiting(`${STUDIO}/inn.html`, { text: '<h1>The new inn</h1>', mtimeMs: 1 });
+  onTestFinished(() => keepWaiting(`${STUDIO}/inn.html`));
+  press('Publish');
+  await expect.poll(() => textsOf('.toast')).toEqual([expect.stringContaining('the edit in "inn.html"')]);
+  expect(ownServerPublish).not.toHaveBeenCalled();
 });
 
 test('a page that the agent has put beside the other files of the project is asked into the Studio', async () => {

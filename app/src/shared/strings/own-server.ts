@@ -164,6 +164,11 @@ export const ownServerStrings: Strings = {
     en: 'The last publishing did not finish. Press "Publish" again.',
     hy: 'Վերջին հրապարակումը չի ավարտվել։ Նորից սեղմեք «Հրապարակել»։',
   },
+  'dev.unsaved': {
+    ru: 'Не опубликовано: правку в «{name}» пока не удалось сохранить. Если диск заполнен, освободите место, затем опубликуйте ещё раз.',
+    en: 'Not published: the edit in "{name}" could not be saved yet. If the disk is full, free some space; then publish again.',
+    hy: 'Չի հրապարակվել. «{name}» էջի խմբագրումը դեռ չհաջողվեց պահպանել։ Եթե սկավառակը լի է, տեղ ազատեք, ապա նորից հրապարակեք։',
+  },
   'dev.beside': {
     ru: 'Опубликовать все страницы этого чата?',
     en: 'Publish all pages of this chat?',

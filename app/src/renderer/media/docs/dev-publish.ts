@@ -1,5 +1,6 @@
 // Publishing the studio's site to the person's own server.
 import type { OwnAnswer, OwnServerReason } from '../../../shared/channels/own-server.ts';
+import { kindOf } from '../../../shared/studio-docs.ts';
 import { button } from '../../base/buttons.ts';
 import { confirmDialog } from '../../base/dialog.ts';
 import { el } from '../../base/el.ts';
@@ -12,7 +13,9 @@ import { planButtonEl } from '../../plan/plan-elements.ts';
 import { openOwnServerModal, ownErr } from '../../settings/connections/own-server-panel.ts';
 import { chatDisplayTitle } from '../../state/chat-record.ts';
 import { projectBaseName } from '../../state/projects.ts';
-import type { StudioState } from '../../studio/studio-state.ts';
+import { liesIn } from '../../studio/studio-folder.ts';
+import { openStudios, type StudioState } from '../../studio/studio-state.ts';
+import { waitingTexts } from '../../studio/waiting-texts.ts';
 import { mediaState } from '../media-state.ts';
 
 const NAMED_MAX = 6;
@@ -100,13 +103,19 @@ async function devPublish(
   publish.style.width = `${publish.offsetWidth}px`;
   Object.assign(publish, { disabled: true, textContent: t('dev.publishing') });
   unfinished.hidden = true;
-  await studio.file?.flush?.();
-  const answer = await answerOf(() =>
-    sundrel().ownServerPublish(studio.folder, page, mayTakeAlong, mayReplace),
+  await Promise.all(openStudios().map(({ file }) => file?.flush?.()));
+  const unsaved = [...waitingTexts().keys()].find(
+    (path) => kindOf(path) === 'page' && liesIn(path, studio.folder),
   );
+  const answer = unsaved
+    ? undefined
+    : await answerOf(() => sundrel().ownServerPublish(studio.folder, page, mayTakeAlong, mayReplace));
   Object.assign(publish, { disabled: false, textContent: t('dev.publish') }).style.width = '';
   void devPublishReload(studio);
-  if (answer?.ok) {
+  if (unsaved) {
+    const text = t('dev.unsaved', { name: projectBaseName(unsaved) });
+    media.devFailure = flashDismiss(text, undefined, t('common.close'), studio.sheet);
+  } else if (answer?.ok) {
     const { count, missing, start, left } = answer;
     const told = [
       missing.length > 0 ? t('dev.missing', { names: listed(missing) }) : t('dev.published', { n: count }),
