@@ -17,16 +17,15 @@ import { connRow } from './conn-kit.ts';
 const OWN_FIELDS = { host: 'text', user: 'text', port: 'number', dir: 'text', url: 'url' };
 const OWN_SERVER_ICON = 'M4 4.5h16v6.5H4zM4 13h16v6.5H4zM7.5 7.75h.01M7.5 16.25h.01';
 
+/** The card stands open while the server is connected from a studio's own window. */
+let refreshCard: () => unknown = () => undefined;
+
 export const ownErr = (code: OwnServerReason = 'other'): string => t(`own.err.${code}`);
 
 export function buildOwnServerRow(): HTMLElement {
   const { row, name, show, message } = connRow('server', t('own.name'), t('settings.checking'));
   let host = '';
-  const edit: HTMLElement = button(
-    'btn small',
-    () => void openOwnServerModal(edit, refresh),
-    t('own.connect'),
-  );
+  const edit: HTMLElement = button('btn small', () => void openOwnServerModal(edit), t('own.connect'));
   const forget: HTMLElement = button('btn small quiet danger', () => void forgetServer(), t('own.forget'));
 
   async function refresh(): Promise<void> {
@@ -57,6 +56,7 @@ export function buildOwnServerRow(): HTMLElement {
   forget.hidden = true;
   name.prepend(lineIcon(OWN_SERVER_ICON));
   row.append(forget, edit, message.line);
+  refreshCard = refresh;
   void refresh();
   return row;
 }
@@ -123,6 +123,7 @@ export async function openOwnServerModal(
     message.say();
     const answer = await answerOf(() => sundrel().ownServerSave(form.read()));
     Object.assign(save, { disabled: false, textContent: t('own.save') });
+    refreshCard();
     onDone?.(answer?.ok === true);
     if (answer?.ok) {
       flashStatus(t('own.saved'), trigger);
