@@ -26,7 +26,7 @@ export interface PhotoJob {
   readonly kind: 'create' | ToolKind;
   readonly model: string;
   readonly prompt: string;
-  /** A change in the person's own words, as the new picture is called. Without it, that has the words of the prompt. */
+  /** A change in the person's own words, which stand in the new picture's name. Without it, those of the prompt do. */
   readonly title?: string;
   readonly quality: Quality;
   readonly count: number;

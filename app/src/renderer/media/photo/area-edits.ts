@@ -29,7 +29,6 @@ import {
   type PhotoOrder,
   type PhotoState,
   photoState,
-  pictureName,
   shownAsk,
 } from './photo-state.ts';
 
@@ -38,17 +37,21 @@ const BRUSH = ['M19.5 4.5l-8.5 9', 'M11 13.5c1.5 3-1.5 6-6.5 5.5 2-1 1-5.5 4.5-5
 /** What was painted is one more picture for the model, and some charge for each. */
 const ANY_MASK = 'data:image/jpeg;base64,AA==';
 
-/** `words`: what changes, as the person knows it. */
-function mediaEditJob(studio: StudioState, item: PhotoItem, prompt: string, words: string): PhotoOrder {
+/** `title`: what changes, as the person knows it. */
+function mediaEditJob(
+  studio: StudioState,
+  { name, meta }: PhotoItem,
+  prompt: string,
+  title: string,
+): PhotoOrder {
   const media = mediaState(studio);
-  const { name, meta } = item;
   const ratio = meta?.ratio || media.ratio;
   const quality = meta?.quality ?? media.quality;
   return {
     kind: 'create',
     model: media.model,
     prompt,
-    title: `${pictureName(item)} · ${words}`,
+    title,
     source: name,
     count: 1,
     ratio,

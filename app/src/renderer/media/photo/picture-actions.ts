@@ -41,7 +41,7 @@ function moreLikeThis(studio: StudioState, { meta }: PhotoItem): PhotoOrder {
     kind: 'create',
     model: meta?.modelId || media.model,
     prompt: meta?.prompt ?? '',
-    title: meta?.title ?? '',
+    title: meta?.title?.split(' · ').at(-1) ?? '',
     ratio: meta?.ratio || media.ratio,
     quality: meta?.quality ?? media.quality,
     count: media.count,

@@ -92,16 +92,19 @@ test('of three variants one fails and two land with their captions', async () =>
 
 test.each([
   [{ kind: 'cutout' } as const, `Dress · ${t('mstudio.act.cutout')}`],
-  [
-    { prompt: 'Edit only the sleeves: shorter', title: 'Dress · Sleeves: shorter' },
-    'Dress · Sleeves: shorter',
-  ],
+  [{ prompt: 'Edit only the sleeves: shorter', title: 'Sleeves: shorter' }, 'Dress · Sleeves: shorter'],
 ])('what %j makes of an own photo is called after it', async (job, title) => {
   const studio = openStudio(service, 'wavespeed');
   const own = await okOf(studio.mediaImport(studio.dir, [picture(tempFolder(), 'Dress.png')]));
-  const made = await okOf(run(studio, { ...job, source: basename(own.files[0] ?? '') }));
+  const change = async (source: string | undefined, order: Parameters<typeof run>[1]) => {
+    const made = await okOf(run(studio, { ...order, source: basename(source ?? '') }));
+    return made.files[0];
+  };
+  const made = await change(own.files[0], job);
+  const again = await change(made, { prompt: 'Edit only the lips: darker', title: 'Lips: darker' });
   const { items } = await okOf(studio.mediaList(studio.dir));
-  expect(items.find(({ path }) => path === made.files[0])?.meta?.title).toBe(title);
+  const titles = [made, again].map((file) => items.find(({ path }) => path === file)?.meta?.title);
+  expect(titles).toEqual([title, 'Dress · Lips: darker']);
 });
 
 test('source, mask and references go in the order that the prompt tells, each version of a file once', async () => {

@@ -51,15 +51,19 @@ function modelLabel({ job }: PhotoPlan, provider: PhotoProvider): string {
   return provider === 'apimart' && ownKey('apimart') ? `${labelOf(job)} · APIMart` : labelOf(job);
 }
 
-/** What a tool makes has no words of its own: "portrait · Upscale". */
-function titleAfter({ d, job, source }: PhotoPlan): string {
-  const entry = entryOf(readIndex<MediaItemMeta>(d.index), basename(source));
-  return [photoTitle(entry ?? {}), t(`mstudio.act.${job.kind}`)].filter(Boolean).join(' · ');
+/** After the picture that was changed, and how: "portrait · Upscale". */
+function titleAfter({ d, job, source }: PhotoPlan): string | undefined {
+  const change = job.kind === 'create' ? job.title : t(`mstudio.act.${job.kind}`);
+  if (!change || !source) return change;
+  const name = photoTitle(entryOf(readIndex<MediaItemMeta>(d.index), basename(source)) ?? {});
+  // Else the last of many changes would stand out of sight.
+  const start = job.kind === 'create' ? name.split(' · ')[0] : name;
+  return [start, change].filter(Boolean).join(' · ');
 }
 
 function captionOf({ id, plan }: Run<PhotoPlan>, provider: PhotoProvider, price: number): MediaItemMeta {
   const { kind, prompt, ratio, quality, model } = plan.job;
-  const title = kind === 'create' ? plan.job.title : titleAfter(plan);
+  const title = titleAfter(plan);
   return {
     kind,
     ...(title && { title }),
