@@ -137,7 +137,7 @@ test("an agent's order that lacks a key waits on a card, and is run from there",
   await vi.waitUntil(() => one('.job .primary'));
   await change({});
   expect(mediaRun).toHaveBeenCalledOnce();
-  press('Do');
+  press('Do it');
   expect(mediaRun.mock.lastCall?.[3]).toMatchObject({ jobPath: '/jobs/cover' });
   expect(mediaRun).toHaveBeenCalledTimes(2);
 });
@@ -378,6 +378,48 @@ test('an order leaves the field free for the next one, and its words come back t
   await vi.waitUntil(() => !one('.photo-run'));
 });
 
+test('words that wait for a free field are gone from there once their price is agreed to', async () => {
+  const ends: ((answer: object) => void)[] = [];
+  await openPhoto([], { mediaRun: () => new Promise((resolve) => ends.push(resolve)) });
+  type('A blue vase');
+  press('Create');
+  press('New');
+  type('A red cup');
+  ends[0]?.({ ok: false, needConfirm: true, quote: { each: 1, total: 1, count: 1 }, permit: 'p' });
+  await vi.waitUntil(() => one('.job.asks'));
+  press('Do it');
+  ends[1]?.({ ok: true, files: [], errors: [] });
+  await vi.waitUntil(() => !one('.photo-run'));
+  press('New');
+  type('A red cup');
+  press('Create');
+  press('New');
+  expect(one<HTMLTextAreaElement>('[data-focus="request"]').value).toBe('');
+  ends[2]?.({ ok: true, files: [], errors: [] });
+  await vi.waitUntil(() => !one('.photo-run'));
+});
+
+test('both descriptions are there in the next window when the first one fails after the studio was closed', async () => {
+  const ends: ((answer: object) => void)[] = [];
+  const mediaRun = () => new Promise((resolve) => ends.push(resolve));
+  const { studio } = await openPhoto([], { mediaRun });
+  type('A blue vase');
+  press('Create');
+  press('New');
+  type('A red cup');
+  closePlanWindow(studio.stage);
+  ends[0]?.({ ok: false, error: 'No connection' });
+  await vi.waitUntil(() => one('.toast-warn'));
+  await openStudio(studio.col, null, 'media');
+  const words = () => one<HTMLTextAreaElement>('[data-focus="request"]')?.value;
+  await expect.poll(words).toBe('A red cup');
+  press('Create');
+  press('New');
+  expect(words()).toBe('A blue vase');
+  ends[1]?.({ ok: true, files: [], errors: [] });
+  await vi.waitUntil(() => !one('.photo-run'));
+});
+
 test('an order that fails is over in every window on its studio', async () => {
   let finish = (_answer: object) => {};
   const { studio } = await openPhoto([], { mediaRun: () => new Promise((resolve) => (finish = resolve)) });
@@ -447,7 +489,7 @@ test("an edit names its part and has the picture's own format; a deleted picture
   const sent = () => mediaRun.mock.lastCall?.[2];
   expect(sent()).toMatchObject({
     prompt: 'Edit only the lips: darker',
-    title: 'b.png · Lips: darker',
+    title: 'Lips: darker',
     source: 'b.png',
     ratio: '3:4',
     quality: '1k',

@@ -14,7 +14,7 @@ import { mediaNoteSpend, mediaPriceText } from '../../media-kit/money.ts';
 import { followRun, mediaListenProgress, mediaRunId, waitText } from '../../media-kit/progress.ts';
 import { leftRuns, overReload } from '../../media-kit/runs-over-reload.ts';
 import { mediaFailed, mediaTriesAgain, mediaWarn } from '../../media-kit/warn.ts';
-import { type StudioState, studioLive } from '../../studio/studio-state.ts';
+import { openStudios, type StudioState, studioLive } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
 import { mediaPaint, mediaReload, reloadOthers } from '../media-view.ts';
 import {
@@ -24,8 +24,6 @@ import {
   photoState,
   setDraft,
   showNewPicture,
-  storeDraft,
-  storedDraft,
 } from './photo-state.ts';
 
 const LINE_MAX = 140;
@@ -84,6 +82,25 @@ function showOutcome(
   else if (!answer.stopped && !answer.taken) mediaFailed(studio, mediaJobLine(job), answer.error);
 }
 
+/** Takes an order's words out of the field, where they would be ordered again. Those of one that failed take their place. */
+function takeWords(studio: StudioState, words = ''): string {
+  const photo = photoState(studio);
+  const waiting = photo.unmade.indexOf(words);
+  if (photo.draft.trim() === words) setDraft(studio, photo.unmade.pop() ?? '');
+  else if (waiting >= 0) photo.unmade.splice(waiting, 1);
+  else return '';
+  return words;
+}
+
+/** The words of an order that failed are wanted again, also by whoever has closed the studio and opened it anew. */
+function giveBack(studio: StudioState, words: string): void {
+  const isOpen = (each: StudioState) => each.folder === studio.folder && studioLive(each);
+  const open = [studio, ...openStudios()].find(isOpen) ?? studio;
+  const { draft, unmade } = photoState(open);
+  if (draft) unmade.push(words);
+  else setDraft(open, words);
+}
+
 export async function mediaRun(
   studio: StudioState,
   job: PhotoOrder,
@@ -93,11 +110,8 @@ export async function mediaRun(
   const media = mediaState(studio);
   const photo = photoState(studio);
   if (!options.jobPath) mediaTriesAgain(studio, mediaJobLine(job));
-  const { draft, ask: change, brush } = photo;
-  // Only the words that this very run is made from: never those of an agent's job.
-  const isOwnDraft = !options.jobPath && job.prompt === draft.trim();
-  // In the field they would be ordered again. Those of an order that failed meanwhile take their place.
-  if (isOwnDraft) setDraft(studio, photo.unmade.pop() ?? '');
+  const { ask: change, brush } = photo;
+  const words = options.jobPath ? '' : takeWords(studio, job.prompt);
   // What the person pays for has a permit.
   const isAside =
     Boolean(options.jobPath) && options.permit === undefined && (photo.composing || photo.ask !== null);
@@ -127,15 +141,11 @@ export async function mediaRun(
   ).catch((error): PhotoRunResult => ({ ok: false, error: messageOf(error) }));
   unlisten();
   photo.running.delete(id);
+  if (words && !answer.ok) giveBack(studio, words);
   reloadOthers(studio);
   if (!studioLive(studio)) {
-    if (isOwnDraft && !answer.ok && !storedDraft(studio)) storeDraft(studio, draft);
     if (!answer.ok && !answer.needConfirm) showOutcome(studio, job, options, answer);
     return;
-  }
-  if (isOwnDraft && !answer.ok) {
-    if (photo.draft) photo.unmade.push(draft);
-    else setDraft(studio, draft);
   }
   // What was described and painted for a change is wanted again.
   if (!answer.ok && !isAside && !photo.ask) Object.assign(photo, { ask: change, brush });
@@ -193,7 +203,7 @@ export function mediaCheckJobs(studio: StudioState, listed: readonly MediaJobCar
   for (const { id, job, options } of leftRuns('photo', studio.folder)) {
     const { prompt = '', source }: PhotoOrder = job;
     // Its words were in the field of the page before.
-    if (!options?.jobPath && !source) photoState(studio).draft ||= prompt;
+    if (!options?.jobPath && !source) photoState(studio).unmade.push(prompt);
     void mediaRun(studio, job, options, id);
   }
   for (const { job, path } of mediaTakeJobs(photoState(studio), listed))

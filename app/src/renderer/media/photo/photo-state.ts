@@ -94,17 +94,22 @@ declare module '../media-state.ts' {
 
 const DRAFTS_KEY = 'vnt.photoDrafts';
 
-export const storedDraft = ({ folder }: StudioState): string => textOf(readStoredRecord(DRAFTS_KEY)[folder]);
+const storedDraft = ({ folder }: StudioState): string => textOf(readStoredRecord(DRAFTS_KEY)[folder]);
 
 /** What is being described outlives the window, by its studio. What was ordered doesn't: it would be ordered again. */
-export function storeDraft(studio: StudioState, draft: string): void {
+export function setDraft(studio: StudioState, draft: string): void {
+  photoState(studio).draft = draft;
   const { [studio.folder]: _, ...others } = readStoredRecord(DRAFTS_KEY);
   writeStored(DRAFTS_KEY, JSON.stringify(draft ? { ...others, [studio.folder]: draft } : others));
 }
 
-export function setDraft(studio: StudioState, draft: string): void {
-  photoState(studio).draft = draft;
-  storeDraft(studio, draft);
+/** By studio, whose window they outlive. */
+const unmade = new Map<string, string[]>();
+
+function unmadeOf({ folder }: StudioState): string[] {
+  const words = unmade.get(folder) ?? [];
+  unmade.set(folder, words);
+  return words;
 }
 
 export function photoState(studio: StudioState): PhotoState {
@@ -112,7 +117,7 @@ export function photoState(studio: StudioState): PhotoState {
   media.pic ??= {
     ...{ items: [], refs: [], error: '', keys: null, catalog: null, dirs: [] },
     ...{ cur: null, fresh: false, composing: false, emptied: false, improved: null, wantsFocus: false },
-    ...{ draft: storedDraft(studio), unmade: [] },
+    ...{ draft: storedDraft(studio), unmade: unmadeOf(studio) },
     ...{ running: studioRuns('photo', studio.folder), confirm: null, jobs: [], seenJobs: new Map() },
     ...{
       compare: false,
