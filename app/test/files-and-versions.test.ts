@@ -305,7 +305,12 @@ test('a person changes, views, saves, takes back and sends their files, with a s
   await printed(/^started/);
   const pids = readFileSync(join(tools, 'pids'), 'utf8').trim().replace(' ', ',');
   const living = () => spawnSync('ps', ['-o', 'stat=', '-p', pids]).stdout.toString().match(/^[^Z]/gm) ?? [];
+  await at('.acct-line').click();
+  await at('.acct-menu > [aria-haspopup]', 'Language').click();
+  await at('.submenu button', 'Русский').click();
+  await at('.confirm button', 'Cancel').click();
   expect(living()).toHaveLength(2);
   await workspace.reload();
+  await at('.acct-line', 'Settings and help').waitFor();
   await expect.poll(living).toEqual([]);
 });

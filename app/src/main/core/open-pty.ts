@@ -1,6 +1,8 @@
+import { execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { closeSync, constants, openSync } from 'node:fs';
 import { createRequire } from 'node:module';
+import { promisify } from 'node:util';
 import type { IPty } from 'node-pty';
 import { codeOf, messageOf } from '../../shared/errors.ts';
 
@@ -20,6 +22,8 @@ export interface Pty {
 /** What a terminal that a person works in needs besides. */
 export interface TerminalPty extends Pty {
   resize(cols: number, rows: number): void;
+  /** A program has the terminal, and not the shell at its prompt. */
+  isRunning(): Promise<boolean>;
   /** Stops reading: the program then waits as soon as it prints more. */
   pause(): void;
   resume(): void;
@@ -68,6 +72,12 @@ export const openPty: OpenPty<TerminalPty> = (program, args, options) => {
     onExit: (listener) => terminal.onExit(({ exitCode }) => listener(exitCode)),
     write: (text) => terminal.write(text),
     resize: (cols, rows) => terminal.resize(cols, rows),
+    async isRunning() {
+      const args = ['-o', 'pgid=,tpgid=', '-p', String(terminal.pid)];
+      const { stdout } = await promisify(execFile)('ps', args).catch(() => ({ stdout: '' }));
+      const [shell, foreground] = stdout.trim().split(/\s+/);
+      return shell !== foreground;
+    },
     pause: () => terminal.pause(),
     resume: () => terminal.resume(),
     stop: () => signalGroup('SIGTERM'),

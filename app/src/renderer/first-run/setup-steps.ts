@@ -7,10 +7,8 @@ import { reloadPage } from '../base/reload-page.ts';
 import { answerOf, setCard, setHint, setSub, textField } from '../base/setting-row.ts';
 import { writeStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashStatus } from '../base/toast.ts';
 import { refreshAccountName } from '../frame/account-line.ts';
-import { UI_LANGS } from '../frame/switch-ui-lang.ts';
-import { anyAgentBusy } from '../send/busy.ts';
+import { mayChangeLang, UI_LANGS } from '../frame/switch-ui-lang.ts';
 import { themeAndSizeRows } from '../settings/appearance-tab.ts';
 import { buildAgentLoginRows } from '../settings/connections/agent-login-rows.ts';
 import { buildOllamaRow, keyRowOf } from '../settings/connections/key-rows.ts';
@@ -44,9 +42,8 @@ function choice(name: string, sub: string, isChosen: boolean, pick?: () => void)
 }
 
 function languageStep(): StepView {
-  function pick(lang: UiLang): void {
-    if (lang === uiLang()) return;
-    if (anyAgentBusy()) return void flashStatus(t('lang.busy'));
+  async function pick(lang: UiLang): Promise<void> {
+    if (lang === uiLang() || !(await mayChangeLang())) return;
     setUiLang(lang);
     // A setup that was opened again comes back after the reload too.
     writeStored(SETUP_FLAG, null);

@@ -79,7 +79,7 @@ function languageRow({ overlay, content, saveTyped }: SettingsPlace): HTMLElemen
     const choose = async () => {
       list.close();
       // The page is loaded anew, and a typed key would be gone.
-      if ((await saveTyped()) !== false) switchUiLang(lang, true);
+      if ((await saveTyped()) !== false) await switchUiLang(lang, true);
     };
     return menuRow(null, t(`settings.lang.${lang}`), choose, { checked: lang === uiLang() });
   };

@@ -87,6 +87,17 @@ export const frameStrings: Strings = {
     en: 'An agent is still answering. Change the language once it has finished',
     hy: 'Գործակալը դեռ պատասխանում է։ Փոխեք լեզուն, երբ նա ավարտի',
   },
+  'lang.endsTitle': {
+    ru: 'Завершить программу в терминале?',
+    en: 'End the program in the terminal?',
+    hy: 'Ավարտե՞լ տերմինալի ծրագիրը',
+  },
+  'lang.endsText': {
+    ru: 'В терминале работает программа. При смене языка окно обновится, и она остановится.',
+    en: 'A program is running in the terminal. Changing the language reloads the window and stops it.',
+    hy: 'Տերմինալում ծրագիր է աշխատում։ Լեզուն փոխելիս պատուհանը կթարմացվի, և ծրագիրը կկանգնի։',
+  },
+  'lang.endsYes': { ru: 'Сменить язык', en: 'Change the language', hy: 'Փոխել լեզուն' },
   'lang.switched': {
     ru: 'Язык изменён, окно сейчас обновится',
     en: 'Language changed. The window reloads in a moment',

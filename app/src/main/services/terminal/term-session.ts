@@ -71,6 +71,7 @@ export function createSession(shell: TerminalPty, events: SessionEvents) {
 
   return {
     isBusy: () => busyTimer !== undefined,
+    isRunning: () => shell.isRunning(),
     write(data: string): void {
       markActive();
       ifAlive(() => shell.write(data));

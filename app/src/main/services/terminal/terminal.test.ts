@@ -74,6 +74,17 @@ test('a shell waits for the page, and a reload ends it even if it ignores the ha
   await expect.poll(() => page.exits.length).toBe(1);
 });
 
+test('a program in the terminal is told from a shell that waits', async () => {
+  const { page, call, type } = openTerminal();
+  expect(await call('running')).toBe(false);
+  await call('create');
+  type('echo "wai"ting');
+  await expect.poll(() => page.shown).toContain('waiting');
+  expect(await call('running')).toBe(false);
+  type('sleep 1000');
+  await expect.poll(() => call('running')).toBe(true);
+});
+
 test('a shell that is quiet for a minute lets the computer sleep', async () => {
   const { page, call, type } = openTerminal(undefined, '/bin/cat');
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });

@@ -105,6 +105,10 @@ export function createTerminal<Page extends object>(deps: TerminalDeps<Page>) {
         sessionOf(id)?.resize(size.cols, size.rows);
       },
       termDrawn: (_event, id, chars) => sessionOf(id)?.noteDrawn(countOf(chars)),
+      async termIsRunning() {
+        const running = [...sessions.values()].map(({ session }) => session.isRunning());
+        return (await Promise.all(running)).includes(true);
+      },
       termKill: (_event, id) => closeSession(id),
     });
   }
