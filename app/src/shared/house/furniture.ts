@@ -56,13 +56,16 @@ export const ARCH_FURN_MAX = 20_000;
 
 export const archKindOf = (kind: unknown): ItemKind | undefined => rowOf(ARCH_FURN, kind);
 
-/** Whether an item belongs to the plot, not to the house. A bench may stand in a pavilion or a sauna, too. */
+/** Of the plot's things these may stand in a pavilion or a sauna, too. */
+export const ARCH_IN_PAVILION: readonly unknown[] = ['bench', 'bbq'];
+
+/** Whether an item belongs to the plot, not to the house. */
 export const isOfPlot = (
   { kind, x, y }: Pick<Item, 'kind' | 'x' | 'y'>,
   rooms: readonly Pick<Room, 'pts'>[],
 ) =>
   archKindOf(kind)?.group === 'site' &&
-  !(kind === 'bench' && rooms.some(({ pts }) => archInPoly(pts, [x, y])));
+  !(ARCH_IN_PAVILION.includes(kind) && rooms.some(({ pts }) => archInPoly(pts, [x, y])));
 
 /** The item's footprint on the plan. */
 export function archItemRect({ x, y, w, d, rot }: Item): Box {

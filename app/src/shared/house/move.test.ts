@@ -110,7 +110,7 @@ test('on the plot the house moves with all that is in it, and trees stay', () =>
   const house = starter();
   archStackLevel(house, String);
   const [ground, upper] = house.levels as [Level, Level];
-  for (const kind of ['sofa', 'bench', 'tree'] as const) archAddItem(ground, kind, [8000, 9000]);
+  for (const kind of ['sofa', 'bench', 'bbq', 'tree'] as const) archAddItem(ground, kind, [8000, 9000]);
   const areas = ground.rooms.map(({ pts }) => archArea(pts));
   archHouseShift(house.levels)(-1000, 500);
   expect([ground, upper].map((level) => wallIn(level, 'w1').a)).toEqual([
@@ -118,6 +118,7 @@ test('on the plot the house moves with all that is in it, and trees stay', () =>
     [4000, 6500],
   ]);
   expect(ground.items.map(({ x, y }) => [x, y])).toEqual([
+    [7000, 9500],
     [7000, 9500],
     [7000, 9500],
     [8000, 9000],

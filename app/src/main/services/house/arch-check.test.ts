@@ -127,8 +127,8 @@ test.each([
   expect(problems(text)).toHaveLength(count);
 });
 
-test('a sauna may have only benches', () => {
-  expect(problems(ARCH_AI_EXAMPLE.replace('"bed"', '"bench"'))).toEqual([]);
+test.each(['bench', 'bbq'])('a sauna or a pavilion may have only a %s', (kind) => {
+  expect(problems(ARCH_AI_EXAMPLE.replace('"bed"', `"${kind}"`))).toEqual([]);
 });
 
 test('a field that no house has is told once, with what there is', () => {

@@ -1,7 +1,7 @@
 // The check looks at what the agent wrote, not at what the reader would make of it, so its tests are looser.
 import patterns from '../../../../data/arch-check.json' with { type: 'json' };
 import type { Entry } from '../../../shared/house/dropped.ts';
-import { archKindOf, isOfPlot } from '../../../shared/house/furniture.ts';
+import { ARCH_IN_PAVILION, archKindOf, isOfPlot } from '../../../shared/house/furniture.ts';
 import {
   archAlong,
   archInPoly,
@@ -135,7 +135,7 @@ export function checkLevel(level: Entry, plot: Plot, report: Report): void {
   checkWalls(walls, report);
   const centres = checkOpenings(level, report);
   const furniture = items
-    .filter((item) => isIndoor(item) || item.kind === 'bench')
+    .filter((item) => isIndoor(item) || ARCH_IN_PAVILION.includes(item.kind))
     .map(centreOf)
     .filter(isPoint);
   for (const room of rooms) checkRoom(room, centres, furniture, report);
