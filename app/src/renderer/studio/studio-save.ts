@@ -182,7 +182,7 @@ async function takeName(studio: StudioState, f: StudioFile): Promise<boolean> {
   for (const step of studio.history.get(f.path) ?? []) studioRemember(studio, renamed.path, step);
   studio.history.delete(f.path);
   studio.lost.delete(f.path);
-  studio.at = renamed.path;
+  if (studio.at === f.path) studio.at = renamed.path;
   Object.assign(f, { path: renamed.path, name: renamed.name });
   studio.stale = true;
   return true;

@@ -237,6 +237,16 @@ test('whoever types in a document that is renamed meanwhile goes on in it', asyn
   expect(textsOf('.toast')).toEqual([]);
 });
 
+test('whoever has gone on to another document stays there when the one they left was renamed', async () => {
+  const { studio, file, read, write, remove, col } = await openPlan('old');
+  for (const text of ['another', 'longer']) write('second.md', text);
+  void studioSave(studio, file, 'mine');
+  remove('plan.md');
+  write('letter.md', 'old');
+  await openStudio(col, `${STUDIO}/second.md`);
+  expect([read('letter.md'), studio.file?.name]).toEqual(['mine', 'second.md']);
+});
+
 test('of two open studios the one pressed last brings its chat to the front after a restart', async () => {
   const { studio, chat } = await openPlan('one');
   const other = { ...chat, id: 'other' };
