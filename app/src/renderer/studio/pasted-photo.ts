@@ -1,4 +1,7 @@
 // A photo that is pasted into a page stands in the page's own file. As the camera took it, it would make the page too large to open.
+import { t } from '../base/i18n.ts';
+import { flashStatus } from '../base/toast.ts';
+
 const EDGE_MAX = 1600;
 
 /** An office program sends a picture of the words along with them. */
@@ -28,5 +31,6 @@ export function takePastedPhotos(page: Document): void {
     event.preventDefault();
     const photo = await smallPhoto(file).catch(() => undefined);
     if (photo) page.execCommand('insertHTML', false, photo.outerHTML);
+    else flashStatus(t('vcab.err.avatar'), page.defaultView?.frameElement);
   });
 }
