@@ -194,10 +194,9 @@ test('another layout is checked like the open one, unless it is blank', () => {
   const alone = problems(archSerialize(house));
   const [level] = house.alts?.[0]?.levels ?? [];
   Object.assign(level ?? {}, { walls: wallsAround(through(0, 0, 9000, 0, 9000, 9000, 0, 9000)).slice(1) });
-  const [problem = '', ...others] = problems(archSerialize(house)).filter((line) => !alone.includes(line));
-  expect([problem, others]).toEqual([
+  expect(problems(archSerialize(house)).filter((line) => !alone.includes(line))).toEqual([
     '"alts" entry 1, level Floor 1: exterior walls do not close: loose ends at [9000,0] [0,0]',
-    [],
+    '"alts" entry 1, plot is not laid out: missing gate, path',
   ]);
 });
 

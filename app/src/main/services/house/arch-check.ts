@@ -47,6 +47,14 @@ function problemsOfLevels(levels: readonly unknown[], plot: Plot, reported: Set<
   return problems;
 }
 
+/** Each layout has its own gate and path, since those are items of its first level. */
+function problemOfPlot(levels: readonly unknown[], plot: Plot, hasFence: boolean): string[] {
+  const outdoors = entriesOf(recordOf(levels[0]).items).map(({ kind }) => kind);
+  const missing = ['gate', 'path'].filter((kind) => !outdoors.includes(kind));
+  if (!hasFence) missing.push('site.fence');
+  return plot && missing.length > 0 ? [`plot is not laid out: missing ${missing.join(', ')}`] : [];
+}
+
 /** The person may have left one blank, to draw it later. */
 const isBlank = (levels: readonly unknown[]) =>
   levels.every((level) => listOf(recordOf(level).walls).length === 0);
@@ -59,7 +67,9 @@ function problemsOfLayouts(alts: unknown, plot: Plot): string[] {
     if (levels.length === 0) return dropped(name, 'it has no "levels"');
     if (++kept > ARCH_MAX.alts) return dropped(name, `at most ${ARCH_MAX.alts} are read`);
     const reported = new Set<Entry>();
-    const problems = isBlank(levels) ? [] : problemsOfLevels(levels, plot, reported);
+    const problems = isBlank(levels)
+      ? []
+      : [...problemsOfLevels(levels, plot, reported), ...problemOfPlot(levels, plot, true)];
     return [...problems, ...droppedOfLevels(levels, reported)].map((problem) => `${name}, ${problem}`);
   });
 }
@@ -80,12 +90,9 @@ function problemsOf(house: Entry): string[] {
   const [w, h] = [numberOf(site.w), numberOf(site.h)];
   const plot = w > 0 && h > 0 ? { w, h } : undefined;
   if (!plot) problems.push('"site" needs "w" and "h"');
-  problems.push(...problemsOfLevels(levels, plot, reported));
-  const outdoors = entriesOf(recordOf(levels[0]).items).map(({ kind }) => kind);
-  const missing = ['gate', 'path'].filter((kind) => !outdoors.includes(kind));
-  if (!site.fence) missing.push('site.fence');
-  if (plot && missing.length > 0) problems.push(`plot is not laid out: missing ${missing.join(', ')}`);
   return problems.concat(
+    problemsOfLevels(levels, plot, reported),
+    problemOfPlot(levels, plot, Boolean(site.fence)),
     droppedOfLevels(levels, reported),
     problemsOfLayouts(house.alts, plot),
     droppedOfPrices(house.prices),
