@@ -4,9 +4,15 @@ import { typeOver } from './type-over.ts';
 const row = (cells: readonly string[]) =>
   `| ${cells.map((cell) => cell.trim().replaceAll('|', '\\|')).join(' | ')} |`;
 
+/** A spreadsheet puts a cell of several lines between quotation marks. */
+const inOneLine = (pasted: string) =>
+  pasted.replace(/(?<=^|[\t\n])"((?:[^"]|"")*)"(?=[\t\r\n]|$)/g, (whole, cell: string) =>
+    cell.includes('\n') ? cell.replaceAll('""', '"').replace(/\s*\n\s*/g, ' ') : whole,
+  );
+
 /** Nothing where the text is more or less than one table. */
 function tableIn(pasted: string): string | undefined {
-  const [heads = [], ...rows] = pasted
+  const [heads = [], ...rows] = inOneLine(pasted)
     .replace(/[\r\n]+$/, '')
     .split(/\r?\n/)
     .map((line) => line.split('\t'));
