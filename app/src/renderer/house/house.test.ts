@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
-import { through } from '../../shared/house/drawings/figure.ts';
+import { type Figure, through } from '../../shared/house/drawings/figure.ts';
 import { archAddItem } from '../../shared/house/elements.ts';
 import { archQuantities } from '../../shared/house/estimate/estimate.ts';
 import { archBox, sum } from '../../shared/house/geometry.ts';
@@ -13,6 +13,7 @@ import { el } from '../base/el.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { archChoiceOptions, archCustomAdd } from './names.ts';
 import { archMetres, archParse } from './panels/field.ts';
+import { levelParts } from './plan/level-figures.ts';
 import { outerPlaces } from './plan/outer-sizes.ts';
 import { archFoundationDraw, archUtilsDraw } from './plan/site-figures.ts';
 import { lengthPlace, roomWords, thingsOn } from './plan/word-places.ts';
@@ -133,6 +134,26 @@ test("a room's name and a partition's length keep off stairs, furniture and door
   archAddItem(level, 'lawn', [8000, 10_000]).d = 9000;
   // With grass all over the room, they still keep off the table.
   expect(placeOf(0)[0]).toEqual([expect.closeTo(10_214, -1), 10_000]);
+});
+
+test('the lengths of two partitions that meet in a small house are not written over each other', () => {
+  const inner = (id: string, ...ends: number[]) => {
+    const [a, b] = through(...ends);
+    return { id, a, b, t: 100 };
+  };
+  const walls = [
+    ...wallsAround(through(0, 0, 2400, 0, 2400, 3000, 0, 3000), 200),
+    inner('across', 0, 1200, 2400, 1200),
+    inner('down', 1200, 0, 1200, 1200),
+  ];
+  const m = houseOf({ levels: [{ walls }] });
+  const scene = { m, lv: 0, sel: undefined, show: archShow({ dims: true }), stage: '' } as const;
+  const [across = 0, down = 0] = levelParts(scene, 25, [])
+    .map(([, make]) => make().kids[0] as Figure)
+    .filter(({ attrs }) => attrs.class === 'fp-dim')
+    .map(({ kids: [text] }) => Number((text as Figure).attrs.x));
+  // One lies, the other stands: half the length of a text and half its height.
+  expect(Math.abs(across - down)).toBeGreaterThan(500);
 });
 
 test("a small room's name is written smaller beside its door, not under its sizes", () => {

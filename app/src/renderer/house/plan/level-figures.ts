@@ -174,15 +174,17 @@ export function levelParts(scene: PlanScene, k: number, below: readonly Part[]):
     Boolean(openingRow) && openingsOf(level, wall).length + archJoints(level, wall).length > 0;
   const outer =
     show.dims && frame ? outerPlaces(level, frame, fs, { things, words: shown }, hasRow) : undefined;
-  const indoors = [...(outer?.values() ?? [])].flatMap((place) => place.indoors ?? []);
+  // Each length keeps off those before it, too.
+  const written = [...shown, ...[...(outer?.values() ?? [])].flatMap((place) => place.indoors ?? [])];
   const lengths = (outer ? walls : []).flatMap((wall): Part[] => {
     const outdoors = outer?.get(wall);
     const row = outdoors && hasRow(wall) && openingRow?.(wall, outdoors);
     const middle = archLen(wall) / 2;
+    const inside = outdoors ? undefined : lengthPlace(level, wall, frame as Box, fs, written, things);
+    if (inside) written.push(inside.box);
     const found = outdoors
       ? { side: outdoors.side, at: middle, off: row ? BEYOND_ROW : LENGTH_OFF, pushed: outdoors.off }
-      : (lengthPlace(level, wall, frame as Box, fs, [...shown, ...indoors], things) ??
-        (isSelected('wall', wall.id) && { side: 1, at: middle }));
+      : (inside ?? (isSelected('wall', wall.id) && { side: 1, at: middle }));
     if (!found) return [];
     const place = { off: LENGTH_OFF, pushed: 0, ...found };
     const length = part('wall', wall, [place, show.unit, fs], () => wallLength(wall, place, show, fs));

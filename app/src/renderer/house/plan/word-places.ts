@@ -223,6 +223,7 @@ export interface LengthPlace {
   readonly side: number;
   /** From the wall's end `a`. */
   readonly at: number;
+  readonly box: Box;
 }
 
 /**
@@ -241,14 +242,14 @@ export function lengthPlace(
   const [across, down] = archDir(wall).map((part) => (0.4 + 0.9 * Math.abs(part)) * fs) as [number, number];
   const isClearOf =
     (boxes: readonly Box[]) =>
-    ({ side, at }: LengthPlace) => {
-      const off = side * (wall.t / 2 + LENGTH_OFF * fs);
-      const [x, y] = moved(archAlong(wall, at), archNormal(wall), off);
-      const own = { x0: x - across, y0: y - down, x1: x + across, y1: y + down };
-      return !boxes.some((box) => overlaps(box, own));
-    };
+    ({ box }: LengthPlace) =>
+      !boxes.some((other) => overlaps(other, box));
   const places = [usual, -usual].flatMap((side) =>
-    placesAlong(level, wall, side, fs).map((at) => ({ side, at })),
+    placesAlong(level, wall, side, fs).map((at): LengthPlace => {
+      const off = side * (wall.t / 2 + LENGTH_OFF * fs);
+      const own = { x0: -across, y0: -down, x1: across, y1: down };
+      return { side, at, box: movedBox(own, moved(archAlong(wall, at), archNormal(wall), off)) };
+    }),
   );
   const around = grown(boxAround([wall.a, wall.b]), wall.t + 3 * fs);
   const walls = level.walls
