@@ -3,7 +3,7 @@ import { archKindOf } from './furniture.ts';
 import { archAlong, archBox, archDir, clamp, cornersOf, distance, placedOpenings } from './geometry.ts';
 import { archFirstLevel } from './layouts.ts';
 import { ARCH_FOOT, ARCH_INCH, archLength } from './lengths.ts';
-import { type Box, type HouseModel, type Pt, rowOf } from './model.ts';
+import { type Box, type HouseModel, type Item, type Pt, rowOf } from './model.ts';
 
 const ARCH_FALL_DIRS: Readonly<Record<string, Pt>> = { s: [0, 1], n: [0, -1], e: [1, 0], w: [-1, 0] };
 const ARCH_CONTOUR_STEPS = [100, 250, 500, 1000, 2000];
@@ -75,12 +75,12 @@ export function archContours(house: HouseModel, inFeet = false): Contour[] {
   return lines;
 }
 
+export const archUsesWater = ({ kind }: Item): boolean =>
+  kind === 'kitchen' || archKindOf(kind)?.group === 'plumbing';
+
 /** A pavilion without a bathroom, a kitchen or a tap has neither water nor a sewer. */
 export const archHasWater = ({ build, levels }: HouseModel): boolean =>
-  build.util.baths > 0 ||
-  levels.some(({ items }) =>
-    items.some(({ kind }) => kind === 'kitchen' || archKindOf(kind)?.group === 'plumbing'),
-  );
+  build.util.baths > 0 || levels.some(({ items }) => items.some(archUsesWater));
 
 export type UtilKind = 'well' | 'septic';
 

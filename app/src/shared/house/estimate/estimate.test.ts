@@ -111,6 +111,20 @@ test('bathrooms on the plan count, whatever the setting says', () => {
   expect(suites()).toBe(3);
 });
 
+test('plumbers are paid for a kitchen only where the plan has one, once it shows where water is used', () => {
+  const house = starter();
+  const [level] = house.levels;
+  const wetRooms = () => archQuantities(house).w_plumb;
+  expect(wetRooms()).toBe(2);
+  for (const kind of ['toilet', 'sink'] as const) archAddItem(level, kind, [13_000, 12_000]);
+  expect(wetRooms()).toBe(1);
+  archAddItem(level, 'kitchen', [7000, 12_000]);
+  expect(wetRooms()).toBe(2);
+  level.items.pop();
+  Object.assign(level.rooms[0] ?? {}, { name: 'Кухня-гостиная' });
+  expect(wetRooms()).toBe(2);
+});
+
 test('every code is reached by some choice, and no choice counts an unknown one', () => {
   const reached = new Set<string>();
   for (const field of archFields()) {

@@ -3,7 +3,7 @@ import { archUnfoldOpen, archUnfoldOpenings } from '../drawings/unfold.ts';
 import { archArea, archBox, archInPoly, archLen, archSides, isOverRadiator, sum } from '../geometry.ts';
 import { archFirstLevel } from '../layouts.ts';
 import type { HouseModel, Level, Room } from '../model.ts';
-import { archHasWater, archUtilAt, archUtilPipe, type UtilKind } from '../site.ts';
+import { archHasWater, archUsesWater, archUtilAt, archUtilPipe, type UtilKind } from '../site.ts';
 import { archRoofSize } from './covered.ts';
 import { archLevelArea, archOpenAir, type HouseMeasure, type Quantities } from './measure.ts';
 import { ARCH_BATH_FLOOR, ARCH_BATH_WALL, NORM } from './norms.ts';
@@ -25,6 +25,20 @@ const bathsOf = ({ build, levels }: HouseModel): number =>
     build.util.baths,
     sum(levels, (level) => level.rooms.filter((room) => hasBathFixture(room, level)).length),
   );
+
+const KITCHEN = /kitchen|кухн|խոհանոց/i;
+
+/** The bathrooms, and a kitchen until the plan shows where water is used: from then on, what it has. */
+function wetRoomsOf(house: HouseModel): number {
+  const { levels } = house;
+  if (!levels.some(({ items }) => items.some(archUsesWater))) return bathsOf(house) + 1;
+  const isOther = (room: Room, level: Level) =>
+    !hasBathFixture(room, level) &&
+    (KITCHEN.test(room.name) ||
+      level.items.some((item) => archUsesWater(item) && archInPoly(room.pts, [item.x, item.y])));
+  const others = sum(levels, (level) => level.rooms.filter((room) => isOther(room, level)).length);
+  return Math.max(1, bathsOf(house) + others);
+}
 
 /** The bathrooms counted by the norm. One that has this setting of its own is counted by its true size instead. */
 function usualBaths(house: HouseModel, setting: 'floor' | 'walls' | 'warm'): number {
@@ -58,12 +72,11 @@ function electricsOf(house: HouseModel, { area }: HouseMeasure): Quantities {
 function waterOf(house: HouseModel): Quantities {
   if (!archHasWater(house)) return {};
   const { water, sewer } = house.build.util;
-  const baths = bathsOf(house);
-  const wetRooms = baths + 1;
+  const wetRooms = wetRoomsOf(house);
   return {
     waterPipe: wetRooms * NORM.waterPerRoom + outdoorRun(house, 'well', water === 'well'),
     sewerPipe: wetRooms * NORM.wastePerRoom + outdoorRun(house, 'septic', sewer === 'septic'),
-    plumbing: baths,
+    plumbing: bathsOf(house),
     [water === 'well' ? 'well' : 'waterTie']: 1,
     [sewer === 'septic' ? 'septic' : 'sewerTie']: 1,
     w_plumb: wetRooms,
@@ -94,11 +107,11 @@ function heatingOf(house: HouseModel, { area }: HouseMeasure): Quantities {
 
 export function utilitiesOf(house: HouseModel, size: HouseMeasure): Quantities {
   if (size.area === 0) return {};
-  // Without a fan, each bathroom and the kitchen has a duct of its own that ends 3 m above the eaves.
+  // Without a fan, each wet room has a duct of its own that ends 3 m above the eaves.
   const air =
     house.build.util.vent === 'recovery'
       ? { ventDuct: size.area * NORM.ductPerArea, recuperator: 1 }
-      : { ventDuct: (bathsOf(house) + 1) * (size.height + 3) };
+      : { ventDuct: wetRoomsOf(house) * (size.height + 3) };
   return {
     ...electricsOf(house, size),
     ...waterOf(house),
