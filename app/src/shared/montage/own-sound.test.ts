@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cutTrimToHead, vtlPlace } from './drag.ts';
+import { cutTrimToHead, vtlApply, vtlPlace, vtlPressed } from './drag.ts';
 import { cutItemSplit, cutRemove, cutSplit } from './edits.ts';
 import { cutCloseGap, cutExtract } from './extract.ts';
 import { cutStep, cutText, cutUndo } from './history.ts';
@@ -36,6 +36,23 @@ test.each<[string, (film: CutState) => unknown, string]>([
     (film) => cutStep(film, () => vtlPlace(film, film.cut.clips[3] as never, 0, 10)),
     '0-5 at 10, 5-10 at 0',
   ],
+  [
+    'its middle goes, and the sound was split before that',
+    (film) => {
+      cutItemSplit(film, { track: 'a3', id: film.cut.tracks[0]?.items[0]?.id ?? '' }, 7);
+      cutRemove(film, partOf(film, 2), true);
+    },
+    '0-2 at 5, 2-3 at 7, 5-10 at 8',
+  ],
+  [
+    'a stretch goes in which only its sound was left',
+    (film) => {
+      const c = film.cut.clips[1] as never;
+      cutStep(film, () => vtlApply(film, 'v', c, vtlPressed(film, c), 'left', 2));
+      cutExtract(film, 5, 7);
+    },
+    '2-10 at 5',
+  ],
   ['the scene before it goes', (film) => cutRemove(film, partOf(film, 0), true), '0-10 at 0'],
   [
     'it is trimmed to the playhead',
@@ -69,10 +86,22 @@ test.each<[string, (film: CutState) => unknown, string]>([
     },
     '0-3 at 5',
   ],
+  [
+    'its sound was split elsewhere',
+    (film) => {
+      cutSplit(film, 8);
+      for (const [piece, time] of [7, 9].entries())
+        cutItemSplit(film, { track: 'a3', id: film.cut.tracks[0]?.items[piece]?.id ?? '' }, time);
+    },
+    '',
+  ],
 ])('the right part of a scene gets its unlinked sound back once when %s', (_, edit, after) => {
   const made = filmOf({ clips: [clip('A', 5), clip('B', 10), clip('C', 5)] });
   cutStep(made, () => cutUnlink(made, clipOf(made, 'B')));
   edit(made);
   cutStep(made, () => cutRelink(made, made.cut.clips[2] as never));
-  expect([soundsOf(made), made.cut.clips.map(({ vol }) => vol)]).toEqual([after, [100, 0, 100, 100]]);
+  expect([soundsOf(made), made.cut.clips.map(({ vol }) => vol)]).toEqual([
+    after,
+    [100, after ? 0 : 100, 100, 100],
+  ]);
 });

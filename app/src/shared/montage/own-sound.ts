@@ -15,6 +15,20 @@ const isHeardIn = (film: CutFiles, x: AudioPiece, c: Clip): boolean =>
 export const isOwnSound = (film: CutFiles, x: AudioPiece, c: Clip): boolean =>
   c.alink === x.id && (x.link === c.id || isHeardIn(film, x, c));
 
+/** Whether a piece sounds what the scene shows, second by second. */
+const isInStep = (film: CutFiles, x: AudioPiece, scene: LaidClip): boolean =>
+  x.src === 'video' &&
+  x.name === scene.c.name &&
+  isNear(x.at - x.from, beginOf(scene)) &&
+  isHeardIn(film, x, scene.c);
+
+/** All that would be heard twice once the clip has its sound back. */
+export function soundsOf(film: CutFiles, c: Clip): AudioPiece[] {
+  const scene = cutLayout(film).clips.find((laid) => laid.c === c);
+  const isHere = (x: AudioPiece) => isOwnSound(film, x, c) || (!!scene && isInStep(film, x, scene));
+  return film.cut.tracks.flatMap(({ items }) => items).filter(isHere);
+}
+
 /** Where both a clip and its unlinked sound were split, each part of the clip gets its own part of the sound. */
 export function tieSounds(film: CutFiles): void {
   const { clips, tracks } = film.cut;
@@ -23,13 +37,7 @@ export function tieSounds(film: CutFiles): void {
   for (const scene of cutLayout(film).clips) {
     const { c } = scene;
     if (!c.alink || pieces.some((x) => isOwnSound(film, x, c))) continue;
-    const own = pieces.find(
-      (x) =>
-        x.src === 'video' &&
-        x.name === c.name &&
-        isNear(x.at - x.from, beginOf(scene)) &&
-        isHeardIn(film, x, c),
-    );
+    const own = pieces.find((x) => isInStep(film, x, scene));
     if (!own) continue;
     c.alink = own.id;
     own.link ||= c.id;
@@ -39,7 +47,8 @@ export function tieSounds(film: CutFiles): void {
 /** The scenes that show what a piece sounds, by their place in the file. */
 const scenesOf = (film: CutFiles, x: AudioPiece, { clips }: Layout): LaidClip[] =>
   clips
-    .filter(({ c }) => c.alink === x.id && c.speed === 1 && !c.ramp && !c.fx.rev && isHeardIn(film, x, c))
+    .filter(({ c }) => c.alink && x.src === 'video' && c.name === x.name && isHeardIn(film, x, c))
+    .filter(({ c }) => c.speed === 1 && !c.ramp && !c.fx.rev)
     .sort((one, other) => one.c.from - other.c.from);
 
 /**
@@ -49,6 +58,7 @@ const scenesOf = (film: CutFiles, x: AudioPiece, { clips }: Layout): LaidClip[] 
 export function followPicture(film: CutFiles, lane: AudioPiece[], x: AudioPiece, old: Layout): boolean {
   const begin = x.at - x.from;
   const were = scenesOf(film, x, old).filter((scene) => isNear(beginOf(scene), begin));
+  if (were.length === 0) return false;
   const runs: LaidClip[][] = [];
   for (const scene of scenesOf(film, x, cutLayout(film))) {
     if (!were.some(({ c }) => c.id === scene.c.id)) continue;
@@ -74,7 +84,7 @@ export function followPicture(film: CutFiles, lane: AudioPiece[], x: AudioPiece,
     from = Math.max(from, 0, -beginOf(head));
     const to = run === runs.at(-1) ? end : cutTo(film, tail.c);
     Object.assign(piece, { at: beginOf(head) + from, from, to, link: head.c.id });
-    for (const { c } of run) c.alink = piece.id;
+    for (const { c } of run) if (c.alink === x.id) c.alink = piece.id;
     last = piece;
   }
   return runs.length > 0;

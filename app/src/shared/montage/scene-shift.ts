@@ -177,10 +177,10 @@ export function carrySound(
   pieces: readonly AudioPiece[],
   { shift, old, went, keepsPieces }: SceneMove,
 ): void {
-  for (const x of pieces.filter(({ link }) => link))
-    if (!followPicture(film, cutAudioOf(film.cut, key), x, old))
-      x.at = Math.max(0, x.at + shift(x.at, x.at, x.link));
-  const loose = pieces.filter((x) => !x.link);
+  // One that follows its picture may get another one behind it on the lane.
+  const others = [...pieces].filter((x) => !followPicture(film, cutAudioOf(film.cut, key), x, old));
+  for (const x of others) if (x.link) x.at = Math.max(0, x.at + shift(x.at, x.at, x.link));
+  const loose = others.filter((x) => !x.link);
   const isMusic = key === 'a2';
   const move = (sounds: readonly AudioPiece[]) =>
     moveSound(
@@ -250,9 +250,13 @@ export function cutCarry(film: CutState, before: Cut, carries: 'all' | 'music', 
     shift(start, start, c.id) === 0 && shift(start + len / 2) === 0 && isNear(lengths.get(c.id) ?? len, len);
   if (old.clips.every(stays)) return;
 
-  const left = <T extends { id: string; at: number }>(items: readonly T[], were: readonly T[]): T[] => {
-    const times = new Map(were.map(({ id, at }) => [id, at]));
-    return items.filter(({ id, at }) => at === times.get(id));
+  // What lost its beginning to the edit may start at the same second, and has closed up already.
+  const left = <T extends { id: string; at: number; from?: number }>(
+    items: readonly T[],
+    were: readonly T[],
+  ): T[] => {
+    const known = new Map(were.map((x) => [x.id, x]));
+    return items.filter(({ id, at, from }) => at === known.get(id)?.at && from === known.get(id)?.from);
   };
   const carry = (key: string, went: readonly TimeRange[]) => {
     const pieces = left(cutAudioOf(cut, key), cutAudioOf(before, key));

@@ -15,7 +15,7 @@ import {
 } from './layout.ts';
 import { CUT_MAX, CUT_MIN_SEC, CUT_PHOTO_MAX } from './limits.ts';
 import { cutCopy, cutLocks, newAudio, newTrack } from './normalize.ts';
-import { isOwnSound } from './own-sound.ts';
+import { isOwnSound, soundsOf } from './own-sound.ts';
 import { cutTrimKeep } from './place.ts';
 import type { AudioPiece, Clip, CutFiles, OwnTrack } from './record.ts';
 
@@ -67,17 +67,16 @@ export function cutUnlink(film: CutFiles, c: Clip): true | string {
   return true;
 }
 
-/** Puts a clip's sound back into it, and into the other parts of a split clip that the same piece played. */
-export function cutRelink(film: CutFiles, c: Clip): true {
-  const isOwn = (x: AudioPiece) => isOwnSound(film, x, c);
-  const items = film.cut.tracks.map((track) => track.items).find((list) => list.some(isOwn));
-  const piece = items?.find(isOwn);
-  if (items && piece) {
-    for (const other of film.cut.clips)
-      if (isOwnSound(film, piece, other)) Object.assign(other, { alink: '', vol: piece.vol });
-    items.splice(items.indexOf(piece), 1);
-  }
-  Object.assign(c, { alink: '', vol: piece?.vol ?? 100 });
+/** Puts a clip's sound back into it, and into the other parts of a split clip that the same pieces played. */
+export function cutRelink(film: CutFiles, c: Clip, vol = 100): true {
+  const { clips, tracks } = film.cut;
+  const pieces = soundsOf(film, c);
+  const own = pieces.find((x) => isOwnSound(film, x, c));
+  const isShared = (x: AudioPiece) => pieces.includes(x);
+  const others = clips.filter((other) => other !== c && other.alink && soundsOf(film, other).some(isShared));
+  for (const track of tracks) track.items = track.items.filter((x) => !pieces.includes(x));
+  Object.assign(c, { alink: '', vol: own?.vol ?? vol });
+  for (const other of others) if (other.alink) cutRelink(film, other, c.vol);
   return true;
 }
 
