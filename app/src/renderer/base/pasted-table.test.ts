@@ -5,12 +5,12 @@ import { takePastedTables } from './pasted-table.ts';
 const DISHES = 'Dish\tPrice\r\nSoup | bread\t5\r\nTea\t\r\n';
 
 test.each([
-  ['a table', DISHES, '<table>', '\n| Dish | Price |\n| --- | --- |\n| Soup \\| bread | 5 |\n| Tea |  |'],
+  ['a table', DISHES, '<table>', '\n| Dish | Price |\n| --- | --- |\n| Soup \\| bread | 5 |\n| Tea |  |\n\n'],
   [
     'a table with lines in a cell',
     'Who\tWhere\r\nAnn\t"3, ""Sea"" St\nTown"\r\n"B"\tC\r\n',
     '<table>',
-    '\n| Who | Where |\n| --- | --- |\n| Ann | 3, "Sea" St Town |\n| "B" | C |',
+    '\n| Who | Where |\n| --- | --- |\n| Ann | 3, "Sea" St Town |\n| "B" | C |\n\n',
   ],
   ['a text with a table in it', `Our menu\n${DISHES}`, '<p>Our menu</p><table>', undefined],
   ['lines of code', 'if (a)\tb\nelse\tc', '<pre>', undefined],

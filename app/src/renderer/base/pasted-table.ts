@@ -27,9 +27,9 @@ export function takePastedTables(field: HTMLTextAreaElement): void {
     // Lines of code have tabs, too.
     const table = data?.getData('text/html').includes('<table') && tableIn(data.getData('text/plain'));
     if (!table) return;
-    const { value, selectionStart, selectionEnd } = field;
+    const { value, selectionStart } = field;
     const before = /(^|\n)$/.test(value.slice(0, selectionStart)) ? '' : '\n';
-    const after = /^(\n|$)/.test(value.slice(selectionEnd)) ? '' : '\n';
-    if (typeOver(field, before + table + after)) event.preventDefault();
+    // What is written on behind the last cell would belong to no column, and not be shown.
+    if (typeOver(field, `${before}${table}\n\n`)) event.preventDefault();
   });
 }
