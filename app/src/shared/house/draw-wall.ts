@@ -3,7 +3,7 @@ import { archWallPieces } from './drawings/wall-pieces.ts';
 import { archNewId } from './elements.ts';
 import { archAlong, archDir, archLen, archNearWall, archNormal, dot, minus, roundTo } from './geometry.ts';
 import type { Level, Pt, Wall } from './model.ts';
-import { archThicken } from './move.ts';
+import { archThicken } from './thicken.ts';
 
 /** The stretches of a new wall, from its start, along which none stands yet that would hide it. */
 export function archUnwalled(level: Level, line: Omit<Wall, 'id'>): Pt[] {

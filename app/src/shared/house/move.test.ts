@@ -4,7 +4,7 @@ import { archAddItem, archDropFlatWalls } from './elements.ts';
 import { archArea } from './geometry.ts';
 import { archStackLevel } from './layouts.ts';
 import type { Level } from './model.ts';
-import { archAddSteps, archHouseShift, archShift, archStackOn, archThicken, archWallRefs } from './move.ts';
+import { archAddSteps, archHouseShift, archShift, archStackOn, archWallRefs } from './move.ts';
 import { archHoldOpenings } from './openings.ts';
 import { houseOf, onGround, starter, wallIn, wallsAround } from './testing/houses.ts';
 
@@ -139,11 +139,4 @@ test('outer walls carry those that stand on them, and nothing below', () => {
   ]);
   archShift(archWallRefs(upper, wallIn(upper, 'w2')), -1000, 0);
   expect([ids(ground, 'w2'), ids(top, 'w2')]).toEqual([['l1 w2'], ['l3 w2']]);
-});
-
-test('the rooms beside a wall give way when it gets thicker', () => {
-  const [level] = starter().levels;
-  archThicken(level, wallIn(level, 'w1'), 600);
-  archThicken(level, wallIn(level, 'w5'), 100);
-  expect(level.rooms.map(({ pts }) => archArea(pts))).toEqual([5750 * 7500, 3750 * 3640, 3750 * 3740]);
 });

@@ -7,11 +7,9 @@ import {
   archNearWall,
   archNormal,
   archSame,
-  archSpan,
   distance,
   dot,
   minus,
-  moved,
   roundTo,
 } from './geometry.ts';
 import type { Item, Level, Pt, Stair, Wall } from './model.ts';
@@ -219,27 +217,6 @@ export function archSlideOf(level: Level, wall: Wall, point: Pt): number {
   const dir = joined ? archDir(joined.other) : archNormal(wall);
   const across = dot(dir, archNormal(wall));
   return Math.abs(across) < 0.3 ? 0 : dot(dir, archDir(wall)) / across;
-}
-
-/** The rooms beside the wall give way, so that their outlines stay on its faces. */
-export function archThicken(level: Level, wall: Wall, t: number): void {
-  const [u, n] = [archDir(wall), archNormal(wall)];
-  const [from, to] = archSpan(level.walls, wall);
-  const sides = level.rooms
-    .flatMap(({ pts }) => pts)
-    .flatMap((p) => {
-      const [s, d] = [dot(minus(p, wall.a), u), dot(minus(p, wall.a), n)];
-      const isOnFace = Math.abs(Math.abs(d) - wall.t / 2) <= 1 && s >= from - 1 && s <= to + 1;
-      return isOnFace ? [{ ref: archRefs([p]), side: Math.sign(d), slide: archSlideOf(level, wall, p) }] : [];
-    });
-  const way = (t - wall.t) / 2;
-  for (const { ref, side, slide } of sides)
-    archShift(ref, ...moved(moved([0, 0], n, side * way), u, slide * side * way));
-  for (const item of archHangingOn(level, wall)) {
-    const side = Math.sign(dot(minus([item.x, item.y], wall.a), n));
-    archThingShift([item])(...moved([0, 0], n, side * way));
-  }
-  wall.t = t;
 }
 
 /** A floor and those above it. */

@@ -13,13 +13,13 @@ import {
   type Turn,
   type Wall,
 } from '../../../shared/house/model.ts';
-import { archThicken } from '../../../shared/house/move.ts';
 import { archFitUnder, archSlide } from '../../../shared/house/openings.ts';
 import { ARCH_BOUNDS } from '../../../shared/house/read-levels.ts';
 import { archJoinRooms } from '../../../shared/house/room-floors.ts';
 import { ARCH_SETUP } from '../../../shared/house/setup.ts';
 import { ARCH_STAIR_KINDS, archStairSteps } from '../../../shared/house/stairs.ts';
 import { archStretch } from '../../../shared/house/stretch.ts';
+import { archThicken } from '../../../shared/house/thicken.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { archButton, type Choice, sideNote, textInput } from '../controls.ts';

@@ -2,8 +2,8 @@
 import { ARCH_FURN } from '../../../shared/house/furniture.ts';
 import { archStackLevel, archUnstackLevel } from '../../../shared/house/layouts.ts';
 import { ARCH_MAX } from '../../../shared/house/model.ts';
-import { archThicken } from '../../../shared/house/move.ts';
 import { archFields } from '../../../shared/house/setup.ts';
+import { archThicken } from '../../../shared/house/thicken.ts';
 import { button, named } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
