@@ -293,6 +293,22 @@ test.runIf(sshdMayRun())('a site that was published while its record lay with th
   expect(await publish('Inn', 'poster.html', 'rooms.html')).toMatchObject({ start: 'rooms.html' });
 });
 
+test.runIf(sshdMayRun())('a page that was moved to another chat is published on from there', async () => {
+  const { project, server, call, publish, save } = await openLink();
+  server.authorize((await call('key')).pub);
+  await save();
+  expect(await publish('Inn', 'rooms.html', 'poster.html')).toMatchObject({ ok: true });
+  expect(await publish('Jazz', 'jazz.html')).toMatchObject({ ok: true, start: 'rooms.html' });
+  const [inn, jazz] = [join(project, 'Inn'), join(project, 'Jazz')];
+  renameSync(join(inn, 'rooms.html'), join(jazz, 'rooms.html'));
+  writeFileSync(join(jazz, 'rooms.html'), 'Ten rooms');
+  const moved = { ok: true, count: 3, start: 'rooms.html' };
+  expect(await call('publish', jazz, join(jazz, 'jazz.html'))).toMatchObject(moved);
+  expect(readFileSync(join(server.home, 'site', 'index.html'), 'utf8')).toBe('Ten rooms');
+  const rest = { ok: true, count: 1, start: 'rooms.html', left: [] };
+  expect(await call('publish', inn, join(inn, 'poster.html'))).toMatchObject(rest);
+});
+
 test.runIf(sshdMayRun())("a site doesn't go into the folder of another one unasked", async () => {
   const { project, server, call, publish, save } = await openLink();
   server.authorize((await call('key')).pub);

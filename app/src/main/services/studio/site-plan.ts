@@ -1,6 +1,6 @@
 // What a publishing would do to the site that is online: which files go, and which page a visitor sees first.
 import { existsSync } from 'node:fs';
-import { basename } from 'node:path';
+import { basename, join } from 'node:path';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { lastPlaceOf, START_PAGE, startPageAt, studiosAt, unfinishedOf } from './published-sites.ts';
 import { pagesBeside, type SiteFile } from './site-files.ts';
@@ -32,7 +32,13 @@ function startOf(site: readonly SiteFile[], page: string, studio: string, place:
 export function planSite(studio: string, page: string, site: readonly SiteFile[], place: string) {
   const [studios, before] = [studiosAt(place), lastPlaceOf(studio)];
   const studiosBefore = studiosAt(before);
-  const wasOnline = ({ rel }: SiteFile) => [studios, studiosBefore].some((at) => at.get(rel) === studio);
+  /** What another studio no longer has was moved here, or nobody misses it. */
+  function ownerOf(name: string): string {
+    const owner = studios.get(name) ?? '';
+    const source = (name === START_PAGE && startPageAt(place)) || name;
+    return existsSync(owner) && !existsSync(join(owner, source)) ? studio : owner;
+  }
+  const wasOnline = ({ rel }: SiteFile) => [ownerOf(rel), studiosBefore.get(rel)].includes(studio);
   const beside = pagesBeside(page, site).filter((file) => !wasOnline(file));
 
   // A page that may not leave under its own name doesn't leave as the start page either.
@@ -46,7 +52,7 @@ export function planSite(studio: string, page: string, site: readonly SiteFile[]
   const hasStart = files.some(isStart);
   const begins = hasStart ? (copied?.rel ?? START_PAGE) : began;
 
-  const replaced = names.map((name) => studios.get(name) ?? studio).find((owner) => owner !== studio);
+  const replaced = names.map(ownerOf).find((owner) => owner && owner !== studio);
   const neighbours = [studio, ...studiosBefore.values()];
   const stranger = [...studios.values()].find((owner) => !neighbours.includes(owner));
   /** The folder in the server's data was changed for another site, perhaps. */
