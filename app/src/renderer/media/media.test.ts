@@ -177,16 +177,18 @@ test('the word of a publishing that failed goes when the person publishes again'
   expect(textsOf('.toast')).toEqual([]);
 });
 
-test('who publishes again from another page reads which one the site opens with', async () => {
-  const published = { ok: true, count: 3, url: '', page: '', start: 'Columns.html', left: [], missing: [] };
-  const { write, col } = openStudioPage({ ownServerPublish: async () => published });
+test('who publishes again reads which page the site opens with, and then what is left to do there', async () => {
+  const ends = { count: 3, start: 'Columns.html', left: ['Old.html'], missing: ['rose.jpg'] };
+  const { write, col } = openStudioPage({
+    ownServerPublish: async () => ({ ok: true, url: '', page: '', ...ends }),
+  });
   write('garden.html', '<h1>My garden</h1>');
   const studio = (await openStudio(col, null, 'media')) as StudioState;
   await mediaShow(studio, 'dev');
   press('Publish');
-  await expect
-    .poll(() => textsOf('.toast'))
-    .toEqual([expect.stringContaining('opens with the page "Columns"')]);
+  // The last one lies on top.
+  const words = ['still online: Old.html', 'lacks rose.jpg', 'opens with the page "Columns"'];
+  await expect.poll(() => textsOf('.toast')).toEqual(words.map((word) => expect.stringContaining(word)));
 });
 
 test('a page whose edit could not be saved yet is not published without it', async () => {

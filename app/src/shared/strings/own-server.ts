@@ -149,14 +149,14 @@ export const ownServerStrings: Strings = {
     hy: 'Կայքը բացվում է «{name}» էջով։ Այն փոխելու համար խնդրեք գործակալին',
   },
   'dev.left': {
-    ru: 'Страниц здесь больше нет, но они остались на сайте: {names}. Удалите их в панели хостинга',
-    en: 'No longer here, but still online: {names}. Delete them in your hosting panel',
-    hy: 'Այստեղ այլևս չկան, բայց մնացել են կայքում՝ {names}։ Ջնջեք դրանք հոսթինգի վահանակում',
+    ru: 'Здесь этих страниц больше нет, но на сайте они остались: {names}. Удалите их в панели хостинга.',
+    en: 'No longer here, but still online: {names}. Delete them in your hosting panel.',
+    hy: 'Այստեղ այս էջերն այլևս չկան, բայց մնացել են կայքում՝ {names}։ Ջնջեք դրանք հոսթինգի վահանակում։',
   },
   'dev.missing': {
-    ru: 'Опубликовано, но на странице не видно: {names}. Эти файлы лежат не рядом с ней. Попросите агента вставить их в страницу и опубликуйте ещё раз',
-    en: 'Published, but the page lacks {names}. These files don’t lie beside it. Ask the agent to put them into the page, then publish again',
-    hy: 'Հրապարակված է, բայց էջում չի երևում՝ {names}։ Այս ֆայլերը նրա կողքին չեն։ Խնդրեք գործակալին դրանք դնել էջի մեջ և նորից հրապարակեք',
+    ru: 'На опубликованной странице не видно: {names}. Эти файлы лежат не рядом с ней. Попросите агента вставить их в страницу и опубликуйте ещё раз.',
+    en: 'The published page lacks {names}. These files don’t lie beside it. Ask the agent to put them into the page, then publish again.',
+    hy: 'Հրապարակված էջում չի երևում՝ {names}։ Այս ֆայլերը նրա կողքին չեն։ Խնդրեք գործակալին դրանք դնել էջի մեջ և նորից հրապարակեք։',
   },
   'dev.serverData': { ru: 'Данные сервера', en: 'Server data', hy: 'Սերվերի տվյալները' },
   'dev.unfinished': {

@@ -1,5 +1,5 @@
 // Publishing the studio's site to the person's own server.
-import type { OwnAnswer, OwnServerReason } from '../../../shared/channels/own-server.ts';
+import type { OwnAnswer, OwnServerReason, PublishedSite } from '../../../shared/channels/own-server.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { button } from '../../base/buttons.ts';
 import { confirmDialog } from '../../base/dialog.ts';
@@ -32,8 +32,8 @@ declare module '../media-state.ts' {
       readonly site: HTMLButtonElement;
       readonly unfinished: HTMLElement;
     };
-    /** What the person was told of the last publishing, if it failed. */
-    devFailure?: HTMLElement;
+    /** What the person was warned of after the last publishing. */
+    devWarnings?: HTMLElement[];
     /** Published beside another start page. */
     devPage?: string;
   }
@@ -89,6 +89,21 @@ function questionOf({ studio, start, before }: Taken) {
   return { title: t('dev.replace'), text: text + begins, yes: t('dev.replaceGo') };
 }
 
+function warn(studio: StudioState, text: string): HTMLElement {
+  const media = mediaState(studio);
+  const warning = flashDismiss(text, undefined, t('common.close'), studio.sheet);
+  media.devWarnings = [...(media.devWarnings ?? []), warning];
+  return warning;
+}
+
+/** What is left to do comes into sight once the good news has been read. */
+function tellPublished(studio: StudioState, { count, missing, start, left }: PublishedSite): void {
+  if (left.length > 0) warn(studio, t('dev.left', { names: listed(left) }));
+  if (missing.length > 0) warn(studio, t('dev.missing', { names: listed(missing) }));
+  const told = t('dev.published', { n: count });
+  flashStatus(start ? `${told}. ${t('dev.startsWith', { name: pageName(start) })}` : told, studio.sheet);
+}
+
 async function devPublish(
   studio: StudioState,
   { mayTakeAlong = false, mayReplace = false } = {},
@@ -96,7 +111,7 @@ async function devPublish(
   const media = mediaState(studio);
   const { devAt: page } = media;
   if (!page) return;
-  media.devFailure?.remove();
+  for (const warning of media.devWarnings?.splice(0) ?? []) warning.remove();
   const { publish, site, unfinished } = publishParts(studio);
   const publishAgain = (isSaved: boolean) => isSaved && devPublish(studio);
   // Were it to widen, another button could slide under the pointer of whoever presses twice.
@@ -112,20 +127,9 @@ async function devPublish(
     : await answerOf(() => sundrel().ownServerPublish(studio.folder, page, mayTakeAlong, mayReplace));
   Object.assign(publish, { disabled: false, textContent: t('dev.publish') }).style.width = '';
   void devPublishReload(studio);
-  if (unsaved) {
-    const text = t('dev.unsaved', { name: projectBaseName(unsaved) });
-    media.devFailure = flashDismiss(text, undefined, t('common.close'), studio.sheet);
-  } else if (answer?.ok) {
-    const { count, missing, start, left } = answer;
-    const told = [
-      missing.length > 0 ? t('dev.missing', { names: listed(missing) }) : t('dev.published', { n: count }),
-      start && t('dev.startsWith', { name: pageName(start) }),
-      left.length > 0 && t('dev.left', { names: listed(left) }),
-    ];
-    const text = told.filter(Boolean).join('. ');
-    if (missing.length + left.length > 0)
-      media.devFailure = flashDismiss(text, undefined, t('common.close'), studio.sheet);
-    else flashStatus(text, studio.sheet);
+  if (unsaved) warn(studio, t('dev.unsaved', { name: projectBaseName(unsaved) }));
+  else if (answer?.ok) {
+    tellPublished(studio, answer);
     media.devPage = answer.page;
     Object.assign(site, { title: answer.url, hidden: answer.url === '' });
   } else if (answer?.error === 'none') await openOwnServerModal(publish, publishAgain);
@@ -144,8 +148,7 @@ async function devPublish(
     if (await confirmDialog({ ...question, trigger: publish }))
       await devPublish(studio, { mayTakeAlong: true, mayReplace: true });
   } else {
-    const failure = flashDismiss(ownErr(answer?.error), undefined, t('common.close'), studio.sheet);
-    media.devFailure = failure;
+    const failure = warn(studio, ownErr(answer?.error));
     // The network may be down for a moment, or the port may be wrong.
     const edit = () => {
       failure.remove();
