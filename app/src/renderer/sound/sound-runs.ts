@@ -13,6 +13,7 @@ import { mediaNoteSpend } from '../media-kit/money.ts';
 import { mediaListenProgress, mediaRunId } from '../media-kit/progress.ts';
 import { overReload } from '../media-kit/runs-over-reload.ts';
 import { mediaFailed, mediaTriesAgain, mediaWarn } from '../media-kit/warn.ts';
+import { projectBaseName } from '../state/projects.ts';
 import { studioLive } from '../studio/studio-state.ts';
 import { soundJobLine, soundRunText } from './captions.ts';
 import { type SoundHost, type SoundOrder, soundShowNew, soundTabOf, tell } from './sound-state.ts';
@@ -53,8 +54,9 @@ export async function soundRun(
   }
   sound.running.set(id, { job, sec: 0, stage: 'make' });
   sound.confirm = null;
-  // An agent's job doesn't take away what the person is typing.
-  const { cur, edit } = job.kind !== 'song' && !opts.jobPath ? sound : { cur: null, edit: null };
+  // Neither an agent's job nor one of speech takes away what the person is typing for a song.
+  const isOwn = !opts.jobPath && 'song' in job && job.song === projectBaseName(sound.cur ?? '');
+  const { cur, edit } = isOwn ? sound : { cur: null, edit: null };
   const words = edit && `${edit.mode} ${cur}`;
   if (words) {
     sound.edit = null;

@@ -251,7 +251,11 @@ test("the words for a song's change are gone only once it was made", async () =>
   soundRun.mockResolvedValueOnce({ ok: false, error: 'No key' });
   await order();
   expect(sound.edit).toBe(edit);
-  soundRun.mockResolvedValueOnce({ ok: true, file: sound.cur, files: [sound.cur] });
+  const made = { ok: true, file: sound.cur, files: [sound.cur] };
+  soundRun.mockResolvedValueOnce(made);
+  await runSound(host, { kind: 'speech', text: 'Hello' });
+  expect(sound.edit).toBe(edit);
+  soundRun.mockResolvedValueOnce(made);
   await order();
   expect(sound.edit).toBeNull();
 });
@@ -293,7 +297,7 @@ test("the words of a song's change that fails after the studio was closed are th
     closePlanWindow(studio.stage);
     return { ok: false, error: 'worker lost' };
   });
-  await runSound(host, { kind: 'edit', mode: 'extend' });
+  await runSound(host, { kind: 'edit', mode: 'extend', song: 'a.mp3' });
   const again = (await openStudio(studio.col, null, 'media')) as StudioState;
   expect(soundState(again).typed.get('extend /lib/a.mp3')).toBe('La la');
   sound.typed.clear();

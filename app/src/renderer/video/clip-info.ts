@@ -14,7 +14,7 @@ import { STUDIO_ICON } from '../studio/studio-icons.ts';
 import { settle, VTL_ICON } from '../timeline/index.ts';
 import { videoEditForm } from './edit-form.ts';
 import { binActs, binButton, say } from './properties/rows.ts';
-import { newEdit, unmadeWords, videoTrash } from './source-clip.ts';
+import { newEdit, typedWords, videoTrash } from './source-clip.ts';
 import { type VideoHost, videoTitleOf } from './video-state.ts';
 
 const DAY_MS = 86_400_000;
@@ -29,7 +29,7 @@ function videoMetaLine({ meta }: VideoListItem): string {
 
 function toggleEdit(host: VideoHost, kind: EditKind): void {
   const { film } = host;
-  const prompt = unmadeWords.get(`${kind} ${film.cur}`) ?? '';
+  const prompt = typedWords.get(`${kind} ${film.cur}`) ?? '';
   film.edit = film.edit?.kind === kind ? null : { ...newEdit(kind), prompt };
   host.videoPaintMain();
 }

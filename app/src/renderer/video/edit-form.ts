@@ -9,6 +9,7 @@ import { mediaMoney } from '../media-kit/money.ts';
 import { soundArea, soundSeg } from '../media-kit/widgets.ts';
 import { binActs, binButton, binHint, binLine, seconds } from './properties/rows.ts';
 import { videoRun } from './runs/run.ts';
+import { typedWords } from './source-clip.ts';
 import type { OpenEdit, VideoHost } from './video-state.ts';
 
 const VIDEO_DUB_TOP = ['en', 'ru', 'es', 'de', 'fr', 'tr', 'zh', 'ar'];
@@ -55,11 +56,14 @@ export function videoEditForm(host: VideoHost, item: VideoFile, edit: OpenEdit):
     else if (!film.key) hint.replaceChildren(t('mstudio.start.noKey'));
     check();
   });
+  const words = `${kind} ${item.path}`;
   const onInput = (prompt: string) => {
     edit.prompt = prompt;
+    typedWords.set(words, prompt);
     check();
   };
   const cancel = binButton('mvideo.edit.cancel', () => {
+    typedWords.delete(words);
     film.edit = null;
     host.videoPaintMain();
   });

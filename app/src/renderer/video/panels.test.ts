@@ -33,7 +33,7 @@ import { videoScenes } from './runs/scenes.ts';
 import { takeFilm } from './runs/unfinished.ts';
 import { vtlShootSave } from './shoot/shoot-save.ts';
 import type { ShootRecord } from './shoot/shoot-views.ts';
-import { newEdit, videoLeaveSource, videoTrash } from './source-clip.ts';
+import { newEdit, videoLeaveSource, videoShowSource, videoTrash } from './source-clip.ts';
 import { catchWords } from './typed-words.ts';
 import { videoSideFollow } from './video-side.ts';
 import { type VideoHost, videoLabel, videoState } from './video-state.ts';
@@ -400,6 +400,27 @@ test("the words for a video's change that failed behind another video are in its
   host.videoPaintMain();
   press('Restyle');
   expect(one<HTMLTextAreaElement>('.vid-edit textarea').value).toBe('Noir');
+});
+
+test("the words typed for a video's change wait there while the person looks at another video or has one made", async () => {
+  const [a, b] = [file('a.mp4'), file('b.mp4')];
+  const { host } = open((host) => [videoInfo(host, host.film.cur === a.path ? a : b)], TWO_CLIPS, {
+    videoQuote: async () => ({ ok: true, total: 1 }),
+    videoRun: async () => ({ ok: true, file: b.path }),
+  });
+  const restyle = (item: typeof a) => {
+    videoShowSource(host, item);
+    press('Restyle');
+    return one<HTMLTextAreaElement>('.vid-edit textarea');
+  };
+  const area = restyle(a);
+  area.value = 'Rain';
+  area.dispatchEvent(new Event('input'));
+  expect([restyle(b).value, restyle(a).value]).toEqual(['', 'Rain']);
+  await videoRun(host, { kind: 'video', prompt: 'Sea' });
+  expect(restyle(a).value).toBe('Rain');
+  await videoRun(host, { kind: 'restyle', prompt: 'Rain', video: 'a.mp4' });
+  expect(restyle(a).value).toBe('');
 });
 
 test('an edit that no service can make yet says what it needs, beside its price', async () => {

@@ -18,8 +18,8 @@ export const newEdit = (kind: EditKind, clip?: Selection): OpenEdit => ({
   lang: kind === 'dub' ? 'en' : '',
 });
 
-/** The words of changes that failed while the person was elsewhere, by the kind and the video: its form begins with them. */
-export const unmadeWords = new Map<string, string>();
+/** New words wait here, by the kind of change and its video's path, while the person looks at something else. */
+export const typedWords = new Map<string, string>();
 
 /** Shows a video unedited in the middle, with the form of an AI edit or without. */
 export function videoShowSource(host: VideoHost, item: VideoFile, edit: OpenEdit | null = null): void {

@@ -1,6 +1,7 @@
 // A generation or an AI edit. The main process prices it, and says whether the person must be asked.
 import { messageOf } from '../../../shared/errors.ts';
 import type { RunOptions } from '../../../shared/media/runs.ts';
+import { fileNamed } from '../../../shared/montage/layout.ts';
 import type { VideoRunResult, WorkFailure } from '../../../shared/video/video-library.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
@@ -14,7 +15,7 @@ import { mediaListenProgress, mediaRunId } from '../../media-kit/progress.ts';
 import { overReload } from '../../media-kit/runs-over-reload.ts';
 import { mediaFailed, mediaTriesAgain, mediaWarn } from '../../media-kit/warn.ts';
 import { vtlPaintTools } from '../../timeline/index.ts';
-import { unmadeWords } from '../source-clip.ts';
+import { typedWords } from '../source-clip.ts';
 import { openHost, type VideoHost, type VideoOrder, windowOn } from '../video-state.ts';
 import { vtlNobgToCut } from './results.ts';
 import { videoJobLine, videoRunText } from './run-views.ts';
@@ -96,6 +97,9 @@ export async function videoRun(
   // An agent's job that starts by itself takes nothing from the person's hands.
   const { cur, edit } = !opts.jobPath || opts.permit ? asked.film : { cur: null, edit: null };
   if (!opts.jobPath || opts.permit) Object.assign(asked.film, { confirm: null, edit: null });
+  const source = fileNamed(asked.film.items, job.video ?? '')?.path;
+  const words = !opts.jobPath && source ? `${job.kind} ${source}` : '';
+  typedWords.delete(words);
   const order = (id: string) => sundrel().videoRun(id, asked.film.studio, job, opts);
   const answer: VideoRunResult = await whileRunning(asked, job, 'make', order, opts, id);
   const host = windowOn(asked) ?? asked;
@@ -104,19 +108,14 @@ export async function videoRun(
   mediaJobNote(studio, opts, answer);
   if (answer.ok) sayMade(host, job, opts, answer);
   else mediaAwaitCard(film, opts, answer);
-  const isStillThere = host.live() && !film.edit && film.cur === cur;
-  if (edit?.prompt) {
-    const key = `${edit.kind} ${cur}`;
-    if (answer.ok) unmadeWords.delete(key);
-    else if (!isStillThere) unmadeWords.set(key, edit.prompt);
-  }
+  // They are wanted again.
+  if (!answer.ok && words && job.prompt) typedWords.set(words, job.prompt);
   if (!host.live()) {
     if (answer.ok) await toFilm(host, job, answer);
     else if (!answer.needConfirm && !answer.taken) sayFailure(host, job, answer);
     return undefined;
   }
-  if (!answer.ok && edit && isStillThere) {
-    // Its words are wanted again.
+  if (!answer.ok && edit && !film.edit && film.cur === cur) {
     film.edit = edit;
     host.videoPaintMain();
   }
