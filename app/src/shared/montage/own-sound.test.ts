@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { cutSwapFile } from './ai-results.ts';
 import { cutTrimToHead, vtlApply, vtlPlace, vtlPressed } from './drag.ts';
 import { cutItemSplit, cutRemove, cutSplit } from './edits.ts';
 import { cutCloseGap, cutExtract } from './extract.ts';
@@ -43,6 +44,14 @@ test.each<[string, (film: CutState) => unknown, string]>([
       cutRemove(film, partOf(film, 2), true);
     },
     '0-2 at 5, 2-3 at 7, 5-10 at 8',
+  ],
+  [
+    'its middle goes, and its beginning has a repaired copy of the file',
+    (film) => {
+      cutStep(film, () => cutSwapFile(film.cut, film.cut.clips[1] as never, 'ten.mp4'));
+      cutRemove(film, partOf(film, 2), true);
+    },
+    '0-3 at 5, 5-10 at 8',
   ],
   [
     'a stretch goes in which only its sound was left',

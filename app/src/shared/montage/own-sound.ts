@@ -15,12 +15,13 @@ const isHeardIn = (film: CutFiles, x: AudioPiece, c: Clip): boolean =>
 export const isOwnSound = (film: CutFiles, x: AudioPiece, c: Clip): boolean =>
   c.alink === x.id && (x.link === c.id || isHeardIn(film, x, c));
 
-/** Whether a piece sounds what the scene shows, second by second. */
+/** Whether a piece sounds a part of what an unlinked clip shows. One of both may have a repaired copy of the file. */
+const isSoundOf = (film: CutFiles, x: AudioPiece, c: Clip): boolean =>
+  (c.alink === x.id || (!!c.alink && x.src === 'video' && x.name === c.name)) && isHeardIn(film, x, c);
+
+/** Whether it does so at the very second at which that is shown. */
 const isInStep = (film: CutFiles, x: AudioPiece, scene: LaidClip): boolean =>
-  x.src === 'video' &&
-  x.name === scene.c.name &&
-  isNear(x.at - x.from, beginOf(scene)) &&
-  isHeardIn(film, x, scene.c);
+  isNear(x.at - x.from, beginOf(scene)) && isSoundOf(film, x, scene.c);
 
 /** All that would be heard twice once the clip has its sound back. */
 export function soundsOf(film: CutFiles, c: Clip): AudioPiece[] {
@@ -47,8 +48,7 @@ export function tieSounds(film: CutFiles): void {
 /** The scenes that show what a piece sounds, by their place in the file. */
 const scenesOf = (film: CutFiles, x: AudioPiece, { clips }: Layout): LaidClip[] =>
   clips
-    .filter(({ c }) => c.alink && x.src === 'video' && c.name === x.name && isHeardIn(film, x, c))
-    .filter(({ c }) => c.speed === 1 && !c.ramp && !c.fx.rev)
+    .filter(({ c }) => c.speed === 1 && !c.ramp && !c.fx.rev && isSoundOf(film, x, c))
     .sort((one, other) => one.c.from - other.c.from);
 
 /**
