@@ -343,12 +343,19 @@ test('a film that is opened empty knows the chat of the project whose film was c
     '/bare': { clips: [], changedAt: 3 },
     '/elsewhere/film': { clips: [{ name: 'a.mp4' }], changedAt: 4 },
   };
-  bridge.videoLoadCut = async (studio = '') => ({ ok: true, text: JSON.stringify(films[studio] ?? {}) });
+  bridge.videoLoadCut = async (studio = '') => {
+    if (studio !== '/studio') await new Promise((answer) => setTimeout(answer, 100));
+    return { ok: true, text: JSON.stringify(films[studio] ?? {}) };
+  };
   const chats = chatsOf('codex');
   onTestFinished(() => void chats.splice(0));
   for (const studio of Object.keys(films))
     chats.push({ ...newChatObject('codex', 1), title: `Chat of ${studio}`, studio });
   const { film, videoReload } = openStudio();
-  await videoReload();
-  expect(film.lastFilm).toBe('Chat of /trip');
+  // A folder that the section makes for itself has it read the library a second time.
+  void videoReload();
+  await vi.advanceTimersByTimeAsync(0);
+  const shown = videoReload().then(() => film.lastFilm);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(await shown).toBe('Chat of /trip');
 });

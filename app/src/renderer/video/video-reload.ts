@@ -127,7 +127,7 @@ function paintChanges(host: VideoHost): void {
 
 async function firstRead(film: VideoState): Promise<null> {
   await videoCutRead(film);
-  if (film.cutRead && cutSpan(film).end === 0) film.lastFilm = await videoLastFilm(film);
+  if (film.cutRead) film.lastFilm = cutSpan(film).end === 0 ? await videoLastFilm(film) : '';
   return null;
 }
 
@@ -137,7 +137,7 @@ async function reload(host: VideoHost, turn: object): Promise<void> {
     ask(() => sundrel().videoList(film.studio), 'studio.projectOff'),
     ask(() => sundrel().mediaList(film.studio)),
     ask(() => sundrel().videoLuts(film.studio)),
-    film.cutRead ? videoCutOther(film) : firstRead(film),
+    film.lastFilm === undefined ? firstRead(film) : videoCutOther(film),
   ]);
   const photos = pictures.ok ? await photosOf(film, pictures).catch(() => null) : null;
   await pressOver(docOf(host.studio.sheet));
