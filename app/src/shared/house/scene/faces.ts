@@ -52,7 +52,15 @@ export interface Shown {
 
 type QuadFor = (type: ElementType, id: string) => Quad;
 
-const facadeMaterial = (house: HouseModel) => `wall_${archVariant(house, 'build.facade.finish')}`;
+/** What walls without a finish look like; the others as plain blocks. */
+const BARE_WALLS = { timber: 'blockhouse', brick: 'brick', ceramic: 'brick' };
+
+function facadeMaterial(house: HouseModel): string {
+  const { walls, facade } = house.build;
+  const isBare = facade.finish === 'none' && facade.insul === 'none';
+  const own = isBare ? rowOf(BARE_WALLS, walls.material) : undefined;
+  return `wall_${own ?? archVariant(house, 'build.facade.finish')}`;
+}
 
 function arch3dFrame(
   quad: Quad,

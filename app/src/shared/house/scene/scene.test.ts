@@ -41,6 +41,17 @@ test('an L-shaped floor keeps its area, from whichever corner and way round it i
   }
 });
 
+test.each([
+  ['timber', 'none', 'wall_blockhouse'],
+  ['gasblock', 'none', 'wall_none'],
+  ['timber', 'eps', 'wall_none'],
+])('walls of %s with the insulation %s and no finish show as %s', (material, insul, mat) => {
+  const house = starter();
+  house.build.walls.material = material;
+  Object.assign(house.build.facade, { insul, finish: 'none' });
+  expect(made(of(arch3dFaces(house, whole), 'w1'), mat)).not.toEqual([]);
+});
+
 test('walls are cut at their openings, and the roof follows its type and the levels shown', () => {
   const house = starter();
   const faces = arch3dFaces(house, whole);
