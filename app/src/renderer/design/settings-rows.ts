@@ -20,12 +20,13 @@ export function designSystemRow(place: SettingsPlace): HTMLElement {
   });
   async function fill(): Promise<void> {
     path = (await answerOf(() => sundrel().designDefaultGet()))?.path ?? '';
-    const file = path ? await answerOf(() => sundrel().readFile(path)) : undefined;
-    // Of a file that was moved or thrown away the agents aren't told either.
-    if (!file?.ok) return;
+    if (!path) return;
     open.disabled = false;
-    const title = file.kind === 'text' && textOf(parseDesignSystem(file.content)?.name);
-    name.textContent = title || projectBaseName(path).replace(DS_SUFFIX, '').replaceAll('_', ' ');
+    name.textContent = projectBaseName(path).replace(DS_SUFFIX, '').replaceAll('_', ' ');
+    // Agents are told of it also while its project is switched off.
+    const file = await answerOf(() => sundrel().readFile(path));
+    if (file?.ok && file.kind === 'text')
+      name.textContent = textOf(parseDesignSystem(file.content)?.name) || name.textContent;
   }
   open.disabled = true;
   void fill();

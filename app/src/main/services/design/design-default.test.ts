@@ -55,15 +55,17 @@ test('the default is a path of the right form, outlives a restart, and its diges
   rmSync(path);
   // No agent is sent to a file that isn't there.
   expect([digest(), currentPath()]).toEqual(['', null]);
-  expect([call('get-default').path, call('set-default', null).path]).toEqual([path, null]);
+  expect([call('get-default').path, call('set-default', null).path]).toEqual([null, null]);
 });
 
 test('the default is still known after its project was found in another place', () => {
   const { call, data } = start();
-  call('set-default', '/work/Shop/Look.design.json');
-  tellProjectMove('/work/Sho', '/work/Other');
-  tellProjectMove('/work/Shop', '/work/New shop');
-  const path = '/work/New shop/Look.design.json';
+  const work = tempFolder();
+  call('set-default', join(work, 'Shop', 'Look.design.json'));
+  tellProjectMove(join(work, 'Sho'), join(work, 'Other'));
+  tellProjectMove(join(work, 'Shop'), work);
+  const path = join(work, 'Look.design.json');
+  writeFileSync(path, '{}');
   expect([call('get-default'), start(data).call('get-default')]).toEqual(Array(2).fill({ ok: true, path }));
 });
 

@@ -100,6 +100,9 @@ export function createDesignDefault(deps: DesignDeps) {
     return { ok: true, catalog: read('catalog'), library: read('library') } as const;
   }
 
+  /** What agents are told. One that was thrown away has no window left in which it could be unmarked. */
+  const currentPath = () => (current && isThere(current) ? current : null);
+
   function register(registry: Registry): void {
     if (deps.isOwner()) attempt('[design] built-in copy', keepOwnerCopy);
     restore();
@@ -108,7 +111,7 @@ export function createDesignDefault(deps: DesignDeps) {
       if (path !== current) choose(path);
     });
     serve(registry, designBridge, {
-      designDefaultGet: () => ({ ok: true, path: current }),
+      designDefaultGet: () => ({ ok: true, path: currentPath() }),
       designDefaultSet(_event, path) {
         const ok = path === null || isAccepted(path);
         if (ok) choose(path);
@@ -127,8 +130,7 @@ export function createDesignDefault(deps: DesignDeps) {
 
   return {
     register,
-    /** What agents are told. One that was thrown away has no window left in which it could be unmarked. */
-    currentPath: () => (current && isThere(current) ? current : null),
+    currentPath,
     storeDir: () => (orElse(() => statSync(store).isDirectory(), false) ? store : null),
     digest: () => orElse(() => (current ? readDigest(current) : ''), ''),
   };
