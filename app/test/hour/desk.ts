@@ -31,6 +31,9 @@ export interface Turn {
   calls(list: readonly (readonly [name: string, input: object | string])[], say?: string): Promise<void>;
 }
 
+/** The programs' own probes find a dead line within a minute. */
+const NOTICED_MS = 60_000;
+
 export type Line = 'well' | 'cut' | 'silent' | number;
 
 /** Codex offers its own models most tools only inside a script. */
@@ -81,7 +84,10 @@ export function createDesk(log: string) {
       open.add(response);
       response.once('close', () => open.delete(response));
       if (desk.line === 'cut') return response.destroy();
-      if (desk.line === 'silent') return undefined;
+      if (desk.line === 'silent') {
+        setTimeout(() => response.destroy(), NOTICED_MS).unref();
+        return undefined;
+      }
       if (typeof desk.line === 'number') {
         const error = { type: 'overloaded_error', message: 'Overloaded' };
         return response
