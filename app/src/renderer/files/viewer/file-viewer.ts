@@ -6,6 +6,7 @@ import { ask } from '../../base/ask.ts';
 import { button, firstPress } from '../../base/buttons.ts';
 import { confirmDialog } from '../../base/dialog.ts';
 import { el } from '../../base/el.ts';
+import { appZoom } from '../../base/elements.ts';
 import { t } from '../../base/i18n.ts';
 import { showInFolder } from '../../base/show-in-folder.ts';
 import { sundrel } from '../../base/sundrel.ts';
@@ -118,9 +119,12 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
   viewerOpenCount += 1;
   const stair = (viewerOpenCount % 6) * STAIR_STEP;
   const page = pageSize(win.ownerDocument);
+  // Beside the open folders, where the next file is chosen and which would hide its buttons.
+  const folders = win.ownerDocument.getElementById('right-drawer')?.getBoundingClientRect();
+  const room = folders?.width ? folders.left / appZoom() : page.w;
   const corner = clampViewerPos(
     win,
-    (page.w - TEXT_WIDTH) / 2 + stair - 2 * STAIR_STEP,
+    (room - TEXT_WIDTH) / 2 + stair - 2 * STAIR_STEP,
     56 + stair / 2,
     TEXT_WIDTH,
   );
