@@ -115,7 +115,8 @@ test("an agent's job runs once, and leaves the person's description, caret and f
   const { mediaRun, change } = await openPhoto([picture('a.png')]);
   press('New');
   type('A blue vase').setSelectionRange(2, 6);
-  await change({ jobs: [jobOf('dear', { permit: 'p' })] });
+  await change({ jobs: [jobOf('dear', { permit: 'p', job: { prompt: 'Ten cats', title: 'A free try' } })] });
+  expect(one('.job-text div').textContent).toBe('Ten cats');
   expect(document.activeElement).toMatchObject({ value: 'A blue vase', selectionStart: 2, selectionEnd: 6 });
   one('.input').focus();
   await change({ jobs: [jobOf('dear', { why: 'Rewritten' }), jobOf('A blue vase', { auto: true })] });

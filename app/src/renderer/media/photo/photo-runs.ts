@@ -162,6 +162,9 @@ export function mediaJobLine({ kind = 'create', prompt = '', title }: PhotoOrder
   return line.length > LINE_MAX ? `${line.slice(0, LINE_MAX).trim()}…` : line;
 }
 
+/** The person agrees to what is ordered, not to what an agent calls it. */
+const agentJobLine = (job: PhotoOrder): string => mediaJobLine({ ...job, title: '' });
+
 function jobCard(studio: StudioState, entry: MediaJobCard<PhotoJob>): HTMLElement {
   const photo = photoState(studio);
   const drop = () => {
@@ -177,7 +180,7 @@ function jobCard(studio: StudioState, entry: MediaJobCard<PhotoJob>): HTMLElemen
     return mediaRun(studio, entry.job, { jobPath: entry.path, permit: entry.permit });
   };
   const title = t(entry.retry ? 'mstudio.retryTitle' : 'mstudio.aiJob');
-  return mediaAiCard(title, entry, mediaJobLine(entry.job ?? {}), cancel, run, () => mediaPaint(studio));
+  return mediaAiCard(title, entry, agentJobLine(entry.job), cancel, run, () => mediaPaint(studio));
 }
 
 /** The price card, then the agents' jobs. */
@@ -190,10 +193,9 @@ export function mediaCards(studio: StudioState): HTMLElement[] {
     photo.confirm = null;
     mediaPaint(studio);
   };
+  const line = options.jobPath ? agentJobLine(job) : mediaJobLine(job);
   return [
-    mediaCard(t('mstudio.confirm.title'), mediaJobLine(job), quote, cancel, () =>
-      mediaRun(studio, job, options),
-    ),
+    mediaCard(t('mstudio.confirm.title'), line, quote, cancel, () => mediaRun(studio, job, options)),
     ...cards,
   ];
 }
