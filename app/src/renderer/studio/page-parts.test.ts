@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import { parsePage, studioPartName, studioPartsOf } from './page-parts.ts';
+import { pairTwins, shownText, type Twins, takeTyping } from './page-twin.ts';
 
 test.each([
   [
@@ -14,4 +15,17 @@ test.each([
 ])('the parts of %s', (body, names) => {
   localStorage.setItem('ui:lang', 'en');
   expect(studioPartsOf(parsePage(`<body>${body}</body>`)).map(studioPartName)).toEqual(names);
+});
+
+test('a space that was typed before a link lets the line break there, and those of the page stay hard', () => {
+  const file = parsePage('<p>Call <a>us</a></p><p>10\u00a0<b>km</b></p>');
+  const frame = parsePage(shownText(file));
+  const twins = pairTwins(frame, file) as Twins;
+  // As the browser writes it.
+  const [call, way] = frame.querySelectorAll('p');
+  (call?.firstChild as Text).data = 'Open daily. Call\u00a0';
+  (way?.firstChild as Text).data = '12\u00a0';
+  expect(takeTyping(frame, file, twins)).toContain(
+    '<p>Open daily. Call <a>us</a></p><p>12&nbsp;<b>km</b></p>',
+  );
 });

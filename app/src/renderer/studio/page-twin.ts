@@ -53,6 +53,12 @@ export function pairTwins(frame: Document, file: Document): Twins | undefined {
   return pair(frame.body, file.body) ? twins : undefined;
 }
 
+const HARD_SPACES = [/(?<=\S)\u00a0$/, /^\u00a0(?=\S)/];
+
+/** Beside a link the browser types a space that no line breaks at. Those that the page had there stay. */
+const typedText = (text: string, before: string): string =>
+  HARD_SPACES.reduce((now, hard) => (hard.test(before) ? now : now.replace(hard, ' ')), text);
+
 function ancestorsOf(node: Node): Element[] {
   const parent = node.parentElement;
   return parent ? [parent, ...ancestorsOf(parent)] : [];
@@ -77,7 +83,7 @@ export function takeTyping(frame: Document, file: Document, twins: Twins): strin
     const twin = twins.get(shown);
     if (!isElement(shown)) {
       if (twin?.shown === shown.nodeValue) return [twin.node];
-      return isText(shown) ? [file.createTextNode(shown.nodeValue ?? '')] : [];
+      return isText(shown) ? [file.createTextNode(typedText(shown.nodeValue ?? '', twin?.shown ?? ''))] : [];
     }
     const children = [...shown.childNodes].flatMap(take);
     if (!twin && shown.localName === FORM) return children;
