@@ -74,7 +74,7 @@ test('everything that can be pressed is reached with the Tab key', async () => {
   expect(missed).toEqual([]);
 });
 
-test('a new window shows its tab also in a full row', async () => {
+test('a new window shows its tab also in a full row, and the others are reached', async () => {
   const { page } = workspace;
   for (const last of ['Home', 'Home', 'Home', 'Home', 'Home', 'End', 'End', 'End']) {
     await page.locator('.g-add').first().press('Enter');
@@ -88,4 +88,20 @@ test('a new window shows its tab also in a full row', async () => {
     return (own?.left ?? 0) >= (row?.left ?? 0) && (own?.right ?? 0) <= (row?.right ?? 0) + 1;
   });
   expect(await isInSight).toBe(true);
+
+  // Of a tab beyond the edge only the cross is left.
+  const row = page.locator('.group').first().locator('.tabs');
+  const names = await row.innerText();
+  const [x, y] = await row.evaluate((tabs) => {
+    const cross = () => tabs.children[2]?.querySelector('.t-x')?.getBoundingClientRect() ?? new DOMRect();
+    tabs.scrollLeft += cross().left - tabs.getBoundingClientRect().left;
+    return [cross().x + cross().width / 2, cross().y + cross().height / 2] as const;
+  });
+  await page.mouse.click(x, y);
+  expect(await row.locator('.tab').nth(2).getAttribute('aria-selected')).toBe('true');
+  expect(await row.innerText()).toBe(names);
+  await page.mouse.wheel(0, 5000);
+  await expect
+    .poll(() => row.evaluate((tabs) => tabs.scrollLeft + tabs.clientWidth + 1 >= tabs.scrollWidth))
+    .toBe(true);
 });

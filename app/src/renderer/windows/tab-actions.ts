@@ -12,7 +12,7 @@ export function wireTabs(area: HTMLElement): void {
     const add = target.closest<HTMLElement>('.g-add');
     const pill = target.closest<HTMLElement>('.tab');
     if (add) showAgentMenu(add, groupOf(add));
-    else if (pill && target.closest('.t-x')) {
+    else if (pill && target.closest('.t-x') && !isNameBeyond(pill)) {
       // A row that moves may bring a tab's cross under the pointer. The rest of a double click isn't meant for one that
       // was only shown, or whose agent is at work; idle ones may be closed that fast.
       if (event.detail > 1 && (hasShown || pill.classList.contains('busy'))) return;
@@ -24,6 +24,11 @@ export function wireTabs(area: HTMLElement): void {
       focusInput(colOfInstance(pill.dataset.instanceId));
     }
   });
+  // A mouse's wheel turns up and down alone.
+  const onWheel = ({ target, deltaX, deltaY }: WheelEvent) => {
+    if (deltaX === 0) (target as Element).closest('.tabs')?.scrollBy({ left: deltaY });
+  };
+  area.addEventListener('wheel', onWheel, { passive: true });
   area.addEventListener('keydown', (event) => {
     const pill = (event.target as Element).closest<HTMLElement>('.tab');
     if (!pill || !(event.key in REACH)) return;
@@ -39,6 +44,12 @@ export function wireTabs(area: HTMLElement): void {
     dataTransfer.setData(WINDOW_DRAG_TYPE, pill.dataset.instanceId ?? '');
     dataTransfer.effectAllowed = 'move';
   });
+}
+
+/** Of a tab that lies beyond the bar's edge only the cross may be left to press: whoever does wants to see the tab. */
+function isNameBeyond(pill: HTMLElement): boolean {
+  const [name, row] = [pill.querySelector('.t-title'), pill.parentElement];
+  return !!name && !!row && name.getBoundingClientRect().left < row.getBoundingClientRect().left;
 }
 
 const REACH: Readonly<Record<string, (pill: HTMLElement) => Element | null>> = {
