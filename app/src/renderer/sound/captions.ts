@@ -3,6 +3,7 @@ import type { SoundItem, SoundItemMeta } from '../../shared/media/sound.ts';
 import { t } from '../base/i18n.ts';
 import { waitText } from '../media-kit/progress.ts';
 import { lengthTime, soundTime } from '../media-kit/sound-wav.ts';
+import { speakerOf } from '../media-kit/speaker.ts';
 import { SOUND_FEMALE, SOUND_MALE } from './catalogues.ts';
 import type { SoundOrder, SoundRun } from './sound-state.ts';
 
@@ -32,9 +33,9 @@ export const lengthLabel = (seconds: number): string =>
 export const coverOf = (name: string): number =>
   [...name].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % 4;
 
-function whatItIs({ kind, own, voice, voiceName, loop, mode, male, female }: SoundItemMeta): string {
-  if (kind === 'speech')
-    return own ? t('msound.g.own') : voiceName || t(voice ? `msound.vn.${voice}` : 'msound.kind.speech');
+function whatItIs(meta: SoundItemMeta): string {
+  const { kind, voice, loop, mode, male, female } = meta;
+  if (kind === 'speech') return speakerOf(meta) || t('msound.kind.speech');
   if (kind === 'sfx') return t('msound.kind.sfx') + (loop ? `, ${t('msound.kind.loop')}` : '');
   if (kind === 'import' || kind === 'stems' || kind === 'record') return t(`msound.kind.${kind}`);
   if (kind === 'edit') return t(`msound.edited.${mode || 'words'}`);

@@ -17,6 +17,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { mediaMenu, mediaMenuClose, mediaMenuItem, mediaMenuSep } from '../media-kit/menu.ts';
 import { lengthTime } from '../media-kit/sound-wav.ts';
+import { speakerOf } from '../media-kit/speaker.ts';
 import { vtlGroup, vtlLinkSel, vtlOffSel, vtlPut, vtlRemoveSel, vtlSoundImport } from './actions.ts';
 import { photoAddress } from './frames.ts';
 import type { TimelineHost } from './host.ts';
@@ -94,10 +95,10 @@ export const pictureRows = (host: TimelineHost, pick: Pick, but?: string): Row[]
 ];
 
 const soundRows = (sounds: TimelineHost['film']['music'], pick: Pick): Entry[] =>
-  sounds.slice(-OFFERED.sounds).map(({ name, title, duration }) => ({
-    label: title || name,
-    sub: lengthOf(duration),
-    pick: () => pick({ kind: 'audio', name }),
+  sounds.slice(-OFFERED.sounds).map((sound) => ({
+    label: sound.title || sound.name,
+    sub: dotted(speakerOf(sound), lengthOf(sound.duration)),
+    pick: () => pick({ kind: 'audio', name: sound.name }),
   }));
 
 const fileRows = (host: TimelineHost, lane: string): Row[] => [

@@ -318,6 +318,16 @@ test('of many files the menus offer the newest, and a lane the sounds of its kin
   ]);
 });
 
+test('the same words in two voices are told apart in the menu of a lane', () => {
+  const { film, find } = open({});
+  const spoken = { path: '', title: 'Our yard', duration: 4, kind: 'speech' };
+  const voices = [{ own: true }, { voice: 'x', voiceName: 'Deep' }];
+  Object.assign(film, { music: voices.map((voice, n) => ({ ...spoken, ...voice, name: `${n}.mp3` })) });
+  find('.tl-head[data-lane="a1"] [data-act="add"]')[0]?.click();
+  const rows = find('.media-menu .menu-row').map(({ textContent }) => textContent);
+  expect(rows.slice(0, 2)).toEqual(['Our yardMy voice · 0:04', 'Our yardDeep · 0:04']);
+});
+
 test('a menu shows the photos, with the name that the person knows', async () => {
   const { film, find } = open({});
   Object.assign(film, {

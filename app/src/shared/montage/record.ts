@@ -154,6 +154,10 @@ export interface SoundFile extends PhotoFile {
   title: string;
   duration: number;
   kind: string;
+  /** Who speaks. */
+  own?: boolean;
+  voice?: string;
+  voiceName?: string;
 }
 
 /** Enough to measure a montage: the record, and the files whose lengths close an open `to`. */

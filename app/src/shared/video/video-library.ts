@@ -69,6 +69,9 @@ export interface MusicItem {
   readonly title: string;
   duration: number;
   readonly kind: string;
+  readonly own: boolean;
+  readonly voice: string;
+  readonly voiceName: string;
 }
 
 /** A film or an export that was being made when the workspace ended, or a film that could not be built. */

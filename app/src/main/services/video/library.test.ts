@@ -24,6 +24,7 @@ import { pausesIn } from './media-video-fix.ts';
 import type { RecorderEvent } from './media-video-rec.ts';
 import { expectNear } from './testing/films.ts';
 import { openVideoStudio } from './testing/video-studio.ts';
+import { soundIndexOf } from './video-listing.ts';
 
 const service = useMediaService();
 const outside = tempFolder();
@@ -52,6 +53,7 @@ test('the listing measures its videos, waits for a file being copied in, and tru
   );
   put(s.d.index, { items: { 'a.mp4': { title: { a: 1 }, kind: 'video', duration: 'x', subs: 7 } } });
   makeMedia(join(s.d.sound, 'song.wav'), { sound: 'sine', seconds: 2 });
+  put(soundIndexOf(s.d), { items: { 'song.wav': { voiceName: 'Deep', own: 'x' } } });
   put(join(s.d.video, 'copying.mp4'), CLIP);
   const { items, pending, music } = await okOf(s.videoList(s.dir));
   const measured = expect.any(String);
@@ -63,7 +65,9 @@ test('the listing measures its videos, waits for a file being copied in, and tru
     true,
     { duration: 1, shape: 1.778, measured },
   ]);
-  expect(music).toMatchObject([{ name: 'song.wav', title: 'song', duration: 2, kind: '' }]);
+  expect(music).toMatchObject([
+    { name: 'song.wav', title: 'song', duration: 2, voiceName: 'Deep', own: false },
+  ]);
   // It would count as complete after some seconds.
   rmSync(join(s.d.video, 'copying.mp4'));
   makeMedia(join(s.d.video, 'b.mp4'), { picture: 'color=s=16x16:r=5', seconds: 3 });

@@ -68,13 +68,16 @@ export function titlesOfAway(
 export async function listMusic(d: VideoDirs): Promise<MusicItem[]> {
   const { items } = readIndex(soundIndexOf(d));
   const music = listFiles(d.sound, AUDIO_RE).map(({ name, path }) => {
-    const { title, duration, kind } = recordOf(items[name]);
+    const { title, duration, kind, own, voice, voiceName } = recordOf(items[name]);
     return {
       name,
       path,
       title: textOf(title) || stemOf(name),
       duration: Math.max(0, num(duration)),
       kind: textOf(kind),
+      own: own === true,
+      voice: textOf(voice),
+      voiceName: textOf(voiceName),
     };
   });
   return has() ? withDurations(music) : music;

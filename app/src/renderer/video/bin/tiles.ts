@@ -9,6 +9,7 @@ import { sundrel } from '../../base/sundrel.ts';
 import { focusKey } from '../../media-kit/keep-focus.ts';
 import { libraryRuns } from '../../media-kit/progress.ts';
 import { lengthTime } from '../../media-kit/sound-wav.ts';
+import { speakerOf } from '../../media-kit/speaker.ts';
 import { VTL_DRAG_TYPE, vtlPut } from '../../timeline/index.ts';
 import { binHint, binSec } from '../properties/rows.ts';
 import { videoPendingTile } from '../runs/run-views.ts';
@@ -79,7 +80,9 @@ function binSound(host: VideoHost, item: SoundFile): HTMLElement {
     'div',
     'media-row',
     el('span', '', t(word)),
-    Object.assign(el('span', 'cut', item.title), { title: item.title }),
+    Object.assign(el('span', 'cut', item.title), {
+      title: [item.title, speakerOf(item)].filter(Boolean).join(' · '),
+    }),
     el('span', 'side-note', item.duration ? lengthTime(item.duration) : ''),
   );
   row.dataset.media = kind;
