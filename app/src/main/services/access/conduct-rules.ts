@@ -148,8 +148,9 @@ export const DESIGN_HEAD =
   'text-dim, line, accent, on-accent, focus, selected, danger, success, warning, info; also the line width hairline, ' +
   'the opacity disabled, radius-md, radius-lg, shadow-1 and the text styles H3, Body, Caption. A component (kind ' +
   'button, input, card, switch, checkbox, tab, badge, tooltip, toast, menu, link) refers to roles in its props (bg, ' +
-  'text, border, radius, height, padX, font) and overrides them in "states" (hover, press, focus, disabled). (2) Any design starts from a design system: take the one that applies, or make one first, ' +
-  'and use only its tokens and icons. A single chart or diagram never needs a new one.';
+  'text, border, radius, height, padX, font), with braces as in "bg": "{accent}", and overrides them in "states" ' +
+  '(hover, press, focus, disabled). (2) Any design starts from a design system: take the one that applies, or make ' +
+  'one first, and use only its tokens and icons. A single chart or diagram never needs a new one.';
 
 export const DESIGN_DEFAULT =
   'Use only these colours, fonts, spacing, radii and shadows for any picture, page, document or interface you make, ' +
