@@ -4,6 +4,7 @@ import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { foldName } from '../../../control-core/words/names.ts';
 import { orElse } from '../../core/attempt.ts';
 import { disk, resolveSafe } from '../../core/safe/index.ts';
+import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { fail, hash } from '../../core/task-values.ts';
 import * as throat from '../doors/control-action-throat.ts';
 import * as edits from '../edits/provider-edits.ts';
@@ -12,7 +13,7 @@ import { walked } from '../evidence/project/project-snapshot.ts';
 import { knownAfterCommand, noteVerdict } from '../evidence/project/read-map-upkeep.ts';
 import { otherLayoutWord } from '../evidence/reads/other-layout.ts';
 import { takenBackWord } from '../evidence/reads/taken-back.ts';
-import { isWritablePath, shortPictures } from '../files/index.ts';
+import { isLargeText, isWritablePath, shortPictures, textMaxBytes } from '../files/index.ts';
 import { changeInWords } from '../permissions/change-in-words.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { currentChangePermission, taskStateFactsOf } from '../task-policy/task-intent-facts.ts';
@@ -59,6 +60,12 @@ function cardOf(path: string, change: TextChange): unknown {
   return lines.length > 0 && !/\.svg$/i.test(path) ? lines : change;
 }
 
+/** A large file moves as it is, and its proposal is empty: it is judged by the text that it has, as far as one is read. */
+function judgedText(path: string, newText: string, movedFrom: string | undefined): string | null {
+  if (newText || !movedFrom || !isLargeText(movedFrom)) return newText;
+  return statSync(movedFrom).size > textMaxBytes(path) ? null : readFileSync(movedFrom, 'utf8');
+}
+
 export function followFileChange(
   turn: FileTurn,
   { proposal, context }: edits.Registered,
@@ -72,7 +79,7 @@ export function followFileChange(
   const change: ChangeForm = {
     format: oldTexts ? 'REPLACEMENTS' : 'WHOLE_FILE',
     oldTexts,
-    newText: kind === 'CREATE_DIRECTORY' ? null : newText,
+    newText: kind === 'CREATE_DIRECTORY' ? null : judgedText(path, newText, turn.movedFrom),
   };
   const textChange = { newText, ...(kind === 'EDIT' && { oldText: proposal.oldText }) };
   const taskGrant = () =>

@@ -33,8 +33,12 @@ export function isLargeText(path: string): boolean {
   const stat = lstatSync(path, { throwIfNoEntry: false });
   if (!stat?.isFile() || stat.size <= WRITE_TEXT_LIMIT) return false;
   const head = disk().head(path, WRITE_TEXT_LIMIT);
-  return !head.includes(0) && head.indexOf(PDF_MARK) !== 0 && isUtf8(wholeLines(head));
+  return !head.includes(0) && head.indexOf(PDF_MARK) !== 0 && beginsAsUtf8(head);
 }
+
+/** The last sign of a text's beginning may be cut. */
+const beginsAsUtf8 = (head: Buffer): boolean =>
+  [0, 1, 2, 3].some((cut) => isUtf8(head.subarray(0, head.length - cut)));
 
 type TextFile =
   | { readonly closed: 'serviceFolder' | 'secret' }

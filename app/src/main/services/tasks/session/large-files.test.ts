@@ -53,6 +53,23 @@ test.each(['the file tool', 'a command'])(
   },
 );
 
+test('a large file is judged by its text when it moves', async () => {
+  const { at, root, call, run, move } = openGuesthouse();
+  await call('file_mkdir', { path: at('own') });
+  const names = Array.from({ length: 30_000 }, (_, n) => `Комната ${n}`);
+  // Of two bytes to a letter, one of these has a letter where the look at its beginning ends.
+  for (const first of ['a', 'ab']) {
+    writeFileSync(at(`${first}.json`), JSON.stringify([first, ...names]));
+    expect(await move(`${first}.json`, `own/${first}.json`)).toMatchObject({ ok: true });
+  }
+  writeFileSync(at('steps.txt'), 'export const step = 1;\n'.repeat(20_000));
+  const held = expect.stringContaining('beyond its measure of 500 lines');
+  expect(await move('steps.txt', 'own/steps.ts')).toMatchObject({ ok: false, text: held });
+  expect(await run('mv steps.txt own/steps.ts')).toMatchObject({ ok: false, value: { doorWord: held } });
+  expect(readdirSync(at('own'))).toEqual(['a.json', 'ab.json']);
+  expect(readdirSync(root)).toContain('steps.txt');
+});
+
 test('a page with a photo is copied, and its price changed; so is a large table', async () => {
   const { at, page, run } = openGuesthouse();
   writeFileSync(at('rooms.csv'), TABLE);
