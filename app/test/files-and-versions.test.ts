@@ -205,10 +205,11 @@ async function workInVi(read: (name: string) => string): Promise<void> {
   await workspace.page.keyboard.type('echo "pa"sted wrong');
   await press('Control+w');
   await workspace.page.evaluate(() => window.sundrel.copyText('right'));
-  await press('Control+Shift+v');
+  await press('Control+v');
   await printed('sted right');
+  await press('Control+Shift+v');
   await press('Enter');
-  await printed(/^pasted right/);
+  await printed(/^pasted rightright/);
   await press('Control+r');
   await printed('reverse-i-search');
   await press('Control+c');

@@ -8,7 +8,7 @@ const SHORTCUTS = {
   print: 'Mod+P',
   // In the terminal
   copyOutput: 'Ctrl+Shift+C',
-  pasteInput: 'Ctrl+Shift+V',
+  pasteInput: 'Ctrl+V',
   // In an open file
   saveFile: 'Mod+S',
   // In a house; Shift redoes

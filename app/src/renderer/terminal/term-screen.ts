@@ -8,7 +8,7 @@ import { ask } from '../base/ask.ts';
 import { copyToClipboard } from '../base/clipboard.ts';
 import { appZoom } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
-import { isShortcut } from '../base/shortcuts.ts';
+import { isMac, isShortcut } from '../base/shortcuts.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { currentFoldersProject } from '../frame/side-drawers.ts';
@@ -35,10 +35,14 @@ function termTheme(box: HTMLElement): ITheme {
   };
 }
 
-/** Ctrl+C and Ctrl+V are the shell's; with Shift they copy and paste. False keeps a key from the shell. */
+/** With Shift, Ctrl+V pastes everywhere; without, it is left to a program that fills the screen, and to a Mac's shell. */
+const isPaste = (term: Terminal, event: KeyboardEvent): boolean =>
+  isShortcut(event, 'pasteInput') && (event.shiftKey || (!isMac() && term.buffer.active.type === 'normal'));
+
+/** Ctrl+C is the shell's; with Shift it copies. False keeps a key from the shell. */
 function isShellKey(term: Terminal, event: KeyboardEvent): boolean {
   const isCopy = isShortcut(event, 'copyOutput');
-  if (!isCopy && !isShortcut(event, 'pasteInput')) return true;
+  if (!isCopy && !isPaste(term, event)) return true;
   if (isCopy && event.type === 'keydown' && term.hasSelection()) void copyToClipboard(term.getSelection());
   // The browser pastes by itself.
   return false;
