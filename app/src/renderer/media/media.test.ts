@@ -192,6 +192,29 @@ test('who publishes again reads which page the site opens with, and then what is
   await expect.poll(() => textsOf('.toast')).toEqual(words.map((word) => expect.stringContaining(word)));
 });
 
+test('only the pages that the person was asked about are agreed to', async () => {
+  const answers = [
+    { error: 'beside', pages: ['b.html', 'c.html'] },
+    { error: 'taken', studio: STUDIO },
+  ];
+  const ownServerPublish = vi.fn(async (..._args: unknown[]) => ({ ok: false, ...answers.shift() }));
+  const { write, col } = openStudioPage({ ownServerPublish });
+  write('a.html', '<h1>A</h1>');
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
+  await mediaShow(studio, 'dev');
+  press('Publish');
+  await vi.waitFor(() => press('Publish all'));
+  await vi.waitFor(() => press('Replace'));
+  const agreed = ['b.html', 'c.html'];
+  await expect
+    .poll(() => ownServerPublish.mock.calls.map((args) => args.slice(2)))
+    .toEqual([
+      [[], false],
+      [agreed, false],
+      [agreed, true],
+    ]);
+});
+
 test('a page whose edit could not be saved yet is not published without it', async () => {
   const ownServerPublish = vi.fn();
   const { write, col } = openStudioPage({ ownServerPublish });

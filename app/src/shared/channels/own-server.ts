@@ -77,8 +77,9 @@ export const ownServerBridge = {
   /** The record stays stored even when the login that checks it fails. */
   ownServerSave: invoke<[fields: OwnServerFields], OwnAnswer>('own:save', BARE_NO),
   ownServerForget: invoke<[], OwnAnswer>('own:forget', BARE_NO),
+  /** `mayTakeAlong`: the pages that the person has agreed to after the answer `beside`. */
   ownServerPublish: invoke<
-    [studio: string, page: string, mayTakeAlong: boolean, mayReplace: boolean],
+    [studio: string, page: string, mayTakeAlong: readonly string[], mayReplace: boolean],
     OwnAnswer<PublishedSite>
   >('own:publish', BARE_NO),
   /** Or one page of it. */

@@ -48,6 +48,9 @@ test.each(
   expect(values.filter((value) => cleanCfg({ ...SOUND, [field]: value }))).toEqual([]);
 });
 
+/** A publishing that the person has agreed to for every page. */
+const allOf = (page: string) => [dirname(page), page, readdirSync(dirname(page))] as const;
+
 async function openLink() {
   const server = await startSshServer();
   const project = tempFolder();
@@ -74,7 +77,7 @@ async function openLink() {
       mkdirSync(dirname(join(project, studio, name)), { recursive: true });
       writeFileSync(join(project, studio, name), `text of ${name}`);
     }
-    return call('publish', join(project, studio), join(project, studio, page), true);
+    return call('publish', ...allOf(join(project, studio, page)));
   }
   const save = async (more = {}) => (await call('save', { ...server.fields, ...more })).error;
   return { server, project, data, opened, call, publish, save, start, stop };
@@ -126,9 +129,9 @@ test.runIf(sshdMayRun())(
       ...{ ok: false, error: 'taken', studio: join(project, 'Мой [сайт]') },
       ...{ start: 'index.html', before: '' },
     });
-    const other = [join(project, 'Other'), join(project, 'Other', 'b é.html')] as const;
-    expect(await call('publish', ...other, true, true)).toMatchObject({ count: 2, page: '' });
-    expect(await call('publish', ...other, true)).toMatchObject({ count: 2 });
+    const other = allOf(join(project, 'Other', 'b é.html'));
+    expect(await call('publish', ...other, true)).toMatchObject({ count: 2, page: '' });
+    expect(await call('publish', ...other)).toMatchObject({ count: 2 });
     expect(readFileSync(join(site, 'index.html'), 'utf8')).toBe('text of index.html');
     expect(await publish('Hidden', 'secret.html')).toMatchObject({ error: 'other' });
     expect(await publish('Café "Sun" \\ [1]', 'c.html')).toMatchObject({ ok: true, count: 1 });
@@ -152,8 +155,8 @@ test.runIf(sshdMayRun())(
       'The school',
       { unfinished: [] },
     ]);
-    const site = [join(project, 'Site'), join(project, 'Site', 'lake.html')] as const;
-    expect(await call('publish', ...site, true, true)).toMatchObject({ ok: true, count: 2 });
+    const site = allOf(join(project, 'Site', 'lake.html'));
+    expect(await call('publish', ...site, true)).toMatchObject({ ok: true, count: 2 });
     expect(await call('publish', ...site)).toMatchObject({ ok: true, count: 2 });
     expect(readFileSync(start, 'utf8')).toBe('text of lake.html');
   },
@@ -195,8 +198,8 @@ test.runIf(sshdMayRun())(
       const path = join(project, studio, page);
       mkdirSync(dirname(path), { recursive: true });
       writeFileSync(path, text);
-      expect(await call('publish', dirname(path), path, true)).toMatchObject({ error: 'taken' });
-      expect(await call('publish', dirname(path), path, true, true)).toMatchObject({ ok: true });
+      expect(await call('publish', ...allOf(path))).toMatchObject({ error: 'taken' });
+      expect(await call('publish', ...allOf(path), true)).toMatchObject({ ok: true });
     };
     expect(await publish('First', 'a.html', 'b.html')).toMatchObject({ count: 3 });
     await replace('Second', 'b.html', 'Another page');
@@ -227,12 +230,16 @@ test.runIf(sshdMayRun())(
     write('our vases.html', '<a href="story.html">Back</a>');
     write('cash box.html', 'Who counts it');
     write('vases.html', 'What they cost us');
-    const send = (mayTakeAlong = false) =>
-      call('publish', studio, join(studio, 'story.html'), mayTakeAlong, false);
-    expect(await send()).toEqual({ ok: false, error: 'beside', pages: ['cash box.html', 'vases.html'] });
+    const send = (...agreed: string[]) => call('publish', studio, join(studio, 'story.html'), agreed, false);
+    const pages = ['cash box.html', 'vases.html'];
+    expect(await send()).toEqual({ ok: false, error: 'beside', pages });
+    // Written by an agent while the person was asked.
+    write('draft.html', 'Not yet');
+    const all = ['cash box.html', 'draft.html', 'vases.html'];
+    expect(await send(...pages)).toEqual({ ok: false, error: 'beside', pages: all });
     expect(readdirSync(join(server.home, 'site'))).toEqual([]);
-    expect(await send(true)).toMatchObject({ ok: true, count: 7 });
-    expect(await send()).toMatchObject({ ok: true, count: 7 });
+    expect(await send(...all)).toMatchObject({ ok: true, count: 8 });
+    expect(await send()).toMatchObject({ ok: true, count: 8 });
   },
 );
 
@@ -303,11 +310,31 @@ test.runIf(sshdMayRun())('a page that was moved to another chat is published on 
   renameSync(join(inn, 'rooms.html'), join(jazz, 'rooms.html'));
   writeFileSync(join(jazz, 'rooms.html'), 'Ten rooms');
   const moved = { ok: true, count: 3, start: 'rooms.html' };
-  expect(await call('publish', jazz, join(jazz, 'jazz.html'))).toMatchObject(moved);
+  expect(await call('publish', ...allOf(join(jazz, 'jazz.html')))).toMatchObject(moved);
   expect(readFileSync(join(server.home, 'site', 'index.html'), 'utf8')).toBe('Ten rooms');
   const rest = { ok: true, count: 1, start: 'rooms.html', left: [] };
-  expect(await call('publish', inn, join(inn, 'poster.html'))).toMatchObject(rest);
+  expect(await call('publish', inn, join(inn, 'poster.html'), [])).toMatchObject(rest);
 });
+
+test.runIf(sshdMayRun())(
+  'a page that was renamed or deleted opens no way for one of another chat',
+  async () => {
+    const { project, server, call, publish, save } = await openLink();
+    server.authorize((await call('key')).pub);
+    await save();
+    expect(await publish('Inn', 'rooms.html', 'poster.html')).toMatchObject({ ok: true });
+    const inn = join(project, 'Inn');
+    renameSync(join(inn, 'rooms.html'), join(inn, 'welcome.html'));
+    expect(await publish('Jazz', 'index.html')).toMatchObject({ error: 'taken', studio: inn });
+
+    rmSync(join(inn, 'poster.html'));
+    const jazz = join(project, 'Jazz');
+    writeFileSync(join(jazz, 'poster.html'), 'A draft of the same name');
+    expect(await call('publish', jazz, join(jazz, 'index.html'), [])).toMatchObject({
+      ...{ error: 'beside', pages: ['poster.html'] },
+    });
+  },
+);
 
 test.runIf(sshdMayRun())("a site doesn't go into the folder of another one unasked", async () => {
   const { project, server, call, publish, save } = await openLink();
@@ -333,7 +360,7 @@ test.runIf(sshdMayRun())('a site whose project was renamed is published on witho
   renameSync(project, dirname(studio));
   tellProjectMove(project, dirname(studio));
   writeFileSync(join(studio, 'new.html'), 'New');
-  expect(await call('publish', studio, join(studio, 'new.html'), true)).toMatchObject({ ok: true, count: 3 });
+  expect(await call('publish', ...allOf(join(studio, 'new.html')))).toMatchObject({ ok: true, count: 3 });
   expect(readFileSync(join(server.home, 'site', 'index.html'), 'utf8')).toBe('text of a.html');
 });
 

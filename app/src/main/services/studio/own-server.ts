@@ -136,7 +136,7 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
   async function publish(
     studio: string,
     page: string,
-    mayTakeAlong: boolean,
+    mayTakeAlong: readonly string[],
     mayReplace: boolean,
   ): Promise<OwnAnswer<PublishedSite>> {
     const cfg = readCfg();
@@ -148,7 +148,9 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     const place = placeOf(cfg);
     const plan = planSite(studio, page, site, place);
     const { files, begins, question } = plan;
-    if (plan.beside.length > 0 && !mayTakeAlong) return { ...refuse('beside'), pages: plan.beside };
+    // An agent may have written another one while the person was asked.
+    if (plan.beside.some((name) => !mayTakeAlong.includes(name)))
+      return { ...refuse('beside'), pages: plan.beside };
     if (files.length === 0) return refuse('other');
     if (question.studio && !mayReplace) return { ...refuse('taken'), ...question };
     const brokeOff = unfinishedOf(studio);

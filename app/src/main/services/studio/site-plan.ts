@@ -32,13 +32,15 @@ function startOf(site: readonly SiteFile[], page: string, studio: string, place:
 export function planSite(studio: string, page: string, site: readonly SiteFile[], place: string) {
   const [studios, before] = [studiosAt(place), lastPlaceOf(studio)];
   const studiosBefore = studiosAt(before);
-  /** What another studio no longer has was moved here, or nobody misses it. */
+  /** What another studio no longer has, and this one has now, was moved here. */
   function ownerOf(name: string): string {
     const owner = studios.get(name) ?? '';
     const source = (name === START_PAGE && startPageAt(place)) || name;
-    return existsSync(owner) && !existsSync(join(owner, source)) ? studio : owner;
+    const isHere = site.some(({ rel }) => rel === source);
+    return isHere && existsSync(owner) && !existsSync(join(owner, source)) ? studio : owner;
   }
-  const wasOnline = ({ rel }: SiteFile) => [ownerOf(rel), studiosBefore.get(rel)].includes(studio);
+  // A page of the same name may be another one that nobody has published yet.
+  const wasOnline = ({ rel }: SiteFile) => [studios, studiosBefore].some((at) => at.get(rel) === studio);
   const beside = pagesBeside(page, site).filter((file) => !wasOnline(file));
 
   // A page that may not leave under its own name doesn't leave as the start page either.

@@ -106,7 +106,8 @@ function tellPublished(studio: StudioState, { count, missing, start, left }: Pub
 
 async function devPublish(
   studio: StudioState,
-  { mayTakeAlong = false, mayReplace = false } = {},
+  mayTakeAlong: readonly string[] = [],
+  mayReplace = false,
 ): Promise<void> {
   const media = mediaState(studio);
   const { devAt: page } = media;
@@ -141,12 +142,10 @@ async function devPublish(
       text: t('dev.besideText', { names: (answer.pages ?? []).join(', ') }),
       yes: t('dev.besideGo'),
     };
-    if (await confirmDialog({ ...question, trigger: publish }))
-      await devPublish(studio, { mayTakeAlong: true });
+    if (await confirmDialog({ ...question, trigger: publish })) await devPublish(studio, answer.pages);
   } else if (answer?.error === 'taken') {
     const question = questionOf(answer);
-    if (await confirmDialog({ ...question, trigger: publish }))
-      await devPublish(studio, { mayTakeAlong: true, mayReplace: true });
+    if (await confirmDialog({ ...question, trigger: publish })) await devPublish(studio, mayTakeAlong, true);
   } else {
     const failure = warn(studio, ownErr(answer?.error));
     // The network may be down for a moment, or the port may be wrong.
