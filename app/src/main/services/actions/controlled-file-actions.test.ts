@@ -433,14 +433,15 @@ test.each([
   expect(existsSync(at('Студия')) ? readdirSync(at('Студия/Bread')) : null).toEqual(held);
 });
 
-test('a move retires the old name into the backups; a secret, a broken text and a taken name stay', async () => {
+test('a move retires the old name into the backups; a secret and a taken name stay', async () => {
   const turn = openTurn(TREE);
   const { at, text, readMap, root, data } = turn;
   writeFileSync(at('cut.txt'), Buffer.from('😀').subarray(0, 3));
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   const move = moverOf(turn);
   expect((await move('.env', 'env.txt')).code).toBe('TASK_FILE_PREFLIGHT_FAILED');
-  await expect(move('cut.txt', 'whole.txt')).rejects.toThrow('TASK_MOVE_SOURCE_BINARY');
+  expect(await move('cut.txt', 'photo.jpg')).toMatchObject({ ok: true });
+  expect(readFileSync(at('photo.jpg'))).toEqual(Buffer.from('😀').subarray(0, 3));
   await expect(move('greet.txt', 'other.txt')).rejects.toThrow('TASK_MOVE_TARGET_EXISTS');
   const moved = await move('greet.txt', 'welcome.txt');
   expect(moved).toMatchObject({ ok: true, value: { movedFrom: at('greet.txt') } });

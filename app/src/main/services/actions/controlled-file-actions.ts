@@ -59,7 +59,7 @@ async function create(turn: FileTurn, args: unknown, movedFrom?: string): Promis
   let studio = '';
   let made: string | undefined;
   const propose = () => {
-    const registered = edits.proposeCreate(args);
+    const registered = edits.proposeCreate(args, null, movedFrom !== undefined);
     studio = registered.ok ? dirname(registered.proposal.path) : '';
     if (isStudio(studio) && isThere(dirname(dirname(studio))))
       made = orElse(() => mkdirSync(studio, { recursive: true }), undefined);

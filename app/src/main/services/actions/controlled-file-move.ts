@@ -1,19 +1,19 @@
-// A move is a creation like any other, after which the old name retires into the backups, or the old file takes the new
-// name when it is large. Nothing is overwritten.
+// A move is a creation like any other, after which the old name retires into the backups, or the old file itself
+// takes the new name. Nothing is overwritten.
 import { recordOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { agent } from '../../core/i18n.ts';
 import { chmodSync, lstatSync } from '../../core/safe/patient-fs.ts';
 import { fail, record, text } from '../../core/task-values.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
-import { isLargeText } from '../files/index.ts';
+import { movesWhole } from '../files/index.ts';
 import { isMeasureRecord } from '../task-policy/file-line-measure.ts';
 import type { FileActionResult, FileActions } from './controlled-file-actions.ts';
 import { noteMoves } from './cut-move.ts';
 import { seeFolder } from './folder-names.ts';
-import { type MovingMap, takePlace } from './large-move.ts';
 import { linksLeft } from './moved-links.ts';
 import { isStill, mayRetire, readSource, retire } from './retired-file.ts';
+import { type MovingMap, takePlace } from './whole-move.ts';
 
 interface MoveDeps {
   ensureMessageTask(signal: AbortSignal | undefined): unknown;
@@ -48,18 +48,18 @@ export async function moveFile(
   if (isMeasureRecord(source))
     return { ok: false, code: 'TASK_FILE_PREFLIGHT_FAILED', text: agent('main.pe.measureRecord') };
   if (!mayRetire(path) || !mayRetire(source)) return CLOSED_SOURCE;
-  const isLarge = isLargeText(source);
-  const { bytes, mode } = isLarge ? EMPTY : readSource(source);
+  const isWhole = movesWhole(source);
+  const { bytes, mode } = isWhole ? EMPTY : readSource(source);
   if (lstatSync(target, { throwIfNoEntry: false })) fail('TASK_MOVE_TARGET_EXISTS');
 
   const content = bytes.toString();
   // The text is carried over whole, which is a read of it.
-  if (!isLarge) deps.readMap?.noteReadOutput(source, content);
+  if (!isWhole) deps.readMap?.noteReadOutput(source, content);
   seeFolder(deps.readMap, target);
   return noteMoves([{ from: source, to: target }], async () => {
     const created = await deps.fileController(signal).create({ path: target, content }, source);
     if (!created.ok) return created;
-    if (isLarge) {
+    if (isWhole) {
       takePlace(source, target, deps.readMap);
       return withLinks(created, { movedFrom: source }, target);
     }

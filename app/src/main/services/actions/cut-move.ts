@@ -8,9 +8,9 @@ import { attempt, orElse } from '../../core/attempt.ts';
 import { breathe } from '../../core/breathe.ts';
 import { isExistingFile, namesIn } from '../../core/look-up.ts';
 import { backupDir, recoveryPlan } from '../edits/provider-edits.ts';
-import { isAllowedPath, isLargeText, mkdirsDurable, writeFileAtomic } from '../files/index.ts';
-import { isEmptyFile, takePlace } from './large-move.ts';
+import { isAllowedPath, mkdirsDurable, movesWhole, writeFileAtomic } from '../files/index.ts';
 import { isStill, readSource, retire } from './retired-file.ts';
+import { isEmptyFile, takePlace } from './whole-move.ts';
 
 export interface Move {
   readonly from: string;
@@ -53,7 +53,7 @@ export const endCutMoves = oneAtATime(async (): Promise<void> => {
     for (const { from, to } of isMade ? moves : []) {
       await breathe();
       attempt('[move] an old name stays', () => {
-        if (isLargeText(from) && isEmptyFile(to)) takePlace(from, to);
+        if (movesWhole(from) && isEmptyFile(to)) takePlace(from, to);
         const bytes = isExistingFile(from) && readSource(to).bytes;
         if (bytes && isStill(from, bytes)) retire(from, bytes, null);
       });

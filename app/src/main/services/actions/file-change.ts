@@ -1,7 +1,8 @@
 // One registered proposal on its way through the door: judged before the card, and once more right before the write.
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, extname, join } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { foldName } from '../../../control-core/words/names.ts';
+import { BINARY_EXT } from '../../../shared/file-types.ts';
 import { orElse } from '../../core/attempt.ts';
 import { disk, resolveSafe } from '../../core/safe/index.ts';
 import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
@@ -13,7 +14,7 @@ import { walked } from '../evidence/project/project-snapshot.ts';
 import { knownAfterCommand, noteVerdict } from '../evidence/project/read-map-upkeep.ts';
 import { otherLayoutWord } from '../evidence/reads/other-layout.ts';
 import { takenBackWord } from '../evidence/reads/taken-back.ts';
-import { isLargeText, isWritablePath, shortPictures, textMaxBytes } from '../files/index.ts';
+import { movesWhole, isWritablePath, shortPictures, textMaxBytes } from '../files/index.ts';
 import { changeInWords } from '../permissions/change-in-words.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { currentChangePermission, taskStateFactsOf } from '../task-policy/task-intent-facts.ts';
@@ -60,9 +61,9 @@ function cardOf(path: string, change: TextChange): unknown {
   return lines.length > 0 && !/\.svg$/i.test(path) ? lines : change;
 }
 
-/** A large file moves as it is, and its proposal is empty: it is judged by the text that it has, as far as one is read. */
+/** What moves as it is has an empty proposal: it is judged by the text that it has, as far as one is read. */
 function judgedText(path: string, newText: string, movedFrom: string | undefined): string | null {
-  if (newText || !movedFrom || !isLargeText(movedFrom)) return newText;
+  if (newText || !movedFrom || BINARY_EXT.has(extname(path).toLowerCase()) || !movesWhole(movedFrom)) return newText;
   return statSync(movedFrom).size > textMaxBytes(path) ? null : readFileSync(movedFrom, 'utf8');
 }
 

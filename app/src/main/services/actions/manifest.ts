@@ -17,8 +17,8 @@ export interface CopyChange {
   readonly mode?: number;
   /** Of a new file that has the whole text of this one, which the command took away. */
   readonly movedFrom?: string;
-  /** Of a moved file whose text is not here: the old file itself takes the new name. */
-  readonly isLarge?: boolean;
+  /** Of a moved file whose content is not here: the old file itself takes the new name. */
+  readonly isWhole?: boolean;
 }
 
 /** A copy of the changes; nothing unless they can be published as one batch. */
@@ -50,10 +50,10 @@ function isSoundChange(change: CopyChange): boolean {
     'operation',
     'beforeRevision',
     'content',
-    ...['mode', 'movedFrom', 'isLarge'].filter((name) => name in recordOf(change)),
+    ...['mode', 'movedFrom', 'isWhole'].filter((name) => name in recordOf(change)),
   ]);
-  const { operation, beforeRevision, content, mode, movedFrom, isLarge } = change;
-  if (isLarge !== undefined && (isLarge !== true || content !== '' || !movedFrom)) return false;
+  const { operation, beforeRevision, content, mode, movedFrom, isWhole } = change;
+  if (isWhole !== undefined && (isWhole !== true || content !== '' || !movedFrom)) return false;
   if (movedFrom !== undefined && (operation !== 'create_file' || typeof movedFrom !== 'string')) return false;
   if (operation === 'edit_file') return mode === undefined;
   const hasMode = Number.isInteger(mode) && Number(mode) >= 0 && Number(mode) <= 0o777;

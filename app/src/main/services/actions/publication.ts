@@ -15,19 +15,19 @@ import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
 import { EXPECT_CAP } from '../evidence/reads/agent-read-map.ts';
-import { isLargeText } from '../files/index.ts';
+import { movesWhole } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
 import { type FileChange, followFileChange, KIND_OF } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { seeFolder } from './folder-names.ts';
-import { takePlace } from './large-move.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import { noteOwnTables } from './own-tables.ts';
 import { declinedWord, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
 import { isStill, mayRetire, retire } from './retired-file.ts';
 import { isJointMove, isOneCard, isSweep, oneCardTurn } from './sweep.ts';
+import { takePlace } from './whole-move.ts';
 
 export interface Publication {
   /** The command's. */
@@ -99,16 +99,16 @@ export async function publish(
   const isOne = isOneCard(impactChanges) || isJointMove(changes);
   const acting = isOne ? oneCardTurn(turn, changes, texts) : turn;
   try {
-    for (const { path, movedFrom, isLarge, content } of changes) {
+    for (const { path, movedFrom, isWhole, content } of changes) {
       if (publication.agreed?.includes(path)) seeFolder(turn.readMap, path);
       if (movedFrom) {
         await breathe();
-        const isThere = isLarge
-          ? mayRetire(movedFrom) && isLargeText(movedFrom)
+        const isThere = isWhole
+          ? mayRetire(movedFrom) && movesWhole(movedFrom)
           : isStill(movedFrom, Buffer.from(content ?? ''));
         if (!isThere) return refusal(refusedWord(movedFrom, NOT_MOVED));
         seeFolder(turn.readMap, path);
-        if (isLarge) continue;
+        if (isWhole) continue;
         readBefore.push(turn.readMap.ownMove(movedFrom, path));
         turn.readMap.noteReadOutput(movedFrom, content ?? '');
       }
@@ -168,22 +168,22 @@ export async function publish(
 
 /** False when somebody has changed an old file meanwhile: then it is there under both names. */
 async function retireMoved({ readMap }: FileTurn, changes: readonly CopyChange[]): Promise<boolean> {
-  let isWhole = true;
-  for (const { path, movedFrom, isLarge, content } of changes) {
+  let areGone = true;
+  for (const { path, movedFrom, isWhole, content } of changes) {
     if (!movedFrom) continue;
     await breathe();
-    const isGone = isLarge
+    const isGone = isWhole
       ? orElse(() => takePlace(movedFrom, path, readMap), false)
       : orElse(() => retire(movedFrom, Buffer.from(content ?? ''), readMap), undefined);
-    if (!isGone) isWhole = false;
+    if (!isGone) areGone = false;
   }
-  return isWhole;
+  return areGone;
 }
 
 function propose(change: CopyChange): edits.Registration {
   if (change.operation === 'edit_file') return edits.proposeReplacement(change);
   return change.operation === 'create_file'
-    ? edits.proposeCreate(change, change.mode)
+    ? edits.proposeCreate(change, change.mode, change.isWhole)
     : edits.proposeDirectory(change);
 }
 

@@ -30,10 +30,9 @@ export const mayRetire = (path: string): boolean =>
 export function readSource(path: string): { bytes: Buffer; mode: number } {
   const stat = orElse(() => lstatSync(path), undefined) ?? fail('TASK_MOVE_SOURCE_MISSING');
   if (!stat.isFile()) fail('TASK_MOVE_SOURCE_NOT_FILE');
-  // A large text moves without being read.
-  if (stat.size > WRITE_TEXT_LIMIT) fail('TASK_MOVE_SOURCE_BINARY');
+  if (stat.size > WRITE_TEXT_LIMIT) fail('TASK_MOVE_SOURCE_CHANGED');
   const bytes = withExact(path, constants.O_RDONLY, (fd) => readFileSync(fd));
-  return isText(bytes) ? { bytes, mode: stat.mode & 0o777 } : fail('TASK_MOVE_SOURCE_BINARY');
+  return isText(bytes) ? { bytes, mode: stat.mode & 0o777 } : fail('TASK_MOVE_SOURCE_CHANGED');
 }
 
 export const isStill = (path: string, bytes: Buffer): boolean =>

@@ -6,7 +6,7 @@ import { isFolder } from '../../core/look-up.ts';
 import { frozen, taskCodeOf } from '../../core/task-values.ts';
 import type { CopyChange } from '../actions/manifest.ts';
 import { readCurrent } from '../edits/provider-edits.ts';
-import { isLargeText } from '../files/index.ts';
+import { movesWhole } from '../files/index.ts';
 import { leftToUser } from './left-to-user.ts';
 import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 
@@ -121,9 +121,9 @@ async function areInProject(changes: readonly CopyChange[]): Promise<boolean> {
   return true;
 }
 
-function isInProject({ path, content, isLarge }: CopyChange): boolean {
+function isInProject({ path, content, isWhole }: CopyChange): boolean {
   if (content === null) return isFolder(path);
-  if (isLarge) return isLargeText(path);
+  if (isWhole) return movesWhole(path);
   const now = readCurrent(path);
   return now.ok && now.content === content;
 }

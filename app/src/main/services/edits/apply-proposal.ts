@@ -70,8 +70,8 @@ export function stageFile(
   return prepareFile(real, text, options);
 }
 
-function checkProposed({ kind, real }: ProposalDraft) {
-  const belt = checkPath(real, kind === 'directory');
+function checkProposed({ kind, real, isMoved }: ProposalDraft) {
+  const belt = checkPath(real, kind === 'directory' || isMoved);
   // A link was put in the way: it leads to another file than the one that was judged.
   return belt.ok && belt.real !== real ? refused('main.pe.fileChanged') : belt;
 }

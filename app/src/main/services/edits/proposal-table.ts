@@ -16,6 +16,8 @@ export interface ProposalDraft {
   readonly hash: string | null;
   readonly mode?: number | undefined;
   readonly replaceWhole?: true;
+  /** An old file, of whatever kind, is about to take the place of this empty one. */
+  readonly isMoved?: boolean;
 }
 
 export interface EditProposal extends ProposalDraft {
@@ -58,7 +60,8 @@ export function createProposalTable() {
     /** Null for a folder and for what has gone stale: that never previews as an empty change. */
     proposedChange(id: string): ProposedChange | null {
       const proposal = pending(id);
-      if (!proposal || proposal.kind === 'directory' || !checkPath(proposal.real).ok) return null;
+      if (!proposal || proposal.kind === 'directory' || !checkPath(proposal.real, proposal.isMoved).ok)
+        return null;
       const { real: path, hash: beforeRevision } = proposal;
       if (proposal.kind === 'create')
         return Object.freeze({ path, beforeRevision, content: proposal.newText });

@@ -117,9 +117,9 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
     return register(draft, textAfter(draft, current.content), current.content);
   }
 
-  function proposeCreate(args: unknown, mode: number | null = null): Registration {
+  function proposeCreate(args: unknown, mode: number | null = null, isMoved = false): Registration {
     const { path, content } = recordOf(args);
-    const belt = checkPath(path);
+    const belt = checkPath(path, isMoved);
     if (!belt.ok) return no(belt.error);
     if (mode !== null && !isMode(mode)) return no();
     if (typeof content !== 'string') return no(WORDS.needContent);
@@ -127,7 +127,10 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
     if (namesPicture(content)) return no(WORDS.picture);
     if (exists(belt.real)) return no(WORDS.exists);
     return register(
-      { kind: 'create', real: belt.real, oldText: '', newText: content, hash: null, mode: mode ?? undefined },
+      {
+        ...{ kind: 'create', real: belt.real, oldText: '', newText: content, hash: null },
+        ...{ mode: mode ?? undefined, isMoved },
+      },
       content,
     );
   }

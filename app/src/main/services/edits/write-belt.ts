@@ -49,7 +49,7 @@ export const notWritten = (error: unknown): Refused =>
 
 export function checkPath(
   given: unknown,
-  isFolder = false,
+  isNoText = false,
 ): { readonly ok: true; readonly real: string } | Refused {
   const path = textOf(given).trim();
   if (!path) return refused('main.pe.needPath');
@@ -57,7 +57,7 @@ export function checkPath(
   if (reason) return refused(BELT_KEYS[reason]);
   if (isMeasureRecord(path)) return refused('main.pe.measureRecord');
   const real = resolveSafe(path);
-  const isBinary = !isFolder && BINARY_EXT.has(extname(real).toLowerCase());
+  const isBinary = !isNoText && BINARY_EXT.has(extname(real).toLowerCase());
   return isBinary ? refused('main.pe.textOnly') : { ok: true, real };
 }
 

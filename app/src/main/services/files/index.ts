@@ -65,10 +65,10 @@ export { safeName, stampedName } from './safe-name.ts';
 export { namesPicture, pictureLines, shortPictures } from './short-pictures.ts';
 export {
   AI_FILE_MAX_BYTES,
-  isLargeText,
   isStudio,
   isStudioPage,
   isStudioText,
+  movesWhole,
   textMaxBytes,
   WRITE_TEXT_LIMIT,
 } from './text-file.ts';

@@ -1,7 +1,7 @@
 import { isUtf8 } from 'node:buffer';
 import type { Stats } from 'node:fs';
 import { basename, dirname, extname, sep } from 'node:path';
-import { IMG_MIME, STUDIO_DIR } from '../../../shared/file-types.ts';
+import { BINARY_EXT, IMG_MIME, STUDIO_DIR } from '../../../shared/file-types.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { disk, multiNamed } from '../../core/safe/index.ts';
 import { lstatSync, readFileSync, statSync } from '../../core/safe/patient-fs.ts';
@@ -28,17 +28,14 @@ export const isStudioText = (path: string): boolean => isInStudio(path, 'page', 
 export const textMaxBytes = (path: string): number =>
   kindOf(basename(path)) === 'page' ? PAGE_MAX_BYTES : AI_FILE_MAX_BYTES;
 
-/** A text that moves as it is, since no tool writes as much. Its beginning tells what it is. */
-export function isLargeText(path: string): boolean {
+/** A photo, a film or a long text moves as it is: no tool could write it anew. */
+export function movesWhole(path: string): boolean {
   const stat = lstatSync(path, { throwIfNoEntry: false });
-  if (!stat?.isFile() || stat.size <= WRITE_TEXT_LIMIT) return false;
-  const head = disk().head(path, WRITE_TEXT_LIMIT);
-  return !head.includes(0) && head.indexOf(PDF_MARK) !== 0 && beginsAsUtf8(head);
+  if (!stat?.isFile()) return false;
+  if (stat.size > WRITE_TEXT_LIMIT || BINARY_EXT.has(extname(path).toLowerCase())) return true;
+  const bytes = readFileSync(path);
+  return bytes.includes(0) || !isUtf8(bytes);
 }
-
-/** The last sign of a text's beginning may be cut. */
-const beginsAsUtf8 = (head: Buffer): boolean =>
-  [0, 1, 2, 3].some((cut) => isUtf8(head.subarray(0, head.length - cut)));
 
 type TextFile =
   | { readonly closed: 'serviceFolder' | 'secret' }

@@ -5,7 +5,7 @@ import { basename, dirname, join, sep } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { isSecretFile, isThere, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
-import { isLargeText, textMaxBytes } from '../../files/index.ts';
+import { movesWhole, textMaxBytes } from '../../files/index.ts';
 import type { CopyCode } from './copy-baseline.ts';
 import { fileState, isText } from './project-files.ts';
 
@@ -19,7 +19,7 @@ interface CollectedChange {
   /** A file with the same text, which the command took away. */
   readonly movedFrom?: string;
   /** Then `content` is empty: it moves without being read. */
-  readonly isLarge?: true;
+  readonly isWhole?: true;
 }
 
 interface CollectedFolder {
@@ -99,9 +99,9 @@ export async function carryOver(written: Written): Promise<Collection> {
       special.map((name) => `${name} (${name.endsWith('/') ? 'closed to everyone' : 'a link'})`),
     ],
   ]);
-  const largeMoves = await largeMovesOf(written);
+  const wholeMoves = await wholeMovesOf(written);
   const smaller = (name: string) =>
-    !largeMoves.some(({ relative, movedFrom }) => [relative, movedFrom].includes(name));
+    !wholeMoves.some(({ relative, movedFrom }) => [relative, movedFrom].includes(name));
   for (const name of files.filter(smaller)) {
     alive();
     // The person may have a file of their own there tomorrow.
@@ -115,7 +115,7 @@ export async function carryOver(written: Written): Promise<Collection> {
       obstacles.set(change.code, [...(obstacles.get(change.code) ?? []), named]);
     } else if (change) made.push(change);
   }
-  const { changes, left } = await withMoves(project, [...largeMoves, ...made], deleted.filter(smaller));
+  const { changes, left } = await withMoves(project, [...wholeMoves, ...made], deleted.filter(smaller));
   obstacles.set('TASK_WORKCOPY_DELETE_UNSUPPORTED', left);
   const edited = changes.filter(({ operation }) => operation === 'edit_file').map(({ relative }) => relative);
   const blocked = ALTERING.flatMap((each) => obstacles.get(each) ?? []);
@@ -127,14 +127,14 @@ export async function carryOver(written: Written): Promise<Collection> {
   return { changes, directories, goneFolders: goneFolders(written, changes), dropped, altered };
 }
 
-/** The large texts that are gone in one place and new in another. */
-async function largeMovesOf({ project, folder, files, deleted, alive }: Written): Promise<CollectedChange[]> {
+/** The photos, films and long texts that are gone in one place and new in another. */
+async function wholeMovesOf({ project, folder, files, deleted, alive }: Written): Promise<CollectedChange[]> {
   const moves: CollectedChange[] = [];
-  const gone = deleted.filter((name) => isLargeText(join(project, name)));
+  const gone = deleted.filter((name) => movesWhole(join(project, name)));
   for (const relative of gone.length > 0 ? files : []) {
     alive();
     const [path, state] = [join(folder, relative), await fileState(join(folder, relative))];
-    if (!state || !isLargeText(path) || isThere(join(project, relative))) continue;
+    if (!state?.size || isThere(join(project, relative))) continue;
     for (const movedFrom of gone) {
       const old = join(project, movedFrom);
       if (moves.some((move) => move.movedFrom === movedFrom) || (await fileState(old))?.size !== state.size)
@@ -142,7 +142,7 @@ async function largeMovesOf({ project, folder, files, deleted, alive }: Written)
       if (!(await haveSameBytes(path, old))) continue;
       const { mode } = state;
       moves.push({
-        ...{ relative, movedFrom, mode, content: '', isLarge: true },
+        ...{ relative, movedFrom, mode, content: '', isWhole: true },
         operation: 'create_file',
         beforeRevision: null,
       });

@@ -1,5 +1,5 @@
-// A large text isn't written anew to be moved. An empty file is judged and made under the new name, and then the old file
-// takes its place: its bytes stay what they are, however many, so that they need no backup.
+// A photo, a film or a long text isn't written anew to be moved. An empty file is judged and made under the new name, and
+// then the old file takes its place: its bytes stay what they are, however many, so that they need no backup.
 import { dirname } from 'node:path';
 import { codeOf, isMissing } from '../../../shared/errors.ts';
 import { lstatSync, renameSync, rmSync } from '../../core/safe/patient-fs.ts';

@@ -1,4 +1,4 @@
-import { cpSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
@@ -68,6 +68,19 @@ test('a large file is judged by its text when it moves', async () => {
   expect(await run('mv steps.txt own/steps.ts')).toMatchObject({ ok: false, value: { doorWord: held } });
   expect(readdirSync(at('own'))).toEqual(['a.json', 'ab.json']);
   expect(readdirSync(root)).toContain('steps.txt');
+});
+
+test('photos go into a folder by one command, and a film gets its date', async () => {
+  const { at, run, move } = openGuesthouse();
+  const photo = (n: number) => Buffer.from([0xff, 0xd8, 0xff, 0xe0, 0, n]);
+  for (const n of [1, 2, 3]) writeFileSync(at(`Фото с моря (${n}).JPG`), photo(n));
+  writeFileSync(at('VID_0012.mp4'), Buffer.alloc(300_000, 'film\0'));
+  expect(await run('mkdir "Фото 2026" && mv *.JPG "Фото 2026/"')).toMatchObject({ ok: true });
+  expect(readdirSync(at('Фото 2026')).map((name) => readFileSync(at(`Фото 2026/${name}`)))).toEqual(
+    [1, 2, 3].map(photo),
+  );
+  expect(await move('VID_0012.mp4', '2026-04-24 12.00.mp4')).toMatchObject({ ok: true });
+  expect(readdirSync(at('.')).filter((name) => /JPG|mp4/.test(name))).toEqual(['2026-04-24 12.00.mp4']);
 });
 
 test('a page with a photo is copied, and its price changed; so is a large table', async () => {
