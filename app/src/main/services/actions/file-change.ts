@@ -24,7 +24,7 @@ import type { FileConsentRequest } from './file-access.ts';
 import { type FileTurn, mayWrite } from './file-turn.ts';
 import { namesOfUnlistedFolder } from './folder-names.ts';
 import { isOwnTable } from './own-tables.ts';
-import { asSeen, isRealigned, isRedrawn, isSweep } from './sweep.ts';
+import { asSeen, isRealigned, isRecounted, isRedrawn, isSweep } from './sweep.ts';
 
 export const KIND_OF = { edit: 'EDIT', create: 'CREATE', directory: 'CREATE_DIRECTORY' } as const;
 export const OPERATION_OF = {
@@ -168,6 +168,7 @@ export function followFileChange(
       (isSweep(staging.impactChanges) ||
         isRedrawn(path, proposal.oldText, newText) ||
         isRealigned(path, proposal.oldText, newText) ||
+        isRecounted(path, proposal.oldText, newText) ||
         isOwnTable(turn.instanceId, path, proposal.oldText, context.hash));
     const contextFacts = needsNoRead ? asSeen(known) : known;
     const verdict = throat.judgeAndObserve({

@@ -83,18 +83,21 @@ test('photos go into a folder by one command, and a film gets its date', async (
   expect(readdirSync(at('.')).filter((name) => /JPG|mp4/.test(name))).toEqual(['2026-04-24 12.00.mp4']);
 });
 
-test('a page with a photo is copied, and its price changed; so is a large table', async () => {
+test('a page with a photo is copied, and its price changed; so are all rows of a large table', async () => {
   const { at, page, run } = openGuesthouse();
   writeFileSync(at('rooms.csv'), TABLE);
   const lines = [
     'ls -A',
     'cp "Студия/The inn/Poster 1.html" winter.html',
     'head -2 winter.html; head -2 rooms.csv',
-    "sed -i 's/80/60/' winter.html && sed 's/$/;EUR/' rooms.csv > euro.csv",
+    "sed -i 's/80/60/' winter.html && sed -i 's/$/;EUR/' rooms.csv",
   ];
   for (const line of lines) expect(await run(line)).toMatchObject({ ok: true });
   expect(page('winter.html') === POSTER.replace('80', '60')).toBe(true);
-  expect(page('euro.csv') === TABLE.replaceAll('\n', ';EUR\n')).toBe(true);
+  expect(page('rooms.csv') === TABLE.replaceAll('\n', ';EUR\n')).toBe(true);
+  expect(await run('tail -n +9000 rooms.csv > /tmp/rest && cp /tmp/rest rooms.csv')).toMatchObject({
+    value: { doorWord: expect.stringContaining('You have not read') },
+  });
 });
 
 test('a move of a large file that a crash cuts off ends at the next start', async () => {
