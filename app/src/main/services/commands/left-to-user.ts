@@ -70,7 +70,7 @@ export function refusedAtOnce(command: CommandRequest, root: string): typeof LEF
 
 const DELETE_BY_HAND = {
   at: 'command',
-  rule: 'No command can delete a file of the project, so nothing was done and nobody was asked. Mend what refers to these files, and offer the user to move these files into one folder, which they throw away in their file manager; or give them a line for their terminal that begins with a cd to the folder.',
+  rule: 'No command can delete a file of the project, so nothing was done and nobody was asked. Mend what refers to these files, and offer the user to move these files into one folder, which they throw away in their file manager; or tell them which ones to delete, with a line for their terminal that begins with a cd to the folder.',
 };
 
 const TO_NOTHING = /\d?> ?\/dev\/null/g;
