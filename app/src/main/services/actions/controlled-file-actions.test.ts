@@ -396,6 +396,18 @@ test.each([
   },
 );
 
+test('an order that moves to its place asks for its price, also when a broken sign makes it no text', async () => {
+  const turn = openTurn({});
+  const { at, person } = turn;
+  const order = `${randomUUID()}.json`;
+  writeFileSync(at('order.txt'), Buffer.from('{"text":"caf\xe9"}', 'latin1'));
+  tellOrders((path, text) =>
+    path === at(order) && text.includes('caf') ? { lines: ['$0.17'], isPaidAtOnce: true } : undefined,
+  );
+  expect(await moverOf(turn)('order.txt', order)).toMatchObject({ ok: true });
+  expect(person.cards).toMatchObject([{ creates: 'order', change: '$0.17' }]);
+});
+
 test('each order that a command writes among other files has its own card', async () => {
   const { files, at, person } = openTurn({}, 'ask');
   const order = at('order.json');

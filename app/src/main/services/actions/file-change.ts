@@ -14,7 +14,7 @@ import { walked } from '../evidence/project/project-snapshot.ts';
 import { knownAfterCommand, noteVerdict } from '../evidence/project/read-map-upkeep.ts';
 import { otherLayoutWord } from '../evidence/reads/other-layout.ts';
 import { takenBackWord } from '../evidence/reads/taken-back.ts';
-import { movesWhole, isWritablePath, shortPictures, textMaxBytes } from '../files/index.ts';
+import { isWritablePath, movesWhole, shortPictures, textMaxBytes } from '../files/index.ts';
 import { changeInWords } from '../permissions/change-in-words.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { currentChangePermission, taskStateFactsOf } from '../task-policy/task-intent-facts.ts';
@@ -63,7 +63,8 @@ function cardOf(path: string, change: TextChange): unknown {
 
 /** What moves as it is has an empty proposal: it is judged by the text that it has, as far as one is read. */
 function judgedText(path: string, newText: string, movedFrom: string | undefined): string | null {
-  if (newText || !movedFrom || BINARY_EXT.has(extname(path).toLowerCase()) || !movesWhole(movedFrom)) return newText;
+  if (newText || !movedFrom || BINARY_EXT.has(extname(path).toLowerCase()) || !movesWhole(movedFrom))
+    return newText;
   return statSync(movedFrom).size > textMaxBytes(path) ? null : readFileSync(movedFrom, 'utf8');
 }
 
@@ -82,7 +83,10 @@ export function followFileChange(
     oldTexts,
     newText: kind === 'CREATE_DIRECTORY' ? null : judgedText(path, newText, turn.movedFrom),
   };
-  const textChange = { newText, ...(kind === 'EDIT' && { oldText: proposal.oldText }) };
+  const textChange = {
+    newText: change.newText ?? newText,
+    ...(kind === 'EDIT' && { oldText: proposal.oldText }),
+  };
   const taskGrant = () =>
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);
 

@@ -70,7 +70,9 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
   const isCut = detail.length > detailMax;
   // Of many files the window asks for the change that the person opens.
   const changes = fileCount ? [] : (request.changes ?? []);
-  const { lines, order } = changeInWords(request.detail, changes);
+  // Of a move it names both places.
+  const target = request.detail?.replace(`${movedFrom} → `, '');
+  const { lines, order } = changeInWords(target, changes);
   const told = lines.map(redactSecrets);
   const change = told.length > 0 ? { text: told.join('\n'), isCut: false } : changePreview(changes);
   const card: PermissionCard = {
