@@ -57,6 +57,10 @@ export async function startSshServer() {
     refuse(request: 'mkdir' | 'posix-rename'): void {
       flags = `-P ${request}`;
     },
+    /** Ends the connections that are open. */
+    cutOff(): void {
+      for (const child of children) child.kill();
+    },
     close(): void {
       server.close();
       for (const child of children) child.kill();

@@ -21,13 +21,19 @@ const OPTIONS = [
   'StrictHostKeyChecking=accept-new',
   'UserKnownHostsFile=known_hosts',
   'ConnectTimeout=12',
+  // A line that has gone dead is told after 45 seconds.
+  'ServerAliveInterval=15',
+  'ServerAliveCountMax=3',
 ];
 /** The first that fits decides. A refused login lists the ways that remain in brackets; a refused folder doesn't. */
 const REASONS: readonly (readonly [OwnServerReason, RegExp])[] = [
   ['key', /Permission denied \(/i],
   ['hostkey', /Host key verification failed|IDENTIFICATION HAS CHANGED/i],
   ['host', /Could not resolve|nodename nor servname|Name or service not known/i],
-  ['reach', /refused|timed out|No route|unreachable|Connection closed|reset by peer/i],
+  [
+    'reach',
+    /refused|timed out|No route|unreachable|Connection closed|reset by peer|Broken pipe|not responding/i,
+  ],
   // SFTP has no word of its own for a full disk. Before that, a folder may have been refused that is there already.
   ['full', /^(?:dest open|(?:write|close) remote) .*: Failure/m],
   ['dir', /No such file|not found|Couldn't canonicali[sz]e|Permission denied|not a directory|rename/i],
@@ -57,8 +63,11 @@ export function createSsh() {
         signal: life.signal,
       };
       const child = execFile(program, args, options, (failure, output, said) => {
-        if (!failure) resolve({ output });
-        else resolve({ output, error: failure.killed ? `${said} timed out` : said || failure.message });
+        if (!failure) return resolve({ output });
+        // When ssh has lost the line, sftp may end before either has said a word.
+        const isCut = failure.signal === 'SIGPIPE';
+        const why = failure.killed ? ' timed out' : isCut ? ' Broken pipe' : '';
+        resolve({ output, error: said + why || failure.message });
       });
       child.stdin?.on('error', () => undefined).end(input);
     });

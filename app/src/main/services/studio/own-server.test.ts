@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import {
   existsSync,
   mkdirSync,
@@ -8,6 +9,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
+import { open } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { sshdMayRun, startSshServer } from '../../../../test/doubles/ssh-server.ts';
@@ -437,5 +439,28 @@ test.runIf(sshdMayRun())(
     server.changeHostKey();
     expect(await publish('Site', 'a.html')).toMatchObject({ error: 'hostkey' });
     expect(await call('status')).toMatchObject({ unfinished: [] });
+  },
+);
+
+test.runIf(sshdMayRun())(
+  'a line that is cut in the middle leaves the whole old page, and says so',
+  async () => {
+    const { server, project, call, publish, save } = await openLink();
+    server.authorize((await call('key')).pub);
+    await save();
+    expect(await publish('Site', 'index.html')).toMatchObject({ ok: true });
+    const page = join(project, 'Site', 'index.html');
+    const site = join(server.home, 'site');
+    writeFileSync(page, 'A longer text'.repeat(100_000));
+    // It takes some of the page, and then waits.
+    const pipe = join(site, arrivingName());
+    execFileSync('mkfifo', [pipe]);
+    const cutOff = call('publish', dirname(page), page);
+    const reader = await open(pipe);
+    server.cutOff();
+    expect(await cutOff).toMatchObject({ error: 'reach' });
+    await reader.close();
+    expect(readFileSync(join(site, 'index.html'), 'utf8')).toBe('text of index.html');
+    expect(await call('status')).toMatchObject({ unfinished: [dirname(page)] });
   },
 );
