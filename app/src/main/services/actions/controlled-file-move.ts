@@ -12,7 +12,7 @@ import type { FileActionResult, FileActions } from './controlled-file-actions.ts
 import { noteMoves } from './cut-move.ts';
 import { seeFolder } from './folder-names.ts';
 import { linksLeft } from './moved-links.ts';
-import { isStill, mayRetire, readSource, retire } from './retired-file.ts';
+import { isStill, mayRetire, NOT_RETIRED, readSource, retire } from './retired-file.ts';
 import { type MovingMap, takePlace } from './whole-move.ts';
 
 interface MoveDeps {
@@ -26,7 +26,7 @@ interface MoveDeps {
 const CLOSED_SOURCE = {
   ok: false,
   code: 'TASK_FILE_PREFLIGHT_FAILED',
-  text: 'This file cannot be moved: it lies outside the enabled projects, or is a secret, a service file or a protected one. Leave it to the user.',
+  text: `This file cannot be moved. ${NOT_RETIRED}`,
 } as const;
 
 const EMPTY = { bytes: Buffer.alloc(0), mode: 0 } as const;

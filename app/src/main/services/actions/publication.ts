@@ -25,7 +25,7 @@ import { seeFolder } from './folder-names.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import { noteOwnTables } from './own-tables.ts';
 import { declinedWord, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
-import { isStill, mayRetire, retire } from './retired-file.ts';
+import { isStill, mayRetire, NOT_RETIRED, retire } from './retired-file.ts';
 import { isJointMove, isOneCard, isSweep, oneCardTurn } from './sweep.ts';
 import { takePlace } from './whole-move.ts';
 
@@ -51,9 +51,6 @@ export type PublishResult =
       readonly code: string | null;
       readonly recoveryRef?: string;
     };
-
-const NOT_MOVED =
-  'It cannot be moved: it has just changed, or is a secret, a service file or a protected one. Leave it to the user.';
 
 const refusal = (text: string | null = null, code: string | null = null) =>
   ({ ok: false, text, code }) as const;
@@ -106,7 +103,13 @@ export async function publish(
         const isThere = isWhole
           ? mayRetire(movedFrom) && movesWhole(movedFrom)
           : isStill(movedFrom, Buffer.from(content ?? ''));
-        if (!isThere) return refusal(refusedWord(movedFrom, NOT_MOVED));
+        if (!isThere)
+          return refusal(
+            refusedWord(
+              movedFrom,
+              mayRetire(movedFrom) ? 'It has just changed: run this again.' : NOT_RETIRED,
+            ),
+          );
         seeFolder(turn.readMap, path);
         if (isWhole) continue;
         readBefore.push(turn.readMap.ownMove(movedFrom, path));

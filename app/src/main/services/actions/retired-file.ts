@@ -1,9 +1,10 @@
 // The old name of a file that has moved. Its bytes go into the backups, from where they can always be brought back.
 import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, sep } from 'node:path';
+import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
 import { orElse } from '../../core/attempt.ts';
-import { withExact } from '../../core/safe/index.ts';
+import { resolveSafe, withExact } from '../../core/safe/index.ts';
 import { lstatSync, readFileSync, unlinkSync } from '../../core/safe/patient-fs.ts';
 import { fail } from '../../core/task-values.ts';
 import { isProtectedTarget } from '../doors/control-action-throat.ts';
@@ -23,9 +24,19 @@ import { isMeasureRecord } from '../task-policy/file-line-measure.ts';
 
 const RETIRED_NAME_MAX_BYTES = 200;
 
+/** Films and the library's own lists know their pictures, clips and sounds by their names. */
+const isInLibrary = (path: string): boolean =>
+  resolveSafe(path)
+    .split(sep)
+    .some((name) => name.normalize() === MEDIA_FOLDERS.shared);
+
 /** No door ever judges the old name, so it has to be an ordinary file of a project. */
 export const mayRetire = (path: string): boolean =>
-  isWritablePath(path) && !isProtectedTarget(path) && !isMeasureRecord(path);
+  isWritablePath(path) && !isProtectedTarget(path) && !isMeasureRecord(path) && !isInLibrary(path);
+
+/** For the agent. */
+export const NOT_RETIRED =
+  'It lies outside the enabled projects, is a secret, a service file or a protected one, or belongs to the media library, whose films need it under this name. Leave it to the user, who deletes files of the library in Media.';
 
 export function readSource(path: string): { bytes: Buffer; mode: number } {
   const stat = orElse(() => lstatSync(path), undefined) ?? fail('TASK_MOVE_SOURCE_MISSING');

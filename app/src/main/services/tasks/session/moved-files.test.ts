@@ -1,5 +1,5 @@
-import { cpSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
@@ -81,6 +81,17 @@ test('photos go into a folder by one command, and a film gets its date', async (
   );
   expect(await move('VID_0012.mp4', '2026-04-24 12.00.mp4')).toMatchObject({ ok: true });
   expect(readdirSync(at('.')).filter((name) => /JPG|mp4/.test(name))).toEqual(['2026-04-24 12.00.mp4']);
+});
+
+test('a clip of the media library keeps the name by which films know it', async () => {
+  const { at, run, move } = openGuesthouse();
+  const clip = 'Студия/Медиатека проекта/Медиа/Видео/17.mp4';
+  mkdirSync(dirname(at(clip)), { recursive: true });
+  writeFileSync(at(clip), Buffer.alloc(9));
+  const why = expect.stringContaining('belongs to the media library');
+  expect(await move(clip, 'Sea.mp4')).toMatchObject({ ok: false, text: why });
+  expect(await run(`mv "${clip}" Sea.mp4`)).toMatchObject({ ok: false, value: { doorWord: why } });
+  expect(existsSync(at(clip))).toBe(true);
 });
 
 test('a page with a photo is copied, and its price changed; so are all rows of a large table', async () => {
