@@ -255,6 +255,20 @@ test('a drawer that lies over the answers goes when they are pressed, and one be
   expect(modeAfterPress(900)).toBe('');
 });
 
+test('a drawer that a studio covers comes forward at a press on its button, and goes at the next', () => {
+  document.body.innerHTML += '<div id="right-drawer"></div><button id="toggle-folders"></button>';
+  initSideDrawers();
+  const drawer = document.getElementById('right-drawer') as HTMLElement;
+  document.elementFromPoint = () => (drawer.matches('.is-front') ? drawer : document.body);
+  const modeAfterPress = () => {
+    document.getElementById('toggle-folders')?.click();
+    return rightDrawerMode();
+  };
+  setRightDrawer('folders');
+  drawer.classList.remove('is-front');
+  expect([modeAfterPress(), modeAfterPress()]).toEqual(['folders', '']);
+});
+
 test('marks colour a file and the folders above it, also in rows that come later, and lead to the second place', async () => {
   const setMarks = createTreeMarks();
   const path = '/w/p/src/deep/a.ts';

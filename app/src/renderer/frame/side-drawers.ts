@@ -50,6 +50,7 @@ export function setRightDrawer(wanted: string | null): void {
   mode = MODES.find((each) => each === wanted) ?? '';
   byId('app')?.classList.toggle('right-open', mode !== '');
   byId('right-drawer')?.toggleAttribute('hidden', mode === '');
+  byId('right-drawer')?.classList.add('is-front');
   for (const each of MODES) {
     byId(`${each}-pane`)?.toggleAttribute('hidden', each !== mode);
     byId(`toggle-${each}`)?.setAttribute('aria-pressed', String(each === mode));
@@ -170,6 +171,14 @@ function followWindowInUse({ target }: Pick<Event, 'target'>): void {
 /** The window that has the keyboard has got its chat, or had the keyboard before anyone listened. */
 export const followFocus = (): void => followWindowInUse({ target: document.activeElement });
 
+/** A studio's window that was pressed since lies over the drawer. */
+function isCovered(): boolean {
+  const drawer = byId('right-drawer');
+  const { left = 0, top = 0, width = 0, height = 0 } = drawer?.getBoundingClientRect() ?? {};
+  const seen = document.elementFromPoint(left + width / 2, top + height / 2);
+  return !!seen && !drawer?.contains(seen);
+}
+
 /** In a narrow window the drawer may lie over answers, the cards' buttons and the file beside the chat. */
 export function uncover(place: Element): void {
   const drawer = byId('right-drawer');
@@ -195,7 +204,7 @@ export function initSideDrawers(): void {
   for (const each of MODES)
     byId(`toggle-${each}`)?.addEventListener(
       'click',
-      firstPress(() => setRightDrawer(mode === each ? '' : each)),
+      firstPress(() => setRightDrawer(mode === each && !isCovered() ? '' : each)),
     );
   document.addEventListener('pointerdown', followWindowInUse, true);
   document.addEventListener('focusin', followWindowInUse);

@@ -75,6 +75,7 @@ export function planFront(stage: PlanStage): void {
   stages.delete(stage);
   stages.add(stage);
   layDocked(true);
+  document.getElementById('right-drawer')?.classList.remove('is-front');
   // Until it is pressed again, "Select all" and "Print" mean the sheet.
   stage._col.dataset.behind = '';
   for (const [behind, each] of planStages().reverse().entries()) {
