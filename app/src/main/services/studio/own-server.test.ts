@@ -259,7 +259,7 @@ test.runIf(sshdMayRun())(
 
     server.changeHostKey();
     await call('forget');
-    await connect();
+    await connect({ dir: 'site' });
     const again = { ok: true, count: 3, start: 'rooms.html' };
     expect(await publish('Inn', 'poster.html')).toMatchObject(again);
     expect(start()).toBe('text of rooms.html');

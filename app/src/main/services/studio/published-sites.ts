@@ -14,8 +14,11 @@ const UNFINISHED = 'unfinished';
 const path = () => join(userDataDir(), 'published-sites.json');
 const file = recordFile(path, { damaged: 'replace', mode: 0o600 });
 
-/** Two logins of one hosting have a folder of the same name each. */
-export const placeOf = ({ user, host, port, dir }: OwnServerConfig) => `${user}@${host}:${port} ${dir}`;
+/** Two logins of one hosting have a folder of the same name each. Typed anew, "~/site" may be "site". */
+export function placeOf({ user, host, port, dir }: OwnServerConfig): string {
+  const folder = dir.startsWith('/') ? dir : `~/${dir.replace(/^[~.]\/+/, '')}`;
+  return `${user}@${host}:${port} ${folder}`;
+}
 
 /** This record once lay with the keys, and went with them. Its places had no login. */
 export function bringSitesAlong(cfg: OwnServerConfig | null): void {
