@@ -44,7 +44,7 @@ export type OwnAnswer<Done = unknown> =
       readonly start?: string;
       /** `taken`: where this site is online, when it would now go into the folder of that studio's. */
       readonly before?: string;
-      /** `beside`: these would go online for the first time, and nothing leads to them. Nothing was sent. */
+      /** `beside`: these files would go online for the first time, and nothing leads to them. Nothing was sent. */
       readonly pages?: readonly string[];
     };
 
@@ -77,7 +77,7 @@ export const ownServerBridge = {
   /** The record stays stored even when the login that checks it fails. */
   ownServerSave: invoke<[fields: OwnServerFields], OwnAnswer>('own:save', BARE_NO),
   ownServerForget: invoke<[], OwnAnswer>('own:forget', BARE_NO),
-  /** `mayTakeAlong`: the pages that the person has agreed to after the answer `beside`. */
+  /** `mayTakeAlong`: the files that the person has agreed to after the answer `beside`. */
   ownServerPublish: invoke<
     [studio: string, page: string, mayTakeAlong: readonly string[], mayReplace: boolean],
     OwnAnswer<PublishedSite>

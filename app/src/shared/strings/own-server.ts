@@ -170,14 +170,14 @@ export const ownServerStrings: Strings = {
     hy: 'Չի հրապարակվել. «{name}» էջի խմբագրումը դեռ չհաջողվեց պահպանել։ Եթե սկավառակը լի է, տեղ ազատեք, ապա նորից հրապարակեք։',
   },
   'dev.beside': {
-    ru: 'Опубликовать все страницы этого чата?',
-    en: 'Publish all pages of this chat?',
-    hy: 'Հրապարակե՞լ այս զրույցի բոլոր էջերը։',
+    ru: 'Опубликовать и другие файлы?',
+    en: 'Publish the other files, too?',
+    hy: 'Հրապարակե՞լ նաև մյուս ֆայլերը։',
   },
   'dev.besideText': {
-    ru: 'Вместе с этой страницей в интернет попадут и другие: {names}. Чтобы страница осталась только у вас, попросите агента перенести её из папки студии.',
-    en: 'These go online together with this one: {names}. To keep a page to yourself, ask the agent to move it out of the Studio folder.',
-    hy: 'Այս էջի հետ համացանց կընկնեն նաև՝ {names}։ Որպեսզի էջը մնա միայն ձեզ մոտ, խնդրեք գործակալին տեղափոխել այն ստուդիայի պանակից։',
+    ru: 'Вместе с этой страницей в интернет попадут: {names}. Чтобы что-то осталось только у вас, попросите агента перенести это из папки студии.',
+    en: 'These go online together with this page: {names}. To keep one to yourself, ask the agent to move it out of the Studio folder.',
+    hy: 'Այս էջի հետ համացանց կընկնեն նաև՝ {names}։ Որպեսզի դրանցից որևէ մեկը մնա միայն ձեզ մոտ, խնդրեք գործակալին տեղափոխել այն ստուդիայի պանակից։',
   },
   'dev.besideGo': { ru: 'Опубликовать все', en: 'Publish all', hy: 'Հրապարակել բոլորը' },
   'dev.replace': {

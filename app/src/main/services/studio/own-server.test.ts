@@ -228,20 +228,23 @@ test.runIf(sshdMayRun())(
     const write = (name: string, text: string) => writeFileSync(join(studio, name), text);
     write('story.html', '<a href="our%20vases.html">Vases</a><script src="menu.js"></script>');
     write('menu.js', "add('visit.html')");
-    write('visit.html', 'Where we are');
     write('our vases.html', '<a href="story.html">Back</a>');
     write('cash box.html', 'Who counts it');
     write('vases.html', 'What they cost us');
+    write('visit.html', '<img src="the%20way.png">');
+    write('the way.png', 'A map');
+    write('robots.txt', '');
     const send = (...agreed: string[]) => call('publish', studio, join(studio, 'story.html'), agreed, false);
     const pages = ['cash box.html', 'vases.html'];
     expect(await send()).toEqual({ ok: false, error: 'beside', pages });
     // Written by an agent while the person was asked.
     write('draft.html', 'Not yet');
-    const all = ['cash box.html', 'draft.html', 'vases.html'];
+    write('guests.json', '["Anna"]');
+    const all = ['cash box.html', 'draft.html', 'vases.html', 'guests.json'];
     expect(await send(...pages)).toEqual({ ok: false, error: 'beside', pages: all });
     expect(readdirSync(join(server.home, 'site'))).toEqual([]);
-    expect(await send(...all)).toMatchObject({ ok: true, count: 8 });
-    expect(await send()).toMatchObject({ ok: true, count: 8 });
+    expect(await send(...all)).toMatchObject({ ok: true, count: 11 });
+    expect(await send()).toMatchObject({ ok: true, count: 11 });
   },
 );
 

@@ -5,6 +5,7 @@ import { filesShownBy } from '../../../shared/page-files.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { orElse } from '../../core/attempt.ts';
 import { readdirSync, readFileSync, statSync } from '../../core/safe/patient-fs.ts';
+import { shortPictures } from '../files/index.ts';
 
 export const SITE_FILES_MAX = 300;
 export const SITE_BYTES_MAX = 50 * 1024 * 1024;
@@ -85,6 +86,19 @@ export function pagesBeside(page: string, site: readonly SiteFile[]): SiteFile[]
     reached = found.map(({ abs }) => abs);
   }
   return beside.filter(({ rel }) => /\.html?$/i.test(rel));
+}
+
+/** Asked for by browsers and search engines, without a link. */
+const ASKED_FOR = /^(?:favicon\.ico|robots\.txt|sitemap\.xml)$/i;
+
+/** What lies among the pages and none of them names: notes, perhaps, or photos that were only put there. */
+export function filesBeside(site: readonly SiteFile[]): SiteFile[] {
+  const others = site.filter(({ rel }) => !/\/|\.(?:html?|css|m?js)$/i.test(rel) && !ASKED_FOR.test(rel));
+  const texts = site
+    .filter(({ rel }) => others.length > 0 && /\.(?:html?|css|m?js|json)$/i.test(rel))
+    .map(({ abs }) => shortPictures(readFileSync(abs, 'utf8')).shown);
+  const isNamed = (name: string) => texts.some((text) => text.includes(name));
+  return others.filter(({ rel }) => !isNamed(rel) && !isNamed(encodeURI(rel)));
 }
 
 /**

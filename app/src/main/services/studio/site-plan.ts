@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { lastPlaceOf, START_PAGE, startPageAt, studiosAt, unfinishedOf } from './published-sites.ts';
-import { pagesBeside, type SiteFile } from './site-files.ts';
+import { filesBeside, pagesBeside, type SiteFile } from './site-files.ts';
 
 /** No name for a file of a site. */
 const NOT_SENT = /["\\\r\n]/;
@@ -39,9 +39,9 @@ export function planSite(studio: string, page: string, site: readonly SiteFile[]
     const isHere = site.some(({ rel }) => rel === source);
     return isHere && existsSync(owner) && !existsSync(join(owner, source)) ? studio : owner;
   }
-  // A page of the same name may be another one that nobody has published yet.
+  // One of the same name may be another that nobody has published yet.
   const wasOnline = ({ rel }: SiteFile) => [studios, studiosBefore].some((at) => at.get(rel) === studio);
-  const beside = pagesBeside(page, site).filter((file) => !wasOnline(file));
+  const beside = [...pagesBeside(page, site), ...filesBeside(site)].filter((file) => !wasOnline(file));
 
   // A page that may not leave under its own name doesn't leave as the start page either.
   const copied = site.some(isStart) ? undefined : startOf(site, page, studio, place);
