@@ -94,6 +94,23 @@ test('a clip of the media library keeps the name by which films know it', async 
   expect(existsSync(at(clip))).toBe(true);
 });
 
+test('an agent hears which pages show a photo that has moved, and which have left theirs behind', async () => {
+  const { at, run } = openGuesthouse();
+  writeFileSync(at('sea 1.jpg'), Buffer.alloc(9));
+  writeFileSync(
+    at('стр.html'),
+    '<a href="https://a.example"></a><img src="sea%201.jpg"><img src="none.jpg">\n',
+  );
+  const note = (links: string) => ({
+    value: { note: expect.stringMatching(new RegExp(`new name: ${links}$`)) },
+  });
+  expect(await run('mkdir photos && mv *.jpg photos/')).toMatchObject(note('стр.html → sea 1.jpg'));
+  expect(await run('mv photos/*.jpg . && rmdir photos')).toMatchObject({ ok: true });
+  expect(await run('mkdir own && mv стр.html own/')).toMatchObject(
+    note('own/стр.html → own/sea 1.jpg, own/стр.html → own/none.jpg'),
+  );
+});
+
 test('a page with a photo is copied, and its price changed; so are all rows of a large table', async () => {
   const { at, page, run } = openGuesthouse();
   writeFileSync(at('rooms.csv'), TABLE);
