@@ -131,6 +131,8 @@ export type VideoProgress = (RunProgress | { readonly type: 'pct'; readonly pct:
 export interface WorkFailure {
   readonly ok: false;
   readonly stopped?: boolean;
+  /** The disk is full, or its folder is gone. */
+  readonly unwritten?: boolean | undefined;
   readonly error?: string;
 }
 

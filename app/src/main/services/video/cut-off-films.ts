@@ -38,6 +38,7 @@ export interface OrderedFilm {
 interface Outcome {
   readonly ok: boolean;
   readonly stopped?: boolean;
+  readonly unwritten?: boolean | undefined;
   /** Some of it failed. */
   readonly notTaken?: string;
   readonly error?: string;
@@ -130,14 +131,14 @@ export function createCutOffFilms(onMade: (order: OrderedFilm, answer: object) =
         forget(id);
         if (failed) orElse(() => write(id, failed), undefined);
       };
-      if (isDone || (answer.ok && !answer.notTaken)) forget(id);
-      else if (answer.stopped) end();
-      else setTimeout(end, SHUTDOWN_MS).unref();
       // Built by the button below the card, it isn't unfinished any more. One that failed twice has one card.
       const same = answer.ok || why ? [...cutOff()].filter(([, each]) => isSameOrder(each, order)) : [];
       for (const [earlier, { dir }] of same) take(dir, earlier);
       if (answer.ok) for (const each of [order, ...same.map(([, waiting]) => waiting)]) onMade(each, answer);
       if (why) cutOff().set(id, { ...order, why });
+      if (isDone || (answer.ok && !answer.notTaken)) forget(id);
+      else if (answer.stopped || answer.unwritten) end();
+      else setTimeout(end, SHUTDOWN_MS).unref();
       return answer;
     },
 

@@ -387,6 +387,14 @@ test.each([
   expect(cards).toEqual(isFull ? [] : [error]);
 });
 
+test('an export that had nowhere to go is told once, and not as cut off after a crash', async () => {
+  const s = studio();
+  vi.spyOn(s.sender, 'send').mockImplementationOnce(() => void renameSync(s.project, `${s.project} pulled`));
+  const order = { src: s.src, w: 64, h: 96, name: 'Clip' };
+  expect(await s.exportRun('e', s.dir, order)).toMatchObject({ error: t('main.files.folderGone') });
+  expect(readdirSync(join(s.data, 'cut-off-films'))).toEqual([]);
+});
+
 test('a film that failed and then was cut off while it was built anew has one card after the restart', async () => {
   const s = studio();
   const film = { title: 'Our trip', clips: [{ name: 'gone.mp4', to: 0.2 }], range: null };
@@ -423,7 +431,7 @@ test('a film on a pulled stick is not built, and the person hears why', async ()
   const film = { res: '720p', clips: [{ name: basename(s.src) }] };
   vi.spyOn(s.sender, 'send').mockImplementationOnce(() => void renameSync(s.project, `${s.project} pulled`));
   const gone = { ok: false, error: t('main.files.folderGone') };
-  expect([await s.videoMontage('m', s.dir, film), await s.videoMontage('n', s.dir, film)]).toEqual([
+  expect([await s.videoMontage('m', s.dir, film), await s.videoMontage('n', s.dir, film)]).toMatchObject([
     gone,
     gone,
   ]);

@@ -118,7 +118,8 @@ export function registerExport<Event extends { readonly sender: PageHandle }>(
       });
     const result = await target(encode);
     if (isExported(result)) return result;
-    return result.stopped ? STOPPED : { ok: false, error: result.error || t('main.mexport.fail') };
+    const { stopped, unwritten, error } = result;
+    return stopped ? STOPPED : { ok: false, unwritten, error: error || t('main.mexport.fail') };
   }
 
   /** Nothing for a file that isn't the studio's. */

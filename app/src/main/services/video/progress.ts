@@ -19,7 +19,9 @@ export const ffWords = ({ unwritten, error = '' }: FfResult): string =>
   unwritten && error ? error : t('main.mvideo.ffFail', { error });
 
 export const ffFailure = (result: FfResult): WorkFailure =>
-  result.stopped ? { ok: false, stopped: true } : { ok: false, error: ffWords(result) };
+  result.stopped
+    ? { ok: false, stopped: true }
+    : { ok: false, unwritten: result.unwritten, error: ffWords(result) };
 
 /** Runs work under an id by which it can be stopped. An id that is running already is refused. */
 export async function stoppable<Answer>(
