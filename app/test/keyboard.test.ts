@@ -100,8 +100,12 @@ test('by the keyboard alone no letter lands where it was not meant', async () =>
     'An unsent draft',
     'def total():\n  return 1\n',
   ]);
-  // What is typed into the terminal can be seen, whatever floats there.
+  // What is typed into the terminal can be seen, whatever floats there, also when that was pressed since.
+  await page.locator('.file-viewer .win-dot-full').click();
   await keyboard.press('Control+Backquote');
+  await page.locator('.xterm').click({ trial: true });
+  await editor.click();
+  await page.locator('#toggle-term').click();
   await page.locator('.xterm').click({ trial: true });
 
   await keyboard.press('Control+Backquote');

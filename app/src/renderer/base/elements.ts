@@ -38,6 +38,14 @@ export function keyActivate(
   });
 }
 
+/** Whether something else is seen where it stands, such as a studio's window that was pressed since. */
+export function isCovered(element: HTMLElement | null): boolean {
+  if (!element) return false;
+  const { left, top, width, height } = element.getBoundingClientRect();
+  const seen = document.elementFromPoint(left + width / 2, top + height / 2);
+  return !!seen && !element.contains(seen);
+}
+
 /** How much larger the person has the page drawn: a popup's place is given in the page's own pixels. */
 export function appZoom(page = document): number {
   const root = getComputedStyle(page.documentElement);

@@ -1,6 +1,7 @@
 // The right drawer with its two modes, and which project is the open one.
 import { firstPress, iconButton } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
+import { isCovered } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { readStored, readStoredList, writeStored } from '../base/stored.ts';
 import {
@@ -171,14 +172,6 @@ function followWindowInUse({ target }: Pick<Event, 'target'>): void {
 /** The window that has the keyboard has got its chat, or had the keyboard before anyone listened. */
 export const followFocus = (): void => followWindowInUse({ target: document.activeElement });
 
-/** A studio's window that was pressed since lies over the drawer. */
-function isCovered(): boolean {
-  const drawer = byId('right-drawer');
-  const { left = 0, top = 0, width = 0, height = 0 } = drawer?.getBoundingClientRect() ?? {};
-  const seen = document.elementFromPoint(left + width / 2, top + height / 2);
-  return !!seen && !drawer?.contains(seen);
-}
-
 /** In a narrow window the drawer may lie over answers, the cards' buttons and the file beside the chat. */
 export function uncover(place: Element): void {
   const drawer = byId('right-drawer');
@@ -204,7 +197,7 @@ export function initSideDrawers(): void {
   for (const each of MODES)
     byId(`toggle-${each}`)?.addEventListener(
       'click',
-      firstPress(() => setRightDrawer(mode === each && !isCovered() ? '' : each)),
+      firstPress(() => setRightDrawer(mode === each && !isCovered(byId('right-drawer')) ? '' : each)),
     );
   document.addEventListener('pointerdown', followWindowInUse, true);
   document.addEventListener('focusin', followWindowInUse);

@@ -1,5 +1,5 @@
 import './terminal.css';
-import { firstPress, leaveFocus } from '../base/buttons.ts';
+import { firstPress } from '../base/buttons.ts';
 import { isShortcut } from '../base/shortcuts.ts';
 import { createTermPanel } from './term-panel.ts';
 
@@ -9,7 +9,8 @@ export function startTerminal(): void {
   if (!place || !opener) return;
   const { toggle } = createTermPanel(place);
   opener.addEventListener('click', firstPress(toggle));
-  leaveFocus(opener);
+  // Whoever types in the terminal sees it over a studio: a press that took the focus would lay it behind.
+  opener.addEventListener('mousedown', (event) => event.preventDefault());
   const onShortcut = (event: KeyboardEvent) => {
     if (!isShortcut(event, 'terminal')) return;
     event.preventDefault();

@@ -2,6 +2,7 @@
 import { onLookChange } from '../base/appearance.ts';
 import { button, iconButton } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
+import { isCovered } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { readStored, writeStored } from '../base/stored.ts';
 import { flashStatus } from '../base/toast.ts';
@@ -101,5 +102,5 @@ export function createTermPanel(place: HTMLElement) {
     acknowledge();
   });
   onLookChange(() => screen?.refreshLook());
-  return { toggle: () => (place.hidden ? open() : hide()) };
+  return { toggle: () => (place.hidden || isCovered(panel) ? open() : hide()) };
 }
