@@ -1,10 +1,12 @@
 import { execFileSync } from 'node:child_process';
 import { linkSync, readdirSync, rmSync, symlinkSync, utimesSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeMedia } from '../../../../test/clips.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
+import { callHere, callWith } from '../../core/safe/patient-fs.ts';
+import { fillDisk } from '../files/testing/full-disk.ts';
 import { jsonAt, okOf, openStudio, put, spentToday, useMediaService } from './testing/studio.ts';
 
 const service = useMediaService();
@@ -211,6 +213,22 @@ test("the person's own order comes back, too, at the next start; one that ended 
   expect(card).toMatchObject({ path: order, retry: true, job: CHEAP, quote: { total: 0.045 } });
   await okOf(run(order, card?.permit));
   expect(service.submits.length).toBe(submits + 1);
+});
+
+test('an order that a full disk kept from being sent is not sent once there is room, either', async () => {
+  const { write, cards, run, folder } = openJobs('wavespeed');
+  const job = write('a.json', CHEAP);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  fillDisk(folder);
+  const error = t('main.mstudio.jobNotMarked');
+  expect(await run(job)).toMatchObject({ ok: false, error });
+  callWith(callHere);
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(jsonAt(job)).toMatchObject({ status: 'failed', error });
+  });
+  expect([await cards(), service.submits]).toEqual([[], []]);
 });
 
 test('a missing key and a limit leave a job to be listed again; its own fault and Cancel end it', async () => {

@@ -146,7 +146,7 @@ export function createRuns<
     try {
       // Only with this on disk is a restart sure not to send the job again.
       if (jobPath && !jobs.mark(jobPath, { status: 'running', startedAt: Date.now(), error: undefined }))
-        return failure('main.mstudio.jobNotMarked');
+        return finish(failure('main.mstudio.jobNotMarked'), order.job, isNote);
       const broken = (error: unknown): RunFailure => ({
         ok: false,
         error: redactSecrets(whyNotSaved(error)),
