@@ -98,10 +98,10 @@ test('a task without its project or a window stays due, and says why once a day'
     await scheduleTick();
     return said();
   };
-  const away = expect.stringContaining('“site” is removed');
+  const away = expect.stringMatching(/“site” is removed.*\n.*still starts by itself/);
   expect(await check(0)).toEqual([away]);
   expect(await check(9)).toEqual([away]);
-  const both = [away, 'Scheduled task failed: Check'];
+  const both = [away, expect.stringMatching(/can't run now.*\n.*still starts by itself/)];
   expect([await check(10), await check(30), run.mock.calls.length]).toEqual([both, both, 8]);
   await check(60);
   await check(61);

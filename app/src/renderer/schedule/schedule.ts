@@ -78,14 +78,13 @@ export function createScheduler(runTask: typeof scheduleRun) {
           project: projectTitle(projectAt(entry.project)) || projectBaseName(entry.project),
         })
       : t('sched.notNow', { text });
-    if (dueAt) {
-      const toldDay = scheduleDayKey(dueAt);
-      if (entry.toldDay === toldDay || !(isAway || isLongWait(entry, dueAt))) return;
-      changeEntry(entry.id, (stored) => Object.assign(stored, { toldDay }));
-      if (entry.phone) schedulePhoneSay(isAway ? told : t('sched.phoneFailed', { text }));
-    }
-    if (dueAt) leaveWord(told);
-    else flashDismiss(told);
+    if (!dueAt) return void flashDismiss(told);
+    const toldDay = scheduleDayKey(dueAt);
+    if (entry.toldDay === toldDay || !(isAway || isLongWait(entry, dueAt))) return;
+    changeEntry(entry.id, (stored) => Object.assign(stored, { toldDay }));
+    const waits = `${told}\n${t('sched.stillToday')}`;
+    if (entry.phone) schedulePhoneSay(waits);
+    leaveWord(waits);
   }
 
   /** What comes due at this check is late enough without a word of the day before. */

@@ -92,6 +92,11 @@ export const scheduleStrings: Strings = {
     en: 'The scheduled task did not run, its project “{project}” is removed, switched off or not on the disk: {text}',
     hy: 'Պլանավորված առաջադրանքը չգործարկվեց. դրա «{project}» նախագիծը հեռացված է, անջատված կամ սկավառակում չկա՝ {text}',
   },
+  'sched.stillToday': {
+    ru: 'Если это сегодня изменится, она запустится сама.',
+    en: 'If that changes today, it still starts by itself.',
+    hy: 'Եթե այսօր դա փոխվի, այն ինքնուրույն կգործարկվի։',
+  },
   'sched.phoneDone': {
     ru: 'Задача по расписанию выполнена: {text}\nОтвет — в её чате.',
     en: 'Scheduled task done: {text}\nThe answer is in its chat.',
