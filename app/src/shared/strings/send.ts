@@ -69,9 +69,9 @@ export const sendStrings: Strings = {
     hy: 'հարցը չպահպանվեց զրույցում։ Հնարավոր է՝ սկավառակը լի է. տեղ ազատեք',
   },
   'queue.why.disk': {
-    ru: 'диск заполнен или закрыт для записи. Освободите место',
-    en: 'the disk is full or can’t be written to. Free some space',
-    hy: 'սկավառակը լի է կամ փակ է գրելու համար։ Տեղ ազատեք',
+    ru: 'диск заполнен или закрыт для записи. Освободите место, и оно уйдёт само',
+    en: 'the disk is full or can’t be written to. Free some space, and it goes by itself',
+    hy: 'սկավառակը լի է կամ փակ է գրելու համար։ Տեղ ազատեք, և այն ինքնուրույն կուղարկվի',
   },
   'queue.why.tooManyChats': {
     ru: 'у агента слишком много чатов. Сначала удалите старые',

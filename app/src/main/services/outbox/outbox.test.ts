@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { problemOf } from '../../../shared/outbox-problem.ts';
 import { t } from '../../core/i18n.ts';
@@ -368,6 +368,53 @@ test('a stop while the start is prepared discards the message for good', async (
   expect(engine.started).toHaveLength(1);
   expect(run.shown()).toEqual([]);
   expect(run.chat()).toEqual([]);
+});
+
+test.each([
+  ['was stopped', { stopped: true }, 60_000, []],
+  ['was stopped just before the quit', { stopped: true }, 0, []],
+  ['failed', {}, 60_000, [{ state: 'failed' }]],
+])(
+  'work that %s on a full disk does not go on by itself after a restart, once there was room',
+  async (_how, report, withRoom, left) => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    run.submit('delete the old photos');
+    await settled();
+    const [turn] = run.engine.started;
+    run.outbox.turnConfirmed('claude', turn?.appTurnId ?? '');
+    run.fails.queue = true;
+    run.end(turn, { clean: false, ...report });
+    vi.advanceTimersByTime(3_600_000);
+    run.fails.queue = false;
+    vi.advanceTimersByTime(withRoom);
+    run.outbox.close();
+
+    vi.resetModules();
+    run = await openRun(dir);
+    run.perm.claude = 'auto';
+    expect(run.shown('c1', { mode: 'full' })).toMatchObject(left);
+    await settled();
+    expect(run.engine.started).toEqual([]);
+  },
+);
+
+test('words said into the work on a full disk stand in the chat once there is room', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  run.submit('count the files');
+  await settled();
+  const { appTurnId = '' } = run.engine.started[0] ?? {};
+  run.outbox.turnConfirmed('claude', appTurnId);
+  const heard = run.submit('and the folders');
+  run.fails.chats = true;
+  run.outbox.injectAck('claude', appTurnId, run.engine.injected[0]?.attemptId ?? '');
+  vi.advanceTimersByTime(3_600_000);
+  expect(run.shown()).toMatchObject([{}, { hold: 'save' }]);
+  run.fails.chats = false;
+  vi.advanceTimersByTime(60_000);
+  expect(run.chat()).toContainEqual(asked(heard, 'and the folders'));
+  expect(run.shown()).toMatchObject([{}, { hold: null }]);
 });
 
 test('a turn that is over before its start answers never marks the window busy', async () => {

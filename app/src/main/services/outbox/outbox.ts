@@ -279,6 +279,8 @@ function tellOfEarlier(agent: string, chatId: string, instanceId: string): void 
 /** The workspace quits: what still runs is left to the next start, as after a crash, and nothing new begins. */
 export function close(): void {
   isClosing = true;
+  // Their line may have waited for room on the disk, and at the next start the message would go on.
+  for (const r of records.allRecs()) if (r.cancelPending) discard.discardRec(r, 'stopped');
 }
 
 /** A message that waited behind a turn is new work too: an error that cut the turn must not start the next one. */

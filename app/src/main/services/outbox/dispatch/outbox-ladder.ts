@@ -6,7 +6,7 @@ type Timer = (run: () => void, ms: number) => NodeJS.Timeout;
 /** Gives the timer of the current wiring: what was armed under an earlier one does nothing. */
 export type TimerPort = () => Timer;
 
-/** Tries again after 2, 10 and 30 seconds until `settled` answers true, then gives up. */
+/** Tries again until `settled` answers true: after 2, 10 and 30 seconds, then each minute for a day. */
 export function retryLadder(timer: TimerPort, settled: () => boolean, giveUp: () => void, step = 0): void {
   const wait = SAVE_RETRY_MS[step];
   if (wait === undefined) {

@@ -2,8 +2,13 @@ import type { OutboxRecord, OutboxState, StLine, TransitionExtra } from '../outb
 
 export const TERMINAL: ReadonlySet<OutboxState> = new Set(['completed', 'canceled']);
 
-/** The waits of every retry ladder of the queue. */
-export const SAVE_RETRY_MS: readonly number[] = [2000, 10_000, 30_000];
+/** The waits of every retry ladder of the queue. A full disk may be noticed only the next morning. */
+export const SAVE_RETRY_MS: readonly number[] = [
+  2000,
+  10_000,
+  30_000,
+  ...Array<number>(24 * 60).fill(60_000),
+];
 
 /** How many ladders one record may start in one run. */
 export const RETRY_SPINS_MAX = 12;
