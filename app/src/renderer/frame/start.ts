@@ -4,7 +4,7 @@ import { keepUndoInField } from '../base/undo-in-field.ts';
 import { onSettingsShortcut, wireAccountMenu } from './account-menu.ts';
 import { initProjectDrop, openProjectEditor } from './project-editor.ts';
 import { initSideDrawers } from './side-drawers.ts';
-import { showUpdateButton } from './update-window.ts';
+import { showUpdateButton, tellUpdateFailed } from './update-window.ts';
 
 export function startFrame(): void {
   const drawer = document.getElementById('left-drawer');
@@ -15,6 +15,7 @@ export function startFrame(): void {
   document.addEventListener('keydown', onSettingsShortcut);
   keepUndoInField(document);
   sundrel()?.onUpdateAvailable(({ version }) => showUpdateButton(version));
+  sundrel()?.onUpdateFailed(tellUpdateFailed);
   const trigger = document.getElementById('new-project');
   trigger?.addEventListener('click', () => openProjectEditor({ trigger }));
 }

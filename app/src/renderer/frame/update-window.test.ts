@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
 import type { UpdateInstall, UpdateProgress } from '../../shared/channels/updates.ts';
-import { openUpdateCheck, showUpdateButton } from './update-window.ts';
+import { openUpdateCheck, showUpdateButton, tellUpdateFailed } from './update-window.ts';
 
 const OFFER = {
   ok: true,
@@ -61,4 +61,6 @@ test('an install shows its progress and cannot be closed; with an agent at work 
   await expect.poll(buttons).toEqual([]);
   pressEscape();
   expect([modes, text()]).toEqual([[undefined, 'idle'], undefined]);
+  tellUpdateFailed('noWrite');
+  expect(document.querySelector('.toast')?.textContent).toMatch(/^VARNOLT update: .*administrator/);
 });

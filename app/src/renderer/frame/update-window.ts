@@ -1,14 +1,19 @@
 // The whole install runs in the main process; this window only shows it.
-import type { UpdateOffer, UpdateProgress } from '../../shared/channels/updates.ts';
+import type { UpdateError, UpdateOffer, UpdateProgress } from '../../shared/channels/updates.ts';
 import { STRINGS } from '../../shared/strings-dict.ts';
 import { button, named } from '../base/buttons.ts';
 import { type Dialog, openDialog } from '../base/dialog.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { flashDismiss } from '../base/toast.ts';
 
 export const updateErrorText = (code?: string): string =>
   t(`update.err.${`update.err.${code}` in STRINGS ? code : 'network'}`);
+
+/** It began by itself, and nobody may be there to read this: it stands until it is closed. */
+export const tellUpdateFailed = (error: UpdateError): void =>
+  void flashDismiss(`${t('update.modalTitle')}: ${updateErrorText(error)}`, 86_400_000, t('common.close'));
 
 export function showUpdateButton(version: unknown): void {
   const v = String(version ?? '').trim();

@@ -49,5 +49,7 @@ export const updatesBridge = {
   updateInstall: invoke<[mode?: string], UpdateInstall>('update:install', {
     foreign: { ok: false, error: 'untrusted' },
   }),
+  /** The one that waited for the agents. */
+  onUpdateFailed: event<[error: UpdateError]>('update:failed'),
   onUpdateProgress: event<[progress: UpdateProgress]>('update:progress'),
 };

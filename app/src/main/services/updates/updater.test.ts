@@ -161,6 +161,19 @@ test('while an agent works the person chooses; waiting ends when the agent does'
   stop();
 });
 
+test('whoever was told that the update installs by itself hears when it fails', async () => {
+  await offer({ archive: flip });
+  const { check, install, told } = updater();
+  await check();
+  power.setBusy('claude', 1);
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  await install('idle');
+  power.setBusy('claude', 0);
+  vi.advanceTimersByTime(5_000);
+  vi.useRealTimers();
+  await expect.poll(() => told.at(-1)).toEqual(['update:failed', 'sha256']);
+});
+
 test('a feed that breaks a rule, a host that fails and a version no newer than ours offer nothing', async () => {
   const { check, install } = updater();
   expect(await check()).toEqual({ ok: false, error: 'network' });

@@ -85,11 +85,14 @@ export function register<Event>(registry: Registry<Event>, deps: UpdaterDeps) {
     }
   }
 
-  function progress(stage: UpdateProgress['stage'], pct: number | null = null): void {
+  function tell(event: { readonly channel: string }, news: UpdateProgress | UpdateError): void {
     const window = getMainWindow();
     if (!window || window.isDestroyed()) return;
-    window.webContents?.send(updatesBridge.onUpdateProgress.channel, { stage, pct });
+    window.webContents?.send(event.channel, news);
   }
+
+  const progress = (stage: UpdateProgress['stage'], pct: number | null = null): void =>
+    tell(updatesBridge.onUpdateProgress, { stage, pct });
 
   async function install(mode?: unknown): Promise<UpdateInstall> {
     if (!isOn) return refuse('disabled');
@@ -118,11 +121,12 @@ export function register<Event>(registry: Registry<Event>, deps: UpdaterDeps) {
     return { ok: true };
   }
 
-  function installWhenIdle(): void {
+  async function installWhenIdle(): Promise<void> {
     if (agentBusy()) return;
     clearInterval(idleWait);
     idleWait = undefined;
-    void install('now');
+    const answer = await install('now');
+    if (!answer.ok) tell(updatesBridge.onUpdateFailed, answer.error);
   }
 
   serve(registry, updatesBridge, {
