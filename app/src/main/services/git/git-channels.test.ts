@@ -356,6 +356,31 @@ test('going back and forth leaves the studios as they are, and brings one back o
   expect(read('shop/Студия/Медиа/vase.jpg')).toBe('paid');
 });
 
+test('a page that was moved out of a studio returns there when all else goes back, and is never in neither place', async () => {
+  const [inStudio, outside] = ['site/Студия/Fair/Poster.html', 'site/own/Poster.html'];
+  const poster = '<h1>Fair</h1>\n'.repeat(9);
+  const { root, write, read, save, first } = repository({
+    'site/a.md': 'one\n',
+    'site/Студия/Fair/plan.md': 'one\n',
+    [inStudio]: poster,
+  });
+  const page = gitWindow([join(root, 'site')]);
+  const moveOut = () => {
+    write({ [outside]: `${poster}<p>Room: $60</p>\n` });
+    rmSync(join(root, inStudio));
+  };
+  const places = () => [inStudio, outside].map((name) => existsSync(join(root, name)));
+  moveOut();
+  expect(await page.gitRevertUnsaved()).toEqual({ ok: true, stashed: true });
+  expect([read(inStudio), places()]).toEqual([poster, [true, false]]);
+
+  save('second', { 'site/a.md': 'two\n', 'site/Студия/Fair/plan.md': 'two\n' });
+  moveOut();
+  expect(await page.gitRestoreVersion(first)).toEqual({ ok: true });
+  expect([read(inStudio), places()]).toEqual([poster, [true, false]]);
+  expect([read('site/a.md'), read('site/Студия/Fair/plan.md')]).toEqual(['one\n', 'two\n']);
+});
+
 test('going back never removes a studio with its folder, where that was a file', async () => {
   const { root, git, read, save } = repository();
   const then = save('a file', { site: '' });

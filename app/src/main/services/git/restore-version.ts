@@ -10,6 +10,7 @@ import { ownTemp, removeFolder } from '../../core/own-temp.ts';
 import { isThere } from '../../core/safe/index.ts';
 import { lstatSync, rmSync } from '../../core/safe/patient-fs.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
+import { movedOutOfStudios, restoreNamed } from './moved-out.ts';
 import { failed, failedWithin, lockIn, refuse, said } from './refusals.ts';
 import { repoRootOf } from './repo-lock.ts';
 import { currentBranch } from './repo-status.ts';
@@ -46,15 +47,19 @@ export async function restoreVersion(project: string, version: string): Promise<
     const { stdout } = await changedSince(hash, dir);
     return { ok: true, note: t(stdout ? 'main.git.studioStays' : 'main.git.alreadyThere') };
   }
-  const step = await stepFrom(hash, dir, returning);
+  const movedOut = returning.length > 1 ? await movedOutOfStudios(hash, 'HEAD', dir) : [];
+  // Nothing that git ignores may stand there by now.
+  const missing = movedOut.filter((name) => !isThere(join(dir, name)));
+  const step = await stepFrom(hash, dir, returning, missing);
   if (step.code !== 0) return failedWithin(step, 'main.git.revertConflict');
   // Where a file, a link or another repository was then, the folder of today would go with its studio.
-  const studios = await runGit(['diff', ...NAMES, step.stdout, '--', `:(glob)${STUDIOS}`], dir);
+  const going = ['diff', ...NAMES, '--diff-filter=d', step.stdout, '--', `:(glob)${STUDIOS}`];
+  const studios = await runGit(going, dir);
   const [file] = returning.length > 1 ? namesIn(studios) : [];
   if (file !== undefined) return refuse('main.git.restoreStudio', { file });
   const reverted = await runGit(['revert', '--no-commit', step.stdout], dir);
   if (reverted.code !== 0) {
-    const forgotten = await takeBack(reverted, namesIn(changed), dir);
+    const forgotten = await takeBack(reverted, [...namesIn(changed), ...missing], dir);
     // Git was killed: before the lock that it left, nothing could be taken back.
     return failedWithin(lockIn(forgotten.stderr) ? forgotten : reverted, 'main.git.revertConflict');
   }
@@ -109,13 +114,20 @@ const changedSince = (hash: string, root: string, paths: readonly string[] = [])
  * Answers a range of one made-up version. Taking it back changes only what goes back, and that at once: no other file is
  * gone for a moment, or for good after a crash.
  */
-async function stepFrom(hash: string, root: string, paths: readonly string[]): Promise<GitRunResult> {
+async function stepFrom(
+  hash: string,
+  root: string,
+  paths: readonly string[],
+  movedOut: readonly string[],
+): Promise<GitRunResult> {
   const folder = ownTemp('git-index');
   const index = { GIT_INDEX_FILE: join(folder, 'index') };
   try {
     let done = await runGit(['read-tree', 'HEAD'], root, index);
     if (done.code === 0)
       done = await runGit(['restore', '--staged', `--source=${hash}`, '--', ...paths], root, index);
+    if (done.code === 0)
+      done = (await restoreNamed(movedOut, ['--staged', `--source=${hash}`], root, index)) ?? done;
     // The version that is saved in the end consists of these. A partial clone fetches the old files only as they are written.
     if (done.code === 0) done = await runGit([...ON_DISK, 'write-tree', '--missing-ok'], root, index);
     if (done.code === 0) done = await runAsAuthor(['commit-tree', '-m', hash, done.stdout.trim()], root);

@@ -8,6 +8,7 @@ import { t } from '../../core/i18n.ts';
 import { mkdirSync } from '../../core/safe/patient-fs.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
 import { changedInside } from './inner-repositories.ts';
+import { movedOutOfStudios, restoreNamed } from './moved-out.ts';
 import { failed, refuse, said } from './refusals.ts';
 import { runGit } from './run-git.ts';
 import type { GitRunResult } from './spawn-git.ts';
@@ -109,11 +110,27 @@ export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true 
   );
   // Git also removes a folder in which everything was new.
   mkdirSync(dir, { recursive: true });
-  if (parked.code === 0) return { ok: true, stashed: true };
+  if (parked.code === 0) {
+    await returnToStudios(dir);
+    return { ok: true, stashed: true };
+  }
   // Which file an unfinished merge still holds is told among the plain output.
   const failure = failed({ ...parked, stderr: parked.stderr.trim() || parked.stdout }, 'main.git.revertFail');
   const reserve = await newestReserve();
   return reserve === before ? failure : finishDiscard(dir, reserve);
+}
+
+/** Of what was moved out of a studio, the new name has just gone into the reserve, among the new files. */
+async function returnToStudios(dir: string): Promise<void> {
+  const missing = ['ls-files', '-z', '--deleted', '--full-name', '--', `:(glob)${STUDIOS}`];
+  const gone = new Set((await runGit(missing, dir)).stdout.split('\0').filter(Boolean));
+  if (gone.size === 0) return;
+  const movedOut = await movedOutOfStudios('HEAD', 'refs/stash^3', dir);
+  await restoreNamed(
+    movedOut.filter((name) => gone.has(name)),
+    ['--source=HEAD'],
+    dir,
+  );
 }
 
 /** Git had everything in the reserve and ended while it cleared the folder: even saved files may be missing there. */
@@ -122,7 +139,10 @@ async function finishDiscard(dir: string, reserve: string): Promise<Done<{ stash
   mkdirSync(dir, { recursive: true });
   const left = await runGit(['status', '--porcelain', ...DISCARDED], dir);
   const isClear = left.code === 0 && (!left.stdout || (await onlyRepositoryInside(dir, left.stdout)));
-  if (isClear) return { ok: true, stashed: true };
+  if (isClear) {
+    await returnToStudios(dir);
+    return { ok: true, stashed: true };
+  }
   const { error } = failed(cleared, 'main.git.revertFail');
   return refuse('main.git.revertHalf', { line: gitLine(dir, 'stash', 'apply', reserve.slice(0, 12)), error });
 }
