@@ -28,7 +28,7 @@ export function mediaTriesAgain(studio: StudioState, what: string): void {
 }
 
 /** Files take a while to come. Whoever looks away meanwhile would miss that some did not, or none. */
-export function warnNotTaken(studio: StudioState, answer: Imported): void {
+export function warnNotTaken(studio: StudioState, answer: Imported): HTMLElement | undefined {
   const why = answer.ok ? answer.notTaken : answer.error;
-  if (why) mediaWarn(studio, why);
+  return why ? mediaWarn(studio, why) : undefined;
 }

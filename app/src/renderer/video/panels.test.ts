@@ -657,11 +657,16 @@ test('who closed the studio while a film was built, a clip ordered or videos cop
   );
 });
 
-test('why none of the chosen files came can be read also by whoever looked away', async () => {
-  const refuse = async () => ({ ok: false, error: 'The disk is full' });
-  const { host } = open(() => [], {}, { videoImport: refuse });
+test('why none of the chosen files came can be read also by whoever looked away, until some come', async () => {
+  const answers = [
+    { ok: false, error: 'The disk is full' },
+    { ok: true, files: ['/v/a.mp4'] },
+  ];
+  const { host } = open(() => [], {}, { videoImport: async () => answers.shift() });
   await videoImport(host, null, false);
   expect(toasts()).toEqual(['The disk is full✕']);
+  await videoImport(host, null, false);
+  expect(toasts().join()).not.toContain('The disk is full');
 });
 
 test('a take of the camera goes to the playhead, behind those that were recorded from there', async () => {

@@ -17,10 +17,14 @@ import { videoSubsToCut } from './results.ts';
 
 const LOOK_MS = 3000;
 
+/** Why no file came. It goes once some do: most likely the same ones, added again. */
+const refusals = new WeakMap<VideoHost, HTMLElement>();
+
 /** The paths of the files that came, once the lists hold them. */
 export async function imported(host: VideoHost, call: Promise<Imported>): Promise<readonly string[]> {
   const answer = await call;
-  warnNotTaken(host.studio, answer);
+  const warning = warnNotTaken(host.studio, answer);
+  if (warning && !answer.ok) refusals.set(host, warning);
   if (!answer.ok || !host.live()) return [];
   await host.videoReload();
   return host.live() ? answer.files : [];
@@ -57,6 +61,7 @@ function putDropped(film: VideoState, item: BinItem, order: ReadonlyMap<string, 
 /** Dropped files of every kind come into the library; without any, the system's dialog asks for videos. */
 export async function videoImport(host: VideoHost, dropped: File[] | null, toCut: boolean): Promise<void> {
   const { film } = host;
+  const refusal = refusals.get(host);
   const taken: BinItem[] = [];
   const order = new Map<string, number>();
   // A big video takes minutes, and the list says that it is on its way.
@@ -78,6 +83,7 @@ export async function videoImport(host: VideoHost, dropped: File[] | null, toCut
     window.clearInterval(looks);
   }
   if (taken.length === 0) return;
+  refusal?.remove();
   const onlyVideos = taken.every(({ kind }) => kind === 'video');
   say(host, t(onlyVideos ? 'mvideo.imported' : 'msound.imported', { n: taken.length }));
   // The videos were put there by the reload.
