@@ -25,7 +25,7 @@ export interface ChatStoreDeps {
   isAnswered?(agent: string, chatId: string): boolean;
   /** Removes what goes with a chat that is deleted. Its messages are still there to tell what that is. */
   removeBelongings?(agent: string, chatId: string): Promise<void>;
-  /** The person deleted a chat. */
+  /** The person deleted a chat. A full disk may keep it until the window asks again. */
   onDeleted?(agent: string, chatId: string): void;
   /** A window has saved what belongs to this answer beside its text. */
   onWorkSaved?(cid: string): void;
@@ -62,7 +62,7 @@ export function register<Event>(registry: Registry<Event>, deps: ChatStoreDeps):
       // The answer would bring the chat back. The window asks again.
       if (isAnswered()) return refuseMissing('агент ещё отвечает');
       const answer = deleteChat(agent, chatId);
-      if (answer.ok) deps.onDeleted?.(agent, chatId);
+      deps.onDeleted?.(agent, chatId);
       return answer;
     },
     chatsMigrate: withArguments(migrateChats),

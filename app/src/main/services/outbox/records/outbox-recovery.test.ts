@@ -1,4 +1,4 @@
-import { appendFileSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
@@ -116,10 +116,8 @@ test('a message whose chat was never stored is found in the list of chats', asyn
   expect(run.shown('c7')).toMatchObject([{ text: 'Why does it rain?', hold: 'restart' }]);
 });
 
-test('a deleted chat is not brought back by the messages that waited in it', async () => {
-  leave([{}], [{}, attempt, 'sent'], [{}, attempt, { s: 'failed', reason: 'turnFailed' }]);
-  await restart();
-  expect(waiting()).toHaveLength(3);
+/** As the window does it for chat c1. */
+function deleteChat(): unknown {
   const channels = new Map<string, (...args: unknown[]) => unknown>();
   run.chatStore.register(
     {
@@ -133,7 +131,28 @@ test('a deleted chat is not brought back by the messages that waited in it', asy
       onDeleted: run.outbox.discardChat,
     },
   );
-  expect(await channels.get('chats:delete')?.({}, 'claude', 'c1')).toEqual({ ok: true });
+  return channels.get('chats:delete')?.({}, 'claude', 'c1');
+}
+
+test('what waits in a chat is not sent any more once the chat is deleted, also while a full disk keeps it', async () => {
+  run.engine.isBusy = true;
+  run.submit('delete the old photos');
+  await settled();
+  const index = join(dir, 'chats', 'claude', 'index.json');
+  rmSync(index);
+  mkdirSync(index);
+  expect(await deleteChat()).toMatchObject({ ok: false });
+  run.engine.isBusy = false;
+  run.outbox.kick('claude', 'c1');
+  await settled();
+  expect(run.engine.started).toEqual([]);
+});
+
+test('a deleted chat is not brought back by the messages that waited in it', async () => {
+  leave([{}], [{}, attempt, 'sent'], [{}, attempt, { s: 'failed', reason: 'turnFailed' }]);
+  await restart();
+  expect(waiting()).toHaveLength(3);
+  expect(await deleteChat()).toEqual({ ok: true });
   await restart();
   run.outbox.load();
   expect(run.chatStore.listChats('claude')).toMatchObject({ ok: true, chats: [] });
