@@ -523,6 +523,40 @@ test.each<[string, (turn: Turn) => void, string[]]>([
   expect(readdirSync(root).filter((name) => /^(greet|welcome)/.test(name))).toEqual(left);
 });
 
+test('a photo is whole under its new name, also when the full disk takes no note of that', async () => {
+  const turn = openTurn({ 'a.jpg': 'photo', 'b.jpg': 'another' });
+  const { at, root, readMap, live } = turn;
+  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
+  Object.assign(live.actions, { finish: () => false });
+  expect(await moverOf(turn)('a.jpg', 'sea.jpg')).toMatchObject({ ok: false });
+  expect([turn.text('sea.jpg'), existsSync(at('a.jpg'))]).toEqual(['photo', false]);
+});
+
+test.each([
+  [
+    'moves all the same when the person has thrown away another new one',
+    false,
+    ['b.jpg', 'sea.jpg'],
+    'photo',
+  ],
+  ['keeps its old name alone when the change may still be taken back', true, ['a.jpg', 'b.jpg'], 'photo'],
+])('after a crash a photo with an empty new name %s', async (_name, isHalfDone, left, text) => {
+  const { at, root, data, text: textOf } = openTurn({ 'a.jpg': 'photo', 'b.jpg': 'another', 'sea.jpg': '' });
+  const backups = join(data, 'edit-backups');
+  const moves = [
+    { from: at('b.jpg'), to: at('lake.jpg') },
+    { from: at('a.jpg'), to: at('sea.jpg') },
+  ];
+  put(join(backups, 'moving/cut.json'), { moves });
+  const id = randomUUID();
+  const entries = moves.map(({ to }) => ({ path: to, before: null }));
+  const record = { version: 1, id, identity: IDENTITY, status: 'COMMITTING', entries };
+  if (isHalfDone) put(join(backups, 'transactions', id, 'state.json'), record);
+  await endCutMoves();
+  expect(readdirSync(root).filter((name) => name.endsWith('.jpg'))).toEqual(left);
+  expect(textOf(isHalfDone ? 'a.jpg' : 'sea.jpg')).toBe(text);
+});
+
 test('a file of code gets a new name, though its functions stand in the old one and in a copy, too', async () => {
   const total = `export function totalOf(prices: readonly number[]): number {
   let sum = 0;

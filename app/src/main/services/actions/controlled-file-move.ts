@@ -58,7 +58,8 @@ export async function moveFile(
   seeFolder(deps.readMap, target);
   return noteMoves([{ from: source, to: target }], async () => {
     const created = await deps.fileController(signal).create({ path: target, content }, source);
-    if (!created.ok) return created;
+    // Once the new name is there the move has to end, though the journal or the task could not take it down.
+    if (recordOf(created.value).applied !== true) return created;
     if (isWhole) {
       takePlace(source, target, deps.readMap);
       return withLinks(created, { movedFrom: source }, target);

@@ -41,21 +41,25 @@ export async function noteMoves<Result>(
 }
 
 /**
- * Once interrupted batches are settled, and a project has been opened. A move that lacks one of its new names was taken
- * back. A file that somebody has changed meanwhile stays under both names.
+ * Once interrupted batches are settled, and a project has been opened. What lacks its new name was taken back, or thrown
+ * away since. A file that somebody has changed meanwhile stays under both names.
  */
 export const endCutMoves = oneAtATime(async (): Promise<void> => {
   for (const name of namesIn(notes())) {
     const note = join(notes(), name);
     const moves = live.has(name) ? [] : movesIn(note);
-    if (moves.length === 0 || !moves.every(({ to }) => isAllowedPath(to))) continue;
-    const isMade = moves.every(({ to }) => isExistingFile(to)) && !isHalfDone(moves);
-    for (const { from, to } of isMade ? moves : []) {
+    if (moves.length === 0 || !moves.every(({ from, to }) => isAllowedPath(from) && isAllowedPath(to)))
+      continue;
+    const mayGoAgain = isHalfDone(moves);
+    for (const { from, to } of moves.filter((move) => isExistingFile(move.to))) {
       await breathe();
       attempt('[move] an old name stays', () => {
-        if (movesWhole(from) && isEmptyFile(to)) takePlace(from, to);
+        const isHollow = movesWhole(from) && isEmptyFile(to);
+        // Nobody is to take the empty file for their photo.
+        if (mayGoAgain) return isHollow && rmSync(to);
+        if (isHollow) return takePlace(from, to);
         const bytes = isExistingFile(from) && readSource(to).bytes;
-        if (bytes && isStill(from, bytes)) retire(from, bytes, null);
+        return bytes && isStill(from, bytes) && retire(from, bytes, null);
       });
     }
     rmSync(note, { force: true });

@@ -156,7 +156,8 @@ export async function publish(
     const moves = changes.flatMap(({ path: to, movedFrom: from }) => (from ? { from, to } : []));
     return await noteMoves(moves, async () => {
       const written = await writeAll(stages, identity, { assertOpen, assertCurrent, canRecover, tell });
-      const isWritten = written === true || (written !== false && written.ok);
+      // What is there under its new names has to move to its end, whatever else has changed meanwhile.
+      const isWritten = written === true || (written !== false && (written.ok || written === IMPACT_CHANGED));
       if (isWritten) noteOwnTables(turn.instanceId, changes);
       if (isWritten) for (const note of readBefore) note();
       return isWritten && !(await retireMoved(turn, changes)) ? IMPACT_CHANGED : written;
