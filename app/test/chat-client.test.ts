@@ -132,6 +132,21 @@ test('a page that dies before its changes are confirmed finds them saved at the 
   expect([texts('c1'), localStorage.getItem(COPY)]).toEqual([['a', 'b'], null]);
 });
 
+test('a chat that was deleted on a full disk is gone after a restart, too', async () => {
+  for (const id of ['c1', 'c2']) chatStore.appendMessage('claude', id, question('a'));
+  await loadPage();
+  const mend = breakDisk();
+  persistChatDelete('claude', 'c1');
+  await settled();
+  mend();
+  await loadPage();
+  await settled();
+  expect(chatsOf('claude').map(({ id }) => id)).toEqual(['c2']);
+  expect(texts('c1') ?? []).toEqual([]);
+  await loadPage();
+  expect([chatsOf('claude').length, localStorage.getItem('sundrel.chatsDeleted.claude')]).toEqual([1, null]);
+});
+
 test('a new name takes nothing back that the main process has set since', async () => {
   chatStore.appendMessage('claude', 'c1', question('a'), { sessionId: 'old', customTitle: 'Name' });
   await loadPage();

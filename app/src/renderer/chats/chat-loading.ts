@@ -9,7 +9,7 @@ import { type Chat, chatsOf } from '../state/chats.ts';
 import { type AgentStore, storeOf } from './agent-store.ts';
 import { flush } from './chat-sending.ts';
 import { chatFromStore, chatMetaOf, rememberStored } from './chat-snapshot.ts';
-import { copyKey, updateSafetyCopy } from './safety-copy.ts';
+import { copyKey, leftDeleted, updateSafetyCopy } from './safety-copy.ts';
 import { warn } from './warn.ts';
 
 const migratedKey = (agent: string): string => `sundrel.chatsMigrated.${agent}`;
@@ -61,6 +61,10 @@ async function startStore(agent: string, store: AgentStore): Promise<void> {
 }
 
 function readLegacy(agent: string, store: AgentStore): void {
+  for (const id of leftDeleted(agent)) {
+    store.deleted.add(id);
+    store.waiting.push({ kind: 'delete', id });
+  }
   const raw = readStored(copyKey(agent));
   if (raw === null) return;
   try {

@@ -1,11 +1,12 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
-import { writeWithRoom } from '../base/stored.ts';
+import { readStored, readStoredList, writeStored, writeWithRoom } from '../base/stored.ts';
 import { type Chat, chatsOf } from '../state/chats.ts';
 import type { AgentStore, Write } from './agent-store.ts';
 import { changedMetaOf } from './chat-snapshot.ts';
 import { warnPerson } from './warn.ts';
 
 export const copyKey = (agent: string): string => `sundrel.chats.${agent}`;
+const deletedKey = (agent: string): string => `sundrel.chatsDeleted.${agent}`;
 const corruptKey = (agent: string): string => `sundrel.chatsCorrupt.${agent}`;
 
 /**
@@ -13,6 +14,7 @@ const corruptKey = (agent: string): string => `sundrel.chatsCorrupt.${agent}`;
  * hands it over. Without the store it keeps all chats.
  */
 export function updateSafetyCopy(agent: string, store: AgentStore): void {
+  keepDeleted(agent, store);
   if (!setCorruptAside(agent, store)) return;
   const unconfirmed = [...store.inflight, ...store.waiting];
   const refused = unconfirmed.filter((write) => store.refused.has(write));
@@ -26,6 +28,17 @@ export function updateSafetyCopy(agent: string, store: AgentStore): void {
       warnChatSaveFailed(agent, error);
     }
   }
+}
+
+/** The chats that an earlier life of the page was still deleting, as on a full disk. */
+export const leftDeleted = (agent: string): string[] =>
+  readStoredList(deletedKey(agent)).filter((id) => typeof id === 'string');
+
+function keepDeleted(agent: string, { mode, inflight, waiting }: AgentStore): void {
+  if (mode === 'local') return;
+  const ids = [...inflight, ...waiting].flatMap((write) => (write.kind === 'delete' ? write.id : []));
+  const kept = ids.length > 0 ? JSON.stringify(ids) : null;
+  if (kept !== readStored(deletedKey(agent))) writeStored(deletedKey(agent), kept);
 }
 
 function keepCopy(
