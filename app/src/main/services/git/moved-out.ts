@@ -9,6 +9,9 @@ const isInStudio = (name: string): boolean => name.split('/').slice(0, -1).inclu
 
 /** The names that files of the studios had in `before`, and that are names outside of them in `after`. */
 export async function movedOutOfStudios(before: string, after: string, root: string): Promise<string[]> {
+  const gone = ['diff', '--name-only', '--no-renames', '--diff-filter=D', before, after];
+  // To compare all old files with all new ones takes long.
+  if (!(await runGit([...gone, '--', `:(top,glob)**/${STUDIO_DIR}/**`], root)).stdout) return [];
   const moves = ['diff', '-z', '--name-status', '--find-renames', '--diff-filter=R', before, after];
   const { stdout } = await runGit(moves, root);
   return [...stdout.matchAll(/R\d+\0([^\0]+)\0([^\0]+)\0/g)].flatMap(([, from = '', to = '']) =>
