@@ -48,6 +48,8 @@ export async function moveFile(
   if (isMeasureRecord(source))
     return { ok: false, code: 'TASK_FILE_PREFLIGHT_FAILED', text: agent('main.pe.measureRecord') };
   if (!mayRetire(path) || !mayRetire(source)) return CLOSED_SOURCE;
+  // Its file would leave a place that nobody has named.
+  if (lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink()) fail('TASK_MOVE_SOURCE_NOT_FILE');
   const isWhole = movesWhole(source);
   const { bytes, mode } = isWhole ? EMPTY : readSource(source);
   if (lstatSync(target, { throwIfNoEntry: false })) fail('TASK_MOVE_TARGET_EXISTS');

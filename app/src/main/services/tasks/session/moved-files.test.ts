@@ -1,4 +1,13 @@
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
@@ -92,6 +101,14 @@ test('a clip of the media library keeps the name by which films know it', async 
   expect(await move(clip, 'Sea.mp4')).toMatchObject({ ok: false, text: why });
   expect(await run(`mv "${clip}" Sea.mp4`)).toMatchObject({ ok: false, value: { doorWord: why } });
   expect(existsSync(at(clip))).toBe(true);
+});
+
+test('a photo does not leave its place when a link to it gets a new name', async () => {
+  const { at, move } = openGuesthouse();
+  writeFileSync(at('sea.jpg'), Buffer.alloc(9));
+  symlinkSync('sea.jpg', at('cover.jpg'));
+  expect(await move('cover.jpg', 'front.jpg')).toMatchObject({ code: 'TASK_MOVE_SOURCE_NOT_FILE' });
+  expect([existsSync(at('sea.jpg')), existsSync(at('front.jpg'))]).toEqual([true, false]);
 });
 
 test('an agent hears which pages show a photo that has moved, and which have left theirs behind', async () => {
