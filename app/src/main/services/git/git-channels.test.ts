@@ -197,6 +197,18 @@ test('a moved file is one change, and a new folder shows its files; each can be 
   expect(git('status', '--porcelain')).toBe(before);
 });
 
+test('photos that were put into a folder are moves, and none seems deleted', async () => {
+  const photos = { 'lake.jpg': '\0lake'.repeat(9), 'sea.jpg': '\0sea'.repeat(100_000) };
+  const { root, write } = repository({ 'a.md': 'one\n', ...photos });
+  for (const [name, photo] of Object.entries(photos)) {
+    write({ [`photos/${name}`]: photo });
+    rmSync(join(root, name));
+  }
+  expect(await gitWindow([root]).gitDiff(root, 0)).toMatchObject({
+    changes: [{ file: 'lake.jpg -> photos/lake.jpg' }, { file: 'sea.jpg -> photos/sea.jpg' }],
+  });
+});
+
 test('a change within the second in which a version was saved shows, also when it keeps the length of the file', async () => {
   const { root, git, write, save } = repository();
   const setTime = (name: string) => utimesSync(join(root, name), 1e9, 1e9);

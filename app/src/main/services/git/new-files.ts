@@ -12,6 +12,9 @@ import { type GitRunner, runGit } from './run-git.ts';
 /** Larger files are listed, and not shown. */
 const FILE_MAX_BYTES = 256 * 1024;
 const ALL_MAX_BYTES = 8 * 1024 * 1024;
+/** Git reads a moved photo whole to know it again. With films that would take minutes. */
+const MOVED_MAX_BYTES = 1024 ** 3;
+const PORTION = 200;
 /** A new folder with more files stays one line: nobody wrote them by hand, unless as many are missing elsewhere. */
 const FOLDER_MAX_FILES = 100;
 
@@ -92,16 +95,38 @@ async function newFilesIn(root: string) {
     if (folder) filesIn.set(folder, (filesIn.get(folder) ?? 0) + 1);
   }
   const disk = diskReader(root);
+  const goneSizes = all.length > 0 ? await savedSizes(gone, root) : new Set();
   const names: string[] = [];
   let bytes = 0;
+  let movedBytes = 0;
   for (const name of all) {
     if ((filesIn.get(folderOf(name)) ?? 0) > FOLDER_MAX_FILES + gone.length) continue;
     const found = await disk.lstat(join(root, name)).catch(() => undefined);
     // A link.
-    if (!found?.isFile() || found.size > FILE_MAX_BYTES) continue;
+    if (!found?.isFile()) continue;
+    if (found.size > FILE_MAX_BYTES) {
+      // Without its new name a photo that has moved would seem deleted.
+      if (!goneSizes.has(found.size) || movedBytes + found.size > MOVED_MAX_BYTES) continue;
+      movedBytes += found.size;
+      names.push(name);
+      continue;
+    }
     bytes += found.size;
     if (bytes > ALL_MAX_BYTES) break;
     names.push(name);
   }
   return { names, filesIn };
+}
+
+/** Those that the files have in the last version. */
+async function savedSizes(names: readonly string[], root: string): Promise<Set<number>> {
+  const sizes = new Set<number>();
+  for (let at = 0; at < names.length; at += PORTION) {
+    const { stdout } = await runGit(
+      ['ls-tree', '-l', '-z', 'HEAD', '--', ...names.slice(at, at + PORTION)],
+      root,
+    );
+    for (const [, size] of stdout.matchAll(/(?:^|\0)\d+ blob \w+ +(\d+)\t/g)) sizes.add(Number(size));
+  }
+  return sizes;
 }
