@@ -18,7 +18,11 @@ export function isEmptyFile(path: string): boolean {
 }
 
 export function takePlace(from: string, to: string, readMap?: MovingMap | null): true {
-  if (!isEmptyFile(to) || !mayRetire(from)) fail('TASK_MOVE_SOURCE_CHANGED');
+  if (!isEmptyFile(to)) fail('TASK_MOVE_SOURCE_CHANGED');
+  if (!mayRetire(from)) {
+    rmSync(to, { force: true });
+    fail('TASK_MOVE_SOURCE_CHANGED');
+  }
   // The turn knows the old file's text there, not the empty one.
   readMap?.noteOwnRemoval(to);
   const noteMoved = readMap?.ownMove(from, to);

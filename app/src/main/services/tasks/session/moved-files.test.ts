@@ -1,6 +1,7 @@
 import {
   cpSync,
   existsSync,
+  linkSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -9,7 +10,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
 import { endCutMoves } from '../../actions/cut-move.ts';
@@ -101,6 +102,18 @@ test('a clip of the media library keeps the name by which films know it', async 
   expect(await move(clip, 'Sea.mp4')).toMatchObject({ ok: false, text: why });
   expect(await run(`mv "${clip}" Sea.mp4`)).toMatchObject({ ok: false, value: { doorWord: why } });
   expect(existsSync(at(clip))).toBe(true);
+});
+
+test('a photo that may no longer move when its turn comes leaves no empty one under the new name', async () => {
+  const { at, run } = openGuesthouse();
+  for (const name of ['a.jpg', 'b.jpg']) writeFileSync(at(name), Buffer.alloc(9, name));
+  callWith((name, given) => {
+    if (name === 'renameSync' && given[0] === at('a.jpg')) linkSync(at('b.jpg'), at('same.jpg'));
+    return callHere(name, given);
+  });
+  onTestFinished(() => callWith(callHere));
+  expect(await run('mkdir photos && mv *.jpg photos/')).toMatchObject({ ok: false });
+  expect([readdirSync(at('photos')), existsSync(at('b.jpg'))]).toEqual([['a.jpg'], true]);
 });
 
 test('a photo does not leave its place when a link to it gets a new name', async () => {
