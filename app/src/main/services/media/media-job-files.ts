@@ -1,6 +1,5 @@
 // An agent asks for a picture, a video or a sound by a small JSON file in its chat's studio, and reads the outcome there.
 import { randomUUID } from 'node:crypto';
-import { constants } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import { orderInWords } from '../../../shared/media/order-in-words.ts';
 import {
@@ -16,19 +15,11 @@ import { isRecord, listOf, parseRecord, recordOf, textOf } from '../../../shared
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
-import { isSecretFile, isThere } from '../../core/safe/index.ts';
-import {
-  closeSync,
-  fstatSync,
-  mkdirSync,
-  openSync,
-  readFileSync,
-  rmSync,
-} from '../../core/safe/patient-fs.ts';
+import { isThere } from '../../core/safe/index.ts';
+import { mkdirSync, rmSync } from '../../core/safe/patient-fs.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { type Order, titlesIn } from '../permissions/change-in-words.ts';
-import { counted } from './at-work.ts';
-import { keepTrying } from './keep-trying.ts';
+import { isMarkOwed, type JobFields, mark, markInTheEnd, readJobFile } from './job-marks.ts';
 import { listFiles } from './media-files.ts';
 import { closedStudio, inDir, libraryFolder, okStudio, studioOf } from './media-home.ts';
 import { autoOk, offer, spendState } from './media-spend.ts';
@@ -36,19 +27,15 @@ import { num, str, writeJson } from './media-util.ts';
 import { inOneLook } from './one-look.ts';
 import { takenIn } from './taken-tasks.ts';
 
-export { inDir };
+export { inDir, type JobFields };
 
 const JOB_RE = /\.json$/i;
-/** Marks and indents make a file larger than the agent may write it. */
-const MARKED_MAX_BYTES = 1024 * 1024;
 const JOBS_LIST_MAX = 50;
 const WHY_MAX = 300;
 /** Well above the longest wait of any run. */
 const RUN_STALE_MS = 60 * 60_000;
 /** A job that was running before this is one that an earlier end of the workspace cut off. */
 const OPENED_AT = Date.now() - process.uptime() * 1000;
-
-export type JobFields = Readonly<Record<string, unknown>>;
 
 interface AnyJob {
   readonly kind: string;
@@ -81,38 +68,13 @@ export interface JobSection<Plan extends ReadyPlan, Dirs extends SectionDirs> {
   labelOf(job: Plan['job']): string;
 }
 
-/** Neither a link, a pipe nor a file's second name: with the folder judged, that is all of the belt. */
-function readJobFile(path: string, maxBytes: number): JobFields | undefined {
-  if (isSecretFile(basename(path))) return undefined;
-  return orElse(() => {
-    const fd = openSync(path, constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK);
-    try {
-      const facts = fstatSync(fd);
-      const fits = facts.isFile() && facts.nlink === 1 && facts.size <= maxBytes;
-      return fits ? parseRecord(readFileSync(fd, 'utf8')) : undefined;
-    } finally {
-      closeSync(fd);
-    }
-  }, undefined);
-}
-
-/** Lays the fields over the file as it is now, and tells whether they are on disk. A broken file stays the agent's. */
-function mark(jobPath: string, fields: JobFields): boolean {
-  const now = writeDenyReason(jobPath) ? undefined : readJobFile(jobPath, MARKED_MAX_BYTES);
-  if (!now) return false;
-  return orElse(() => {
-    writeJson(jobPath, { ...now, ...fields });
-    return true;
-  }, false);
-}
-
 /** Jobs of earlier runs whose paid results are still on their way home. Nobody may order them again. */
 const awaited = new Set<string>();
 export const awaitResult = (jobPath: string): unknown => awaited.add(jobPath);
 
 /** Notes a result that came home after its run was gone. False while the file can't be written. */
 export function addResult(jobPath: string, name: string): boolean {
-  const job = readJobFile(jobPath, MARKED_MAX_BYTES);
+  const job = readJobFile(jobPath);
   return !job || mark(jobPath, { status: 'done', files: [...listOf(job.files), name] });
 }
 
@@ -124,11 +86,9 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
   const { section, dirsOf, plan, labelOf } = given;
   /** The files that a run of this process serves, whatever an agent writes into them meanwhile. */
   const running = new Set<string>();
-  /** Those that have ended, though their files can't say so yet. */
-  const ending = new Set<string>();
   /** Ended jobs stay in their folder and are read only once, unless their file changes. */
   const finished = new Map<string, number>();
-  const isServed = (path: string): boolean => [running, ending, awaited].some((jobs) => jobs.has(path));
+  const isServed = (path: string): boolean => running.has(path) || awaited.has(path) || isMarkOwed(path);
 
   /**
    * The section's folders, when jobs may be written in them. Makes none. A studio that isn't there may only be away, with
@@ -189,18 +149,11 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
 
   const forget = (notePath: string): void => orElse(() => rmSync(notePath, { force: true }), undefined);
 
-  /** Notes how a job ended. Without that note it would be offered once more, so it is tried until the file holds it. */
-  function end(jobPath: string, fields: JobFields): void {
-    if (mark(jobPath, fields)) return;
-    const isNoted = () => mark(jobPath, fields) || !readJobFile(jobPath, MARKED_MAX_BYTES);
-    ending.add(jobPath);
-    void counted(() => keepTrying(isNoted)).then(() => ending.delete(jobPath));
-  }
-
-  /** Ends a job without a run, and tells whether its file says so. One that another view has run keeps its outcome. */
+  /** Ends a job without a run, and tells whether it is one. One that another view has run keeps its outcome. */
   function close(dir: string, jobPath: string, fields: JobFields): boolean {
     const raw = read(dir, jobPath);
-    return raw !== null && (!isOpen(jobPath, raw) || mark(jobPath, fields));
+    if (raw && isOpen(jobPath, raw)) markInTheEnd(jobPath, fields);
+    return raw !== null;
   }
 
   function payment(path: string, { job, cost: { total } }: Plan, mayRunAlone: boolean): JobPayment {
@@ -289,7 +242,7 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     mark,
     note,
     forget,
-    end,
+    end: markInTheEnd,
     close,
     list,
     isOpen,

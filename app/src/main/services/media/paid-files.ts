@@ -1,20 +1,19 @@
 // A paid result that its project doesn't take yet lies in the data folder meanwhile. Whatever ends the workspace,
 // the next start brings it home.
 import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, rmSync, statfsSync } from 'node:fs';
-import { writeFile } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
 import { basename, dirname, join, sep } from 'node:path';
 import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { lookAtFolder } from '../../core/folder-looks.ts';
-import { userDataDir } from '../../core/user-data.ts';
 import { writeDenyReason, writeFileAtomic } from '../files/index.ts';
+import { markWhatIsOwed } from './job-marks.ts';
 import { keepTrying } from './keep-trying.ts';
+import { dropKept, keptFolder, writeKept } from './kept-room.ts';
 import { listFiles, saveFile } from './media-files.ts';
 import { isProjectThere, studioOf } from './media-home.ts';
 import { changeIndex, entryOf } from './media-index.ts';
 import { addResult, awaitResult } from './media-job-files.ts';
-import { MIB } from './media-net.ts';
 
 export interface PaidFile {
   /** Where it belongs in the library. */
@@ -33,45 +32,14 @@ interface Order {
 
 export const ordersUnderWay = new Set<Order>();
 
-const folder = () => join(userDataDir(), 'paid-results');
-const listPaid = () => listFiles(folder(), /\.paid$/);
-
-/** Room on the disk that is given up when it is full: a project mostly lies on the same one. */
-const ROOM_BYTES = 32 * MIB;
-const room = () => join(folder(), 'room');
-
-/** Makes that room before something is ordered, as long as the disk has plenty. */
-export async function keepRoom(): Promise<void> {
-  try {
-    mkdirSync(folder(), { recursive: true, mode: 0o700 });
-    const { bavail, bsize } = statfsSync(folder());
-    if (existsSync(room()) || bavail * bsize < 4 * ROOM_BYTES) return;
-    await writeFile(room(), Buffer.alloc(ROOM_BYTES));
-  } catch {
-    rmSync(room(), { force: true });
-  }
-}
+const listPaid = () => listFiles(keptFolder(), /\.paid$/);
 
 /** One file: a line that says where the result belongs, and behind it the result. Answers its path, if there is room. */
-export function storePaid({ bytes, ...paid }: PaidFile, job: string): string {
-  const path = join(folder(), `${randomUUID()}.paid`);
-  const write = () => {
-    mkdirSync(folder(), { recursive: true, mode: 0o700 });
-    writePaid(path, { ...paid, job }, bytes);
-    return path;
-  };
-  const writeInRoom = () => {
-    rmSync(room(), { force: true });
-    return write();
-  };
-  return orElse(write, '') || orElse(writeInRoom, '');
-}
+export const storePaid = ({ bytes, ...paid }: PaidFile, job: string): string =>
+  writeKept(`${randomUUID()}.paid`, inOneFile({ ...paid, job }, bytes));
 
-function writePaid(path: string, head: object, bytes: Uint8Array | string): void {
-  writeFileAtomic(path, Buffer.concat([Buffer.from(`${JSON.stringify(head)}\n`), Buffer.from(bytes)]));
-}
-
-export const dropPaid = (path: string): void => orElse(() => rmSync(path, { force: true }), undefined);
+const inOneFile = (head: object, bytes: Uint8Array | string): Buffer =>
+  Buffer.concat([Buffer.from(`${JSON.stringify(head)}\n`), Buffer.from(bytes)]);
 
 function read(path: string) {
   const stored = readFileSync(path);
@@ -90,12 +58,13 @@ function bringHome(path: string, head: Readonly<Record<string, unknown>>): boole
     known.items[described] = { ...entryOf(known, described), ...recordOf(entry) };
   });
   if (job && !addResult(textOf(job), name)) return false;
-  dropPaid(path);
+  dropKept(path);
   return true;
 }
 
 /** Each as soon as its project is on and has room. */
 export function bringPaidHome(): void {
+  markWhatIsOwed();
   for (const { path } of listPaid()) {
     const { head } = read(path);
     ordersUnderWay.add(head);
@@ -129,7 +98,7 @@ export function followProject(from: string, to: string): void {
     const { head, bytes } = read(path);
     if (!isOld(head.file)) return;
     follow(head);
-    writePaid(path, head, bytes);
+    writeFileAtomic(path, inOneFile(head, bytes));
   }
   for (const { path } of listPaid()) attempt('[media] a paid result', () => followFile(path));
 }

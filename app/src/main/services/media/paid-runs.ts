@@ -8,6 +8,7 @@ import { redactSecrets } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { counted, remembered } from './at-work.ts';
 import { keepTrying, type Nothing } from './keep-trying.ts';
+import { dropKept, keepRoom } from './kept-room.ts';
 import { paidByAccount } from './media-account.ts';
 import { isProjectThere, okStudio } from './media-home.ts';
 import { isFailed, type JobFields, type JobFiles, type ReadyPlan } from './media-job-files.ts';
@@ -15,7 +16,7 @@ import { failure } from './media-net.ts';
 import { type MediaRouteResult, type MediaRouteStep, run as runRoute } from './media-route.ts';
 import { holdSpend, type SpendHold, spendState } from './media-spend.ts';
 import { inOneLook } from './one-look.ts';
-import { dropPaid, keepRoom, ordersUnderWay, type PaidFile, storePaid } from './paid-files.ts';
+import { ordersUnderWay, type PaidFile, storePaid } from './paid-files.ts';
 import { leftTasks, neverAsked, noteTasksOf, takenIn } from './taken-tasks.ts';
 
 /** What a section's work is given. It begins with the money held and the job file marked as running. */
@@ -125,7 +126,7 @@ export function createRuns<
         tell({ type: 'waits', for: isHome() ? 'disk' : 'project' });
       });
       if (note !== undefined) tell({ type: 'waits' });
-      if (note && (saved || !quitting)) dropPaid(note);
+      if (note && (saved || !quitting)) dropKept(note);
       return saved;
     };
     return { id, plan, ac, hold, tell, pay, carry, keep };
@@ -138,7 +139,7 @@ export function createRuns<
     earlier: ReturnType<typeof takenIn>,
   ): Promise<Answer> {
     const jobPath = order.job;
-    if (jobPath) noteTasksOf(started.ac, earlier, (taken) => jobs.mark(order.job, { taken }));
+    if (jobPath) noteTasksOf(started.ac, earlier, (taken) => jobs.end(order.job, { taken }));
     ordersUnderWay.add(order);
     runs.set(started.id, started.ac);
     void keepRoom();

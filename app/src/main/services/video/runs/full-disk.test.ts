@@ -1,0 +1,121 @@
+// A paid order whose disk fills up at any of its steps. VARNOLT then ends and starts again, with room on the disk.
+import { cpSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { fillDisk } from '../../files/testing/full-disk.ts';
+import { jsonAt, put, useMediaService } from '../../media/testing/studio.ts';
+import { openVideoStudio } from '../testing/video-studio.ts';
+
+const service = useMediaService();
+type Studio = ReturnType<typeof openVideoStudio>;
+
+/** As another process: nothing but the disk is left of what the one before knew. */
+async function startAgain({ data, project }: Studio): Promise<Studio> {
+  vi.clearAllTimers();
+  vi.resetModules();
+  vi.setSystemTime(Date.now() + 2 * 3_600_000);
+  const [again, files, paid] = await Promise.all([
+    import('../testing/video-studio.ts'),
+    import('../../files/index.ts'),
+    import('../../media/paid-files.ts'),
+  ]);
+  const s = again.openVideoStudio(service, 'wavespeed');
+  cpSync(join(data, 'paid-results'), join(s.data, 'paid-results'), { recursive: true });
+  files.configurePlaces({ getEnabledRoots: () => [project] });
+  paid.bringPaidHome();
+  return s;
+}
+
+const SECTIONS = {
+  picture: { folder: 'Медиа', job: { prompt: 'a cat' }, run: 'mediaRun', list: 'mediaList' },
+  song: {
+    folder: 'Медиа/Звук',
+    job: { style: 'jazz', model: 'minimax' },
+    run: 'soundRun',
+    list: 'soundList',
+  },
+  voice: { folder: 'Медиа/Звук', job: { kind: 'speech', text: 'Hi' }, run: 'soundRun', list: 'soundList' },
+  clip: { folder: 'Медиа/Видео', job: { prompt: 'Rain' }, run: 'videoRun', list: 'videoList' },
+} as const;
+
+/** When the disk fills up, what is told before the end, and what the job file says in the end. */
+const STEPS = [
+  { full: 'before it is marked as started', told: false, status: 'failed', charged: 0 },
+  { full: 'while it is sent', at: 'submit', status: 'done', charged: 1 },
+  { full: 'while it is made', at: 'poll', status: 'done', charged: 1 },
+  { full: 'before it is marked as done', at: 'poll', only: 'jobs', told: true, status: 'done', charged: 1 },
+  {
+    full: 'before it is marked as failed',
+    at: 'poll',
+    fault: 'broken',
+    told: false,
+    status: 'failed',
+    charged: 1,
+  },
+] as const;
+const CASES = Object.entries(SECTIONS).flatMap(([what, section]) =>
+  STEPS.map((step) => ({
+    at: undefined,
+    only: undefined,
+    told: undefined,
+    fault: 'ok' as const,
+    ...step,
+    what,
+    ...section,
+  })),
+);
+
+test.each(CASES)('a $what whose disk is full $full', async ({ folder, job, run, list, ...step }) => {
+  const s = openVideoStudio(service, 'wavespeed');
+  await s.mediaLimits({ threshold: 1 });
+  service.script('wavespeed', step.fault);
+  const jobs = join(s.dir, folder, 'Задания');
+  const jobPath = put(join(jobs, 'a.json'), job);
+  await s[list](s.dir);
+  vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  const hold = step.at && service.hold(step.at);
+  const poll = step.at === 'submit' && service.hold('poll');
+  if (!hold) fillDisk(s.project);
+  const running = s[run]('run', s.dir, {} as never, { jobPath });
+  if (hold) {
+    await hold.reached;
+    fillDisk(step.only ? jobs : s.project);
+    hold.release();
+  }
+  if (poll) await poll.reached;
+  else if (step.told === undefined)
+    await expect.poll(() => s.events).toContainEqual(expect.objectContaining({ type: 'waits', for: 'disk' }));
+  else expect(await running).toMatchObject({ ok: step.told });
+  s.quitAll();
+  await running;
+  if (poll) poll.release();
+
+  const next = await startAgain(s);
+  const cards = async () => {
+    const listed = await next[list](s.dir);
+    return listed.ok ? listed.jobs : expect.fail(listed.error);
+  };
+  // Only what the service still has is offered, and fetching that costs nothing.
+  for (const card of await cards()) {
+    expect(card).toMatchObject({ isTaken: true, quote: null });
+    expect(await next[run]('again', s.dir, {} as never, { jobPath })).toMatchObject({ ok: true });
+  }
+  await expect.poll(() => jsonAt(jobPath).status).toBe(step.status);
+  expect([service.bill.length, await cards()]).toEqual([step.charged, []]);
+});
+
+test.each(Object.entries(SECTIONS))(
+  'a %s that is canceled on a full disk stays so',
+  async (_what, { folder, job, list }) => {
+    const s = openVideoStudio(service, 'wavespeed');
+    const jobPath = put(join(s.dir, folder, 'Задания/a.json'), job);
+    await s[list](s.dir);
+    fillDisk(s.project);
+    const mark = { mediaList: s.mediaJobCancel, soundList: s.soundJobMark, videoList: s.videoJobMark }[list];
+    expect(await mark(s.dir, jobPath, 'canceled')).toEqual({ ok: true });
+    vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+    const next = await startAgain(s);
+    expect(await next[list](s.dir)).toMatchObject({ ok: true, jobs: [] });
+    await expect.poll(() => jsonAt(jobPath).status).toBe('canceled');
+  },
+);
