@@ -10,6 +10,7 @@ import { fail, hash } from '../../core/task-values.ts';
 import * as throat from '../doors/control-action-throat.ts';
 import * as edits from '../edits/provider-edits.ts';
 import type { ChangeForm } from '../evidence/changes/agent-change-facts.ts';
+import { NOTHING_NEW } from '../evidence/changes/code-quality-facts.ts';
 import { walked } from '../evidence/project/project-snapshot.ts';
 import { knownAfterCommand, noteVerdict } from '../evidence/project/read-map-upkeep.ts';
 import { otherLayoutWord } from '../evidence/reads/other-layout.ts';
@@ -90,6 +91,11 @@ export function followFileChange(
   const taskGrant = () =>
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);
 
+  /** A file that only moves, under a name of the same kind, is what it was: nothing in it is new. */
+  const isAsBefore =
+    kind === 'CREATE' && !!turn.movedFrom && foldName(extname(turn.movedFrom)) === foldName(extname(path));
+  const added = isAsBefore ? { ...change, newText: '' } : change;
+
   let permission: throat.ChangePermission = 'NONE';
   /** What the person is asked to allow. */
   let editKey: string | undefined;
@@ -117,7 +123,7 @@ export function followFileChange(
     const facts =
       staging && kind === 'EDIT'
         ? edits.replacementFacts(path, newText)
-        : edits.targetFacts(path, kind, oldTexts, null, change);
+        : edits.targetFacts(path, kind, oldTexts, null, added);
     if (kind === 'EDIT' && facts.hash !== context.hash) {
       if (editKey && permission === 'EXACT_ACTION') turn.unspent.add(editKey);
       fail('TASK_FILE_REVISION_CHANGED');
@@ -137,7 +143,7 @@ export function followFileChange(
   function asMoved(facts: edits.TargetFacts): edits.TargetFacts {
     const { movedFrom } = turn;
     if (!movedFrom) return facts;
-    const { siblings, namesakes, document, duplicates } = facts;
+    const { siblings, namesakes, document, duplicates, quality } = facts;
     const isTaken = (name: string) =>
       foldName(name) === foldName(basename(path)) && join(dirname(path), name) !== movedFrom;
     return {
@@ -146,6 +152,7 @@ export function followFileChange(
       namesakes: namesakes && { ...namesakes, paths: [] },
       document: document && { ...document, links: 0, brokenPaths: [], twins: [] },
       duplicates: duplicates && { ...duplicates, symbols: [], secondDefinitions: [], overlaps: [] },
+      quality: quality && isAsBefore ? NOTHING_NEW : quality,
     };
   }
 
@@ -166,7 +173,7 @@ export function followFileChange(
     impactIdentity = hash(taskFacts);
 
     readMap.followPerson(path);
-    const known = throat.contextFactsFor(kind, readMap.readStateOf(path), facts, proposal.name, change);
+    const known = throat.contextFactsFor(kind, readMap.readStateOf(path), facts, proposal.name, added);
     const needsNoRead =
       staging &&
       (isSweep(staging.impactChanges) ||

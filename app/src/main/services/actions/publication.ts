@@ -3,12 +3,11 @@
 import { dirname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { listOf } from '../../../shared/values.ts';
-import { orElse } from '../../core/attempt.ts';
 import { breathe } from '../../core/breathe.ts';
 import { isFolder } from '../../core/look-up.ts';
 import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { lstatSync } from '../../core/safe/patient-fs.ts';
-import { fail, hash } from '../../core/task-values.ts';
+import { fail, hash, taskCodeOf } from '../../core/task-values.ts';
 import { actionRefFor } from '../control/control-delivery-runtime.ts';
 import { routeIdFor } from '../doors/control-action-throat.ts';
 import type { CanWrite } from '../edits/provider-edit-batch.ts';
@@ -50,6 +49,8 @@ export type PublishResult =
       readonly text?: string | null;
       readonly code: string | null;
       readonly recoveryRef?: string;
+      /** Those that the code is about. */
+      readonly files?: readonly string[];
     };
 
 const refusal = (text: string | null = null, code: string | null = null) =>
@@ -160,7 +161,7 @@ export async function publish(
       const isWritten = written === true || (written !== false && (written.ok || written === IMPACT_CHANGED));
       if (isWritten) noteOwnTables(turn.instanceId, changes);
       if (isWritten) for (const note of readBefore) note();
-      return isWritten && !(await retireMoved(turn, changes)) ? IMPACT_CHANGED : written;
+      return (isWritten && (await retireMoved(turn, changes))) || written;
     });
   } finally {
     for (const { proposalId } of stages) edits.decide(proposalId, false);
@@ -170,18 +171,28 @@ export async function publish(
   }
 }
 
-/** False when somebody has changed an old file meanwhile: then it is there under both names. */
-async function retireMoved({ readMap }: FileTurn, changes: readonly CopyChange[]): Promise<boolean> {
-  let areGone = true;
+/** What stands in the way of the old names: somebody has changed a file meanwhile, or its new place is on another disk. */
+async function retireMoved(
+  { readMap }: FileTurn,
+  changes: readonly CopyChange[],
+): Promise<PublishResult | undefined> {
+  const stayed: string[] = [];
+  let isChanged = false;
   for (const { path, movedFrom, isWhole, content } of changes) {
     if (!movedFrom) continue;
     await breathe();
-    const isGone = isWhole
-      ? orElse(() => takePlace(movedFrom, path, readMap), false)
-      : orElse(() => retire(movedFrom, Buffer.from(content ?? ''), readMap), undefined);
-    if (!isGone) areGone = false;
+    try {
+      const isGone = isWhole
+        ? takePlace(movedFrom, path, readMap)
+        : retire(movedFrom, Buffer.from(content ?? ''), readMap);
+      if (!isGone) isChanged = true;
+    } catch (error) {
+      if (taskCodeOf(error) === 'TASK_MOVE_SOURCE_TOO_LARGE') stayed.push(movedFrom);
+      else isChanged = true;
+    }
   }
-  return areGone;
+  if (isChanged) return IMPACT_CHANGED;
+  return stayed.length > 0 ? { ok: false, code: 'TASK_WORKCOPY_OTHER_DISK', files: stayed } : undefined;
 }
 
 function propose(change: CopyChange): edits.Registration {

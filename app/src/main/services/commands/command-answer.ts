@@ -1,5 +1,5 @@
 // What the agent hears of a command's changes: they are in the project, or they are not, and then why.
-import { recordOf, textOf } from '../../../shared/values.ts';
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { breathe } from '../../core/breathe.ts';
 import { isFolder } from '../../core/look-up.ts';
@@ -82,13 +82,14 @@ export async function publishChanges(
   return { proof: answer === true ? {} : { impact: frozen(impact) } };
 }
 
-function heldAnswer({ code, recoveryRef, text }: Readonly<Record<string, unknown>>, pending: Pending) {
+function heldAnswer({ code, recoveryRef, text, files }: Readonly<Record<string, unknown>>, pending: Pending) {
   if (/^TASK_BATCH_[A-Z_]+$/.test(textOf(code)) && /^[0-9a-f-]{36}$/.test(textOf(recoveryRef))) {
     const publication = code === 'TASK_BATCH_ROLLED_BACK' ? 'NOT_APPLIED' : 'UNCONFIRMED';
     return extended(pending(textOf(code), publication), { recoveryRef, ...(textOf(text) && { note: text }) });
   }
   // Here all was written, and only the proof of it is missing.
   if (code === 'TASK_IMPACT_RESULT_CHANGED') return pending('TASK_WORKCOPY_APPLY_UNCONFIRMED', 'UNCONFIRMED');
+  if (code === 'TASK_WORKCOPY_OTHER_DISK') return pending(code, 'UNCONFIRMED', listOf(files).map(textOf));
   // A refusal with words comes before the first write.
   const held = pending('TASK_WORKCOPY_CHANGES_NOT_APPLIED');
   // To read a whole lock file would be in vain where the install itself is the person's.

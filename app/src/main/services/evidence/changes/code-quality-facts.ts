@@ -46,6 +46,21 @@ export interface ScannedQuality {
   readonly foreignOwners: readonly string[];
 }
 
+const NONE: Growth = { before: 0, after: 0 };
+/** Of a file that stays what it was. */
+export const NOTHING_NEW: ScannedQuality = {
+  state: 'SCANNED',
+  syntaxErrors: 0,
+  deadPaths: NONE,
+  foreignWrites: NONE,
+  debtMarks: NONE,
+  exportsChanged: false,
+  consumers: { state: 'NOT_NEEDED', paths: [] },
+  errorLine: null,
+  newTails: [],
+  foreignOwners: [],
+};
+
 export type QualityLook = ScannedQuality | { readonly state: 'TEXT_UNKNOWN' };
 
 /** `before` is null for a new file. Null for a kind of file that this look doesn't read. */

@@ -80,6 +80,38 @@ test('a large file is judged by its text when it moves', async () => {
   expect(readdirSync(root)).toContain('steps.txt');
 });
 
+test.each([
+  ['a list of 3 MB', 'guests.json', JSON.stringify(Array(300_000).fill('Комната'))],
+  ['a list that was broken before', 'broken.json', '{"rooms": [1, 2'],
+  ['code beyond its measure', 'prices.ts', 'export const step = 1;\n'.repeat(600)],
+  ['code of 3 MB', 'tables.ts', 'export const step = 1;\n'.repeat(130_000)],
+])('%s moves as it is under a name of the same kind', async (_, name, text) => {
+  const { at, run, call, move } = openGuesthouse();
+  writeFileSync(at(name), text);
+  await call('file_mkdir', { path: at('own') });
+  expect(await move(name, `own/${name}`)).toMatchObject({ ok: true });
+  expect(await run(`mv own/${name} old-${name}`)).toMatchObject({ ok: true });
+  expect(readFileSync(at(`old-${name}`), 'utf8') === text).toBe(true);
+});
+
+test('a command that moves a photo to another disk says that it stayed, and what to do', async () => {
+  const { at, root, run } = openGuesthouse();
+  for (const name of ['sea.jpg', 'sun.jpg']) writeFileSync(at(name), `\0${name}`);
+  callWith((name, given) => {
+    if (name === 'renameSync' && given[1] === at('stick/sea.jpg'))
+      throw Object.assign(new Error('EXDEV'), { code: 'EXDEV' });
+    return callHere(name, given);
+  });
+  const answer = await run('mkdir stick && mv sea.jpg stick/ && mv sun.jpg sunny.jpg');
+  callWith(callHere);
+  expect(readdirSync(root)).toEqual(expect.arrayContaining(['sea.jpg', 'sunny.jpg']));
+  expect(readdirSync(at('stick'))).toEqual([]);
+  expect(answer).toMatchObject({
+    ok: false,
+    word: expect.stringMatching(/stayed where they were.*sea\.jpg\. All else.* give the user the mv/),
+  });
+});
+
 test('photos go into a folder by one command, and a film gets its date', async () => {
   const { at, run, move } = openGuesthouse();
   const photo = (n: number) => Buffer.from([0xff, 0xd8, 0xff, 0xe0, 0, n]);
