@@ -134,17 +134,16 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
 
   /**
    * Writes down what the person orders in the window. When the workspace ends before the result is there, the order
-   * comes back like an agent's job. Nothing for an order that is too long, such as one with a painted mask.
+   * comes back like an agent's job. Nothing for an order that is too long, such as one with a painted mask. Throws on a
+   * full disk.
    */
   function note(dir: string, order: unknown): string {
-    const dirs = ensure(dir);
+    const dirs = make(dir);
     const length = Buffer.byteLength(JSON.stringify(order) ?? '');
     if (!dirs || !isRecord(order) || length > JOB_MAX_BYTES / 2) return '';
     const path = join(dirs.jobs, `${randomUUID()}.json`);
-    return orElse(() => {
-      writeJson(path, order);
-      return path;
-    }, '');
+    writeJson(path, order);
+    return path;
   }
 
   const forget = (notePath: string): void => orElse(() => rmSync(notePath, { force: true }), undefined);

@@ -2,6 +2,7 @@
 import { basename } from 'node:path';
 import type { MediaSpendState, RunFailure, RunOptions, RunProgress } from '../../../shared/media/runs.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
+import { attempt, orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
@@ -101,7 +102,9 @@ export function createRuns<
     const taken = leftTasks(ac);
     const missing = plan.quote.count - listOf(recordOf(done).files).length;
     if (missing > 0 && taken.length > 0)
-      jobs.note(dir, { ...plan.job, count: missing, variants: missing, ...toBeFetched(), taken });
+      attempt('[media] the missing ones', () =>
+        jobs.note(dir, { ...plan.job, count: missing, variants: missing, ...toBeFetched(), taken }),
+      );
   }
 
   function runOf(page: PageHandle, id: string, order: Order<Plan>, hold: SpendHold): Run<Plan> {
@@ -187,7 +190,12 @@ export function createRuns<
     const held = holdSpend(jobs.section, isPaid ? 0 : plan.cost.total, options?.permit, plan.quote);
     if ('refuse' in held) return held.refuse;
     const hold = isPaid ? { ...held, pay: () => {}, widen: () => undefined } : held;
-    const note = jobPath || options?.isKept ? '' : jobs.note(dir, raw);
+    // Unnoted, a paid order would be lost with the end of the workspace.
+    const note = jobPath || options?.isKept ? '' : orElse(() => jobs.note(dir, raw), undefined);
+    if (note === undefined) {
+      hold.done();
+      return failure('main.mstudio.jobNotMarked');
+    }
     const order = { dir, job: jobPath || note, plan };
     return remembered(id, perform(runOf(event.sender, id, order, hold), order, note !== '', earlier));
   }

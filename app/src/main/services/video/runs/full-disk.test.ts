@@ -2,8 +2,9 @@
 import { cpSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { t } from '../../../core/i18n.ts';
 import { fillDisk } from '../../files/testing/full-disk.ts';
-import { jsonAt, put, useMediaService } from '../../media/testing/studio.ts';
+import { jsonAt, put, spentToday, useMediaService } from '../../media/testing/studio.ts';
 import { openVideoStudio } from '../testing/video-studio.ts';
 
 const service = useMediaService();
@@ -117,5 +118,18 @@ test.each(Object.entries(SECTIONS))(
     const next = await startAgain(s);
     expect(await next[list](s.dir)).toMatchObject({ ok: true, jobs: [] });
     await expect.poll(() => jsonAt(jobPath).status).toBe('canceled');
+  },
+);
+
+test.each(Object.entries(SECTIONS))(
+  "the person's own %s is not sent while a full disk takes no note of it",
+  async (_what, { job, run, list }) => {
+    const s = openVideoStudio(service, 'wavespeed');
+    await s.mediaLimits({ threshold: 1 });
+    await s[list](s.dir);
+    fillDisk(s.project);
+    const error = t('main.mstudio.jobNotMarked');
+    expect(await s[run]('run', s.dir, job as never)).toMatchObject({ ok: false, error });
+    expect([service.submits, spentToday()]).toEqual([[], 0]);
   },
 );
