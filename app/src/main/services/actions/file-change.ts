@@ -4,7 +4,7 @@ import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { foldName } from '../../../control-core/words/names.ts';
 import { BINARY_EXT } from '../../../shared/file-types.ts';
 import { orElse } from '../../core/attempt.ts';
-import { disk, resolveSafe } from '../../core/safe/index.ts';
+import { disk, isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { fail, hash } from '../../core/task-values.ts';
 import * as throat from '../doors/control-action-throat.ts';
@@ -156,6 +156,16 @@ export function followFileChange(
     };
   }
 
+  /** A link to what the same command makes or moves leads there once all of it is written. */
+  function asWhole(facts: edits.TargetFacts): edits.TargetFacts {
+    const { document } = facts;
+    const coming = staging?.impactChanges.map((each) => each.path) ?? [];
+    const isLost = (place: string) =>
+      !coming.some((each) => isWithin(each, place) || each === place + extname(path));
+    if (!document?.brokenPaths) return facts;
+    return { ...facts, document: { ...document, brokenPaths: document.brokenPaths.filter(isLost) } };
+  }
+
   /** What stood there when the change was proposed still does, and so does the permission. */
   function assertUntouched(): true {
     assertPlace('DISPATCH');
@@ -167,7 +177,7 @@ export function followFileChange(
     const isFinal = phase === 'DISPATCH';
     // Judged already: to examine each file of a command in full again would hold up the whole workspace.
     if (!isFinal && impactIdentity) return assertUntouched();
-    const facts = asMoved(lookAtTarget(assertPlace(phase)));
+    const facts = asMoved(asWhole(lookAtTarget(assertPlace(phase))));
     const taskFacts = turn.taskFactsForMutation?.(path, proposedChanges()) ?? null;
     if (isFinal && hash(taskFacts) !== impactIdentity) fail('TASK_IMPACT_APPROVAL_STALE');
     impactIdentity = hash(taskFacts);

@@ -131,14 +131,20 @@ export async function carryOver(written: Written): Promise<Collection> {
 async function wholeMovesOf({ project, folder, files, deleted, alive }: Written): Promise<CollectedChange[]> {
   const moves: CollectedChange[] = [];
   const gone = deleted.filter((name) => movesWhole(join(project, name)));
-  for (const relative of gone.length > 0 ? files : []) {
+  if (gone.length === 0) return [];
+  const names = new Set(gone.map((name) => basename(name)));
+  const isNamesake = (name: string) => names.has(basename(name));
+  // A photo that was also copied, as for a cover, has moved to where its own name is.
+  for (const relative of [...files.filter(isNamesake), ...files.filter((name) => !isNamesake(name))]) {
     alive();
     const [path, state] = [join(folder, relative), await fileState(join(folder, relative))];
-    if (!state?.size || isThere(join(project, relative))) continue;
+    if (!state || isThere(join(project, relative))) continue;
     for (const movedFrom of gone) {
       const old = join(project, movedFrom);
       if (moves.some((move) => move.movedFrom === movedFrom) || (await fileState(old))?.size !== state.size)
         continue;
+      // One empty file is like any other.
+      if (state.size === 0 && basename(relative) !== basename(movedFrom)) continue;
       if (!(await haveSameBytes(path, old))) continue;
       const { mode } = state;
       moves.push({

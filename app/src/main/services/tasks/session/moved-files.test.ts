@@ -173,6 +173,26 @@ test('an agent hears which pages show a photo that has moved, and which have lef
   );
 });
 
+test('photos and texts move together with the links to them; only a link to nothing is held', async () => {
+  const { at, page, run } = openGuesthouse();
+  const files = {
+    'sea.jpg': '\0sea',
+    'cut off.jpg': '',
+    'rooms.md': '# Rooms\n\nAll of them look at the sea.\n',
+  };
+  for (const [name, text] of Object.entries(files)) writeFileSync(at(name), text);
+  writeFileSync(at('index.md'), '# The inn\n\n![](sea.jpg)\n[Rooms](rooms)\n');
+  await run('ls -A; cat index.md');
+  const tidy = (more: string) =>
+    run(`mkdir own && mv *.jpg rooms.md own/ && sed -i 's/](/](own\\//' index.md${more}`);
+  expect(await tidy(' && sed -i "s/sea/lake/" index.md')).toMatchObject({
+    value: { doorWord: expect.stringMatching(/lead nowhere: `index\.md → own\/lake\.jpg`\./) },
+  });
+  expect(await tidy('')).toMatchObject({ ok: true });
+  expect(page('index.md')).toBe('# The inn\n\n![](own/sea.jpg)\n[Rooms](own/rooms)\n');
+  expect(readdirSync(at('own'))).toEqual(['cut off.jpg', 'rooms.md', 'sea.jpg']);
+});
+
 test('a page with a photo is copied, and its price changed; so are all rows of a large table', async () => {
   const { at, page, run } = openGuesthouse();
   writeFileSync(at('rooms.csv'), TABLE);
