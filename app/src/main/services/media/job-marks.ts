@@ -1,13 +1,14 @@
 // What a job file says of its run. A mark that a full disk refuses lies in the data folder until the file holds it:
 // else the next start would offer an order again that has ended, or not know that it is paid for.
-import { createHash } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
+import { lookAtFolder } from '../../core/folder-looks.ts';
 import { isSecretFile } from '../../core/safe/index.ts';
 import { closeSync, fstatSync, openSync, readFileSync } from '../../core/safe/patient-fs.ts';
-import { writeDenyReason } from '../files/index.ts';
+import { inNewPlace, writeDenyReason } from '../files/index.ts';
 import { keepTrying } from './keep-trying.ts';
 import { dropKept, keptFolder, writeKept } from './kept-room.ts';
 import { listFiles } from './media-files.ts';
@@ -44,24 +45,38 @@ export function mark(jobPath: string, fields: JobFields): boolean {
   }, false);
 }
 
-/** What job files can't say yet, by their paths. */
-const owed = new Map<string, JobFields>();
-export const isMarkOwed = (jobPath: string): boolean => owed.has(jobPath);
+/** What a job file can't say yet. Its note lies in the data folder. */
+interface OwedMark {
+  job: string;
+  fields: JobFields;
+  readonly note: string;
+}
+
+const owed = new Set<OwedMark>();
+const owedTo = (jobPath: string) => [...owed].find(({ job }) => job === jobPath);
+export const isMarkOwed = (jobPath: string): boolean => owedTo(jobPath) !== undefined;
+
+const keep = ({ note, ...mark }: OwedMark): unknown => writeKept(note, JSON.stringify(mark));
 
 /** Marks the file as soon as it can be written, be it after the next start. */
-export function markInTheEnd(jobPath: string, fields: JobFields): void {
-  const before = owed.get(jobPath);
-  if (!before && mark(jobPath, fields)) return;
-  const all = { ...before, ...fields };
-  owed.set(jobPath, all);
-  const name = `${createHash('sha256').update(jobPath).digest('hex')}.mark`;
-  writeKept(name, JSON.stringify({ job: jobPath, fields: all }));
-  if (before) return;
-  const isMarked = () =>
-    mark(jobPath, owed.get(jobPath) ?? {}) || (isProjectThere(studioOf(jobPath)) && !readJobFile(jobPath));
-  void keepTrying(isMarked).then(() => {
-    owed.delete(jobPath);
-    dropKept(join(keptFolder(), name));
+export function markInTheEnd(job: string, fields: JobFields): void {
+  const before = owedTo(job);
+  if (!before && mark(job, fields)) return;
+  const owing = before ?? { job, fields, note: `${randomUUID()}.mark` };
+  owing.fields = { ...owing.fields, ...fields };
+  keep(owing);
+  if (!before) owe(owing);
+}
+
+function owe(owing: OwedMark): void {
+  owed.add(owing);
+  void keepTrying(async () => {
+    // The disk of a project that is off is looked at by nobody else.
+    await lookAtFolder(dirname(owing.job));
+    const { job, fields, note } = owing;
+    if (!mark(job, fields) && (!isProjectThere(studioOf(job)) || readJobFile(job))) return false;
+    dropKept(join(keptFolder(), note));
+    return owed.delete(owing);
   });
 }
 
@@ -69,7 +84,11 @@ export function markInTheEnd(jobPath: string, fields: JobFields): void {
 export function markWhatIsOwed(): void {
   for (const { path } of listFiles(keptFolder(), /\.mark$/)) {
     const { job, fields } = recordOf(readJson(path, {}));
-    markInTheEnd(textOf(job), recordOf(fields));
-    if (!isMarkOwed(textOf(job))) dropKept(path);
+    owe({ job: textOf(job), fields: recordOf(fields), note: basename(path) });
   }
+}
+
+/** The person has found the project's folder in another place, such as a disk with more room. */
+export function followMarks(from: string, to: string): void {
+  for (const owing of owed) keep(Object.assign(owing, inNewPlace(owing, from, to)));
 }

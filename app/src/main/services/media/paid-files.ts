@@ -7,7 +7,7 @@ import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { lookAtFolder } from '../../core/folder-looks.ts';
 import { writeDenyReason, writeFileAtomic } from '../files/index.ts';
-import { markWhatIsOwed } from './job-marks.ts';
+import { followMarks, markWhatIsOwed } from './job-marks.ts';
 import { keepTrying } from './keep-trying.ts';
 import { dropKept, keptFolder, writeKept } from './kept-room.ts';
 import { listFiles, saveFile } from './media-files.ts';
@@ -82,6 +82,7 @@ export function bringPaidHome(): void {
 
 /** The person has found the project's folder in another place: what is made for it, or waits for it, goes there. */
 export function followProject(from: string, to: string): void {
+  followMarks(from, to);
   const old = join(from, sep);
   const isOld = (value: unknown) => textOf(value).startsWith(old);
   function follow(record: object): void {

@@ -1,8 +1,9 @@
 // A paid order whose disk fills up at any of its steps. VARNOLT then ends and starts again, with room on the disk.
-import { cpSync } from 'node:fs';
+import { cpSync, readdirSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { t } from '../../../core/i18n.ts';
+import { configurePlaces } from '../../files/index.ts';
 import { fillDisk } from '../../files/testing/full-disk.ts';
 import { jsonAt, put, spentToday, useMediaService } from '../../media/testing/studio.ts';
 import { openVideoStudio } from '../testing/video-studio.ts';
@@ -11,7 +12,7 @@ const service = useMediaService();
 type Studio = ReturnType<typeof openVideoStudio>;
 
 /** As another process: nothing but the disk is left of what the one before knew. */
-async function startAgain({ data, project }: Studio): Promise<Studio> {
+async function startAgain({ data, project }: Studio, root = project): Promise<Studio> {
   vi.clearAllTimers();
   vi.resetModules();
   vi.setSystemTime(Date.now() + 2 * 3_600_000);
@@ -22,7 +23,7 @@ async function startAgain({ data, project }: Studio): Promise<Studio> {
   ]);
   const s = again.openVideoStudio(service, 'wavespeed');
   cpSync(join(data, 'paid-results'), join(s.data, 'paid-results'), { recursive: true });
-  files.configurePlaces({ getEnabledRoots: () => [project] });
+  files.configurePlaces({ getEnabledRoots: () => [root] });
   paid.bringPaidHome();
   return s;
 }
@@ -96,6 +97,8 @@ test.each(CASES)('a $what whose disk is full $full', async ({ folder, job, run, 
     const listed = await next[list](s.dir);
     return listed.ok ? listed.jobs : expect.fail(listed.error);
   };
+  const isOwed = () => readdirSync(join(next.data, 'paid-results')).some((name) => name.endsWith('.mark'));
+  await expect.poll(isOwed).toBe(false);
   // Only what the service still has is offered, and fetching that costs nothing.
   for (const card of await cards()) {
     expect(card).toMatchObject({ isTaken: true, quote: null });
@@ -118,6 +121,33 @@ test.each(Object.entries(SECTIONS))(
     const next = await startAgain(s);
     expect(await next[list](s.dir)).toMatchObject({ ok: true, jobs: [] });
     await expect.poll(() => jsonAt(jobPath).status).toBe('canceled');
+  },
+);
+
+test.each(['at once', 'after a restart'])(
+  'a picture whose end a full disk took no note of is not offered again where its project is found %s',
+  async (when) => {
+    const s = openVideoStudio(service, 'wavespeed');
+    await s.mediaLimits({ threshold: 1 });
+    const jobs = join(s.dir, 'Медиа/Задания');
+    const jobPath = put(join(jobs, 'a.json'), { prompt: 'a cat' });
+    await s.mediaList(s.dir);
+    const hold = service.hold('poll');
+    const running = s.mediaRun('run', s.dir, {} as never, { jobPath });
+    await hold.reached;
+    fillDisk(jobs);
+    vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+    hold.release();
+    expect(await running).toMatchObject({ ok: true });
+    const found = `${s.project} on a larger disk`;
+    renameSync(s.project, found);
+    configurePlaces({ getEnabledRoots: () => [found] });
+    const next = when === 'at once' ? s : await startAgain(s, found);
+    await next.mediaFollow(s.project, found);
+    const placeOf = (path: string) => path.replace(s.project, found);
+    expect(await next.mediaList(placeOf(s.dir))).toMatchObject({ ok: true, jobs: [] });
+    await vi.advanceTimersByTimeAsync(30_000);
+    await expect.poll(() => jsonAt(placeOf(jobPath)).status).toBe('done');
   },
 );
 
