@@ -62,6 +62,14 @@ test.each<[string, (film: CutState) => unknown, string]>([
     },
     '2-10 at 5',
   ],
+  [
+    'its end begins earlier than its middle',
+    (film) => {
+      const c = film.cut.clips[3] as never;
+      cutStep(film, () => vtlApply(film, 'v', c, vtlPressed(film, c), 'left', -3));
+    },
+    '0-5 at 5, 2-10 at 10',
+  ],
   ['the scene before it goes', (film) => cutRemove(film, partOf(film, 0), true), '0-10 at 0'],
   [
     'it is trimmed to the playhead',

@@ -59,9 +59,12 @@ export function followPicture(film: CutFiles, lane: AudioPiece[], x: AudioPiece,
   const begin = x.at - x.from;
   const were = scenesOf(film, x, old).filter((scene) => isNear(beginOf(scene), begin));
   if (were.length === 0) return false;
+  const scenes = scenesOf(film, x, cutLayout(film));
   const runs: LaidClip[][] = [];
-  for (const scene of scenesOf(film, x, cutLayout(film))) {
-    if (!were.some(({ c }) => c.id === scene.c.id)) continue;
+  // One that now begins before another still plays the sound's end.
+  for (const { c } of were) {
+    const scene = scenes.find((laid) => laid.c.id === c.id);
+    if (!scene) continue;
     const [first] = runs.at(-1) ?? [];
     if (first && isNear(beginOf(first), beginOf(scene))) runs.at(-1)?.push(scene);
     else runs.push([scene]);
