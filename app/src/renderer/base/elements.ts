@@ -1,11 +1,5 @@
 import { el } from './el.ts';
 
-/** The field takes the height of its text, at most 160 px; the engine keeps it so, with no work while typing. */
-export function autoGrow(field?: HTMLTextAreaElement | null): void {
-  field?.style.setProperty('field-sizing', 'content');
-  field?.style.setProperty('max-height', '160px');
-}
-
 /** An on/off switch. A caller may disable or set it later; only the person's toggle is reported. */
 export function makeSwitch(
   on: unknown,

@@ -1,4 +1,3 @@
-import { autoGrow } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { pressedAt } from '../base/popup.ts';
 import { flashStatus } from '../base/toast.ts';
@@ -17,7 +16,6 @@ import { stopColumn } from './stop.ts';
 /** Joins a new window's composer to the send path. */
 export function wireComposer(col: HTMLElement): void {
   const input = inputOf(col);
-  autoGrow(input);
   refreshSendState(col);
   const button = col.querySelector<HTMLButtonElement>('.composer .send');
   // A button that is off hears no click, but takes the cursor away: at a double click on Stop, whose first half puts it off.
