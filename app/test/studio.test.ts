@@ -104,6 +104,21 @@ test.runIf(AGENTS.length === 2)(
     await page.keyboard.press('Control+P');
     expect(await page.locator('.printed-page').getAttribute('srcdoc')).toMatch(/<h1>.*!.*<.h1>/);
     await expect.poll(() => readFileSync(site, 'utf8')).toMatch(/<h1>.*!.*<.h1>/);
+    // They go along into a separate window, and back.
+    const [separate] = await Promise.all([
+      page.context().waitForEvent('page'),
+      studio.locator('.plan-detach').click(),
+    ]);
+    const title = separate.frameLocator('iframe').locator('h1', { hasText: '!' });
+    await title.click();
+    await separate.keyboard.type('?');
+    await expect.poll(() => readFileSync(site, 'utf8')).toMatch(/<h1>(?=.*!).*[?].*<.h1>/);
+    // The page goes with the click, which the driver may take for a failure.
+    await separate
+      .locator('.plan-detach')
+      .click()
+      .catch(() => undefined);
+    await studio.frameLocator('iframe').locator('h1', { hasText: '?' }).waitFor();
 
     await studio.locator('.studio-prev-btn').click();
     // The pencil stays in its place when "undo" comes in, which the rest of a double click would press.

@@ -12,6 +12,7 @@ import { studioDraw } from './studio-head.ts';
 import { studioPartsWire } from './studio-parts.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
 import type { StudioSheet } from './studio-table.ts';
+import { studioRender } from './studio-window.ts';
 import { undoKeysInPage } from './undo-keys.ts';
 
 const MARKER = 'data-vnt-pick';
@@ -26,9 +27,17 @@ function studioPage(studio: StudioState, f: StudioFile): HTMLElement {
   const view = el('div', `studio-page${studio.phone ? ' is-phone' : ''}`, frame);
   const before = studio.sheet.querySelector<HTMLIFrameElement>('.studio-page iframe');
   const isSame = before?.title === f.name;
-  const top = isSame ? (before.contentWindow?.scrollY ?? 0) : 0;
+  let top = isSame ? (before.contentWindow?.scrollY ?? 0) : 0;
+  let isMoved = false;
   frame.addEventListener('load', () => {
-    frame.contentWindow?.scrollTo({ top, behavior: 'instant' });
+    const page = frame.contentWindow;
+    page?.scrollTo({ top, behavior: 'instant' });
+    // In another window a frame begins anew, with the text that it was made with.
+    if (isMoved) return studioRender(studio);
+    isMoved = true;
+    page?.addEventListener('scroll', () => {
+      top = page.scrollY;
+    });
     if (studio.pick) studioPickWire(studio, f, view, frame);
     printAsWritten(frame, () => {
       // The last letters are still on their way from the frame into the text.
