@@ -41,23 +41,28 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
     if ((await look(join(changes, name)))?.mode !== (await look(join(project, name)))?.mode)
       remoded.push(name);
   const deleted = [...new Set([...found.deleted, ...(await missingIn(layer, shared))])];
-  // Git keeps no empty folder, and what it ignores or hides stays in the old one: so that doesn't move along.
-  const isOfMoved = (folder: string) =>
+  /** Where a folder was before the one around it moved. */
+  const placeBefore = (folder: string) =>
     folder
       .split(sep)
-      .some(
-        (_, at, names) => at > 0 && deleted.some((gone) => isThere(join(project, gone, ...names.slice(at)))),
-      );
-  const emptyFolders = newFolders.filter((folder) => !isOfMoved(folder));
+      .flatMap((_, at, names) => (at > 0 ? deleted.map((gone) => join(gone, ...names.slice(at))) : []))
+      .find((old) => isThere(join(project, old)));
+  // What git ignores or hides stays in the old folder, and only its empty copy would come along.
+  const emptyFolders = newFolders.filter((folder) => {
+    const old = placeBefore(folder);
+    return old === undefined || isEmptyFolder(join(project, old));
+  });
   // `mv docs/* guide/`: an empty folder among the files holds nothing that could be lost.
   const movedFolders = deleted.filter(
     (name) =>
       emptyFolders.some((folder) => basename(folder) === basename(name)) &&
       isEmptyFolder(join(project, name)),
   );
+  const innerFolders = emptyFolders.flatMap((folder) => placeBefore(folder) ?? []);
   const gone = deleted.filter((name) => !movedFolders.includes(name));
   return carryOver({
-    ...{ ...found, project, folder: changes, alive, remoded, emptyFolders, movedFolders },
+    ...{ ...found, project, folder: changes, alive, remoded, emptyFolders },
+    movedFolders: [...movedFolders, ...innerFolders],
     deleted: (await Promise.all(gone.map((name) => filesOf(layer, name)))).flat(),
     async isOvertaken(name) {
       const path = join(project, name);

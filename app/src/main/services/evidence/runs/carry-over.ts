@@ -180,8 +180,8 @@ async function withMoves(project: string, made: readonly CollectedChange[], dele
 
 function goneFolders({ folder, movedFolders }: Written, changes: readonly CollectedChange[]): string[] {
   const gone = new Set(movedFolders);
-  for (const { movedFrom } of changes) {
-    let name = dirname(movedFrom ?? '.');
+  for (const moved of [...gone, ...changes.flatMap(({ movedFrom }) => movedFrom ?? [])]) {
+    let name = dirname(moved);
     for (; name !== '.' && !isFolder(join(folder, name)); name = dirname(name)) gone.add(name);
   }
   return [...gone].sort((one, other) => other.length - one.length);

@@ -47,10 +47,18 @@ interface AcceptanceStart {
 /** A start, or with its receipt the acceptance itself. */
 interface Entry extends AcceptanceStart {
   readonly key: string;
+  /** What the requirement said, and how many messages the task had then. */
+  readonly wish: string;
+  readonly sourceCount: number;
   readonly receipt?: EvidenceReceipt;
 }
 
 export type AcceptanceReply = ReturnType<typeof replyOf>;
+
+const wishOf = (task: TaskAggregate, requirementId: string) => {
+  const { text: wish, acceptance } = acceptable(task, requirementId);
+  return hash([wish, acceptance]);
+};
 
 const keyOf = (task: TaskAggregate, requirementId: string) =>
   `${task.taskId} ${task.proposal?.hash} ${requirementId}`;
@@ -145,11 +153,11 @@ export function createUserAcceptance({
     text(requirementId, 128);
     text(resultText, LONG_TEXT);
     text(evidenceRef, 256);
-    acceptable(task, requirementId);
+    const wish = wishOf(task, requirementId);
     if (line.basis !== basis(task) || acceptances.has(evidenceRef)) fail('TASK_ACCEPTANCE_STALE');
-    const key = keyOf(task, requirementId);
-    if (!isAnswer) return { ...line, key };
-    const start = latestStarts.get(key);
+    const entry = { ...line, key: keyOf(task, requirementId), wish, sourceCount: task.sources.length };
+    if (!isAnswer) return entry;
+    const start = latestStarts.get(entry.key);
     const fits =
       start?.evidenceRef === evidenceRef && start.basis === line.basis && start.resultText === resultText;
     if (!fits || (outcome !== 'PASS' && outcome !== 'FAIL')) fail('TASK_ACCEPTANCE_STALE');
@@ -163,12 +171,23 @@ export function createUserAcceptance({
     };
     const made = receipt({ ...names, ...facts }, task, evidenceRef);
     addLinks(task, [receiptLink(made)]);
-    return { ...line, key, receipt: made };
+    return { ...entry, receipt: made };
   }
 
   return {
     request,
     reduce,
+    /** The person said yes to this very requirement, and nothing but their later messages has taken that back. */
+    wasAccepted(task: TaskAggregate, id: string): boolean {
+      const last = [...acceptances.values()].findLast(
+        ({ requirementId, receipt: given }) => requirementId === id && given?.taskId === task.taskId,
+      );
+      return (
+        last?.receipt?.outcome === 'PASS' &&
+        last.sourceCount < task.sources.length &&
+        last.wish === wishOf(task, id)
+      );
+    },
     install(entry: Entry): void {
       if (entry.receipt) acceptances.set(entry.evidenceRef, entry);
       else latestStarts.set(entry.key, entry);

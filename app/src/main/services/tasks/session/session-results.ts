@@ -88,6 +88,16 @@ export function resultOperations(
       core.state.result = reply.reviewResult.outcome === 'PASS' ? 'ACCEPTED' : 'OPEN';
       return reply;
     }),
+    /** Whether the person has accepted what they were asked to, and all else before their latest message. */
+    isRestAccepted(): boolean {
+      const task = liveTask();
+      if (!task || core.state.result !== 'ACCEPTED') return false;
+      const { requirements } = store.requirementCoverageSync(task.taskId, assertReadAccess);
+      const rest = requirements.filter(({ status }) => status !== 'EVIDENCED');
+      const wasAccepted = ({ missingChecks, requirementId }: (typeof rest)[number]) =>
+        missingChecks.length === 0 && store.wasAccepted(task.taskId, requirementId);
+      return rest.length > 0 && rest.every(wasAccepted);
+    },
     blockRequirement: card('TASK_BLOCK_UNAVAILABLE', store.blockRequirement),
     reviewTask: card('TASK_REVIEW_UNAVAILABLE', store.recordReview),
 

@@ -141,6 +141,42 @@ test('who accepts a result and then writes on reads nowhere that it is not confi
 });
 
 test.each([
+  ['as it is', {}, false, 0],
+  ['with other words', { text: 'The title names the street.', note: 'As you wrote' }, false, 1],
+  ['and works on after that', {}, true, 1],
+])(
+  'who has accepted a result and its sequel reads nowhere that one is not confirmed, unless the agent takes the first one up %s',
+  async (_how, more, worksOn, lines) => {
+    const turn = await confirmedTurn();
+    const { person, edit, call, tools, message, propose, read } = turn;
+    person.reactions.push(YES, YES);
+    await edit('Old', 'Bakery');
+    await call('task_accept', { resultText: 'The title is Bakery' });
+    tools.prepareSource('attempt', message('I accept it. Now the other page, too.'));
+    tools.reconcileSources();
+    person.reactions.push(...Array(4).fill(YES));
+    const { taskId, revision: expectedRevision, sources } = (await read()).selectedTask ?? {};
+    const sourceRefs = sources?.slice(-1).map(({ sourceId }) => sourceId);
+    const both = ({ requirements: [first], scope, impact }: TaskPlan) => ({
+      requirements: [
+        { ...first, ...more },
+        { ...first, id: 'R2', text: 'The other page has a title.', sourceRefs },
+      ],
+      scope: { ...scope, targets: ['index.html', 'other.html'] },
+      impact: [...impact, { ...impact[0], target: 'other.html', requirementIds: ['R2'] }],
+      expansion: { what: 'One more page', why: 'You asked for it', cost: 'None' },
+    });
+    expect(await propose(both, { taskId, expectedRevision })).toMatchObject({ ok: true });
+    expect(await edit('Old', 'Rolls', 'other.html')).toMatchObject({ ok: true });
+    expect(await call('task_accept', { resultText: 'Done', requirementIds: ['R2'] })).toMatchObject({
+      ok: true,
+    });
+    if (worksOn) await edit('Rolls', 'Cakes', 'other.html');
+    expect(statusLine(turn)).toHaveLength(lines);
+  },
+);
+
+test.each([
   ['a picture that it ordered, and a house', ['Медиа/Задания/vase.json', 'cabin.arch.json'], 2, [], 0],
   ['half of what it planned', ['Медиа/Задания/vase.json', 'cabin.arch.json'], 1, [], 1],
   ['the picture and a text', ['Медиа/Задания/vase.json', 'vase.md'], 2, [], 1],

@@ -83,6 +83,7 @@ const hasStatus = (session: TaskSession | null | undefined): session is TaskSess
   !orElse(session.messageTask, true) &&
   !orElse(session.messageDeclined, false) &&
   !orElse(session.isCalledOff, false) &&
+  !orElse(session.isRestAccepted, false) &&
   !orElse(() => isOnShow(session), false);
 
 /** Keeps a failure for the moment of delivery, where it is journalled. */
