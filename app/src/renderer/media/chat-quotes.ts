@@ -1,5 +1,5 @@
 // What the Media view sends along with a chat's messages. It loads no section.
-import { AUDIO_RE, IMG_RE, RECORDED } from '../../shared/media/names.ts';
+import { AUDIO_RE, IMG_RE, isRecorded } from '../../shared/media/names.ts';
 import { ask } from '../base/ask.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { takeJobNotes } from '../media-kit/job-notes.ts';
@@ -37,8 +37,7 @@ export async function mediaSendQuotes(chat: Chat, fresh: boolean): Promise<strin
 function importerOf(dir: string, path: string, name: string) {
   if (IMG_RE.test(path)) return () => sundrel().mediaImport(dir, [path]);
   if (AUDIO_RE.test(path)) return () => sundrel().soundImport(dir, [path], name);
-  const isVideo = RECORDED.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
-  return isVideo ? () => sundrel().videoImport(dir, [path], name) : undefined;
+  return isRecorded(path) ? () => sundrel().videoImport(dir, [path], name) : undefined;
 }
 
 /** Puts a message's pictures, sounds and videos into the library. What can't be taken is skipped. */

@@ -17,6 +17,8 @@ export const IMG_RE = /\.(png|jpe?g|webp)$/i;
 export const AUDIO_RE = /\.(mp3|wav|flac|m4a)$/i;
 /** What a phone or a camcorder records. In the library all of them are `mp4`. */
 export const RECORDED = ['mp4', 'mov', 'm4v', 'mts', 'm2ts'];
+export const isRecorded = (path: string): boolean =>
+  RECORDED.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
 
 /** A heading of the lyrics, such as "[Куплет 1] (м)": the section's name, then the singer's mark. */
 export const HEAD_RE = /^\s*\[([^\]\n]{1,40})\]\s*(?:\(([^)\n]{1,12})\)\s*)?$/;

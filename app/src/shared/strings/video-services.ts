@@ -38,6 +38,11 @@ export const videoServicesStrings: Strings = {
     en: "This file can't be used: it is damaged, too large, or no MP4, MOV or MTS.",
     hy: 'Ֆայլը հարմար չէ․ այն վնասված է, չափազանց մեծ է կամ MP4, MOV կամ MTS չէ։',
   },
+  'main.mvideo.otherKind': {
+    ru: 'Подходят {kinds}. Видео другого вида сначала сохраните как MP4 в программе для видео.',
+    en: '{kinds} will do. First save a video of another kind as MP4 in a video program.',
+    hy: 'Հարմար են՝ {kinds}։ Այլ տեսակի տեսանյութը նախ պահպանեք որպես MP4 տեսանյութերի ծրագրում։',
+  },
   'main.mvideo.folder': {
     ru: 'Папку целиком добавить нельзя. Откройте её и перетащите сами видео.',
     en: "A whole folder can't be added. Open it, and drop the videos that are in it.",

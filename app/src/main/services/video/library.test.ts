@@ -106,10 +106,12 @@ test('only real videos are imported, twenty at most, and trashed only from their
     ['Holiday.mov', 'badFile'],
   ] as const)
     expect(await s.videoImport(s.dir, [file])).toEqual({ ok: false, error: t(`main.mvideo.${why}`) });
-  const tapes = [fake, put(join(outside, 'Lake 1998.avi'), 'RIFF')];
-  expect(await s.videoImport(s.dir, tapes)).toMatchObject({
+  const tape = put(join(outside, 'Lake 1998.avi'), 'RIFF');
+  expect(await s.videoImport(s.dir, [fake, tape])).toMatchObject({
     error: expect.stringContaining('fake.mp4, Lake 1998.avi'),
   });
+  // It isn't damaged, and the person can do something about it.
+  expect(await s.videoImport(s.dir, [tape])).toMatchObject({ error: expect.stringContaining('как MP4') });
   // After a restart nobody hears of them again.
   expect(readdirSync(join(s.data, 'cut-off-films'))).toEqual([]);
   expect(await s.videoImport(s.dir)).toEqual({ ok: false, canceled: true });

@@ -1,7 +1,7 @@
 // The person's own videos come into the library. They are copied by the file system: several gigabytes are usual.
 import { stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { RECORDED } from '../../../shared/media/names.ts';
+import { isRecorded, RECORDED } from '../../../shared/media/names.ts';
 import type { Imported } from '../../../shared/media/runs.ts';
 import { titleOfAttached } from '../../../shared/telling-name.ts';
 import { textOf } from '../../../shared/values.ts';
@@ -143,12 +143,15 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
         note({ ...order, arrived: [], sources: left() });
         setMeta(d, Object.fromEntries(arrived.map((name) => [name, { joins }])));
       }
+      const away = all.filter((source) => !taken.includes(source));
+      const isOtherKind = away.length > 0 && !away.some(isRecorded);
+      const why = failed || (isOtherKind ? t('main.mvideo.otherKind', { kinds: KINDS }) : '');
       if (files.length === 0 && !order.arrived?.length)
-        return noneTaken(sources, KINDS, failed, 'main.mvideo.badFile');
+        return noneTaken(sources, KINDS, why, 'main.mvideo.badFile');
       return {
         ok: true,
         files,
-        ...notTaken(sources, taken, KINDS, failed, taken.filter(isCutOff)),
+        ...notTaken(sources, taken, KINDS, why, taken.filter(isCutOff)),
       };
     });
 
