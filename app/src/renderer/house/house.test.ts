@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { type Figure, through } from '../../shared/house/drawings/figure.ts';
 import { archAddItem } from '../../shared/house/elements.ts';
 import { archQuantities } from '../../shared/house/estimate/estimate.ts';
-import { archBox, sum } from '../../shared/house/geometry.ts';
+import { archBox, overlaps, sum } from '../../shared/house/geometry.ts';
 import { archStackLevel } from '../../shared/house/layouts.ts';
 import { archRowSizes } from '../../shared/house/lengths.ts';
 import type { Box, Level, Pt, Wall } from '../../shared/house/model.ts';
@@ -134,6 +134,17 @@ test("a room's name and a partition's length keep off stairs, furniture and door
   archAddItem(level, 'lawn', [8000, 10_000]).d = 9000;
   // With grass all over the room, they still keep off the table.
   expect(placeOf(0)[0]).toEqual([expect.closeTo(10_214, -1), 10_000]);
+});
+
+test('the length of a partition with a cupboard and a bathroom along it stands beside them', () => {
+  const wall = { id: 'w', a: [0, 0], b: [3000, 0], t: 100, ext: false } as unknown as Wall;
+  const level = { ...starter().levels[0], walls: [wall] };
+  const things = [
+    { x0: 700, y0: -650, x1: 2300, y1: -50 },
+    { x0: 1000, y0: 50, x1: 2900, y1: 650 },
+  ];
+  const place = lengthPlace(level, wall, { x0: 0, y0: -3000, x1: 3000, y1: 3000 }, 250, [], things);
+  expect(things.filter((thing) => overlaps(thing, place?.box as Box))).toEqual([]);
 });
 
 test('the lengths of two partitions that meet in a small house are not written over each other', () => {

@@ -244,17 +244,30 @@ export function lengthPlace(
     (boxes: readonly Box[]) =>
     ({ box }: LengthPlace) =>
       !boxes.some((other) => overlaps(other, box));
-  const places = [usual, -usual].flatMap((side) =>
-    placesAlong(level, wall, side, fs).map((at): LengthPlace => {
-      const off = side * (wall.t / 2 + LENGTH_OFF * fs);
-      const own = { x0: -across, y0: -down, x1: across, y1: down };
-      return { side, at, box: movedBox(own, moved(archAlong(wall, at), archNormal(wall), off)) };
-    }),
-  );
+  const placeAt = (side: number, at: number): LengthPlace => {
+    const off = side * (wall.t / 2 + LENGTH_OFF * fs);
+    const own = { x0: -across, y0: -down, x1: across, y1: down };
+    return { side, at, box: movedBox(own, moved(archAlong(wall, at), archNormal(wall), off)) };
+  };
   const around = grown(boxAround([wall.a, wall.b]), wall.t + 3 * fs);
   const walls = level.walls
     .filter((other) => other !== wall && archLen(other) > 0)
     .map((other) => boxAround(archBand(other, 0, archLen(other), other.t)));
   const near = [...words, ...things, ...walls].filter((box) => overlaps(box, around));
-  return places.find(isClearOf(near)) ?? places.slice(0, 1).find(isClearOf(words));
+  /** Half of the length's width. */
+  const half = 1.3 * fs + 1;
+  /** Between two cupboards there may be just the room for it. */
+  const closeBeside = near
+    .flatMap((box) => {
+      const ends = cornersOf(box).map((p) => dot(minus(p, wall.a), archDir(wall)));
+      return [Math.min(...ends) - half, Math.max(...ends) + half];
+    })
+    .filter((at) => at > 0 && at < archLen(wall));
+  const sides = [usual, -usual];
+  const places = sides.flatMap((side) => placesAlong(level, wall, side, fs).map((at) => placeAt(side, at)));
+  return (
+    places.find(isClearOf(near)) ??
+    sides.flatMap((side) => closeBeside.map((at) => placeAt(side, at))).find(isClearOf(near)) ??
+    places.slice(0, 1).find(isClearOf(words))
+  );
 }
