@@ -291,6 +291,24 @@ test('a request that is begun for the agent unfolds the chat in whose field it s
   expect(document.activeElement).toMatchObject({ value: expect.stringContaining('Design a house') });
 });
 
+test('the film shows the chat that another section has put away, and that section does as it did before', async () => {
+  startVideo();
+  const { col } = openStudioPage({ videoList: async () => ({ ok: false }) });
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
+  await mediaShow(studio, 'arch');
+  if (!studio.wide) one('.media-wide').click();
+  await mediaShow(studio, 'video');
+  await vi.waitUntil(() => one('[data-focus="side-ai"]'));
+  const side = (name: string) => one(`[data-focus="side-${name}"]`);
+  if (side('ai').ariaPressed === 'false') side('ai').click();
+  expect([side('ai').ariaPressed, studio.wide]).toEqual(['true', false]);
+  side('props').click();
+  expect(studio.wide).toBe(true);
+  side('ai').click();
+  await mediaShow(studio, 'arch');
+  expect(studio.wide).toBe(true);
+});
+
 test.each([
   ['video', '[data-focus="side-props"]', '[data-focus="side-ai"]'],
   ['arch', '.media-wide', '.media-wide'],

@@ -31,8 +31,8 @@ import {
   videoSide,
   videoSideApply,
   videoSideFollow,
+  videoSideLeave,
   videoSideSwitch,
-  videoWide,
 } from './video-side.ts';
 import { videoArrange, videoTlFit } from './video-split.ts';
 import { type VideoHost, videoLabel, videoParts, videoState } from './video-state.ts';
@@ -147,7 +147,7 @@ export const videoSection: MediaSection = {
     const host = videoHost(studio);
     host.film.endDrag?.();
     progSilence(host);
-    videoWide(host, false);
+    videoSideLeave(host);
   },
   guide: async (studio) => (await import('./guide.ts')).videoGuideShow(studio),
   whyKept: (studio, name) => videoWhyKept(videoState(studio), name),

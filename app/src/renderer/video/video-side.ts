@@ -6,6 +6,7 @@ import { PRESSED } from '../base/press-over.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { mediaMenuCheck } from '../media-kit/menu.ts';
 import { planIsDetached } from '../plan/plan-stage.ts';
+import type { StudioState } from '../studio/studio-state.ts';
 import { setStudioWide } from '../studio/studio-window.ts';
 import { focusInput } from '../windows/lookups.ts';
 import { isLookBehind } from './bin/look-tabs.ts';
@@ -28,20 +29,28 @@ declare module './video-state.ts' {
 
 declare module '../studio/studio-state.ts' {
   interface StudioState {
-    /** The Video section put the chat away, and not the person. */
-    wideByVideo?: boolean;
+    /** Whether the other sections cover the chat, while this one decides for itself. */
+    wideElsewhere?: boolean | undefined;
   }
 }
 
-export function videoWide({ studio }: VideoHost, wanted: boolean): void {
-  if (wanted ? studio.wide : !studio.wideByVideo) return;
-  studio.wideByVideo = wanted;
+function setWide(studio: StudioState, wanted: boolean): void {
   if (studio.wide !== wanted) setStudioWide(studio, wanted);
 }
 
 /** Only the side `ai` leaves the chat its room. */
-export const videoSideApply = (host: VideoHost): void =>
-  videoWide(host, !!videoParts(host) && (host.film.sideOff || host.film.side === 'props'));
+export function videoSideApply(host: VideoHost): void {
+  const { studio, film } = host;
+  if (videoParts(host)) {
+    studio.wideElsewhere ??= studio.wide;
+    setWide(studio, film.sideOff || film.side === 'props');
+  } else videoSideLeave(host);
+}
+
+export function videoSideLeave({ studio }: VideoHost): void {
+  setWide(studio, studio.wideElsewhere ?? studio.wide);
+  studio.wideElsewhere = undefined;
+}
 
 export function videoPaintSide(host: VideoHost): void {
   const { film } = host;
