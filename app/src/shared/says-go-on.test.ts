@@ -3,6 +3,10 @@ import { saysGoOn } from './says-go-on.ts';
 
 test.each([
   ['Go on, the page is still missing', 'Go on, delete what is still missing'],
+  ['The picture is there, go on', 'The picture is there, go on with the titles'],
+  ['Картинка готова, продолжай', 'Картинка готова, поставь её в конец'],
+  ['Фото уже есть. Продолжай!', 'Фото уже есть'],
+  ['Նկարը պատրաստ է, շարունակիր', 'Նկարը պատրաստ է, դիր այն վերջում'],
   ['Sorry, go on', 'Sorry, yes'],
   ['Try again', 'Try again in blue'],
   ['You stopped. Please finish it.', "Don't try again"],
