@@ -97,8 +97,9 @@ export function reviewState(
   const unreviewed = (task?.sources ?? []).filter(
     (held) => !isConfirmed(held.sourceId) && !asksNothing(held),
   );
-  const pending =
-    (task?.pendingSourceCount ?? 0) - receipts.filter((held) => asksNothing(held.source)).length;
+  // After a broken line a message is on its way anew, and the person has confirmed a plan for it.
+  const changesNothing = ({ source }: SourceReceipt) => isConfirmed(source.sourceId) || asksNothing(source);
+  const pending = (task?.pendingSourceCount ?? 0) - receipts.filter(changesNothing).length;
   return Object.freeze({
     pending,
     unreviewedSourceIds: Object.freeze(unreviewed.map(({ sourceId }) => sourceId)),

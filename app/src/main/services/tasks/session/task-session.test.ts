@@ -326,6 +326,22 @@ test('a message that is sent again goes on under the plan that the person confir
   expect(chat.person.cards).toHaveLength(2);
 });
 
+test('two messages that are sent again go on under the plan that the person confirmed for both', async () => {
+  const chat = openChat('ask');
+  const userSource = chat.message('Give the page a new title.');
+  const second = chat.message('The footer too.');
+  const { tools, propose } = chat.startTurn('', { userSource });
+  tools.prepareSource('attempt', second);
+  tools.reconcileSources();
+  chat.person.reactions.push(YES, YES);
+  await propose();
+  tools.stop();
+  const again = chat.startTurn('', { userSource });
+  await again.read();
+  again.tools.prepareSource('another attempt', second);
+  expect(await again.edit('Old', 'Bakery')).toMatchObject({ ok: true });
+});
+
 test('the person is not asked to confirm a plan that serves only the newest of their messages', async () => {
   const chat = await confirmedTurn();
   const next = chat.startTurn('Make it shorter.');
