@@ -4,12 +4,15 @@ import { kindOf } from '../../../shared/studio-docs.ts';
 import type { DiskReader } from '../../core/disk-reader.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { enabledRoots, settleProjects, silentRoots } from './places.ts';
+import { shortPictures } from './short-pictures.ts';
+import { isStudioPage, PAGE_MAX_BYTES } from './text-file.ts';
 import { type WalkBudget, walkProjects } from './walk-projects.ts';
 
 /** Forty projects of a usual size. */
 const MAX_ENTRIES = 200_000;
 const MAX_HITS = 40;
 const MAX_FILE_BYTES = 512 * 1024;
+/** Without the pictures that pages hold. */
 const MAX_READ_BYTES = 24 * 1024 * 1024;
 const MAX_MS = 2_500;
 /** As long as nothing was found: a busy machine or a disk that is read for the first time needs it. */
@@ -86,7 +89,8 @@ async function textOf(
 ): Promise<string> {
   try {
     const { size = Infinity } = (await disk.stat(path)) ?? {};
-    return size <= MAX_FILE_BYTES && isOpenable(path) ? ((await disk.text(path)) ?? '') : '';
+    const max = isStudioPage(path) ? PAGE_MAX_BYTES : MAX_FILE_BYTES;
+    return size <= max && isOpenable(path) ? shortPictures((await disk.text(path)) ?? '').shown : '';
   } catch {
     return '';
   }

@@ -131,7 +131,8 @@ test('what stands on a page is shown as the page shows it, and its source by wha
   });
   const page =
     '<style>td{}</style><tr><th>ЭКГ,&nbsp;<b>кабинет</b> 9</th><td class="hours">Вт 9:00</td></tr>';
-  writeFileSync(join(roots[0] ?? '', 'index.html'), page);
+  const photo = `<img src="data:image/png;base64,${'A'.repeat(600_000)}">`;
+  writeTree(roots[0] ?? '', { 'index.html': page, 'Студия/May/booklet.html': `${photo}<p>Sour apples</p>` });
   const deps = { isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.html'] };
   const snippet = async (query: string) => {
     const answer = await search(query, deps);
@@ -139,6 +140,7 @@ test('what stands on a page is shown as the page shows it, and its source by wha
   };
   expect(await snippet('экг, кабинет')).toBe('ЭКГ, кабинет 9 Вт 9:00');
   expect(await snippet('"hours"')).toContain('class="hours"');
+  expect(await snippet('sour')).toBe('Sour apples');
 });
 
 test('on a slow machine a search goes on until it has found something, or the person searches for something else', async () => {
