@@ -1,4 +1,5 @@
-// npm run kills [-- KILLS [SEED [JOB,JOB]]]: kills the running workspace in the middle of its work, and looks what is lost.
+// npm run kills [-- KILLS [SEED [JOB,JOB]]]: kills the running workspace in the middle of its work, on full disks, too,
+// and looks what is lost.
 import { vitest } from './vitest.mjs';
 
 const [kills = '20', seed = '1', jobs = ''] = process.argv.slice(2);

@@ -1,5 +1,4 @@
 // What a player has: the person's window, files, microphone, disk and bad luck, and the desk of the agents' model.
-import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statfsSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { setTimeout as after } from 'node:timers/promises';
@@ -16,6 +15,7 @@ import { startProviderService } from '../doubles/provider-service.ts';
 import { copyApplication, startSpeechDouble } from '../doubles/speech-server.ts';
 import { startSshServer } from '../doubles/ssh-server.ts';
 import { addServices } from '../loopback-service.ts';
+import { ownDisk } from '../own-disk.ts';
 import { speakInto } from '../spoken-file.ts';
 import { botSocketIn, startWorkspace, type Workspace } from '../workspace.ts';
 import { createDesk, type Turn } from './desk.ts';
@@ -57,8 +57,7 @@ export async function createHands(folder: string, log: string) {
   const [home, data, temp, tools] = ['home', 'data', 'tmp', 'tools'].map((name) => join(disk, name)) as [
     ...[string, string, string, string],
   ];
-  mkdirSync(disk, { recursive: true });
-  if (HOUR_DISK) execFileSync('mount', ['-t', 'tmpfs', '-o', `size=${HOUR_DISK}`, 'hour', disk]);
+  const small = HOUR_DISK ? ownDisk(disk, HOUR_DISK) : undefined;
   for (const each of [home, data, temp, tools]) mkdirSync(each, { recursive: true });
   for (const name of ['choice', 'dialog-open']) rmSync(join(folder, name), { force: true });
   writeFileSync(join(tools, 'zenity'), DIALOG(folder), { mode: 0o755 });
@@ -215,13 +214,11 @@ export async function createHands(folder: string, log: string) {
 
     /** Leaves so many megabytes on the disk; without a number it has its room again. */
     fill(megabytes?: number): string {
-      const ballast = join(disk, 'ballast');
-      rmSync(ballast, { force: true });
-      if (!HOUR_DISK) throw new Error('Start the hour with --disk 3G');
-      const free = () => Math.floor((statfsSync(disk).bavail * statfsSync(disk).bsize) / 2 ** 20);
-      if (megabytes !== undefined)
-        execFileSync('fallocate', ['-l', `${Math.max(1, free() - megabytes)}M`, ballast]);
-      return `${free()} MB free`;
+      if (!small) throw new Error('Start the hour with --disk 3G');
+      if (megabytes === undefined) small.makeRoom();
+      else small.fill(megabytes);
+      const { bavail, bsize } = statfsSync(disk);
+      return `${Math.floor((bavail * bsize) / 2 ** 20)} MB free`;
     },
 
     /** A server to publish to: what the person types, and `authorize` for the key that the workspace shows. */
@@ -242,7 +239,7 @@ export async function createHands(folder: string, log: string) {
       await workspace.stop().catch(() => undefined);
       for (const service of [claude, codex, keyed, media, speech, ...desks]) service.close();
       await bot.stop();
-      if (HOUR_DISK) execFileSync('umount', ['-l', disk]);
+      small?.remove();
     },
   };
 }

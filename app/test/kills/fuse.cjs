@@ -1,6 +1,6 @@
-// Loaded into the main process before its own code. It counts the steps by which the process changes the disk,
-// and kills it right after a chosen one: a clock would hardly ever hit the moment between two of them.
-const { spawn } = require('node:child_process');
+// Loaded into the main process before its own code. It counts the steps by which the process changes the disk, and
+// right after a chosen one kills it or fills the disk: a clock would hardly ever hit the moment between two of them.
+const { execFileSync, spawn } = require('node:child_process');
 const fs = require('node:fs');
 
 const { KILLS_FUSE: fuseFile } = process.env;
@@ -10,8 +10,8 @@ delete process.env.NODE_OPTIONS;
 const { openSync, readFileSync, writeSync } = fs;
 const paths = new Map();
 let steps = 0;
-/** `place` is a pattern: only steps on paths that fit it count. */
-let order = { left: 0, place: '', ms: 0 };
+/** `place` is a pattern: only steps on paths that fit it count. `fill` is a command, which runs in place of the kill. */
+let order = { left: 0, place: '', ms: 0, fill: '' };
 
 function arm() {
   order = JSON.parse(readFileSync(fuseFile, 'utf8'));
@@ -25,8 +25,9 @@ function step(name, target) {
   steps += 1;
   if (steps !== order.left) return;
   writeSync(1, `fuse blown ${name} ${path}\n`);
+  if (order.fill) execFileSync('sh', ['-c', order.fill]);
   // From outside, since no timer of this process would fall between two steps that follow each other without a pause.
-  if (order.ms) spawn('sh', ['-c', `sleep ${order.ms / 1000}; kill -9 ${process.pid}`]);
+  else if (order.ms) spawn('sh', ['-c', `sleep ${order.ms / 1000}; kill -9 ${process.pid}`]);
   else process.kill(process.pid, 'SIGKILL');
 }
 

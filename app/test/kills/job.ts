@@ -10,6 +10,8 @@ export interface Job {
   readonly reached?: Promise<void>;
   /** How far the work had come, by what the doubles and the disk show. */
   phase(): string;
+  /** On a full disk: by what the window says, the person knows what has become of the work. */
+  isTold?(window: string): boolean;
   /** Each file of the project that the work may change, and whether a text of it is a whole one. */
   readonly files: ReadonlyMap<string, (text: string | undefined) => boolean>;
   /** How many times the whole work writes a file of the project, at least. */

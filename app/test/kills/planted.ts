@@ -7,8 +7,9 @@ import { namesIn } from '../../src/main/core/look-up.ts';
 import { jsonAt, put } from '../../src/main/services/media/testing/studio.ts';
 import { agentJob } from './agent-job.ts';
 import { brokenFiles, strayFiles, survivors, textAt, unfinishedFiles } from './checks.ts';
+import { paidJob } from './paid-job.ts';
 import { answerSeal } from './seal-question.ts';
-import { closeStudio, paidJob } from './studio-jobs.ts';
+import { closeStudio } from './studio-jobs.ts';
 import type { World } from './world.ts';
 
 export async function plantLosses(world: World): Promise<void> {

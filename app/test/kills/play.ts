@@ -1,5 +1,7 @@
 // Kills the main process in the middle of its work, starts it again, and looks what was lost.
 // The seed fixes each round's job and its moment as a share of that job; the machine's pace does the rest.
+// In some rounds the disk fills up at that moment, and the kill comes soon after. There is room again before the next
+// start or just behind it.
 import { createHash } from 'node:crypto';
 import { join, relative } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -11,9 +13,10 @@ import { agentJob } from './agent-job.ts';
 import { brokenFiles, processesOf, strayFiles, survivors, unfinishedFiles } from './checks.ts';
 import { dayJob } from './day-job.ts';
 import type { Job, Round } from './job.ts';
+import { paidJob } from './paid-job.ts';
 import { plantLosses } from './planted.ts';
 import { isSealBehind } from './seal-question.ts';
-import { closeStudio, furnishStudio, houseJob, montageJob, paidJob, planJob } from './studio-jobs.ts';
+import { closeStudio, filmJob, furnishStudio, houseJob, montageJob, planJob } from './studio-jobs.ts';
 import { createWorld, until, type World } from './world.ts';
 
 const { KILLS = '20', KILLS_SEED = '1', KILLS_JOBS = '' } = process.env;
@@ -29,6 +32,7 @@ const JOBS: Record<string, (round: Round) => Job> = {
   'keyed-day': (round) => dayJob('deepseek', round),
   house: houseJob,
   montage: montageJob,
+  film: filmJob,
   plan: planJob,
   paid: paidJob,
 };
@@ -37,7 +41,7 @@ const DAYS = AGENTS.map((agent) => `${agent}-day`);
 /** An agent's job has many more moments than an edit by hand. */
 const DECK = KILLS_JOBS
   ? KILLS_JOBS.split(',')
-  : [...AGENTS, 'paid', 'house', ...DAYS, 'plan', 'paid', 'montage', ...DAYS];
+  : [...AGENTS, 'paid', 'house', ...DAYS, 'plan', 'paid', 'montage', 'film', ...DAYS];
 
 const chance = (...what: unknown[]) =>
   createHash('sha256')
@@ -58,6 +62,10 @@ const SIZE_OF_A_STEP = { ms: 1500, steps: 40 };
 /** Behind a write of the project or of a store the kill comes this soon. */
 const AIMED_MS = 30;
 const STORE_STEPS = 20;
+/** How soon the kill comes on a full disk. Half of them also wait until the person was told what became of the work. */
+const FULL_MS = 5000;
+/** Paid orders have the most to lose there. */
+const isFullIn = (number: number, kind: string) => chance(number, 'disk') < (kind === 'paid' ? 0.7 : 0.5);
 type Way = 'command' | 'clock' | 'disk' | 'file' | 'store';
 const spread: Record<string, number> = {};
 const faults: string[] = [];
@@ -78,17 +86,17 @@ async function measure(world: World, kind: string): Promise<void> {
 }
 
 /** Answers how the kill came, or nothing when the job ended first. */
-async function killIn(world: World, job: Job, way: Way, share: number, kind: string) {
+async function killIn(world: World, job: Job, way: Way, share: number, kind: string, disk: World['disk']) {
   const { project, data } = world;
   const { ms, steps } = sizes.get(kind) ?? SIZE_OF_A_STEP;
   const working = job.work().then(
     () => 'ended',
-    (error) => pause(1000).then(() => (world.isAlive() ? Promise.reject(error) : 'dead')),
+    (error) => pause(1000).then(() => (world.isAlive() && !disk ? Promise.reject(error) : 'dead')),
   );
   const isTestRunning = () => processesOf(world).some(({ line }) => /^\S*node \S*slow\.test/.test(line));
   const behind = async (count: number, place = '', later = 0) => {
-    await world.arm(1 + Math.floor(share * count), place, later);
-    await until(() => !world.isAlive());
+    await world.arm(1 + Math.floor(share * count), place, later, disk?.toFill);
+    await until(() => !world.isAlive() || world.isBlown());
   };
   const soon = Math.floor(share * 1e4) % AIMED_MS;
   const moments = {
@@ -103,6 +111,13 @@ async function killIn(world: World, job: Job, way: Way, share: number, kind: str
   const moment = moments[way]();
   if ((await Promise.race([working, moment])) === 'ended' && world.isAlive()) await world.arm(0);
   const isInside = (await Promise.race([working, pause(0)])) !== 'ended' || !world.isAlive();
+  if (disk) {
+    disk.fill();
+    const isTold = async () => job.isTold?.(await world.saying()) ?? true;
+    const soon = (share * 100) % 1;
+    await pause(soon * FULL_MS);
+    await (soon < 0.5 ? isTold() : until(isTold));
+  }
   await world.workspace.kill9();
   const [, step, path] = /^fuse blown (\S+) (.*)$/m.exec(world.workspace.output()) ?? [];
   return isInside && (path ? `after ${step} ${relative(world.folder, path)}` : way);
@@ -120,14 +135,18 @@ async function playRound(world: World, number: number): Promise<boolean> {
   const way = hangs ? 'command' : dice < 0.3 ? 'clock' : dice < 0.6 ? 'disk' : aimed;
   if (!job.reached && !sizes.has(kind)) await measure(world, kind);
   await job.prepare();
-  const how = await killIn(world, job, way, chance(number, 'moment'), kind);
+  const disk = !hangs && isFullIn(number, kind) ? world.disk : undefined;
+  const how = await killIn(world, job, way, chance(number, 'moment'), kind, disk);
   const phase = job.phase();
   const found = [...(await survivors(world)), ...brokenFiles(world, job)];
   const unfinished = unfinishedFiles(world);
   if (unfinished.length > 0) count('a temporary file lay in the project');
   // It must put that right by itself: no window opens while it asks.
   if (isSealBehind(world.data)) count('the seal was behind the task journal');
+  const isRoomLate = chance(number, 'room') < 0.5;
+  if (!isRoomLate) disk?.makeRoom();
   await world.start();
+  if (isRoomLate) disk?.makeRoom();
   const journals = () => namesIn(join(world.data, 'task-memory')).length;
   const before = journals();
   found.push(...brokenFiles(world, job), ...(await job.goOn()));
@@ -139,9 +158,10 @@ async function playRound(world: World, number: number): Promise<boolean> {
   await closeStudio(world);
 
   const name = how ? `${kind}: ${phase}` : 'after the work (not counted)';
-  for (const key of how ? [name, `by ${way}`] : [name]) count(key);
+  const where = disk ? `, on a full disk with room ${isRoomLate ? 'after' : 'before'} the start` : '';
+  for (const key of how ? [name, `by ${way}${where}`] : [name]) count(key);
   console.log(
-    `${new Date().toISOString().slice(11, 19)} #${number} ${name}, ${how}`,
+    `${new Date().toISOString().slice(11, 19)} #${number} ${name}, ${how}${where}`,
     ...found.map((fault) => `\n  FAULT ${fault}`),
   );
   faults.push(...found.map((fault) => `#${number} ${fault}`));

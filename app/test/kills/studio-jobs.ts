@@ -2,7 +2,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { jsonAt, LIBRARY, put } from '../../src/main/services/media/testing/studio.ts';
+import { LIBRARY, put } from '../../src/main/services/media/testing/studio.ts';
 import { parseArch } from '../../src/shared/house/file.ts';
 import { listOf, parseRecord } from '../../src/shared/values.ts';
 import { makeMedia } from '../clips.ts';
@@ -22,10 +22,10 @@ export function furnishStudio({ studio, project }: World): void {
   put(join(studio, HOUSE), SAMPLE_HOUSE);
   put(join(studio, PLAN), '# Harvest\n\n- [ ] Pears\n');
   makeMedia(join(project, LIBRARY, 'Видео/a.mp4'), { picture: 'color=s=64x36:r=5', seconds: 60 });
-  put(join(studio, MONTAGE), { ratioSet: true, clips: [{ name: 'a.mp4' }] });
+  put(join(studio, MONTAGE), { ratioSet: true, res: '720p', clips: [{ name: 'a.mp4' }] });
 }
 
-async function openSection({ page }: World, section: string): Promise<void> {
+export async function openSection({ page }: World, section: string): Promise<void> {
   const row = page.locator('.chat-row', { hasText: STUDIO_CHAT });
   const more = page.locator('.proj').getByText(/^\d+ more$/);
   await until(async () => (await row.count()) || ((await more.count()) > 0 && more.click()));
@@ -70,6 +70,7 @@ function editingJob({ path, open, edit, shown, numberIn }: Hands): Job {
       }
       await until(async () => (await shown()) === saved());
     },
+    isTold: (window) => saved() === first + made || /disk is full/i.test(window),
     phase: () => (saved() === first + made ? 'between edits' : 'an edit waits or is being written'),
     async goOn() {
       const onDisk = saved() ?? 0;
@@ -146,47 +147,31 @@ export function planJob({ world }: Round): Job {
   });
 }
 
-const ORDERS = [
-  { section: 'photo', folder: '', order: (words: string) => ({ prompt: words }) },
-  { section: 'sound', folder: 'Звук', order: (words: string) => ({ kind: 'sfx', prompt: words }) },
-  { section: 'video', folder: 'Видео', order: (words: string) => ({ prompt: words }) },
-] as const;
-
-export function paidJob({ world, mark, pick }: Round): Job {
-  const { section, folder, order } = ORDERS[Math.floor(pick * ORDERS.length)] ?? ORDERS[0];
-  const { media } = world.doubles;
-  const pathOf = (name: string) => join(world.studio, 'Медиа', folder, 'Задания', `${name}.json`);
-  const charged = (name: string) =>
-    media.bill.filter(({ body }) => JSON.stringify(body).includes(name)).length;
-  const statusOf = (name: string) => parseRecord(textAt(pathOf(name)) ?? '')?.status;
-  const [first, second] = [`first-${mark}`, `second-${mark}`];
-
-  async function run(name: string): Promise<void> {
-    put(pathOf(name), order(`Rain on a roof, ${name}.`));
-    await until(() => !world.isAlive() || /done|failed/.test(String(statusOf(name))));
-    if (statusOf(name) !== 'done') throw new Error(`the job ended as ${textAt(pathOf(name))}`);
+/** The film of the montage is built into one file. */
+export function filmJob({ world }: Round): Job {
+  const folder = join(world.project, LIBRARY, 'Видео');
+  const films = () => readdirSync(folder).filter((name) => /^\d.*\.mp4$/.test(name));
+  let before = 0;
+  async function build(): Promise<void> {
+    before = films().length;
+    await timelineHands(world.page)
+      .root.getByRole('button', { name: /^Build/ })
+      .click();
+    await until(() => films().length > before || !world.isAlive());
   }
-
+  const open = () => openSection(world, 'video');
   return {
     files: new Map(),
-    // The job's two marks, the result, its caption and the money.
-    writes: 5,
-    prepare: () => openSection(world, section),
-    work() {
-      media.script('wavespeed', pick * 100 - Math.floor(pick * 100) < 0.3 ? 'slow' : 'ok');
-      return run(first);
-    },
-    phase: () => `${statusOf(first) ?? 'filed'}, ${charged(first) ? 'charged' : 'not charged'}`,
+    writes: 1,
+    prepare: open,
+    work: build,
+    isTold: (window) => films().length > before || /disk is full|disk takes no file/i.test(window),
+    phase: () => (films().length > before ? 'built' : 'building'),
     async goOn() {
-      await openSection(world, section);
-      // When a later job is done, the studio has seen the earlier one, and has run it if it was going to.
-      await run(second);
-      const library = readdirSync(join(world.project, LIBRARY, folder));
-      const gone = listOf(jsonAt(pathOf(first)).files).filter((name) => !library.includes(String(name)));
-      return [
-        ...[first, second].flatMap((name) => (charged(name) > 1 ? `${name} was paid twice` : [])),
-        ...gone.map((name) => `the paid ${name} is gone`),
-      ];
+      await open();
+      await build();
+      const isWhole = (name: string) => textAt(join(folder, name))?.includes('moov');
+      return films().flatMap((name) => (isWhole(name) ? [] : `the film ${name} is not whole`));
     },
   };
 }

@@ -14,12 +14,13 @@ import { installRealCodex, logInToCodex } from '../doubles/codex-program.ts';
 import { startCodexService } from '../doubles/codex-service.ts';
 import { startMediaService } from '../doubles/media-service.ts';
 import { DOUBLE_KEY, startProviderService } from '../doubles/provider-service.ts';
+import { ownDisk } from '../own-disk.ts';
 import { tempFolder } from '../temp-folder.ts';
 import { startWorkspace, type Workspace } from '../workspace.ts';
 import { answerSeal } from './seal-question.ts';
 
 const WAIT_MS = 180_000;
-const NO_KILL = JSON.stringify({ left: 0, place: '', ms: 0 });
+const NO_KILL = JSON.stringify({ left: 0, place: '', ms: 0, fill: '' });
 /** The chat whose studio holds the house, the film and the paid jobs. */
 export const STUDIO_CHAT = 'Atelier';
 
@@ -28,11 +29,12 @@ export const until = <T>(fact: () => T | Promise<T>) =>
 
 export async function createWorld(projectName: ProjectName) {
   const folder = tempFolder('varnolt-kills-');
-  const at = (name: string) => join(folder, name);
+  const disk = ownDisk(join(folder, 'disk'));
+  const at = (name: string) => join(folder, 'disk', name);
   const home = at('home');
   const data = at('data');
   const project = at('project');
-  const fuse = at('fuse');
+  const fuse = join(folder, 'fuse');
   for (const each of [home, at('tmp')]) mkdirSync(each);
   unpack(PROJECTS[projectName], project);
   const doubles = {
@@ -59,7 +61,7 @@ export async function createWorld(projectName: ProjectName) {
   const armings = () => [...workspace.output().matchAll(/^fuse armed (\d+)$/gm)];
 
   const world = {
-    ...{ folder, data, project, projectName, doubles },
+    ...{ folder, disk, data, project, projectName, doubles },
     studio: join(project, 'Студия', STUDIO_CHAT),
     get workspace() {
       return workspace;
@@ -69,6 +71,14 @@ export async function createWorld(projectName: ProjectName) {
     },
     isAlive: () => existsSync(`/proc/${workspace.pid}`),
 
+    /** All that the person reads in the window, and has read in its toasts. */
+    async saying(): Promise<string> {
+      const toasts = await workspace.page.evaluate(() => window.toasts);
+      return [await workspace.page.locator('body').innerText(), ...toasts].join('\n');
+    },
+    /** The step for which the world was armed has come. */
+    isBlown: () => /^fuse blown/m.test(workspace.output()),
+
     async start(): Promise<void> {
       writeFileSync(fuse, NO_KILL);
       workspace = await startWorkspace({ home, data, env });
@@ -77,11 +87,11 @@ export async function createWorld(projectName: ProjectName) {
 
     /**
      * The workspace dies `ms` after so many more steps on the disk, of which only those on paths that fit `place` count.
-     * With 0 it lives. Answers those since the last call.
+     * With 0 it lives. With the command `fill` the disk is full then, and it lives on. Answers those since the last call.
      */
-    async arm(left: number, place = '', ms = 0): Promise<number> {
+    async arm(left: number, place = '', ms = 0, fill = ''): Promise<number> {
       const before = armings().length;
-      writeFileSync(fuse, JSON.stringify({ left, place, ms }));
+      writeFileSync(fuse, JSON.stringify({ left, place, ms, fill }));
       process.kill(workspace.pid, 'SIGUSR2');
       await until(() => armings().length > before || !world.isAlive());
       return Number(armings().at(-1)?.[1]);
@@ -101,7 +111,8 @@ export async function createWorld(projectName: ProjectName) {
     },
 
     async close(): Promise<void> {
-      await workspace.stop();
+      disk?.makeRoom();
+      await workspace.stop().finally(() => disk?.remove());
       for (const double of Object.values(doubles)) double.close();
     },
   };
