@@ -150,7 +150,11 @@ export function createRuns<
     try {
       // Only with this on disk is a restart sure not to send the job again.
       if (jobPath && !jobs.mark(jobPath, { status: 'running', startedAt: Date.now(), error: undefined }))
-        return finish(failure('main.mstudio.jobNotMarked'), order.job, isNote);
+        return finish(
+          { ...failure('main.mstudio.jobNotMarked'), pending: earlier.length > 0 },
+          order.job,
+          isNote,
+        );
       const broken = (error: unknown): RunFailure => ({
         ok: false,
         error: redactSecrets(whyNotSaved(error)),

@@ -124,6 +124,36 @@ test.each(Object.entries(SECTIONS))(
   },
 );
 
+test.each(Object.entries(SECTIONS))(
+  'a paid %s that is fetched on a full disk is still only to be fetched',
+  async (_what, { folder, job, run, list }) => {
+    const s = openVideoStudio(service, 'wavespeed');
+    await s.mediaLimits({ threshold: 1 });
+    const jobPath = put(join(s.dir, folder, 'Задания/a.json'), job);
+    await s[list](s.dir);
+    const poll = service.hold('poll');
+    const running = s[run]('run', s.dir, {} as never, { jobPath });
+    await poll.reached;
+    s.quitAll();
+    await running;
+    poll.release();
+    vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+    const next = await startAgain(s);
+    const card = { path: jobPath, isTaken: true, quote: null };
+    expect(await next[list](s.dir)).toMatchObject({ jobs: [card] });
+    const [full, disk] = await Promise.all([
+      import('../../files/testing/full-disk.ts'),
+      import('../../../core/safe/patient-fs.ts'),
+    ]);
+    full.fillDisk(s.project);
+    expect(await next[run]('again', s.dir, {} as never, { jobPath })).toMatchObject({ ok: false });
+    disk.callWith(disk.callHere);
+    await vi.advanceTimersByTimeAsync(30_000);
+    await expect.poll(() => next[list](s.dir)).toMatchObject({ jobs: [{}] });
+    expect(await next[list](s.dir)).toMatchObject({ jobs: [card] });
+  },
+);
+
 test.each(['at once', 'after a restart'])(
   'a picture whose end a full disk took no note of is not offered again where its project is found %s',
   async (when) => {
