@@ -3,7 +3,7 @@ import { isAbsolute } from 'node:path';
 import { saysNo } from '../../../../shared/says-only.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
-import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
+import { isThere, pathResolved, resolveSafe } from '../../../core/safe/index.ts';
 import {
   createControlledFileActions,
   type FileAccess,
@@ -11,7 +11,9 @@ import {
 } from '../../actions/controlled-file-actions.ts';
 import { moveFile } from '../../actions/controlled-file-move.ts';
 import { type RecoveryPlan, recoverFile } from '../../actions/controlled-file-recovery.ts';
+import { seeFolder } from '../../actions/folder-names.ts';
 import { readDisabledGuardIds } from '../../control/control-guards.ts';
+import { realPlanPath } from '../../task-policy/file-register.ts';
 import { scopeStateOf } from '../../task-policy/plan-scope.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { createUntaskedRecorder } from '../../task-policy/untasked-test-run.ts';
@@ -209,6 +211,18 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       editFile,
       undoneChanges: undone.read,
       noteTry: tried.note,
+      /** What is around the new files of the confirmed plan: the agent needn't look there before it writes them. */
+      seeNewPlaces(): string[] {
+        const { readMap } = binding.fileAccess ?? {};
+        const plan = core.intentState().ready && confirmedProposal(core.selected())?.plan;
+        const targets = plan && readMap ? plan.impact.map(({ target }) => target) : [];
+        const seen = targets.flatMap((target) => {
+          const path = realPlanPath(binding.projectRef, target);
+          const isKnown = !path || isThere(path) || readMap?.readStateOf(path).parentListed;
+          return isKnown ? [] : seeFolder(readMap, path);
+        });
+        return [...new Set(seen)];
+      },
       isAllShown: () =>
         tried.isAllShown(core.selected()?.proposal?.plan.impact.map(({ target }) => target) ?? []),
       isCalledOff: () =>

@@ -510,6 +510,27 @@ test('a planned move goes through at once, and each card says what its yes will 
   ]);
 });
 
+test('a new file is written once: the agent hears with its plan what the folder holds, and in a later turn, too', async () => {
+  const names = ['notes/june.md', 'notes/july.md'];
+  const { startTurn, person, at, bindingOf } = openChat('ask');
+  mkdirSync(at('notes'));
+  writeFileSync(at('notes/may.md'), 'It rained.\n');
+  const turn = startTurn();
+  person.reactions.push(...Array(3).fill(YES));
+  const folders = (...held: string[]) => [
+    expect.stringMatching(new RegExp(`notes holds:\n${held.join('\n')}$`)),
+  ];
+  expect(await turn.propose(creating(...names))).toMatchObject({ folders: folders('may.md') });
+  const write = ({ call, readMap }: Pick<typeof turn, 'call' | 'readMap'>, name = '') => {
+    readMap.noteReadOutput(at('notes/may.md'), 'It rained.\n');
+    return call('file_create', { path: at(name), content: `The sun shines in ${name}.\n` });
+  };
+  expect(await write(turn, names[0])).toMatchObject({ ok: true });
+  const rest = startTurn(undefined, { userSource: { ...bindingOf().userSource, messageRef: 'm1' } });
+  expect(await rest.call('task_read')).toMatchObject({ folders: folders('june.md', 'may.md') });
+  expect(await write(rest, names[1])).toMatchObject({ ok: true });
+});
+
 test('under one plan a page gets its script, and a second script like that one, but not under the next plan', async () => {
   const names = ['about.html', 'about.js', 'contact.js', 'team.js'];
   const planned = (plan: TaskPlan) => ({
