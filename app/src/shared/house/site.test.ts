@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { archAddItem } from './elements.ts';
 import { archBox, times } from './geometry.ts';
 import type { Box } from './model.ts';
-import { archContours, archGround, archMark, archSiteGap, archUtilAt } from './site.ts';
+import { archContours, archFollowFence, archGround, archMark, archSiteGap, archUtilAt } from './site.ts';
 import { starter } from './testing/houses.ts';
 
 test('the ground falls from the highest corner of the house', () => {
@@ -29,4 +30,26 @@ test('the septic tank first stands where no door to the street opens on it', () 
   expect(tank()).toEqual([11_000, 19_800]);
   house.site.septic = [13_000, 18_000];
   expect(tank()).toEqual([13_000, 18_000]);
+});
+
+test('gates stay in the fence of a plot that gets longer, in every layout, and the path to the street reaches it', () => {
+  const house = starter();
+  const [level] = house.levels;
+  const things = [
+    archAddItem(level, 'gate', [8000, 25_000]),
+    archAddItem(level, 'path', [8000, 23_000]),
+    archAddItem(level, 'bench', [12_000, 24_800]),
+  ];
+  const other = starter();
+  const gate = archAddItem(other.levels[0], 'gate', [9000, 25_000]);
+  house.alts = [{ name: 'B', levels: other.levels }];
+  const was = { ...house.site };
+  Object.assign(house.site, { w: 22_000, h: 30_000 });
+  archFollowFence(house, was);
+  expect(things.map(({ x, y, d }) => [x, y, d])).toEqual([
+    [8000, 30_000, 200],
+    [8000, 25_500, 9000],
+    [12_000, 24_800, 500],
+  ]);
+  expect(gate.y).toBe(30_000);
 });

@@ -1,6 +1,15 @@
 // The plot's ground and its networks. Heights count from the first floor; the street runs along the lower edge.
-import { archKindOf } from './furniture.ts';
-import { archAlong, archBox, archDir, clamp, cornersOf, distance, placedOpenings } from './geometry.ts';
+import { ARCH_FURN_MAX, ARCH_FURN_MIN, archItemRect, archKindOf, isGate } from './furniture.ts';
+import {
+  archAlong,
+  archBox,
+  archDir,
+  clamp,
+  cornersOf,
+  distance,
+  placedOpenings,
+  roundTo,
+} from './geometry.ts';
 import { archFirstLevel } from './layouts.ts';
 import { ARCH_FOOT, ARCH_INCH, archLength } from './lengths.ts';
 import { type Box, type HouseModel, type Item, type Pt, rowOf } from './model.ts';
@@ -23,6 +32,32 @@ export interface Ground {
 }
 
 export const archPlot = ({ site }: HouseModel): Box => ({ x0: 0, y0: 0, x1: site.w, y1: site.h });
+
+/** A gate that stands so near the boundary opens the fence. */
+export const ARCH_GATE_REACH = 300;
+
+/** Once the plot has another size: gates stay in its fence, and a path that led there reaches it again. */
+export function archFollowFence(
+  { site, levels, alts = [] }: HouseModel,
+  was: Pick<HouseModel['site'], 'w' | 'h'>,
+): void {
+  for (const item of [levels, ...alts.map((alt) => alt.levels)].flatMap(([first]) => first?.items ?? [])) {
+    const { x1, y1 } = archItemRect(item);
+    const long = item.w > item.d === (item.rot % 180 === 0) ? 'x' : 'y';
+    for (const [axis, end, before, now] of [
+      ['x', x1, was.w, site.w],
+      ['y', y1, was.h, site.h],
+    ] as const) {
+      if (Math.abs(end - before) > ARCH_GATE_REACH) continue;
+      if (isGate(item)) item[axis] += now - before;
+      if (item.kind !== 'path' || axis !== long) continue;
+      const size = item.w > item.d ? 'w' : 'd';
+      const length = clamp(item[size] + now - before, ARCH_FURN_MIN, ARCH_FURN_MAX);
+      item[axis] = roundTo(item[axis] + (length - item[size]) / 2, 1);
+      item[size] = length;
+    }
+  }
+}
 
 export function archGround(house: HouseModel): Ground {
   const { w, h, fall, fallDir, plinth } = house.site;

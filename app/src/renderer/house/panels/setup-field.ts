@@ -1,5 +1,6 @@
 // A construction setting as a row, for the Construction tab, the stage panel and the panel beside 3D and facades.
 import { archGet, archPut, type ChoiceField, type SetupField } from '../../../shared/house/setup.ts';
+import { archFollowFence } from '../../../shared/house/site.ts';
 import { ARCH_CUSTOM_MAX, archChoose, archCustomText, archVariant } from '../../../shared/house/variants.ts';
 import { t } from '../../base/i18n.ts';
 import { askInPlace, choiceList } from '../controls.ts';
@@ -35,7 +36,11 @@ export const archSetupFields = (sheet: ArchSheetState, fields: readonly SetupFie
     .filter(({ when }) => when?.(sheet.m) ?? true)
     .map((field) => {
       if ('opt' in field) return choiceRow(sheet, field);
-      const put = (value: number) => archPut(sheet.m, field.p, value);
+      const put = (value: number) => {
+        const { w, h } = sheet.m.site;
+        archPut(sheet.m, field.p, value);
+        archFollowFence(sheet.m, { w, h });
+      };
       return numberField(
         sheet,
         `arch.f.${field.p}`,

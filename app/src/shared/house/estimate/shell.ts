@@ -1,4 +1,5 @@
 // From the ground to the roof: what it takes to put the house up and close it.
+import { isGate } from '../furniture.ts';
 import { archArea, archLen, radians, sum } from '../geometry.ts';
 import { archFirstLevel, archTopLevel } from '../layouts.ts';
 import type { HouseModel } from '../model.ts';
@@ -13,7 +14,7 @@ const around = ({ foot, edge }: HouseMeasure, margin: number) =>
 
 export function siteOf(house: HouseModel, size: HouseMeasure): Quantities {
   const { w, h, fence } = house.site;
-  const gates = archFirstLevel(house).items.filter(({ kind }) => kind === 'gate' || kind === 'wicket');
+  const gates = archFirstLevel(house).items.filter(isGate);
   const fenceLength = fence === 'none' ? 0 : Math.max(0, 2 * (w + h) - sum(gates, (gate) => gate.w)) / 1000;
   return {
     w_topsoil: around(size, NORM.topsoilMargin),

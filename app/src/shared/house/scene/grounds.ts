@@ -1,5 +1,5 @@
 // What stands around the house and belongs to no element: ground, plinth, fence, window sills and porches.
-import { archItemRect } from '../furniture.ts';
+import { archItemRect, isGate } from '../furniture.ts';
 import {
   archAlong,
   archBox,
@@ -19,7 +19,7 @@ import {
 } from '../geometry.ts';
 import { archFirstLevel } from '../layouts.ts';
 import { type Box, type HouseModel, type Pt, rowOf } from '../model.ts';
-import { archPlot, type Ground } from '../site.ts';
+import { ARCH_GATE_REACH, archPlot, type Ground } from '../site.ts';
 import { archVariant } from '../variants.ts';
 import { arch3dShaper, prism, type Quad, type Shaper, UP, unit, type Vec } from './face.ts';
 
@@ -47,8 +47,8 @@ export function arch3dFence(house: HouseModel, { z }: Ground, quad: Quad): void 
   if (house.site.fence === 'none') return;
   const mat = rowOf(ARCH3D_FENCE_MAT, archVariant(house, 'site.fence')) ?? 'fence_profile';
   const gates = archFirstLevel(house)
-    .items.filter(({ kind }) => kind === 'gate' || kind === 'wicket')
-    .map((gate) => grown(archItemRect(gate), 300));
+    .items.filter(isGate)
+    .map((gate) => grown(archItemRect(gate), ARCH_GATE_REACH));
   for (const side of archSides(cornersOf(archPlot(house)))) {
     const spans = Math.max(1, Math.round(archLen(side) / FENCE_SPAN));
     const length = archLen(side) / spans;
