@@ -79,8 +79,8 @@ export async function soundRun(
   mediaJobNote(studio, opts, answer);
   if (!answer.ok) mediaAwaitCard(sound, opts, answer);
   reloadOthers(studio);
-  // Its words are wanted again.
-  if (!answer.ok && words) sound.typed.set(words, edit.lyrics);
+  // Its words are wanted again, unless newer ones were typed.
+  if (!answer.ok && words && !sound.typed.get(words)) sound.typed.set(words, edit.lyrics);
   if (!studioLive(studio)) {
     if (answer.ok ? answer.error : !answer.needConfirm) showOutcome(host, job, opts, answer);
     return;

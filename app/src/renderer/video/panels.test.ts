@@ -402,6 +402,26 @@ test("the words for a video's change that failed behind another video are in its
   expect(one<HTMLTextAreaElement>('.vid-edit textarea').value).toBe('Noir');
 });
 
+test("newer words for a video's change stay when the order with the earlier ones fails", async () => {
+  const item = file('a.mp4');
+  const { host, film } = open((host) => [videoInfo(host, item)], TWO_CLIPS, {
+    videoQuote: async () => ({ ok: true, total: 1 }),
+    videoRun: async () => {
+      videoShowSource(host, item);
+      press('Restyle');
+      const area = one<HTMLTextAreaElement>('.vid-edit textarea');
+      area.value = 'Pastel';
+      area.dispatchEvent(new Event('input'));
+      return { ok: false, error: 'worker lost' };
+    },
+  });
+  film.cur = item.path;
+  await videoRun(host, { kind: 'restyle', prompt: 'Noir', video: item.name });
+  // It folds the form, and opens it anew.
+  for (const _ of [1, 2]) press('Restyle');
+  expect(one<HTMLTextAreaElement>('.vid-edit textarea').value).toBe('Pastel');
+});
+
 test("the words typed for a video's change wait there while the person looks at another video or has one made", async () => {
   const [a, b] = [file('a.mp4'), file('b.mp4')];
   const { host } = open((host) => [videoInfo(host, host.film.cur === a.path ? a : b)], TWO_CLIPS, {

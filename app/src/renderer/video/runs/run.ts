@@ -108,8 +108,8 @@ export async function videoRun(
   mediaJobNote(studio, opts, answer);
   if (answer.ok) sayMade(host, job, opts, answer);
   else mediaAwaitCard(film, opts, answer);
-  // They are wanted again.
-  if (!answer.ok && words && job.prompt) typedWords.set(words, job.prompt);
+  // They are wanted again, unless newer ones were typed.
+  if (!answer.ok && words && job.prompt && !typedWords.get(words)) typedWords.set(words, job.prompt);
   if (!host.live()) {
     if (answer.ok) await toFilm(host, job, answer);
     else if (!answer.needConfirm && !answer.taken) sayFailure(host, job, answer);
