@@ -35,8 +35,6 @@ export interface Publication {
   assertAlive(): void;
   /** Which changes the plan does not admit, in words for the agent; the empty text when it admits all. */
   outsidePlan?(): Promise<string>;
-  /** New files that the person agreed to by name, and whose place a program chose: nobody needs to look there first. */
-  readonly agreed?: readonly string[];
   readonly canRecover?: CanWrite | undefined;
 }
 
@@ -98,7 +96,6 @@ export async function publish(
   const acting = isOne ? oneCardTurn(turn, changes, texts) : turn;
   try {
     for (const { path, movedFrom, isWhole, content } of changes) {
-      if (publication.agreed?.includes(path)) seeFolder(turn.readMap, path);
       if (movedFrom) {
         await breathe();
         const isThere = isWhole

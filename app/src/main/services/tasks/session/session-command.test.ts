@@ -131,11 +131,7 @@ test('a turn that goes on under a confirmed plan reads it before the person is a
   expect(chat.page()).toContain('New');
 });
 
-test.each([
-  ['sh reindex.sh', true],
-  // Here the agent chose the place itself.
-  ['echo 1 > data/index.json', false],
-])('%j makes the file of the confirmed plan in a folder that nobody looked into: %s', async (line, lands) => {
+test('a command makes the file of the confirmed plan, whose agent knows what its folder holds', async () => {
   const chat = openChat('ask');
   mkdirSync(chat.at('data'));
   writeFileSync(chat.at('data/shops.json'), '[]');
@@ -148,6 +144,6 @@ test.each([
     impact: impact.map((one) => ({ ...one, target })),
   }));
   expect(planned).toMatchObject({ ok: true });
-  const run = await call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
-  expect([run.ok, existsSync(chat.at(target))]).toEqual([lands, lands]);
+  const run = await call('command', { executable: 'sh', argv: ['reindex.sh'], cwd: chat.root });
+  expect([run.ok, existsSync(chat.at(target))]).toEqual([true, true]);
 });

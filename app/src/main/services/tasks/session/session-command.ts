@@ -105,7 +105,6 @@ export async function executeCommand(
       const result = await controller.publish(changes, {
         ...publication,
         outsidePlan: () => outsidePlan(core, files, changes),
-        agreed: named.filter((path) => !line.includes(basename(path))),
         canRecover,
       });
       const { ok, code } = recordOf(result);

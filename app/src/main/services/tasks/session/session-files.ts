@@ -22,6 +22,7 @@ import { afterCrash } from './after-crash.ts';
 import type { SessionCore } from './session-core.ts';
 import { mutationReaders } from './session-mutation-facts.ts';
 import { isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
+import { planFiles } from './task-recovery-packet.ts';
 import { type Deed, triedFiles } from './tried-files.ts';
 import { undoneChanges } from './undone-changes.ts';
 
@@ -215,7 +216,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       seeNewPlaces(): string[] {
         const { readMap } = binding.fileAccess ?? {};
         const plan = core.intentState().ready && confirmedProposal(core.selected())?.plan;
-        const targets = plan && readMap ? plan.impact.map(({ target }) => target) : [];
+        const targets = plan && readMap ? planFiles(plan) : [];
         const seen = targets.flatMap((target) => {
           const path = realPlanPath(binding.projectRef, target);
           const isKnown = !path || isThere(path) || readMap?.readStateOf(path).parentListed;
