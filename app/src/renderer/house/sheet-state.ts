@@ -10,6 +10,7 @@ import {
 import type { Scale, Snapped } from '../../shared/house/grid.ts';
 import { archFirstLevel } from '../../shared/house/layouts.ts';
 import {
+  ARCH_LISTS,
   ARCH_MAX,
   type ElementType,
   type HouseModel,
@@ -117,10 +118,24 @@ function shortenChain(sheet: ArchSheetState): void {
   while (sheet.draft.length > 1 && !isWall(sheet.draft.slice(-2))) sheet.draft.pop();
 }
 
+/** What is selected stays so, though an agent's new element may have its id now. */
+function followSelected({ m, lv, sel }: ArchSheetState, now: HouseModel): ArchSheetState['sel'] {
+  if (!sel) return undefined;
+  const looks = (level: Level | undefined) =>
+    new Map<string, string>(
+      level?.[ARCH_LISTS[sel.type]].map((each) => [each.id, JSON.stringify({ ...each, id: '' })]),
+    );
+  const [before, after] = [looks(m.levels[lv]).get(sel.id), looks(now.levels[lv])];
+  if (after.get(sel.id) === before) return sel;
+  const [id = sel.id] = [...after].find(([, look]) => look === before) ?? [];
+  return { ...sel, id };
+}
+
 /** False when the text is no house; the last one then stays. */
 export function archRead(sheet: ArchSheetState, text: string): boolean {
   const house = parseArch(text);
   if (!house) return false;
+  sheet.sel = followSelected(sheet, house);
   sheet.m = house;
   sheet.text = text;
   sheet.written = archSerialize(house);

@@ -29,7 +29,10 @@ import {
   ARCH_VIEWS,
   type ArchSheetState,
   archEditSelect,
+  archLevel,
+  archRead,
   archSave,
+  archSelected,
   archSet,
   archState,
 } from './sheet-state.ts';
@@ -431,6 +434,17 @@ test('a layout that stands elsewhere on the plot comes into sight, but who looks
   pan(-90_000);
   archSet(sheet, () => Object.assign(sheet.m, { name: 'Home' }));
   expect(sheet.view?.x).toBe(-90_000);
+});
+
+test('a bush that was chosen stays so when an agent gives its new bench the same id', async () => {
+  const house = starter();
+  const [level] = house.levels;
+  const bush = archAddItem(level, 'bush', [2000, 2000]);
+  const { sheet } = await openHouse(archSerialize(house));
+  sheet.sel = { type: 'item', id: bush.id };
+  level.items.unshift({ ...bush, kind: 'bench' });
+  archRead(sheet, archSerialize(house));
+  expect(archSelected(sheet, 'item', archLevel(sheet).items)?.kind).toBe('bush');
 });
 
 test('who draws a partition into a window hears of it, once', async () => {

@@ -33,6 +33,12 @@ test('an empty level becomes a whole house, and what was written reads back the 
   }
 });
 
+test('an element with the id of another one gets its own', () => {
+  const items = ['f7', 'f7', 'f8'].map((id, x) => ({ id, kind: 'bush', x, y: 0 }));
+  const [level] = houseOf({ levels: [{ items }] }).levels;
+  expect(level?.items.map(({ id }) => id)).toEqual(['f7', 'f9', 'f8']);
+});
+
 test.each<[object, string, unknown]>([
   [{ walls: [{ ...wall, t: '300', ext: 'yes' }] }, 'walls', [{ ...wall, t: 200, ext: true }]],
   [{ walls: [{ ...wall, id: 1 }], openings: [{ id: 'o', wall: 1, kind: 'door' }] }, 'openings', []],
@@ -69,7 +75,7 @@ test.each<[object, string, unknown]>([
     'items',
     [{ w: 1000, d: 150, rot: 0 }],
   ],
-  [{ walls: [null, ...times(400, () => wall)] }, 'walls', times(399, () => ({ id: 'w1' }))],
+  [{ walls: [null, ...times(400, () => wall)] }, 'walls', times(399, (n) => ({ id: `w${n + 1}` }))],
 ])('a level is repaired, case %#', (level, list, expected) => {
   expect(archGet(houseOf({ levels: [level] }).levels[0], list)).toMatchObject(expected as object);
 });

@@ -1,7 +1,9 @@
 import { isRecord, listOf } from '../values.ts';
 import { archKept, type Entry } from './dropped.ts';
+import { archNewId } from './elements.ts';
 import { ARCH_FURN_MAX, ARCH_FURN_MIN, archKindOf, type ItemKind } from './furniture.ts';
 import {
+  ARCH_LISTS,
   ARCH_MAX,
   ARCH_REACH,
   ARCH_ROOM_FIN,
@@ -10,6 +12,7 @@ import {
   archId,
   archNum,
   archText,
+  type ElementType,
   type Item,
   type Level,
   type Opening,
@@ -93,6 +96,21 @@ function readItem({ id, kind, x, y, w, d, rot }: Entry): Item {
 export const archStairsParse = (stairs: unknown): Stair[] => archKept({ stairs }, 'stairs').map(readStair);
 export const archItemsParse = (items: unknown): Item[] => archKept({ items }, 'items').map(readItem);
 
+/**
+ * An agent may have given its new element the id of one that the person has drawn meanwhile. A press would choose both, and
+ * Delete remove both.
+ */
+function tellApart(level: Level): Level {
+  for (const type of Object.keys(ARCH_LISTS) as ElementType[]) {
+    const taken = new Set<string>();
+    for (const element of level[ARCH_LISTS[type]]) {
+      if (taken.has(element.id)) element.id = archNewId(level, type);
+      taken.add(element.id);
+    }
+  }
+  return level;
+}
+
 export const archLevelsParse = (list: unknown): Level[] =>
   listOf(list)
     .filter(isRecord)
@@ -106,4 +124,5 @@ export const archLevelsParse = (list: unknown): Level[] =>
       rooms: archKept(level, 'rooms').map(readRoom),
       stairs: archStairsParse(level.stairs),
       items: archItemsParse(level.items),
-    }));
+    }))
+    .map(tellApart);

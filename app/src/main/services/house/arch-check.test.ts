@@ -83,6 +83,7 @@ test.each([
     'exterior walls do not close: loose ends at [7000,9000] [7000,9500]',
   ],
   ['"t":400', '"t":0', 'wall w1 has no thickness "t"'],
+  ['"id":"w4"', '"id":"w1"', 'two walls have the id w1, give the new one another'],
   ['"at":3000', '"at":499', 'opening o1 (w 1000, at 499) does not fit wall w3 of length 6000'],
   ['"sill":900', '"sill":1700', 'opening o2 is taller than the level (sill + h > 3000)'],
   ['"kind":"door"', '"kind":"window"', 'room "Bedroom" has no door on its boundary'],

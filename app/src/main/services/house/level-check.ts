@@ -45,7 +45,10 @@ export const outlineOf = ({ pts }: Entry) => listOf(pts).filter(isPoint);
 function checkWalls(walls: Entry[], report: Report): void {
   const whole = walls.filter(hasEnds);
   const outerEnds: Pt[] = [];
+  const ids = new Set<unknown>();
   for (const wall of walls) {
+    if (ids.has(wall.id)) report(`two walls have the id ${said(wall.id)}, give the new one another`, wall);
+    ids.add(wall.id);
     if (!hasEnds(wall) || archLen(wall) < 50) {
       report(`wall ${said(wall.id)} has bad or zero-length ends`, wall);
       continue;
