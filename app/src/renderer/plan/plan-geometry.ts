@@ -94,7 +94,11 @@ export function planWinOpenAt(saved: unknown, others: readonly (Geometry | undef
     ? inSight(saved as Geometry, full)
     : { x: full.x + (full.w - w) / 2, y: full.y + (full.h - h) / 2, w, h };
   const isTaken = () => others.some((other) => other && Math.hypot(other.x - at.x, other.y - at.y) < EDGE);
-  while (isTaken()) at = { ...at, x: at.x + CASCADE, y: at.y + CASCADE };
+  while (isTaken()) {
+    const [x, y] = [at.x + CASCADE, at.y + CASCADE];
+    // The chat's field stands in its lower corner.
+    at = { x, y, w: Math.min(at.w, full.x + full.w - x), h: Math.min(at.h, full.y + full.h - y) };
+  }
   return at;
 }
 

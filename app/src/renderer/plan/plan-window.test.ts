@@ -196,6 +196,14 @@ test('who opens a chat whose agent asks sees the card: only the window that hide
   expect([over, aside].map(({ _win }) => isPlate(_win))).toEqual([true, false]);
 });
 
+test('on a small screen the windows of several chats are whole in sight, each a step beside the last', () => {
+  Object.assign(window, { innerWidth: 1024, innerHeight: 700 });
+  const places = [open(), open(), open()].map(({ _win }) => _win._geom ?? { x: 0, y: 0, w: 0, h: 0 });
+  const [first, , third] = places;
+  expect(third).toMatchObject({ x: (first?.x ?? 0) + 56, y: (first?.y ?? 0) + 56 });
+  for (const { x, y, w, h } of places) expect([x + w <= 1024, y + h <= 700]).toEqual([true, true]);
+});
+
 test('a second separate window stands beside the first, which keeps the place for the next start', () => {
   const places: number[][] = [];
   const opening = vi.spyOn(window, 'open').mockImplementation((_url, _name, features = '') => {
