@@ -114,6 +114,17 @@ test.runIf(sshdMayRun())(
     await page.keyboard.type('Ten stations');
     await press('Finish editing');
     await holds(pageOf('<p>Ten stations</p>', photo));
+
+    // Whoever taps the number that was typed over the end of the old one calls that.
+    writeFileSync(file, pageOf('<p><a href="tel:+74942000000">+7 4942 00-00-00</a></p>', photo));
+    await frame.locator('a').waitFor();
+    await editTexts();
+    await frame.locator('a').click();
+    await page.keyboard.press('End');
+    for (const _ of '00-00-00') await page.keyboard.press('Backspace');
+    await page.keyboard.type('45-12 88, daily');
+    await press('Finish editing');
+    await holds(pageOf('<p><a href="tel:+74942451288">+7 4942 45-12 88</a>, daily</p>', photo));
     writeFileSync(file, typed);
     await frame.locator('h2').waitFor();
 

@@ -2,6 +2,7 @@
 // with its twin in the file's tree, and the file takes from the frame only what the person has typed.
 import { sanitizeHtmlDoc } from '../base/page-sandbox.ts';
 import { pageText } from './page-parts.ts';
+import { followText } from './typed-links.ts';
 
 /** Stands for a form, whose own tag the cleaning would take away. */
 const FORM = 'vnt-form';
@@ -53,11 +54,19 @@ export function pairTwins(frame: Document, file: Document): Twins | undefined {
   return pair(frame.body, file.body) ? twins : undefined;
 }
 
-const HARD_SPACES = [/(?<=\S)\u00a0$/, /^\u00a0(?=\S)/];
+/** What the links of a file showed, and where they led, before any typing. */
+const linksBefore = new WeakMap<Element, { readonly href: string; readonly text: string }>();
+function linkBefore(link: Element) {
+  const before = linksBefore.get(link) ?? { href: link.getAttribute('href') ?? '', text: link.textContent };
+  linksBefore.set(link, before);
+  return before;
+}
 
-/** Beside a link the browser types a space that no line breaks at. Those that the page had there stay. */
+const HARD_SPACES = [/(?<=\S)\u00a0$/, /^\u00a0(?=\S)/, /(?<=\S)\u00a0(?=\S)/g];
+
+/** In and beside a link the browser types a space that no line breaks at. Those that the page had there stay. */
 const typedText = (text: string, before: string): string =>
-  HARD_SPACES.reduce((now, hard) => (hard.test(before) ? now : now.replace(hard, ' ')), text);
+  HARD_SPACES.reduce((now, hard) => (before.search(hard) < 0 ? now.replace(hard, ' ') : now), text);
 
 function ancestorsOf(node: Node): Element[] {
   const parent = node.parentElement;
@@ -94,7 +103,9 @@ export function takeTyping(frame: Document, file: Document, twins: Twins): strin
         if (name.startsWith('data-vnt-')) element.removeAttribute(name);
     // A link that it cuts in two has the frame's target.
     if (!twin && element.localName === 'a') copyTarget(element);
+    const link = twin && element.localName === 'a' ? linkBefore(element) : undefined;
     element.replaceChildren(...children);
+    if (link?.href) element.setAttribute('href', followText(link, element.textContent));
     return [element];
   }
 

@@ -8,6 +8,7 @@ import { pairTwins, takeTyping } from './page-twin.ts';
 import { takePastedPhotos } from './pasted-photo.ts';
 import { saveTyping } from './studio-save.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
+import { typeInLink } from './typed-links.ts';
 
 const MARKER = 'data-vnt-part';
 const PART_TEXT_MS = 600;
@@ -104,7 +105,10 @@ function letType(f: StudioFile, page: Document, save: () => void): void {
     if (f.flush !== flush) await f.flush?.();
   };
   page.designMode = 'on';
-  page.addEventListener('beforeinput', () => endWithWords(page));
+  page.addEventListener('beforeinput', (event) => {
+    endWithWords(page);
+    typeInLink(page, event);
+  });
   takePastedPhotos(page);
   page.addEventListener('input', () => {
     rest.typed();
