@@ -33,6 +33,14 @@ function hashOfSources({ sources }: TaskAggregate): string {
   return known;
 }
 
+interface HandedPlan {
+  readonly hash: string | undefined;
+  readonly compactions: number;
+}
+
+/** What each agent was last handed, by what it has read: a turn whose connection broke goes on in the same memory. */
+const handedPlans = new WeakMap<object, HandedPlan>();
+
 export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
   const { engineId, projectRef, userSource, fileAccess, commandAccess } = binding;
   const context = Object.freeze({ projectRef, conversationRef: userSource.conversationRef });
@@ -47,7 +55,8 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
     result: 'OPEN' as 'OPEN' | 'ACCEPTED' | 'LEFT',
     unsavedAnswers: new Set<string>(),
   };
-  let handed: { readonly hash: string | undefined; readonly compactions: number } | undefined;
+  const readMap = fileAccess?.readMap;
+  let handed = binding.hasActed && readMap ? handedPlans.get(readMap) : undefined;
 
   function sourceFor(message: UserSource, relation: TaskSource['relation']): TaskSource {
     const { messageRef, attachmentRefs = [] } = message;
@@ -64,7 +73,7 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
 
   const isAlive = () => !ended.signal.aborted && binding.isAlive();
   const canRead = () => binding.readAccess?.canRead() === true;
-  const compactions = () => fileAccess?.readMap.compactions() ?? 0;
+  const compactions = () => readMap?.compactions() ?? 0;
   const selected = () => store.activeTask(context);
   /** The task that holds the turn's own message. */
   const ownTask = () => store.readForSource(context, { engineId, messageRef: source.messageRef });
@@ -187,6 +196,7 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
     /** The agent has the task in hand from now until its memory is compacted. */
     hand<Task extends TaskAggregate | null>(task: Task): Task {
       handed = { hash: task?.proposal?.hash, compactions: compactions() };
+      if (readMap) handedPlans.set(readMap, handed);
       return task;
     },
     handedHash: () => (handed && handed.compactions === compactions() ? handed.hash : undefined),

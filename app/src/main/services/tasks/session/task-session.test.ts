@@ -130,6 +130,17 @@ test('an answer tells of its task, also when the connection broke between the la
   expect(statusLine(startTurn('How long is the page?', { hasActed: true }))).toEqual([]);
 });
 
+test('a turn that goes on after its connection broke has its plan in hand, and a later one reads it first', async () => {
+  const { person, tools, readMap, bindingOf, startTurn } = await confirmedTurn();
+  tools.close();
+  const userSource = { ...bindingOf().userSource, messageRef: 'm1' };
+  const held = { code: 'TASK_EXECUTION_HELD' };
+  expect(await startTurn(undefined, { userSource }, readMap).edit('Old', 'Bakery')).toMatchObject(held);
+  person.reactions.push(YES);
+  const rest = startTurn(undefined, { userSource, hasActed: true }, readMap);
+  expect(await rest.edit('Old', 'Bakery')).toMatchObject({ ok: true });
+});
+
 test('who accepts a result and then writes on reads nowhere that it is not confirmed', async () => {
   const turn = await confirmedTurn();
   turn.person.reactions.push(YES, YES);

@@ -66,9 +66,8 @@ export function openChat(mode: PermMode) {
   });
   const page = (name = 'index.html') => readFileSync(project.at(name), 'utf8');
 
-  function startTurn(text?: string, more: Partial<TurnBinding> = {}) {
+  function startTurn(text?: string, more: Partial<TurnBinding> = {}, readMap = createReadMap()) {
     const tools = runtime.createTurnTools({ ...bindingOf(text), ...more });
-    const readMap = createReadMap();
     tools.setLifecycle({ isAlive: () => true, suspendIdle() {}, resumeIdle() {}, readMap });
     let calls = 0;
     const call = (name: string, args: unknown = {}) => tools.call(`call ${++calls}`, `varnolt_${name}`, args);
