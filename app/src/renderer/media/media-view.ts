@@ -47,7 +47,7 @@ const splits = new WeakMap<StudioState, string>();
 
 const sectionOf = (studio: StudioState) => loadedSections.get(mediaState(studio).section);
 
-function mediaEnter(studio: StudioState): void {
+function mediaEnter(studio: StudioState, isNew: boolean): void {
   const { stage, sheet } = studio;
   const full = planWinFull();
   const now = stage._win._geom;
@@ -69,7 +69,7 @@ function mediaEnter(studio: StudioState): void {
   }
   stage._mirror.place();
   void (hasChosenSection() ? mediaReload(studio) : showWork(studio));
-  planDetachMedia(stage);
+  if (isNew) planDetachMedia(stage);
 }
 
 const SECTION_OF = { doc: 'docs', design: 'design', arch: 'arch', page: 'dev' } as const;

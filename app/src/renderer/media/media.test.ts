@@ -158,6 +158,20 @@ test('Media first opens with what the chat has made, and then where the person h
   await expect.poll(shown).toEqual(['Documents']);
 });
 
+test('Media opens in a separate window as before, but a section that is chosen from a document stays beside it', async () => {
+  const opening = vi.spyOn(window, 'open').mockReturnValue(null);
+  onTestFinished(() => opening.mockRestore());
+  const { write, col } = openStudioPage();
+  localStorage.setItem('vnt.detachWin', '{"media":true}');
+  write('garden.html', '<h1>Garden</h1>');
+  const studio = (await openStudio(col, `${STUDIO}/garden.html`)) as StudioState;
+  await mediaShow(studio, 'dev');
+  expect(opening).not.toHaveBeenCalled();
+  closePlanWindow(studio.stage);
+  await openStudio(col, null, 'media');
+  expect(opening).toHaveBeenCalled();
+});
+
 test('a new document stands among the others while its agent still works', async () => {
   const { listeners, write, col } = openStudioPage();
   const studio = (await openStudio(col, null, 'media')) as StudioState;

@@ -25,8 +25,8 @@ export interface StudioKindEntry {
 }
 
 export interface MediaView {
-  /** `studio.view` is "media" already. */
-  enter(studio: StudioState): void;
+  /** `studio.view` is "media" already. `isNew`: until now the studio stood in no window. */
+  enter(studio: StudioState, isNew: boolean): void;
   paint(studio: StudioState): void;
   /** The tabs of the sections, `at` marked. */
   tabs(studio: StudioState, at: 'docs' | 'design' | 'arch'): HTMLElement;

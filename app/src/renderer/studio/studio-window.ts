@@ -65,7 +65,7 @@ export async function openStudio(
   if (isMedia && media) {
     leaveSheet(studio);
     studio.view = 'media';
-    media.enter(studio);
+    media.enter(studio, !known);
     noteMediaChat(col);
     return studio;
   }
