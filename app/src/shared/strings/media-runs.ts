@@ -145,9 +145,9 @@ export const mediaRunsStrings: Strings = {
     hy: 'Այս առաջադրանքն արդեն կատարվում է կամ ավարտված է։',
   },
   'main.mstudio.jobNotMarked': {
-    ru: 'Не удалось отметить запуск в файле задания, поэтому оно не отправлено. Проверьте место на диске.',
-    en: 'The start could not be noted in the job file, so the job was not sent. Check the disk space.',
-    hy: 'Չհաջողվեց մեկնարկը նշել առաջադրանքի ֆայլում, ուստի այն չի ուղարկվել։ Ստուգեք սկավառակի ազատ տեղը։',
+    ru: 'Ничего не отправлено и не списано: на диске нет места для записи о заказе. Освободите место и повторите.',
+    en: 'Nothing was sent or charged: the disk has no room for a note of the order. Make room there and try again.',
+    hy: 'Ոչինչ չի ուղարկվել և չի գանձվել. սկավառակին տեղ չկա պատվերի գրառման համար։ Ազատեք տեղ և կրկնեք։',
   },
   'main.mstudio.interrupted': {
     ru: 'Задание прервалось: VARNOLT закрылся во время работы. За первую попытку могли списать деньги, повтор оплачивается заново.',
