@@ -53,10 +53,11 @@ function bringHome(path: string, head: Readonly<Record<string, unknown>>): boole
   const file = textOf(head.file);
   const name = basename(file);
   if (!saveFile(file, read(path).bytes)) return false;
-  changeIndex<object>(textOf(index), (known) => {
+  const isDescribed = changeIndex<object>(textOf(index), (known) => {
     const described = textOf(entryName) || name;
     known.items[described] = { ...entryOf(known, described), ...recordOf(entry) };
   });
+  if (!isDescribed) return false;
   if (job && !addResult(textOf(job), name)) return false;
   dropKept(path);
   return true;

@@ -41,16 +41,16 @@ export const readEntries = (d: Pick<VideoDirs, 'index'>): Map<string, VideoEntry
   new Map(Object.entries(readIndex(d.index).items).map(([name, entry]) => [name, cleaned(entry)]));
 
 /** Lays fields over the entries of these file names, in one write. */
-export const setMeta = (d: VideoDirs, changes: Readonly<Record<string, VideoEntry>>): void =>
+export const setMeta = (d: VideoDirs, changes: Readonly<Record<string, VideoEntry>>): boolean =>
   changeIndex<VideoEntry>(d.index, (index) => {
     for (const [name, fields] of Object.entries(changes))
       index.items[name] = { ...entryOf(index, name), ...fields };
   });
 
 /** The entry of a finished video; without a model it was made on this computer, for nothing. */
-export function enter(d: VideoDirs, file: string, fields: VideoEntry): void {
+export function enter(d: VideoDirs, file: string, fields: VideoEntry): boolean {
   const duration = mp4Seconds(file) || fields.duration || 0;
-  setMeta(d, { [basename(file)]: { model: '', price: 0, ...fields, at: Date.now(), duration } });
+  return setMeta(d, { [basename(file)]: { model: '', price: 0, ...fields, at: Date.now(), duration } });
 }
 
 /** What waits for its place in this chat's film. Each is told once; what lies in the trash waits on. */

@@ -3,12 +3,13 @@ import { onTestFinished } from 'vitest';
 import { isWithin } from '../../../core/safe/index.ts';
 import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
 
-/** Until the test ends, the disk of this folder takes nothing new any more, for this reason. All others do. */
+/** Until the test ends, the disk of this folder, or of this file alone, takes nothing new any more, for this reason. */
 export function fillDisk(folder: string, code = 'ENOSPC'): void {
   callWith((name, given) => {
     const isNew = name === 'mkdirSync' || (name === 'openSync' && given[1] === 'wx');
     const path = String(given[0]);
-    if (!isNew || existsSync(path) || !isWithin(path, folder)) return callHere(name, given);
+    const isHere = isWithin(path, folder) || path.startsWith(`${folder}.`);
+    if (!isNew || existsSync(path) || !isHere) return callHere(name, given);
     throw Object.assign(new Error(`${code}: not made, open '${path}'`), { code });
   });
   onTestFinished(() => callWith(callHere));

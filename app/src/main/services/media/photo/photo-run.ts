@@ -111,8 +111,8 @@ export async function makePhotos(run: Run<PhotoPlan>): Promise<PhotosMade | Phot
     const caption = captionOf(run, drawn.provider, price);
     const entry = drawn.small ? { ...caption, quality: '2k' } : caption;
     const paidFile = () => ({ file: path(), bytes: buf, index: d.index, entry });
-    if (!(await run.keep(() => saveFile(path(), buf), paidFile))) return;
-    setEntry(d.index, name, entry);
+    const write = () => saveFile(path(), buf) && setEntry(d.index, name, entry);
+    if (!(await run.keep(write, paidFile))) return;
     if (drawn.small) errors.push(t('main.mstudio.notEnlarged'));
     files.push(path());
     run.tell({ type: 'file', path: path(), done: files.length, total: job.count });

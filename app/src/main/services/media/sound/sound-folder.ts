@@ -32,26 +32,36 @@ export function dirsOf(dir: string): SoundDirs {
 export const ownVoicePath = (dir: string): string =>
   libraryFolder(dir, MEDIA_FOLDERS.sound, MEDIA_FOLDERS.ownVoice, 'voice.wav');
 
-type SoundBytes = { readonly buf: Buffer; readonly ext: string };
+/** With a name it can be saved again until the disk has taken all of it, its title and lyrics, too. */
+type SoundBytes = { readonly buf: Buffer; readonly ext: string; readonly name?: string };
+
+export const named = <Sound extends SoundBytes>(d: Pick<SoundDirs, 'sound'>, sound: Sound) => ({
+  ...sound,
+  name: basename(newPath(d.sound, `.${sound.ext}`)),
+});
+
+const pathOf = (d: Pick<SoundDirs, 'sound'>, sound: SoundBytes): string =>
+  join(d.sound, sound.name ?? named(d, sound).name);
 
 /** For a sound that can't be saved yet. */
 export const paidSound = (
   d: Pick<SoundDirs, 'sound' | 'index'>,
-  { buf, ext }: SoundBytes,
+  sound: SoundBytes,
   entry: SoundItemMeta,
-): PaidFile => ({ file: newPath(d.sound, `.${ext}`), bytes: buf, index: d.index, entry });
+): PaidFile => ({ file: pathOf(d, sound), bytes: sound.buf, index: d.index, entry });
 
 /** The new file's path, or null when it could not be written. */
 export function save(
   d: Pick<SoundDirs, 'sound' | 'index'>,
-  { buf, ext }: SoundBytes,
+  sound: SoundBytes,
   meta: SoundItemMeta,
   onFailure?: (error: unknown) => void,
 ): string | null {
-  const file = newPath(d.sound, `.${ext}`);
+  const { buf, ext, name } = sound;
+  const file = pathOf(d, sound);
   if (!saveFile(file, buf, onFailure)) return null;
-  setEntry(d.index, basename(file), { ...meta, duration: audioSeconds(buf, ext) });
-  return file;
+  const isWhole = setEntry(d.index, basename(file), { ...meta, duration: audioSeconds(buf, ext) });
+  return isWhole || !name ? file : null;
 }
 
 export const titleOf = (file: string): string =>

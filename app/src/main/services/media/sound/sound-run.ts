@@ -23,6 +23,7 @@ import { isSuno, normalizeSong, quoteSong, songLabel, tasksOf } from './song-job
 import { buildSound, parseLyrics } from './song-requests.ts';
 import {
   dirsOf,
+  named,
   ownVoicePath,
   paidSound,
   SONG_MAX_BYTES,
@@ -107,13 +108,14 @@ async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRoute
     if (ended.outputs.length === 0) failures.push(failure('main.ws.empty'));
     for (const output of ended.outputs.slice(0, perTask)) {
       // Ten minutes of speech may come as a WAV.
-      const sound = await wsAudioOutput([output], run.ac, undefined, SONG_MAX_BYTES);
+      const got = await wsAudioOutput([output], run.ac, undefined, SONG_MAX_BYTES);
       if (wanted === 0) return;
-      if (!sound.ok) {
-        failures.push(sound);
+      if (!got.ok) {
+        failures.push(got);
         continue;
       }
       wanted--;
+      const sound = named(d, got);
       const file = await run.keep(
         () => saveMade(d, sound, { ...meta, at: Date.now() }),
         () => paidSound(d, sound, meta),
@@ -167,7 +169,7 @@ async function saveStems(
     if (!type) continue;
     const title = `${titleOf(src)} · ${stemLabel(name)}`;
     const price = files.length === 0 ? quote.total : 0;
-    const sound = { buf, ...type };
+    const sound = named(d, { buf, ...type });
     const meta = { ...entry, title, price };
     const file = await keep(
       () => save(d, sound, meta),

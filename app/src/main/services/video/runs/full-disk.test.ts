@@ -3,9 +3,11 @@ import { cpSync, readdirSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { t } from '../../../core/i18n.ts';
+import { namesIn } from '../../../core/look-up.ts';
+import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
 import { configurePlaces } from '../../files/index.ts';
 import { fillDisk } from '../../files/testing/full-disk.ts';
-import { jsonAt, put, spentToday, useMediaService } from '../../media/testing/studio.ts';
+import { jsonAt, LIBRARY, put, spentToday, useMediaService } from '../../media/testing/studio.ts';
 import { openVideoStudio } from '../testing/video-studio.ts';
 
 const service = useMediaService();
@@ -107,6 +109,26 @@ test.each(CASES)('a $what whose disk is full $full', async ({ folder, job, run, 
   await expect.poll(() => jsonAt(jobPath).status).toBe(step.status);
   expect([service.bill.length, await cards()]).toEqual([step.charged, []]);
 });
+
+test.each(Object.entries(SECTIONS))(
+  'a %s that just fits on the disk gets its title and words once these fit, too',
+  async (_what, { folder, job, run }) => {
+    const s = openVideoStudio(service, 'wavespeed');
+    await s.mediaLimits({ threshold: 1 });
+    const library = join(s.project, LIBRARY, '..', folder);
+    const index = join(library, `.${run.replace('Run', '')}.json`);
+    vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout'] });
+    fillDisk(index);
+    const running = s[run]('run', s.dir, job as never);
+    await expect.poll(() => s.events).toContainEqual(expect.objectContaining({ type: 'waits', for: 'disk' }));
+    callWith(callHere);
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(await running).toMatchObject({ ok: true });
+    const made = namesIn(library).filter((name) => /^\d.*\.(jpg|png|mp3|mp4)$/.test(name));
+    expect(Object.keys(jsonAt(index).items)).toEqual(made);
+    expect(made).toHaveLength(1);
+  },
+);
 
 test.each(Object.entries(SECTIONS))(
   'a %s that is canceled on a full disk stays so',

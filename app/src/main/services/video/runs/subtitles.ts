@@ -38,7 +38,7 @@ export async function saveSubs(
     ...{ file: srt, bytes: cues, index: d.index },
     ...{ entry, entryName: basename(src) },
   });
-  if (!(await keep(() => saveFile(srt, cues), paidFile))) return STOPPED;
-  setMeta(d, { [basename(src)]: entry });
+  const write = () => saveFile(srt, cues) && setMeta(d, { [basename(src)]: entry });
+  if (!(await keep(write, paidFile))) return STOPPED;
   return { ok: true, file: src, srt, subs: lines, text, paid };
 }

@@ -154,6 +154,6 @@ export async function finish(finishing: Finishing, output: unknown): Promise<Vid
       () => paidFile(finishing, got.buf),
     )) ?? STOPPED;
   if (!stored.ok) return stored;
-  enter(run.plan.d, stored.file, entryOf(finishing));
+  await run.keep(() => enter(run.plan.d, stored.file, entryOf(finishing)));
   return { ...stored, paid };
 }
