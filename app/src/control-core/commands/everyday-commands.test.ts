@@ -73,6 +73,9 @@ sqlite3 -safe -readonly shop.db .tables
 LC_ALL=C sort notes.txt | LANG=de_DE.UTF-8 uniq -c
 zcat table.csv.gz | shuf -n 2 --random-source=notes.txt
 gzip -dc table.csv.gz | head -3
+pdftotext 'bank letter.pdf' -
+pdftotext -layout -f 1 -l 2 letter.pdf - | head -40
+pdfinfo letter.pdf
 gzip -l table.csv.gz; zgrep -c one table.csv.gz
 jq -r '.name' package.json
 diff -u src/a.js src/b.js
@@ -274,6 +277,10 @@ sort --files0 list
 find -files0-from list -exec cat {} +
 jq -nf prog.jq
 sqlite3 -safe shop.db "select 1"
+pdftotext letter.pdf
+pdftotext letter.pdf out
+pdftotext - out -
+pdftotext -cfg x letter.pdf -
 sqlite3 -safe -readonly 'file:%2Fhome%2Fann%2Fshop.db' .tables
 sqlite3 -readonly shop.db "select sha3_query('select writ' || 'efile(''out'', ''x'')')"
 sqlite3 -separator -safe -nullvalue -readonly shop.db "select sha3_query('select writ' || 'efile(''out'', ''x'')')"

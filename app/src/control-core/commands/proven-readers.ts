@@ -44,6 +44,8 @@ const PRINTF_ASSIGNS = /%[^%a-zA-Z]*[hjlLtz]*n/;
 const PRINTF_NUMBER = /%[^%a-zA-Z*]*(?:\*|[hjlLtz]*[diouxXaAeEfFgG])/;
 /** Nothing but the contents of an archive on this machine: tar takes a name with a colon for another one. */
 const LISTS_ARCHIVE = /^tar -?[vzjJa]*t[vzjJa]*f [^\s:-][^\s:]*(?: [^\s-]\S*)*$/;
+/** Without the dash behind it, the text would go into a file beside the PDF. Words are parted by a zero byte. */
+const PRINTS_PDF = /^pdftotext(?:\0-(?:layout|raw|nopgbrk|q)|\0-[fl]\0\d+)*\0(?![-*?[])[^\0*?[]+\0-$/;
 const PLAIN_NUMBER = /^[-+]?\d+(?:\.\d+)?$/;
 
 export const RUNNER_DURATION = /^\d+(?:\.\d+)?[smhd]?$/;
@@ -79,6 +81,7 @@ export function subCommandReads(given: readonly string[], depth = 0, fromInput =
   // Questions of programs that change something as soon as another word follows.
   const line = [program, ...words.slice(1)].join(' ');
   if (lists.wholeReads.includes(line) || LISTS_ARCHIVE.test(line)) return true;
+  if (PRINTS_PDF.test([program, ...words.slice(1)].join('\0'))) return true;
   if (program === 'git' && asksGit(second, words.slice(2))) return true;
   // Alone only: with a file after it, `javac -version` compiles.
   if (words.length === 2 && VERSION_QUESTIONS.get(second ?? '')?.includes(program)) return true;
