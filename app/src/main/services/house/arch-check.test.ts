@@ -113,6 +113,21 @@ test.each([
 });
 
 test.each([
+  [7400, []],
+  [14_000, ['level Loft: room "Bedroom" has no door on its boundary']],
+])('a stair that ends in an upper room is its way in: from x = %i', (x, found) => {
+  const house = JSON.parse(ARCH_AI_EXAMPLE);
+  const [ground] = house.levels;
+  const openings = ground.openings.filter(({ kind }: { kind: string }) => kind !== 'door');
+  const items = ground.items.slice(0, 1);
+  house.levels = [
+    { ...ground, stairs: [{ id: 's1', kind: 'straight', x, y: 12_600, w: 900, l: 4000, rot: 0 }] },
+    { ...ground, id: 'l9', name: 'Loft', openings, items },
+  ];
+  expect(problems(JSON.stringify(house)).filter((each) => each.includes('Loft'))).toEqual(found);
+});
+
+test.each([
   ['Прихожая', 0],
   ['Entrance hall', 0],
   ['Ванная', 1],

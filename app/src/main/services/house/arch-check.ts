@@ -39,7 +39,7 @@ function problemsOfLevels(levels: readonly unknown[], plot: Plot, reported: Set<
       problems.push(labelOf(level, index) + problem);
       if (entry) reported.add(entry);
     };
-    checkLevel(level, plot, report);
+    checkLevel(level, plot, report, recordOf(levels[index - 1]));
     checkClashes(level, report);
     for (const stair of index === levels.length - 1 ? entriesOf(level.stairs) : [])
       report(`stair ${said(stair.id)} leads nowhere, it belongs on the lower of its two levels`, stair);

@@ -10,9 +10,12 @@ import {
   archSides,
   boxAround,
   clamp,
+  middleOf,
   sizeOf,
 } from '../../../shared/house/geometry.ts';
 import type { Pt } from '../../../shared/house/model.ts';
+import { archStairsParse } from '../../../shared/house/read-levels.ts';
+import { archStairParts, archStairSteps } from '../../../shared/house/stairs.ts';
 import { isRecord, listOf, textOf } from '../../../shared/values.ts';
 
 const NEAR = 30;
@@ -93,7 +96,12 @@ function checkOpenings(level: Entry, report: Report): Centre[] {
   });
 }
 
-function checkRoom(room: Entry, centres: Centre[], furniture: Pt[], report: Report): void {
+function checkRoom(
+  room: Entry,
+  centres: Centre[],
+  { furniture, arrivals }: { furniture: Pt[]; arrivals: Pt[] },
+  report: Report,
+): void {
   const name = said(room.name || room.id);
   const outline = outlineOf(room);
   if (outline.length < 3 || outline.length < listOf(room.pts).length) {
@@ -105,7 +113,8 @@ function checkRoom(room: Entry, centres: Centre[], furniture: Pt[], report: Repo
   const around = centres.filter(({ p, reach }) => sides.some((side) => archNearWall(side, p).d <= reach));
   if (Math.min(...sizeOf(boxAround(outline))) < NARROWEST_ROOM)
     say('is narrower than 900 mm, check its "pts"');
-  if (!around.some(({ isDoor }) => isDoor)) say('has no door on its boundary');
+  const isReached = around.some(({ isDoor }) => isDoor) || arrivals.some((p) => archInPoly(outline, p));
+  if (!isReached) say('has no door on its boundary');
   if (LIVING.test(textOf(room.name)) && around.every(({ isDoor }) => isDoor)) say('has no window');
   const isEmpty = !furniture.some((p) => archInPoly(outline, p));
   if (isEmpty && !PASSAGE.test(textOf(room.name))) say('is empty, add its furniture or fixtures');
@@ -128,7 +137,15 @@ function checkItem(item: Entry, rooms: { pts: Pt[] }[], walls: Entry[], plot: Pl
   if (plot && (p[0] < 0 || p[0] > plot.w || p[1] < 0 || p[1] > plot.h)) say('is outside the plot');
 }
 
-export function checkLevel(level: Entry, plot: Plot, report: Report): void {
+/** Where the stairs of the level below end. */
+function arrivalsFrom(below: Entry): Pt[] {
+  const risers = archStairSteps({ height: numberOf(below.height) || 2800 });
+  return archStairsParse(below.stairs).map((stair) =>
+    middleOf(boxAround(archStairParts(stair, risers).steps.at(-1) ?? [])),
+  );
+}
+
+export function checkLevel(level: Entry, plot: Plot, report: Report, below: Entry): void {
   if (listOf(level.walls).length === 0) {
     report('no walls');
     return;
@@ -141,7 +158,8 @@ export function checkLevel(level: Entry, plot: Plot, report: Report): void {
     .filter((item) => isIndoor(item) || ARCH_IN_PAVILION.includes(item.kind))
     .map(centreOf)
     .filter(isPoint);
-  for (const room of rooms) checkRoom(room, centres, furniture, report);
+  const inside = { furniture, arrivals: arrivalsFrom(below) };
+  for (const room of rooms) checkRoom(room, centres, inside, report);
   const outlines = rooms.map((room) => ({ pts: outlineOf(room) }));
   for (const item of items) checkItem(item, outlines, walls, plot, report);
 }
