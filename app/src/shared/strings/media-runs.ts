@@ -239,6 +239,11 @@ export const mediaRunsStrings: Strings = {
     en: '{n} files are added at once. Left to add: {rest}.',
     hy: 'Միանգամից ավելացվում է {n} ֆայլ։ Մնաց ավելացնել՝ {rest}։',
   },
+  'main.msound.otherKind': {
+    ru: 'Подходят {kinds}. Звук другого вида сначала сохраните как MP3 в программе для звука.',
+    en: '{kinds} will do. First save a sound of another kind as MP3 in a sound program.',
+    hy: 'Հարմար են՝ {kinds}։ Այլ տեսակի ձայնը նախ պահպանեք որպես MP3 ձայնային ծրագրում։',
+  },
   'main.msound.badFile': {
     ru: 'Это не звуковой файл, или он слишком большой. Подходят MP3, WAV, FLAC и M4A.',
     en: 'This is not a sound file, or it is too big. MP3, WAV, FLAC and M4A will do.',

@@ -25,6 +25,10 @@ export function notTaken(
   return words.length ? { notTaken: words.join(' ') } : {};
 }
 
+/** The `words`, where all that did not come are of another kind: the person can do something about that. */
+export const ofOtherKind = (away: readonly string[], isKnown: (path: string) => boolean, words: string) =>
+  away.length > 0 && !away.some(isKnown) ? words : '';
+
 /** When none came for no known reason, each of several is named. Of a single one `alone` says enough. */
 export const noneTaken = (
   chosen: readonly string[],

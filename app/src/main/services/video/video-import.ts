@@ -21,7 +21,7 @@ import {
   write,
 } from '../media/media-ffmpeg.ts';
 import { str } from '../media/media-util.ts';
-import { IMPORT_MAX, noneTaken, notTaken } from '../media/not-taken.ts';
+import { IMPORT_MAX, noneTaken, notTaken, ofOtherKind } from '../media/not-taken.ts';
 import type { CutOffFilms, OrderedFilm } from './cut-off-films.ts';
 import { FAST_START } from './encoding.ts';
 import { ffWords } from './progress.ts';
@@ -144,8 +144,7 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
         setMeta(d, Object.fromEntries(arrived.map((name) => [name, { joins }])));
       }
       const away = all.filter((source) => !taken.includes(source));
-      const isOtherKind = away.length > 0 && !away.some(isRecorded);
-      const why = failed || (isOtherKind ? t('main.mvideo.otherKind', { kinds: KINDS }) : '');
+      const why = failed || ofOtherKind(away, isRecorded, t('main.mvideo.otherKind', { kinds: KINDS }));
       if (files.length === 0 && !order.arrived?.length)
         return noneTaken(sources, KINDS, why, 'main.mvideo.badFile');
       return {

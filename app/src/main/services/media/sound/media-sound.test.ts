@@ -264,6 +264,10 @@ test('own files and recordings are taken by their bytes, and played only from a 
     ok: false,
     error: t('main.msound.badFile'),
   });
+  const voice = put(join(tempFolder(), 'voice.ogg'), 'OggS');
+  expect(await studio.soundImport(studio.dir, [voice])).toMatchObject({
+    error: expect.stringContaining('как MP3'),
+  });
   expect(await studio.soundImport(studio.dir)).toEqual({ ok: false, canceled: true });
   const [imported = ''] = (await okOf(studio.soundImport(studio.dir, [own], 'My song.mp3'))).files;
   const memo = tone(join(tempFolder(), 'Voice memo.m4a'));

@@ -1,5 +1,6 @@
 // Sounds that come from the person or the window, not from a provider: own files and recordings.
 import { join, parse } from 'node:path';
+import { AUDIO_RE } from '../../../../shared/media/names.ts';
 import type { Imported, MediaAnswer } from '../../../../shared/media/runs.ts';
 import { titleOfAttached } from '../../../../shared/telling-name.ts';
 import { textOf } from '../../../../shared/values.ts';
@@ -12,7 +13,7 @@ import { cutAudio, inWorkFolder } from '../media-ffmpeg.ts';
 import { readChosen } from '../media-files.ts';
 import { failure } from '../media-net.ts';
 import { str } from '../media-util.ts';
-import { IMPORT_MAX, noneTaken, notTaken } from '../not-taken.ts';
+import { IMPORT_MAX, noneTaken, notTaken, ofOtherKind } from '../not-taken.ts';
 import { TITLE_MAX } from './job-fields.ts';
 import { indexIn, SONG_MAX_BYTES, type SoundDirs, save } from './sound-folder.ts';
 
@@ -67,6 +68,8 @@ export async function importSounds(
     const copy = sound && save(d, sound, ownEntry('import', title), (error) => onFull(whyNotSaved(error)));
     if (copy) copies.set(path, copy);
   }
+  const away = chosen.slice(0, IMPORT_MAX).filter((path) => !copies.has(path));
+  why ||= ofOtherKind(away, (path) => AUDIO_RE.test(path), t('main.msound.otherKind', { kinds: KINDS }));
   if (copies.size === 0) return noneTaken(chosen, KINDS, why, 'main.msound.badFile');
   return {
     ok: true,
