@@ -71,8 +71,9 @@ export function paidJob({ world, mark, pick }: Round): Job {
       if (!told.ok) throw new Error(`the order ended as ${told.error}`);
     },
     isTold(window) {
-      isRefused = told?.ok === false || window.includes('the job was not sent');
-      const isWaiting = window.includes('the disk takes no file');
+      isRefused = told?.ok === false || window.includes('Nothing was sent or charged');
+      // The window shows no progress of an order that came without its button.
+      const isWaiting = isOwn || window.includes('the disk takes no file');
       return isRefused || isWaiting || told !== undefined || /done|failed/.test(String(filed(first).status));
     },
     phase() {
