@@ -244,6 +244,8 @@ export const mediaRunsStrings: Strings = {
     en: '{kinds} will do. First save a sound of another kind as MP3 in a sound program.',
     hy: 'Հարմար են՝ {kinds}։ Այլ տեսակի ձայնը նախ պահպանեք որպես MP3 ձայնային ծրագրում։',
   },
+  'main.msound.song': { ru: 'Песня', en: 'Song', hy: 'Երգ' },
+  'main.msound.noWords': { ru: 'Музыка без слов', en: 'Instrumental', hy: 'Երաժշտություն առանց խոսքի' },
   'main.msound.badFile': {
     ru: 'Это не звуковой файл, или он слишком большой. Подходят MP3, WAV, FLAC и M4A.',
     en: 'This is not a sound file, or it is too big. MP3, WAV, FLAC and M4A will do.',

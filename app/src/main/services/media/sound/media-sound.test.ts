@@ -65,6 +65,16 @@ test('every model sends only fields that it takes, is paid at its quote and give
   expect((await itemsOf(studio)).filter(({ meta }) => meta.duration)).toHaveLength(jobs.length + 1);
 });
 
+test.each<[Partial<SoundJob>, string]>([
+  [{ voice: 'none', mood: 'calm', genre: 'jazz' }, 'Музыка без слов · Спокойное, Джаз'],
+  [{ voice: 'none' }, 'Музыка без слов'],
+  [{}, 'Песня'],
+])('a song of %j has a name that one knows it by', async (job, title) => {
+  const studio = openStudio(service, 'wavespeed', 'apimart');
+  await okOf(run(studio, job));
+  expect(await itemsOf(studio)).toMatchObject([{ meta: { title } }]);
+});
+
 test('three variants at Suno are two tasks, and three songs of one batch', async () => {
   const studio = openStudio(service, 'apimart');
   const jobPath = jobFile(studio, { model: 'suno-5', variants: 3, lyrics });

@@ -75,6 +75,13 @@ async function uploadSource({ plan, ac, tell }: Run<SoundPlan>): Promise<Result<
   return type ? wsUpload(keyFor(plan), bytes, type, ac) : failure('main.ws.notAudio');
 }
 
+/** What tells a song without any words from others: "Instrumental · Calm, Pop". */
+function soundOf({ voice, mood, genre }: SongJob): string {
+  const kind = t(voice === 'none' ? 'main.msound.noWords' : 'main.msound.song');
+  const chosen = [mood && t(`msound.mood.${mood}`), genre && t(`msound.style.${genre}`)].filter(Boolean);
+  return [kind, chosen.join(', ')].filter(Boolean).join(' · ');
+}
+
 function entryFor({ id, plan: { job, src, quote } }: Run<SoundPlan>): SoundItemMeta {
   const common = { at: Date.now(), price: quote.each, mode: '', source: '' } as const;
   if (isVoiceJob(job)) return { ...voiceMeta(job), ...common };
@@ -88,7 +95,7 @@ function entryFor({ id, plan: { job, src, quote } }: Run<SoundPlan>): SoundItemM
       .find((line) => /^\s*[^[\s]/.test(line)) ?? '';
   return {
     ...song,
-    title: title || titleFrom(firstLine.trim() || style),
+    title: title || titleFrom(firstLine.trim() || style) || soundOf(job),
     ...(quote.count > 1 && { batch: id }),
   };
 }
