@@ -15,6 +15,11 @@ export function planMirrorOpen(col: HTMLElement, slot: HTMLElement, head?: HTMLE
   const dock = planMirrorDock(col, place);
   return {
     ...dock,
+    remote(isRemote) {
+      dock.remote(isRemote);
+      // On its way into another window the feed has lost its place.
+      feed?.follow();
+    },
     stop() {
       dock.stop();
       feed?.stop();
@@ -22,7 +27,7 @@ export function planMirrorOpen(col: HTMLElement, slot: HTMLElement, head?: HTMLE
   };
 }
 
-export function planMirrorFeed(history: HTMLElement): { el: HTMLElement; stop(): void } {
+export function planMirrorFeed(history: HTMLElement): { el: HTMLElement; follow(): void; stop(): void } {
   const root = el('div', 'agent-history plan-mirror-feed');
   let timer: number | undefined;
   let sticks = true;
@@ -65,6 +70,7 @@ export function planMirrorFeed(history: HTMLElement): { el: HTMLElement; stop():
   size.observe(root);
   return {
     el: root,
+    follow,
     stop() {
       copy.stop();
       size.disconnect();
