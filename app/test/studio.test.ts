@@ -74,9 +74,11 @@ test.runIf(AGENTS.length === 2)(
       .poll(() => colOf('claude').locator('.file-card-studio').allTextContents())
       .toEqual(['Studio · document 1', 'Studio · document 2']);
     // The cards' last line comes late, and the answer's foot stays in sight under it.
-    const belowSight = (feed = colOf('claude').locator('.agent-history')) =>
-      feed.evaluate((shown) => shown.scrollHeight - shown.clientHeight - shown.scrollTop);
-    await expect.poll(() => belowSight()).toBeLessThan(2);
+    const belowSight = () =>
+      colOf('claude')
+        .locator('.agent-history')
+        .evaluate((feed) => feed.scrollHeight - feed.clientHeight - feed.scrollTop);
+    await expect.poll(belowSight).toBeLessThan(2);
 
     await studio.locator('.file-card').nth(1).click();
     await studio.locator('.studio-pick-btn').click();
@@ -107,9 +109,6 @@ test.runIf(AGENTS.length === 2)(
       page.context().waitForEvent('page'),
       studio.locator('.plan-detach').click(),
     ]);
-    const chat = separate.locator('.plan-mirror-feed');
-    expect(await chat.evaluate((feed) => feed.scrollHeight - feed.clientHeight)).toBeGreaterThan(100);
-    await expect.poll(() => belowSight(chat)).toBeLessThan(2);
     const title = separate.frameLocator('iframe').locator('h1', { hasText: '!' });
     await title.click();
     await separate.keyboard.type('?');

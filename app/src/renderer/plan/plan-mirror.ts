@@ -15,11 +15,6 @@ export function planMirrorOpen(col: HTMLElement, slot: HTMLElement, head?: HTMLE
   const dock = planMirrorDock(col, place);
   return {
     ...dock,
-    remote(isRemote) {
-      dock.remote(isRemote);
-      // On its way into another window the feed has lost its place.
-      feed?.follow();
-    },
     stop() {
       dock.stop();
       feed?.stop();
@@ -27,7 +22,7 @@ export function planMirrorOpen(col: HTMLElement, slot: HTMLElement, head?: HTMLE
   };
 }
 
-export function planMirrorFeed(history: HTMLElement): { el: HTMLElement; follow(): void; stop(): void } {
+export function planMirrorFeed(history: HTMLElement): { el: HTMLElement; stop(): void } {
   const root = el('div', 'agent-history plan-mirror-feed');
   let timer: number | undefined;
   let sticks = true;
@@ -70,7 +65,6 @@ export function planMirrorFeed(history: HTMLElement): { el: HTMLElement; follow(
   size.observe(root);
   return {
     el: root,
-    follow,
     stop() {
       copy.stop();
       size.disconnect();
