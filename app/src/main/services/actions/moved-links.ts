@@ -15,15 +15,12 @@ interface Moved {
 const PAGE = /\.html?$/i;
 const PAGES_MAX = 50;
 /** What a page shows or leads to, beside it: no other site, and nothing that it holds itself. */
-const PLACE = /\b(?:src|href|poster)\s*=\s*["'](?![a-z][\w+.-]*:|[/#?])([^"'#?]{1,1024})/gi;
+const PLACE = /\b(?:src|href|poster)\s*=\s*["']\s*(?![a-z][\w+.-]*:|[/#?\s])([^"'#?]{1,1024})/gi;
 
 function placesIn(page: string): string[] {
   const text = fileSnapshot(page)?.text ?? '';
   return [...text.matchAll(PLACE)].map(([, place = '']) =>
-    resolve(
-      dirname(page),
-      orElse(() => decodeURIComponent(place), place),
-    ),
+    resolve(dirname(page), orElse(() => decodeURIComponent(place), place).trim()),
   );
 }
 

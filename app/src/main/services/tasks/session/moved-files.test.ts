@@ -161,7 +161,7 @@ test('an agent hears which pages show a photo that has moved, and which have lef
   writeFileSync(at('sea 1.jpg'), Buffer.alloc(9));
   writeFileSync(
     at('стр.html'),
-    '<a href="https://a.example"></a><img src="sea%201.jpg"><img src="none.jpg">\n',
+    '<a href="https://a.example"></a><img src="sea%201.jpg"><img src="\nnone.jpg"><img src="\ndata:image/png;base64,AA==\n">\n',
   );
   const note = (links: string) => ({
     value: { note: expect.stringMatching(new RegExp(`new name: ${links}$`)) },
