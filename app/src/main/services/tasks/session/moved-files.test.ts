@@ -125,6 +125,14 @@ test('photos go into a folder by one command, and a film gets its date', async (
   expect(readdirSync(at('.')).filter((name) => /JPG|mp4/.test(name))).toEqual(['2026-04-24 12.00.mp4']);
 });
 
+test('a folder gets its new name whole, with the empty folders in it', async () => {
+  const { at, run } = openGuesthouse();
+  mkdirSync(at('Trip/years/2027'), { recursive: true });
+  writeFileSync(at('Trip/sea.jpg'), '\0sea');
+  expect(await run('mv Trip "Trip 2026"')).toMatchObject({ ok: true });
+  expect([existsSync(at('Trip')), existsSync(at('Trip 2026/years/2027'))]).toEqual([false, true]);
+});
+
 test('a clip of the media library keeps the name by which films know it', async () => {
   const { at, run, move } = openGuesthouse();
   const clip = 'Студия/Медиатека проекта/Медиа/Видео/17.mp4';
