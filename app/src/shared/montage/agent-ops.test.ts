@@ -318,7 +318,10 @@ test('the snapshot calls clips as the person does, and names only what differs f
   const film = start({
     clips: [clip('A', 10, { ...DISSOLVE, fx: { zoom: 120 } }), { id: 'B', name: 'ten.mp4' }],
     over: [{ name: '1798-1.jpg', image: true }],
+    texts: [{ text: 'Day one', plate: true }],
     lock: { t: true },
+    hide: { t: true },
+    mute: { v: true, v3: true },
   });
   film.photos = [{ name: '1798-1.jpg', path: '', meta: { title: 'Our harbour' } }];
   film.range = { a: 5, b: 1 / 3 };
@@ -328,7 +331,9 @@ test('the snapshot calls clips as the person does, and names only what differs f
     total: 19,
     range: { from: 0.333, to: 5 },
     locked: ['t'],
-    hidden: [],
+    hidden: ['t', 'v3'],
+    muted: ['v'],
+    texts: [{ plate: true }],
     selected: null,
     over: [{ title: 'Our harbour' }],
   });

@@ -2,7 +2,7 @@
 import { photoTitle } from '../media/photo.ts';
 import { textSum } from '../text-sum.ts';
 import { listOf, recordOf, textOf } from '../values.ts';
-import { cutOverKey, cutTrackKey } from './lanes.ts';
+import { cutIsOver, cutOverKey, cutTrackKey } from './lanes.ts';
 import { cutAudioLen, cutLayout, cutOverLen, cutTo } from './layout.ts';
 import { cutFxNorm, cutNormalize } from './normalize.ts';
 import { ordered } from './range.ts';
@@ -87,7 +87,7 @@ function filmSeen(film: CutState) {
       off: only(x.off),
       fx: changed(x.fx),
     })),
-    texts: cut.texts.map(({ id, text, at, dur, x, y, size, color }) => ({
+    texts: cut.texts.map(({ id, text, at, dur, x, y, size, color, plate, bold, anim, out }) => ({
       id,
       text,
       at: r3(at),
@@ -96,6 +96,10 @@ function filmSeen(film: CutState) {
       y,
       size,
       color,
+      plate: only(plate),
+      bold: bold ? undefined : false,
+      anim: only(anim),
+      out: only(out),
     })),
     voice: cut.voice.map(audio),
     music: cut.music.map(audio),
@@ -107,7 +111,9 @@ function filmSeen(film: CutState) {
     })),
     marks: cut.marks.map(({ at }) => r3(at)),
     locked: switchedOn(cut.lock),
-    hidden: switchedOn(cut.hide),
+    // The eye of an overlay lane takes its sound away, too.
+    hidden: [...switchedOn(cut.hide), ...switchedOn(cut.mute).filter(cutIsOver)],
+    muted: switchedOn(cut.mute).filter((key) => !cutIsOver(key)),
   };
 }
 
