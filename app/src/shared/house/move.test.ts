@@ -4,8 +4,16 @@ import { archAddItem, archDropFlatWalls } from './elements.ts';
 import { archArea } from './geometry.ts';
 import { archStackLevel } from './layouts.ts';
 import type { Level } from './model.ts';
-import { archAddSteps, archHouseShift, archShift, archStackOn, archWallRefs } from './move.ts';
+import {
+  archAddSteps,
+  archHoldCorners,
+  archHouseShift,
+  archShift,
+  archStackOn,
+  archWallRefs,
+} from './move.ts';
 import { archHoldOpenings } from './openings.ts';
+import { archRoomSteps } from './room-steps.ts';
 import { houseOf, onGround, starter, wallIn, wallsAround } from './testing/houses.ts';
 
 test('a dragged outer wall takes the partition and the rooms along, and other openings stay where they are', () => {
@@ -140,3 +148,85 @@ test('outer walls carry those that stand on them, and nothing below', () => {
   archShift(archWallRefs(upper, wallIn(upper, 'w2')), -1000, 0);
   expect([ids(ground, 'w2'), ids(top, 'w2')]).toEqual([['l1 w2'], ['l3 w2']]);
 });
+
+test.each([
+  ['w2', 1000, 0, { w2: [8000, 0, 8000, 5000], p1: [0, 5000, 8000, 5000], p2: [7000, 5000, 7000, 10_000] }],
+  [
+    'w3',
+    0,
+    -1000,
+    { w3: [7000, 4000, 12_000, 4000], p1: [0, 5000, 7000, 5000], p2: [7000, 4000, 7000, 10_000] },
+  ],
+  ['p1', 0, 1000, { p1: [0, 6000, 7000, 6000], p2: [7000, 5000, 7000, 10_000] }],
+  ['p2', -1000, 0, { p1: [0, 5000, 7000, 5000], p2: [6000, 5000, 6000, 10_000] }],
+])(
+  'of the walls that meet in the inner corner of an L, %s goes alone, and no way opens beside it',
+  (id, dx, dy, placed) => {
+    const outline = through(0, 0, 7000, 0, 7000, 5000, 12_000, 5000, 12_000, 10_000, 0, 10_000);
+    const partitions = [through(0, 5000, 7000, 5000), through(7000, 5000, 7000, 10_000)];
+    const walls = partitions.map(([a, b], index) => ({ id: `p${index + 1}`, a, b, t: 120 }));
+    const [level] = houseOf({ levels: [{ walls: [...wallsAround(outline), ...walls] }] }).levels;
+    const close = archHoldCorners(level);
+    archShift(archWallRefs(level, wallIn(level, id)), dx, dy);
+    close();
+    expect(level.walls).toHaveLength(8);
+    for (const [name, ends] of Object.entries(placed)) {
+      const { a, b } = wallIn(level, name);
+      expect([a, b], name).toEqual(through(...ends));
+    }
+  },
+);
+
+test.each([
+  ['w3', 500, [[8000, 6500, 8000, 6000]]],
+  ['w3', -500, []],
+  ['p1', 500, []],
+  [
+    'p1',
+    -500,
+    [
+      [4000, 6000, 4000, 5500],
+      [8000, 6000, 8000, 5500],
+    ],
+  ],
+])(
+  'where %s of a house with a porch room is dragged by %i mm, no way opens into that room',
+  (id, dy, pieces) => {
+    const outline = through(
+      0,
+      0,
+      12_000,
+      0,
+      12_000,
+      6000,
+      8000,
+      6000,
+      8000,
+      9000,
+      4000,
+      9000,
+      4000,
+      6000,
+      0,
+      6000,
+    );
+    const [a, b] = through(4000, 6000, 8000, 6000);
+    const rooms = [
+      { id: 'r1', pts: through(200, 200, 11_800, 200, 11_800, 5800, 200, 5800) },
+      { id: 'r2', pts: through(4200, 6100, 7800, 6100, 7800, 8800, 4200, 8800) },
+    ];
+    const [level] = houseOf({
+      levels: [{ walls: [...wallsAround(outline), { id: 'p1', a, b, t: 200 }], rooms }],
+    }).levels;
+    const dragged = wallIn(level, id);
+    const refs = archWallRefs(level, dragged);
+    const [step, close] = [archRoomSteps(level, dragged, refs), archHoldCorners(level)];
+    archShift(refs, 0, dy);
+    step([0, dy]);
+    close();
+    expect(level.walls.slice(9).map((piece) => [piece.a, piece.b, piece.ext])).toEqual(
+      pieces.map((ends) => [...through(...ends), false]),
+    );
+    expect(level.rooms[0]?.pts).toHaveLength(id === 'p1' ? 8 : 6);
+  },
+);

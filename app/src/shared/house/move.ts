@@ -109,17 +109,18 @@ export function archAddSteps(level: Level, wall: Wall, dragged: readonly Wall[] 
 
 /**
  * Remembers which outer wall each one ends at. The answer closes what has come open since: the front of a house that is
- * dragged out past its garage's gets a piece of wall between the two.
+ * dragged out past its garage's gets a piece of wall between the two, and a partition that ended at a corner of the house
+ * reaches it again.
  */
 export function archHoldCorners(level: Level): () => void {
-  const outer = () => level.walls.filter((wall) => wall.ext && archLen(wall) >= 1);
+  const whole = () => level.walls.filter((wall) => archLen(wall) >= 1);
   const isAt = (wall: Wall, end: Pt) => archNearWall(wall, end).d < 1;
-  const held = outer().flatMap((wall) =>
+  const isCorner = ({ a, b }: Wall, end: Pt) => archSame(a, end) || archSame(b, end);
+  const held = whole().flatMap((wall) =>
     [wall.a, wall.b].flatMap((end) =>
-      outer()
-        .filter(
-          (other) => other !== wall && isAt(other, end) && Math.abs(dot(archDir(other), archDir(wall))) < 0.9,
-        )
+      whole()
+        .filter((other) => other !== wall && other.ext && (wall.ext ? isAt : isCorner)(other, end))
+        .filter((other) => Math.abs(dot(archDir(other), archDir(wall))) < 0.9)
         .map((other) => ({ wall, end, other })),
     ),
   );
@@ -129,15 +130,11 @@ export function archHoldCorners(level: Level): () => void {
     pieces.clear();
     for (const { wall, end, other } of held) {
       const isInLine = Math.abs(dot(minus(end, other.a), archNormal(other))) < 1;
-      if (!isInLine || archLen(other) < 1 || outer().some((own) => own !== wall && isAt(own, end))) continue;
+      const isHeld = whole().some((own) => own !== wall && (own.ext || !wall.ext) && isAt(own, end));
+      if (!isInLine || archLen(other) < 1 || isHeld) continue;
       const corner = distance(other.a, end) < distance(other.b, end) ? other.a : other.b;
-      const piece = {
-        id: archNewId(level, 'wall'),
-        a: [...corner] as Pt,
-        b: [...end] as Pt,
-        t: other.t,
-        ext: true,
-      };
+      const { t, ext } = wall.ext ? other : wall;
+      const piece = { id: archNewId(level, 'wall'), a: [...corner] as Pt, b: [...end] as Pt, t, ext };
       pieces.add(piece);
       level.walls.push(piece);
     }
@@ -176,11 +173,14 @@ export function archWallRefs(level: Level, wall: Wall): EndRef[] {
     // A short one, at a step in the outline, has both of its ends near.
     .map(({ a, b }) => (away(a) < away(b) ? a : b))
     // Beyond a short step at its end, the next wall meets the step.
-    .filter((end) => isNear(end) && (isBeside(end) || away(end) <= AT_END));
+    .filter((end) => isNear(end) && (isBeside(end) || away(end) <= AT_END))
+    // In the inner corner of an L two partitions meet, and the house holds the other one there.
+    .filter((end) => wall.ext || level.walls.every((other) => !other.ext || archNearWall(other, end).d >= 1));
   // See archAddSteps.
   const shut = level.walls.filter((other) => archLen(other) < 1);
   const isShut = (end: Pt) => shut.some(({ a }) => archSame(a, end));
   const goesOn = (other: Wall) =>
+    other.ext === wall.ext &&
     [other.a, other.b].some((p) => ends.some((end) => archSame(p, end) && !isShut(end)));
   // Behind a step the next wall stays, and so do the rooms on its face.
   const beside = level.walls.filter((other) => other !== wall && !isAcross(other) && !goesOn(other));
@@ -197,7 +197,10 @@ export function archWallRefs(level: Level, wall: Wall): EndRef[] {
   };
   // Behind the wall that a thick partition ends in, the rooms stay.
   const isBesideRoom = (p: Pt) => isNear(p) && (wall.ext || isBeside(p));
-  const outlines = inRooms.filter(inRooms.some(isBesideRoom) ? isBesideRoom : isLeft);
+  const outlines = [1, -1].flatMap((side) => {
+    const onSide = inRooms.filter((p) => side * dot(minus(p, wall.a), archNormal(wall)) > 0);
+    return onSide.filter(onSide.some(isBesideRoom) ? isBesideRoom : isLeft);
+  });
   const moving = [...corners, ...joined, ...outlines];
   return archRefs(
     new Set([...ends, ...moving.filter((p) => !left.includes(p) && !(inRooms.includes(p) && stays(p)))]),

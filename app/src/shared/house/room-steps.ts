@@ -20,22 +20,22 @@ interface Joint {
   readonly out: number;
   /** Of the wall that stands in the step. */
   readonly t: number;
+  /** From the axis to the farther one of the two walls' faces. */
+  readonly reach: number;
 }
 
 function jointsOf(level: Level, wall: Wall, moving: ReadonlySet<Pt>): Joint[] {
   const isInLine = (other: Wall) => Math.abs(dot(archDir(other), archNormal(wall))) < 0.02;
   const jointAt = (at: Pt, out: number): Joint[] => {
     const next = level.walls.filter(
-      (other) =>
-        other !== wall &&
-        other.ext === wall.ext &&
-        archLen(other) >= 1 &&
-        [other.a, other.b].some((p) => archSame(p, at)),
+      (other) => other !== wall && archLen(other) >= 1 && [other.a, other.b].some((p) => archSame(p, at)),
     );
     const across = next.filter((other) => !isInLine(other)).map(({ t }) => t);
     const t = wall.ext ? wall.t : Math.max(0, ...across);
     const isLeft = ({ a, b }: Wall) => !moving.has(a) || !moving.has(b);
-    return next.some((other) => isInLine(other) && isLeft(other)) ? [{ at: [...at], out, t }] : [];
+    const left = next.filter((other) => isInLine(other) && isLeft(other));
+    const reach = Math.max(wall.t, ...left.map((other) => other.t)) / 2;
+    return left.length > 0 ? [{ at: [...at], out, t, reach }] : [];
   };
   return [...jointAt(wall.a, -1), ...jointAt(wall.b, 1)];
 }
@@ -60,11 +60,11 @@ export function archRoomSteps(level: Level, wall: Wall, refs: readonly EndRef[])
   /** The corners that a side of a room needs once the wall has gone some way. */
   function stepsIn(p: Pt, q: Pt): ((way: number) => Pt[])[] {
     const off = dot(minus(p, wall.a), n);
-    const isBeside = Math.abs(off) <= wall.t / 2 + 1 && Math.abs(dot(minus(q, p), n)) < 1;
+    const isAlong = Math.abs(dot(minus(q, p), n)) < 1;
     const forward = Math.sign(dot(minus(q, p), u));
     const isWithin = ({ at }: Joint) =>
       [minus(at, p), minus(q, at)].every((part) => dot(part, u) * forward > wall.t / 2 + 1);
-    const within = joints.filter((joint) => isBeside && isWithin(joint));
+    const within = joints.filter((joint) => isAlong && Math.abs(off) <= joint.reach + 1 && isWithin(joint));
     // Each step leads to the dragged wall or away from it. A side that goes on past a free end of the wall stays.
     if ((within.length === 1) !== (moving.has(p) !== moving.has(q))) return [];
     return (forward > 0 ? within : within.toReversed()).map(({ at, out, t }) => (way) => {
