@@ -15,8 +15,8 @@ import { listFiles } from './media-files.ts';
 import { isProjectThere, studioOf } from './media-home.ts';
 import { readJson, writeJson } from './media-util.ts';
 
-/** Marks and indents make a file larger than the agent may write it. */
-const MARKED_MAX_BYTES = 1024 * 1024;
+/** Marks and indents make a file larger than the agent may write it. A mask that the person painted has up to 8 MB. */
+const MARKED_MAX_BYTES = 10 * 1024 * 1024;
 
 export type JobFields = Readonly<Record<string, unknown>>;
 

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { linkSync, readdirSync, rmSync, symlinkSync, utimesSync } from 'node:fs';
+import { linkSync, readdirSync, readFileSync, rmSync, symlinkSync, utimesSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeMedia } from '../../../../test/clips.ts';
@@ -213,6 +213,42 @@ test("the person's own order comes back, too, at the next start; one that ended 
   expect(card).toMatchObject({ path: order, retry: true, job: CHEAP, quote: { total: 0.045 } });
   await okOf(run(order, card?.permit));
   expect(service.submits.length).toBe(submits + 1);
+});
+
+test('an order with a painted mask, or a long text, comes back as well, and is fetched', async () => {
+  const { cards, run, quit, mediaRun, dir, library } = openJobs('wavespeed');
+  const picture = makeMedia(join(library, 'a.png'), { picture: 'color=red:s=32x32' });
+  const mask = `data:image/jpeg;base64,${readFileSync(picture).toString('base64').padEnd(400_000, 'A')}`;
+  const poll = service.hold('poll');
+  const running = mediaRun('masked', dir, { prompt: 'a hat', source: basename(picture), mask });
+  await poll.reached;
+  quit();
+  await running;
+  poll.release();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60 * 60_000 });
+  const [card] = await cards();
+  expect(card).toMatchObject({ isTaken: true, job: { prompt: 'a hat', mask } });
+  await okOf(run(card?.path ?? ''));
+  expect([service.submits.length, await cards()]).toEqual([1, []]);
+});
+
+test("the person's own order never runs by itself at the next start, whenever the end came", async () => {
+  const { write, cards, mediaRun, dir, folder } = openJobs('wavespeed');
+  const onDisk: string[] = [];
+  callWith((name, given) => {
+    const answer = callHere(name, given);
+    const target = String(given[1]);
+    if (name === 'renameSync' && target.startsWith(folder)) onDisk.push(readFileSync(target, 'utf8'));
+    return answer;
+  });
+  onTestFinished(() => callWith(callHere));
+  await okOf(mediaRun('first', dir, CHEAP));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60 * 60_000 });
+  for (const [moment, text] of onDisk.entries()) {
+    write('a.json', text);
+    expect(await cards(), `${moment}`).toMatchObject([{ retry: true, job: CHEAP }]);
+  }
+  expect(onDisk).not.toEqual([]);
 });
 
 test('an order that a full disk kept from being sent is not sent once there is room, either', async () => {

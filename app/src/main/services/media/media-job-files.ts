@@ -11,7 +11,7 @@ import {
   type RunFailure,
   type Section,
 } from '../../../shared/media/runs.ts';
-import { isRecord, listOf, parseRecord, recordOf, textOf } from '../../../shared/values.ts';
+import { listOf, parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
@@ -30,6 +30,8 @@ import { takenIn } from './taken-tasks.ts';
 export { inDir, type JobFields };
 
 const JOB_RE = /\.json$/i;
+/** What the person ordered in the window. With a painted mask or a long text it is larger than an agent's job may be. */
+const OWN_ORDER = '.own.json';
 const JOBS_LIST_MAX = 50;
 const WHY_MAX = 300;
 /** Well above the longest wait of any run. */
@@ -121,11 +123,14 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     return closedStudio(dir);
   }
 
+  const readJob = (path: string): JobFields | undefined =>
+    readJobFile(path, path.endsWith(OWN_ORDER) ? undefined : JOB_MAX_BYTES);
+
   function read(dir: string, jobPath: unknown): JobFields | null {
     const dirs = check(dir);
     if (!dirs || !inDir(jobPath, dirs.jobs) || jobPath !== resolve(jobPath) || !JOB_RE.test(jobPath))
       return null;
-    return readJobFile(jobPath, JOB_MAX_BYTES) ?? null;
+    return readJob(jobPath) ?? null;
   }
 
   /** Only a new or an interrupted job may be shown, run or closed. */
@@ -133,15 +138,13 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     !isServed(jobPath) && (!raw.status || isRetry(raw));
 
   /**
-   * Writes down what the person orders in the window. When the workspace ends before the result is there, the order
-   * comes back like an agent's job. Nothing for an order that is too long, such as one with a painted mask. Throws on a
-   * full disk.
+   * Writes down what the person orders in the window, with its status: without one it would be run by itself. When the
+   * workspace ends before the result is there, the order comes back like an agent's job. Throws on a full disk.
    */
-  function note(dir: string, order: unknown): string {
+  function note(dir: string, order: JobFields & { readonly status: string }): string {
     const dirs = make(dir);
-    const length = Buffer.byteLength(JSON.stringify(order) ?? '');
-    if (!dirs || !isRecord(order) || length > JOB_MAX_BYTES / 2) return '';
-    const path = join(dirs.jobs, `${randomUUID()}.json`);
+    if (!dirs) return '';
+    const path = join(dirs.jobs, randomUUID() + OWN_ORDER);
     writeJson(path, order);
     return path;
   }
@@ -187,7 +190,7 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
 
   /** The job as it stands, once a run that died with the workspace is declared interrupted. */
   function settled(path: string): JobFields | undefined {
-    const raw = readJobFile(path, JOB_MAX_BYTES);
+    const raw = readJob(path);
     if (raw?.status !== 'running' || isServed(path)) return raw;
     const startedAt = num(raw.startedAt);
     if (startedAt > OPENED_AT && Date.now() - startedAt < RUN_STALE_MS) return raw;

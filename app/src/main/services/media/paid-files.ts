@@ -18,7 +18,8 @@ import { addResult, awaitResult } from './media-job-files.ts';
 export interface PaidFile {
   /** Where it belongs in the library. */
   readonly file: string;
-  readonly bytes: Uint8Array | string;
+  /** None for a file that is there already, and lacks only its entry. */
+  readonly bytes?: Uint8Array | string;
   readonly index: string;
   /** What that index says then, of this file or of another. */
   readonly entry: object;
@@ -35,7 +36,7 @@ export const ordersUnderWay = new Set<Order>();
 const listPaid = () => listFiles(keptFolder(), /\.paid$/);
 
 /** One file: a line that says where the result belongs, and behind it the result. Answers its path, if there is room. */
-export const storePaid = ({ bytes, ...paid }: PaidFile, job: string): string =>
+export const storePaid = ({ bytes = '', ...paid }: PaidFile, job: string): string =>
   writeKept(`${randomUUID()}.paid`, inOneFile({ ...paid, job }, bytes));
 
 const inOneFile = (head: object, bytes: Uint8Array | string): Buffer =>
@@ -52,7 +53,8 @@ function bringHome(path: string, head: Readonly<Record<string, unknown>>): boole
   const { index, entry, entryName, job } = head;
   const file = textOf(head.file);
   const name = basename(file);
-  if (!saveFile(file, read(path).bytes)) return false;
+  const { bytes } = read(path);
+  if (bytes.length > 0 && !saveFile(file, bytes)) return false;
   const isDescribed = changeIndex<object>(textOf(index), (known) => {
     const described = textOf(entryName) || name;
     known.items[described] = { ...entryOf(known, described), ...recordOf(entry) };

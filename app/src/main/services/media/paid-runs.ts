@@ -38,7 +38,7 @@ export interface Run<Plan> {
    */
   keep<Saved>(
     save: () => Saved | Nothing | Promise<Saved | Nothing>,
-    /** Not for what lies in the library already. */
+    /** Not for what can be made again from the library. */
     paid?: () => PaidFile,
   ): Promise<Saved | undefined>;
 }
@@ -71,6 +71,9 @@ function withChosenModel(filed: JobFields, chosen: unknown): JobFields {
   const model = textOf(recordOf(chosen).model);
   return model && (model === filed.cheaper || model === filed.better) ? { ...filed, model } : filed;
 }
+
+/** Only with this on disk is a restart sure not to send the job again. */
+const underWay = () => ({ status: 'running', startedAt: Date.now(), error: undefined });
 
 const toBeFetched = () => ({ status: 'failed', interrupted: true, error: t('main.mstudio.taken') });
 
@@ -148,8 +151,7 @@ export function createRuns<
     void keepRoom();
     jobs.running.add(jobPath);
     try {
-      // Only with this on disk is a restart sure not to send the job again.
-      if (jobPath && !jobs.mark(jobPath, { status: 'running', startedAt: Date.now(), error: undefined }))
+      if (jobPath && !isNote && !jobs.mark(jobPath, underWay()))
         return finish(
           { ...failure('main.mstudio.jobNotMarked'), pending: earlier.length > 0 },
           order.job,
@@ -195,7 +197,8 @@ export function createRuns<
     if ('refuse' in held) return held.refuse;
     const hold = isPaid ? { ...held, pay: () => {}, widen: () => undefined } : held;
     // Unnoted, a paid order would be lost with the end of the workspace.
-    const note = jobPath || options?.isKept ? '' : orElse(() => jobs.note(dir, raw), undefined);
+    const noted = () => jobs.note(dir, { ...recordOf(raw), ...underWay() });
+    const note = jobPath || options?.isKept ? '' : orElse(noted, undefined);
     if (note === undefined) {
       hold.done();
       return failure('main.mstudio.jobNotMarked');

@@ -131,6 +131,29 @@ test.each(Object.entries(SECTIONS))(
 );
 
 test.each(Object.entries(SECTIONS))(
+  'a %s that waits only for its title has it after a restart, once',
+  async (_what, { folder, job, run, list }) => {
+    const s = openVideoStudio(service, 'wavespeed');
+    await s.mediaLimits({ threshold: 1 });
+    const library = join(s.project, LIBRARY, '..', folder);
+    const index = join(library, `.${run.replace('Run', '')}.json`);
+    const jobPath = put(join(s.dir, folder, 'Задания/a.json'), { ...job, title: 'Monday' });
+    await s[list](s.dir);
+    vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+    fillDisk(index);
+    void s[run]('run', s.dir, {} as never, { jobPath });
+    await expect.poll(() => s.events).toContainEqual(expect.objectContaining({ type: 'waits', for: 'disk' }));
+    // Killed: nothing of the run goes on.
+    const next = await startAgain(s);
+    await expect.poll(() => jsonAt(jobPath).status).toBe('done');
+    const made = namesIn(library).filter((name) => /^\d.*\.(jpg|png|mp3|mp4)$/.test(name));
+    expect(jsonAt(jobPath).files).toEqual(made);
+    expect(Object.entries(jsonAt(index).items)).toMatchObject([[made[0], { title: 'Monday' }]]);
+    expect(await next[list](s.dir)).toMatchObject({ jobs: [] });
+  },
+);
+
+test.each(Object.entries(SECTIONS))(
   'a %s that is canceled on a full disk stays so',
   async (_what, { folder, job, list }) => {
     const s = openVideoStudio(service, 'wavespeed');

@@ -54,6 +54,8 @@ function entryOf({ run, paid }: Finishing): VideoEntry {
   return song ? { ...made, source: basename(song), title: job.title || stemOf(song) } : made;
 }
 
+const datedEntry = (finishing: Finishing): VideoEntry => ({ ...entryOf(finishing), at: Date.now() });
+
 function wholeClip(file: string, video: MediaInfo): RenderClip {
   return {
     file,
@@ -133,7 +135,7 @@ async function store(finishing: Finishing, bytes: Buffer): Promise<Stored | unde
 function paidFile(finishing: Finishing, bytes: Buffer): PaidFile {
   const { d, job } = finishing.run.plan;
   const sound = (job.kind === 'sound' || job.kind === 'dub') && sniffAudio(bytes);
-  const entry = { ...entryOf(finishing), at: Date.now() };
+  const entry = datedEntry(finishing);
   if (sound)
     return {
       file: newPath(d.sound, `.${sound.ext}`),
@@ -154,6 +156,10 @@ export async function finish(finishing: Finishing, output: unknown): Promise<Vid
       () => paidFile(finishing, got.buf),
     )) ?? STOPPED;
   if (!stored.ok) return stored;
-  await run.keep(() => enter(run.plan.d, stored.file, entryOf(finishing)));
+  const { d } = run.plan;
+  await run.keep(
+    () => enter(d, stored.file, entryOf(finishing)),
+    () => ({ file: stored.file, index: d.index, entry: datedEntry(finishing) }),
+  );
   return { ...stored, paid };
 }
