@@ -75,7 +75,21 @@ zcat table.csv.gz | shuf -n 2 --random-source=notes.txt
 gzip -dc table.csv.gz | head -3
 pdftotext 'bank letter.pdf' -
 pdftotext -layout -f 1 -l 2 letter.pdf - | head -40
+pdftotext -enc UTF-8 letter.pdf /dev/stdout | grep -i signed
 pdfinfo letter.pdf
+unzip -l 'old photos.zip'
+unzip -Z1 photos.zip | head; zipinfo -1 photos.zip
+unzip -p prices.xlsx xl/sharedStrings.xml 'xl/worksheets/sheet*.xml' | head -c 3000
+unzip -qc prices.xlsx xl/workbook.xml
+strings -n 8 letter.pdf | head
+ffprobe -v error -show_entries format=duration -of csv=p=0 oven.mp4
+ffprobe -hide_banner oven.mp4 2>&1 | grep Duration
+ffprobe -v quiet -print_format json -show_format -show_streams /films/oven.mp4
+ffmpeg -i oven.mp4 2>&1 | grep Duration
+find . -name '*.mp4' -exec ffprobe -v error -show_entries format=duration -of csv=p=0 {} \;
+for f in *.mp4 films/*.mov; do echo "$f $(ffprobe -v error -show_entries format=duration -of csv=p=0 "$f")"; done
+mediainfo --Inform='General;%Duration%' oven.mp4
+exiftool -s -DateTimeOriginal -ImageSize photos/*.jpg
 gzip -l table.csv.gz; zgrep -c one table.csv.gz
 jq -r '.name' package.json
 diff -u src/a.js src/b.js
@@ -281,6 +295,31 @@ pdftotext letter.pdf
 pdftotext letter.pdf out
 pdftotext - out -
 pdftotext -cfg x letter.pdf -
+pdftotext *.pdf -
+unzip photos.zip
+unzip -p --p photos.zip
+unzip -pd out photos.zip
+unzip -o photos.zip
+unzip -l photos.zip -d out
+unzip -p backup.zip
+unzip -p backup.zip '*env'
+strings *
+ffprobe -o out oven.mp4
+ffprobe -report oven.mp4
+ffprobe http://example.com/a.mp4
+ffprobe concat:a.mp4
+ffprobe -f lavfi movie=a.mp4
+for f in a -report; do echo "$(ffprobe "$f")"; done
+ls | while read -r f; do echo "$(ffprobe "$f")"; done
+ffmpeg -i a.mp4 b.mp4
+ffmpeg -i *.mp4
+mediainfo --LogFile=out a.mp4
+mediainfo --Inform=file://a a.mp4
+exiftool -Make=x a.jpg
+exiftool -o out a.jpg
+exiftool -config x a.jpg
+exiftool 'touch x|'
+exiftool -if 'unlink "a"' a.jpg
 sqlite3 -safe -readonly 'file:%2Fhome%2Fann%2Fshop.db' .tables
 sqlite3 -readonly shop.db "select sha3_query('select writ' || 'efile(''out'', ''x'')')"
 sqlite3 -separator -safe -nullvalue -readonly shop.db "select sha3_query('select writ' || 'efile(''out'', ''x'')')"

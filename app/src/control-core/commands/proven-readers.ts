@@ -1,4 +1,5 @@
 import lists from '../../../data/control/step-effect-words.json' with { type: 'json' };
+import { asksFile } from './file-questions.ts';
 import { carriesMark, isFlag, tableOf } from './flags.ts';
 import { programName } from './line-scanner.ts';
 import { readsThisMachine } from './local-requests.ts';
@@ -42,10 +43,6 @@ const SYSTEM_PROGRAM = /^\/(?:usr\/)?bin\/[a-z][a-z0-9-]*$/;
 // The shell's printf sets a variable with %n, and that variable may be PATH.
 const PRINTF_ASSIGNS = /%[^%a-zA-Z]*[hjlLtz]*n/;
 const PRINTF_NUMBER = /%[^%a-zA-Z*]*(?:\*|[hjlLtz]*[diouxXaAeEfFgG])/;
-/** Nothing but the contents of an archive on this machine: tar takes a name with a colon for another one. */
-const LISTS_ARCHIVE = /^tar -?[vzjJa]*t[vzjJa]*f [^\s:-][^\s:]*(?: [^\s-]\S*)*$/;
-/** Without the dash behind it, the text would go into a file beside the PDF. Words are parted by a zero byte. */
-const PRINTS_PDF = /^pdftotext(?:\0-(?:layout|raw|nopgbrk|q)|\0-[fl]\0\d+)*\0(?![-*?[])[^\0*?[]+\0-$/;
 const PLAIN_NUMBER = /^[-+]?\d+(?:\.\d+)?$/;
 
 export const RUNNER_DURATION = /^\d+(?:\.\d+)?[smhd]?$/;
@@ -80,8 +77,7 @@ export function subCommandReads(given: readonly string[], depth = 0, fromInput =
 
   // Questions of programs that change something as soon as another word follows.
   const line = [program, ...words.slice(1)].join(' ');
-  if (lists.wholeReads.includes(line) || LISTS_ARCHIVE.test(line)) return true;
-  if (PRINTS_PDF.test([program, ...words.slice(1)].join('\0'))) return true;
+  if (lists.wholeReads.includes(line) || asksFile(program, words.slice(1))) return true;
   if (program === 'git' && asksGit(second, words.slice(2))) return true;
   // Alone only: with a file after it, `javac -version` compiles.
   if (words.length === 2 && VERSION_QUESTIONS.get(second ?? '')?.includes(program)) return true;

@@ -2,7 +2,7 @@
 import lists from '../../../data/control/step-effect-words.json' with { type: 'json' };
 import { capped } from '../reports/counts.ts';
 import { refuseStepInput } from './command-input.ts';
-import { scanArguments } from './line-scanner.ts';
+import { programName, scanArguments } from './line-scanner.ts';
 import { type ProgramCall, programCallsIn, programCallsOf } from './program-walk.ts';
 import { subCommandReads } from './proven-readers.ts';
 import { withoutQuoted } from './shell-quoting.ts';
@@ -91,7 +91,10 @@ function readLine(text: string): { counted: string; calls: ProgramCall[]; onlyRe
     if (expanded.includes('<') && SHELL_SOCKET.test(expanded.replace(/["']/g, ''))) onlyReads = false;
     for (const words of commands) {
       const reads = subCommandReads(words);
-      counted.push(reads ? (words[0] ?? '') : words.join(' '));
+      const [program = ''] = words;
+      // `unzip -l` unpacks nothing.
+      const name = WRITING.has(programName(program)) ? '' : program;
+      counted.push(reads ? name : words.join(' '));
       if (!reads) calls.push(...programCallsIn(words));
       onlyReads &&= reads;
     }

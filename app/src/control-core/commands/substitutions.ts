@@ -12,8 +12,9 @@ const PRINTS_NAME =
 
 /** Names that the line itself gives a value. Upper-case ones and `path` steer the shell. */
 const NAMED = /(?:^|[\s;&|(])(?:read((?: -\w+)*(?: [a-z_]\w*)+)|([a-z_]\w*)=)/g;
-/** A loop's own name is known by its list, but for what stands inside `$(…)`. */
-const LOOPED = /(?:^|[\s;&|(])for ([a-z_]\w*) in\s/g;
+const LOOPED = /(?:^|[\s;&|(])for ([a-z_]\w*) in\s+([^;\n]*)/g;
+const PLAIN_LIST = /^[^\r|&<>(){}$"'\\`~#\uE000\uE001]+$/;
+const MAX_LOOPED = 64;
 const VARIABLE = /\$(?:\{([a-z_]\w*)\}|([a-z_]\w*))/g;
 
 type Opener = '"' | '(' | '$(';
@@ -52,11 +53,24 @@ function placesOf(text: string): { from: number; to: number }[] {
 export const isPrinted = (word: string): boolean => PRINTED.test(word);
 
 /** `while read f; do wc -l "$f"; done`: what the line's own variables hold is known no better than what is printed. */
-function withVariables(text: string, names: readonly string[]): string {
+function withVariables(text: string, names: readonly string[], value = ANY_WORDS): string {
   const own = new Set(names.filter((name) => name && !name.endsWith('path')));
   return own.size === 0
     ? text
-    : text.replace(VARIABLE, (use, braced, bare) => (own.has(braced ?? bare) ? ANY_WORDS : use));
+    : text.replace(VARIABLE, (use, braced, bare) => (own.has(braced ?? bare) ? value : use));
+}
+
+/** What stands inside `$(…)`, once for each value that the line's loops give the names in it. */
+function withLooped(inner: string, loops: readonly RegExpMatchArray[]): string[] {
+  let lines = [inner];
+  for (const name of new Set(loops.map((loop) => loop[1] ?? ''))) {
+    const lists = loops.filter((loop) => loop[1] === name).map((loop) => loop[2] ?? '');
+    const words = lists.flatMap((list) => (PLAIN_LIST.test(list) ? list.trim().split(/\s+/) : ANY_WORDS));
+    const values = words.length * lines.length > MAX_LOOPED ? [ANY_WORDS] : words;
+    if (withVariables(inner, [name]) !== inner)
+      lines = lines.flatMap((line) => values.map((value) => withVariables(line, [name], value)));
+  }
+  return lines;
 }
 
 /** The line with its lists written out, and words in place of its variables and of each `$(…)` that only reads. */
@@ -64,14 +78,14 @@ export function withPrintedWords(line: string, reads: (line: string) => boolean)
   const given = withListsWrittenOut(line);
   if (!given.includes('$') || PRINTED.test(given)) return given;
   const named = [...given.matchAll(NAMED)].flatMap(([, read = '', set = '']) => [...read.split(' '), set]);
-  const looped = [...given.matchAll(LOOPED)].map(([, name = '']) => name);
+  const loops = [...given.matchAll(LOOPED)];
   const text = withVariables(given, named);
   let written = '';
   let end = 0;
   for (const { from, to } of placesOf(text)) {
-    const inner = withVariables(text.slice(from + 2, to - 1), looped);
-    if (!reads(inner)) continue;
-    written += text.slice(end, from) + (PRINTS_NAME.test(inner) ? ONE_NAME : ANY_WORDS);
+    const inner = withLooped(text.slice(from + 2, to - 1), loops);
+    if (!inner.every((each) => reads(each))) continue;
+    written += text.slice(end, from) + (inner.every((each) => PRINTS_NAME.test(each)) ? ONE_NAME : ANY_WORDS);
     end = to;
   }
   return written + text.slice(end);

@@ -1,0 +1,34 @@
+// Programs that tell what a file holds, but with another word behind them unpack it, convert it or open an address.
+import { tableOf } from './flags.ts';
+
+// Words are parted by a zero byte. Before the first slash, a colon would end the name of a machine or a protocol.
+const FILE = String.raw`\0(?![-@]|[^\0/]*:|subfile,)[^\0|]+`;
+/** Where a pattern could bring in a name that begins with "-" or "@". */
+const NAMED_FILE = String.raw`(?!\0[*?[])${FILE}`;
+/** Some programs write the second file that they are given. */
+const ONE_FILE = String.raw`(?!\0[^\0]*[*?[])${FILE}`;
+const FFPROBE_FLAG = String.raw`\0-(?:hide_banner|show_(?:format|streams|chapters|error)|count_(?:frames|packets)|pretty|sexagesimal|unit|i)`;
+const FFPROBE_VALUE = String.raw`\0-(?:v|loglevel|show_entries|select_streams|of|print_format|output_format)\0(?!-)[\w=:,.+]+`;
+// Any other word could be an option that writes or runs something.
+const PHOTO_TAG =
+  '(?:DateTimeOriginal|CreateDate|ImageSize|ImageWidth|ImageHeight|FileSize|FileType|Make|Model|Orientation|Duration|GPSPosition|GPSLatitude|GPSLongitude)';
+
+const QUESTIONS = tableOf<string>({
+  tar: String.raw`\0-?[vzjJa]*t[vzjJa]*f${FILE}(?:\0(?!-)[^\0]+)*`,
+  // A pattern could print the secrets in an archive without a word of them, but for one inside an Office file.
+  unzip: String.raw`(?:\0-q+)?(?:\0-q*(?:[ltv]|Z1?)q*${FILE}(?:\0(?!-)[^\0]+)*|\0-q*[pc]q*${FILE}(?:\0(?:(?:xl|word|ppt)/[^\0]+|(?!-)[^\0*?[]+))+)`,
+  zipinfo: String.raw`(?:\0-[1lmst]+)?${FILE}(?:\0(?!-)[^\0]+)*`,
+  // Without the dash behind it, the text would go into a file beside the PDF.
+  pdftotext: String.raw`(?:\0-(?:layout|raw|nopgbrk|q)|\0-[fl]\0\d+|\0-enc\0[\w-]+)*${ONE_FILE}\0(?:-|/dev/stdout)`,
+  strings: String.raw`(?:\0-(?:[af]+|n?\d+|e[sSblBL])|\0-n\0\d+|\0-e\0[sSblBL])*(?:${NAMED_FILE})+`,
+  ffprobe: `(?:${FFPROBE_FLAG}|${FFPROBE_VALUE})*${FILE}(?:${FFPROBE_FLAG}|${FFPROBE_VALUE})*`,
+  // With nothing to make, it only says what it was given.
+  ffmpeg: String.raw`(?:\0-hide_banner)?\0-i${ONE_FILE}`,
+  mediainfo: String.raw`(?:\0(?:-f|--Full|--Output=(?:JSON|XML|Text)|--Inform=(?:General|Video|Audio|Image);[^\0]*))*(?:${FILE})+`,
+  exiftool: String.raw`(?:\0-(?:s|s3|S|j|json|G|G1|n|a|T|${PHOTO_TAG}))*(?:${NAMED_FILE})+`,
+});
+
+export function asksFile(program: string, words: readonly string[]): boolean {
+  const form = QUESTIONS.get(program);
+  return form !== undefined && new RegExp(`^${form}$`).test(words.map((word) => `\0${word}`).join(''));
+}
