@@ -46,8 +46,8 @@ export interface RunOptions {
   readonly permit?: string | undefined;
   /** The agent's job file. It is the job; the job passed beside it only picks `cheaper` or `better`. */
   readonly jobPath?: string | undefined;
-  /** The window itself remembers the order, should the workspace end meanwhile. */
-  readonly isKept?: true;
+  /** The window puts the result into its film. */
+  readonly isForFilm?: true;
 }
 
 /** Why a run, or one step of it, gave nothing. */

@@ -198,7 +198,7 @@ export function createRuns<
     const hold = isPaid ? { ...held, pay: () => {}, widen: () => undefined } : held;
     // Unnoted, a paid order would be lost with the end of the workspace.
     const noted = () => jobs.note(dir, { ...recordOf(raw), ...underWay() });
-    const note = jobPath || options?.isKept ? '' : orElse(noted, undefined);
+    const note = jobPath ? '' : orElse(noted, undefined);
     if (note === undefined) {
       hold.done();
       return failure('main.mstudio.jobNotMarked');

@@ -67,14 +67,14 @@ export function sayFailure(host: VideoHost, job: VideoOrder, { stopped, error }:
 function sayMade(
   host: VideoHost,
   job: VideoOrder,
-  { isKept }: RunOptions,
+  { isForFilm }: RunOptions,
   { subs }: VideoRunResult & { ok: true },
 ) {
   const { film, studio } = host;
   const isShown = host.live() && !film.edit && (film.source || film.cut.clips.length === 0);
   // What was ordered for a film that is closed by now stays outside it, but for subtitles, which wait for it.
-  const isForFilm = isKept || ((job.clip || subs) && openHost(host));
-  if (!isShown && !isForFilm) mediaWarn(studio, t(subs ? 'mvideo.subsWait' : 'mvideo.made'));
+  const goesThere = isForFilm || ((job.clip || subs) && openHost(host));
+  if (!isShown && !goesThere) mediaWarn(studio, t(subs ? 'mvideo.subsWait' : 'mvideo.made'));
 }
 
 /** What was ordered for the film itself goes into it. */

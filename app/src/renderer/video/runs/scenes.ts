@@ -76,7 +76,7 @@ async function makeScene(asked: VideoHost, series: SceneSeries, prompts: string[
   const scene = nextScene(series);
   const { agreed, permit, price } = series;
   // The quote of a single scene brings no permit, so the yes to its price stands in.
-  const order = () => videoRun(open, scene, { permit, isKept: true }, agreed && !permit ? price : 0);
+  const order = () => videoRun(open, scene, { permit, isForFilm: true }, agreed && !permit ? price : 0);
   const film = { film: open.film, live: () => !!windowOn(asked) };
   const answer = await withRestStored(film, series, order);
   const host = windowOn(asked);

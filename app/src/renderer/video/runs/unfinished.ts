@@ -88,7 +88,7 @@ export function takeFilm(state: Films, film: SceneSeries): boolean {
 
 /**
  * Orders a film's next scene by `run`. The scenes after it are stored meanwhile, in case the answer never comes.
- * This one isn't: nobody could tell then whether it was paid for.
+ * This one is noted by the main process, like any order, and comes back on a card of its own.
  */
 export async function withRestStored<Answer>(
   host: { readonly film: Films; live(): boolean },
