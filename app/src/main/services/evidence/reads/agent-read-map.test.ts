@@ -114,11 +114,14 @@ test('a name with a line end in it is listed too', () => {
     expect(map.noteListingOutput(root, execFileSync('ls', [option, root]).toString())).toBe(true);
 });
 
-test("the order file that an open studio keeps is no name of an agent's listing", () => {
+test("what the workspace makes when the person opens a studio is no name of an agent's listing", () => {
   const { root, map, at, state } = reading({ 'a.md': '', 'emptied/.order.json': '[]' });
   map.noteListingOutput(root, 'a.md\nemptied');
-  writeTree(root, { '.order.json': '["a.md"]' });
+  writeTree(root, { 'Студия/Fair/a.html': '' });
   expect(state('b.md').parentListed).toBe(true);
+  map.noteListingOutput(at('Студия/Fair'), 'a.html');
+  writeTree(at('Студия/Fair'), { '.order.json': '["a.html"]', 'Медиа/timeline.json': '{}' });
+  expect(state('Студия/Fair/b.html').parentListed).toBe(true);
   expect(map.noteListingOutput(at('emptied'), '.order.json')).toBe(true);
 });
 

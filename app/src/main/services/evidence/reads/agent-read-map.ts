@@ -3,11 +3,10 @@ import { basename, dirname } from 'node:path';
 import { isDigest } from '../../../../control-core/records/digests.ts';
 import { archHasSwitched } from '../../../../shared/house/layouts.ts';
 import { archIsHouseFile } from '../../../../shared/house/model.ts';
-import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
 import { parseRecord, textOf } from '../../../../shared/values.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
-import { isStudio, isStudioPage, isStudioText, pictureLines } from '../../files/index.ts';
+import { isStudioPage, isStudioText, pictureLines } from '../../files/index.ts';
 import { stillStanding } from '../project/changed-part.ts';
 import {
   type FileSnapshot,
@@ -115,14 +114,10 @@ export function createReadMap() {
   let tick = 0;
   let compactionCount = 0;
 
-  /**
-   * The names of a listing that nobody has made stale by adding or removing one. An empty folder has none to miss, nor
-   * has a studio that holds only the workspace's own folder of media.
-   */
+  /** The names of a listing that nobody has made stale by adding or removing one. An empty folder has none to miss. */
   function freshListing(dir: string): readonly string[] | null {
     const names = folderNames(dir);
-    const isOwn = (name: string) => name === `${MEDIA_FOLDERS.media}/` && isStudio(dir);
-    return names?.every(isOwn) || sameNames(listed.get(dir) ?? [], names) ? names : null;
+    return names?.length === 0 || sameNames(listed.get(dir) ?? [], names) ? names : null;
   }
 
   const keepText = (real: string, now: FileSnapshot) => dropOldest(texts.set(real, now), TEXTS_CAP);

@@ -1,11 +1,12 @@
 // Files and folders as they are now, to compare with what an agent received. A failed look gives nothing.
 import { isUtf8 } from 'node:buffer';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
-import { STUDIO_ORDER_FILE } from '../../../../shared/file-types.ts';
+import { STUDIO_DIR, STUDIO_ORDER_FILE } from '../../../../shared/file-types.ts';
+import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
 import { disk } from '../../../core/safe/index.ts';
 import { readdirSync } from '../../../core/safe/patient-fs.ts';
 import { isSkippedName } from '../../files/path-belt.ts';
-import { textMaxBytes } from '../../files/text-file.ts';
+import { isStudio, textMaxBytes } from '../../files/text-file.ts';
 
 export interface FileSnapshot {
   readonly text: string;
@@ -46,13 +47,15 @@ export function fileSnapshot(real: string, maxBytes = textMaxBytes(real)): FileS
 export const entriesOf = (dir: string) =>
   statOf(dir) && orNothing(() => readdirSync(dir, { withFileTypes: true }));
 
-/** An open studio writes its order file between two files of an agent, whose listing must not go stale by that. */
-export const isUncounted = (name: string): boolean => isSkippedName(name) || name === STUDIO_ORDER_FILE;
+/** The workspace makes these when the person opens a studio: an agent's listing must not go stale by that. */
+export const isUncounted = (name: string): boolean =>
+  isSkippedName(name) || name === STUDIO_DIR || name === STUDIO_ORDER_FILE;
+const isOwnMedia = (dir: string, name: string): boolean => name === MEDIA_FOLDERS.media && isStudio(dir);
 
 /** The sorted names of a folder that count; a sub-folder's name ends in a slash. */
 export const folderNames = (dir: string): string[] | null =>
   entriesOf(dir)
-    ?.filter((entry) => !isUncounted(entry.name))
+    ?.filter(({ name }) => !isUncounted(name) && !isOwnMedia(dir, name))
     .map((entry) => (entry.isDirectory() ? `${entry.name}/` : entry.name))
     .sort() ?? null;
 
