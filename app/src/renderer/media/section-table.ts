@@ -9,8 +9,6 @@ export interface ExportFilm {
   readonly dur: number;
   readonly width: number;
   readonly height: number;
-  /** Whether words of the film's own stand in its picture. */
-  readonly captions: boolean;
   /** The montage record as text: a film that was assembled is used again while this stays the same. */
   key(): string;
   /** Pauses the monitor and renders: with `exp` straight into the export's file, else among the section's videos. */
@@ -25,6 +23,8 @@ export interface ExportSource {
   readonly name: string;
   /** The picture has no background, and a JPG would give it a white one. */
   readonly isCutOut?: boolean;
+  /** Words of the film's own stand in the picture, of a built film too. */
+  readonly captions?: boolean | undefined;
   readonly film?: ExportFilm | undefined;
   /** The clip beside the film, or the film beside the clip. */
   readonly alt?: ExportSource | undefined;

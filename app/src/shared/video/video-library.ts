@@ -43,6 +43,8 @@ export interface VideoEntry {
   measured?: string;
   /** How many clips a montage has. */
   clips?: number;
+  /** Whether its captions stand in its picture. */
+  captions?: boolean;
   subs?: readonly SubtitleLine[];
   fix?: FixMode;
   fixOf?: string;

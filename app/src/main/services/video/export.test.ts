@@ -256,6 +256,7 @@ test('a montage becomes a video of the library, or an export whose blurred fill 
       title: t('main.mvideo.montageTitle', { n: 2 }),
       ratio: '16:9',
       clips: 2,
+      captions: true,
       duration: 0.4,
     }),
   });

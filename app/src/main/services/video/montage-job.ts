@@ -57,6 +57,7 @@ export async function buildMontage(
     ratio: str(job.ratio, 8) || '16:9',
     resolution: str(job.res, 8) || '1080p',
     clips,
+    captions: !!spec.overlays?.length,
   });
   return { ok: true, file, missing };
 }

@@ -23,7 +23,7 @@ const FIELDS = {
     'joins',
   ],
   number: ['price', 'at', 'duration', 'shape', 'clips'],
-  boolean: ['audio'],
+  boolean: ['audio', 'captions'],
 };
 
 /** Agents can write the index, so a field of another type is left out. */

@@ -104,7 +104,7 @@ function cutsCaptions(record: ExportRecord): boolean {
   const { src, tab, fit, info } = record;
   const [w, h] = exportSize(record);
   const isSameShape = Math.abs((w * info.height) / (h * info.width) - 1) < 0.02;
-  return tab === 'video' && Boolean(src.film?.captions) && fit === 'cover' && !isSameShape;
+  return tab === 'video' && Boolean(src.captions) && fit === 'cover' && !isSameShape;
 }
 
 function footOf(studio: StudioState, record: ExportRecord): HTMLElement {

@@ -104,8 +104,8 @@ test('a film goes in one pass as MP4; for another type it is assembled once, and
     exp ? done : { ok: true, file: '/lib/film.mp4' },
   );
   let [montage, open] = ['montage', 'clip'];
-  const film = { dur: 10, width: 1080, height: 1920, captions: true, key: () => montage, render };
-  const exportSource = () => ({ path: `/lib/${open}.mp4`, at: 0, name: 'Film', film });
+  const film = { dur: 10, width: 1080, height: 1920, key: () => montage, render };
+  const exportSource = () => ({ path: `/lib/${open}.mp4`, at: 0, name: 'Film', captions: true, film });
   addMediaSection('video', async () => ({ reload: async () => {}, paint() {}, exportSource }));
   const studio = (await openStudio(col)) as StudioState;
   await mediaShow(studio, 'video');

@@ -165,11 +165,11 @@ function filmSource(host: VideoHost): ExportSource | undefined {
     path: first.path,
     at: film.prog.T,
     name: film.cut.title || t('mexport.filmName'),
+    captions: !film.cut.hide.t && film.cut.texts.length > 0,
     film: {
       dur: cutLayout(film).total,
       width,
       height,
-      captions: !film.cut.hide.t && film.cut.texts.length > 0,
       key: () => cutText(film),
       render: (id, exp) => render(host, id, { exp }),
     },
@@ -184,6 +184,7 @@ export function videoExportSource(host: VideoHost, choice?: 'film' | 'clip'): Ex
     path: item.path,
     at: host.sourcePlayer()?.currentTime ?? 0,
     name: videoTitleOf(item),
+    captions: item.meta?.captions,
   };
   const [chosen, other] = (choice ? choice === 'clip' : host.film.source) ? [clip, film] : [film, clip];
   return chosen ? { ...chosen, alt: other } : other;
