@@ -121,10 +121,19 @@ test.runIf(AGENTS.length === 2)(
       'Behind a tab',
     ]);
 
+    // What one was reading stays in sight in the other window.
+    const feed = '.plan-mirror-feed';
+    const read = await plan.locator(feed).evaluate((chat) => {
+      chat.scrollTop = chat.scrollHeight / 2;
+      return chat.scrollHeight - chat.scrollTop;
+    });
     const [separate] = await Promise.all([
       page.context().waitForEvent('page'),
       plan.locator('.plan-detach').click(),
     ]);
+    await expect
+      .poll(() => separate.locator(feed).evaluate((chat) => chat.scrollHeight - chat.scrollTop))
+      .toBe(read);
     const remote = separate.locator('.composer-ghost .input');
     // Ctrl+Z beyond what was typed here leaves the plan as it is.
     const task = separate.locator('.plan-item-text').first();

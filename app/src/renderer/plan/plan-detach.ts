@@ -16,6 +16,7 @@ import { winMinLayout } from '../base/win-dots.ts';
 import { calls } from '../state/calls/index.ts';
 import { groupOf } from '../windows/lookups.ts';
 import { setActiveTab } from '../windows/tabs.ts';
+import { planScrollKeep } from './composer-dock.ts';
 import { sameKey } from './live-copy.ts';
 import { planIconBtn, planLsGet, planLsSet } from './plan-elements.ts';
 import { CASCADE, planWinFull, planWinMin, planWinRefit } from './plan-geometry.ts';
@@ -65,18 +66,34 @@ export function planDetach(stage?: PlanStage | null, dock = false): boolean {
   calls.setupDropAttach(page);
   // The ghost's buttons lead to menus of the real composer, which must be in sight. A minimised window shows none.
   if (!dock && col.classList.contains('is-bg')) setActiveTab(groupOf(col), col.dataset.instanceId ?? '');
+  const restore = keepScrolled(stage);
   page.body.append(stage);
   Object.assign(win.style, { left: '', top: '', width: '', height: '' });
   stage.classList.add('is-detached');
   col.dataset.separate = '';
   stage._mirror.remote(true);
   sizeWatchMove();
+  // Until its styles are there nothing can be scrolled in it.
+  for (const sheet of page.head.querySelectorAll('link')) sheet.addEventListener('load', restore);
   const isMedia = stage.matches('.is-studio') && stage._sheet.matches('.is-media');
   if (!dock) detachRemember(cw, isMedia ? { media: true } : undefined);
   watchWindow(stage, cw);
   planDetachBtnSync(stage);
   winMinLayout();
   return true;
+}
+
+/** In another page all that was scrolled stands at its top: gives an action that puts the text and the chat back. */
+function keepScrolled(stage: PlanStage): () => void {
+  const places = [...stage._sheet.querySelectorAll('*')].flatMap((element) => {
+    const { scrollLeft: left, scrollTop: top } = element;
+    return left || top ? [{ element, left, top }] : [];
+  });
+  const restoreChat = planScrollKeep(stage.querySelector('.plan-mirror-feed'));
+  return () => {
+    for (const { element, ...place } of places) element.scrollTo(place);
+    restoreChat();
+  };
 }
 
 /** Without a stored place it opens over the spot where it stood. */
@@ -155,6 +172,7 @@ export function detachLook(page: Document): { stop(): void } {
 }
 
 export function planAttach(stage: PlanStage): void {
+  const restore = keepScrolled(stage);
   const separate = planDetachDrop(stage);
   if (!separate) return;
   if (!separate.dock) detachRemember(separate.cw, { media: false });
@@ -163,6 +181,7 @@ export function planAttach(stage: PlanStage): void {
   stage._mirror.remote(false);
   sizeWatchMove();
   planWinRefit(stage._win);
+  restore();
   planFront(stage);
   planDetachBtnSync(stage);
   separate.cw.close();
