@@ -65,7 +65,9 @@ export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines, 
     isBotThere: () => existsSync(botSocketPath()),
     fileNote(name, path) {
       const text = files.textOfUpload(path);
-      return text ? t('main.outbox.docAtt', { name, path, text }) : t('main.outbox.fileAtt', { name, path });
+      if (!text) return t('main.outbox.fileAtt', { name, path });
+      // Claude sees a PDF's pages, not only its words.
+      return t(/\.pdf$/i.test(path) ? 'main.outbox.pdfAtt' : 'main.outbox.docAtt', { name, path, text });
     },
     pictureNote: files.pictureNote,
     onCutOffOver: (message) =>

@@ -11,6 +11,11 @@ export const outboxStrings: Strings = {
     en: 'The attached picture “{name}” as a file, for a text, a command or, embedded as a data: URL, a page: {path}',
     hy: 'Կցված «{name}» նկարը որպես ֆայլ՝ տեքստի, հրամանի կամ, data: հասցեով ներդրված, էջի համար՝ {path}',
   },
+  'main.outbox.pdfAtt': {
+    ru: 'Прикреплён документ «{name}». Он лежит здесь: {path}. Только его текст: {text}',
+    en: 'A document is attached: “{name}”. It is stored here: {path}. Its text alone: {text}',
+    hy: 'Կցված է «{name}» փաստաթուղթը։ Այն գտնվում է այստեղ՝ {path}։ Միայն դրա տեքստը՝ {text}',
+  },
   'main.outbox.docAtt': {
     ru: 'Прикреплён документ «{name}». Читай его текст: {text}. Сам документ лежит здесь: {path}',
     en: 'A document is attached: “{name}”. Read its text: {text}. The document itself is stored here: {path}',

@@ -15,7 +15,7 @@ import { statSync } from '../../core/safe/patient-fs.ts';
 import { AI_TEXT_LIMIT, sliceUnicodeChunk } from '../../core/text.ts';
 import type { Workers } from '../../core/workers.ts';
 import { attachedPicture, type FitPicture } from './attached-picture.ts';
-import { extractDocText, isDocExt } from './doc-extract.ts';
+import { extractDocText, hasPlacedText, isDocExt } from './doc-extract.ts';
 import { isAllowedPath } from './path-belt.ts';
 import { ensureUploadsDir, isInUploads, textPlace } from './places.ts';
 import { stampedName } from './safe-name.ts';
@@ -65,7 +65,7 @@ export async function attachmentsFromPaths(
       records.push(read.ok ? textRecord(name, read.content) : { name, kind: 'doc-error', error: read.error });
     } else {
       const record = await copy(path, name);
-      if (extension === '.docx' && record.kind === 'file') await placeText(docReaders, record.path);
+      if (hasPlacedText(extension) && record.kind === 'file') await placeText(docReaders, record.path);
       records.push(record);
     }
   }
@@ -73,10 +73,10 @@ export async function attachmentsFromPaths(
   return records;
 }
 
-/** The agents' own readers open a PDF, but no Word document. */
+/** The agents' own readers open no Word or Excel file, and only Claude's opens a PDF. */
 async function placeText(docReaders: Workers, path: string): Promise<void> {
   if (!isInUploads(path)) return;
-  const read = await extractDocText(docReaders, path);
+  const read = await extractDocText(docReaders, path, { isWhole: true });
   if (read.ok) attempt('attach text of', () => writeFileSync(textPlace(path), read.content));
 }
 

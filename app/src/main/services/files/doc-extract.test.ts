@@ -7,13 +7,13 @@ import { t } from '../../core/i18n.ts';
 import { extractDocText } from './doc-extract.ts';
 import { handleJob } from './doc-job.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, DOC_TEXT_RETURN_MAX_CHARS } from './doc-limits.ts';
-import { docxWith, pdfWith } from './testing/documents.ts';
+import { docxWith, pdfWith, xlsxWith } from './testing/documents.ts';
 
-type Conduct = (worker: EventEmitter, job: { fp: string; ext: string }) => unknown;
+type Conduct = (worker: EventEmitter, job: { fp: string; ext: string; maxChars: number }) => unknown;
 
 const refusal = (key: string, fmt = '') => ({ ok: false, error: t(`main.doc.${key}`, { fmt, mb: 25 }) });
-const doesItsJob: Conduct = async (worker, { fp, ext }) => {
-  worker.emit('message', await handleJob(fp, ext));
+const doesItsJob: Conduct = async (worker, { fp, ext, maxChars }) => {
+  worker.emit('message', await handleJob(fp, ext, maxChars));
   worker.emit('exit', 0);
 };
 
@@ -21,7 +21,7 @@ async function extract(
   name: string,
   bytes: Uint8Array | string,
   conduct = doesItsJob,
-  { mb = 0, ms = 200_000 } = {},
+  { mb = 0, ms = 200_000, isWhole = false } = {},
 ) {
   const path = join(tempFolder(), name);
   writeFileSync(path, bytes);
@@ -32,7 +32,7 @@ async function extract(
     send: (job: never) => void conduct(worker, job),
   });
   const fork = vi.fn(() => worker as never);
-  const answer = await extractDocText({ fork, memoryMB: () => mb }, path, ms);
+  const answer = await extractDocText({ fork, memoryMB: () => mb }, path, { isWhole, timeoutMs: ms });
   expect(kill.mock.calls.length).toBe(fork.mock.calls.length);
   return answer;
 }
@@ -53,6 +53,37 @@ test.each([
   ['plain.txt', () => '', refusal('badFormat')],
 ])('%s gives its text or says why not', async (name, make, answer) => {
   expect(await extract(name, await make())).toEqual(answer);
+});
+
+const BOOK = {
+  'workbook.xml':
+    '<workbook><sheets><sheet name="Prices &amp; days" r:id="rId2"/><sheet name="Notes" r:id="rId1"/></sheets></workbook>',
+  '_rels/workbook.xml.rels':
+    '<Relationships><Relationship Id="rId1" Target="/xl/worksheets/b.xml"/><Relationship Id="rId2" Target="worksheets/a.xml"/></Relationships>',
+  'sharedStrings.xml':
+    '<sst><si><t>Flour</t></si><si><r><t>Rye</t></r><r><t xml:space="preserve"> fine</t></r></si></sst>',
+  'styles.xml':
+    '<styleSheet><numFmts><numFmt numFmtId="164" formatCode="dd\\.mm\\.yyyy"/><numFmt numFmtId="165" formatCode="0.00\\ &quot;dram&quot;"/></numFmts><cellXfs><xf numFmtId="0"/><xf numFmtId="164"/><xf numFmtId="165"/><xf numFmtId="22"/></cellXfs></styleSheet>',
+  'worksheets/a.xml':
+    '<worksheet><cols><col min="1"/></cols><sheetData><row r="1"><c r="A1" t="s"><v>0</v></c><c r="C1" t="inlineStr"><is><t>Paid\non</t></is></c></row><row r="2"/><row r="3"><c r="A3" t="s"><v>1</v></c><c r="B3" s="2"><f>1+0.35</f><v>1.35</v></c><c r="C3" s="1"><v>46387</v></c><c r="D3" s="3"><v>46387.75</v></c></row></sheetData></worksheet>',
+  'worksheets/b.xml': '<x:worksheet><x:row><x:c t="b"><x:v>1</x:v></x:c></x:row></x:worksheet>',
+};
+
+test('of a document that an agent opens nothing is left out, and an Excel file is read as tables', async () => {
+  const long = 'a'.repeat(DOC_TEXT_RETURN_MAX_CHARS * 2);
+  const whole = { isWhole: true };
+  expect(await extract('long.docx', await docxWith(long), doesItsJob, whole)).toEqual({
+    ok: true,
+    content: long,
+  });
+  const content =
+    '# Prices & days\nFlour\t\tPaid on\nRye fine\t1.35\t2026-12-31\t2026-12-31 18:00\n\n# Notes\nTRUE';
+  const book = await xlsxWith(BOOK);
+  expect(await extract('book.xlsx', book, doesItsJob, whole)).toEqual({ ok: true, content });
+  expect(await extract('book.xlsx', book)).toEqual(refusal('badFormat'));
+  expect(await extract('false.xlsx', await xlsxWith({}), doesItsJob, whole)).toEqual(
+    refusal('corrupt', 'XLSX.'),
+  );
 });
 
 test.each<[string, Conduct, { mb?: number; ms?: number }]>([

@@ -1,4 +1,4 @@
-// The text of a PDF or Word document, for models that can't read the disk. Each document gets a process of its own,
+// The text of a PDF, Word or Excel file, for models that can't read the disk or the format. Each document gets a process of its own,
 // which is killed at its first outcome: a hanging or hungry file can't stall the workspace.
 import { basename, extname } from 'node:path';
 import type { Refusal } from '../../../shared/channels/files.ts';
@@ -10,12 +10,14 @@ import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { statSync } from '../../core/safe/patient-fs.ts';
 import type { Workers } from '../../core/workers.ts';
-import { DOC_MAX_BYTES, DOC_TEXT_RETURN_MAX_CHARS } from './doc-limits.ts';
+import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, DOC_TEXT_RETURN_MAX_CHARS } from './doc-limits.ts';
 
 const DOC_PARSE_TIMEOUT_MS = 30_000;
 const DOC_WORKER_MEMORY_MAX_MB = 768;
 const DOC_WORKER_MEM_POLL_MS = 100;
 const ATTACH_DOC_EXT = ['.pdf', '.docx'];
+/** An agent that opens files finds the whole text beside each of these. */
+const PLACED_DOC_EXT = [...ATTACH_DOC_EXT, '.xlsx'];
 /** Documents that the person can pick, but that are not read. */
 const DOC_UNSUPPORTED = new Map([
   ['.doc', 'main.doc.oldWord'],
@@ -35,17 +37,18 @@ const REFUSALS = new Map([
 
 type Outcome = { readonly text: string } | { readonly reason: string };
 
+export const hasPlacedText = (ext: string): boolean => PLACED_DOC_EXT.includes(ext);
 export const isDocExt = (ext: string): boolean => ATTACH_DOC_EXT.includes(ext) || DOC_UNSUPPORTED.has(ext);
 
-function outcomeOf(message: unknown): Outcome {
+function outcomeOf(message: unknown, maxChars: number): Outcome {
   const { ok, text, kind } = recordOf(message);
   if (ok !== true || typeof text !== 'string') return { reason: textOf(kind) || 'no reason' };
-  return text.length > DOC_TEXT_RETURN_MAX_CHARS ? { reason: 'text-too-big' } : { text };
+  return text.length > maxChars ? { reason: 'text-too-big' } : { text };
 }
 
 async function extractInWorker(
   workers: Workers,
-  job: { fp: string; ext: string },
+  job: { fp: string; ext: string; maxChars: number },
   timeoutMs: number,
 ): Promise<Outcome> {
   const worker = workers.fork('doc-extract-worker.mjs', { serviceName: 'varnolt-document', env: {} });
@@ -67,7 +70,7 @@ async function extractInWorker(
       awakeLimit(() => settle({ reason: 'timeout' }), timeoutMs),
       setInterval(() => isTooHungry() && settle({ reason: 'memory' }), DOC_WORKER_MEM_POLL_MS).unref(),
     );
-    worker.on('message', (message) => settle(outcomeOf(message)));
+    worker.on('message', (message) => settle(outcomeOf(message, job.maxChars)));
     worker.on('exit', () => settle({ reason: 'crashed' }));
     worker.on('error', () => settle({ reason: 'crashed' }));
     worker.send(job);
@@ -81,18 +84,22 @@ async function extractInWorker(
 export async function extractDocText(
   workers: Workers,
   fp: string,
-  timeoutMs = DOC_PARSE_TIMEOUT_MS,
+  { isWhole = false, timeoutMs = DOC_PARSE_TIMEOUT_MS } = {},
 ): Promise<{ readonly ok: true; readonly content: string } | Refusal> {
   const ext = extname(fp).toLowerCase();
   const refuse = (key: string): Refusal => ({
     ok: false,
     error: t(key, { fmt: `${ext.slice(1).toUpperCase()}.`, mb: DOC_MAX_BYTES / 1024 / 1024 }),
   });
-  if (!ATTACH_DOC_EXT.includes(ext)) return refuse(DOC_UNSUPPORTED.get(ext) ?? 'main.doc.badFormat');
+  if (!(isWhole ? PLACED_DOC_EXT : ATTACH_DOC_EXT).includes(ext))
+    return refuse(DOC_UNSUPPORTED.get(ext) ?? 'main.doc.badFormat');
+  const maxChars = isWhole ? DOC_TEXT_MAX_CHARS : DOC_TEXT_RETURN_MAX_CHARS;
   let outcome: Outcome;
   try {
     const isTooBig = statSync(fp).size > DOC_MAX_BYTES;
-    outcome = isTooBig ? { reason: 'src-too-big' } : await extractInWorker(workers, { fp, ext }, timeoutMs);
+    outcome = isTooBig
+      ? { reason: 'src-too-big' }
+      : await extractInWorker(workers, { fp, ext, maxChars }, timeoutMs);
   } catch (error) {
     // Its message would hold the whole path.
     outcome = { reason: codeOf(error) };

@@ -2,7 +2,8 @@
 import { readFileSync, statSync } from 'node:fs';
 import { warn } from '../../core/log.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
-import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, DOC_TEXT_RETURN_MAX_CHARS, type DocReply } from './doc-limits.ts';
+import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocReply } from './doc-limits.ts';
+import { extractXlsx } from './sheet-text.ts';
 
 async function extractPdf(bytes: Buffer): Promise<string> {
   const { extractText } = await import('unpdf');
@@ -14,13 +15,19 @@ async function extractDocx(buffer: Buffer): Promise<string> {
   return (await mammoth.extractRawText({ buffer })).value;
 }
 
-export async function handleJob(fp: string, ext: string): Promise<DocReply> {
+const READERS: Readonly<Record<string, (bytes: Buffer) => Promise<string>>> = {
+  '.pdf': extractPdf,
+  '.docx': extractDocx,
+  '.xlsx': extractXlsx,
+};
+
+export async function handleJob(fp: string, ext: string, maxChars: number): Promise<DocReply> {
   try {
     // The file may have been replaced since the main process looked.
     if (statSync(fp).size > DOC_MAX_BYTES) return { ok: false, kind: 'src-too-big' };
-    const text = await (ext === '.pdf' ? extractPdf : extractDocx)(readFileSync(fp));
+    const text = (await READERS[ext]?.(readFileSync(fp))) ?? '';
     if (text.length > DOC_TEXT_MAX_CHARS) return { ok: false, kind: 'text-too-big' };
-    return { ok: true, text: sliceUnicodeChunk(text.trimStart(), 0, DOC_TEXT_RETURN_MAX_CHARS).content };
+    return { ok: true, text: sliceUnicodeChunk(text.trimStart(), 0, maxChars).content };
   } catch (error) {
     // A parser's own message may hold the path or pieces of the document.
     warn('doc-extract-worker: parse failed');

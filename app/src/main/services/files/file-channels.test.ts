@@ -26,15 +26,15 @@ import { giveToChat } from './chat-uploads.ts';
 import { handleJob } from './doc-job.ts';
 import { ATTACH_MAX_FILES, register } from './file-channels.ts';
 import { rememberProjects, textOfUpload } from './places.ts';
-import { docxWith } from './testing/documents.ts';
+import { docxWith, pdfWith } from './testing/documents.ts';
 
 type Answer = (event: string, ...args: unknown[]) => unknown;
 
 /** A worker in this very process. */
 const fork = () => {
   const worker = new EventEmitter();
-  const send = async ({ fp, ext }: { fp: string; ext: string }) =>
-    worker.emit('message', await handleJob(fp, ext));
+  const send = async ({ fp, ext, maxChars }: { fp: string; ext: string; maxChars: number }) =>
+    worker.emit('message', await handleJob(fp, ext, maxChars));
   return Object.assign(worker, { pid: 1, kill: () => true, send }) as never;
 };
 
@@ -360,9 +360,12 @@ test('attachments: a short text inside, the rest by its path, secrets named and 
   expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(2 * ATTACH_MAX_FILES + 4);
 });
 
-test("an attached Word document has its text beside it, in its chat's folder too", async () => {
-  const path = join(dir, 'outside', 'Глава.docx');
-  writeFileSync(path, await docxWith('Ледоход'));
+test.each([
+  ['Глава.docx', () => docxWith('Ледоход')],
+  ['Глава.pdf', () => pdfWith('Ледоход')],
+])("an attached %s has its text beside it, in its chat's folder too", async (name, make) => {
+  const path = join(dir, 'outside', name);
+  writeFileSync(path, await make());
   const [copy] = (await ask('attachDropped', [path])) as { path: string }[];
   const own = giveToChat(copy?.path ?? '', 'claude', 'c1');
   expect(readFileSync(textOfUpload(own) ?? '', 'utf8')).toBe('Ледоход');

@@ -74,10 +74,10 @@ export function isInUploads(path: string): boolean {
 export const isUploadedFile = (path: string): boolean =>
   isInUploads(path) && !liesIn(path, spoolDir) && isExistingFile(path);
 
-/** Where the text of an attached Word document lies. */
+/** Where the text of an attached document lies. */
 export const textPlace = (path: string): string => `${path}.txt`;
 
-/** The text of an attached document that an agent can't open itself. */
+/** The text of an attached document, if one could be read from it. */
 export const textOfUpload = (path: string): string | undefined =>
   isUploadedFile(textPlace(path)) ? textPlace(path) : undefined;
 

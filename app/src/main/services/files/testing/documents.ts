@@ -1,4 +1,5 @@
 import { Document, Packer, Paragraph } from 'docx';
+import JSZip from 'jszip';
 import { PDFDocument, PDFHexString, PDFName } from 'pdf-lib';
 
 /** One page with one line in any alphabet: the font names each letter by its code point. */
@@ -33,3 +34,10 @@ export async function pdfWith(text: string, { isLocked = false } = {}): Promise<
 
 export const docxWith = (text: string): Promise<Buffer> =>
   Packer.toBuffer(new Document({ sections: [{ children: [new Paragraph(text)] }] }));
+
+/** A workbook of these parts of its file, below `xl`. */
+export function xlsxWith(parts: Readonly<Record<string, string>>): Promise<Buffer> {
+  const zip = new JSZip();
+  for (const [name, xml] of Object.entries(parts)) zip.file(`xl/${name}`, xml);
+  return zip.generateAsync({ type: 'nodebuffer' });
+}

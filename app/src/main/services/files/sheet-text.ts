@@ -1,0 +1,103 @@
+// An Excel workbook as text: each sheet under its name, a row on each line, its cells parted by tabs.
+import JSZip from 'jszip';
+
+const DAY_MS = 86_400_000;
+/** Days from the first day that Excel counts to 1970. */
+const DAYS_TO_1970 = 25_569;
+const DAYS_TO_1904 = 1462;
+/** The end of the year 9999. */
+const LAST_DAY = 2_958_466;
+const ENTITIES: Readonly<Record<string, string>> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" };
+/** Quoted letters, colours and escaped signs say nothing of what the number is. */
+const NO_FORM = /"[^"]*"|\[[^\]]*\]|\\./g;
+
+const plain = (xml: string): string =>
+  xml.replace(/&(?:#(\d+)|#x([\da-f]+)|(\w+));/gi, (all, decimal, hex, name) =>
+    name ? (ENTITIES[name] ?? all) : String.fromCodePoint(decimal ? +decimal : Number.parseInt(hex, 16)),
+  );
+const valueIn = (attributes: string, name: string): string =>
+  plain(new RegExp(`(?:^|\\s)${name}="([^"]*)"`).exec(attributes)?.[1] ?? '');
+
+/** The elements of that name, none of which holds another of them. */
+function elements(xml: string, name: string): { attributes: string; inner: string }[] {
+  const form = new RegExp(`<${name}(\\s[^>]*?)?(?:/>|>([\\s\\S]*?)</${name}>)`, 'g');
+  return [...xml.matchAll(form)].map(([, attributes = '', inner = '']) => ({ attributes, inner }));
+}
+
+/** All pieces of a text, but not how Japanese signs are read aloud. */
+const textIn = (xml: string): string =>
+  elements(xml.replace(/<rPh\b[\s\S]*?<\/rPh>/g, ''), 't')
+    .map(({ inner }) => plain(inner))
+    .join('');
+
+/** For each style of a cell whether its number is a day or a time. */
+function datesByStyle(styles: string): boolean[] {
+  const own = new Map(
+    elements(styles, 'numFmt').map(({ attributes }) => [
+      valueIn(attributes, 'numFmtId'),
+      /[dmyhs]/i.test(valueIn(attributes, 'formatCode').replace(NO_FORM, '')),
+    ]),
+  );
+  return elements(elements(styles, 'cellXfs')[0]?.inner ?? '', 'xf').map(({ attributes }) => {
+    const id = valueIn(attributes, 'numFmtId');
+    return own.get(id) ?? ((+id >= 14 && +id <= 22) || (+id >= 45 && +id <= 47));
+  });
+}
+
+function dateText(days: number): string {
+  const [day = '', time = ''] = new Date(Math.round((days - DAYS_TO_1970) * DAY_MS)).toISOString().split('T');
+  const clock = time.slice(0, 5);
+  return days < 1 ? clock : clock === '00:00' ? day : `${day} ${clock}`;
+}
+
+function columnOf(place: string): number {
+  const letters = /^[A-Z]+/.exec(place)?.[0] ?? '';
+  return [...letters].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1;
+}
+
+export async function extractXlsx(bytes: Buffer): Promise<string> {
+  const zip = await JSZip.loadAsync(bytes);
+  // Some programs put a prefix before each name.
+  const part = async (path: string) =>
+    ((await zip.file(path)?.async('string')) ?? '').replace(/<(\/?)\w+:(?=\w)/g, '<$1');
+  const workbook = await part('xl/workbook.xml');
+  if (!workbook) throw new Error('no workbook');
+  const shared = elements(await part('xl/sharedStrings.xml'), 'si').map(({ inner }) => textIn(inner));
+  const isDate = datesByStyle(await part('xl/styles.xml'));
+  const startsIn1904 = /<workbookPr\b[^>]*date1904="(?:1|true)"/.test(workbook);
+  const places = new Map(
+    elements(await part('xl/_rels/workbook.xml.rels'), 'Relationship').map(({ attributes }) => [
+      valueIn(attributes, 'Id'),
+      valueIn(attributes, 'Target')
+        .replace(/^(?!\/)/, '/xl/')
+        .slice(1),
+    ]),
+  );
+
+  function cellText(attributes: string, inner: string): string {
+    const kind = valueIn(attributes, 't');
+    if (kind === 'inlineStr') return textIn(inner);
+    const value = plain(elements(inner, 'v')[0]?.inner ?? '');
+    if (kind === 's') return shared[+value] ?? '';
+    if (kind === 'b') return value === '1' ? 'TRUE' : 'FALSE';
+    const isDay = !kind || kind === 'n' ? isDate[+valueIn(attributes, 's')] : false;
+    const days = +value + (startsIn1904 ? DAYS_TO_1904 : 0);
+    return value && isDay && days >= 0 && days < LAST_DAY ? dateText(days) : value;
+  }
+
+  const texts: string[] = [];
+  for (const { attributes } of elements(workbook, 'sheet')) {
+    const sheet = await part(places.get(valueIn(attributes, '\\w+:id')) ?? '');
+    const lines = elements(sheet, 'row').map(({ inner }) => {
+      const cells: string[] = [];
+      for (const cell of elements(inner, 'c')) {
+        const column = columnOf(valueIn(cell.attributes, 'r'));
+        const text = cellText(cell.attributes, cell.inner).replace(/\s+/g, ' ');
+        cells[column < 0 ? cells.length : column] = text;
+      }
+      return Array.from(cells, (cell = '') => cell).join('\t');
+    });
+    texts.push([`# ${valueIn(attributes, 'name')}`, ...lines.filter((line) => line.trim())].join('\n'));
+  }
+  return texts.join('\n\n');
+}
