@@ -13,13 +13,20 @@ const AGAIN = phrases(
 const WHY = phrases(
   "(?:from )?where you (?:stopped|left off)|you (?:stopped|(?:didn't|haven't) finish(?:ed)?)|i'm still waiting",
   '(?:(?:the|my) \\p{L}+ )?\\p{L}+ (?:is|are) still (?:missing|not there)|wrong button|my mistake',
-  '(?:the|my) \\p{L}+ (?:(?:is|are) (?:now )?(?:there|here|ready|done)(?: now)?|(?:has|have) (?:come|arrived))',
+  '(?:the|my) \\p{L}+ (?:(?:is|are) (?:now )?(?:there|here|ready|done|back|online)(?: (?:now|again))?|(?:has|have) (?:come|arrived))',
+  "(?:i(?:'ve| have)? )?(?:freed|cleared|made)(?: up)?(?: (?:some|more|enough|the|disk))* (?:space|room|disk)",
+  "there(?:'s| is)(?: (?:some|more|enough))* (?:space|room)(?: (?:now|again))?",
+  "i(?:'m| am|'ve| have)? (?:signed|logged) in(?: (?:now|again))?",
   '(?:с того (?:же )?места,? )?где (?:ты )?остановил(?:ся|ась)|с того же места',
   'ты (?:остановил(?:ся|ась)|не (?:закончил|доделал)а?)|(?:я )?случайно нажала?|(?:я )?нажала? не туда',
   '\\p{L}+ (?:все еще|еще|до сих пор|так и) нет',
   '\\p{L}+ (?:уже )?(?:готов[аоы]?|есть|на месте|здесь|при(?:шел|шл[аои]|ехал[аои]?))',
+  '(?:я )?(?:уже )?(?:освободил|расчистил|почистил)а?(?: (?:немного|место|места|диск|на диске))*',
+  '\\p{L}+ (?:уже |снова |опять )?(?:появил|освободил|вернул)(?:ся|ась|ось|ись)',
+  '(?:я )?(?:уже |снова |опять )?вош(?:ел|ла)(?: снова| опять)?',
   '(?:այնտեղից,? )?որտեղ կանգ (?:ես առել|առար)|կանգ առար|\\p{L}+ դեռ չկան?',
   '\\p{L}+ (?:արդեն )?(?:պատրաստ (?:է|են)|կան?|եկավ|եկան|եկել (?:է|են))',
+  '(?:տեղ )?ազատեցի(?: տեղ)?|նորից մուտք գործեցի',
 );
 
 /** In characters. */
