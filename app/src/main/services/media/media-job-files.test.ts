@@ -216,7 +216,7 @@ test("the person's own order comes back, too, at the next start; one that ended 
 });
 
 test('an order with a painted mask, or a long text, comes back as well, and is fetched', async () => {
-  const { cards, run, quit, mediaRun, dir, library } = openJobs('wavespeed');
+  const { cards, run, quit, mediaRun, dir, folder, library } = openJobs('wavespeed');
   const picture = makeMedia(join(library, 'a.png'), { picture: 'color=red:s=32x32' });
   const mask = `data:image/jpeg;base64,${readFileSync(picture).toString('base64').padEnd(400_000, 'A')}`;
   const poll = service.hold('poll');
@@ -229,7 +229,7 @@ test('an order with a painted mask, or a long text, comes back as well, and is f
   const [card] = await cards();
   expect(card).toMatchObject({ isTaken: true, job: { prompt: 'a hat', mask } });
   await okOf(run(card?.path ?? ''));
-  expect([service.submits.length, await cards()]).toEqual([1, []]);
+  expect([service.submits.length, readdirSync(folder)]).toEqual([1, []]);
 });
 
 test("the person's own order never runs by itself at the next start, whenever the end came", async () => {

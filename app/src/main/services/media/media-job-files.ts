@@ -74,6 +74,15 @@ export interface JobSection<Plan extends ReadyPlan, Dirs extends SectionDirs> {
 const awaited = new Set<string>();
 export const awaitResult = (jobPath: string): unknown => awaited.add(jobPath);
 
+const forget = (path: string): void => orElse(() => rmSync(path, { force: true }), undefined);
+
+/** Tells in the file what became of the job. No agent waits to read that of the person's own order: it leaves no file. */
+function end(jobPath: string, fields: JobFields): void {
+  const isOver = fields.status === 'done' || fields.status === 'canceled';
+  if (isOver && jobPath.endsWith(OWN_ORDER)) forget(jobPath);
+  else markInTheEnd(jobPath, fields);
+}
+
 /** Notes a result that came home after its run was gone. False while the file can't be written. */
 export function addResult(jobPath: string, name: string): boolean {
   const job = readJobFile(jobPath);
@@ -149,12 +158,10 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     return path;
   }
 
-  const forget = (notePath: string): void => orElse(() => rmSync(notePath, { force: true }), undefined);
-
   /** Ends a job without a run, and tells whether it is one. One that another view has run keeps its outcome. */
   function close(dir: string, jobPath: string, fields: JobFields): boolean {
     const raw = read(dir, jobPath);
-    if (raw && isOpen(jobPath, raw)) markInTheEnd(jobPath, fields);
+    if (raw && isOpen(jobPath, raw)) end(jobPath, fields);
     return raw !== null;
   }
 
@@ -244,7 +251,7 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     mark,
     note,
     forget,
-    end: markInTheEnd,
+    end,
     close,
     list,
     isOpen,
