@@ -100,6 +100,16 @@ test('by the keyboard alone no letter lands where it was not meant', async () =>
     'An unsent draft',
     'def total():\n  return 1\n',
   ]);
+  // Agents at work take things out of the page all the time. What was typed in one go still goes and comes as one.
+  await page.evaluate(() =>
+    document.addEventListener('keyup', () => document.body.appendChild(document.createElement('i')).remove()),
+  );
+  await editor.press('Control+End');
+  await keyboard.type('# done');
+  await keyboard.press('Control+Z');
+  expect(await editor.inputValue()).toBe('def total():\n  return 1\n');
+  await keyboard.press('Control+Shift+Z');
+  expect(await editor.inputValue()).toBe('def total():\n  return 1\n# done');
   // What is typed into the terminal can be seen, whatever floats there, also when that was pressed since.
   await page.locator('.file-viewer .win-dot-full').click();
   await keyboard.press('Control+Backquote');

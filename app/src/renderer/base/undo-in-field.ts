@@ -1,3 +1,5 @@
+import { undoWholeRuns } from './undo-runs.ts';
+
 const textIn = (field: Element): string | null =>
   'value' in field ? (field as HTMLTextAreaElement).value : field.textContent;
 
@@ -25,6 +27,7 @@ export function keepUndoInField(page: Document): void {
     page.execCommand('undo');
   };
   page.addEventListener('beforeinput', onEdit, true);
+  undoWholeRuns(page);
 }
 
 /** Unlike a removal, the move keeps focus, scrolling and animations. Not every DOM can do it. */
