@@ -155,11 +155,11 @@ export function noteStep(
   writeInTime(config, draft);
 }
 
-/** The window draws it when the card is answered, and saves it with a whole answer. */
+/** The window draws it at once, and saves it with a whole answer. */
 export function noteAnswer(
   { agent, chatId, appTurnId }: TurnOf,
   text: string,
-  answer: 'words' | 'choice',
+  answer: NonNullable<StepAt['answer']>,
 ): void {
   if (!config || !agent || !chatId || !appTurnId) return;
   const draft = draftOf(agent, chatId, appTurnId);

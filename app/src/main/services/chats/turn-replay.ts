@@ -70,6 +70,7 @@ export function tee(channel: string, event: unknown): void {
   if (type === 'note' && told.aside) turnDraft.noteAside(turn.start, textOf(told.text));
   if (type === 'note' && (told.answer === 'words' || told.answer === 'choice'))
     turnDraft.noteAnswer(turn.start, textOf(told.text), told.answer);
+  if (type === 'phase' && told.phase === 'answered') turnDraft.noteAnswer(turn.start, '', 'given');
   if (turn.lossy) return;
   turn.chars += sizeOf(event);
   if (turn.chars > MAX_CHARS) {

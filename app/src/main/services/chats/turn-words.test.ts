@@ -51,6 +51,22 @@ test('after a crash the steps and what the person answered stand between the wor
   });
 });
 
+test('after a crash a finished answer stays in sight, also when the agent worked before it and went on after it', () => {
+  const steps = [
+    { text: 'Runs clean.py', part: 0, at: 0 },
+    { text: '', part: 0, at: 20, answer: 'given' as const },
+    { text: 'Reads costs.txt', part: 0, at: 31 },
+  ];
+  const text = 'The list is cleaned.I look now.';
+  expect(workOfWords(text, { earlier: [], joined: [at('q2', 0, 0)], steps })?.items).toEqual([
+    user('q2'),
+    { k: 'step', text: 'Runs clean.py' },
+    cut('The list is cleaned.'),
+    cut('I look now.'),
+    { k: 'step', text: 'Reads costs.txt' },
+  ]);
+});
+
 test('where a step was the end of a turn, the last words before it stay in sight', () => {
   const steps = [{ text: 'Runs the tests', part: 1, at: 14, st: 'a' as const }];
   expect(

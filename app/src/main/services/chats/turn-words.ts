@@ -16,8 +16,8 @@ export interface StepAt {
   readonly at: number;
   /** Cut off, failed or not confirmed, as a window saves it; empty for a success. */
   readonly st?: 'a' | 'f' | 'u' | '';
-  /** No step: what the person answered to a question of the agent. */
-  readonly answer?: 'words' | 'choice';
+  /** No step: what the person answered to a question of the agent, or where the agent's own answer to a message ends. */
+  readonly answer?: 'words' | 'choice' | 'given';
   /** What it changed, in the words of a report. */
   readonly done?: string;
 }
@@ -99,12 +99,14 @@ export function workOfWords(
       // A message that was written anew may be shorter now, or not be there yet.
       if (saidIn !== part && !(isLast && saidIn > part)) continue;
       const place = saidIn === part ? Math.max(from, Math.min(at, words.length)) : words.length;
-      note(words.slice(from, place), isMessage || CONTENT.test(words.slice(from, place)));
+      const isGiven = !isMessage && each.answer === 'given';
+      note(words.slice(from, place), isMessage || isGiven || CONTENT.test(words.slice(from, place)));
+      from = place;
+      if (isGiven) continue;
       if (isMessage) items.push({ k: 'user', text: '', qid: each.qid });
       else if (each.answer === 'words') items.push({ k: 'note', text: each.text, l: 1, p: 1 });
       else if (each.answer) items.push({ k: 'note', text: each.text });
       else items.push({ k: 'step', text: each.text, ...(each.st && { st: each.st }) });
-      from = place;
     }
     if (!isLast) note(words.slice(from), false);
   }
