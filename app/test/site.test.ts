@@ -93,7 +93,7 @@ test.runIf(sshdMayRun())(
     await page.keyboard.press('Enter');
     await page.keyboard.type('Daily');
     await press('Finish editing');
-    const typed = pageOf(edited.replace('</h2>', '</h2><div>Daily</div>'), HERO);
+    const typed = pageOf(edited.replace('</h2>', '</h2><p>Daily</p>'), HERO);
     await holds(typed);
 
     await editTexts();
@@ -125,17 +125,37 @@ test.runIf(sshdMayRun())(
     await page.keyboard.type('45-12 88, daily');
     await press('Finish editing');
     await holds(pageOf('<p><a href="tel:+74942451288">+7 4942 45-12 88</a>, daily</p>', photo));
-    writeFileSync(file, typed);
-    await frame.locator('h2').waitFor();
+
+    // A button stays one when its words are typed anew, and a new line doesn't double the card that it's in.
+    writeFileSync(file, pageOf('<div><p>Wool</p><a href="#wool">Buy</a></div>', photo));
+    await frame.getByText('Buy').waitFor();
+    await editTexts();
+    await frame.locator('a').dblclick();
+    await page.keyboard.press('ControlOrMeta+c');
+    await frame.locator('p').click();
+    await page.keyboard.press('End');
+    await page.keyboard.press('ControlOrMeta+v');
+    await frame.locator('div > a').click();
+    await page.keyboard.press('End');
+    for (const _ of 'Buy') await page.keyboard.press('Backspace');
+    await page.keyboard.type('Order now');
+    await page.keyboard.press('Enter');
+    await page.keyboard.type('Today');
+    await press('Finish editing');
+    const copy = '<p>Wool<a href="#wool">Buy</a></p>';
+    await holds(pageOf(`<div>${copy}<a href="#wool">Order now</a><br>Today</div>`, photo));
 
     // Neither half of a link takes along what keeps it from navigating in the frame.
+    const visit = pageOf('<p><a href="https://example.org/">Visit</a></p>', photo);
+    writeFileSync(file, visit);
+    await frame.getByText('Visit').waitFor();
     await editTexts();
     await frame.locator('a').click();
     await page.keyboard.press('Enter');
     await press('Finish editing');
     await expect.poll(() => readFileSync(file, 'utf8').match(/<a href="[^"]*">/g)).toHaveLength(2);
     await studio.locator('.studio-undo-btn').click();
-    await holds(typed);
+    await holds(visit);
 
     // Paper has all the slides that the window scrolls to, and all of their width.
     const slides = '<main><p>One</p><p>Two</p></main>';

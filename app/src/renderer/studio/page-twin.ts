@@ -3,6 +3,7 @@
 import { sanitizeHtmlDoc } from '../base/page-sandbox.ts';
 import { pageText } from './page-parts.ts';
 import { followText } from './typed-links.ts';
+import { NO_WORDS } from './typed-words.ts';
 
 /** Stands for a form, whose own tag the cleaning would take away. */
 const FORM = 'vnt-form';
@@ -66,7 +67,20 @@ const HARD_SPACES = [/(?<=\S)\u00a0$/, /^\u00a0(?=\S)/, /(?<=\S)\u00a0(?=\S)/g];
 
 /** In and beside a link the browser types a space that no line breaks at. Those that the page had there stay. */
 const typedText = (text: string, before: string): string =>
-  HARD_SPACES.reduce((now, hard) => (before.search(hard) < 0 ? now.replace(hard, ' ') : now), text);
+  HARD_SPACES.reduce(
+    (now, hard) => (before.search(hard) < 0 ? now.replace(hard, ' ') : now),
+    before.includes(NO_WORDS) ? text : text.replaceAll(NO_WORDS, ''),
+  );
+
+/** What is copied in the frame has whole addresses, as if it stood in this window's own page. */
+function shortenAddresses(element: Element, base: string): void {
+  for (const name of ['href', 'src']) {
+    const address = element.getAttribute(name);
+    const folder = new URL('.', base).href;
+    if (address?.startsWith(folder))
+      element.setAttribute(name, address.replace(base.replace(/#.*/, ''), '').replace(folder, ''));
+  }
+}
 
 function ancestorsOf(node: Node): Element[] {
   const parent = node.parentElement;
@@ -94,13 +108,16 @@ export function takeTyping(frame: Document, file: Document, twins: Twins): strin
       if (twin?.shown === shown.nodeValue) return [twin.node];
       return isText(shown) ? [file.createTextNode(typedText(shown.nodeValue ?? '', twin?.shown ?? ''))] : [];
     }
+    if (shown.textContent === NO_WORDS && shown.childNodes.length === 1) return [];
     const children = [...shown.childNodes].flatMap(take);
     if (!twin && shown.localName === FORM) return children;
     const element = (twin?.node ?? file.importNode(shown, false)) as Element;
     // A new line copies the attributes of the old one, the window's own marks too.
-    if (!twin)
+    if (!twin) {
       for (const name of element.getAttributeNames())
         if (name.startsWith('data-vnt-')) element.removeAttribute(name);
+      shortenAddresses(element, frame.baseURI);
+    }
     // A link that it cuts in two has the frame's target.
     if (!twin && element.localName === 'a') copyTarget(element);
     const link = twin && element.localName === 'a' ? linkBefore(element) : undefined;

@@ -6,9 +6,10 @@ import { typingRest } from '../base/typing-rest.ts';
 import { pageText, studioPartsOf } from './page-parts.ts';
 import { pairTwins, takeTyping } from './page-twin.ts';
 import { takePastedPhotos } from './pasted-photo.ts';
+import { takePastedWords } from './pasted-words.ts';
 import { saveTyping } from './studio-save.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
-import { typeInLink } from './typed-links.ts';
+import { keepForms } from './typed-words.ts';
 
 const MARKER = 'data-vnt-part';
 const PART_TEXT_MS = 600;
@@ -67,32 +68,6 @@ export function studioPartsFrame(
   };
 }
 
-const SHOWN = 'img, picture, svg, video, audio, canvas, input, button, select, textarea, hr';
-
-/**
- * Three clicks on a paragraph also select the way into the next block, and typing would pull the picture that begins it
- * into the paragraph. So what is typed over ends with the selected words, unless something else was selected after them.
- */
-function endWithWords(page: Document): void {
-  const selection = page.getSelection();
-  if (!selection || selection.isCollapsed) return;
-  const range = selection.getRangeAt(0);
-  const { startContainer, startOffset, endContainer, endOffset } = range;
-  const texts = page.createTreeWalker(range.commonAncestorContainer, NodeFilter.SHOW_TEXT);
-  let last: [Text, number] | undefined;
-  while (texts.nextNode()) {
-    const text = texts.currentNode as Text;
-    if (!range.intersectsNode(text)) continue;
-    const end = text === endContainer ? endOffset : text.length;
-    if (text.data.slice(text === startContainer ? startOffset : 0, end).trim()) last = [text, end];
-  }
-  if (!last) return;
-  const rest = range.cloneRange();
-  rest.setStart(...last);
-  if (!rest.cloneContents().querySelector(SHOWN))
-    selection.setBaseAndExtent(startContainer, startOffset, ...last);
-}
-
 function letType(f: StudioFile, page: Document, save: () => void): void {
   const rest = typingRest(PART_TEXT_MS, save);
   function studioPartsSyncText(): void {
@@ -105,11 +80,10 @@ function letType(f: StudioFile, page: Document, save: () => void): void {
     if (f.flush !== flush) await f.flush?.();
   };
   page.designMode = 'on';
-  page.addEventListener('beforeinput', (event) => {
-    endWithWords(page);
-    typeInLink(page, event);
-  });
+  page.execCommand('defaultParagraphSeparator', false, 'p');
+  keepForms(page);
   takePastedPhotos(page);
+  takePastedWords(page);
   page.addEventListener('input', () => {
     rest.typed();
     f.flush = flush;

@@ -1,0 +1,107 @@
+// Whoever types in a page writes words: what these stand in, such as a link, a button, a price or a card, stays as it is.
+import { PHONE } from './typed-links.ts';
+
+/** Stands in an element that has no words left, or the browser would take it away before the new ones are typed. */
+export const NO_WORDS = '\u200b';
+
+const HOLDS_WORDS = 'a, b, em, i, mark, small, span, strong';
+/** These are repeated for a new line. Of a card or a whole section nobody wants a second one. */
+const HOLDS_A_LINE = 'p, li, h1, h2, h3, h4, h5, h6, dt, dd, td, th';
+
+const DELETES = /^delete(?:Content|Word|SoftLine|HardLine)/;
+
+const isInline = (element: Element) => getComputedStyle(element).display.startsWith('inline');
+function blockOf(element: Element): Element {
+  const parent = isInline(element) ? element.parentElement : null;
+  return parent ? blockOf(parent) : element;
+}
+
+/** A link in running text ends at its edges; in a menu or on a button there is nothing beside it to go on with. */
+function isAlone(link: Element): boolean {
+  const isBox = getComputedStyle(link).display !== 'inline';
+  const hasWordsBeside = [...(link.parentNode?.childNodes ?? [])].some(
+    (node) => node.nodeType === Node.TEXT_NODE && node.nodeValue?.trim(),
+  );
+  return isBox || !(hasWordsBeside || /^(?:tel|mailto):/i.test(link.getAttribute('href') ?? ''));
+}
+
+function belongsTo(link: Element, words: string, isAtStart: boolean): boolean {
+  if (isAlone(link)) return true;
+  const isPhone = /^tel:/i.test(link.getAttribute('href') ?? '');
+  return !isAtStart && (isPhone ? PHONE.test(`0${words}`) : words.trim() !== '');
+}
+
+const SHOWN = 'img, picture, svg, video, audio, canvas, input, button, select, textarea, hr';
+
+/**
+ * Three clicks on a paragraph also select the way into the next block, and typing would pull the picture that begins it
+ * into the paragraph. So what is typed over ends with the selected words, unless something else was selected after them.
+ */
+export function endWithWords(page: Document): void {
+  const selection = page.getSelection();
+  if (!selection || selection.isCollapsed) return;
+  const range = selection.getRangeAt(0);
+  const { startContainer, startOffset, endContainer, endOffset } = range;
+  const texts = page.createTreeWalker(range.commonAncestorContainer, NodeFilter.SHOW_TEXT);
+  let last: [Text, number] | undefined;
+  while (texts.nextNode()) {
+    const text = texts.currentNode as Text;
+    if (!range.intersectsNode(text)) continue;
+    const end = text === endContainer ? endOffset : text.length;
+    if (text.data.slice(text === startContainer ? startOffset : 0, end).trim()) last = [text, end];
+  }
+  if (!last) return;
+  const rest = range.cloneRange();
+  rest.setStart(...last);
+  if (!rest.cloneContents().querySelector(SHOWN))
+    selection.setBaseAndExtent(startContainer, startOffset, ...last);
+}
+
+/** At the edges of a link the browser types beside it. One without an address is to it an element like others. */
+function hideAddress(link: Element | null): () => void {
+  const href = link?.getAttribute('href');
+  link?.removeAttribute('href');
+  return () => href != null && link?.setAttribute('href', href);
+}
+
+/** `page`: a page whose texts are being edited. */
+export function keepForms(page: Document): void {
+  let showAddress = () => {};
+  page.addEventListener('input', () => showAddress(), true);
+  page.addEventListener('beforeinput', (event) => {
+    showAddress();
+    endWithWords(page);
+    const { data, inputType, isComposing } = event;
+    const selection = page.getSelection();
+    if (isComposing || !selection?.anchorNode) return;
+    const [range] = selection.isCollapsed ? event.getTargetRanges() : [selection.getRangeAt(0)];
+    if (!range) return;
+    const { startContainer, startOffset: start, endContainer, endOffset: end } = range;
+    const isText = startContainer.nodeType === Node.TEXT_NODE;
+    const home = isText ? startContainer.parentElement : (startContainer as Element);
+    if (inputType === 'insertParagraph' && home && !blockOf(home).matches(HOLDS_A_LINE)) {
+      event.preventDefault();
+      page.execCommand('insertLineBreak');
+    }
+    if (!isText || !home || startContainer !== endContainer) return;
+    const text = startContainer as Text;
+    const link = home.closest('a[href]');
+
+    if (inputType === 'insertText' && data && link) {
+      const isAtStart = start === 0 && link.textContent.startsWith(text.data);
+      const isAtEdge = isAtStart || (end === text.length && link.textContent.endsWith(text.data));
+      if (start < end || (isAtEdge && belongsTo(link, data, isAtStart))) showAddress = hideAddress(link);
+    }
+    if (!DELETES.test(inputType) || !home.matches(HOLDS_WORDS)) return;
+    if (home.textContent === NO_WORDS) {
+      event.preventDefault();
+      page.execCommand('delete');
+      page.execCommand(inputType.endsWith('Forward') ? 'forwardDelete' : 'delete');
+    } else if (home.textContent === text.data && end - start === text.length) {
+      event.preventDefault();
+      showAddress = hideAddress(link);
+      selection.selectAllChildren(home);
+      page.execCommand('insertText', false, NO_WORDS);
+    }
+  });
+}
