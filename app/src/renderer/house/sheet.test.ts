@@ -381,6 +381,12 @@ test('each undo button of the plan takes back a corner in progress, and an undo 
   archDraftClick(sheet, [20_000, 2000], new MouseEvent('pointerdown'));
   one('.studio-undo-btn').click();
   const onPlan = [sheet.draft.length, sheet.m.region];
+  // The keys go on where the arrow left off, also when it is gone with the last step.
+  one('.studio-undo-btn').click();
+  const forward = { key: 'Z', ctrlKey: true, shiftKey: true, bubbles: true };
+  const begun = sheet.m.region;
+  document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', forward));
+  expect([begun, sheet.m.region]).toEqual([starter().region, 'Tver']);
   archDraftClick(sheet, [20_000, 2000], new MouseEvent('pointerdown'));
   one('[role="tab"][data-key="setup"]').click();
   const press = { key: 'z', ctrlKey: true, bubbles: true };

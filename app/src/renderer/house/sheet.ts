@@ -94,7 +94,12 @@ function mountSheet(sheet: ArchSheetState) {
 
   function showTools(): void {
     canUndo = studioCanUndo(studio);
-    refill(tools, [...studioTools(studio, () => archUndo(sheet, false)).childNodes]);
+    const stepBack = () => {
+      archUndo(sheet, false);
+      // The arrow goes with the last step, and the keys would go with it.
+      takeFocus();
+    };
+    refill(tools, [...studioTools(studio, stepBack).childNodes]);
   }
 
   function showView(name: keyof typeof VIEWS): void {
