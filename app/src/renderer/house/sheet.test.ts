@@ -22,7 +22,7 @@ import { openStudio, studioReload } from '../studio/studio-window.ts';
 import { one, openStudioPage, textsOf } from '../studio/testing/studio-page.ts';
 import { dragOf } from './plan/drags.ts';
 import { ARCH_SECTIONS } from './plan/sections.ts';
-import { archDraftClick, archToolPick } from './plan/tools.ts';
+import { archDraftClick, archPlaceItem, archToolPick } from './plan/tools.ts';
 import { archPrint, archPrintMount } from './print/print.ts';
 import { houseSheet } from './sheet.ts';
 import {
@@ -30,6 +30,7 @@ import {
   type ArchSheetState,
   archEditSelect,
   archLevel,
+  archOpenLevel,
   archRead,
   archSave,
   archSelected,
@@ -155,6 +156,19 @@ test('a double click with a tool places one thing, and the next press another', 
     );
   for (const at of [1000, 1200, 9000]) pressAt(at);
   expect(sheet.m.levels[0]?.items).toHaveLength(2);
+});
+
+test('what is put beside the house while an upper floor is open stands on the ground, and on a balcony stays there', async () => {
+  const house = starter();
+  archStackLevel(house, String);
+  const { sheet } = await openHouse(archSerialize(house));
+  const kindsOn = () => sheet.m.levels.map(({ items }) => items.map(({ kind }) => kind));
+  archOpenLevel(sheet, 1);
+  archToolPick(sheet, 'item', { itemKind: 'bench' });
+  archPlaceItem(sheet, [8000, 8000]);
+  archToolPick(sheet, 'item', { itemKind: 'shed' });
+  archPlaceItem(sheet, [2500, 20_000]);
+  expect([kindsOn(), sheet.lv, sheet.sel]).toEqual([[['shed'], ['bench']], 0, { type: 'item', id: 'f1' }]);
 });
 
 test('after a typed size Escape puts the tool away, and undo and Delete work in any view', async () => {

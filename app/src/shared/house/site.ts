@@ -1,5 +1,5 @@
 // The plot's ground and its networks. Heights count from the first floor; the street runs along the lower edge.
-import { ARCH_FURN_MAX, ARCH_FURN_MIN, archItemRect, archKindOf, isGate } from './furniture.ts';
+import { ARCH_FURN_MAX, ARCH_FURN_MIN, archItemRect, archKindOf, isGate, isOfPlot } from './furniture.ts';
 import {
   archAlong,
   archBox,
@@ -10,9 +10,10 @@ import {
   placedOpenings,
   roundTo,
 } from './geometry.ts';
+import { archIndoors, archIsIn } from './indoors.ts';
 import { archFirstLevel } from './layouts.ts';
 import { ARCH_FOOT, ARCH_INCH, archLength } from './lengths.ts';
-import { type Box, type HouseModel, type Item, type Pt, rowOf } from './model.ts';
+import { type Box, type HouseModel, type Item, type Level, type Pt, rowOf } from './model.ts';
 
 const ARCH_FALL_DIRS: Readonly<Record<string, Pt>> = { s: [0, 1], n: [0, -1], e: [1, 0], w: [-1, 0] };
 const ARCH_CONTOUR_STEPS = [100, 250, 500, 1000, 2000];
@@ -32,6 +33,17 @@ export interface Ground {
 }
 
 export const archPlot = ({ site }: HouseModel): Box => ({ x0: 0, y0: 0, x1: site.w, y1: site.h });
+
+/** Whether an item that is put here while an upper floor is open stands beside the house, and not on a roof below. */
+export function archIsBesideHouse(
+  levels: readonly Level[],
+  lv: number,
+  item: Pick<Item, 'kind' | 'x' | 'y'>,
+): boolean {
+  const [level, below] = [levels[lv], levels[lv - 1]];
+  if (!level || !below || !isOfPlot(item, level.rooms)) return false;
+  return !archIsIn(archIndoors(below.walls.filter(({ ext }) => ext)), [item.x, item.y]);
+}
 
 /** A gate that stands so near the boundary opens the fence. */
 export const ARCH_GATE_REACH = 300;

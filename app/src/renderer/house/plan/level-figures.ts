@@ -11,7 +11,7 @@ import {
 } from '../../../shared/house/drawings/figure.ts';
 import { archSymbol } from '../../../shared/house/drawings/symbols.ts';
 import { archWallPieces } from '../../../shared/house/drawings/wall-pieces.ts';
-import { archKindOf } from '../../../shared/house/furniture.ts';
+import { archKindOf, isOfPlot } from '../../../shared/house/furniture.ts';
 import {
   archAlong,
   archBand,
@@ -150,6 +150,10 @@ export const archWallsBelow = ({ walls }: Level): Figure =>
     'fp-below fp-aid',
     walls.filter(archLen).map((wall) => polygon(archBand(wall, 0, archLen(wall), wall.t))),
   );
+
+/** The plot's things, as they are seen from an upper floor. */
+export const archPlotBelow = ({ items, rooms }: Level): Figure =>
+  group('fp-below fp-aid', items.filter((item) => isOfPlot(item, rooms)).map(archSymbol));
 
 /** Bottom to top. `below` is what shows of the level below; it lies over the floors, which would hide it. */
 export function levelParts(scene: PlanScene, k: number, below: readonly Part[]): Part[] {

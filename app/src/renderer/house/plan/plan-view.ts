@@ -2,6 +2,7 @@
 import { type Attrs, circle, type Figure, figure, group } from '../../../shared/house/drawings/figure.ts';
 import { archNearWall, minus, placedOpenings } from '../../../shared/house/geometry.ts';
 import type { Scale } from '../../../shared/house/grid.ts';
+import { archFirstLevel } from '../../../shared/house/layouts.ts';
 import type { Box, Level, Pt, Wall } from '../../../shared/house/model.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
@@ -20,7 +21,7 @@ import {
   archRulersDraw,
 } from './grid-figures.ts';
 import { archPlanWire } from './input.ts';
-import { archStairVoids, archWallsBelow, levelParts } from './level-figures.ts';
+import { archPlotBelow, archStairVoids, archWallsBelow, levelParts } from './level-figures.ts';
 import { archSiteDraw } from './site-figures.ts';
 import { archSplitter } from './splitter.ts';
 import { archSectionsFill } from './stage-panel.ts';
@@ -51,8 +52,10 @@ function houseParts(sheet: ArchSheetState, k: number): Part[] {
   const below = sheet.m.levels[sheet.lv - 1];
   const { x = 0, y = 0 } = sheet.view ?? {};
   const { left, top } = ARCH_RULER_PX;
+  const first = archFirstLevel(sheet.m);
   const under: Part[] = below
     ? [
+        [['plot', first.items, first.rooms], () => archPlotBelow(first)],
         [['below', below.walls], () => archWallsBelow(below)],
         [['voids', below.stairs, below.height], () => archStairVoids(below)],
       ]

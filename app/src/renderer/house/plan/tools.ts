@@ -17,10 +17,19 @@ import type { ElementType, Opening, Pt } from '../../../shared/house/model.ts';
 import { archAddOpening } from '../../../shared/house/openings.ts';
 import { archAddRadiators } from '../../../shared/house/radiators.ts';
 import { archAddRoom, archDivideRooms } from '../../../shared/house/room-floors.ts';
+import { archIsBesideHouse } from '../../../shared/house/site.ts';
 import { archNewStair } from '../../../shared/house/stairs.ts';
 import { t } from '../../base/i18n.ts';
 import { archRoomName } from '../names.ts';
-import { type ArchSheetState, archLevel, archSave, archScale, archTell, type Tool } from '../sheet-state.ts';
+import {
+  type ArchSheetState,
+  archLevel,
+  archOpenLevel,
+  archSave,
+  archScale,
+  archTell,
+  type Tool,
+} from '../sheet-state.ts';
 
 export type ToolOptions = Partial<Pick<ArchSheetState, 'wallExt' | 'wallT' | 'stairKind' | 'itemKind'>>;
 
@@ -107,9 +116,13 @@ export function archPlaceStair(sheet: ArchSheetState, p: Pt): void {
   added(sheet, 'stair', stair);
 }
 
+/** What is put on the plot belongs to the first floor, which opens: on an upper one it would hang in the air. */
 export function archPlaceItem(sheet: ArchSheetState, p: Pt): void {
-  if (archKindOf(sheet.itemKind))
-    added(sheet, 'item', archAddItem(archLevel(sheet), sheet.itemKind, onGrid(sheet, p)));
+  const { itemKind: kind, m, lv } = sheet;
+  if (!archKindOf(kind)) return;
+  const [x, y] = onGrid(sheet, p);
+  if (archIsBesideHouse(m.levels, lv, { kind, x, y })) archOpenLevel(sheet, 0);
+  added(sheet, 'item', archAddItem(archLevel(sheet), kind, [x, y]));
 }
 
 export function archRadiatorsAuto(sheet: ArchSheetState): void {
