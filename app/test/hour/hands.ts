@@ -52,6 +52,15 @@ function familyOf(pid: number): number[] {
   return family;
 }
 
+/** Whether the process was still there: a short one may end meanwhile. */
+function signal(pid: number, name: 'SIGSTOP' | 'SIGCONT'): boolean {
+  try {
+    return process.kill(pid, name);
+  } catch {
+    return false;
+  }
+}
+
 export async function createHands(folder: string, log: string) {
   const disk = join(folder, 'disk');
   const [home, data, temp, tools] = ['home', 'data', 'tmp', 'tools'].map((name) => join(disk, name)) as [
@@ -204,12 +213,11 @@ export async function createHands(folder: string, log: string) {
 
     /** The lid is closed for so many seconds: more than ten, or nothing takes it for a sleep. */
     async sleep(seconds = 15): Promise<void> {
-      const family = familyOf(workspace.pid);
-      for (const pid of family) process.kill(pid, 'SIGSTOP');
+      const family = familyOf(workspace.pid).filter((pid) => signal(pid, 'SIGSTOP'));
       desk.drop();
       await after(seconds * 1000);
       writeFileSync(clock, String(Number(readFileSync(clock, 'utf8')) + seconds * 1000));
-      for (const pid of family.reverse()) process.kill(pid, 'SIGCONT');
+      for (const pid of family.reverse()) signal(pid, 'SIGCONT');
     },
 
     /** Leaves so many megabytes on the disk; without a number it has its room again. */
