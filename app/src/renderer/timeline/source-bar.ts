@@ -26,7 +26,7 @@ export function vtlSrcPut(host: TimelineHost, item: VideoFile, atLine: boolean):
   if (x) Object.assign(film, { srcIO: null, source: true });
   // The next piece follows this one.
   if (x && atLine) film.prog.T = cutStart(film, x) + cutLen(film, x);
-  if (!settle(host, x)) return;
+  if (!settle(host, x, true)) return;
   vtlSrcRepaint(host);
   const told = { n: decimals(piece.b - piece.a), at: progCode(cutLayout(film).total, film.cut.fps) };
   say(host, atLine ? 'mvideo.io.putLineDone' : 'mvideo.io.putDone', told);

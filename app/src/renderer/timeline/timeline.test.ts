@@ -373,7 +373,9 @@ test('edits that come while a caption is typed can be undone to the old words', 
 
 test('pieces marked in the Source view go into the film one after the other', () => {
   const player = document.createElement('video');
-  const { host, film } = open({ clips: [clip('A', 10)] }, {}, player);
+  const { host, film, find } = open({ clips: [clip('A', 10)] }, {}, player);
+  const videoLeaveSource = vi.fn();
+  Object.assign(host, { videoLeaveSource });
   Object.assign(film, { source: true, cur: '/v/long.mp4', prog: { T: 4 } });
   const bar = vtlSrcBar(host, { name: 'long.mp4', path: '/v/long.mp4' });
   const put = bar.querySelector('[data-act="putLine"]') as HTMLButtonElement;
@@ -399,6 +401,10 @@ test('pieces marked in the Source view go into the film one after the other', ()
   press('KeyZ', { ctrlKey: true });
   press('KeyZ', { ctrlKey: true });
   expect([sources(film), film.prog.T]).toEqual(['0-10', 4]);
+  expect(videoLeaveSource).not.toHaveBeenCalled();
+  // Any other edit shows what it changes.
+  find('.tl-head[data-lane="v"] [data-act="mute"]')[0]?.click();
+  expect([film.cut.mute.v, videoLeaveSource.mock.calls.length]).toEqual([true, 1]);
 });
 
 test('a lane is listened to from the playhead, or from its start when that lies off its pieces', async () => {

@@ -108,9 +108,13 @@ export function picked(host: TimelineHost): void {
 export const say = (host: TimelineHost, key: string, params?: Params): void =>
   flashStatus(t(key, params), host.studio.sheet);
 
-/** Ends an edit of the record: says why it, or a part of it, was refused, and shows what changed. */
-export function settle(host: TimelineHost, changed: unknown): boolean {
+/**
+ * Ends an edit of the record: says why it, or a part of it, was refused, and shows what changed. A video that stands
+ * in the monitor, such as the film as it was built before, gives way unless it `stays`.
+ */
+export function settle(host: TimelineHost, changed: unknown, stays = false): boolean {
   const refusal = cutRefusal(host.film);
+  if (changed && !stays) host.videoLeaveSource();
   if (changed) host.videoCutChanged();
   // A refusal may have put an earlier record back.
   else if (refusal) selectionChanged(host);

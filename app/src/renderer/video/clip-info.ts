@@ -84,7 +84,11 @@ export function videoInfo(host: VideoHost, item: VideoListItem): HTMLElement {
   );
   const toCut = film.cut.clips.some((clip) => clip.name === item.name)
     ? el('span', 'side-note', t('mvideo.act.inCut'))
-    : binButton('mvideo.act.cut', () => settle(host, cutAddClip(film, item, 'video')), 'mvideo.actHint.cut');
+    : binButton(
+        'mvideo.act.cut',
+        () => settle(host, cutAddClip(film, item, 'video'), true),
+        'mvideo.actHint.cut',
+      );
   const acts = binActs(
     ...VIDEO_EDITS.map((kind) => editButton(host, kind)),
     moreButton(host),

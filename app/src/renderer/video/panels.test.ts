@@ -366,6 +366,11 @@ test('the film takes the place of a video in the monitor, unless a request is be
     return film.source ? 'the video' : 'the film';
   };
   expect([shownWith(''), shownWith('Rain')]).toEqual(['the film', 'the video']);
+  // The film as it was built before would show nothing of a slider under way.
+  Object.assign(host, { videoLeaveSource: () => videoLeaveSource(host) });
+  Object.assign(film, { source: true, edit: null });
+  one('.vid-slide-range').dispatchEvent(new Event('input'));
+  expect(film.source).toBe(false);
 });
 
 test("the words for a video's change are gone only once it was made", async () => {

@@ -88,6 +88,7 @@ function typeInto(host: VideoHost, caption: Form): (text: string) => void {
   let step: string | undefined;
   return (text) => {
     if (refuseLocked(host, 't')) return host.videoPaintPanel();
+    host.videoLeaveSource();
     cutLetGo(film);
     const before = step !== undefined && film.hist.at(-1) === step ? null : cutText(film);
     caption.text = text;

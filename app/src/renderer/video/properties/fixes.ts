@@ -1,13 +1,14 @@
 // Repairs. The main process makes a processed copy of the whole file, and the clip then uses that.
 import type { Repaired } from '../../../shared/channels/video.ts';
 import { cutSwapFile } from '../../../shared/montage/ai-results.ts';
+import { cutStep } from '../../../shared/montage/history.ts';
 import { cutFind } from '../../../shared/montage/lanes.ts';
 import { fileNamed } from '../../../shared/montage/layout.ts';
 import { type AudioPiece, isCaption, type Selection, type Stretch } from '../../../shared/montage/record.ts';
 import { FIX_MODES, type FixMode } from '../../../shared/video/video-library.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
-import { vtlEdit, vtlSilenceBtn } from '../../timeline/index.ts';
+import { settle, vtlSilenceBtn } from '../../timeline/index.ts';
 import { newEdit, videoShowSource } from '../source-clip.ts';
 import { openHost, type VideoHost } from '../video-state.ts';
 import { binActs, binButton, binSec, refuseLocked, say } from './rows.ts';
@@ -43,7 +44,8 @@ async function vtlFix(
   await host.videoReload();
   const item = cutFind(host.film, sel);
   if (!host.live() || !item || isCaption(item) || item.name !== name) return;
-  if (copy.name === name || vtlEdit(host, () => cutSwapFile(host.film.cut, item, copy.name)))
+  const swap = () => cutSwapFile(host.film.cut, item, copy.name);
+  if (copy.name === name || settle(host, cutStep(host.film, swap), true))
     say(host, t(`mvideo.fix.done.${mode}`));
 }
 

@@ -199,7 +199,10 @@ export function binSlider(
     const stop = range.stops?.find((at) => Math.abs(Number(input.value) - at) <= STOP_STEPS);
     // Not for the arrow keys, which go by single steps.
     if (stop !== undefined && !byKeys) input.value = String(stop);
-    if (!edit) host.progPause();
+    if (!edit) {
+      host.progPause();
+      host.videoLeaveSource();
+    }
     edit ??= cutHold(film, () => {});
     edit.goOn();
     film.endDrag = end;

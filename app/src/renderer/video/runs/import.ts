@@ -101,7 +101,8 @@ export async function videoJoin(host: VideoHost): Promise<void> {
   if (!film.cutRead || !film.items.some(joins)) return;
   const joining = await sundrel().videoJoining(film.studio);
   if (!host.live()) return;
-  settle(host, joining.filter(({ name, subs }) => !subs && cutAddClip(film, { name }, 'video')).length > 0);
+  const added = joining.filter(({ name, subs }) => !subs && cutAddClip(film, { name }, 'video'));
+  settle(host, added.length > 0, true);
   for (const { name, subs } of joining) if (subs) videoSubsToCut(host, name, subs);
 }
 

@@ -17,7 +17,7 @@ const NOBG_KEY = { color: '#00ff00', sim: 30, soft: 10 };
 export function videoSubsToCut(host: VideoHost, name: string, subs: readonly SubtitleLine[]): void {
   const { changed, added, lost } = cutSubtitles(host.film, name, subs);
   const isRefused = !!host.film.refusal;
-  settle(host, changed);
+  settle(host, changed, true);
   if (!isRefused)
     say(host, t(lost ? 'mvideo.subsCut' : 'mvideo.subsDone', { n: added, lost, max: CUT_MAX.texts }));
 }
