@@ -54,6 +54,12 @@ test.each<[Pt, Pt]>([
   expect(archSnap(corners, { k: 22, feet: false }, p).p).toEqual(expected);
 });
 
+test('a side of a room that ends at a partition stays straight, whichever of its two faces the pointer is nearer to', () => {
+  const corners = through(200, 4840, 200, 4960, 7800, 4840, 7800, 4960);
+  for (const face of [4840, 4960])
+    expect(archSnap(corners, { k: 45, feet: false }, [220, 4910], [7800, face]).p).toEqual([200, face]);
+});
+
 test("the corners of the walls' faces hold those of every room, also where a partition meets the middle of a wall", () => {
   const [{ walls, rooms }] = starter().levels;
   expect(archFaceCorners(walls)).toEqual(expect.arrayContaining(rooms.flatMap(({ pts }) => pts)));

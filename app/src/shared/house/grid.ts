@@ -1,7 +1,7 @@
 // The grid, the snap and the rulers at a scale of `k` millimetres to a screen point.
 import { archDir, archNearWall, distance, dot, minus, moved, radians } from './geometry.ts';
 import { ARCH_FOOT, ARCH_INCH } from './lengths.ts';
-import type { Pt, Wall } from './model.ts';
+import { ARCH_THIN, type Pt, type Wall } from './model.ts';
 
 export const ARCH_SNAP_PX = 12;
 const ARCH_GRID_MIN_PX = 3;
@@ -156,7 +156,18 @@ export function archRoomCorners(walls: readonly Wall[]): Pt[] {
 export function archSnap(ends: readonly Pt[], scale: Scale, p: Pt, from?: Pt): Snapped {
   const reach = ARCH_SNAP_PX * scale.k;
   const step = archSnapStep(scale);
-  const end = nearest(ends, reach, (point) => distance(point, p));
+  const near = ends.filter((end) => distance(end, p) < reach);
+  const closest = nearest(near, reach, (end) => distance(end, p));
+  // From afar nobody hits one face of a partition and not the other, so the one that keeps the segment straight is meant.
+  const straight = near.find(
+    (end) =>
+      from &&
+      closest &&
+      distance(end, closest) < ARCH_THIN &&
+      distance(end, from) >= 1 &&
+      minus(end, from).some((way) => Math.abs(way) < 1),
+  );
+  const end = straight ?? closest;
   if (end) return { p: [...end], align: { x: false, y: false } };
   if (!from) return archAlign(ends, [archToGrid(p[0], step), archToGrid(p[1], step)], reach, p);
   const angle = Math.round(Math.atan2(p[1] - from[1], p[0] - from[0]) / ANGLE_STEP) * ANGLE_STEP;
