@@ -6,6 +6,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { flashStatus, flashUnsaved } from '../base/toast.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
 import { dropUnsent } from '../send/unsent-text.ts';
+import { calls } from '../state/calls/index.ts';
 import { applyChatRename, chatDisplayTitle } from '../state/chat-record.ts';
 import { type Chat, chatsOf } from '../state/chats.ts';
 import { isCompaction, pendingOf } from '../state/turns.ts';
@@ -61,9 +62,12 @@ export function deleteAgentChat(agent: string, chat: Chat): void {
   if (!mayDeleteChat(agent, chat)) return;
   const list = chatsOf(agent);
   if (list.includes(chat)) list.splice(list.indexOf(chat), 1);
-  for (const { dataset } of openWindowsOf(agent)) {
-    const { instanceId = '' } = dataset;
-    if (knownInst(agent, instanceId)?.chat === chat) startNewChatInWindow(agent, instanceId);
+  for (const col of openWindowsOf(agent)) {
+    const { instanceId = '' } = col.dataset;
+    if (knownInst(agent, instanceId)?.chat !== chat) continue;
+    // Beside the next chat its documents would seem to be that one's.
+    calls.closePlanWindowOf(col);
+    startNewChatInWindow(agent, instanceId);
   }
   dropUnsent(agent, chat.id);
   clearRunning(chat.id);

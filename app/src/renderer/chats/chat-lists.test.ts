@@ -233,7 +233,9 @@ test('a branch that has not forked yet lets go of the session when its source go
   expect([source.sessionId, branch.sessionId, branch.forkPending]).toEqual(['s', null, false]);
 });
 
-test('a chat that is being answered is not deleted; afterwards it leaves every window', () => {
+test('a chat that is being answered is not deleted; afterwards it leaves every window, with its documents', () => {
+  const closePlanWindowOf = vi.fn();
+  offer({ closePlanWindowOf });
   const shown = chat('shown');
   setChats('claude', shown);
   for (const id of ['claude-1', 'claude-2']) cInst(id).chat = shown;
@@ -243,6 +245,7 @@ test('a chat that is being answered is not deleted; afterwards it leaves every w
   pending.clear();
   deleteAgentChat('claude', shown);
   expect([chatsOf('claude'), cInst('claude-1').chat, cInst('claude-2').chat]).toEqual([[], null, null]);
+  expect(closePlanWindowOf).toHaveBeenCalled();
 });
 
 test('three links become quotes; one that leads to no text does not count; a long chat is cut between characters', async () => {
