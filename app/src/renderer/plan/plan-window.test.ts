@@ -4,6 +4,8 @@ import { button } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
 import { winSetMin } from '../base/win-dots.ts';
 import { msgHoverBar } from '../composer/reactions/hover-bar.ts';
+import { cInst } from '../state/windows.ts';
+import { barOf } from '../windows/tabs-bar.ts';
 import { liveCopy, passOnInput } from './live-copy.ts';
 import { planDetach } from './plan-detach.ts';
 import { PLAN_GRIP, PLAN_WIN_KEY, PLAN_WIN_MIN, planUncover, planWinFullToggle } from './plan-geometry.ts';
@@ -22,14 +24,14 @@ function drag(handle: HTMLElement, clientX: number, clientY: number): void {
   handle.dispatchEvent(new PointerEvent('pointermove', { buttons: 0 }));
 }
 
-function open(): PlanStage {
+function open(within: HTMLElement = document.body): PlanStage {
   const col = el(
     'div',
     'agent-col',
     el('div', 'agent-history'),
     el('div', 'composer-row', el('textarea', 'input')),
   );
-  document.body.append(col);
+  within.append(col);
   openPlanWindow(col);
   return planStageOf(col) as PlanStage;
 }
@@ -41,6 +43,16 @@ beforeEach(() => {
 });
 afterEach(() => {
   for (const stage of planStages()) closePlanWindow(stage);
+});
+
+test('a chat that is renamed is called so in its plan window, too', async () => {
+  const screen = el('div', 'group');
+  document.body.append(screen);
+  const stage = open(screen);
+  Object.assign(stage._col.dataset, { agent: 'claude', instanceId: 'claude-1' });
+  cInst('claude-1').chat = { id: 'c', title: 'Guests', messages: [], updatedAt: 0 };
+  barOf(screen).append('Guests');
+  await expect.poll(() => stage.querySelector('.plan-chat-head')?.textContent).toBe('Guests');
 });
 
 test('a copy follows its source and keeps what did not change', () => {

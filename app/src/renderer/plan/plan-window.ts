@@ -10,6 +10,8 @@ import { keepFocus } from '../media-kit/keep-focus.ts';
 import { projectTitle } from '../state/projects.ts';
 import type { Chat } from '../state/windows.ts';
 import { agentLabel } from '../windows/agents.ts';
+import { groupOf } from '../windows/lookups.ts';
+import { barOf } from '../windows/tabs-bar.ts';
 import { planAttach, planDetachBtn, planDock } from './plan-detach.ts';
 import { planAgentIcon, planIconText, planLsGet } from './plan-elements.ts';
 import {
@@ -122,8 +124,12 @@ function followSurroundings(stage: PlanStage): void {
   look.observe(document.body, { attributeFilter: ['style'] });
   const rows = new MutationObserver(() => drawNames(stage));
   rows.observe(stage.querySelector('.plan-mirror-feed') ?? win, { childList: true });
+  // A chat that is renamed gets its new name in the tab.
+  const screen = groupOf(col);
+  if (screen) rows.observe(barOf(screen), { childList: true, subtree: true });
   signal.addEventListener('abort', () => {
     look.disconnect();
+    rows.disconnect();
     delete col.dataset.behind;
   });
 }
