@@ -21,7 +21,7 @@ import { isWritablePath } from '../files/index.ts';
 import { type CardPage, request } from '../permissions/permissions.ts';
 import { refusalWord } from '../permissions/step-card-answer.ts';
 import { assertNoForbiddenCost, assertPlainCommand } from '../task-policy/command-walls.ts';
-import { lineOnlyMoves } from '../task-policy/run-kind.ts';
+import { effectOf, lineOnlyMoves } from '../task-policy/run-kind.ts';
 import { isCurrent } from '../task-policy/task-intent-facts.ts';
 import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
 import { commandVerificationFacts } from '../task-policy/task-verification-facts.ts';
@@ -151,11 +151,20 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
       : fail('TASK_COMMAND_HISTORY_UNAVAILABLE');
   }
 
+  /** An agent without a shell looks around as freely as one in its own: `unzip -l photos.zip`. */
+  function onlyLooks(input: CommandRequest): boolean {
+    const line = commandLine(input);
+    return (
+      effectOf(line) === 'READ_ONLY' && policyFor(policy, input).network === 'DENIED' && !secretsIn(line)
+    );
+  }
+
   /**
    * Whether the confirmed task stands in for the person's yes. It never does for the network. In the mode ask it does
    * for a move: the person is asked before the files get their new names, and once is enough.
    */
   function needsNoCard(input: CommandRequest, { contractHash }: ActionIdentity): boolean {
+    if (onlyLooks(input)) return true;
     const mode = getPolicy(principal);
     const isAskedLater = mode === 'ask' && lineOnlyMoves(commandLine(input));
     if (!(mode === 'auto' || isAskedLater) || opensByCard(policy, input)) return false;

@@ -59,14 +59,18 @@ test.each([
   });
 });
 
-test('an agent without a shell looks around by the command, on a card and without a plan', async () => {
-  const { call, root, person } = openShell('ask');
+test('an agent without a shell looks around by the command, without a card or a plan', async () => {
+  const { call, root, at, person } = openShell('ask');
+  writeFileSync(at('.env'), 'KEY=1');
   const run = (line: string) => call('command', { executable: 'bash', argv: ['-c', line], cwd: root });
   expect(await run('for f in $(ls *.html); do wc -l $f; done')).toMatchObject({
     outcome: 'SUCCEEDED',
     value: { stdout: '1 index.html\n1 other.html\n' },
   });
   expect(await run('node -p 1')).toMatchObject({ code: 'TASK_CONFIRMATION_REQUIRED' });
+  expect(person.cards).toEqual([]);
+  // That file is closed to agents.
+  await run('cat .env');
   expect(person.cards.map(({ kind }) => kind)).toEqual(['command']);
 });
 
