@@ -85,7 +85,8 @@ export async function startMediaService() {
   const bill: Submit[] = [];
   const uploads: string[] = [];
   const files = new Map<string, { bytes: Buffer; until: number }>();
-  const tasks = new Map<string, Submit & { fault: Fault; polls: number; variant: number; ended?: true }>();
+  type Task = Submit & { payer: unknown; fault: Fault; polls: number; variant: number; ended?: true };
+  const tasks = new Map<string, Task>();
   const usual = { atOnce: Number.POSITIVE_INFINITY, line: true };
   const state = { ...usual };
   const scripted: Record<Provider, Fault[]> = { wavespeed: [], apimart: [], fal: [], elevenlabs: [] };
@@ -132,7 +133,7 @@ export async function startMediaService() {
     return { status: 'completed', result };
   }
 
-  async function submit(order: Submit, response: ServerResponse): Promise<void> {
+  async function submit(order: Submit, payer: unknown, response: ServerResponse): Promise<void> {
     const { provider, model, body } = order;
     submits.push(order);
     await pass('submit');
@@ -146,7 +147,7 @@ export async function startMediaService() {
 
     const variant = bill.push(order);
     const id = `task-${tasks.size + 1}`;
-    tasks.set(id, { ...order, fault, polls: 0, variant });
+    tasks.set(id, { ...order, payer, fault, polls: 0, variant });
     if (fault === 'cut') return void response.destroy();
     if (fault === 'endless') return sendForEver(response);
     if (provider === 'fal')
@@ -200,11 +201,12 @@ export async function startMediaService() {
           body,
           section: section as string,
         },
+        key,
         response,
       );
     const [, place, id = ''] = /^(predictions|tasks|music\/tasks)\/([^/]+)/.exec(rest) ?? [];
     const order = tasks.get(id);
-    const task = order && place === placeOf(order) ? await poll(id) : undefined;
+    const task = order && place === placeOf(order) && order.payer === key ? await poll(id) : undefined;
     if (task === 'busy') return refuse(response, 429, 'Too many requests');
     return task ? json(response, { data: task }) : refuse(response, 404, 'No such task');
   }

@@ -8,7 +8,7 @@ import {
   saveProviders,
   sendFeedback,
 } from '../services/account/account-routes.ts';
-import { accountOwner, mediaMarkup, sessionToken } from '../services/account/account-store.ts';
+import { accountOwner, mediaMarkup, sessionToken, who } from '../services/account/account-store.ts';
 import { createAdmin } from '../services/account/admin.ts';
 import { createAccount } from '../services/account/varnolt-account.ts';
 import { createFeedback } from '../services/feedback/feedback.ts';
@@ -51,6 +51,7 @@ export function wireAccount(workspace: Workspace) {
   });
   register(registry);
   const forMedia = {
+    email: () => who().email,
     isOwner,
     address: accountAddress,
     mediaMarkup,

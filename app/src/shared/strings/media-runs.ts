@@ -159,6 +159,11 @@ export const mediaRunsStrings: Strings = {
     en: 'The service has taken this job, but its result is not here yet. It is paid for, so a retry only fetches it.',
     hy: 'Ծառայությունն ընդունել է այս առաջադրանքը, բայց արդյունքը դեռ այստեղ չէ։ Այն արդեն վճարված է, կրկնությունը միայն կբերի արդյունքը։',
   },
+  'main.mstudio.otherPayer': {
+    ru: 'Это оплачено с другим ключом или аккаунтом. Верните тот ключ в «Настройки → Подключения» или войдите в тот аккаунт и повторите: второй раз платить не придётся.',
+    en: 'This was paid for under another key or account. Put that key back in Settings → Connections, or sign in to that account, and try again: you pay nothing more.',
+    hy: 'Սա վճարվել է այլ բանալիով կամ հաշվով։ Վերադարձրեք այդ բանալին «Կարգավորումներ → Միացումներ» բաժնում կամ մուտք գործեք այդ հաշիվ և կրկնեք. երկրորդ անգամ չեք վճարի։',
+  },
   'main.mstudio.notEnlarged': {
     ru: 'Увеличить до 4K не удалось, поэтому картинка сохранена в 2K.',
     en: 'It could not be enlarged to 4K, so the picture was saved in 2K.',

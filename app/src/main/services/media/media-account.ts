@@ -1,5 +1,6 @@
 // What the media services ask of the person's account, and whose key pays. One pasted key is enough without an account.
 import { AsyncLocalStorage } from 'node:async_hooks';
+import { createHash } from 'node:crypto';
 import type { ProviderSwitches } from '../../../shared/media/price-lists.ts';
 import type { BySection } from '../../../shared/media/runs.ts';
 import { recordOf } from '../../../shared/values.ts';
@@ -11,6 +12,8 @@ import { lookedUp } from './one-look.ts';
 export type MediaProviderKey = string | RelayCredential;
 
 export interface MediaAccount {
+  /** Whose account it is; the empty text when signed out. */
+  email(): string;
   isOwner(): boolean;
   /** A page of the account service; the empty text while it has no address. */
   address(path: string): string;
@@ -24,6 +27,7 @@ export interface MediaAccount {
 }
 
 const SIGNED_OUT: MediaAccount = {
+  email: () => '',
   isOwner: () => false,
   address: () => '',
   mediaMarkup: () => ({}),
@@ -67,4 +71,11 @@ export function relayKey(section = ''): MediaProviderKey {
 }
 
 export const viaUs = (key: MediaProviderKey): key is RelayCredential => typeof key !== 'string';
+/** Tells one payer from another, but not who it is. A service gives out a result only to who has paid for it. */
+export const payerOf = (key: MediaProviderKey): string =>
+  createHash('sha256')
+    .update(viaUs(key) ? account().email() : key)
+    .digest('hex')
+    .slice(0, 12);
+
 export const secretOf = (key: MediaProviderKey): string => (viaUs(key) ? key.token : key);

@@ -3,10 +3,12 @@ import { linkSync, readdirSync, readFileSync, rmSync, symlinkSync, utimesSync } 
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeMedia } from '../../../../test/clips.ts';
+import { DOUBLE_KEY } from '../../../../test/doubles/media-service.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
 import { callHere, callWith } from '../../core/safe/patient-fs.ts';
 import { fillDisk } from '../files/testing/full-disk.ts';
+import { saveProviderKey } from '../providers/provider-keys.ts';
 import { jsonAt, okOf, openStudio, put, spentToday, useMediaService } from './testing/studio.ts';
 
 const service = useMediaService();
@@ -160,6 +162,18 @@ test('a retry fetches from the provider that had taken the job, also when anothe
   await okOf(studio.run(job));
   expect(service.submits.map(({ provider }) => provider)).toEqual(['apimart', 'wavespeed']);
   expect(spentToday()).toBe(spent);
+});
+
+test('what was paid for under another key or account waits for that one', async () => {
+  const studio = openJobs('wavespeed');
+  const job = studio.write('a.json', await cutShort(studio, CHEAP));
+  saveProviderKey('wavespeed');
+  studio.signIn();
+  expect(await studio.run(job)).toMatchObject({ ok: false, error: t('main.mstudio.otherPayer') });
+  expect(await studio.cards()).toMatchObject([{ isTaken: true, quote: null }]);
+  saveProviderKey('wavespeed', DOUBLE_KEY);
+  await okOf(studio.run(job));
+  expect(service.submits.length).toBe(1);
 });
 
 test('of two pictures one is here, and the other, which takes long, is fetched by a card of its own', async () => {

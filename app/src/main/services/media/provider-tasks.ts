@@ -4,7 +4,7 @@ import type { RunFailure } from '../../../shared/media/runs.ts';
 import { isRecord, parseRecord, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { redactKnownSecret } from '../../core/safe/index.ts';
-import { account, type MediaProviderKey, secretOf, viaUs } from './media-account.ts';
+import { account, type MediaProviderKey, payerOf, secretOf, viaUs } from './media-account.ts';
 import {
   cutOff,
   failure,
@@ -86,6 +86,8 @@ export interface TakenTask {
   readonly api: TaskApi;
   readonly key: MediaProviderKey;
   readonly path: string;
+  /** It was ordered under another key or account. */
+  readonly isOthers?: boolean;
 }
 export type ProviderSubmitResult = { readonly ok: true; readonly task: TakenTask } | TaskFailure;
 
@@ -193,12 +195,16 @@ export async function submitTask(
   const { api, key, path: model, ac } = request;
   if (onlyFetches(ac)) {
     const earlier = earlierTask(ac, model);
-    if (earlier) return { ok: true, task: { api, key, path: earlier } };
+    if (earlier) {
+      const { path, payer } = earlier;
+      const isOthers = payer !== undefined && payer !== payerOf(key);
+      return { ok: true, task: { api, key, path, isOthers } };
+    }
     // The next provider may have taken it.
     return { ...failure('main.mstudio.interrupted'), retry: true };
   }
   const taken = await inTurn(api, ac, () => submitOnce(request, read));
-  if (taken.ok) noteTask(ac, { model, path: taken.task.path });
+  if (taken.ok) noteTask(ac, { model, path: taken.task.path, payer: payerOf(key) });
   return taken;
 }
 
@@ -239,11 +245,12 @@ export interface Following {
   readonly transport?: Transport | undefined;
 }
 
-function endOf({ api }: TakenTask, reply: Reply): ProviderPollResult | undefined {
+function endOf({ api, isOthers }: TakenTask, reply: Reply): ProviderPollResult | undefined {
   const { ok, status, data, text, unread } = reply;
   if (unread === 'tooBig') return failure('main.ws.tooBig');
   if (ok) return api.endOf(taskOf(data));
   if (!isRefusal(status)) return undefined;
+  if (isOthers) return { ...failure('main.mstudio.otherPayer'), status, pending: true };
   const refusal = api.refusalOf(status, data, text);
   return { ok: false, status, ...refusal, ...(SIGNED_OUT.includes(refusal.code) && { pending: true }) };
 }

@@ -6,6 +6,8 @@ interface TakenNote {
   /** Where it was ordered, and where its end is asked for. */
   readonly model: string;
   readonly path: string;
+  /** Under which key or account. Missing in notes of earlier versions. */
+  readonly payer?: unknown;
 }
 
 interface RunNotes {
@@ -47,12 +49,12 @@ export const onlyFetches = (ac: AbortController): boolean => notes.get(ac)?.earl
 export const neverAsked = (ac: AbortController): boolean =>
   onlyFetches(ac) && notes.get(ac)?.isAsked === false;
 
-/** The address of the task that is fetched in place of an order to `model`. */
-export function earlierTask(ac: AbortController, model: string): string | undefined {
+/** The task that is fetched in place of an order to `model`. */
+export function earlierTask(ac: AbortController, model: string): TakenNote | undefined {
   const run = notes.get(ac);
   const at = run?.earlier?.findIndex((note) => note.model === model) ?? -1;
   if (run) run.isAsked = true;
-  return at < 0 ? undefined : run?.earlier?.splice(at, 1)[0]?.path;
+  return at < 0 ? undefined : run?.earlier?.splice(at, 1)[0];
 }
 
 export const leaveTask = (ac: AbortController, path: string): unknown => notes.get(ac)?.left.add(path);
