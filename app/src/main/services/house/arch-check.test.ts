@@ -127,6 +127,26 @@ test.each([
   expect(problems(JSON.stringify(house)).filter((each) => each.includes('Loft'))).toEqual(found);
 });
 
+test('a kitchen without a wall towards the living room has its door and its window there', () => {
+  const house = JSON.parse(ARCH_AI_EXAMPLE);
+  const [level] = house.levels;
+  const [kitchen, living] = [through(7200, 9200, 9000, 9200, 9000, 13_800, 7200, 13_800), level.rooms[0].pts];
+  level.rooms = [
+    { id: 'r1', name: 'Kitchen', pts: kitchen },
+    { id: 'r2', name: 'Living room', pts: through(9120, 9200, ...living[1], ...living[2], 9120, 13_800) },
+  ];
+  level.openings[0].at = 1500;
+  Object.assign(level.items[0], { kind: 'kitchen', x: 8000 });
+  level.items.push({ id: 'f9', kind: 'sofa', x: 11_000, y: 12_000 });
+  expect(problems(JSON.stringify(house))).toEqual([]);
+  const partition = { id: 'w9', a: [9060, 9000], b: [9060, 14_000], t: 120, ext: false };
+  level.walls.push(partition);
+  expect(problems(JSON.stringify(house))).toEqual([
+    expect.stringContaining('"Kitchen" has no door'),
+    expect.stringContaining('"Kitchen" has no window'),
+  ]);
+});
+
 test.each([
   ['Прихожая', 0],
   ['Entrance hall', 0],

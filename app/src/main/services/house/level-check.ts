@@ -1,5 +1,6 @@
 // The check looks at what the agent wrote, not at what the reader would make of it, so its tests are looser.
 import patterns from '../../../../data/arch-check.json' with { type: 'json' };
+import { archUnfoldOpen } from '../../../shared/house/drawings/unfold.ts';
 import type { Entry } from '../../../shared/house/dropped.ts';
 import { ARCH_IN_PAVILION, archKindOf, isOfPlot } from '../../../shared/house/furniture.ts';
 import {
@@ -13,13 +14,17 @@ import {
   middleOf,
   sizeOf,
 } from '../../../shared/house/geometry.ts';
-import type { Pt } from '../../../shared/house/model.ts';
+import type { Pt, Wall } from '../../../shared/house/model.ts';
 import { archStairsParse } from '../../../shared/house/read-levels.ts';
 import { archStairParts, archStairSteps } from '../../../shared/house/stairs.ts';
 import { isRecord, listOf, textOf } from '../../../shared/values.ts';
 
 const NEAR = 30;
 const NARROWEST_ROOM = 900;
+/** Who goes from one room into the next without a door needs so much. */
+const PASSABLE = 600;
+/** From one room's outline to the next, where a wall was taken away. */
+const PAST_WALL = 450;
 /** From a radiator's middle to the face of its wall. */
 const OFF_WALL = 400;
 const PASSAGE = new RegExp(patterns.passage, 'iu');
@@ -96,10 +101,34 @@ function checkOpenings(level: Entry, report: Report): Centre[] {
   });
 }
 
+/** The outlines of each room and of those that no wall parts from it: an open kitchen has its door in the living room. */
+function spacesOf(rooms: readonly Entry[], walls: readonly Entry[]): Map<Entry, Pt[][]> {
+  const level = { walls: walls.filter(hasEnds).map((wall) => ({ ...wall, t: numberOf(wall.t) })) as Wall[] };
+  const all = rooms.map((room) => {
+    const outline = outlineOf(room);
+    const ways = archSides(outline).flatMap((side) =>
+      archUnfoldOpen(level, side.a, side.b)
+        .filter(([from, to]) => to - from >= PASSABLE)
+        .map(([from, to]) => archAlong(side, (from + to) / 2)),
+    );
+    return { room, outline, ways };
+  });
+  const isAt = (outline: Pt[], p: Pt) =>
+    archSides(outline).some((side) => archNearWall(side, p).d <= PAST_WALL);
+  return new Map(
+    all.map((own) => {
+      const space = [own];
+      for (const { ways } of space)
+        space.push(...all.filter((next) => !space.includes(next) && ways.some((p) => isAt(next.outline, p))));
+      return [own.room, space.map(({ outline }) => outline)];
+    }),
+  );
+}
+
 function checkRoom(
   room: Entry,
   centres: Centre[],
-  { furniture, arrivals }: { furniture: Pt[]; arrivals: Pt[] },
+  { furniture, arrivals, space }: { furniture: Pt[]; arrivals: Pt[]; space: Pt[][] },
   report: Report,
 ): void {
   const name = said(room.name || room.id);
@@ -109,11 +138,12 @@ function checkRoom(
     return;
   }
   const say = (problem: string) => report(`room "${name}" ${problem}`, room);
-  const sides = archSides(outline);
+  const sides = space.flatMap(archSides);
   const around = centres.filter(({ p, reach }) => sides.some((side) => archNearWall(side, p).d <= reach));
   if (Math.min(...sizeOf(boxAround(outline))) < NARROWEST_ROOM)
     say('is narrower than 900 mm, check its "pts"');
-  const isReached = around.some(({ isDoor }) => isDoor) || arrivals.some((p) => archInPoly(outline, p));
+  const isReached =
+    around.some(({ isDoor }) => isDoor) || arrivals.some((p) => space.some((part) => archInPoly(part, p)));
   if (!isReached) say('has no door on its boundary');
   if (LIVING.test(textOf(room.name)) && around.every(({ isDoor }) => isDoor)) say('has no window');
   const isEmpty = !furniture.some((p) => archInPoly(outline, p));
@@ -159,7 +189,8 @@ export function checkLevel(level: Entry, plot: Plot, report: Report, below: Entr
     .map(centreOf)
     .filter(isPoint);
   const inside = { furniture, arrivals: arrivalsFrom(below) };
-  for (const room of rooms) checkRoom(room, centres, inside, report);
+  const spaces = spacesOf(rooms, walls);
+  for (const room of rooms) checkRoom(room, centres, { ...inside, space: spaces.get(room) ?? [] }, report);
   const outlines = rooms.map((room) => ({ pts: outlineOf(room) }));
   for (const item of items) checkItem(item, outlines, walls, plot, report);
 }

@@ -93,7 +93,7 @@ export function archUnfoldOpenings(level: Level, a: Pt, b: Pt) {
 }
 
 /** The stretches of a side without a wall: there the room is open to the next one, or to the air. */
-export function archUnfoldOpen(level: Level, a: Pt, b: Pt): Pt[] {
+export function archUnfoldOpen(level: Pick<Level, 'walls'>, a: Pt, b: Pt): Pt[] {
   const side = { a, b };
   const length = archLen(side);
   const standing = level.walls.flatMap((wall) => {
