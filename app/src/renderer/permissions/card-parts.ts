@@ -17,6 +17,8 @@ export interface Decision {
   /** The chosen option in words. It stays in the window. */
   readonly label?: string;
   readonly marks?: Readonly<Record<string, boolean>>;
+  /** Words that hold the next wish: a message of its own. */
+  readonly next?: string;
 }
 
 /** What the queue hands to the body of a card. */

@@ -15,7 +15,7 @@ import {
   wordsField,
 } from './card-parts.ts';
 import { questionParts } from './question-parts.ts';
-import { mayAccept, placeOfSaid } from './said-to-question.ts';
+import { mayAccept, placeOfAccepted, placeOfSaid } from './said-to-question.ts';
 import { forgetUnclear, keepUnclear } from './unclear-words.ts';
 
 type Option = NonNullable<PermissionCard['qOptions']>[number];
@@ -29,6 +29,9 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
   function send(): void {
     const element = field.closest<HTMLElement>('.perm-card');
     const isAgain = forgetUnclear(element, field);
+    const accepted = rowsOf(card.qOptions)[placeOfAccepted(card, field.value)];
+    const next = accepted ? { next: field.value } : {};
+    if (accepted) choose(accepted);
     const named = element && rowsOf(card.qOptions)[placeOfSaid(card, element, field.value)];
     if (element && !chosen && !named && !isAgain && mayAccept(card, field.value)) {
       keepUnclear(element, field, 'perm.card.sayAccept');
@@ -42,6 +45,7 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
         choice: textOf(chosen.qid),
         label: chosen.label,
         ...(marks.size > 0 && { marks: Object.fromEntries(marks) }),
+        ...next,
       });
   }
 

@@ -8,6 +8,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
 import { emptySent } from '../base/undo-in-field.ts';
 import { uncoverWhenShown } from '../frame/side-drawers.ts';
+import { performSend } from '../send/perform-send.ts';
 import { joinTexts, keepUnsent, visitOf } from '../send/unsent-text.ts';
 import { hasQueue } from '../state/agents.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
@@ -113,7 +114,7 @@ function decidePerm(card: PermissionCard, decision: Decision): void {
   const col = colOfInstance(card.instanceId);
   const unclear = col?.querySelector<HTMLTextAreaElement>('.input[data-unclear]');
   if (unclear) emptyField(unclear);
-  const { allow, message, choice, marks, allSuch } = decision;
+  const { allow, message, choice, marks, allSuch, next } = decision;
   const turn = liveTurnOf(card.instanceId);
   if (turn) wasAllowed.set(turn, allow && card.kind !== 'question');
   const actionClass = permClassOf(card);
@@ -132,6 +133,7 @@ function decidePerm(card: PermissionCard, decision: Decision): void {
   // An agent may ask for several changes at once: what waits behind this card is allowed with it.
   for (const waiting of [...permQueueOf(card.instanceId)]) if (passesByClass(waiting)) takeOut(waiting);
   renderPermCard(card.instanceId);
+  if (next && col) void performSend(col, { text: next, atts: [], quotes: [] });
 }
 
 function bringToFront(card: PermissionCard): void {

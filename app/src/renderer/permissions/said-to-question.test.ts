@@ -18,7 +18,10 @@ import {
 } from './fixture.ts';
 import { answerOpenQuestion } from './permission-center.ts';
 
-beforeEach(() => void openCards());
+let page: ReturnType<typeof openCards>;
+beforeEach(() => {
+  page = openCards();
+});
 
 test.each([
   ['result', 'Хотела дату поменять, а впрочем, нет. Принимаю, спасибо.', 'Да уж принимаю, сижу и любуюсь'],
@@ -67,6 +70,17 @@ test.each([
   // What isn't taken by the card goes on as a message.
   expect(answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'))).toBe(!isAccepted);
   expect(replies).toMatchObject([isAccepted ? { choice: '0' } : { message: words }]);
+});
+
+test('so does whoever writes that into the field of the card', async () => {
+  const qOptions = [{ qid: '0', label: 'Accept the marked', description: '', said: 'result' }] as const;
+  ask('Done?', { kind: 'question', qOptions });
+  type('Accepted. Now the letter, please.');
+  press('Send');
+  expect(replies).toMatchObject([{ choice: '0' }]);
+  await expect
+    .poll(() => page.bridge.submitted)
+    .toMatchObject([{ text: 'Accepted. Now the letter, please.' }]);
 });
 
 test.each([
