@@ -67,7 +67,8 @@ export const isOfPlot = (
   archKindOf(kind)?.group === 'site' &&
   !(ARCH_IN_PAVILION.includes(kind) && rooms.some(({ pts }) => archInPoly(pts, [x, y])));
 
-export const isGate = ({ kind }: Item): boolean => kind === 'gate' || kind === 'wicket';
+export const isGate = ({ kind }: { readonly kind?: unknown }): boolean =>
+  kind === 'gate' || kind === 'wicket';
 
 /** The item's footprint on the plan. */
 export function archItemRect({ x, y, w, d, rot }: Item): Box {

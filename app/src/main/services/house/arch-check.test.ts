@@ -223,6 +223,11 @@ test('a copy of a layout is not to be furnished where the layout was not', () =>
   expect(archCheckText('/studio/home.arch.json', after, before)).not.toContain('fix before you finish');
 });
 
+test('an agent that makes the plot longer hears of the gate that it leaves in the yard', () => {
+  const longer = ARCH_AI_EXAMPLE.replace('"h":25000', '"h":30000');
+  expect(problems(longer)).toEqual([expect.stringContaining('gate f3 stands in the yard')]);
+});
+
 test('another layout is checked like the open one, unless it is blank', () => {
   const house = starter();
   archLayoutAdd(house, String);

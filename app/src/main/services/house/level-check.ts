@@ -2,7 +2,7 @@
 import patterns from '../../../../data/arch-check.json' with { type: 'json' };
 import { archUnfoldOpen } from '../../../shared/house/drawings/unfold.ts';
 import type { Entry } from '../../../shared/house/dropped.ts';
-import { ARCH_IN_PAVILION, archKindOf, isOfPlot } from '../../../shared/house/furniture.ts';
+import { ARCH_IN_PAVILION, archKindOf, isGate, isOfPlot } from '../../../shared/house/furniture.ts';
 import {
   archAlong,
   archInPoly,
@@ -16,6 +16,7 @@ import {
 } from '../../../shared/house/geometry.ts';
 import type { Pt, Wall } from '../../../shared/house/model.ts';
 import { archStairsParse } from '../../../shared/house/read-levels.ts';
+import { ARCH_GATE_REACH } from '../../../shared/house/site.ts';
 import { archStairParts, archStairSteps } from '../../../shared/house/stairs.ts';
 import { isRecord, listOf, textOf } from '../../../shared/values.ts';
 
@@ -25,6 +26,8 @@ const NARROWEST_ROOM = 900;
 const PASSABLE = 600;
 /** From one room's outline to the next, where a wall was taken away. */
 const PAST_WALL = 450;
+/** From a gate's middle: farther off, the fence runs on behind it. */
+const OFF_FENCE = ARCH_GATE_REACH + 100;
 /** From a radiator's middle to the face of its wall. */
 const OFF_WALL = 400;
 const PASSAGE = new RegExp(patterns.passage, 'iu');
@@ -164,6 +167,9 @@ function checkItem(item: Entry, rooms: { pts: Pt[] }[], walls: Entry[], plot: Pl
   );
   if (item.kind === 'radiator' && !isOnWall) say('hangs on no wall, move it along with its wall');
   if (isInRoom && isOfPlot({ kind: textOf(item.kind), x: p[0], y: p[1] }, rooms)) say('stands inside a room');
+  const toFence = plot ? Math.min(p[0], plot.w - p[0], p[1], plot.h - p[1]) : 0;
+  if (isGate(item) && toFence > OFF_FENCE)
+    say("stands in the yard, move it to the plot's edge and draw the path that far");
   if (plot && (p[0] < 0 || p[0] > plot.w || p[1] < 0 || p[1] > plot.h)) say('is outside the plot');
 }
 
