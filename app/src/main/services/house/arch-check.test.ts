@@ -228,6 +228,24 @@ test('an agent that makes the plot longer hears of the gate that it leaves in th
   expect(problems(longer)).toEqual([expect.stringContaining('gate f3 stands in the yard')]);
 });
 
+test.each([
+  ['walls', 1000, 'does not stand on the level below, move both by the same way'],
+  ['stairs', undefined, 'no stair leads up to it, add one to the level below'],
+  ['items', 18_000, 'tree f9 hangs in the air, move it to the first level'],
+] as const)('the %s that an agent forgot on one of two floors are told', (list, by, problem) => {
+  const house = JSON.parse(ARCH_AI_EXAMPLE);
+  const [ground] = house.levels;
+  const upper = structuredClone({ ...ground, id: 'l2', name: 'Loft', items: ground.items.slice(0, 1) });
+  ground.stairs.push({ id: 's1', kind: 'straight', x: 8000, y: 12_600, w: 900, l: 4000, rot: 0 });
+  house.levels.push(upper);
+  const loft = () => problems(JSON.stringify(house)).filter((each) => each.startsWith('level Loft'));
+  expect(loft()).toEqual([]);
+  if (list === 'stairs') ground.stairs = [];
+  if (list === 'items') upper.items.push({ id: 'f9', kind: 'tree', x: by, y: 3000 });
+  if (list === 'walls') for (const { a, b } of upper.walls) for (const end of [a, b]) end[0] += by;
+  expect(loft()).toContain(`level Loft: ${problem}`);
+});
+
 test('another layout is checked like the open one, unless it is blank', () => {
   const house = starter();
   archLayoutAdd(house, String);

@@ -5,6 +5,7 @@ import { ARCH_LISTS, ARCH_MAX, archIsHouseFile } from '../../../shared/house/mod
 import { isRecord, listOf, parseRecord, recordOf } from '../../../shared/values.ts';
 import { checkClashes } from './clash-check.ts';
 import { checkLevel, entriesOf, numberOf, type Plot, said } from './level-check.ts';
+import { checkStorey } from './storey-check.ts';
 import { archUnknownFields } from './unknown-fields.ts';
 
 const MAX_ISSUES = 14;
@@ -41,6 +42,7 @@ function problemsOfLevels(levels: readonly unknown[], plot: Plot, reported: Set<
     };
     checkLevel(level, plot, report, recordOf(levels[index - 1]));
     checkClashes(level, report);
+    checkStorey(level, recordOf(levels[index - 1]), report);
     for (const stair of index === levels.length - 1 ? entriesOf(level.stairs) : [])
       report(`stair ${said(stair.id)} leads nowhere, it belongs on the lower of its two levels`, stair);
   }

@@ -50,7 +50,7 @@ export const said = (value: unknown): string =>
 
 const isIndoor = ({ kind }: Entry) =>
   ['furniture', 'plumbing', 'heat'].includes(archKindOf(kind)?.group ?? '');
-const centreOf = ({ x, y }: Entry) => [[x, y]].find(isPoint) as Pt | undefined;
+export const centreOf = ({ x, y }: Entry) => [[x, y]].find(isPoint) as Pt | undefined;
 export const outlineOf = ({ pts }: Entry) => listOf(pts).filter(isPoint);
 
 function checkWalls(walls: Entry[], report: Report): void {
