@@ -525,6 +525,10 @@ test('the scenes of a film come also when one of its two windows, which ordered 
   Object.assign(film.draft, { prompt: 'Sea', length: 20 });
   await videoScenes(host);
   expect([film.cut.clips.length, film.hist.length, film.scenesBusy]).toEqual([3, 1, false]);
+  // A lane that was locked meanwhile takes none, but they are paid for.
+  film.cut.lock = { v: true };
+  await videoScenes(other);
+  expect([film.cut.clips.length, toasts().join()]).toEqual([3, expect.stringContaining('new clip is ready')]);
 });
 
 test('when the permit of a long series runs out, the next card goes on with the scenes that are left', async () => {

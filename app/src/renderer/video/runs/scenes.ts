@@ -5,6 +5,7 @@ import { scenePrompts, videoDraftJob, videoScenePlan } from '../../../shared/vid
 import { ask } from '../../base/ask.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { mediaWarn } from '../../media-kit/warn.ts';
 import { projectBaseName } from '../../state/projects.ts';
 import { settle } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
@@ -94,6 +95,8 @@ async function makeScene(asked: VideoHost, series: SceneSeries, prompts: string[
   else if (clip) series.step = hist.at(-1);
   Object.assign(host.film, { tab: 'media', source: false });
   settle(host, clip);
+  // The lane may be locked by now, or full.
+  if (!clip) mediaWarn(host.studio, t('mvideo.made'));
   return true;
 }
 
