@@ -19,7 +19,7 @@ import { VTL_ICON, withKey } from './icons.ts';
 import { openMenu, pictureRows } from './menus.ts';
 import { decimals, dotted, lengthText, oneLine, vtlAudioName } from './names.ts';
 import { keyOf } from './shortcuts.ts';
-import { repaint, say, settle } from './view.ts';
+import { repaint, say, settle, viewOf } from './view.ts';
 
 const codes = ({ film }: TimelineHost, { a, b }: TimeRange) =>
   `${progCode(a, film.cut.fps)} – ${progCode(b, film.cut.fps)}`;
@@ -88,13 +88,17 @@ export function vtlRangeQuote(host: TimelineHost, { a, b }: TimeRange): string {
 }
 
 function vtlRangeAsk(host: TimelineHost, anchor: HTMLElement): void {
+  const view = viewOf(host);
   mediaMenu(host.studio, anchor, (menu, close) => {
     const field = Object.assign(el('textarea', ''), { rows: 3, placeholder: t('mvideo.range.ph') });
+    field.value = view.question ?? '';
+    field.addEventListener('input', () => Object.assign(view, { question: field.value }));
     const send = () => {
       const text = field.value.trim();
       const { range } = host.film;
       if (!text || !range) return;
       close();
+      view.question = '';
       void videoAiWrite(host);
       studioSend(host.studio, text, vtlRangeQuote(host, range));
       host.videoSide('ai');

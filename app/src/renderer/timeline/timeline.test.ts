@@ -547,6 +547,21 @@ test('a press on a scene leaves the video that stands in the monitor by itself',
   expect(videoLeaveSource).toHaveBeenCalled();
 });
 
+test('the words to the agent about a range outlive a look at the film', () => {
+  const { host, film, find } = open({ clips: [clip('A', 10)] });
+  film.range = { a: 2, b: 5 };
+  videoPaintTimeline(host);
+  const ask = () => find('[data-act="range.ask"]')[0]?.click();
+  const field = () => find('.tl-ask textarea')[0] as HTMLTextAreaElement;
+  ask();
+  field().value = 'Warmer, like evening';
+  field().dispatchEvent(new Event('input'));
+  ask();
+  expect(field()).toBeUndefined();
+  ask();
+  expect(field().value).toBe('Warmer, like evening');
+});
+
 test('an empty film says where the last one is, until something stands in it', () => {
   const { host, film, find } = open({});
   const line = () => find('[data-lane="v"] .side-note').map(({ textContent }) => textContent);

@@ -58,6 +58,8 @@ export interface TimelineView {
   /** Keeps the caption that is being typed on its lane. */
   endTyping?: (() => void) | null;
   hoverAt: number | null;
+  /** The words about the range that the agent has not got yet: a look at the film must not cost them. */
+  question?: string;
   clipboard: Copied[];
   /** By file path; null while asked for, and after a failure. */
   readonly strips: Map<string, Strip | null>;

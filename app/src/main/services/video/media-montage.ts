@@ -82,9 +82,6 @@ async function steadied(job: Job, soundings: readonly Sounding[], kind: string):
   return steady;
 }
 
-/** Whether the marked range, if any, holds a frame of the film. */
-export const hasFrames = (spec: RenderSpec): boolean => lengthOf(filmOf(spec).wanted) > 0;
-
 /** Writes `out` as it goes: the caller gives the file its name when the answer is ok. */
 export async function renderTimeline(
   spec: RenderSpec,

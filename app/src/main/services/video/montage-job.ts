@@ -7,9 +7,10 @@ import { failure, STOPPED } from '../media/media-net.ts';
 import { str } from '../media/media-util.ts';
 import { isExported } from './export/export-target.ts';
 import type { FilmPlan } from './media-export.ts';
-import { hasFrames, renderTimeline } from './media-montage.ts';
+import { renderTimeline } from './media-montage.ts';
 import { specOf } from './montage-intake.ts';
 import { ffFailure } from './progress.ts';
+import { filmOf, lengthOf, meets } from './render/film.ts';
 import { newName, type VideoDirs } from './video-folders.ts';
 import { enter, freeTitle } from './video-index.ts';
 
@@ -38,7 +39,8 @@ export async function buildMontage(
   if (Math.max(spec.w, spec.h) > SIDE_MAX) return failure('main.mvideo.badRatio');
   const exported = await filmPlan(dir, job.exp);
   const film = { ...spec, final: exported?.final };
-  if (!hasFrames(film)) return failure('main.mvideo.emptyRange');
+  const { captions, wanted } = filmOf(film);
+  if (lengthOf(wanted) <= 0) return failure('main.mvideo.emptyRange');
   const render = (partial: string) => renderTimeline(film, partial, stop, tell);
 
   if (exported) {
@@ -57,7 +59,7 @@ export async function buildMontage(
     ratio: str(job.ratio, 8) || '16:9',
     resolution: str(job.res, 8) || '1080p',
     clips,
-    captions: !!spec.overlays?.length,
+    captions: captions.some((caption) => meets(caption, wanted)),
   });
   return { ok: true, file, missing };
 }
