@@ -2,9 +2,9 @@
 import { toldDifferences } from '../change-words.ts';
 import { t } from '../t.ts';
 import { archHouseOf, parseArch } from './file.ts';
-import { distance, minus } from './geometry.ts';
+import { minus } from './geometry.ts';
 import type { HouseModel, Level, Pt } from './model.ts';
-import { archHouseShift } from './move.ts';
+import { archHouseShift, archHouseStep } from './move.ts';
 import { type HouseThing, houseThings, levelThings, long } from './things.ts';
 
 /** Millimetres that nobody sees. */
@@ -39,18 +39,6 @@ function levelThing(level: Level): HouseThing {
   };
 }
 
-/** How far the whole house was moved, when every wall went the same way. */
-function shiftOf(was: HouseModel, now: HouseModel): Pt {
-  const steps = was.levels.flatMap((level) =>
-    level.walls.flatMap((wall) => {
-      const moved = withId(withId(now.levels, level.id)?.walls ?? [], wall.id);
-      return moved ? [minus(moved.a, wall.a), minus(moved.b, wall.b)] : [];
-    }),
-  );
-  const [step = [0, 0]] = steps;
-  return steps.every((other) => distance(other, step) < 1) ? step : [0, 0];
-}
-
 /** Of a new house only what is not as in any other. */
 function ownSettings(house: HouseModel): string[] {
   const usual = houseThings(archHouseOf({}, []));
@@ -77,7 +65,7 @@ export function houseInWords(before: string | undefined, after: string): string[
   const now = parseArch(after);
   const was = before === undefined ? archHouseOf({}, []) : parseArch(before);
   if (!now || !was) return [];
-  const shift = shiftOf(was, now);
+  const shift = archHouseStep(was.levels, now.levels);
   archHouseShift(was.levels)(...shift);
   const move = movedBy(shift);
   const inLevels = was.levels.flatMap((level) => {

@@ -5,7 +5,7 @@ import { archArea } from './geometry.ts';
 import { archLayoutAdd, archStackLevel } from './layouts.ts';
 import { archMerge } from './merge.ts';
 import type { HouseModel, Level } from './model.ts';
-import { archShift, archWallRefs } from './move.ts';
+import { archHouseShift, archShift, archWallRefs } from './move.ts';
 import { starter } from './testing/houses.ts';
 
 type Edit = (level: Level, house: HouseModel) => void;
@@ -89,4 +89,15 @@ test('where both changed the same value the person counts, and what cannot be jo
   const renamed: Edit = (_, house) => void Object.assign(house, { layoutName: 'Ours' });
   expect(merged(renamed, copied)).toMatchObject({ layoutName: 'Ours', alts: [{ name: 'B' }] });
   expect(merged(higher, named('Theirs'))).toMatchObject({ name: 'Theirs', levels: [{}, { name: 'No 2' }] });
+});
+
+test('whoever moves the whole house takes along what the other side has drawn in it meanwhile', () => {
+  const move: Edit = (_level, { levels }) => archHouseShift(levels)(1000, 500);
+  const draw: Edit = (level) =>
+    level.items.push({ id: 'f1', kind: 'bed', x: 12_000, y: 8000, w: 1600, d: 2000, rot: 0 });
+  for (const house of [merged(move, draw), merged(draw, move)]) {
+    expect(house?.levels[0]?.walls[0]?.a).toEqual([6000, 6500]);
+    expect(house?.levels[0]?.items).toMatchObject([{ x: 13_000, y: 8500 }]);
+  }
+  expect(merged(move, move)?.levels[0]?.walls[0]?.a).toEqual([6000, 6500]);
 });

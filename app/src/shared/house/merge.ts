@@ -2,8 +2,10 @@
 import { isRecord, recordOf, textOf } from '../values.ts';
 import { archNewId } from './elements.ts';
 import { archSerialize, parseArch } from './file.ts';
+import { minus } from './geometry.ts';
 import { archHasSwitched } from './layouts.ts';
-import { ARCH_LISTS, type ElementType, type HouseModel, type Level } from './model.ts';
+import { ARCH_LISTS, type ElementType, type HouseModel, type Level, type Pt } from './model.ts';
+import { archHouseShift, archHouseStep } from './move.ts';
 
 type Named = Readonly<Record<string, unknown>> & { readonly id: string };
 
@@ -54,6 +56,16 @@ function tellApart(base: Level, mine: Level, theirs: Level): void {
   }
 }
 
+/** Whoever moves the whole house takes along what the other side has drawn in it meanwhile. */
+function moveAlong(base: HouseModel, mine: HouseModel, theirs: HouseModel): void {
+  const steps = [mine, theirs].map((side) => archHouseStep(base.levels, side.levels)) as [Pt, Pt];
+  const to = steps.find((step) => step.some(Boolean));
+  if (!to) return;
+  archHouseShift(base.levels)(...to);
+  archHouseShift(mine.levels)(...minus(to, steps[0]));
+  archHouseShift(theirs.levels)(...minus(to, steps[1]));
+}
+
 const storeysOf = ({ levels }: HouseModel) => levels.map(({ id }) => id);
 
 /** Nothing when the two can't be brought together: other layouts were opened, or both sides have added or removed floors. */
@@ -63,6 +75,7 @@ export function archMerge(before: string, own: string, other: string): string | 
   const sides = [mine, theirs];
   if (sides.some((side) => archHasSwitched(base, side))) return undefined;
   if (sides.every((side) => !isSame(storeysOf(side), storeysOf(base)))) return undefined;
+  moveAlong(base, mine, theirs);
   for (const level of theirs.levels) {
     const [was, is] = [withId(base.levels, level.id), withId(mine.levels, level.id)];
     if (was && is) tellApart(was, is, level);

@@ -70,6 +70,19 @@ export function archHouseShift(levels: readonly Level[]): (dx: number, dy: numbe
   };
 }
 
+/** How far the whole house was moved, when every wall went the same way. */
+export function archHouseStep(was: readonly Level[], now: readonly Level[]): Pt {
+  const steps = was.flatMap((level) => {
+    const walls = now.find(({ id }) => id === level.id)?.walls ?? [];
+    return level.walls.flatMap((wall) => {
+      const moved = walls.find(({ id }) => id === wall.id);
+      return moved ? [minus(moved.a, wall.a), minus(moved.b, wall.b)] : [];
+    });
+  });
+  const [step = [0, 0]] = steps;
+  return steps.every((other) => distance(other, step) < 1) ? step : [0, 0];
+}
+
 /**
  * Everything that meets the wall at its corner: the wall ends there, and the room corners within those walls. Where it
  * ends in the middle of another wall, what is behind that one stays.
