@@ -21,7 +21,7 @@ import { isWritablePath } from '../files/index.ts';
 import { type CardPage, request } from '../permissions/permissions.ts';
 import { refusalWord } from '../permissions/step-card-answer.ts';
 import { assertNoForbiddenCost, assertPlainCommand } from '../task-policy/command-walls.ts';
-import { effectOf, lineOnlyMoves } from '../task-policy/run-kind.ts';
+import { lineOnlyMoves, onlyLooks } from '../task-policy/run-kind.ts';
 import { isCurrent } from '../task-policy/task-intent-facts.ts';
 import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
 import { commandVerificationFacts } from '../task-policy/task-verification-facts.ts';
@@ -152,11 +152,9 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   }
 
   /** An agent without a shell looks around as freely as one in its own: `unzip -l photos.zip`. */
-  function onlyLooks(input: CommandRequest): boolean {
+  function looksAround(input: CommandRequest): boolean {
     const line = commandLine(input);
-    return (
-      effectOf(line) === 'READ_ONLY' && policyFor(policy, input).network === 'DENIED' && !secretsIn(line)
-    );
+    return onlyLooks(line) && policyFor(policy, input).network === 'DENIED' && !secretsIn(line);
   }
 
   /**
@@ -164,7 +162,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
    * for a move: the person is asked before the files get their new names, and once is enough.
    */
   function needsNoCard(input: CommandRequest, { contractHash }: ActionIdentity): boolean {
-    if (onlyLooks(input)) return true;
+    if (looksAround(input)) return true;
     const mode = getPolicy(principal);
     const isAskedLater = mode === 'ask' && lineOnlyMoves(commandLine(input));
     if (!(mode === 'auto' || isAskedLater) || opensByCard(policy, input)) return false;

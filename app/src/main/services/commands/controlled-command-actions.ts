@@ -16,7 +16,7 @@ import {
 } from '../actions/controlled-executor.ts';
 import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
 import { foundNoTests, hidesFailedRun } from '../evidence/turn/hidden-failure.ts';
-import { effectOf, lineOnlyRuns, runKindOf } from '../task-policy/run-kind.ts';
+import { lineOnlyRuns, onlyLooks, runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { extended, thrownAnswer } from './command-answer.ts';
 import { commandLine, networkWord, policyFor } from './command-network.ts';
@@ -142,7 +142,7 @@ function resolveCall(args: unknown) {
     executable: programPath(asked.executable, [...personPrograms().path, ...programDirs]),
   }) as CommandRequest;
   // An agent without a shell of its own can look around too.
-  const isLook = isWordList(words) && effectOf(commandLine(input)) === 'READ_ONLY';
+  const isLook = isWordList(words) && onlyLooks(commandLine(input));
   const run = { programDirs, isLong: kind !== 'NONE' || !isLook, onlyRuns: lineOnlyRuns(commandLine(input)) };
   return { input, run, needsNoTask: kind === 'TEST' || isLook };
 }

@@ -30,7 +30,7 @@ import { holdsBeforeCard } from '../task-policy/task-scope-policy.ts';
 import { type RunKind, runKindOf, stepVerificationFacts } from '../task-policy/task-verification-facts.ts';
 import { judgeAndObserve, judgeProposal, nextProposalId, PHASES, wordForVerdict } from './judge-proposal.ts';
 import type { DoorFields } from './proposal-types.ts';
-import { holdTaskIntent, holdUntaskedTest, taskGuardIsOn } from './task-holds.ts';
+import { holdTaskIntent, holdUntaskedRun, taskGuardIsOn } from './task-holds.ts';
 
 export type StepFields = DoorFields &
   AttemptFields &
@@ -76,7 +76,7 @@ const readsBehindSyntax = (fields: StepFields, guard: StepGuardFacts) =>
   guard.readingForHolds && !guard.readOnly && !NAMES_HOME.test(lineOf(fields));
 
 const holdWithoutTask = (fields: StepFields, guard: StepGuardFacts) =>
-  holdUntaskedTest(fields, kindOf(fields, guard)) ??
+  holdUntaskedRun(fields, kindOf(fields, guard), guard.protection.shellLine ? lineOf(fields) : '') ??
   holdTaskIntent(fields, PHASES.STEP, taskGuardIsOn(), guard.protection.shellLine ? lineOf(fields) : '');
 
 /** The word for the agent, or null when it may take the step. */

@@ -1,6 +1,7 @@
 // What the doors hold by themselves, before any judgement: no card could put it right.
 import { remember } from '../control/control-delivery-runtime.ts';
 import { readDisabledGuardIds } from '../control/control-guards.ts';
+import { lineShowsPages } from '../task-policy/run-kind.ts';
 import {
   APPROVAL_JUDGED_AT_DOOR,
   readIntent,
@@ -9,8 +10,8 @@ import {
 import type { DoorFields } from './proposal-types.ts';
 
 const TASK_GUARD = 'G01_INTENT_TASK_STATE';
-const UNTASKED_TEST_WORD =
-  'Run this test with varnolt_command instead (executable "/bin/bash", argv ["-c", this line]): there it needs no plan, and changes nothing in the project. Your own shell sees the project read-only.';
+const UNTASKED_WORD =
+  'Run this with varnolt_command instead (executable "/bin/bash", argv ["-c", this line]): there it needs no plan, and changes nothing in the project. Your own shell sees the project read-only.';
 
 export const taskGuardIsOn = (): boolean => !readDisabledGuardIds().includes(TASK_GUARD);
 
@@ -46,8 +47,10 @@ export function holdTaskIntent(
   return held(fields, phase, 'TASK_CONFIRMATION_REQUIRED', unconfirmedTaskWord(intent, line));
 }
 
-export function holdUntaskedTest(fields: DoorFields, runKind: string): string | null {
-  const intent = runKind === 'TEST' ? fields.readTaskIntent?.() : undefined;
+/** A test, or a line that shows the pages of a scan. */
+export function holdUntaskedRun(fields: DoorFields, runKind: string, line: string): string | null {
+  const isOne = runKind === 'TEST' || lineShowsPages(line);
+  const intent = isOne ? fields.readTaskIntent?.() : undefined;
   if (!intent?.commandTool || intent.ready || intent.approval !== 'NONE') return null;
-  return held(fields, 'STEP_REQUEST', 'TASK_COMMAND_ROUTE_REQUIRED', UNTASKED_TEST_WORD);
+  return held(fields, 'STEP_REQUEST', 'TASK_COMMAND_ROUTE_REQUIRED', UNTASKED_WORD);
 }

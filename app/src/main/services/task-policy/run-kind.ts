@@ -97,6 +97,24 @@ export function lineOnlyMoves(text: unknown): boolean {
   return movers.includes('mv') && !movers.includes(undefined);
 }
 
+/** A scan's pages as pictures in /tmp, where the agent can look at them. Words are parted by a zero byte. */
+const SHOWS_PAGES =
+  /^(?:(?:\/usr(?:\/local)?|\/opt\/homebrew)\/bin\/)?pdftoppm(?:\0-(?:png|jpeg|gray|singlefile)|\0-(?:r|f|l|scale-to)\0\d+)*\0(?!-)[^\0*?[]+\0\/tmp\/[\w.-]+$/;
+
+/** Nothing but proven reads, and at least one call that shows a PDF's pages. */
+export function lineShowsPages(text: unknown): boolean {
+  const line = splitLine(text);
+  if (!line || line.misread || line.parts.some(({ redirect, subst }) => redirect || subst)) return false;
+  const others = line.parts.filter(({ words }) => !SHOWS_PAGES.test(words.join('\0')));
+  return (
+    others.length < line.parts.length &&
+    others.every((part) => !line.expanding.has(part) && effectOf(lineOf(part.words)) === 'READ_ONLY')
+  );
+}
+
+/** What the workspace's own command runs without a task: it leaves no trace in the project. */
+export const onlyLooks = (line: string): boolean => effectOf(line) === 'READ_ONLY' || lineShowsPages(line);
+
 export const lineOf = (words: readonly string[]): string => words.map(quoted).join(' ');
 
 const quoted = (word: string) => (/^[\w./=:@%+-]+$/.test(word) ? word : `'${word.replaceAll("'", '')}'`);

@@ -1,10 +1,13 @@
 // What the agent's own shell refuses works at the first try where the word sends it.
+import { spawnSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
+import { isThere } from '../../../../../test/needed-program.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { prepareStepPermission } from '../../doors/control-action-throat.ts';
 import { taskReaders } from '../../engines/turn-task.ts';
 import { createTurnSteps } from '../../evidence/turn/turn-steps.ts';
+import { pdfWith } from '../../files/testing/documents.ts';
 import { openChat, PAGE } from '../testing/turn.ts';
 
 const YES = { option: 0 };
@@ -15,6 +18,8 @@ const FILES = {
   }),
   'page.test.js': "require('node:test')('a page', () => {});\n",
 };
+
+const has = (program: string) => isThere(program, spawnSync('which', [program]).status === 0);
 
 beforeAll(useRealWorker);
 
@@ -73,6 +78,28 @@ test('an agent without a shell looks around by the command, without a card or a 
   await run('cat .env');
   expect(person.cards.map(({ kind }) => kind)).toEqual(['command']);
 });
+
+test.runIf(has('pdftoppm'))(
+  "a scan's pages are shown there without a plan or a card, and nothing else is made",
+  async () => {
+    const { wordFor, call, root, at, person } = openShell('ask');
+    writeFileSync(at('scan.pdf'), await pdfWith('Paid'));
+    const line = 'pdftoppm -r 30 -png scan.pdf /tmp/page && ls /tmp/page*';
+    const [, executable, flag] = NAMED_CALL.exec(await wordFor(line)) ?? [];
+    const run = (text: string) => call('command', { executable, argv: [flag, text], cwd: root });
+    expect(await run(line)).toMatchObject({
+      value: { stdout: expect.stringMatching(/^\/tmp\/page-?\d*\.png/) },
+    });
+    for (const other of [
+      'pdftoppm -png scan.pdf page',
+      `${line} > list`,
+      `${line}; touch x`,
+      './pdftoppm a.pdf /tmp/a',
+    ])
+      expect(await run(other), other).toMatchObject({ code: 'TASK_CONFIRMATION_REQUIRED' });
+    expect(person.cards).toEqual([]);
+  },
+);
 
 test('a test runs there without a plan too', async () => {
   const { wordFor, call, root } = openShell('ask');
