@@ -6,6 +6,7 @@ import { archStackLevel } from './layouts.ts';
 import type { Level } from './model.ts';
 import {
   archAddSteps,
+  archHangingOn,
   archHoldCorners,
   archHouseShift,
   archShift,
@@ -230,3 +231,12 @@ test.each([
     expect(level.rooms[0]?.pts).toHaveLength(id === 'p1' ? 8 : 6);
   },
 );
+
+test.each([
+  [16_000, true],
+  [17_000, false],
+])('a terrace whose middle is at %i hangs on the front of the house: %s', (y, isHanging) => {
+  const [level] = starter().levels;
+  const terrace = Object.assign(archAddItem(level, 'terrace', [10_000, y]), { d: 3600 });
+  expect(archHangingOn(level, wallIn(level, 'w3')).includes(terrace)).toBe(isHanging);
+});

@@ -1,6 +1,6 @@
 // Moves walls, with what they take along, and the whole house. Every edit changes the level in place.
 import { archNewId } from './elements.ts';
-import { archKindOf, isOfPlot } from './furniture.ts';
+import { archItemRect, archKindOf, isOfPlot } from './furniture.ts';
 import {
   archDir,
   archLen,
@@ -11,6 +11,7 @@ import {
   dot,
   minus,
   roundTo,
+  sizeOf,
 } from './geometry.ts';
 import type { Item, Level, Pt, Stair, Wall } from './model.ts';
 
@@ -48,13 +49,18 @@ export function archThingShift(things: readonly (Stair | Item)[]): (dx: number, 
 /** How far from a wall's face the middle of a radiator or a socket may be that hangs on it. */
 const HANGING_REACH = 250;
 
-/** What would stay behind in the air if the wall went without it. Furniture stands on the floor and stays. */
+/** What would stay behind in the air if the wall went without it, and its terrace. Furniture stands on the floor and stays. */
 export const archHangingOn = ({ items }: Level, wall: Wall): Item[] =>
-  items.filter(
-    ({ kind, x, y }) =>
-      ['heat', 'elec', 'vent'].includes(archKindOf(kind)?.group ?? '') &&
-      archNearWall(wall, [x, y]).d <= wall.t / 2 + HANGING_REACH,
-  );
+  items.filter((item) => {
+    const { d } = archNearWall(wall, [item.x, item.y]);
+    if (item.kind !== 'terrace')
+      return (
+        ['heat', 'elec', 'vent'].includes(archKindOf(item.kind)?.group ?? '') &&
+        d <= wall.t / 2 + HANGING_REACH
+      );
+    const toEdge = Math.abs(dot(sizeOf(archItemRect(item)), archNormal(wall).map(Math.abs) as Pt)) / 2;
+    return wall.ext && d <= wall.t / 2 + toEdge + HANGING_REACH;
+  });
 
 /** Moves the house as one thing: all its floors, and what stands in them. The rest of the plot stays. */
 export function archHouseShift(levels: readonly Level[]): (dx: number, dy: number) => void {
