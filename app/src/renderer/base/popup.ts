@@ -15,10 +15,11 @@ export const closePopup = (): void => open?.close();
 
 let pressedCopy: HTMLElement | undefined;
 
-/** Clicks an element for the person, who pressed a copy of it. */
-export function clickThroughCopy(source: HTMLElement, copy: HTMLElement): void {
+/** Clicks an element for the person, who pressed a copy of it: `detail` tells a mouse from the keyboard. */
+export function clickThroughCopy(source: HTMLElement, copy: HTMLElement, detail = 1): void {
+  if (source.matches(':disabled')) return;
   pressedCopy = copy;
-  source.click();
+  source.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail }));
   pressedCopy = undefined;
 }
 

@@ -2,6 +2,7 @@
 // the plan window. The other side shows a copy, the ghost.
 import { el } from '../base/el.ts';
 import { appZoom } from '../base/elements.ts';
+import { clickThroughCopy } from '../base/popup.ts';
 import { sizeWatch } from '../base/size-watch.ts';
 import { liveCopy, PLAN_MIRROR_MS, passOnInput, pressable, sourceOf, TEXT_FIELDS } from './live-copy.ts';
 
@@ -94,7 +95,7 @@ export function planMirrorDock(col: HTMLElement, dock: HTMLElement): ComposerDoc
     event.stopPropagation();
     const pressed = sourceOf(pressable(event.target as Element));
     move(!inPlan);
-    if (pressed?.matches('button')) pressed.click();
+    if (pressed?.matches('button')) clickThroughCopy(pressed, pressed);
     else (pressed?.matches(TEXT_FIELDS) ? pressed : row.querySelector<HTMLElement>('.input'))?.focus();
   });
   ghost.addEventListener('mousedown', (event) => {

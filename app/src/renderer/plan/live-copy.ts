@@ -118,9 +118,10 @@ export function passOnInput(root: HTMLElement, afterwards: () => void): void {
     if (isSelecting) return;
     event.preventDefault();
     const source = sourceOf(copy);
-    if (source && copy) clickThroughCopy(source, copy);
+    const focused = document.activeElement;
+    if (source && copy) clickThroughCopy(source, copy, event.detail);
     afterwards();
-    followFocus(root);
+    followFocus(root, focused);
   });
   root.addEventListener('input', (event) => {
     event.stopPropagation();
@@ -136,9 +137,10 @@ export function passOnInput(root: HTMLElement, afterwards: () => void): void {
   });
 }
 
-/** A click that put the caret into a real field puts it into that field's copy. */
-function followFocus(root: HTMLElement): void {
-  for (const copy of root.querySelectorAll<Field>(TEXT_FIELDS)) {
+/** A click that put the caret into a real field puts it into that field's copy. A button has to have got the focus by it. */
+function followFocus(root: HTMLElement, before: Element | null): void {
+  const isNew = document.activeElement !== before;
+  for (const copy of root.querySelectorAll<HTMLElement>(isNew ? `button, ${TEXT_FIELDS}` : TEXT_FIELDS)) {
     if (sourceOf(copy) === document.activeElement) copy.focus();
   }
 }

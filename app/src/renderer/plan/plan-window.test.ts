@@ -89,6 +89,21 @@ test('a click in an old copy never reaches the card that came since; one on an i
   expect(allowed).toEqual(['second']);
 });
 
+test('an answer chosen with the mouse in a copy is sent by Enter from there, as in the card itself', () => {
+  const sent = vi.fn();
+  const field = el('input', '');
+  field.addEventListener('keydown', ({ key }) => key === 'Enter' && sent());
+  const accept = button('accept', ({ detail }) => detail > 0 && field.focus(), 'Accept');
+  const source = el('div', '', accept, field);
+  const root = el('div', '');
+  document.body.append(source, root);
+  passOnInput(root, liveCopy(source, root, () => undefined).update);
+  root.querySelector('.accept')?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }));
+  expect(document.activeElement).toBe(root.querySelector('input'));
+  document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  expect(sent).toHaveBeenCalledTimes(1);
+});
+
 test('a message in a copy gets its bar under the pointer, and its reactions open in the window of the copy', async () => {
   const bubble = el('div', 'bubble', 'Hello');
   const feed = document.body.appendChild(el('div', 'agent-history', el('div', 'bubble-row user', bubble)));
