@@ -127,15 +127,24 @@ test.runIf(sshdMayRun())(
     await holds(pageOf('<p><a href="tel:+74942451288">+7 4942 45-12 88</a>, daily</p>', photo));
 
     // A button stays one when its words are typed anew, and a new line doesn't double the card that it's in.
-    writeFileSync(file, pageOf('<div><p>Wool</p><a href="#wool">Buy</a></div>', photo));
+    writeFileSync(
+      file,
+      pageOf(
+        '<div><p>Wool</p><a href="mailto:a@b.example">a@b.example</a> <a href="#wool">Buy</a></div>',
+        photo,
+      ),
+    );
     await frame.getByText('Buy').waitFor();
     await editTexts();
-    await frame.locator('a').dblclick();
+    await frame.getByText('a@b').dblclick({ position: { x: 3, y: 5 } });
+    await page.keyboard.press('Backspace');
+    await page.keyboard.type('anna');
+    await frame.getByText('Buy').dblclick();
     await page.keyboard.press('ControlOrMeta+c');
     await frame.locator('p').click();
     await page.keyboard.press('End');
     await page.keyboard.press('ControlOrMeta+v');
-    await frame.locator('div > a').click();
+    await frame.locator('div > a').last().click();
     await page.keyboard.press('End');
     for (const _ of 'Buy') await page.keyboard.press('Backspace');
     await page.keyboard.type('Order now');
@@ -143,7 +152,8 @@ test.runIf(sshdMayRun())(
     await page.keyboard.type('Today');
     await press('Finish editing');
     const copy = '<p>Wool<a href="#wool">Buy</a></p>';
-    await holds(pageOf(`<div>${copy}<a href="#wool">Order now</a><br>Today</div>`, photo));
+    const mail = '<a href="mailto:anna@b.example">anna@b.example</a>';
+    await holds(pageOf(`<div>${copy}${mail} <a href="#wool">Order now</a><br>Today</div>`, photo));
 
     // Neither half of a link takes along what keeps it from navigating in the frame.
     const visit = pageOf('<p><a href="https://example.org/">Visit</a></p>', photo);

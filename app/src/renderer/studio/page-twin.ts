@@ -63,7 +63,7 @@ function linkBefore(link: Element) {
   return before;
 }
 
-const HARD_SPACES = [/(?<=\S)\u00a0$/, /^\u00a0(?=\S)/, /(?<=\S)\u00a0(?=\S)/g];
+const HARD_SPACES = [/(?<=\S)\u00a0$/, /^\u00a0(?=\S)/, /(?<=\S)\u00a0(?=\S)/g, /^\u00a0$/];
 
 /** In and beside a link the browser types a space that no line breaks at. Those that the page had there stay. */
 const typedText = (text: string, before: string): string =>
@@ -108,7 +108,8 @@ export function takeTyping(frame: Document, file: Document, twins: Twins): strin
       if (twin?.shown === shown.nodeValue) return [twin.node];
       return isText(shown) ? [file.createTextNode(typedText(shown.nodeValue ?? '', twin?.shown ?? ''))] : [];
     }
-    if (shown.textContent === NO_WORDS && shown.childNodes.length === 1) return [];
+    const [only, ...more] = shown.childNodes;
+    if (only && isText(only) && more.length === 0 && only.nodeValue?.trim() === NO_WORDS) return [];
     const children = [...shown.childNodes].flatMap(take);
     if (!twin && shown.localName === FORM) return children;
     const element = (twin?.node ?? file.importNode(shown, false)) as Element;

@@ -4,6 +4,7 @@ import { PHONE } from './typed-links.ts';
 /** Stands in an element that has no words left, or the browser would take it away before the new ones are typed. */
 export const NO_WORDS = '\u200b';
 
+/** They hold only words, also as the boxes of a row. */
 const HOLDS_WORDS = 'a, b, em, i, mark, small, span, strong';
 /** These are repeated for a new line. Of a card or a whole section nobody wants a second one. */
 const HOLDS_A_LINE = 'p, li, h1, h2, h3, h4, h5, h6, dt, dd, td, th';
@@ -14,6 +15,23 @@ const isInline = (element: Element) => getComputedStyle(element).display.startsW
 function blockOf(element: Element): Element {
   const parent = isInline(element) ? element.parentElement : null;
   return parent ? blockOf(parent) : element;
+}
+
+const wordsOf = (home: Node): Text[] => {
+  const texts = (home.ownerDocument ?? document).createTreeWalker(home, NodeFilter.SHOW_TEXT);
+  const found: Text[] = [];
+  while (texts.nextNode()) if (texts.currentNode.nodeValue?.trim()) found.push(texts.currentNode as Text);
+  return found;
+};
+
+/** Three clicks select the whole line. On one of several buttons or fields in it they mean its own words. */
+function selectWords({ detail, target }: MouseEvent): void {
+  const box = (target as Element).closest('a, button, label');
+  const isOwn = box?.matches('button, label') || (box && getComputedStyle(box).display !== 'inline');
+  const words = box && isOwn ? wordsOf(box) : [];
+  const [first, last] = [words[0], words.at(-1)];
+  if (detail === 3 && first && last)
+    first.ownerDocument.getSelection()?.setBaseAndExtent(first, 0, last, last.length);
 }
 
 /** A link in running text ends at its edges; in a menu or on a button there is nothing beside it to go on with. */
@@ -67,6 +85,7 @@ function hideAddress(link: Element | null): () => void {
 /** `page`: a page whose texts are being edited. */
 export function keepForms(page: Document): void {
   let showAddress = () => {};
+  page.addEventListener('click', selectWords);
   page.addEventListener('input', () => showAddress(), true);
   page.addEventListener('beforeinput', (event) => {
     showAddress();
@@ -83,24 +102,37 @@ export function keepForms(page: Document): void {
       event.preventDefault();
       page.execCommand('insertLineBreak');
     }
-    if (!isText || !home || startContainer !== endContainer) return;
+    if (!isText || !home) return;
     const text = startContainer as Text;
     const link = home.closest('a[href]');
+    if (startContainer !== endContainer) {
+      // With all of its words the link would go, too. So the first letter stays until the new ones take its place.
+      if (inputType !== 'insertText' || !link?.contains(endContainer) || start === text.length) return;
+      selection.setBaseAndExtent(text, start + 1, endContainer, end);
+      page.execCommand('delete');
+      selection.setBaseAndExtent(text, start, text, start + 1);
+      showAddress = hideAddress(link);
+      return;
+    }
 
     if (inputType === 'insertText' && data && link) {
       const isAtStart = start === 0 && link.textContent.startsWith(text.data);
       const isAtEdge = isAtStart || (end === text.length && link.textContent.endsWith(text.data));
       if (start < end || (isAtEdge && belongsTo(link, data, isAtStart))) showAddress = hideAddress(link);
     }
-    if (!DELETES.test(inputType) || !home.matches(HOLDS_WORDS)) return;
-    if (home.textContent === NO_WORDS) {
+    if (!DELETES.test(inputType) || !(home.matches(HOLDS_WORDS) || isInline(home))) return;
+    if (text.data.slice(start, end) === NO_WORDS) {
       event.preventDefault();
       page.execCommand('delete');
       page.execCommand(inputType.endsWith('Forward') ? 'forwardDelete' : 'delete');
-    } else if (home.textContent === text.data && end - start === text.length) {
+      return;
+    }
+    const isEmptied = home.textContent === text.data && !text.data.slice(end).trim();
+    // The cursor would leave a link or a button with its first letter.
+    if (!text.data.slice(0, start).trim() && (isEmptied || home.matches('a, button'))) {
       event.preventDefault();
       showAddress = hideAddress(link);
-      selection.selectAllChildren(home);
+      selection.setBaseAndExtent(text, start, text, end);
       page.execCommand('insertText', false, NO_WORDS);
     }
   });
