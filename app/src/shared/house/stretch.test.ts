@@ -22,9 +22,10 @@ test('a typed length stretches the house, and even a very short wall', () => {
   ]);
 });
 
-test('a typed length takes a terrace and the next room along by just as much', () => {
+test('a typed length takes a terrace and the next room along by just as much, with its window', () => {
   const { levels } = starter();
   const [level] = levels;
+  const { o1, o2, o3 } = onGround(level);
   const things = [
     archAddItem(level, 'terrace', [17_000, 9000]),
     archAddItem(level, 'bath', [12_000, 12_000]),
@@ -36,6 +37,8 @@ test('a typed length takes a terrace and the next room along by just as much', (
     [18_000, 9000],
     [13_000, 12_000],
   ]);
+  expect(o3).toEqual([13_000, 6000]);
+  expect(onGround(level)).toMatchObject({ o1, o2, o3: [14_000, 6000] });
 });
 
 test('a typed length leaves no upper floor behind, whichever wall of the house or its garage it is typed for', () => {

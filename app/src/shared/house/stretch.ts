@@ -1,5 +1,5 @@
 // Gives a wall a new length, and the house with it, in place.
-import { archDir, archLen, dot, minus, moved, openingsOf, placedOpenings, sum } from './geometry.ts';
+import { archAlong, archDir, archLen, dot, minus, moved, placedOpenings, sum } from './geometry.ts';
 import type { Level, Pt, Wall } from './model.ts';
 import {
   archHangingOn,
@@ -19,8 +19,10 @@ function pushBeyond(level: Level, start: Pt, way: Pt, extent: number, further: n
   // The start of a very short wall never counts as beyond its end.
   const tolerance = Math.min(Math.max(...level.walls.map(({ t }) => t)) / 2 + 1, extent - 0.5);
   const isBeyond = (p: Pt) => dot(minus(p, start), way) >= extent - tolerance;
-  for (const other of level.walls.filter(({ a, b }) => isBeyond(a) && !isBeyond(b))) {
-    for (const opening of openingsOf(level, other)) opening.at -= Math.round(dot(by, archDir(other)));
+  // In a wall that gets longer or shorter, an opening goes with the room that it belongs to.
+  for (const { opening, wall } of placedOpenings(level)) {
+    const goes = isBeyond(archAlong(wall, opening.at));
+    if (goes !== isBeyond(wall.a)) opening.at += Math.round(dot(by, archDir(wall))) * (goes ? 1 : -1);
   }
   const pushed = level.walls.filter(({ a, b }) => isBeyond(a) && isBeyond(b));
   const hanging = pushed.flatMap((wall) => archHangingOn(level, wall));
