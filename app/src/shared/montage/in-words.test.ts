@@ -39,6 +39,7 @@ test.each([
   [{ op: 'text', id: 'caption-id', text: 'Day three', dur: 2 }, 'Day two: → Day three, lasts 2 s'],
   [{ op: 'text', id: 'caption-id', text: '' }, 'Day two: → —'],
   [{ op: 'text', id: 'caption-id', dur: 2 }, 'Day two: lasts 2 s'],
+  [{ op: 'text', id: 'caption-id', size: 'l' }, 'Day two: size 7.5%'],
   [{ op: 'text', id: 'caption-id', text: 'song.wav' }, 'Day two: → song.wav'],
   [{ op: 'text', id: null, text: 'Day three', dur: null }, 'New: Day three'],
   [{ op: 'text', id: 'own-id', text: 'Day three' }, 'New: Day three'],

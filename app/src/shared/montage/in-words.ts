@@ -6,7 +6,7 @@ import { listOf, parseRecord, recordOf, textOf } from '../values.ts';
 import { cutAiClip, cutAiOp, type TimelineOp } from './agent-ops.ts';
 import { cutLaneCode, cutLaneName, cutOverKey } from './lanes.ts';
 import { cutLen } from './layout.ts';
-import { newClip } from './normalize.ts';
+import { newCaption, newClip } from './normalize.ts';
 import { filmFrom } from './snapshot.ts';
 
 const LENGTHS = ['dur', 'gap', 'hold', 'fadeIn', 'fadeOut'];
@@ -35,6 +35,7 @@ const lasting = (seconds: number) => (seconds < 60 ? t('mvideo.sec', { n: second
 function shownValue(key: string, value: unknown): string {
   if (key === 'at') return clock(value);
   if (key === 'ln') return cutOverKey({ ln: Number(value) }).toUpperCase();
+  if (key === 'size') return `${newCaption({ size: value }).size}%`;
   if (LENGTHS.includes(key)) return lasting(Number(value));
   if (typeof value === 'boolean') return t(value ? 'msound.on' : 'msound.off');
   const choice = `mvideo.${CHOICES[key] ?? key}.${value || 'none'}`;
