@@ -4,6 +4,11 @@ import { saysGoOn } from './says-go-on.ts';
 test.each([
   ['Go on, the page is still missing', 'Go on, delete what is still missing'],
   ['The picture is there, go on', 'The picture is there, go on with the titles'],
+  ['Готова, ставь', 'Ставь'],
+  ['Картинка готова. Вставляй её!', 'Готова, ставь под датой'],
+  ["It's ready, put it in", 'Put it in'],
+  ['The photo is ready. Now put it there', "It's ready, put it in blue"],
+  ['Նկարը պատրաստ է, դիր', 'Պատրաստ է, դիր վերջում'],
   ['Картинка готова, продолжай', 'Картинка готова, поставь её в конец'],
   ['Фото уже есть. Продолжай!', 'Фото уже есть'],
   ['Նկարը պատրաստ է, շարունակիր', 'Նկարը պատրաստ է, դիր այն վերջում'],

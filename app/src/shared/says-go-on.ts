@@ -8,9 +8,12 @@ const AGAIN = phrases(
   'try|again|once more|retry|resume|finish',
   'еще раз|снова|заново|повтори|доделай|закончи',
   'փորձիր|փորձեք|կրկին|նորից|մեկ անգամ էլ|կրկնիր|կրկնեք|ավարտիր|ավարտեք',
+  // "The picture is ready, put it in": where to is said in the plan.
+  '(?<=^sorry[,.!]* )(?:(?:and|now|и|теперь) )?(?:(?:put|insert) (?:it|them)(?: in| there)?|(?:по|в)?ставь(?: ее| его| их)?(?: туда)?|вставляй(?: ее| его| их)?|դիր(?:եք)?)(?=[\\s.!։]*$)',
 );
 /** Beside "Go on" these only tell why. */
 const WHY = phrases(
+  "^(?:it's |that's |уже |все )?(?:ready|done|готов[аоы]?|պատրաստ է)(?=[,.!])",
   "(?:from )?where you (?:stopped|left off)|you (?:stopped|(?:didn't|haven't) finish(?:ed)?)|i'm still waiting",
   '(?:(?:the|my) \\p{L}+ )?\\p{L}+ (?:is|are) still (?:missing|not there)|wrong button|my mistake',
   '(?:the|my) \\p{L}+ (?:(?:is|are) (?:now )?(?:there|here|ready|done|back|online)(?: (?:now|again))?|(?:has|have) (?:come|arrived))',

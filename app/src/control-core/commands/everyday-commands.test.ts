@@ -77,6 +77,12 @@ pdftotext 'bank letter.pdf' -
 pdftotext -layout -f 1 -l 2 letter.pdf - | head -40
 pdftotext -enc UTF-8 letter.pdf /dev/stdout | grep -i signed
 pdfinfo letter.pdf
+for f in *.pdf letters/*; do echo "== $f"; pdftotext "$f" - | grep -i signed; done
+pdftotext *.pdf -
+pandoc -t plain offer.docx | head; docx2txt offer.docx -; xlsx2csv prices.xlsx
+gunzip -c table.csv.gz | head -3
+tar -xzOf a.tgz notes.txt
+cal 1 2027
 unzip -l 'old photos.zip'
 unzip -Z1 photos.zip | head; zipinfo -1 photos.zip
 unzip -p prices.xlsx xl/sharedStrings.xml 'xl/worksheets/sheet*.xml' | head -c 3000
@@ -295,7 +301,17 @@ pdftotext letter.pdf
 pdftotext letter.pdf out
 pdftotext - out -
 pdftotext -cfg x letter.pdf -
-pdftotext *.pdf -
+docx2txt offer.docx
+xlsx2csv prices.xlsx out
+pandoc offer.docx -o out
+pandoc --filter=x offer.docx
+pandoc -t plain page.tex
+textutil -convert txt offer.docx
+sips -Z 100 a.jpg
+gunzip -k table.csv.gz
+tar -xOf backup.tar
+tar -xzf a.tgz notes.txt
+7z x a.7z
 unzip photos.zip
 unzip -p --p photos.zip
 unzip -pd out photos.zip
