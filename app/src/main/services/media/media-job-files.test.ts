@@ -195,6 +195,27 @@ test('of two pictures one is here, and the other, which takes long, is fetched b
   expect([pictures.length, service.submits.length, await cards()]).toEqual([2, 2, []]);
 });
 
+test.each(['quit', 'killed'])(
+  'of two pictures one is here when the workspace is %s; only the other is fetched',
+  async (end) => {
+    const { cards, run, quit, mediaRun, dir, events, folder, library } = openJobs('wavespeed');
+    service.script('wavespeed', 'slow', 'ok');
+    const running = mediaRun('two', dir, { ...CHEAP, count: 2 });
+    await vi.waitUntil(() => events.some(({ type }) => type === 'file'));
+    const [note = ''] = readdirSync(folder);
+    const atOnce = jsonAt(join(folder, note));
+    quit();
+    await running;
+    const left = end === 'killed' ? atOnce : jsonAt(join(folder, note));
+    put(join(folder, note), { ...left, startedAt: 1 });
+    const [card] = await cards();
+    expect(card).toMatchObject({ isTaken: true });
+    expect(await okOf(run(card?.path ?? ''))).toMatchObject({ files: { length: 1 }, errors: [] });
+    const pictures = readdirSync(library).filter((name) => /\.(?:jpg|png)$/.test(name));
+    expect([pictures.length, service.submits.length, await cards()]).toEqual([2, 2, []]);
+  },
+);
+
 test('of an interrupted job only tasks are fetched, and a retry orders nothing beside them', async () => {
   const { write, cards, run } = openJobs('wavespeed', 'fal');
   const interrupted = { ...CHEAP, count: 2, status: 'failed', interrupted: true };

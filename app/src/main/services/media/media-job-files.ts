@@ -25,7 +25,7 @@ import { closedStudio, inDir, libraryFolder, okStudio, studioOf } from './media-
 import { autoOk, offer, spendState } from './media-spend.ts';
 import { num, str, writeJson } from './media-util.ts';
 import { inOneLook } from './one-look.ts';
-import { takenIn } from './taken-tasks.ts';
+import { savedIn, takenIn } from './taken-tasks.ts';
 
 export { inDir, type JobFields };
 
@@ -92,9 +92,17 @@ export function addResult(jobPath: string, name: string): boolean {
 const isRetry = (raw: JobFields): boolean => raw.status === 'failed' && raw.interrupted === true;
 const hasEnded = (raw: JobFields): boolean => !!raw.status && raw.status !== 'running' && !isRetry(raw);
 
+/** Of several pictures or songs, a retry makes only those that the run before had not saved. */
+function restOf(raw: unknown): unknown {
+  const job = recordOf(raw);
+  const saved = savedIn(job).length;
+  return saved > 0 ? { ...job, count: num(job.count) - saved, variants: num(job.variants) - saved } : raw;
+}
+
 export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given: JobSection<Plan, Dirs>) {
   type Job = Plan['job'];
-  const { section, dirsOf, plan, labelOf } = given;
+  const { section, dirsOf, labelOf } = given;
+  const plan = (dir: string, raw: unknown) => given.plan(dir, restOf(raw));
   /** The files that a run of this process serves, whatever an agent writes into them meanwhile. */
   const running = new Set<string>();
   /** Ended jobs stay in their folder and are read only once, unless their file changes. */

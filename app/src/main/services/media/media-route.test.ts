@@ -126,6 +126,7 @@ test('a computer that slept for two hours gets what is ready by now, however lon
     expect(await follow(noLine, status(429), status(503), blank, ready)).toEqual({
       ok: true,
       outputs: ['https://a'],
+      task: expect.any(String),
     });
     const late = { ok: false, pending: true, error: t('main.ws.atWork') };
     expect(await follow(status(503), running, ready)).toEqual(late);
@@ -219,6 +220,7 @@ test('a paid output on a slow line arrives as long as its bytes keep coming', as
   expect(await followTask(task, { ac: ac(), transport: slow, waitMs: 1000 })).toEqual({
     ok: true,
     outputs: ['cGFpZA=='],
+    task: 'predictions/1/result',
   });
   expect(await wsOutputBytes('https://files/a.mp4', ac(), slow)).toEqual({
     ok: true,

@@ -25,7 +25,13 @@ interface Candidate {
 }
 
 export type MediaRouteResult =
-  | { readonly ok: true; readonly outputs: readonly unknown[]; readonly cost: number; readonly am: boolean }
+  | {
+      readonly ok: true;
+      readonly outputs: readonly unknown[];
+      readonly task: string;
+      readonly cost: number;
+      readonly am: boolean;
+    }
   | TaskFailure;
 
 /** The owner's switch, which the account service keeps for everybody. */

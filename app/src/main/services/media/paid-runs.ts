@@ -18,7 +18,7 @@ import { type MediaRouteResult, type MediaRouteStep, run as runRoute } from './m
 import { holdSpend, type SpendHold, spendState } from './media-spend.ts';
 import { inOneLook } from './one-look.ts';
 import { ordersUnderWay, type PaidFile, storePaid } from './paid-files.ts';
-import { leftTasks, neverAsked, noteTasksOf, takenIn } from './taken-tasks.ts';
+import { bringTasksHome, leftTasks, neverAsked, noteTasksOf, savedIn, takenIn } from './taken-tasks.ts';
 
 /** What a section's work is given. It begins with the money held and the job file marked as running. */
 export interface Run<Plan> {
@@ -29,6 +29,8 @@ export interface Run<Plan> {
   tell(progress: RunProgress): void;
   /** Counts a task that a provider has taken, and tells the window. */
   pay(cost: number): void;
+  /** Of several pictures or songs, what these tasks gave is in the library under these paths. */
+  home(tasks: readonly string[], files: readonly string[]): void;
   /** Carries one task along the route, paying and ticking. The first step's price is part of the plan's. */
   carry(steps: readonly MediaRouteStep[], waitMs?: number): Promise<MediaRouteResult>;
   /**
@@ -48,6 +50,8 @@ interface Order<Plan> {
   readonly dir: string;
   readonly job: string;
   readonly plan: Plan;
+  /** The names of what an earlier run of the job has saved. */
+  readonly saved: readonly unknown[];
 }
 
 export interface RunSection<Plan extends ReadyPlan, Done, Failed> {
@@ -87,7 +91,12 @@ export function createRuns<
   const runs = new Map<string, AbortController>();
   let quitting = false;
 
-  function finish(result: Done | Failed | RunFailure, jobPath: string, isNote = false): Answer {
+  function finish(
+    result: Done | Failed | RunFailure,
+    jobPath: string,
+    isNote = false,
+    saved: readonly unknown[] = [],
+  ): Answer {
     // What a provider still works on is fetched by another try.
     if (!result.ok && result.pending && jobPath) jobs.end(jobPath, toBeFetched());
     // A run that quitting cut short stays `running`, and comes back as interrupted.
@@ -95,15 +104,22 @@ export function createRuns<
     else if (jobPath && (result.ok || !quitting)) {
       const fields = result.ok ? outcome(result) : { error: result.error ?? '' };
       const status = result.ok ? 'done' : result.stopped ? 'canceled' : 'failed';
-      if (fields) jobs.end(jobPath, { status, taken: undefined, ...fields });
+      const files = result.ok && saved.length > 0 && { files: [...saved, ...listOf(fields?.files)] };
+      if (fields) jobs.end(jobPath, { status, taken: undefined, ...fields, ...files });
     }
     return { ...result, spend: spendState() };
   }
 
-  /** Some of the pictures or songs are here. Those that a provider still works on get a card of their own. */
-  function leaveOthers({ dir, plan }: Order<Plan>, ac: AbortController, done: Done): void {
+  /** How many of several pictures or songs are not here. */
+  function missingOf({ plan }: Order<Plan>, done: Done): number {
+    const { files } = recordOf(done);
+    return Array.isArray(files) ? plan.quote.count - files.length : 0;
+  }
+
+  /** Those that a provider still works on get a card of their own. */
+  function leaveOthers(order: Order<Plan>, ac: AbortController, missing: number): void {
+    const { dir, plan } = order;
     const taken = leftTasks(ac);
-    const missing = plan.quote.count - listOf(recordOf(done).files).length;
     if (missing > 0 && taken.length > 0)
       attempt('[media] the missing ones', () =>
         jobs.note(dir, { ...plan.job, count: missing, variants: missing, ...toBeFetched(), taken }),
@@ -135,7 +151,15 @@ export function createRuns<
       if (note && (saved || !quitting)) dropKept(note);
       return saved;
     };
-    return { id, plan, ac, hold, tell, pay, carry, keep };
+    const home: Run<Plan>['home'] = (tasks, files) => {
+      if (plan.quote.count > 1)
+        bringTasksHome(
+          ac,
+          tasks,
+          files.map((file) => basename(file)),
+        );
+    };
+    return { id, plan, ac, hold, tell, pay, home, carry, keep };
   }
 
   async function perform(
@@ -145,7 +169,7 @@ export function createRuns<
     earlier: ReturnType<typeof takenIn>,
   ): Promise<Answer> {
     const jobPath = order.job;
-    if (jobPath) noteTasksOf(started.ac, earlier, (taken) => jobs.end(order.job, { taken }));
+    if (jobPath) noteTasksOf(started.ac, earlier, order.saved, (fields) => jobs.end(order.job, fields));
     ordersUnderWay.add(order);
     runs.set(started.id, started.ac);
     void keepRoom();
@@ -162,9 +186,12 @@ export function createRuns<
         error: redactSecrets(whyNotSaved(error)),
       });
       const result = await counted(() => paidByAccount(() => work(started))).catch(broken);
-      if (result.ok) leaveOthers(order, started.ac, result);
+      const missing = result.ok ? missingOf(order, result) : 0;
+      // They are fetched at the next start.
+      if (quitting && missing > 0) return { ...result, spend: spendState() };
+      leaveOthers(order, started.ac, missing);
       const isLeft = !result.ok && !result.stopped && neverAsked(started.ac);
-      return finish(isLeft ? { ...result, pending: true } : result, order.job, isNote);
+      return finish(isLeft ? { ...result, pending: true } : result, order.job, isNote, order.saved);
     } finally {
       ordersUnderWay.delete(order);
       runs.delete(started.id);
@@ -203,7 +230,7 @@ export function createRuns<
       hold.done();
       return failure('main.mstudio.jobNotMarked');
     }
-    const order = { dir, job: jobPath || note, plan };
+    const order = { dir, job: jobPath || note, plan, saved: savedIn(filed ?? {}) };
     return remembered(id, perform(runOf(event.sender, id, order, hold), order, note !== '', earlier));
   }
 

@@ -70,6 +70,8 @@ export interface Refusal {
 export type TaskFailure = RunFailure &
   Partial<Refusal> & { readonly retry?: boolean; readonly failed?: boolean };
 export type ProviderPollResult = { readonly ok: true; readonly outputs: readonly unknown[] } | TaskFailure;
+/** `task`: where it was asked for. */
+type FollowedTask = (ProviderPollResult & { readonly ok: true } & { readonly task: string }) | TaskFailure;
 
 export interface TaskApi {
   /** Where an own key goes. */
@@ -260,10 +262,11 @@ function endOf({ api, isOthers }: TakenTask, reply: Reply): ProviderPollResult |
  * wakes has no line for some seconds, and its task may have been ready for hours. So the time is over only when the
  * service itself says then that it is still at work.
  */
-export async function followTask(task: TakenTask, following: Following): Promise<ProviderPollResult> {
+export async function followTask(task: TakenTask, following: Following): Promise<FollowedTask> {
   underWay.add(task);
   const end = await follow(task, following).finally(() => underWay.delete(task));
-  if (!end.ok && end.pending) leaveTask(following.ac, task.path);
+  if (end.ok) return { ...end, task: task.path };
+  if (end.pending) leaveTask(following.ac, task.path);
   return end;
 }
 

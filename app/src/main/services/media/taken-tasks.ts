@@ -15,10 +15,12 @@ interface RunNotes {
   readonly earlier: TakenNote[] | undefined;
   /** Whether the run came as far as asking for one of them. */
   isAsked: boolean;
-  readonly taken: TakenNote[];
+  taken: TakenNote[];
+  /** The names of those of its results that are in the library. */
+  readonly files: unknown[];
   /** The addresses of those that the service was still at work on when the run no longer waited. */
   readonly left: Set<string>;
-  write(taken: readonly TakenNote[]): unknown;
+  write(fields: { readonly taken: readonly TakenNote[]; readonly files?: readonly unknown[] }): unknown;
 }
 
 /** An agent may have written the job file: only the address of a task's end is asked for. */
@@ -33,11 +35,23 @@ export const takenIn = (job: { readonly taken?: unknown; readonly interrupted?: 
       isRecord(note) && typeof note.model === 'string' && TASK_PATH.test(String(note.path)),
   );
 
-export function noteTasksOf(ac: AbortController, earlier: TakenNote[], write: RunNotes['write']): void {
+/** The names of what the run before had saved of several pictures or songs. */
+export const savedIn = (job: {
+  readonly files?: unknown;
+  readonly interrupted?: unknown;
+}): readonly unknown[] => listOf(job.interrupted === true && job.files);
+
+export function noteTasksOf(
+  ac: AbortController,
+  earlier: TakenNote[],
+  saved: readonly unknown[],
+  write: RunNotes['write'],
+): void {
   notes.set(ac, {
     earlier: earlier.length > 0 ? [...earlier] : undefined,
     isAsked: false,
     taken: [...earlier],
+    files: [...saved],
     left: new Set(),
     write,
   });
@@ -68,5 +82,18 @@ export function noteTask(ac: AbortController, note: TakenNote): void {
   const run = notes.get(ac);
   if (!run) return;
   run.taken.push(note);
-  run.write(run.taken);
+  run.write({ taken: run.taken });
+}
+
+/** What these tasks gave is in the library: when the run is cut off, the next try fetches only the others. */
+export function bringTasksHome(
+  ac: AbortController,
+  tasks: readonly string[],
+  names: readonly string[],
+): void {
+  const run = notes.get(ac);
+  if (!run) return;
+  run.taken = run.taken.filter(({ path }) => !tasks.includes(path));
+  run.files.push(...names);
+  run.write({ taken: run.taken, files: run.files });
 }

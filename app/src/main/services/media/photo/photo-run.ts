@@ -115,6 +115,7 @@ export async function makePhotos(run: Run<PhotoPlan>): Promise<PhotosMade | Phot
     if (!(await run.keep(write, paidFile))) return;
     if (drawn.small) errors.push(t('main.mstudio.notEnlarged'));
     files.push(path());
+    run.home(drawn.tasks ?? [], [path()]);
     run.tell({ type: 'file', path: path(), done: files.length, total: job.count });
   }
 

@@ -47,15 +47,19 @@ export interface Maker {
 }
 
 /** `small`: it could not be enlarged to 4K. It is paid for, so it is kept as it was drawn. */
-type Picture = TypedBytes & { readonly small?: true };
+type Picture = TypedBytes & { readonly small?: true; readonly tasks?: readonly string[] };
+
+type Drawing = TypedBytes & { readonly tasks: readonly string[] };
 
 /** `accepted`: the provider charges for it, and a second one would charge again. */
 type Drawn = Result<Picture> | (TaskFailure & { readonly accepted?: true });
 
-async function pictureOf({ run: { ac, tell } }: Order, task: TakenTask): Promise<Result<Picture>> {
+async function pictureOf({ run: { ac, tell } }: Order, task: TakenTask): Promise<Result<Drawing>> {
   const onTick = (sec: number) => tell({ type: 'tick', sec });
   const ended = await followTask(task, { ac, onTick, maxBytes: OUTPUT_MAX_BYTES });
-  return ended.ok ? wsPictureOutput(ended.outputs, ac) : ended;
+  if (!ended.ok) return ended;
+  const picture = await wsPictureOutput(ended.outputs, ac);
+  return picture.ok ? { ...picture, tasks: [ended.task] } : picture;
 }
 
 /** The price is spent the moment the task is taken, whatever happens after. */
@@ -63,7 +67,7 @@ async function onceTaken(
   order: Order,
   cost: number,
   taken: ProviderSubmitResult,
-  follow = (task: TakenTask) => pictureOf(order, task),
+  follow: (task: TakenTask) => Promise<Result<Picture>> = (task) => pictureOf(order, task),
 ): Promise<Drawn> {
   if (taken.ok || taken.unsure) order.run.pay(cost);
   if (!taken.ok) return taken;
@@ -85,7 +89,7 @@ async function atWaveSpeed(order: Order, cost: number): Promise<Drawn> {
       ? await wsSubmit(key, buildStep({ ...plan.job, kind: 'upscale' }, '', [sent.url]), ac)
       : sent;
     const large = enlarging.ok ? await pictureOf(order, enlarging.task) : enlarging;
-    return large.ok ? large : { ...drawn, small: true };
+    return large.ok ? { ...large, tasks: [...drawn.tasks, ...large.tasks] } : { ...drawn, small: true };
   });
 }
 

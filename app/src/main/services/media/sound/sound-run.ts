@@ -113,10 +113,11 @@ async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRoute
     const ended = await carry();
     if (!ended.ok) return void failures.push(ended);
     if (ended.outputs.length === 0) failures.push(failure('main.ws.empty'));
+    const saved: string[] = [];
     for (const output of ended.outputs.slice(0, perTask)) {
       // Ten minutes of speech may come as a WAV.
       const got = await wsAudioOutput([output], run.ac, undefined, SONG_MAX_BYTES);
-      if (wanted === 0) return;
+      if (wanted === 0) break;
       if (!got.ok) {
         failures.push(got);
         continue;
@@ -127,9 +128,11 @@ async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRoute
         () => saveMade(d, sound, { ...meta, at: Date.now() }),
         () => paidSound(d, sound, meta),
       );
-      if (file) files.push(file);
+      if (file) saved.push(file);
       else failures.push(STOPPED);
     }
+    files.push(...saved);
+    if (saved.length > 0) run.home([ended.task], saved);
   }
   await Promise.all(Array.from({ length: tasks }, task));
   const [file] = files;
