@@ -204,6 +204,24 @@ test.runIf(AGENTS.length === 2)(
     await again.page.locator('.plan-window .file-card img').waitFor();
     await again.shot('plan-reopened');
 
+    // Media may open in a window of its own at once. The chat stays at its end, here and there.
+    await again.page.locator('.plan-window .win-dot-close').click();
+    await again.page.evaluate(() => localStorage.setItem('vnt.detachWin', '{"media":true}'));
+    const [media] = await Promise.all([
+      again.page.context().waitForEvent('page'),
+      again.page.locator('.agent-col:not(.is-bg) .media-head-btn').click(),
+    ]);
+    await media.locator('.media-body').waitFor();
+    for (const chat of [again.page.locator('.agent-col:not(.is-bg) .agent-history'), media.locator(feed)])
+      await expect
+        .poll(() => chat.evaluate((el) => el.scrollHeight - el.scrollTop - el.clientHeight))
+        .toBeLessThan(2);
+    await media
+      .locator('.win-dot-close')
+      .click()
+      .catch(() => undefined);
+    await again.page.locator('.plan-strip-open').click();
+
     // Minimised, it leaves the tab in front that the person chose meanwhile.
     await again.page.locator('.agent-toggle[data-agent="codex"]').click();
     await again.page.locator('.win-dot-min').click();

@@ -16,7 +16,6 @@ import { winMinLayout } from '../base/win-dots.ts';
 import { calls } from '../state/calls/index.ts';
 import { groupOf } from '../windows/lookups.ts';
 import { setActiveTab } from '../windows/tabs.ts';
-import { planScrollKeep } from './composer-dock.ts';
 import { sameKey } from './live-copy.ts';
 import { planIconBtn, planLsGet, planLsSet } from './plan-elements.ts';
 import { CASCADE, planWinFull, planWinMin, planWinRefit } from './plan-geometry.ts';
@@ -89,7 +88,7 @@ function keepScrolled(stage: PlanStage): () => void {
     const { scrollLeft: left, scrollTop: top } = element;
     return left || top ? [{ element, left, top }] : [];
   });
-  const restoreChat = planScrollKeep(stage.querySelector('.plan-mirror-feed'));
+  const restoreChat = stage._mirror.keepPlace();
   return () => {
     for (const { element, ...place } of places) element.scrollTo(place);
     restoreChat();

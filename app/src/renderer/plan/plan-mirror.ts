@@ -2,10 +2,19 @@
 import { el } from '../base/el.ts';
 import { sizeWatch } from '../base/size-watch.ts';
 import { feedOf } from '../windows/lookups.ts';
-import { type ComposerDock, distanceFromEnd, END_PX, planMirrorDock } from './composer-dock.ts';
+import {
+  type ComposerDock,
+  distanceFromEnd,
+  END_PX,
+  planMirrorDock,
+  planScrollKeep,
+} from './composer-dock.ts';
 import { liveCopy, PLAN_MIRROR_MS, passOnInput, sourceOf } from './live-copy.ts';
 
-export type PlanMirror = ComposerDock;
+export interface PlanMirror extends ComposerDock {
+  /** Gives an action that puts the chat back at its place, or at its end where it stood there or was about to. */
+  keepPlace(): () => void;
+}
 
 export function planMirrorOpen(col: HTMLElement, slot: HTMLElement, head?: HTMLElement): PlanMirror {
   const history = feedOf(col);
@@ -15,6 +24,7 @@ export function planMirrorOpen(col: HTMLElement, slot: HTMLElement, head?: HTMLE
   const dock = planMirrorDock(col, place);
   return {
     ...dock,
+    keepPlace: () => feed?.keepPlace() ?? (() => undefined),
     stop() {
       dock.stop();
       feed?.stop();
@@ -22,7 +32,7 @@ export function planMirrorOpen(col: HTMLElement, slot: HTMLElement, head?: HTMLE
   };
 }
 
-export function planMirrorFeed(history: HTMLElement): { el: HTMLElement; stop(): void } {
+export function planMirrorFeed(history: HTMLElement) {
   const root = el('div', 'agent-history plan-mirror-feed');
   let timer: number | undefined;
   let sticks = true;
@@ -65,6 +75,15 @@ export function planMirrorFeed(history: HTMLElement): { el: HTMLElement; stop():
   size.observe(root);
   return {
     el: root,
+    keepPlace() {
+      const isAtEnd = sticks;
+      const restore = planScrollKeep(root);
+      return () => {
+        sticks ||= isAtEnd;
+        if (isAtEnd) follow();
+        else restore();
+      };
+    },
     stop() {
       copy.stop();
       size.disconnect();
