@@ -88,7 +88,13 @@ test.runIf(AGENTS.includes('claude') && sshdMayRun())(
     await page.keyboard.press('End');
     await page.keyboard.press('Control+V');
     await expect.poll(widths).toEqual([1100, 1600, 1100, 1100, 1100]);
-    await expect.poll(() => text(PAGE).match(/<img/g)?.length).toBe(5);
+    // Over a photo that was clicked it takes that one's place, and Delete takes that one away.
+    await frame.locator('img').last().click();
+    await page.keyboard.press('Control+V');
+    await expect.poll(widths).toEqual([1100, 1600, 1100, 1100, 1600]);
+    await frame.locator('img').nth(2).click();
+    await page.keyboard.press('Delete');
+    await expect.poll(() => text(PAGE).match(/<img/g)?.length).toBe(4);
 
     await studio.locator('[data-section="dev"]').click();
     await press('Publish');

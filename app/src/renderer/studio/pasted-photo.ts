@@ -12,25 +12,42 @@ function photoIn(data: DataTransfer | null): File | undefined {
 }
 
 /** As WebP a logo keeps its clear ground. */
-async function smallPhoto(file: File): Promise<HTMLImageElement> {
+async function smallPhoto(file: File): Promise<string> {
   const whole = await createImageBitmap(file);
   const scale = Math.min(1, EDGE_MAX / Math.max(whole.width, whole.height));
   const canvas = document.createElement('canvas');
   Object.assign(canvas, { width: whole.width * scale, height: whole.height * scale });
   canvas.getContext('2d')?.drawImage(whole, 0, 0, canvas.width, canvas.height);
-  const photo = Object.assign(new Image(), { src: canvas.toDataURL('image/webp', 0.85), alt: '' });
-  photo.style.maxWidth = '100%';
-  return photo;
+  return canvas.toDataURL('image/webp', 0.85);
+}
+
+/** A photo in place of another has its form and size. */
+function framed(src: string, before: HTMLImageElement | undefined): string {
+  const photo = before ? (before.cloneNode() as HTMLImageElement) : new Image();
+  if (!before) photo.style.maxWidth = '100%';
+  photo.removeAttribute('srcset');
+  return Object.assign(photo, { src, alt: '' }).outerHTML;
 }
 
 /** `page`: a page whose texts are being edited. */
 export function takePastedPhotos(page: Document): void {
+  let chosen: HTMLImageElement | undefined;
+  // The browser leaves the cursor where it was: a photo would be pasted, and a letter deleted, out of sight.
+  page.addEventListener('click', ({ target }) => {
+    chosen = (target as Element).localName === 'img' ? (target as HTMLImageElement) : undefined;
+    if (!chosen) return;
+    const range = page.createRange();
+    range.selectNode(chosen);
+    page.getSelection()?.removeAllRanges();
+    page.getSelection()?.addRange(range);
+  });
   page.addEventListener('paste', async (event) => {
     const file = photoIn(event.clipboardData);
     if (!file) return;
     event.preventDefault();
+    const before = chosen && page.getSelection()?.containsNode(chosen) ? chosen : undefined;
     const photo = await smallPhoto(file).catch(() => undefined);
-    if (photo) page.execCommand('insertHTML', false, photo.outerHTML);
+    if (photo) page.execCommand('insertHTML', false, framed(photo, before));
     else flashStatus(t('vcab.err.avatar'), page.defaultView?.frameElement);
   });
 }
