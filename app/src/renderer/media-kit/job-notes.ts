@@ -1,5 +1,5 @@
 // How an agent's jobs ended, kept until its chat's next message.
-import type { RunOptions } from '../../shared/media/runs.ts';
+import { OWN_ORDER, type RunOptions } from '../../shared/media/runs.ts';
 import { planChatOf } from '../plan/plan-stage.ts';
 import { type Chat, chatsOf } from '../state/chats.ts';
 import { projectBaseName } from '../state/projects.ts';
@@ -32,7 +32,8 @@ export function mediaJobNote(
   options: RunOptions | undefined,
   answer: Outcome,
 ): void {
-  if (!options?.jobPath || answer.needConfirm || answer.taken) return;
+  if (!options?.jobPath || options.jobPath.endsWith(OWN_ORDER)) return;
+  if (answer.needConfirm || answer.taken) return;
   const { agent, chat: shown } = planChatOf(studio.col);
   const chat = [shown, ...chatsOf(agent)].find((each) => each?.studio === studio.folder);
   if (!chat) return;

@@ -707,6 +707,8 @@ test('the agent hears of its last ten jobs, of new prices once, and where the at
   expect(await mediaSendQuotes(chat, true)).toEqual([expect.stringContaining('left.json — stopped')]);
   for (let n = 0; n <= 10; n += 1)
     mediaJobNote({ col, folder: STUDIO }, { jobPath: `/jobs/${n}.json` }, { ok: false, stopped: n < 10 });
+  // The agent didn't order it.
+  mediaJobNote({ col, folder: STUDIO }, { jobPath: '/jobs/x.own.json' }, { ok: true, files: ['own.png'] });
   mediaPricesChanged();
   const [notes = '', prices] = await mediaSendQuotes(chat, false);
   expect(notes.split('\n').slice(1)).toMatchObject({

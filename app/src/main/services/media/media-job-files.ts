@@ -7,6 +7,7 @@ import {
   type JobAlternative,
   type JobPayment,
   type MediaJobCard,
+  OWN_ORDER,
   type Quote,
   type RunFailure,
   type Section,
@@ -30,8 +31,6 @@ import { savedIn, takenIn } from './taken-tasks.ts';
 export { inDir, type JobFields };
 
 const JOB_RE = /\.json$/i;
-/** What the person ordered in the window. With a painted mask or a long text it is larger than an agent's job may be. */
-const OWN_ORDER = '.own.json';
 const JOBS_LIST_MAX = 50;
 const WHY_MAX = 300;
 /** Well above the longest wait of any run. */
