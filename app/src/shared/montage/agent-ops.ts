@@ -5,7 +5,16 @@ import { toNumber } from '../video/numbers.ts';
 import { cutRemoveInStep, cutSplit } from './edits.ts';
 import { cutDeleteRange } from './extract.ts';
 import { cutBecome, cutLetGo, cutPush, cutStep, cutText } from './history.ts';
-import { cutAllAudio, cutAudioKeys, cutAudioOf, cutLocked, cutTrackOf, isOwnTrack } from './lanes.ts';
+import {
+  cutAllAudio,
+  cutAudioKeys,
+  cutAudioOf,
+  cutLocked,
+  cutOverKey,
+  cutShow,
+  cutTrackOf,
+  isOwnTrack,
+} from './lanes.ts';
 import { cutAudioLen, cutCloseEnds, cutSrcLen, cutTo, fileNamed, NEAR } from './layout.ts';
 import { CUT_LOCK_KEYS, CUT_TIME_MAX } from './limits.ts';
 import { joinMusic } from './music-carry.ts';
@@ -117,9 +126,14 @@ const OPERATIONS: Readonly<Record<OpName, Operation>> = {
     return at === undefined ? film.cut.clips.push(c) : cutPlaceClip(film, c, at);
   },
   text: (film, o) =>
-    editList(film.cut.texts, o, 'text', (old) =>
-      newCaption({ at: film.prog.T, ...old, ...given(o, 'text at dur x y size color plate bold anim out') }),
-    ),
+    editList(film.cut.texts, o, 'text', (old) => {
+      if (!old) cutShow(film.cut, 't');
+      return newCaption({
+        at: film.prog.T,
+        ...old,
+        ...given(o, 'text at dur x y size color plate bold anim out'),
+      });
+    }),
   audio({ cut }, o) {
     const isThere = (key: string) => cutAudioOf(cut, key).some(({ id }) => id === o.id);
     const key = textOf(o.track) || cutAudioKeys(cut).find(isThere) || '';
@@ -131,9 +145,11 @@ const OPERATIONS: Readonly<Record<OpName, Operation>> = {
     );
   },
   over: (film, o) =>
-    editList(film.cut.over, o, 'name', (old) =>
-      newOver({ ...old, ...given(o, 'name image at from to vol off ln'), ...mergedFx(old, o) }),
-    ),
+    editList(film.cut.over, o, 'name', (old) => {
+      const x = newOver({ ...old, ...given(o, 'name image at from to vol off ln'), ...mergedFx(old, o) });
+      if (!old) cutShow(film.cut, cutOverKey(x));
+      return x;
+    }),
   unlink: onClip((film, c) => !c.alink && cutUnlink(film, c) === true),
   relink: onClip((film, c) => !!c.alink && cutRelink(film, c)),
   enable: onClip((_, c, o) => Object.assign(c, { off: o.on === false })),

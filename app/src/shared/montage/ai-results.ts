@@ -2,6 +2,7 @@
 import type { SubtitleLine } from '../video/video-jobs.ts';
 import { cutAddClip } from './edits.ts';
 import { cutStep } from './history.ts';
+import { cutShow } from './lanes.ts';
 import { cutLayout, cutRate, cutTo, fileNamed, isNear } from './layout.ts';
 import { CUT_MAX, CUT_MIN_SEC, CUT_TEXT_SIZE, CUT_TEXT_Y } from './limits.ts';
 import { newCaption } from './normalize.ts';
@@ -41,6 +42,7 @@ export function cutSubtitles(film: CutState, name: string, lines: readonly Subti
         count[isFull ? 'lost' : 'added'] += 1;
         if (!isFull) film.cut.texts.push(newCaption({ ...SUBTITLE, text: line.text, at, dur }));
       }
+    if (count.added > 0) cutShow(film.cut, 't');
   });
   return { changed, ...count };
 }

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { kfValue } from '../video/video-kf.ts';
+import { cutAiApply } from './agent-ops.ts';
 import { cutTrimToHead, vtlApply, vtlPlace, vtlPressed } from './drag.ts';
 import { cutAddText, cutItemSplit, cutRemove, cutSplit } from './edits.ts';
 import { cutCloseGap, cutExtract, cutInsertClip, cutPauses, cutReplaceRange } from './extract.ts';
@@ -44,6 +45,25 @@ describe('splitting and removing', () => {
     const film = filmOf({ clips: [clip('A', 10)] });
     film.prog.T = time;
     expect(cutAddText(film, 'The end')?.at).toBe(at);
+  });
+
+  test('whoever adds a caption or a picture to a hidden lane sees it, and an Undo hides the lane again', () => {
+    const film = filmOf({ clips: [clip('A', 10)], hide: { t: true, v: true }, mute: { v2: true, v3: true } });
+    const hidden = () => {
+      const { hide, mute } = film.cut;
+      return [hide.t, hide.v, mute.v2, mute.v3];
+    };
+    cutAddText(film, 'Harbour');
+    cutPut(film, { kind: 'image', name: 'cat.png' }, 'v2');
+    cutPut(film, { kind: 'image', name: 'cat.png' }, 'v');
+    expect(hidden()).toEqual([false, true, false, true]);
+    while (cutUndo(film));
+    expect(hidden()).toEqual([true, true, true, true]);
+    cutAiApply(film, [
+      { op: 'text', text: 'Harbour' },
+      { op: 'over', name: 'cat.png', image: true, ln: 1 },
+    ]);
+    expect(hidden()).toEqual([false, true, true, false]);
   });
 
   test('a caption is written behind the one before it, and never moves away from others', () => {

@@ -1,6 +1,6 @@
 // Adding, splitting and removing. Each is one undo step, or none when it is refused.
 import { cutRefuse, cutStep, FULL, LOCKED } from './history.ts';
-import { cutFind, cutListOf, cutLocked } from './lanes.ts';
+import { cutFind, cutListOf, cutLocked, cutShow } from './lanes.ts';
 import { cutAt, cutAudioLen, cutFreeFrom, cutItemLen, cutLayout, cutLen, isNear } from './layout.ts';
 import { CUT_MARKS_MAX, CUT_MAX, CUT_MIN_SEC, CUT_TEXT_DUR } from './limits.ts';
 import { cutId, newAudio, newCaption, newClip } from './normalize.ts';
@@ -30,7 +30,9 @@ export function cutAppend<T extends CutItem>(film: CutState, key: string, item: 
   const added = cutStep(film, () => {
     const list = cutListOf(film, key);
     if (cutLocked(film.cut, key)) return cutRefuse(film, LOCKED);
-    return list.length < cutLaneMax(key) ? list.push(item) : cutRefuse(film, FULL);
+    if (list.length >= cutLaneMax(key)) return cutRefuse(film, FULL);
+    cutShow(film.cut, key);
+    return list.push(item);
   });
   return added ? item : undefined;
 }

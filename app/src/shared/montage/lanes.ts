@@ -67,6 +67,15 @@ export function cutLaneItems({ cut }: HasCut, key: string): TimedItem[] {
 /** A transition belongs to V1. */
 export const cutLocked = (cut: Cut, key: string): boolean => cut.lock[key === 'tr' ? 'v' : key] === true;
 
+/**
+ * Whoever adds a caption or a picture wants to see it, so the eye of its lane opens. V1 may be hidden for the sake of
+ * its sound alone.
+ */
+export function cutShow(cut: Cut, key: string): void {
+  if (key === 't') cut.hide.t = false;
+  else if (cutIsOver(key)) cut.mute[key] = false;
+}
+
 export function cutHears(cut: Cut, key: string): boolean {
   if (cut.solo && cut.solo !== key) return false;
   return !(cutTrackOf(cut, key)?.mute ?? cut.mute[key]);
