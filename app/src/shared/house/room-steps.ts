@@ -51,8 +51,16 @@ export function straightened(outline: readonly Pt[]): Pt[] {
   return corners.length < 3 ? [...outline] : corners;
 }
 
-/** Remembers the rooms beside the wall, of which `refs` move with it. The answer is told how far they went. */
-export function archRoomSteps(level: Level, wall: Wall, refs: readonly EndRef[]): (by: Pt) => void {
+/**
+ * Remembers the rooms beside the wall, or only those on one of its sides, of which `refs` move with it. The answer is
+ * told how far they went.
+ */
+export function archRoomSteps(
+  level: Level,
+  wall: Wall,
+  refs: readonly EndRef[],
+  side?: number,
+): (by: Pt) => void {
   const [u, n] = [archDir(wall), archNormal(wall)];
   const moving = new Set(refs.map(({ point }) => point));
   const joints = jointsOf(level, wall, moving);
@@ -60,7 +68,7 @@ export function archRoomSteps(level: Level, wall: Wall, refs: readonly EndRef[])
   /** The corners that a side of a room needs once the wall has gone some way. */
   function stepsIn(p: Pt, q: Pt): ((way: number) => Pt[])[] {
     const off = dot(minus(p, wall.a), n);
-    const isAlong = Math.abs(dot(minus(q, p), n)) < 1;
+    const isAlong = Math.abs(dot(minus(q, p), n)) < 1 && Math.sign(off) === (side ?? Math.sign(off));
     const forward = Math.sign(dot(minus(q, p), u));
     const isWithin = ({ at }: Joint) =>
       [minus(at, p), minus(q, at)].every((part) => dot(part, u) * forward > wall.t / 2 + 1);

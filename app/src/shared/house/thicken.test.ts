@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { through } from './drawings/figure.ts';
 import { archAddItem } from './elements.ts';
 import { archArea } from './geometry.ts';
-import { starter, wallIn } from './testing/houses.ts';
+import { houseOf, starter, wallIn, wallsAround } from './testing/houses.ts';
 import { archThicken } from './thicken.ts';
 
 test('the rooms beside a wall and the furniture at it give way when it gets thicker', () => {
@@ -13,4 +14,16 @@ test('the rooms beside a wall and the furniture at it give way when it gets thic
   archThicken(level, wallIn(level, 'w1'), 600);
   archThicken(level, wallIn(level, 'w5'), 100);
   expect(level.rooms.map(({ pts }) => archArea(pts))).toEqual([5750 * 7500, 3750 * 3640, 3750 * 3740]);
+});
+
+test('a room beside two walls in one line gets a step where only one of them gets thinner, and loses it again', () => {
+  const walls = wallsAround(through(0, 0, 5000, 0, 9000, 0, 9000, 8000, 0, 8000));
+  const rooms = [{ id: 'r1', pts: through(200, 200, 8800, 200, 8800, 7800, 200, 7800) }];
+  const [level] = houseOf({ levels: [{ walls, rooms }] }).levels;
+  archThicken(level, wallIn(level, 'w2'), 200);
+  expect(level.rooms[0]?.pts).toEqual(
+    through(200, 200, 5200, 200, 5200, 100, 8800, 100, 8800, 7800, 200, 7800),
+  );
+  archThicken(level, wallIn(level, 'w2'), 400);
+  expect(level.rooms[0]?.pts).toEqual(rooms[0]?.pts);
 });
