@@ -123,7 +123,7 @@ export function join(agent: string, chatId: string, appTurnId: string, qid: stri
   const late = Math.min(text.length, Math.max(0, since));
   // Sent again within the turn it keeps its place, as in the window.
   if (joined.some((message) => message.qid === qid)) return late;
-  joined.push({ qid, part: earlier.length, at: text.length - late });
+  joined.push({ qid, part: earlier.length, at: text.length - late, steps: steps.length });
   draft.dirty = true;
   writeInTime(config, draft);
   return late;

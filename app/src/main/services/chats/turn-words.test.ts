@@ -67,6 +67,20 @@ test('after a crash a finished answer stays in sight, also when the agent worked
   ]);
 });
 
+test('after a crash a joined message stands below the step that was taken before it', () => {
+  const steps = [
+    { text: 'Reads a.csv', part: 0, at: 7 },
+    { text: 'Reads b.csv', part: 0, at: 7 },
+  ];
+  const joined = [{ ...at('q2', 0, 7), steps: 1 }];
+  expect(workOfWords('I look.', { earlier: [], joined, steps })?.items).toEqual([
+    cut('I look.'),
+    { k: 'step', text: 'Reads a.csv' },
+    user('q2'),
+    { k: 'step', text: 'Reads b.csv' },
+  ]);
+});
+
 test('where a step was the end of a turn, the last words before it stay in sight', () => {
   const steps = [{ text: 'Runs the tests', part: 1, at: 14, st: 'a' as const }];
   expect(

@@ -7,6 +7,8 @@ export interface JoinedAt {
   /** Counts the turn's messages. */
   readonly part: number;
   readonly at: number;
+  /** How many steps had been taken by then. */
+  readonly steps?: number;
 }
 
 /** A step of the agent, and where in the turn's words it was taken. */
@@ -87,8 +89,10 @@ export function workOfWords(
     lastNote = { k: 'note', text: words.trim(), ...((isInSight || isReply) && { l: 1 }) };
     items.push(lastNote);
   };
-  const places: readonly (JoinedAt | StepAt)[] =
-    steps.length > 0 ? [...joined, ...steps].sort((a, b) => a.part - b.part || a.at - b.at) : joined;
+  const places = [
+    ...joined.map((message) => ({ ...message, after: message.steps ?? 0 })),
+    ...steps.map((step, before) => ({ ...step, after: before + 0.5 })),
+  ].sort((a, b) => a.part - b.part || a.at - b.at || a.after - b.after);
   let from = 0;
   for (const [part, words] of [...earlier, text].entries()) {
     from = 0;
