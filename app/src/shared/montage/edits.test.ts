@@ -66,6 +66,18 @@ describe('splitting and removing', () => {
     expect(hidden()).toEqual([false, true, true, false]);
   });
 
+  test('who records themselves is heard in a film whose clips are muted, and all of it is one step', () => {
+    const film = filmOf({ clips: [clip('A', 10)], mute: { v: true } });
+    cutPut(film, { kind: 'video', name: 'beach.mp4', voice: true }, 'v', 10);
+    expect([lane(film, 'a3'), film.cut.tracks[0]?.items[0]?.vol, film.hist.length]).toEqual([
+      '+ 10-14',
+      100,
+      1,
+    ]);
+    cutPut(film, { kind: 'video', name: 'beach.mp4' }, 'v', 14);
+    expect(film.cut.tracks[0]?.items.length).toBe(1);
+  });
+
   test('a caption is written behind the one before it, and never moves away from others', () => {
     const film = filmOf({ clips: [clip('A', 10)] });
     const write = (fields = {}) => cutAddText(film, 'words', fields)?.at;

@@ -6,11 +6,13 @@ import { newAudio, newOver } from './normalize.ts';
 import { cutOverwrite, cutPlaceClip } from './place.ts';
 import { type CutItem, type CutState, isClip } from './record.ts';
 import { cutSelect } from './selection.ts';
+import { cutUnlink } from './tracks.ts';
 
 /** A file as the bin hands it over; `kind` is `video`, `image` or `audio`. */
 export interface BinItem {
   kind: string;
   name: string;
+  /** Somebody speaks in it: a voice-over, or a recording of the person. */
   voice?: boolean;
 }
 
@@ -36,6 +38,8 @@ function put(film: CutState, { kind, name, voice }: BinItem, lane: string, time:
     if (!isClip(item)) item.at = time;
     else if (lane === 'v') (overwrite ? cutOverwrite : cutPlaceClip)(film, item, time);
   }
+  // Who records themselves wants to be heard, also where the clips' own sound is muted.
+  if (item && isClip(item) && voice && film.cut.mute.v) cutUnlink(film, item);
   return { track: item && isClip(item) ? 'v' : spoken ? 'a1' : 'a2', item };
 }
 

@@ -44,7 +44,7 @@ function behindTakes(film: CutFiles, time: number): number {
 async function place(host: VideoHost, file: string, at: number): Promise<void> {
   await host.videoReload();
   Object.assign(host.film, { cur: file, fitNext: true });
-  const src = { kind: 'video', name: projectBaseName(file) };
+  const src = { kind: 'video', name: projectBaseName(file), voice: true };
   // The studio may be closed by now, or the lane locked.
   if (!host.live() || !vtlPut(host, src, 'v', behindTakes(host.film, at)))
     mediaWarn(host.studio, t('mvideo.tl.recKept'));
