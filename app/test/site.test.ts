@@ -8,7 +8,8 @@ import { sshdMayRun, startSshServer } from './doubles/ssh-server.ts';
 import { tempFolder } from './temp-folder.ts';
 import { openSettings, startWorkspace } from './workspace.ts';
 
-const STYLE = '<style>body{margin:0}header,section,footer{padding:24px}</style>';
+const STYLE =
+  '<style>body{margin:0}header,section,footer{padding:24px}.all::after{position:fixed;inset:0;content:""}</style>';
 const HERO = '<section id="hero"><h1>Warm clay</h1><a href="https://example.org/">Visit</a></section>';
 /** All of this but the words is cut from what the frame shows. */
 const VISIT = `<section><h2>Visit us</h2> <iframe src="https://maps.example/"></iframe> <p>Open online = yes, always</p>
@@ -107,13 +108,21 @@ test.runIf(sshdMayRun())(
 
     // Three clicks select a paragraph, and the way to the picture behind it.
     const photo = '<figure><img src="data:image/gif;base64,R0lGODlhAQABAAAAACw=" alt=""></figure>';
-    writeFileSync(file, pageOf('<p>Six stations</p>', photo));
+    // A link that is stretched over the page takes no press on the words below it.
+    const map = '<p>On foot: <a class="all" href="#map">map</a></p>';
+    writeFileSync(file, pageOf('<p>Six stations</p>', map, photo));
     await frame.locator('figure').waitFor({ state: 'attached' });
     await editTexts();
-    await frame.locator('p').click({ clickCount: 3 });
+    await frame.locator('p').first().click({ clickCount: 3 });
     await page.keyboard.type('Ten stations');
+    // Two clicks beside a line select the way into the next one.
+    await frame
+      .locator('p')
+      .first()
+      .dblclick({ position: { x: 200, y: 8 } });
+    await page.keyboard.type('!');
     await press('Finish editing');
-    await holds(pageOf('<p>Ten stations</p>', photo));
+    await holds(pageOf('<p>Ten stations!</p>', map, photo));
 
     // Whoever taps the number that was typed over the end of the old one calls that.
     writeFileSync(file, pageOf('<p><a href="tel:+74942000000">+7 4942 00-00-00</a></p>', photo));

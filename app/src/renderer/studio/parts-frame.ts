@@ -28,9 +28,10 @@ export function studioPartsFrame(
   const shownOf = new Map([...(twins ?? [])].map(([shown, { node }]) => [node, shown as Partial<Element>]));
   const parts = twins ? studioPartsOf(file).map((part) => shownOf.get(part)) : studioPartsOf(page);
   const accent = getComputedStyle(frame).getPropertyValue('--accent');
-  page.head.append(
-    el('style', '', `[${MARKER}]{outline:2px solid ${accent}!important;outline-offset:-2px!important}`),
-  );
+  const outline = `[${MARKER}]{outline:2px solid ${accent}!important;outline-offset:-2px!important}`;
+  // Many a link is stretched over its whole card, and would take the presses on the words below it.
+  const openings = '*::before,*::after{pointer-events:none!important}';
+  page.head.append(el('style', '', outline + openings));
 
   // The sheet hears nothing when the focus leaves a frame, and waits for that to show what the disk has by now.
   page.defaultView?.addEventListener('blur', () =>

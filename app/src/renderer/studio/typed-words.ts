@@ -55,7 +55,7 @@ const SHOWN = 'img, picture, svg, video, audio, canvas, input, button, select, t
  * Three clicks on a paragraph also select the way into the next block, and typing would pull the picture that begins it
  * into the paragraph. So what is typed over ends with the selected words, unless something else was selected after them.
  */
-export function endWithWords(page: Document): void {
+export function endWithWords(page: Document, isDeleting = false): void {
   const selection = page.getSelection();
   if (!selection || selection.isCollapsed) return;
   const range = selection.getRangeAt(0);
@@ -68,7 +68,12 @@ export function endWithWords(page: Document): void {
     const end = text === endContainer ? endOffset : text.length;
     if (text.data.slice(text === startContainer ? startOffset : 0, end).trim()) last = [text, end];
   }
-  if (!last) return;
+  if (!last) {
+    // Two clicks beside a line select only the way into the next one.
+    const isWay = startContainer !== endContainer && !range.cloneContents().querySelector(SHOWN);
+    if (isWay && !isDeleting) selection.collapseToStart();
+    return;
+  }
   const rest = range.cloneRange();
   rest.setStart(...last);
   if (!rest.cloneContents().querySelector(SHOWN))
@@ -89,8 +94,8 @@ export function keepForms(page: Document): void {
   page.addEventListener('input', () => showAddress(), true);
   page.addEventListener('beforeinput', (event) => {
     showAddress();
-    endWithWords(page);
     const { data, inputType, isComposing } = event;
+    endWithWords(page, DELETES.test(inputType));
     const selection = page.getSelection();
     if (isComposing || !selection?.anchorNode) return;
     const [range] = selection.isCollapsed ? event.getTargetRanges() : [selection.getRangeAt(0)];
