@@ -39,6 +39,17 @@ function listed(key: string, things: readonly Thing[]): string[] {
   return [...places.values()].map((here) => t(key, { what: placed(here[0], counted(here)) }));
 }
 
+/** "24 × chair: moves 2 m west" */
+function alike(changed: readonly { before: Thing; how: string; line: string }[]): string[] {
+  return [...new Set(changed.map(({ line }) => line))].flatMap((line) => {
+    const same = changed.filter((other) => other.line === line);
+    return same.slice(0, 1).map(({ before, how }) => {
+      const what = placed(before, same.length > 1 ? `${same.length} × ${before.what}` : before.what);
+      return t('change.differs', { what, how });
+    });
+  });
+}
+
 /** With `more` a kind of file tells what its values don't. */
 export function toldDifferences<Kind extends Thing>(
   was: readonly Kind[],
@@ -55,12 +66,11 @@ export function toldDifferences<Kind extends Thing>(
             .filter(Boolean)
             .join(' '),
     );
-    const told = [more(before, after), ...values].filter(Boolean);
-    const what = placed(before, before.what);
-    return told.length > 0 ? t('change.differs', { what, how: told.join(', ') }) : [];
+    const how = [more(before, after), ...values].filter(Boolean).join(', ');
+    return how ? { before, how, line: `${placed(before, before.what)} ${how}` } : [];
   });
   return [
-    ...changed,
+    ...alike(changed),
     ...listed(
       'change.new',
       now.filter((thing) => !sameAs(thing, was)),

@@ -17,6 +17,7 @@ beforeEach(() => {
 
 function told(edit: (house: House) => unknown): string[] {
   const house = starter();
+  for (const x of [7000, 7500, 8000]) archAddItem(house.levels[0], 'chair', [x, 9000]);
   const before = archSerialize(house);
   edit(house);
   return houseInWords(before, archSerialize(house));
@@ -41,6 +42,21 @@ test.each([
     'the whole house is moved, and nothing in it',
     ({ levels }: House) => archHouseShift(levels)(1000, -500),
     ['House: moves 0.50 m north, 1.00 m east'],
+  ],
+  [
+    'the walls are moved, and the rooms and their furniture come with the next edit',
+    ({ levels: [level] }: House) => {
+      for (const { a, b } of level.walls) for (const end of [a, b]) end[0] += 1000;
+    },
+    ['House: moves 1.00 m east'],
+  ],
+  [
+    'a room and its furniture follow',
+    ({ levels: [level] }: House) => {
+      for (const p of level.rooms[0]?.pts ?? []) p[0] += 1000;
+      for (const item of level.items) item.x += 1000;
+    },
+    ['Living room: moves 1.00 m east', '3 × Chair (Living room): moves 1.00 m east'],
   ],
   [
     'windows and furniture',

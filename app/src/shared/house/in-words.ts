@@ -2,9 +2,9 @@
 import { toldDifferences } from '../change-words.ts';
 import { t } from '../t.ts';
 import { archHouseOf, parseArch } from './file.ts';
-import { minus } from './geometry.ts';
+import { distance, minus } from './geometry.ts';
 import type { HouseModel, Level, Pt } from './model.ts';
-import { archHouseShift, archHouseStep } from './move.ts';
+import { archHouseShift, archHouseStep, thingsIn } from './move.ts';
 import { type HouseThing, houseThings, levelThings, long } from './things.ts';
 
 /** Millimetres that nobody sees. */
@@ -24,8 +24,17 @@ function movedBy([x, y]: Pt): string {
   return told.length > 0 ? t('arch.change.moves', { by: told.join(', ') }) : '';
 }
 
+/** How far a thing has gone. A room that got another shape tells its area. */
+function stepOf(before: HouseThing, after: HouseThing): Pt {
+  if (before.at && after.at) return minus(after.at, before.at);
+  const [was, now] = [before.outline ?? [], after.outline ?? []];
+  const steps = was.length === now.length ? now.map((p, index) => minus(p, was[index] as Pt)) : [];
+  const [step = [0, 0]] = steps;
+  return steps.every((other) => distance(other, step) < 1) ? step : [0, 0];
+}
+
 const differences = (was: readonly HouseThing[], now: readonly HouseThing[]) =>
-  toldDifferences(was, now, ({ at: from }, { at: to }) => (from && to ? movedBy(minus(to, from)) : ''));
+  toldDifferences(was, now, (before, after) => movedBy(stepOf(before, after)));
 
 /** A level as one thing, with its rooms. */
 function levelThing(level: Level): HouseThing {
@@ -37,6 +46,26 @@ function levelThing(level: Level): HouseThing {
     ...(inside && { size: `(${inside})` }),
     facts: { [t('arch.prop.name')]: level.name, [t('arch.prop.levelH')]: long(level.height) },
   };
+}
+
+/** Moves the house as it was to where it is now, but for what stays: an agent may send its furniture after it. */
+function moveAlong(was: HouseModel, now: HouseModel, shift: Pt): void {
+  const stay = was.levels.flatMap((level) => {
+    const other = withId(now.levels, level.id);
+    const standing = [...(other?.stairs ?? []), ...(other?.items ?? [])];
+    const things = thingsIn(level).filter((thing) =>
+      standing.some(({ id, x, y }) => id === thing.id && x === thing.x && y === thing.y),
+    );
+    const rooms = level.rooms.filter(
+      ({ id, pts }) => String(withId(other?.rooms ?? [], id)?.pts) === String(pts),
+    );
+    return [
+      ...things.map((thing) => ({ thing, place: { x: thing.x, y: thing.y } })),
+      ...rooms.map((thing) => ({ thing, place: { pts: thing.pts.map((p): Pt => [...p]) } })),
+    ];
+  });
+  archHouseShift(was.levels)(...shift);
+  for (const { thing, place } of stay) Object.assign(thing, place);
 }
 
 /** Of a new house only what is not as in any other. */
@@ -66,7 +95,7 @@ export function houseInWords(before: string | undefined, after: string): string[
   const was = before === undefined ? archHouseOf({}, []) : parseArch(before);
   if (!now || !was) return [];
   const shift = archHouseStep(was.levels, now.levels);
-  archHouseShift(was.levels)(...shift);
+  moveAlong(was, now, shift);
   const move = movedBy(shift);
   const inLevels = was.levels.flatMap((level) => {
     const other = withId(now.levels, level.id);

@@ -34,6 +34,8 @@ import { archKnownChoices, archVariant } from './variants.ts';
 export interface HouseThing extends Thing {
   /** It has moved when this has. */
   readonly at?: Pt;
+  /** A room has moved when all of this has gone the same way. */
+  readonly outline?: readonly Pt[];
 }
 
 export const long = (mm: number): string => archLengthUnit(archUnit(), mm);
@@ -107,6 +109,7 @@ export function levelThings(level: Level): HouseThing[] {
     id: `room ${room.id}`,
     what: roomName(room),
     size: wide(archArea(room.pts)),
+    outline: room.pts,
     facts: {
       [t('arch.prop.name')]: roomName(room),
       [t('arch.change.area')]: wide(archArea(room.pts)),
