@@ -191,7 +191,7 @@ test.each([
     ],
   ],
 ])(
-  'where %s of a house with a porch room is dragged by %i mm, no way opens into that room',
+  'where %s of a house with a porch room is dragged by %i mm, no way opens into that room, and back leaves no trace',
   (id, dy, pieces) => {
     const outline = through(
       0,
@@ -219,16 +219,25 @@ test.each([
     const [level] = houseOf({
       levels: [{ walls: [...wallsAround(outline), { id: 'p1', a, b, t: 200 }], rooms }],
     }).levels;
-    const dragged = wallIn(level, id);
-    const refs = archWallRefs(level, dragged);
-    const [step, close] = [archRoomSteps(level, dragged, refs), archHoldCorners(level)];
-    archShift(refs, 0, dy);
-    step([0, dy]);
-    close();
+    const drag = (by: number) => {
+      const dragged = wallIn(level, id);
+      const refs = archWallRefs(level, dragged);
+      const [step, close] = [archRoomSteps(level, dragged, refs), archHoldCorners(level)];
+      archShift(refs, 0, by);
+      step([0, by]);
+      close();
+      archDropFlatWalls(level);
+    };
+    drag(dy);
     expect(level.walls.slice(9).map((piece) => [piece.a, piece.b, piece.ext])).toEqual(
       pieces.map((ends) => [...through(...ends), false]),
     );
     expect(level.rooms[0]?.pts).toHaveLength(id === 'p1' ? 8 : 6);
+    drag(-dy);
+    expect([level.walls.length, ...level.rooms.map(({ pts }) => pts)]).toEqual([
+      9,
+      ...rooms.map(({ pts }) => pts),
+    ]);
   },
 );
 

@@ -220,7 +220,12 @@ export function archWallRefs(level: Level, wall: Wall): EndRef[] {
     const onSide = inRooms.filter((p) => side * dot(minus(p, wall.a), archNormal(wall)) > 0);
     return onSide.filter(onSide.some(isBesideRoom) ? isBesideRoom : isLeft);
   });
-  const moving = [...corners, ...joined, ...outlines];
+  // Where partitions make a corner, all that is around it moves.
+  const turned = wall.ext ? [] : ends.filter(isTurn);
+  const around = inRooms.filter((p) =>
+    turned.some((end) => minus(p, end).every((way) => Math.abs(way) <= wall.t / 2 + OUTLINE_REACH)),
+  );
+  const moving = [...corners, ...joined, ...outlines, ...around];
   return archRefs(
     new Set([...ends, ...moving.filter((p) => !left.includes(p) && !(inRooms.includes(p) && stays(p)))]),
   );
