@@ -1,4 +1,4 @@
-import { cpSync, readdirSync, readFileSync, utimesSync } from 'node:fs';
+import { cpSync, existsSync, readdirSync, readFileSync, rmSync, symlinkSync, utimesSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { ffmpeg } from '../../../../test/clips.ts';
@@ -38,6 +38,20 @@ test('a recording that filled the disk waits for room and then becomes a clip', 
   expect(await saved).toMatchObject({ ok: true });
   expect((await okOf(s.videoList(s.dir))).items).toMatchObject([{ meta: { kind: 'shoot', title: 'Take' } }]);
 });
+
+test.runIf(existsSync('/dev/full'))(
+  'a recording that finds no room at all says that the disk is full',
+  async () => {
+    const s = openVideoStudio(service);
+    const { token } = await okOf(s.videoRecOpen(s.dir));
+    const raw = join(s.d.video, readdirSync(s.d.video).find((name) => name.endsWith('.webm')) ?? '');
+    rmSync(raw);
+    symlinkSync('/dev/full', raw);
+    expect(await s.videoRecChunk(token, Buffer.from('take'))).toBe(false);
+    const error = t('main.files.diskFull');
+    expect(await s.videoSaveRecord(s.dir, token, 'Take', 1, 'rec', false)).toEqual({ ok: false, error });
+  },
+);
 
 test.runIf(canKillDisks())(
   'another process records to a network share, reads it for the players, and may hang alone',

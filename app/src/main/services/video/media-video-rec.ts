@@ -10,6 +10,7 @@ import type { Devices } from '../../core/device-types.ts';
 import { diskReader } from '../../core/disk-reader.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
+import { whyNotSaved } from '../../core/not-saved.ts';
 import { closeSync, openSync, rmSync, statSync } from '../../core/safe/patient-fs.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { Page, PageHandle } from '../../core/shell-types.ts';
@@ -42,13 +43,20 @@ interface Recording {
   bytes: number;
   /** Whether all the pieces so far are on disk. */
   written: Promise<boolean>;
+  /** Why one is not, in words for the person. */
+  why?: string;
 }
 
 function append(recording: Recording, piece: Uint8Array): Promise<boolean> {
   recording.bytes += piece.length;
   const fits = recording.bytes <= REC_MAX_BYTES;
   const onDisk = async () => !!(await diskReader(dirname(recording.file)).append(recording.file, piece));
-  recording.written = recording.written.then((whole) => whole && fits && onDisk()).catch(() => false);
+  recording.written = recording.written
+    .then((whole) => whole && fits && onDisk())
+    .catch((error) => {
+      recording.why = whyNotSaved(error);
+      return false;
+    });
   return recording.written;
 }
 
@@ -153,7 +161,7 @@ export function registerRecording<Event extends RecorderEvent>(
       const dropRaw = () => orElse(() => rmSync(raw), undefined);
       if (orElse(() => statSync(raw).size, undefined) === 0) {
         dropRaw();
-        return NO;
+        return recording.why ? { ok: false, error: recording.why } : NO;
       }
 
       const d = has() && studios.ensure(dir);
