@@ -8,7 +8,7 @@ import {
   parseArch,
 } from '../../shared/house/file.ts';
 import type { Scale, Snapped } from '../../shared/house/grid.ts';
-import { archFirstLevel } from '../../shared/house/layouts.ts';
+import { archFirstLevel, archHasSwitched } from '../../shared/house/layouts.ts';
 import {
   ARCH_LISTS,
   ARCH_MAX,
@@ -136,12 +136,14 @@ export function archRead(sheet: ArchSheetState, text: string): boolean {
   const house = parseArch(text);
   if (!house) return false;
   sheet.sel = followSelected(sheet, house);
+  const isOther = archHasSwitched(sheet.m, house);
   sheet.m = house;
   sheet.text = text;
   sheet.written = archSerialize(house);
   sheet.readings += 1;
+  // Who takes back a new floor goes on where it was put up.
   if (sheet.lv >= house.levels.length) {
-    sheet.lv = 0;
+    sheet.lv = isOther ? 0 : house.levels.length - 1;
     sheet.sel = undefined;
   }
   if (sheet.tool === 'wall') shortenChain(sheet);

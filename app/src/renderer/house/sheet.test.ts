@@ -21,6 +21,7 @@ import { allSteps, type StudioState } from '../studio/studio-state.ts';
 import { openStudio, studioReload } from '../studio/studio-window.ts';
 import { one, openStudioPage, textsOf } from '../studio/testing/studio-page.ts';
 import { dragOf } from './plan/drags.ts';
+import { archUndo } from './plan/input.ts';
 import { ARCH_SECTIONS } from './plan/sections.ts';
 import { archDraftClick, archPlaceItem, archToolPick } from './plan/tools.ts';
 import { archPrint, archPrintMount } from './print/print.ts';
@@ -169,6 +170,17 @@ test('what is put beside the house while an upper floor is open stands on the gr
   archToolPick(sheet, 'item', { itemKind: 'shed' });
   archPlaceItem(sheet, [2500, 20_000]);
   expect([kindsOn(), sheet.lv, sheet.sel]).toEqual([[['shed'], ['bench']], 0, { type: 'item', id: 'f1' }]);
+});
+
+test('who takes back the third floor is on the second one again', async () => {
+  const house = starter();
+  archStackLevel(house, String);
+  const { sheet } = await openHouse(archSerialize(house));
+  archStackLevel(sheet.m, String);
+  archOpenLevel(sheet, 2);
+  archSave(sheet);
+  archUndo(sheet, false);
+  expect([sheet.m.levels.length, sheet.lv]).toEqual([2, 1]);
 });
 
 test('after a typed size Escape puts the tool away, and undo and Delete work in any view', async () => {
