@@ -114,12 +114,14 @@ async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRoute
     if (!ended.ok) return void failures.push(ended);
     if (ended.outputs.length === 0) failures.push(failure('main.ws.empty'));
     const saved: string[] = [];
+    let isWhole = true;
     for (const output of ended.outputs.slice(0, perTask)) {
       // Ten minutes of speech may come as a WAV.
       const got = await wsAudioOutput([output], run.ac, undefined, SONG_MAX_BYTES);
       if (wanted === 0) break;
       if (!got.ok) {
         failures.push(got);
+        isWhole = false;
         continue;
       }
       wanted--;
@@ -130,9 +132,10 @@ async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRoute
       );
       if (file) saved.push(file);
       else failures.push(STOPPED);
+      isWhole &&= !!file;
     }
     files.push(...saved);
-    if (saved.length > 0) run.home([ended.task], saved);
+    if (isWhole) run.home([ended.task], saved);
   }
   await Promise.all(Array.from({ length: tasks }, task));
   const [file] = files;
