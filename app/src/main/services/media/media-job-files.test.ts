@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { linkSync, readdirSync, readFileSync, rmSync, symlinkSync, utimesSync } from 'node:fs';
+import { linkSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, utimesSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeMedia } from '../../../../test/clips.ts';
@@ -21,6 +21,8 @@ function openJobs(...keys: string[]) {
   return {
     ...studio,
     folder,
+    /** Of the person's own orders. */
+    own: join(studio.library, 'Задания'),
     write: (name: string, job: object | string) => put(join(folder, name), job),
     cards: async () => (await okOf(studio.mediaList(studio.dir))).jobs,
     run: (jobPath: string, permit?: string, job = {}, id = 'run') =>
@@ -177,13 +179,13 @@ test('what was paid for under another key or account waits for that one', async 
 });
 
 test('of two pictures one is here, and the other, which takes long, is fetched by a card of its own', async () => {
-  const { cards, run, mediaRun, dir, folder, library } = openJobs('wavespeed');
+  const { cards, run, mediaRun, dir, own, library } = openJobs('wavespeed');
   service.script('wavespeed', 'slow', 'ok');
   const poll = service.hold('poll');
   const running = mediaRun('two', dir, { ...CHEAP, count: 2 });
   await poll.reached;
-  const [note = ''] = readdirSync(folder);
-  await vi.waitUntil(() => jsonAt(join(folder, note)).taken.length === 2);
+  const [note = ''] = readdirSync(own);
+  await vi.waitUntil(() => jsonAt(join(own, note)).taken.length === 2);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 * 60_000 });
   poll.release();
   expect(await okOf(running)).toMatchObject({ files: { length: 1 }, errors: [t('main.ws.atWork')] });
@@ -198,16 +200,16 @@ test('of two pictures one is here, and the other, which takes long, is fetched b
 test.each(['quit', 'killed'])(
   'of two pictures one is here when the workspace is %s; only the other is fetched',
   async (end) => {
-    const { cards, run, quit, mediaRun, dir, events, folder, library } = openJobs('wavespeed');
+    const { cards, run, quit, mediaRun, dir, events, own, library } = openJobs('wavespeed');
     service.script('wavespeed', 'slow', 'ok');
     const running = mediaRun('two', dir, { ...CHEAP, count: 2 });
     await vi.waitUntil(() => events.some(({ type }) => type === 'file'));
-    const [note = ''] = readdirSync(folder);
-    const atOnce = jsonAt(join(folder, note));
+    const [note = ''] = readdirSync(own);
+    const atOnce = jsonAt(join(own, note));
     quit();
     await running;
-    const left = end === 'killed' ? atOnce : jsonAt(join(folder, note));
-    put(join(folder, note), { ...left, startedAt: 1 });
+    const left = end === 'killed' ? atOnce : jsonAt(join(own, note));
+    put(join(own, note), { ...left, startedAt: 1 });
     const [card] = await cards();
     expect(card).toMatchObject({ isTaken: true });
     expect(await okOf(run(card?.path ?? ''))).toMatchObject({ files: { length: 1 }, errors: [] });
@@ -230,28 +232,30 @@ test('of an interrupted job only tasks are fetched, and a retry orders nothing b
   expect(await cards()).toMatchObject([{ retry: true, quote: { count: 2 } }]);
 });
 
-test("the person's own order comes back, too, at the next start; one that ended leaves no file", async () => {
-  const { write, cards, run, quit, mediaRun, dir, folder } = openJobs('wavespeed');
+test("the person's own order comes back in every chat of the project; one that ended leaves no file", async () => {
+  const { quit, mediaList, mediaRun, dir, own } = openJobs('wavespeed');
   await okOf(mediaRun('first', dir, CHEAP));
-  expect(readdirSync(folder)).toEqual([]);
+  expect(readdirSync(own)).toEqual([]);
   const poll = service.hold('poll');
   const running = mediaRun('second', dir, CHEAP);
   await poll.reached;
   quit();
   await running;
   poll.release();
-  const [name = ''] = readdirSync(folder);
-  const [{ taken: _, ...noted }, submits] = [jsonAt(join(folder, name)), service.submits.length];
+  const [name = ''] = readdirSync(own);
+  const [{ taken: _, ...noted }, submits] = [jsonAt(join(own, name)), service.submits.length];
   // The end came before the service had answered the order.
-  const order = write(name, { ...noted, startedAt: 1 });
-  const [card] = await cards();
+  const order = put(join(own, name), { ...noted, startedAt: 1 });
+  const otherChat = join(dir, '../Other');
+  mkdirSync(otherChat);
+  const [card] = (await okOf(mediaList(otherChat))).jobs;
   expect(card).toMatchObject({ path: order, retry: true, job: CHEAP, quote: { total: 0.045 } });
-  await okOf(run(order, card?.permit));
+  await okOf(mediaRun('again', otherChat, {}, { jobPath: order, permit: card?.permit }));
   expect(service.submits.length).toBe(submits + 1);
 });
 
 test('an order with a painted mask, or a long text, comes back as well, and is fetched', async () => {
-  const { cards, run, quit, mediaRun, dir, folder, library } = openJobs('wavespeed');
+  const { cards, run, quit, mediaRun, dir, own, library } = openJobs('wavespeed');
   const picture = makeMedia(join(library, 'a.png'), { picture: 'color=red:s=32x32' });
   const mask = `data:image/jpeg;base64,${readFileSync(picture).toString('base64').padEnd(400_000, 'A')}`;
   const poll = service.hold('poll');
@@ -264,23 +268,23 @@ test('an order with a painted mask, or a long text, comes back as well, and is f
   const [card] = await cards();
   expect(card).toMatchObject({ isTaken: true, job: { prompt: 'a hat', mask } });
   await okOf(run(card?.path ?? ''));
-  expect([service.submits.length, readdirSync(folder)]).toEqual([1, []]);
+  expect([service.submits.length, readdirSync(own)]).toEqual([1, []]);
 });
 
 test("the person's own order never runs by itself at the next start, whenever the end came", async () => {
-  const { write, cards, mediaRun, dir, folder } = openJobs('wavespeed');
+  const { cards, mediaRun, dir, own } = openJobs('wavespeed');
   const onDisk: string[] = [];
   callWith((name, given) => {
     const answer = callHere(name, given);
     const target = String(given[1]);
-    if (name === 'renameSync' && target.startsWith(folder)) onDisk.push(readFileSync(target, 'utf8'));
+    if (name === 'renameSync' && target.startsWith(own)) onDisk.push(readFileSync(target, 'utf8'));
     return answer;
   });
   onTestFinished(() => callWith(callHere));
   await okOf(mediaRun('first', dir, CHEAP));
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60 * 60_000 });
   for (const [moment, text] of onDisk.entries()) {
-    write('a.json', text);
+    put(join(own, 'a.own.json'), text);
     expect(await cards(), `${moment}`).toMatchObject([{ retry: true, job: CHEAP }]);
   }
   expect(onDisk).not.toEqual([]);

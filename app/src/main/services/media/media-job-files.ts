@@ -22,7 +22,7 @@ import { writeDenyReason } from '../files/index.ts';
 import { type Order, titlesIn } from '../permissions/change-in-words.ts';
 import { isMarkOwed, type JobFields, mark, markInTheEnd, readJobFile } from './job-marks.ts';
 import { listFiles } from './media-files.ts';
-import { closedStudio, inDir, libraryFolder, okStudio, studioOf } from './media-home.ts';
+import { closedStudio, inDir, libraryFolder, mediaHome, okStudio, studioOf } from './media-home.ts';
 import { autoOk, offer, spendState } from './media-spend.ts';
 import { num, str, writeJson } from './media-util.ts';
 import { inOneLook } from './one-look.ts';
@@ -98,10 +98,19 @@ function restOf(raw: unknown): unknown {
   return saved > 0 ? { ...job, count: num(job.count) - saved, variants: num(job.variants) - saved } : raw;
 }
 
+/** The studio of the chat that ordered it, with whose voice it speaks and whose film it is for. */
+function orderedIn(dir: string, raw: unknown): string {
+  const chat = textOf(recordOf(raw).orderedIn);
+  const studio = join(dirname(dir), basename(chat));
+  return chat && isThere(studio) ? studio : dir;
+}
+
 export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given: JobSection<Plan, Dirs>) {
   type Job = Plan['job'];
   const { section, dirsOf, labelOf } = given;
-  const plan = (dir: string, raw: unknown) => given.plan(dir, restOf(raw));
+  const plan = (dir: string, raw: unknown) => given.plan(orderedIn(dir, raw), restOf(raw));
+  /** The person's own orders lie in the library: after a crash another chat may be open than the one before. */
+  const ownJobs = (dir: string): string => dirsOf(mediaHome(dir)).jobs;
   /** The files that a run of this process serves, whatever an agent writes into them meanwhile. */
   const running = new Set<string>();
   /** Ended jobs stay in their folder and are read only once, unless their file changes. */
@@ -144,8 +153,9 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
 
   function read(dir: string, jobPath: unknown): JobFields | null {
     const dirs = check(dir);
-    if (!dirs || !inDir(jobPath, dirs.jobs) || jobPath !== resolve(jobPath) || !JOB_RE.test(jobPath))
-      return null;
+    const isOwn = inDir(jobPath, ownJobs(dir)) && jobPath.endsWith(OWN_ORDER);
+    const isHere = dirs && (isOwn || inDir(jobPath, dirs.jobs));
+    if (!isHere || jobPath !== resolve(jobPath) || !JOB_RE.test(jobPath)) return null;
     return readJob(jobPath) ?? null;
   }
 
@@ -158,10 +168,10 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
    * workspace ends before the result is there, the order comes back like an agent's job. Throws on a full disk.
    */
   function note(dir: string, order: JobFields & { readonly status: string }): string {
-    const dirs = make(dir);
-    if (!dirs) return '';
-    const path = join(dirs.jobs, randomUUID() + OWN_ORDER);
-    writeJson(path, order);
+    if (!make(dir)) return '';
+    const path = join(ownJobs(dir), randomUUID() + OWN_ORDER);
+    mkdirSync(dirname(path), { recursive: true });
+    writeJson(path, { ...order, orderedIn: basename(dir) });
     return path;
   }
 
@@ -218,7 +228,9 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
   /** The newest of those that wait. When they run, the next listing has the others. */
   function list(dir: string): MediaJobCard<Job>[] {
     const dirs = check(dir);
-    const waiting = (dirs ? listFiles(dirs.jobs, JOB_RE) : []).flatMap(({ path, mtimeMs }) => {
+    const own = listFiles(ownJobs(dir), JOB_RE).filter(({ name }) => name.endsWith(OWN_ORDER));
+    const files = dirs ? [...listFiles(dirs.jobs, JOB_RE), ...own] : [];
+    const waiting = files.flatMap(({ path, mtimeMs }) => {
       if (finished.get(path) === mtimeMs) return [];
       const raw = settled(path);
       if (raw && isOpen(path, raw)) return { path, raw };
