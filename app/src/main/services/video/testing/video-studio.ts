@@ -39,10 +39,10 @@ export function openVideoStudio(service: MediaService, ...keys: string[]) {
     },
     shell,
     stream: async (key: string, range?: string) => answer(key, range),
-    /** Everything in the Video folder but its index, hidden files too. */
+    /** Everything in the Video folder but its index and the orders, hidden files too. */
     videoFiles: () =>
       readdirSync(d.video)
-        .filter((name) => name !== '.video.json')
+        .filter((name) => name !== '.video.json' && name !== 'Задания')
         .sort(),
   };
 }
