@@ -92,7 +92,14 @@ test.runIf(AGENTS.includes('claude') && sshdMayRun())(
     await frame.locator('img').last().click();
     await page.keyboard.press('Control+V');
     await expect.poll(widths).toEqual([1100, 1600, 1100, 1100, 1600]);
+    // Moved to another place it keeps its size.
     await frame.locator('img').nth(2).click();
+    await page.keyboard.press('Control+X');
+    await frame.getByText('Price 4 euro').click();
+    await page.keyboard.press('End');
+    await page.keyboard.press('Control+V');
+    await expect.poll(() => /Price 4 euro<img[^>]* width="300"/.test(text(PAGE))).toBe(true);
+    await frame.locator('img').last().click();
     await page.keyboard.press('Delete');
     await expect.poll(() => text(PAGE).match(/<img/g)?.length).toBe(4);
 

@@ -110,6 +110,8 @@ export function takeTyping(frame: Document, file: Document, twins: Twins): strin
     }
     const [only, ...more] = shown.childNodes;
     if (only && isText(only) && more.length === 0 && only.nodeValue?.trim() === NO_WORDS) return [];
+    // It stands where a line of a list was cut out.
+    if (!twin && shown.matches('ul > br, ol > br')) return [];
     const children = [...shown.childNodes].flatMap(take);
     if (!twin && shown.localName === FORM) return children;
     const element = (twin?.node ?? file.importNode(shown, false)) as Element;

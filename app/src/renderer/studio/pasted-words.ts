@@ -35,15 +35,21 @@ export function plainMarkup(html: string): string {
 /** `page`: a page whose texts are being edited. */
 export function takePastedWords(page: Document): void {
   let copied = '';
+  let hasStayed = false;
   const note = () => {
     copied = wordsIn(String(page.getSelection()));
+    hasStayed = true;
   };
   page.addEventListener('copy', note);
   page.addEventListener('cut', note);
+  page.defaultView?.addEventListener('blur', () => {
+    hasStayed = false;
+  });
   page.addEventListener('paste', (event) => {
     const html = event.clipboardData?.getData('text/html');
+    const words = wordsIn(event.clipboardData?.getData('text/plain') ?? '');
     // What stood in the page comes back as it was.
-    const isOwn = copied !== '' && copied === wordsIn(event.clipboardData?.getData('text/plain') ?? '');
+    const isOwn = hasStayed || (copied !== '' && copied === words);
     if (event.defaultPrevented || !html || isOwn) return;
     event.preventDefault();
     endWithWords(page);
