@@ -12,9 +12,9 @@ export const filesStrings: Strings = {
     hy: 'Սկավառակը չընդունեց բոլոր տվյալները',
   },
   'main.files.fileOutOfAccess': {
-    ru: 'Это лежит вне включённых проектов. Чтобы открыть, добавьте папку, в которой оно лежит, как проект.',
-    en: 'This lies outside the enabled projects. To open it, add the folder that it really lies in as a project.',
-    hy: 'Սա գտնվում է միացված նախագծերից դուրս։ Բացելու համար ավելացրեք այն պանակը, որտեղ այն իրոք գտնվում է, որպես նախագիծ։',
+    ru: 'Это лежит вне включённых проектов. Чтобы открыть, добавьте папку, в которой оно лежит, как проект',
+    en: 'This lies outside the enabled projects. To open it, add the folder that it really lies in as a project',
+    hy: 'Սա գտնվում է միացված նախագծերից դուրս։ Բացելու համար ավելացրեք այն պանակը, որտեղ այն իրոք գտնվում է, որպես նախագիծ',
   },
   'main.files.serviceFolder': {
     ru: 'Это служебная папка, она закрыта',
