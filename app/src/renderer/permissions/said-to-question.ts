@@ -47,9 +47,9 @@ export function placeOfNamed(card: PermissionCard, words: string): number {
   return whole >= 0 || begun.length !== 1 ? whole : labels.indexOf(begun[0] ?? '');
 }
 
-const ACCEPT = /принимаю|accept|ընդունում/iu;
+const ACCEPT = /принимаю|принято|accept|ընդունում/iu;
 const ACCEPTED_AND_NEXT =
-  /^(.*(?:принимаю|accept(?:ed)?|ընդունում եմ)(?!\p{L}).*?)[\s.,!…։]+(?:(?:а|и|ну|and|so) )?(?:теперь|дальше|now|next|հիմա)[\s,]+\S/iu;
+  /^(.*(?:принимаю|принято|accept(?:ed)?|ընդունում եմ)(?!\p{L}).*?)[\s.,!…։]+(?:(?:а|и|ну|and|so) )?(?:теперь|дальше|следующее|now|next|հիմա)[\s,:]+\S/iu;
 
 /** The place of the option that accepts a result, where the next wish follows at once: "I accept. Now the letter." */
 export function placeOfAccepted(card: PermissionCard, words: string): number {
