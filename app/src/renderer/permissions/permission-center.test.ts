@@ -285,6 +285,23 @@ test('a "Yes" that was begun before the card came, or that goes with a quote, is
   expect([answer(), replies[0]?.decision]).toEqual([true, 'allow']);
 });
 
+test('a "Yes" in another window on the same chat accepts its plan, and in one on another chat it does not', () => {
+  const other = col().cloneNode(true) as HTMLElement;
+  other.dataset.instanceId = 'claude-2';
+  col().after(other);
+  const input = other.querySelector('.input') as HTMLTextAreaElement;
+  ask('Plan', {
+    kind: 'question',
+    qOptions: [{ qid: '0', label: 'Accept', description: '', said: 'accept' }],
+  });
+  cInst('claude-1').chat = newChat('same');
+  cInst('claude-2').chat = newChat('other');
+  expect([answerOpenQuestion(other, 'Yes', input), replies.length]).toEqual([false, 0]);
+  cInst('claude-2').chat = cInst('claude-1').chat;
+  answerOpenQuestion(other, 'Yes', input);
+  expect(replies).toEqual([expect.objectContaining({ decision: 'allow', choice: '0' })]);
+});
+
 test('a "Yes" that was begun before the plan came, or that goes with a quote, reaches the agent as words', () => {
   const input = one<HTMLTextAreaElement>('.input');
   const qOptions = [{ qid: '0', label: 'Accept', description: '', said: 'accept' } as const];

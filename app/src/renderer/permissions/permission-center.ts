@@ -17,7 +17,7 @@ import { codexPending, isCompaction, pending, pendingOf } from '../state/turns.t
 import { knownInst } from '../state/windows.ts';
 import { appendLiftedNote, appendOwnWords } from '../turns/work-notes.ts';
 import { showComposerHint } from '../windows/agents.ts';
-import { askingCardOf, colOfInstance, focusInput, wordsOnCard } from '../windows/lookups.ts';
+import { askingCardOf, colOfInstance, focusInput, openWindowsOf, wordsOnCard } from '../windows/lookups.ts';
 import { syncTabBusy } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
@@ -250,12 +250,22 @@ function sendOption(card: HTMLElement, place: number): void {
   card.querySelector<HTMLElement>('.perm-foot .primary')?.click();
 }
 
+/** A chat may be open in several windows: its card stands in the one in which its agent works. */
+function askingWindowOf(col: HTMLElement): HTMLElement {
+  const { agent = '' } = col.dataset;
+  const chatOf = ({ dataset }: HTMLElement) => knownInst(agent, dataset.instanceId ?? '')?.chat;
+  const chat = chatOf(col);
+  if (askingCardOf(col) || !chat) return col;
+  return openWindowsOf(agent).find((other) => askingCardOf(other) && chatOf(other) === chat) ?? col;
+}
+
 /** Text sent while a question is shown answers it. One for another chat, or too long for an answer, goes as a message. */
 export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTextAreaElement): boolean {
-  const head = permQueues.get(col.dataset.instanceId ?? '')?.[0];
-  const card = askingCardOf(col);
-  if (!head || !card || text.length > MESSAGE_MAX || chatLeftAtWork(col)) return false;
-  const { quotes = [] } = knownInst(col.dataset.agent ?? '', head.instanceId) ?? {};
+  const asking = askingWindowOf(col);
+  const head = permQueues.get(asking.dataset.instanceId ?? '')?.[0];
+  const card = askingCardOf(asking);
+  if (!head || !card || text.length > MESSAGE_MAX || chatLeftAtWork(asking)) return false;
+  const { quotes = [] } = knownInst(col.dataset.agent ?? '', col.dataset.instanceId ?? '') ?? {};
   const isAbout = !wasBegunBefore(card, text) && quotes.length === 0;
   const isStep = head.kind !== 'question';
   const isAgain = forgetUnclear(card, input);
