@@ -84,6 +84,7 @@ function end(jobPath: string, fields: JobFields): void {
 
 /** Notes a result that came home after its run was gone. False while the file can't be written. */
 export function addResult(jobPath: string, name: string): boolean {
+  if (jobPath.endsWith(OWN_ORDER)) forget(jobPath);
   const job = readJobFile(jobPath);
   return !job || mark(jobPath, { status: 'done', files: [...listOf(job.files), name] });
 }
