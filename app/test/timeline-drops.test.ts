@@ -52,7 +52,7 @@ test('dropped and picked files land on their lanes, Alt replaces a clip, and a h
   await hands.button('undo').click();
   await shows('a2', '');
   await dropOnLane('a2', 5, 'notes.txt');
-  await hearToast(page, 'This is not a sound file');
+  await hearToast(page, 'save a sound of another kind as MP3');
 
   const picked = ['one', 'two'].map((name) => join(folder, `${name}.wav`)).join('\n');
   writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho '${picked}'\n`);
