@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
+import { openStudios } from '../../studio/studio-state.ts';
 import { openStudio } from '../../studio/studio-window.ts';
 import { one, openStudioPage, STUDIO } from '../../studio/testing/studio-page.ts';
+import { mediaReload } from '../media-view.ts';
 
 test('the words of a picture that fails after the page was loaded anew are in the field again', async () => {
   const job = { kind: 'create', prompt: 'A bakery window at night' };
@@ -14,7 +16,7 @@ test('the words of a picture that fails after the page was loaded anew are in th
     mediaAnswer,
     mediaList: async () => ({
       ok: true,
-      items: [],
+      items: [{ path: `${STUDIO}/old.png`, name: 'old.png', url: 'old.png', time: 1 }],
       refs: [],
       jobs: [],
       spend: {},
@@ -26,5 +28,9 @@ test('the words of a picture that fails after the page was loaded anew are in th
   await openStudio(col, null, 'media');
   await vi.waitUntil(() => one('.toast-warn'));
   expect(mediaAnswer).toHaveBeenCalledExactlyOnceWith('m1');
-  expect(one<HTMLTextAreaElement>('[data-focus="request"]').value).toBe(job.prompt);
+  const words = () => one<HTMLTextAreaElement>('[data-focus="request"]')?.value;
+  expect(words()).toBe(job.prompt);
+  // An older picture doesn't take its place.
+  for (const studio of openStudios()) await mediaReload(studio);
+  expect(words()).toBe(job.prompt);
 });

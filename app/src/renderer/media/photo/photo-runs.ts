@@ -96,9 +96,11 @@ function takeWords(studio: StudioState, words = ''): string {
 function giveBack(studio: StudioState, words: string): void {
   const isOpen = (each: StudioState) => each.folder === studio.folder && studioLive(each);
   const open = [studio, ...openStudios()].find(isOpen) ?? studio;
-  const { draft, unmade } = photoState(open);
-  if (draft) unmade.push(words);
+  const photo = photoState(open);
+  if (photo.draft) photo.unmade.push(words);
   else setDraft(open, words);
+  // Else the next reload would put an older picture in the place of the field.
+  if (!photo.cur) photo.composing = true;
 }
 
 export async function mediaRun(
