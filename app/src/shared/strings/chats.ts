@@ -24,6 +24,6 @@ export const chatsStrings: Strings = {
   'main.export.archFilter': { ru: 'План дома', en: 'House plan', hy: 'Տան հատակագիծ' },
   'main.export.pdfFilter': { ru: 'Документ PDF', en: 'PDF document', hy: 'PDF փաստաթուղթ' },
   'main.export.htmlFilter': { ru: 'Веб-страница', en: 'Web page', hy: 'Վեբ էջ' },
-  'export.you': { ru: 'Ты:', en: 'You:', hy: 'Դու՝' },
+  'export.you': { ru: 'Вы:', en: 'You:', hy: 'Դուք՝' },
   'export.agent': { ru: 'Агент:', en: 'Agent:', hy: 'Գործակալ՝' },
 };
