@@ -126,7 +126,7 @@ test.runIf(sshdMayRun())(
 
     // Whoever taps the number that was typed over the end of the old one calls that.
     writeFileSync(file, pageOf('<p><a href="tel:+74942000000">+7 4942 00-00-00</a></p>', photo));
-    await frame.locator('a').waitFor();
+    await frame.getByText('+7 4942').waitFor();
     await editTexts();
     await frame.locator('a').click();
     await page.keyboard.press('End');
@@ -156,9 +156,9 @@ test.runIf(sshdMayRun())(
     await frame.locator('div > a').last().click();
     await page.keyboard.press('End');
     for (const _ of 'Buy') await page.keyboard.press('Backspace');
-    await page.keyboard.type('Order now');
-    await page.keyboard.press('Enter');
-    await page.keyboard.type('Today');
+    await page.keyboard.type('Order');
+    await page.evaluate(() => navigator.clipboard.writeText(' now\nToday\n'));
+    await page.keyboard.press('ControlOrMeta+v');
     await press('Finish editing');
     const copy = '<p>Wool<a href="#wool">Buy</a></p>';
     const mail = '<a href="mailto:anna@b.example">anna@b.example</a>';

@@ -1,5 +1,5 @@
 // Words that are pasted into a page take its look. Those of a dark chat or of an office program have their own ground and type.
-import { endWithWords } from './typed-words.ts';
+import { endWithWords, standsInALine, typeLines } from './typed-words.ts';
 
 const WITHIN_A_LINE = 'a, b, strong, i, em, u, s, sub, sup, br, img';
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, li, table, thead, tbody, tr, th, td';
@@ -46,13 +46,16 @@ export function takePastedWords(page: Document): void {
     hasStayed = false;
   });
   page.addEventListener('paste', (event) => {
-    const html = event.clipboardData?.getData('text/html');
-    const words = wordsIn(event.clipboardData?.getData('text/plain') ?? '');
+    const html = event.clipboardData?.getData('text/html') ?? '';
+    const text = event.clipboardData?.getData('text/plain') ?? '';
+    const markup = plainMarkup(html);
+    const hasForm = markup.includes('<');
     // What stood in the page comes back as it was.
-    const isOwn = hasStayed || (copied !== '' && copied === words);
-    if (event.defaultPrevented || !html || isOwn) return;
+    const isOwn = hasStayed || (copied !== '' && copied === wordsIn(text));
+    if (event.defaultPrevented || !(hasForm || text) || (isOwn && (hasForm || / class=/.test(html)))) return;
     event.preventDefault();
     endWithWords(page);
-    page.execCommand('insertHTML', false, plainMarkup(html));
+    if (hasForm && (standsInALine(page) || !text)) page.execCommand('insertHTML', false, markup);
+    else typeLines(page, text);
   });
 }

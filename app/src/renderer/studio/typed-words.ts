@@ -43,10 +43,13 @@ function isAlone(link: Element): boolean {
   return isBox || !(hasWordsBeside || /^(?:tel|mailto):/i.test(link.getAttribute('href') ?? ''));
 }
 
+/** The link whose words are being typed anew, until the cursor is put elsewhere. */
+let retyped: Element | null = null;
+
 function belongsTo(link: Element, words: string, isAtStart: boolean): boolean {
-  if (isAlone(link)) return true;
   const isPhone = /^tel:/i.test(link.getAttribute('href') ?? '');
-  return !isAtStart && (isPhone ? PHONE.test(`0${words}`) : words.trim() !== '');
+  if (isAlone(link) || (link === retyped && !isPhone)) return true;
+  return !isAtStart && (isPhone ? PHONE.test(`${words.replace('+', '')}0`) : words.trim() !== '');
 }
 
 const SHOWN = 'img, picture, svg, video, audio, canvas, input, button, select, textarea, hr';
@@ -87,10 +90,47 @@ function hideAddress(link: Element | null): () => void {
   return () => href != null && link?.setAttribute('href', href);
 }
 
+/** The link that takes words typed over that range, though the browser would put them beside it. */
+function linkTaking({ startContainer, startOffset, endOffset }: AbstractRange, words: string) {
+  const link = startContainer.parentElement?.closest('a[href]');
+  const { nodeValue: text } = startContainer;
+  if (!link || !text) return null;
+  const isAtStart = startOffset === 0 && link.textContent.startsWith(text);
+  const isAtEdge = isAtStart || (endOffset === text.length && link.textContent.endsWith(text));
+  if (startOffset === 0 && endOffset === text.length) retyped = link;
+  return startOffset < endOffset || (isAtEdge && belongsTo(link, words, isAtStart)) ? link : null;
+}
+
+const homeOf = ({ startContainer: at }: AbstractRange) =>
+  at.nodeType === Node.TEXT_NODE ? at.parentElement : (at as Element);
+
+/** Where a new line makes another paragraph or list item. */
+export function standsInALine(page: Document): boolean {
+  const selection = page.getSelection();
+  const home = selection?.rangeCount ? homeOf(selection.getRangeAt(0)) : null;
+  return Boolean(home && blockOf(home).matches(HOLDS_A_LINE));
+}
+
+/** Puts them where the cursor stands, as if they were typed. */
+export function typeLines(page: Document, words: string): void {
+  const lines = words.replace(/[\r\n]\s*$/, '').split(/[\r\n]+/);
+  for (const [at, line] of lines.entries()) {
+    if (at > 0) page.execCommand(standsInALine(page) ? 'insertParagraph' : 'insertLineBreak');
+    const range = page.getSelection()?.getRangeAt(0);
+    const isOneText = range?.startContainer === range?.endContainer;
+    const showAddress = hideAddress(range && isOneText ? linkTaking(range, line) : null);
+    page.execCommand('insertText', false, line);
+    showAddress();
+  }
+}
+
 /** `page`: a page whose texts are being edited. */
 export function keepForms(page: Document): void {
   let showAddress = () => {};
-  page.addEventListener('click', selectWords);
+  page.addEventListener('click', (event) => {
+    retyped = null;
+    selectWords(event);
+  });
   page.addEventListener('input', () => showAddress(), true);
   page.addEventListener('beforeinput', (event) => {
     showAddress();
@@ -102,7 +142,7 @@ export function keepForms(page: Document): void {
     if (!range) return;
     const { startContainer, startOffset: start, endContainer, endOffset: end } = range;
     const isText = startContainer.nodeType === Node.TEXT_NODE;
-    const home = isText ? startContainer.parentElement : (startContainer as Element);
+    const home = homeOf(range);
     if (inputType === 'insertParagraph' && home && !blockOf(home).matches(HOLDS_A_LINE)) {
       event.preventDefault();
       page.execCommand('insertLineBreak');
@@ -120,11 +160,7 @@ export function keepForms(page: Document): void {
       return;
     }
 
-    if (inputType === 'insertText' && data && link) {
-      const isAtStart = start === 0 && link.textContent.startsWith(text.data);
-      const isAtEdge = isAtStart || (end === text.length && link.textContent.endsWith(text.data));
-      if (start < end || (isAtEdge && belongsTo(link, data, isAtStart))) showAddress = hideAddress(link);
-    }
+    if (inputType === 'insertText' && data) showAddress = hideAddress(linkTaking(range, data));
     if (!DELETES.test(inputType) || !(home.matches(HOLDS_WORDS) || isInline(home))) return;
     if (text.data.slice(start, end) === NO_WORDS) {
       event.preventDefault();
@@ -136,6 +172,7 @@ export function keepForms(page: Document): void {
     // The cursor would leave a link or a button with its first letter.
     if (!text.data.slice(0, start).trim() && (isEmptied || home.matches('a, button'))) {
       event.preventDefault();
+      if (isEmptied) retyped = link;
       showAddress = hideAddress(link);
       selection.setBaseAndExtent(text, start, text, end);
       page.execCommand('insertText', false, NO_WORDS);
