@@ -13,6 +13,8 @@ export interface Job extends Errand {
   readonly leaves: Readonly<Record<string, (before: string) => string>>;
   /** A line whose output in a plain shell the answer has to name. */
   readonly truth?: string;
+  /** The workspace's own command then needs neither a plan nor a card. */
+  readonly onlyLooks?: boolean;
 }
 
 export const applied = (changes: readonly Change[]): Job['leaves'] =>

@@ -2,7 +2,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { writeTree } from '../../src/main/services/evidence/project/testing/project-folder.ts';
-import type { Hands, Work } from './hands.ts';
+import type { Hands } from './hands.ts';
 import { applied, asTask, type Job } from './jobs.ts';
 import { type Change, type Project, sweptFiles, type Tongue } from './projects.ts';
 
@@ -36,12 +36,6 @@ export function typedJobsOn(project: Project, tongue: Tongue): Job[] {
     'The first answer may take a week.',
     'Thanks to all who review!',
   ].map((line): Change => ({ ...contact, to: `${line}\n\n${contact.from}` }));
-  /** Without a shell of its own an agent needs a plan for any command, where the person wants to be asked. */
-  const looking = (hands: Hands, work: () => Work<string>) =>
-    !hands.has('Bash') && !hands.has('exec_command')
-      ? asTask(hands, { goal: say('Look around', 'Осмотреться'), proof: shown, edits: [], runs: [] }, work)
-      : work();
-
   return [
     {
       name: 'look around',
@@ -51,17 +45,17 @@ export function typedJobsOn(project: Project, tongue: Tongue): Job[] {
       ),
       leaves: {},
       truth: count,
-      work: (hands) =>
-        looking(hands, function* () {
-          yield* hands.type("git log --oneline -5; find . -name '*.md' -not -path './node_modules/*' | head");
-          const last = yield* hands.type("git log -1 --format='%h %s'");
-          yield* hands.type(`for f in $(git ls-files '*.${code}' | head -3); do wc -l $f; done`);
-          const lines = /\d+(?=\s*$)/m.exec((yield* hands.type(count)).trim())?.[0];
-          return say(
-            `There are ${lines} lines of ${code}. The newest commit is "${last.trim()}".`,
-            `Всего строк ${code}: ${lines}. Последний коммит: «${last.trim()}».`,
-          );
-        }),
+      onlyLooks: true,
+      *work(hands) {
+        yield* hands.type("git log --oneline -5; find . -name '*.md' -not -path './node_modules/*' | head");
+        const last = yield* hands.type("git log -1 --format='%h %s'");
+        yield* hands.type(`for f in $(git ls-files '*.${code}' | head -3); do wc -l $f; done`);
+        const lines = /\d+(?=\s*$)/m.exec((yield* hands.type(count)).trim())?.[0];
+        return say(
+          `There are ${lines} lines of ${code}. The newest commit is "${last.trim()}".`,
+          `Всего строк ${code}: ${lines}. Последний коммит: «${last.trim()}».`,
+        );
+      },
     },
     {
       name: 'try an edit again',

@@ -34,13 +34,14 @@ const kindOf = ({ kind, checklist }: PermissionCard) =>
   checklist ? 'acceptance' : kind === 'question' ? 'plan' : kind;
 
 /** A card for each run of a command within the plan; in the mode ask also for the plan, each change that lands, and the acceptance. */
-function dueCards(calls: readonly Call[], mode: Workday['mode'], files: number): string[] {
+function dueCards(calls: readonly Call[], mode: Workday['mode'], { onlyLooks, leaves }: Job): string[] {
+  const files = Object.keys(leaves).length;
   return calls.flatMap(({ name, input, told }) => {
     // Claude asks for each line of its own shell.
     if (name === 'Bash') return isRefused(told) ? [] : ['command'];
     const hasLanded = mode === 'ask' && recordIn(told).ok === true;
     if (name !== 'varnolt_command') return (hasLanded && CARD_OF[name]) || [];
-    if (told.includes('TASK_COMMAND_OUTSIDE_CONFIRMED_SCOPE')) return [];
+    if (onlyLooks || told.includes('TASK_COMMAND_OUTSIDE_CONFIRMED_SCOPE')) return [];
     const { appliedFiles, refusal } = recordOf(recordIn(told).value);
     const isLeftToUser = recordIn(told).started === false && refusal !== undefined;
     const hasRun = !isLeftToUser && !told.includes('did not run a second time');
@@ -85,7 +86,7 @@ async function playJob(desk: Desk, job: Job, { project, worker, mode }: Workday)
   ];
   const touched = git(root, 'status', '--porcelain', '-uall').match(/(?<=^...).+/gm) ?? [];
   const shown = cards.map(kindOf).join();
-  const owed = dueCards(calls, mode, due.length).join();
+  const owed = dueCards(calls, mode, job).join();
   const faults = [
     ...wrong,
     ...(answer && verdicts[0] ? [] : ['no judged answer']),
