@@ -163,7 +163,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
     const unread = lists.map(([, list]) => list).join();
     const names = [...new Set(quotedIn(unread).map((name) => name.replace(/:\d+.*/, '')))];
     for (const name of names) yield* read(name);
-    if (task.noteSearch && word.includes('entry to plan.searchReceipts')) yield* task.noteSearch(file, names);
+    if (task.noteSearch && word.includes('to plan.searchReceipts')) yield* task.noteSearch(file, names);
     const one = /Read `([^`]+)` and list its folder/.exec(word)?.[1];
     if (one) {
       yield* read(one);
