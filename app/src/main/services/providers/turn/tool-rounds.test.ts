@@ -133,7 +133,7 @@ test('the window hears whether a command was refused or has run and failed', asy
   const { ask, root, person } = await openProviderWindow({ tree, mode: 'edits' });
   const run = (file: string) => ({
     name: 'varnolt_command',
-    input: { executable: 'sort', argv: [file], cwd: root },
+    input: { executable: 'node', argv: [file], cwd: root },
   });
   person.reactions.push({ option: 1 }, { option: 0 });
   const { events } = await ask('deepseek', script(run('index.html'), run('gone.html')));
