@@ -33,7 +33,8 @@ const WORDS = {
   /** Calls a step or the whole work off. A plan or a result is only turned down by a no. */
   stop: `стоп стой постой погоди подожди перестань прекрати хватит отбой передумал передумала забудь stop կանգնիր`,
   /** Said to an agent at work. */
-  cheer: 'жду подожду дальше hurry',
+  cheer: `жду подожду дальше повтори доделай доделывай закончи продолжим продолжаем продолжать
+    hurry try retry resume finish շարունակենք փորձիր փորձեք կրկնիր կրկնեք ավարտիր ավարտեք`,
   sorry: 'извини прости упс sorry oops ներողություն կներես կներեք',
   /** Orders that repeat what the card proposes are read as these. The second lets the agent go on. */
   deed: 'deed doit',
@@ -77,7 +78,8 @@ export const PHRASES: Readonly<Record<string, string>> = {
     |(?:делай|сделай|сделать|оформляй) (?:этот )?заказ`,
   уж: `чего уж там|сколько (?:же )?можно|тьфу(?: ты)?|елки-палки|блин|черт(?: возьми| побери)?|боже(?: мой)?
     |(?:oh,? )?for (?:goodness|god's|heaven's|pete's) sake|oh my god|damn(?: it)?`,
-  hurry: "come on|keep going|hurry up|take your time|i'm waiting|не спеши|не торопись",
+  hurry:
+    "come on|keep (?:going|working)|pick up(?= where)|hurry up|take your time|i'm waiting|не спеши|не торопись",
   too: '^(?:и|and|և)(?= (?:это|этот|эту|его|ее|this|that|սա|դա)(?: тоже| too)?[.!։]*$)',
   прелесть: 'как(?:ая|ое|ой) (?:красота|прелесть|чудо|блеск)|(?:красота|прелесть)(?: какая)?|what a beauty',
   спасибо: `(?:большое |огромное )?спасибо(?: тебе| вам)?(?: большое| огромное)?

@@ -43,6 +43,10 @@ test.each([
   ['Շարունակիր, էջը դեռ չկա', 'Շարունակիր, գինն ավելացրու'],
   ['Կներես, շարունակիր', 'Կներես, ոչ'],
   ['Նորից փորձիր', 'Նորից փորձիր առանց թեստերի'],
+  ['Once more', 'Thanks again'],
+  ['Ещё раз, пожалуйста', 'Спасибо ещё раз'],
+  ['The new photo is there, go on', 'Finish the prices that are still missing'],
+  ['Картинки готовы, продолжай', 'Исправь здесь, продолжай'],
 ])('%j only goes on, and %j says more', (goesOn, saysMore) => {
   expect([saysGoOn(goesOn), saysGoOn(saysMore)]).toEqual([true, false]);
 });

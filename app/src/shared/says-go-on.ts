@@ -1,48 +1,64 @@
-// Whether a message only tells the agent to go on with what it was asked for: "Sorry, go on", "Try again".
+// Whether a message only tells the agent to go on with what it was asked for: "Sorry, go on", "Try again". Beside that order
+// only a known reason may stand, as "My laptop died": any other word may carry a new wish.
 import { holds, plain, saysOnly } from './says-only.ts';
 
-const phrases = (...said: string[]) => new RegExp(`(?<!\\p{L})(?:${said.join('|')})(?!\\p{L})`, 'gu');
+/** "Photos" or "the new photo", but not "what" in "Finish what is there". */
+const WORD = '(?!(?:that|which|what|who|что|то|как) )\\p{L}+';
+const THING = `(?:(?:the|my) (?:${WORD} )?)?${WORD}`;
 
-/** Each asks for the same once more. */
-const AGAIN = phrases(
-  "try|again|once more|retry|resume|finish|let's continue|pick up|keep (?:going|working)",
-  'еще раз|снова|заново|повтори|доделай|доделывай|закончи|заканчивай|продолжим|продолжаем|продолжать',
-  'շարունակենք|փորձիր|փորձեք|կրկին|նորից|մեկ անգամ էլ|կրկնիր|կրկնեք|ավարտիր|ավարտեք',
-  // "The picture is ready, put it in": where to is said in the plan.
-  '(?<=^(?:sorry[,.!]* )+)(?:(?:and|и) )?(?:(?:put|insert) (?:it|them)(?: in| there)?|(?:по|в)?ставь(?: ее| его| их)?(?: туда)?|вставляй(?: ее| его| их)?|դիր(?:եք)?)(?=[\\s.!։]*$)',
-);
-/** Beside "Go on" these only tell why. */
-const WHY = phrases(
-  // What the work is called, and whom it is asked of.
-  '(?:with )?(?:the|your|this) (?:work|task|job|plan)|working|what you (?:started|were doing)|(?:can|could|would|will) you',
-  '(?:эту |свою )?(?:работу|задачу|начатое|выполнение)|выполнять план|то,? что начала?|с места остановки|с?можешь',
-  'աշխատանքը|առաջադրանքը|կարող ես',
-  'now|теперь|сейчас|հիմա',
-  "i(?:'m| am) (?:back|here)(?: (?:now|again))?|(?:it|that's|this) (?:should )?works?(?: (?:now|again))?|it should work(?: now)?",
-  '(?:the|my) (?:laptop|computer|phone|battery|power|internet|line) (?:died|ran out|went (?:off|out|down)|fell asleep|was (?:off|empty|down|gone))',
-  'я (?:тут|здесь|вернул(?:ся|ась))|(?:сейчас |теперь )?(?:должно|все) (?:за)?работа(?:ть|ет|ло)|свет (?:дали|включили)',
-  '(?:ноутбук|компьютер|телефон|батарея|аккумулятор|зарядка|интернет|связь|свет) (?:сел[а]?|выключил(?:ся|ась)|пропал[а]?|уснул|завис|отключил(?:ся|ась|и)|разрядил(?:ся|ась)|восстановил(?:ся|ась)|заработал[а]?)',
-  "^(?:it's |that's |уже |все )?(?:ready|done|готов[аоы]?|պատրաստ է)(?=[,.!])",
-  "(?:from )?where you (?:stopped|left off|were)|you (?:stopped|(?:didn't|haven't) finish(?:ed)?)|i'm still waiting",
-  '(?:i )?(?:(?:accidentally|just) )?(?:pressed|hit|clicked|stopped you)(?: on)?(?: (?:the|stop|wrong|button|one))*(?: (?:by (?:mistake|accident)|accidentally))?',
-  '(?:(?:the|my) \\p{L}+ )?\\p{L}+ (?:is|are) still (?:missing|not there)|wrong button|my mistake',
-  '(?:the|my) \\p{L}+ (?:(?:is|are) (?:now )?(?:there|here|ready|done|back|online)(?: (?:up|now|again))*|(?:has|have) (?:come|arrived))',
-  "(?:i(?:'ve| have)? )?(?:freed|cleared|made)(?: up)?(?: (?:some|more|enough|the|disk))* (?:space|room|disk)",
-  "there(?:'s| is)(?: (?:some|more|enough))* (?:space|room)(?: (?:now|again))?",
-  "i(?:'m| am|'ve| have)? (?:signed|logged) in(?: (?:now|again))?",
-  '(?:с того (?:же )?места,? )?где (?:ты )?остановил(?:ся|ась)|с того же места',
-  'ты (?:остановил(?:ся|ась)|не (?:закончил|доделал)а?)|не туда нажала?',
-  '(?:я )?(?:(?:случайно|нечаянно|просто) )?(?:нажала?|остановила?)(?: (?:на|не туда|не ту кнопку|кнопку|стоп|тебя))*(?: (?:случайно|нечаянно))?',
-  '\\p{L}+ (?:все еще|еще|до сих пор|так и) нет',
-  '\\p{L}+ (?:уже )?(?:готов[аоы]?|есть|на месте|здесь|при(?:шел|шл[аои]|ехал[аои]?))',
-  '(?:я )?(?:уже )?(?:освободил|расчистил|почистил)а?(?: (?:немного|место|места|диск|на диске))*',
-  '\\p{L}+ (?:уже |снова |опять )?(?:появил|освободил|вернул)(?:ся|ась|ось|ись)',
-  '(?:я )?(?:уже |снова |опять )?вош(?:ел|ла)(?: снова| опять)?',
-  '(?:այնտեղից,? )?որտեղ կանգ (?:ես առել|առար)|կանգ առար|\\p{L}+ դեռ չկան?',
-  '\\p{L}+ (?:արդեն )?(?:պատրաստ (?:է|են)|կան?|եկավ|եկան|եկել (?:է|են))',
-  '(?:սխալմամբ|պատահաբար) (?:սեղմեցի|կանգնեցրի)(?: քեզ)?',
-  '(?:տեղ )?ազատեցի(?: տեղ)?|նորից մուտք գործեցի',
-);
+/** A sentence a line. Of "a|b" one word is said, of "a|b*" any or none, and "by_mistake" counts as one. */
+function sentences(lines: string): RegExp {
+  const one = (words: string) => `(?:${words})(?![\\p{L}']) ?`;
+  const some = (words: string) => (words.endsWith('*') ? `(?:${one(words.slice(0, -1))})*` : one(words));
+  const said = lines.trim().split(/\n\s*/);
+  const patterns = said.map((line) => line.split(' ').map(some).join('')).join('|');
+  return new RegExp(`(?<![\\p{L}'])(?:${patterns})`.replaceAll('_', ' ').replaceAll('THING', THING), 'gu');
+}
+
+const SMALL_WORDS = sentences(`
+  now|again|already|just|accidentally|by_mistake|by_accident
+  теперь|сейчас|снова|опять|заново|еще_раз|уже|просто|случайно|нечаянно|все(?=_еще)
+  հիմա|կրկին|նորից|մեկ_անգամ_էլ|արդեն|սխալմամբ|պատահաբար`);
+
+/** "Вернулась" and "вернулся" are read as "вернул". */
+const RUSSIAN_ENDING = /(?<=[а-я]л)(?:[аои]|ся|[аои]сь)(?![а-я])/g;
+
+const REASONS = sentences(`
+  with* the|your|this work|task|job|plan
+  what you started|were_doing
+  i|i've|from|where|you* stopped|left_off|were|didn't_finish|haven't_finished|pressed|hit|clicked you|on|the|stop|wrong|button|one*
+  i'm|i_am back|here|still_waiting
+  i|i've|i_have|there's|there_is|freed|cleared|made freed|cleared|made|up|some|more|enough|the|disk* space|room
+  i|i'm|i_am|i've|i_have* signed|logged in
+  wrong_button|my_mistake
+  the|my* laptop|computer|phone|battery|power|internet|line died|ran|went|fell|was out|off|down|asleep|empty|gone*
+  it's|that's* ready|done
+  THING works|should_work
+  THING is|are|has|have there|here|ready|done|back|online|come|arrived|still_missing|still_not_there
+  эту|свою* работу|задачу|начатое|выполнение|выполнять_план
+  то,?* что начал
+  с_места_остановки|с_того_же_места
+  я|ты|с|того|же|места,?|где|не|туда* остановил|закончил|доделал|нажал на|не|туда|ту|кнопку|стоп|тебя*
+  я* освободил|расчистил|почистил немного|место|места|на|диск|диске*
+  я тут|здесь|вернул
+  я* вошел|вошл
+  все|должно работает|работать|заработал|заработать
+  ноутбук|компьютер|телефон|батарея|аккумулятор|зарядка|интернет|связь|свет сел|выключил|отключил|включил|дал|пропал|уснул|завис|разрядил
+  (THING_)?готов[аоы]?
+  THING есть|пришел|пришл|приехал|вернул|появил|освободил|восстановил|заработал|еще_нет|до_сих_пор_нет|так_и_нет
+  աշխատանքը|առաջադրանքը|կարող_ես
+  այնտեղից,?|որտեղ* կանգ ես_առել|առար
+  տեղ* ազատեցի|սեղմեցի|կանգնեցրի տեղ|քեզ*
+  մուտք գործեցի
+  (THING_)?պատրաստ է|են
+  THING դեռ_չկան?|կան?|եկավ|եկան|եկել_է|եկել_են`);
+
+/** A whole message: "Thanks again" is no order. */
+const AGAIN =
+  /^(?:again|once more|еще раз|снова|заново|կրկին|նորից|մեկ անգամ էլ)(?=\P{L}*(?:please|пожалуйста|խնդրում եմ)?\P{L}*$)/u;
+/** "The picture is ready, put it in": where to is said in the plan. */
+const PUT_IT_IN =
+  /(?<=^(?:sorry\P{L}+)+)(?:(?:and|и) )?(?:put|insert|(?:по|в)?ставь|вставляй|դիր|դիրեք)(?: (?:it|them|in|there|ее|его|их|туда))*(?=\P{L}*$)/u;
 
 /** In characters. */
 const LONGEST = 100;
@@ -50,7 +66,12 @@ const LONGEST = 100;
 export function saysGoOn(text: string): boolean {
   if (text.length > LONGEST) return false;
   // "Can you continue?" is an order.
-  const order = text.replace(/^(\s*(?:(?:can|could|would|will) you|с?може(?:шь|те)) [^?]*)\?\s*$/i, '$1');
-  const said = plain(order).replace(WHY, 'sorry').replace(AGAIN, 'hurry');
+  const order = text.replace(/^\s*(?:(?:can|could|would|will) you|с?може(?:шь|те)) ([^?]*)\?\s*$/i, '$1');
+  const said = plain(order)
+    .replace(AGAIN, 'go')
+    .replace(SMALL_WORDS, '')
+    .replace(RUSSIAN_ENDING, '')
+    .replace(REASONS, 'sorry ')
+    .replace(PUT_IT_IN, 'go');
   return holds(said, 'go', 'cheer') && saysOnly(said, 'go', 'cheer', 'yes', 'good', 'sorry');
 }
