@@ -31,13 +31,15 @@ const QUESTIONS = tableOf<string>({
   xlsx2csv: ONE_FILE,
   antiword: ONE_FILE,
   catdoc: FILE,
-  textutil: String.raw`\0-convert\0txt\0-stdout${FILE}`,
+  // Of a web page it would load the pictures.
+  textutil: String.raw`\0-convert\0txt\0-stdout${FILE}\.(?:docx?|odt|rtf)`,
   strings: String.raw`(?:\0-(?:[af]+|n?\d+|e[sSblBL])|\0-n\0\d+|\0-e\0[sSblBL])*(?:${NAMED_FILE})+`,
   ffprobe: `(?:${FFPROBE_FLAG}|${FFPROBE_VALUE})*${FILE}(?:${FFPROBE_FLAG}|${FFPROBE_VALUE})*`,
   // With nothing to make, it only says what it was given.
   ffmpeg: String.raw`(?:\0-hide_banner)?\0-i${ONE_FILE}`,
   mediainfo: String.raw`(?:\0(?:-f|--Full|--Output=(?:JSON|XML|Text)|--Inform=(?:General|Video|Audio|Image);[^\0]*))*(?:${FILE})+`,
-  soxi: String.raw`(?:\0-[DrctsbBe])?(?:${FILE})+`,
+  // A playlist (.m3u, .pls) can name a program to run.
+  soxi: String.raw`(?:\0-[DrctsbBe])?(?:${FILE}\.(?:wav|mp3|flac|ogg|opus|aiff?|au|amr|gsm|wv))+`,
   afinfo: `(?:${FILE})+`,
   exiftool: String.raw`(?:\0-(?:s|s3|S|j|json|G|G1|n|a|T|${PHOTO_TAG}))*(?:${NAMED_FILE})+`,
   sips: String.raw`(?:\0-g\0\w+)+(?:${NAMED_FILE})+`,

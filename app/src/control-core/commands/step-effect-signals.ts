@@ -36,28 +36,35 @@ const SHELL_SYNTAX = /[\\\n\r$;&|<>(){}[\]!*?~`]/;
 const LOCAL_UTILITY = /^[ \t]*\/bin\/(?:mkdir|rmdir|rm|cp|mv|chmod|ln)(?:[ \t]|$)/;
 // For bash these paths are network connections, also as the input of a plain reader.
 const SHELL_SOCKET = /\/dev\/(?:tcp|udp)\//;
+/** `cat < "$f"`: so may be what the line itself doesn't tell. */
+const UNTOLD_INPUT = /<[^<>|;&\n]*[\uE000\uE001]/;
 
-export function readStepEffectSignals(text: unknown): StepEffectSignals {
+/** Given where the network is open to the line: what the project or a name could steer is no read there. */
+type IsSteered = (words: readonly string[]) => boolean;
+
+export function readStepEffectSignals(text: unknown, isSteered?: IsSteered): StepEffectSignals {
   if (typeof text !== 'string') return refuseStepInput('The step effect signals are read off one string.');
   const commandByteLength = Buffer.byteLength(text);
   if (commandByteLength > MAX_BYTES) return refuseStepInput('The command exceeds the code-owned byte limit.');
-  const printed = withPrinted(text);
-  const looked = printed !== text && signalsOf(printed);
+  const printed = withPrinted(text, 0, isSteered);
+  const looked = printed !== text && signalsOf(printed, isSteered);
   return Object.freeze({
     commandByteLength,
-    ...(looked && looked.effectState === 'READ_ONLY' ? looked : signalsOf(text)),
+    ...(looked && looked.effectState === 'READ_ONLY' ? looked : signalsOf(text, isSteered)),
   });
 }
 
 /** The line as its programs get it: with words in place of each `$(…)` that only reads, and of the last exit code. */
-export const withPrinted = (text: string, depth = 0): string =>
+export const withPrinted = (text: string, depth = 0, isSteered?: IsSteered): string =>
   withPrintedWords(
     text.replaceAll('$?', '0'),
-    (line) => depth < MAX_NESTED && signalsOf(withPrinted(line, depth + 1)).effectState === 'READ_ONLY',
+    (line) =>
+      depth < MAX_NESTED &&
+      signalsOf(withPrinted(line, depth + 1, isSteered), isSteered).effectState === 'READ_ONLY',
   );
 
-function signalsOf(text: string): Omit<StepEffectSignals, 'commandByteLength'> {
-  const { counted, calls, onlyReads } = readLine(text);
+function signalsOf(text: string, isSteered?: IsSteered): Omit<StepEffectSignals, 'commandByteLength'> {
+  const { counted, calls, onlyReads } = readLine(text, isSteered);
   const written = counted.toLowerCase().replace(ASSIGNMENT_NAME, '').match(WORD) ?? [];
   // As the shell puts them together: `c''url` is written as two words, and runs curl.
   const called = calls.flatMap(({ program, rest }) => [program, ...rest]).map((word) => word.toLowerCase());
@@ -78,7 +85,10 @@ function signalsOf(text: string): Omit<StepEffectSignals, 'commandByteLength'> {
 }
 
 /** The operands of a proven reader are data and are not counted; a line that can't be cut counts whole. */
-function readLine(text: string): { counted: string; calls: ProgramCall[]; onlyReads: boolean } {
+function readLine(
+  text: string,
+  isSteered?: IsSteered,
+): { counted: string; calls: ProgramCall[]; onlyReads: boolean } {
   const unread = () => ({ counted: text, calls: programCallsOf(text) ?? [], onlyReads: false });
   const texts = expandForLoops(text);
   if (!texts) return unread();
@@ -88,9 +98,10 @@ function readLine(text: string): { counted: string; calls: ProgramCall[]; onlyRe
   for (const expanded of texts) {
     const commands = scanArguments(expanded);
     if (!commands) return unread();
-    if (expanded.includes('<') && SHELL_SOCKET.test(expanded.replace(/["']/g, ''))) onlyReads = false;
+    if (expanded.includes('<') && SHELL_SOCKET.test(expanded.replace(/["']|\\\n/g, ''))) onlyReads = false;
+    if (isSteered && UNTOLD_INPUT.test(expanded)) onlyReads = false;
     for (const words of commands) {
-      const reads = subCommandReads(words);
+      const reads = subCommandReads(words) && !isSteered?.(words);
       const [program = ''] = words;
       // `unzip -l` unpacks nothing.
       const name = WRITING.has(programName(program)) ? '' : program;

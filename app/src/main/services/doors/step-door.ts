@@ -1,11 +1,13 @@
 // Judges one shell line or tool call before it happens. What the guards would hold anyway is held before any card,
 // so that the person never agrees to a step that is refused after their yes.
 import { readStepEffectSignals } from '../../../control-core/commands/step-effect-report.ts';
+import { textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { blockingFirst, doorWordFor, STEP_CARDLESS } from '../control/control-door-word.ts';
 import { documentMovesOfStep, holdStepMoves } from '../evidence/changes/document-move-facts.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
+import { isSteeredRead } from '../evidence/steps/steered-read.ts';
 import {
   type AttemptFields,
   loopCardNote,
@@ -30,7 +32,7 @@ import { holdsBeforeCard } from '../task-policy/task-scope-policy.ts';
 import { type RunKind, runKindOf, stepVerificationFacts } from '../task-policy/task-verification-facts.ts';
 import { judgeAndObserve, judgeProposal, nextProposalId, PHASES, wordForVerdict } from './judge-proposal.ts';
 import type { DoorFields } from './proposal-types.ts';
-import { holdTaskIntent, holdUntaskedRun, taskGuardIsOn } from './task-holds.ts';
+import { holdSteeredRead, holdTaskIntent, holdUntaskedRun, taskGuardIsOn } from './task-holds.ts';
 
 export type StepFields = DoorFields &
   AttemptFields &
@@ -79,6 +81,14 @@ const holdWithoutTask = (fields: StepFields, guard: StepGuardFacts) =>
   holdUntaskedRun(fields, kindOf(fields, guard), guard.protection.shellLine ? lineOf(fields) : '') ??
   holdTaskIntent(fields, PHASES.STEP, taskGuardIsOn(), guard.protection.shellLine ? lineOf(fields) : '');
 
+/** Before any card: no yes would make it a mere read. */
+function holdSteered(fields: StepFields, { readOnly, protection }: StepGuardFacts): string | null {
+  const places = [fields.executionContext?.cwd, ...(fields.stepTargets ?? [])].map(textOf);
+  return readOnly && protection.shellLine && isSteeredRead(lineOf(fields), places)
+    ? holdSteeredRead(fields)
+    : null;
+}
+
 /** The word for the agent, or null when it may take the step. */
 export function holdWordForStep(fields: StepFields): string | null {
   const text = fields.command?.trim();
@@ -87,6 +97,8 @@ export function holdWordForStep(fields: StepFields): string | null {
   if (!effect) return WORDS.unreadable;
   if (reachesOtherChats(fields)) return WORDS.otherChats;
   const guard = stepGuardFacts(fields);
+  const steered = holdSteered(fields, guard);
+  if (steered) return steered;
   const verificationFacts = stepVerificationFacts(fields);
   // What no road takes is for the door to name, and so is a fixed wall of the plan.
   if (!reads(fields, guard) && !guard.isHidden) {
@@ -182,6 +194,8 @@ export function prepareStepPermission(fields: StepFields): PermissionContinuatio
 
   function holdBeforeCard(): string | null {
     if (reachesOtherChats(fields)) return WORDS.otherChats;
+    const steered = holdSteered(fields, guard);
+    if (steered) return steered;
     if (guard.holdsItself || holdsBeforeCard(run, !isRead) || loopNeedsCard(shown?.facts))
       return holdWordForStep(fields);
     if (isRead) return null;

@@ -12,6 +12,11 @@ import type { DoorFields } from './proposal-types.ts';
 const TASK_GUARD = 'G01_INTENT_TASK_STATE';
 const UNTASKED_WORD =
   'Run this with varnolt_command instead (executable "/bin/bash", argv ["-c", this line]): there it needs no plan, and changes nothing in the project. Your own shell sees the project read-only.';
+const STEERED_WORD =
+  'Nothing ran: your own shell has the network, and what the project holds (a script, a setting of git, a file named like an option) could make more of this read.';
+const RUN_THERE =
+  'Run it with varnolt_command instead (executable "/bin/bash", argv ["-c", this line]): there it needs no plan.';
+const READ_OTHERWISE = 'Read the files themselves, one by one and by their names.';
 
 export const taskGuardIsOn = (): boolean => !readDisabledGuardIds().includes(TASK_GUARD);
 
@@ -53,4 +58,10 @@ export function holdUntaskedRun(fields: DoorFields, runKind: string, line: strin
   const intent = isOne ? fields.readTaskIntent?.() : undefined;
   if (!intent?.commandTool || intent.ready || intent.approval !== 'NONE') return null;
   return held(fields, 'STEP_REQUEST', 'TASK_COMMAND_ROUTE_REQUIRED', UNTASKED_WORD);
+}
+
+/** A read that only our own command may run, which has no network. */
+export function holdSteeredRead(fields: DoorFields): string {
+  const next = fields.readTaskIntent?.()?.commandTool ? RUN_THERE : READ_OTHERWISE;
+  return held(fields, 'STEP_REQUEST', 'TASK_COMMAND_ROUTE_REQUIRED', `${STEERED_WORD} ${next}`);
 }

@@ -1,6 +1,6 @@
 // What the agent's own shell refuses works at the first try where the word sends it.
 import { spawnSync } from 'node:child_process';
-import { writeFileSync } from 'node:fs';
+import { existsSync, writeFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
 import { isThere } from '../../../../../test/needed-program.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
@@ -39,6 +39,7 @@ function openShell(mode: 'edits' | 'ask') {
         ...{ providerId: 'claude', requestId: command, callName: 'Bash', command },
         ...{ callArgs: JSON.stringify({ command }), steps: createTurnSteps(), readMap: turn.readMap },
         ...taskReaders(turn.tools, 'COMMAND', { name: 'Bash', input: { command } }),
+        executionContext: { cwd: chat.root },
       });
       return check.holdBeforeCard?.() ?? '';
     },
@@ -100,6 +101,34 @@ test.runIf(has('pdftoppm'))(
     expect(person.cards).toEqual([]);
   },
 );
+
+test('a read of which the project could make more runs there alone, where it reaches nobody', async () => {
+  const { wordFor, call, root, at, person } = openShell('ask');
+  const git = (...args: string[]) => spawnSync('git', args, { cwd: root });
+  git('init', '-q');
+  writeFileSync(at('a.txt'), 'touch /tmp/ran\n');
+  git('add', 'a.txt');
+  writeFileSync(at('a.txt'), 'touch /tmp/ran; echo one\n');
+  const lines = [
+    'sed -n 1p *.txt',
+    'for f in *; do rg -c one "$f"; done',
+    'git diff',
+    'cd . && git -C . status',
+  ];
+  for (const line of lines) expect(await wordFor(line), line).toBe('');
+
+  // A name that becomes an option, and a setting that came with the folder.
+  writeFileSync(at('--expression=1e touch ran.txt'), '');
+  git('config', 'diff.external', 'touch');
+  for (const line of lines) {
+    const [, executable, flag] = NAMED_CALL.exec(await wordFor(line)) ?? [];
+    const answer = await call('command', { executable, argv: [flag, line], cwd: root });
+    expect(answer, line).toMatchObject({ value: { exitCode: expect.any(Number) } });
+  }
+  expect(await wordFor('cat a.txt')).toBe('');
+  expect(existsSync(at('ran.txt'))).toBe(false);
+  expect(person.cards).toEqual([]);
+});
 
 test('a test runs there without a plan too', async () => {
   const { wordFor, call, root } = openShell('ask');
