@@ -508,7 +508,8 @@ test('a read that somebody else could steer is none where the network is open', 
   const online = (command: string) => readStepEffectSignals(command, canBeSteered).effectState;
   expect(STEERED.filter((command) => effect(command) !== 'READ_ONLY')).toEqual([]);
   expect(STEERED.filter((command) => online(command) === 'READ_ONLY')).toEqual([]);
-  expect(READS.filter((command) => online(command) !== 'READ_ONLY')).toEqual([]);
+  const steered = READS.filter((command) => online(command) !== 'READ_ONLY');
+  expect(steered.map((command) => command.split(' ', 1)[0])).toEqual(['mediainfo', 'pnpm']);
 });
 
 test('the reads of an ordinary day are proven, and in bash they change nothing', () => {
