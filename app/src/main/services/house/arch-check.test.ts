@@ -183,6 +183,8 @@ test('a field that no house has is told once, with what there is', () => {
 });
 
 test.each([
+  ['"d":9000', '"d":23000', /^"d" can't be 23000, .*: it takes 200 to 20000$/],
+  ['"height":3000', '"height":9000', /^"height" can't be 9000, .*: it takes 2000 to 6000$/],
   ['"rot":0', '"rot":45', /^"rot" can't be 45, .*: it takes 0, 90, 180, 270$/],
   [
     '"name":"Bedroom"',

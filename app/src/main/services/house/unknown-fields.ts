@@ -6,9 +6,11 @@ import {
   ARCH_LISTS,
   ARCH_ROOM_FIN,
   ARCH_TURNS,
+  archNum,
   type HouseModel,
   type Level,
 } from '../../../shared/house/model.ts';
+import { ARCH_BOUNDS } from '../../../shared/house/read-levels.ts';
 import { archFields, archGet } from '../../../shared/house/setup.ts';
 import { isRecord, listOf, recordOf } from '../../../shared/values.ts';
 import { entriesOf, said } from './level-check.ts';
@@ -37,6 +39,14 @@ const ELEMENTS: { readonly [List in ListName]: readonly (keyof Level[List][numbe
   stairs: ['id', 'kind', 'x', 'y', 'w', 'l', 'l2', 'rot'],
   items: ['id', 'kind', 'x', 'y', 'w', 'd', 'rot'],
 };
+const SIZES: Readonly<Record<ListName | 'levels', Readonly<Record<string, readonly [number, number]>>>> = {
+  levels: { height: ARCH_BOUNDS.height },
+  walls: { t: ARCH_BOUNDS.thickness },
+  openings: { w: ARCH_BOUNDS.openingW, h: ARCH_BOUNDS.openingH, sill: ARCH_BOUNDS.sill },
+  rooms: {},
+  stairs: { w: ARCH_BOUNDS.stairW, l: ARCH_BOUNDS.stairL, l2: ARCH_BOUNDS.stairL },
+  items: { w: ARCH_BOUNDS.item, d: ARCH_BOUNDS.item },
+};
 const SETTINGS = [...archFields().map(({ p }) => p), 'site.well', 'site.septic', 'build.off'];
 
 const CHOICES: Readonly<Record<string, readonly unknown[]>> = { ...ARCH_ROOM_FIN, rot: ARCH_TURNS };
@@ -48,6 +58,12 @@ const untakenChoices = (list: ListName, entry: Entry): string[] =>
   Object.entries(CHOICES).flatMap(([name, kinds]) => {
     const value = (ELEMENTS[list].some((known) => known === name) && entry[name]) || kinds[0];
     return kinds.includes(value) ? [] : untaken(name, value, kinds.join(', '));
+  });
+
+const untakenSizes = (list: keyof typeof SIZES, entry: Entry): string[] =>
+  Object.entries(SIZES[list]).flatMap(([name, [least, most]]) => {
+    const value = entry[name] || least;
+    return archNum(value, least, most) ? [] : untaken(name, value, `${least} to ${most}`);
   });
 
 function untakenNumbers(house: Entry): string[] {
@@ -82,10 +98,12 @@ function strangersOfSettings(section: string, given: unknown): string[] {
 
 const strangersOfLevel = (level: unknown): string[] => [
   ...strangers('levels', level, LEVEL),
+  ...untakenSizes('levels', recordOf(level)),
   ...Object.values(ARCH_LISTS).flatMap((list) =>
     entriesOf(recordOf(level)[list]).flatMap((entry) => [
       ...strangers(list, entry, ELEMENTS[list]),
       ...untakenChoices(list, entry),
+      ...untakenSizes(list, entry),
     ]),
   ),
 ];
