@@ -56,6 +56,12 @@ const owed = new Set<OwedMark>();
 const owedTo = (jobPath: string) => [...owed].find(({ job }) => job === jobPath);
 export const isMarkOwed = (jobPath: string): boolean => owedTo(jobPath) !== undefined;
 
+/** The job with what its file can't say yet. */
+export const jobWithMarks = (jobPath: string): JobFields => ({
+  ...readJobFile(jobPath),
+  ...owedTo(jobPath)?.fields,
+});
+
 const keep = ({ note, ...mark }: OwedMark): unknown => writeKept(note, JSON.stringify(mark));
 
 /** Marks the file as soon as it can be written, be it after the next start. */

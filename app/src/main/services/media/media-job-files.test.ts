@@ -178,6 +178,52 @@ test('what was paid for under another key or account waits for that one', async 
   expect(service.submits.length).toBe(1);
 });
 
+test('what one provider was paid for waits for its key, and is fetched there when another has become the first', async () => {
+  const studio = openJobs('wavespeed');
+  const source = basename(makeMedia(join(studio.library, 'a.png'), { picture: 'color=red:s=32x32' }));
+  const job = studio.write('a.json', await cutShort(studio, { ...CHEAP, source }));
+  saveProviderKey('apimart', DOUBLE_KEY);
+  saveProviderKey('wavespeed');
+  expect(await studio.run(job)).toMatchObject({ ok: false, error: t('main.mstudio.otherPayer') });
+  expect(await studio.cards()).toMatchObject([{ isTaken: true, quote: null }]);
+  saveProviderKey('wavespeed', DOUBLE_KEY);
+  await okOf(studio.run(job));
+  expect(service.submits.length).toBe(1);
+});
+
+test("the card's other choice is fetched after a crash, too", async () => {
+  const { write, cards, run } = openJobs('wavespeed');
+  const job = write('a.json', { ...DEAR, cheaper: 'seedream-5.5' });
+  const poll = service.hold('poll');
+  const running = run(job, '', { model: 'seedream-5.5' });
+  await vi.waitUntil(() => jsonAt(job).taken?.length === 3);
+  const killed = jsonAt(job);
+  poll.release();
+  await okOf(running);
+  write('a.json', { ...killed, startedAt: 1 });
+  expect(await cards()).toMatchObject([{ isTaken: true, label: 'Seedream 5.5' }]);
+  expect(await okOf(run(job))).toMatchObject({ files: { length: 3 } });
+  expect(service.submits.length).toBe(3);
+});
+
+test('of two pictures none is lost when the workspace is killed while the second is enlarged', async () => {
+  const { write, cards, run, mediaLimits } = openJobs('wavespeed');
+  await mediaLimits({ threshold: 1 });
+  service.script('wavespeed', 'slow');
+  const job = write('a.json', { ...CHEAP, quality: '4k', count: 2 });
+  const running = run(job);
+  await vi.waitUntil(() => jsonAt(job).taken?.length === 3);
+  const killed = jsonAt(job);
+  const { files } = await okOf(running);
+  write('a.json', { ...killed, startedAt: 1 });
+  await cards();
+  const fetched = await okOf(run(job));
+  const bytesOf = (paths: readonly string[], number: number) =>
+    readFileSync(paths.find((path) => path.includes(`-${number}.`)) ?? '');
+  expect(bytesOf(fetched.files, 2).equals(bytesOf(files, 2))).toBe(true);
+  expect([fetched.files.length, fetched.errors]).toEqual([2, [t('main.mstudio.notEnlarged')]]);
+});
+
 test('of two pictures one is here, and the other, which takes long, is fetched by a card of its own', async () => {
   const { cards, run, mediaRun, dir, own, library } = openJobs('wavespeed');
   service.script('wavespeed', 'slow', 'ok');
@@ -221,12 +267,13 @@ test.each(['quit', 'killed'])(
 test('of an interrupted job only tasks are fetched, and a retry orders nothing beside them', async () => {
   const { write, cards, run } = openJobs('wavespeed', 'fal');
   const interrupted = { ...CHEAP, count: 2, status: 'failed', interrupted: true };
-  const note = (path: string) => ({ model: 'any', path });
+  const note = (path: string) => ({ model: 'bytedance/seedream-v5.0-pro', path });
   const job = write('a.json', { ...interrupted, taken: [note('balance'), note('predictions/../result')] });
   expect(await cards()).toMatchObject([{ retry: true, quote: { count: 2 } }]);
   write('a.json', { ...interrupted, taken: [note('predictions/gone/result')] });
   expect(await cards()).toMatchObject([{ isTaken: true }]);
-  expect(await run(job)).toMatchObject({ ok: false, error: t('main.mstudio.interrupted') });
+  const errors = [t('main.mstudio.interrupted'), expect.stringContaining('No such task')];
+  expect(await run(job)).toMatchObject({ ok: false, errors });
   expect([service.submits, spentToday()]).toEqual([[], 0]);
   // Then it may be ordered anew, at its price.
   expect(await cards()).toMatchObject([{ retry: true, quote: { count: 2 } }]);

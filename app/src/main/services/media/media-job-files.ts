@@ -20,7 +20,7 @@ import { isThere } from '../../core/safe/index.ts';
 import { mkdirSync, rmSync } from '../../core/safe/patient-fs.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { type Order, titlesIn } from '../permissions/change-in-words.ts';
-import { isMarkOwed, type JobFields, mark, markInTheEnd, readJobFile } from './job-marks.ts';
+import { isMarkOwed, type JobFields, jobWithMarks, mark, markInTheEnd, readJobFile } from './job-marks.ts';
 import { listFiles } from './media-files.ts';
 import { closedStudio, inDir, libraryFolder, mediaHome, okStudio, studioOf } from './media-home.ts';
 import { autoOk, offer, spendState } from './media-spend.ts';
@@ -69,9 +69,14 @@ export interface JobSection<Plan extends ReadyPlan, Dirs extends SectionDirs> {
   labelOf(job: Plan['job']): string;
 }
 
-/** Jobs of earlier runs whose paid results are still on their way home. Nobody may order them again. */
-const awaited = new Set<string>();
-export const awaitResult = (jobPath: string): unknown => awaited.add(jobPath);
+/**
+ * What is made for a project or waits for it: its job file, and all the paths that it will be written to. Nobody may
+ * order it again meanwhile, whatever an agent writes into the file.
+ */
+export const ordersUnderWay = new Set<{ readonly job?: unknown }>();
+
+const isServed = (jobPath: string): boolean =>
+  isMarkOwed(jobPath) || Array.from(ordersUnderWay).some(({ job }) => job === jobPath);
 
 const forget = (path: string): void => orElse(() => rmSync(path, { force: true }), undefined);
 
@@ -82,11 +87,12 @@ function end(jobPath: string, fields: JobFields): void {
   else markInTheEnd(jobPath, fields);
 }
 
-/** Notes a result that came home after its run was gone. False while the file can't be written. */
-export function addResult(jobPath: string, name: string): boolean {
-  if (jobPath.endsWith(OWN_ORDER)) forget(jobPath);
-  const job = readJobFile(jobPath);
-  return !job || mark(jobPath, { status: 'done', files: [...listOf(job.files), name] });
+/** Notes a result that came home after its run was gone. Of several, `tasks` gave it: the others are still to be fetched. */
+export function addResult(jobPath: string, name: string, tasks: unknown): void {
+  const job = jobWithMarks(jobPath);
+  const files = [...listOf(job.files), name];
+  const taken = listOf(tasks && job.taken).filter((note) => !listOf(tasks).includes(recordOf(note).path));
+  end(jobPath, taken.length > 0 ? { taken, files } : { status: 'done', taken: undefined, files });
 }
 
 const isRetry = (raw: JobFields): boolean => raw.status === 'failed' && raw.interrupted === true;
@@ -112,11 +118,8 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
   const plan = (dir: string, raw: unknown) => given.plan(orderedIn(dir, raw), restOf(raw));
   /** The person's own orders lie in the library: after a crash another chat may be open than the one before. */
   const ownJobs = (dir: string): string => dirsOf(mediaHome(dir)).jobs;
-  /** The files that a run of this process serves, whatever an agent writes into them meanwhile. */
-  const running = new Set<string>();
   /** Ended jobs stay in their folder and are read only once, unless their file changes. */
   const finished = new Map<string, number>();
-  const isServed = (path: string): boolean => running.has(path) || awaited.has(path) || isMarkOwed(path);
 
   /**
    * The section's folders, when jobs may be written in them. Makes none. A studio that isn't there may only be away, with
@@ -275,7 +278,6 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     close,
     list,
     isOpen,
-    running,
   };
 }
 

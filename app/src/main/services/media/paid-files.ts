@@ -13,7 +13,7 @@ import { dropKept, keptFolder, writeKept } from './kept-room.ts';
 import { listFiles, saveFile } from './media-files.ts';
 import { isProjectThere, studioOf } from './media-home.ts';
 import { changeIndex, entryOf } from './media-index.ts';
-import { addResult, awaitResult } from './media-job-files.ts';
+import { addResult, ordersUnderWay } from './media-job-files.ts';
 
 export interface PaidFile {
   /** Where it belongs in the library. */
@@ -24,14 +24,9 @@ export interface PaidFile {
   /** What that index says then, of this file or of another. */
   readonly entry: object;
   readonly entryName?: string;
+  /** The addresses of the tasks that gave it, when the order is for several. */
+  readonly tasks?: readonly string[];
 }
-
-/** What is made for a project or waits for it: its job file, and all the paths that it will be written to. */
-interface Order {
-  readonly job?: unknown;
-}
-
-export const ordersUnderWay = new Set<Order>();
 
 const listPaid = () => listFiles(keptFolder(), /\.paid$/);
 
@@ -50,7 +45,7 @@ function read(path: string) {
 }
 
 function bringHome(path: string, head: Readonly<Record<string, unknown>>): boolean {
-  const { index, entry, entryName, job } = head;
+  const { index, entry, entryName, job, tasks } = head;
   const file = textOf(head.file);
   const name = basename(file);
   const { bytes } = read(path);
@@ -60,7 +55,7 @@ function bringHome(path: string, head: Readonly<Record<string, unknown>>): boole
     known.items[described] = { ...entryOf(known, described), ...recordOf(entry) };
   });
   if (!isDescribed) return false;
-  if (job && !addResult(textOf(job), name)) return false;
+  if (job) addResult(textOf(job), name, tasks);
   dropKept(path);
   return true;
 }
@@ -71,7 +66,6 @@ export function bringPaidHome(): void {
   for (const { path } of listPaid()) {
     const { head } = read(path);
     ordersUnderWay.add(head);
-    awaitResult(textOf(head.job));
     // A project may stay off for weeks.
     void keepTrying(async () => {
       const file = textOf(head.file);
@@ -93,11 +87,7 @@ export function followProject(from: string, to: string): void {
       if (isOld(value)) Reflect.set(record, key, join(to, value.slice(old.length)));
       else if (typeof value === 'object' && value !== null) follow(value);
   }
-  for (const order of ordersUnderWay) {
-    const isMoved = isOld(order.job);
-    follow(order);
-    if (isMoved) awaitResult(textOf(order.job));
-  }
+  for (const order of ordersUnderWay) follow(order);
   function followFile(path: string): void {
     const { head, bytes } = read(path);
     if (!isOld(head.file)) return;

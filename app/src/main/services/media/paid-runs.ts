@@ -12,12 +12,18 @@ import { keepTrying, type Nothing } from './keep-trying.ts';
 import { dropKept, keepRoom } from './kept-room.ts';
 import { paidByAccount } from './media-account.ts';
 import { isProjectThere, okStudio } from './media-home.ts';
-import { isFailed, type JobFields, type JobFiles, type ReadyPlan } from './media-job-files.ts';
+import {
+  isFailed,
+  type JobFields,
+  type JobFiles,
+  ordersUnderWay,
+  type ReadyPlan,
+} from './media-job-files.ts';
 import { failure } from './media-net.ts';
 import { type MediaRouteResult, type MediaRouteStep, run as runRoute } from './media-route.ts';
 import { holdSpend, type SpendHold, spendState } from './media-spend.ts';
 import { inOneLook } from './one-look.ts';
-import { ordersUnderWay, type PaidFile, storePaid } from './paid-files.ts';
+import { type PaidFile, storePaid } from './paid-files.ts';
 import { bringTasksHome, leftTasks, neverAsked, noteTasksOf, savedIn, takenIn } from './taken-tasks.ts';
 
 /** What a section's work is given. It begins with the money held and the job file marked as running. */
@@ -40,7 +46,7 @@ export interface Run<Plan> {
    */
   keep<Saved>(
     save: () => Saved | Nothing | Promise<Saved | Nothing>,
-    /** Not for what can be made again from the library. */
+    /** Not for what can be made again from the library, nor for one of a task's files: the next try fetches them all. */
     paid?: () => PaidFile,
   ): Promise<Saved | undefined>;
 }
@@ -52,6 +58,8 @@ interface Order<Plan> {
   readonly plan: Plan;
   /** The names of what an earlier run of the job has saved. */
   readonly saved: readonly unknown[];
+  /** As chosen on the card. The job file has to name it, too, for a later start to fetch the result. */
+  readonly model: unknown;
 }
 
 export interface RunSection<Plan extends ReadyPlan, Done, Failed> {
@@ -168,14 +176,12 @@ export function createRuns<
     isNote: boolean,
     earlier: ReturnType<typeof takenIn>,
   ): Promise<Answer> {
-    const jobPath = order.job;
-    if (jobPath) noteTasksOf(started.ac, earlier, order.saved, (fields) => jobs.end(order.job, fields));
+    noteTasksOf(started.ac, earlier, order.saved, (fields) => jobs.end(order.job, fields));
     ordersUnderWay.add(order);
     runs.set(started.id, started.ac);
     void keepRoom();
-    jobs.running.add(jobPath);
     try {
-      if (jobPath && !isNote && !jobs.mark(jobPath, underWay()))
+      if (!isNote && !jobs.mark(order.job, { ...underWay(), model: order.model }))
         return finish(
           { ...failure('main.mstudio.jobNotMarked'), pending: earlier.length > 0 },
           order.job,
@@ -195,7 +201,6 @@ export function createRuns<
     } finally {
       ordersUnderWay.delete(order);
       runs.delete(started.id);
-      jobs.running.delete(jobPath);
       started.hold.done();
     }
   }
@@ -215,7 +220,8 @@ export function createRuns<
     if (runs.has(id) || (filed && !jobs.isOpen(jobPath, filed)))
       return { ...failure('main.mstudio.jobTaken'), taken: true };
 
-    const plan = inOneLook(() => jobs.plan(dir, filed ? withChosenModel(filed, raw) : raw));
+    const chosen = filed ? withChosenModel(filed, raw) : recordOf(raw);
+    const plan = inOneLook(() => jobs.plan(dir, chosen));
     const earlier = takenIn(filed ?? {});
     const isPaid = earlier.length > 0;
     if (isFailed(plan)) return finish({ ok: false, error: plan.error, pending: isPaid }, jobPath);
@@ -224,14 +230,14 @@ export function createRuns<
     if ('refuse' in held) return held.refuse;
     const hold = isPaid ? { ...held, pay: () => {}, widen: () => undefined } : held;
     // Unnoted, a paid order would be lost with the end of the workspace.
-    const noted = () => jobs.note(dir, { ...recordOf(raw), ...underWay() });
-    const note = jobPath ? '' : orElse(noted, undefined);
-    if (note === undefined) {
+    const noted = () => jobs.note(dir, { ...chosen, ...underWay() });
+    const job = jobPath || orElse(noted, undefined);
+    if (!job) {
       hold.done();
-      return failure('main.mstudio.jobNotMarked');
+      return job === '' ? jobs.refusal(dir) : failure('main.mstudio.jobNotMarked');
     }
-    const order = { dir, job: jobPath || note, plan, saved: savedIn(filed ?? {}) };
-    return remembered(id, perform(runOf(event.sender, id, order, hold), order, note !== '', earlier));
+    const order = { dir, job, plan, saved: savedIn(filed ?? {}), model: chosen.model };
+    return remembered(id, perform(runOf(event.sender, id, order, hold), order, !jobPath, earlier));
   }
 
   return {

@@ -21,7 +21,7 @@ import {
   within,
 } from './media-net.ts';
 import { own, pause } from './media-util.ts';
-import { earlierTask, leaveTask, noteTask, onlyFetches } from './taken-tasks.ts';
+import { earlierTask, leaveTask, neverAsked, noteTask, onlyFetches } from './taken-tasks.ts';
 
 const POLL_MS = 1500;
 /** Between two tries, however many there were. */
@@ -103,6 +103,8 @@ export interface TaskRequest {
   readonly body?: object;
   readonly headers?: Readonly<Record<string, string>>;
   readonly maxBytes?: number;
+  /** The task whose result this one is given. */
+  readonly after?: string | undefined;
 }
 
 /** The key is masked in `text` and `data`. Both are empty when the body was cut or too big. */
@@ -194,19 +196,20 @@ export async function submitTask(
   request: TaskRequest & { readonly ac: AbortController },
   read: (reply: Reply) => ProviderSubmitResult,
 ): Promise<ProviderSubmitResult> {
-  const { api, key, path: model, ac } = request;
+  const { api, key, path: model, ac, after } = request;
   if (onlyFetches(ac)) {
-    const earlier = earlierTask(ac, model);
+    const earlier = earlierTask(ac, model, after);
     if (earlier) {
       const { path, payer } = earlier;
       const isOthers = payer !== undefined && payer !== payerOf(key);
       return { ok: true, task: { api, key, path, isOthers } };
     }
-    // The next provider may have taken it.
-    return { ...failure('main.mstudio.interrupted'), retry: true };
+    // The next provider may have taken it. Without that one's key nobody is asked.
+    const why = neverAsked(ac) ? 'main.mstudio.otherPayer' : 'main.mstudio.interrupted';
+    return { ...failure(why), retry: true };
   }
   const taken = await inTurn(api, ac, () => submitOnce(request, read));
-  if (taken.ok) noteTask(ac, { model, path: taken.task.path, payer: payerOf(key) });
+  if (taken.ok) noteTask(ac, { model, path: taken.task.path, payer: payerOf(key), after });
   return taken;
 }
 

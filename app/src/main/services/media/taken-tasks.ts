@@ -8,6 +8,8 @@ interface TakenNote {
   readonly path: string;
   /** Under which key or account. Missing in notes of earlier versions. */
   readonly payer?: unknown;
+  /** The address of the task whose picture this one enlarges. */
+  readonly after?: unknown;
 }
 
 interface RunNotes {
@@ -64,11 +66,12 @@ export const neverAsked = (ac: AbortController): boolean =>
   onlyFetches(ac) && notes.get(ac)?.isAsked === false;
 
 /** The task that is fetched in place of an order to `model`. */
-export function earlierTask(ac: AbortController, model: string): TakenNote | undefined {
+export function earlierTask(ac: AbortController, model: string, after?: string): TakenNote | undefined {
   const run = notes.get(ac);
-  const at = run?.earlier?.findIndex((note) => note.model === model) ?? -1;
-  if (run) run.isAsked = true;
-  return at < 0 ? undefined : run?.earlier?.splice(at, 1)[0];
+  const at = run?.earlier?.findIndex((note) => note.model === model && note.after === after) ?? -1;
+  if (!run || at < 0) return undefined;
+  run.isAsked = true;
+  return run.earlier?.splice(at, 1)[0];
 }
 
 export const leaveTask = (ac: AbortController, path: string): unknown => notes.get(ac)?.left.add(path);

@@ -33,6 +33,8 @@ export interface WaveSpeedStep {
   readonly body: object;
   /** Sound comes by its address; everything else inside the answer, as base64. */
   readonly audio?: boolean;
+  /** The task whose result this one is given. */
+  readonly after?: string;
 }
 
 const api: TaskApi = {
@@ -76,8 +78,9 @@ export function wsSubmit(
   ac: AbortController,
   transport?: Transport,
 ): Promise<ProviderSubmitResult> {
+  const { model: path, after } = step;
   const body = step.audio ? step.body : { ...step.body, enable_base64_output: true };
-  return submitTask({ api, key, path: step.model, body, ac, transport }, ({ ok, status, data, text }) => {
+  return submitTask({ api, key, path, after, body, ac, transport }, ({ ok, status, data, text }) => {
     if (!ok) {
       const noMoney = status === 402 || lacksMoney(data.code, text);
       return { ok: false, status, ...wsRefusal(status, data, text), noMoney };

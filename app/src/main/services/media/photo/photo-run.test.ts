@@ -1,4 +1,4 @@
-import { readFileSync, symlinkSync, utimesSync } from 'node:fs';
+import { readFileSync, rmSync, symlinkSync, utimesSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { makeMedia } from '../../../../../test/clips.ts';
@@ -239,9 +239,12 @@ test.each(['wavespeed', 'apimart'])('a link out of the project is not sent to %s
 
 test('a result that may not be written waits until Stop, and stays paid', async () => {
   const studio = openStudio(service, 'wavespeed');
-  put(join(studio.library, '..', 'note.txt'), '');
-  symlinkSync(tempFolder(), studio.library);
+  const poll = service.hold('poll');
   const running = run(studio, CAT);
+  await poll.reached;
+  rmSync(studio.library, { recursive: true });
+  symlinkSync(tempFolder(), studio.library);
+  poll.release();
   await expect.poll(() => studio.events.at(-1)).toEqual({ id: 'run', type: 'waits', for: 'disk' });
   await studio.mediaStop('run');
   expect(await running).toMatchObject({ ok: false, stopped: true, paid: 0.045 });

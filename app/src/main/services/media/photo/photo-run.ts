@@ -110,12 +110,13 @@ export async function makePhotos(run: Run<PhotoPlan>): Promise<PhotosMade | Phot
     const path = () => join(d.media, name);
     const caption = captionOf(run, drawn.provider, price);
     const entry = drawn.small ? { ...caption, quality: '2k' } : caption;
-    const paidFile = () => ({ file: path(), bytes: buf, index: d.index, entry });
+    const tasks = drawn.tasks ?? [];
+    const paidFile = () => ({ file: path(), bytes: buf, index: d.index, entry, tasks });
     const write = () => saveFile(path(), buf) && setEntry(d.index, name, entry);
     if (!(await run.keep(write, paidFile))) return;
     if (drawn.small) errors.push(t('main.mstudio.notEnlarged'));
     files.push(path());
-    run.home(drawn.tasks ?? [], [path()]);
+    run.home(tasks, [path()]);
     run.tell({ type: 'file', path: path(), done: files.length, total: job.count });
   }
 

@@ -85,11 +85,12 @@ async function atWaveSpeed(order: Order, cost: number): Promise<Drawn> {
     if (!drawn.ok || !upscaled(plan.job)) return drawn;
     // The enlarging is part of the price that was just paid.
     const sent = await uploadPicture(drawn.buf, ac);
-    const enlarging = sent.ok
-      ? await wsSubmit(key, buildStep({ ...plan.job, kind: 'upscale' }, '', [sent.url]), ac)
-      : sent;
-    const large = enlarging.ok ? await pictureOf(order, enlarging.task) : enlarging;
-    return large.ok ? { ...large, tasks: [...drawn.tasks, ...large.tasks] } : { ...drawn, small: true };
+    const enlarge = (url: string) => buildStep({ ...plan.job, kind: 'upscale' }, '', [url]);
+    const enlarging = sent.ok ? await wsSubmit(key, { ...enlarge(sent.url), after: task.path }, ac) : sent;
+    if (!enlarging.ok) return { ...drawn, small: true };
+    const large = await pictureOf(order, enlarging.task);
+    const tasks = [task.path, enlarging.task.path];
+    return large.ok ? { ...large, tasks } : { ...drawn, tasks, small: true };
   });
 }
 
@@ -120,11 +121,12 @@ async function atFal({ run: { plan, ac, hold }, prompt }: Order, cost: number): 
 
 const DRAW = { wavespeed: atWaveSpeed, apimart: atApimart, fal: atFal };
 
-/** Input pictures were prepared for the first provider, so only a job without them moves on. */
-function fallbackOf({ run: { plan }, images }: Order): Maker | undefined {
+/** Input pictures were prepared for the first provider, so a job with them moves on only to be fetched. */
+function fallbackOf({ run: { plan, ac }, images }: Order): Maker | undefined {
   const { provider, keys, job } = plan;
-  if (images.length > 0) return undefined;
-  if (provider === 'apimart' && keys.wavespeed) return { provider: 'wavespeed', cost: quoteJob(job, 0).each };
+  if (images.length > 0 && !onlyFetches(ac)) return undefined;
+  if (provider === 'apimart' && keys.wavespeed)
+    return { provider: 'wavespeed', cost: quoteJob(job, images.length).each };
   return provider === 'wavespeed' && keys.fal ? { provider: 'fal', cost: FAL_PRICE } : undefined;
 }
 

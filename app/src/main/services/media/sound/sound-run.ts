@@ -128,7 +128,7 @@ async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRoute
       const sound = named(d, got);
       const file = await run.keep(
         () => saveMade(d, sound, { ...meta, at: Date.now() }),
-        () => paidSound(d, sound, meta),
+        perTask === 1 ? () => ({ ...paidSound(d, sound, meta), tasks: [ended.task] }) : undefined,
       );
       if (file) saved.push(file);
       else failures.push(STOPPED);
@@ -184,10 +184,7 @@ async function saveStems(
     const price = files.length === 0 ? quote.total : 0;
     const sound = named(d, { buf, ...type });
     const meta = { ...entry, title, price };
-    const file = await keep(
-      () => save(d, sound, meta),
-      () => paidSound(d, sound, meta),
-    );
+    const file = await keep(() => save(d, sound, meta));
     if (file) files.push(file);
     else lost = STOPPED;
   }

@@ -2,6 +2,7 @@
 import { cpSync, readdirSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { makeMedia } from '../../../../../test/clips.ts';
 import { t } from '../../../core/i18n.ts';
 import { namesIn } from '../../../core/look-up.ts';
 import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
@@ -198,6 +199,33 @@ test.each(Object.entries(SECTIONS))(
     expect(await next[list](s.dir)).toMatchObject({ jobs: [card] });
   },
 );
+
+test.each([
+  { ...SECTIONS.picture, job: { prompt: 'a cat', count: 2 }, tasks: 2, left: 1 },
+  { ...SECTIONS.song, job: { kind: 'stems', song: 'a.mp3' }, tasks: 1, left: 2 },
+])('of two files one waits for room when the workspace ends; $left still to be fetched', async (order) => {
+  const { folder, run, list, tasks, left } = order;
+  const s = openVideoStudio(service, 'wavespeed');
+  makeMedia(join(s.library, 'Звук/a.mp3'), { sound: 'sine=440', seconds: 1 });
+  const jobPath = put(join(s.dir, folder, 'Задания/a.json'), order.job);
+  await s[list](s.dir);
+  vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  service.script('wavespeed', 'ok', 'slow');
+  const poll = service.hold('poll');
+  const running = s[run]('run', s.dir, {} as never, { jobPath });
+  await expect.poll(() => jsonAt(jobPath).taken?.length).toBe(tasks);
+  fillDisk(s.project);
+  poll.release();
+  await expect.poll(() => s.events).toContainEqual(expect.objectContaining({ type: 'waits', for: 'disk' }));
+  s.quitAll();
+  await running;
+  const next = await startAgain(s);
+  await expect.poll(() => next[list](s.dir)).toMatchObject({ jobs: [{ isTaken: true }] });
+  const fetched = await next[run]('again', s.dir, {} as never, { jobPath });
+  expect(fetched).toMatchObject({ ok: true, files: { length: left } });
+  expect(jsonAt(jobPath)).toMatchObject({ status: 'done', files: { length: 2 } });
+  expect(service.bill.length).toBe(tasks);
+});
 
 test.each(['at once', 'after a restart'])(
   'a picture whose end a full disk took no note of is not offered again where its project is found %s',

@@ -148,8 +148,13 @@ test.each(['while it is made', 'after the next start'])(
 
     await expect.poll(waiting).toEqual([]);
     const placeOf = (path: string) => path.replace(s.project, found);
-    const made = Object.values(jobs).map((file) => jsonAt(placeOf(file)));
-    expect(made).toMatchObject(made.map(() => ({ status: 'done' })));
+    const ended = () => Object.values(jobs).map((file) => jsonAt(placeOf(file)));
+    // A mark that the file could not take while its folder was away comes with the next try.
+    await vi.waitFor(async () => {
+      await vi.advanceTimersByTimeAsync(10_000);
+      expect(ended()).toMatchObject(Array(3).fill({ status: 'done' }));
+    });
+    const made = ended();
     const files = [s.d.media, s.d.sound, s.d.video].flatMap((folder) => readdirSync(placeOf(folder)));
     expect(files).toEqual(expect.arrayContaining(made.flatMap((job) => job.files)));
     const prompts = (await okOf(s.mediaList(placeOf(s.dir)))).items.map(({ meta }) => meta?.prompt);
