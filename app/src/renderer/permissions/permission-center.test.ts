@@ -7,7 +7,8 @@ import { rightDrawerMode, setRightDrawer } from '../frame/side-drawers.ts';
 import { newChat } from '../send/fixture.ts';
 import { projects } from '../state/projects.ts';
 import { cInst, xInst } from '../state/windows.ts';
-import { renderAllTabs } from '../windows/tabs.ts';
+import { groupOf } from '../windows/lookups.ts';
+import { renderAllTabs, setActiveTab } from '../windows/tabs.ts';
 import {
   ask,
   besides,
@@ -300,6 +301,22 @@ test('a "Yes" in another window on the same chat accepts its plan, and in one on
   cInst('claude-2').chat = cInst('claude-1').chat;
   answerOpenQuestion(other, 'Yes', input);
   expect(replies).toEqual([expect.objectContaining({ decision: 'allow', choice: '0' })]);
+});
+
+test('in another window, too, a "Yes" counts only if it was begun after the card came, and only for a card in sight', () => {
+  const other = col().cloneNode(true) as HTMLElement;
+  other.dataset.instanceId = 'claude-2';
+  col().after(other);
+  cInst('claude-1').chat = newChat('same');
+  cInst('claude-2').chat = cInst('claude-1').chat;
+  const input = other.querySelector('.input') as HTMLTextAreaElement;
+  const answer = () => answerOpenQuestion(other, 'Yes', input);
+  input.value = 'Yes';
+  ask('/p/a.md', { kind: 'edit' });
+  expect([answer(), replies]).toEqual([false, []]);
+  setActiveTab(groupOf(other), 'claude-2');
+  expect([answer(), replies, col().matches('.is-bg')]).toEqual([true, [], false]);
+  expect([answer(), replies[0]?.decision]).toEqual([true, 'allow']);
 });
 
 test('a "Yes" that was begun before the plan came, or that goes with a quote, reaches the agent as words', () => {

@@ -1,7 +1,7 @@
 // The cards that wait in each window, first come first shown. A card never blocks the composer or takes the focus.
 import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
 import { permClassOf, permSubject, permWhatText } from '../../shared/perm-phrase.ts';
-import { saysOnly } from '../../shared/says-only.ts';
+import { mayBeYes, saysOnly } from '../../shared/says-only.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -17,8 +17,15 @@ import { codexPending, isCompaction, pending, pendingOf } from '../state/turns.t
 import { knownInst } from '../state/windows.ts';
 import { appendLiftedNote, appendOwnWords } from '../turns/work-notes.ts';
 import { showComposerHint } from '../windows/agents.ts';
-import { askingCardOf, colOfInstance, focusInput, openWindowsOf, wordsOnCard } from '../windows/lookups.ts';
-import { syncTabBusy } from '../windows/tabs.ts';
+import {
+  askingCardOf,
+  colOfInstance,
+  focusInput,
+  groupOf,
+  openWindowsOf,
+  wordsOnCard,
+} from '../windows/lookups.ts';
+import { setActiveTab, syncTabBusy } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
 import { questionCard } from './perm-question-card.ts';
@@ -40,6 +47,8 @@ const permQueues = new Map<string, PermissionCard[]>();
 const answered = new Map<string, string>();
 /** Whether the last card of a turn was allowed: "This one too" repeats that yes. */
 const wasAllowed = new WeakMap<object, boolean>();
+/** What stood in the fields of the windows when a card came. */
+const begunBefore = new WeakMap<Element, Map<Element, string>>();
 
 function permQueueOf(instanceId: string): PermissionCard[] {
   const queue = permQueues.get(instanceId) ?? [];
@@ -97,7 +106,8 @@ function renderPermCard(instanceId: string): void {
     delete col?.querySelector<HTMLElement>('.input[data-unclear]')?.dataset.unclear;
     if (head) {
       const card = buildCard(head);
-      card.dataset.draft = col?.querySelector<HTMLTextAreaElement>('.composer .input')?.value.trim();
+      const windows = openWindowsOf(col?.dataset.agent ?? '');
+      begunBefore.set(card, new Map(windows.map((each) => [each, draftIn(each)])));
       col?.querySelector('.composer-row')?.prepend(card);
       uncoverWhenShown(card);
     }
@@ -238,10 +248,14 @@ function emptyField(input: HTMLTextAreaElement): void {
   input.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
+const draftIn = (col: HTMLElement): string =>
+  col.querySelector<HTMLTextAreaElement>('.composer .input')?.value.trim() ?? '';
+
 /** It may be about something else. */
-function wasBegunBefore({ dataset }: HTMLElement, text: string): boolean {
-  const { draft } = dataset;
-  delete dataset.draft;
+function wasBegunBefore(card: HTMLElement, col: HTMLElement, text: string): boolean {
+  const drafts = begunBefore.get(card);
+  const draft = drafts?.get(col);
+  drafts?.delete(col);
   return Boolean(draft && text.startsWith(draft));
 }
 
@@ -265,9 +279,16 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   const head = permQueues.get(asking.dataset.instanceId ?? '')?.[0];
   const card = askingCardOf(asking);
   if (!head || !card || text.length > MESSAGE_MAX || chatLeftAtWork(asking)) return false;
-  const { quotes = [] } = knownInst(col.dataset.agent ?? '', col.dataset.instanceId ?? '') ?? {};
-  const isAbout = !wasBegunBefore(card, text) && quotes.length === 0;
   const isStep = head.kind !== 'question';
+  // Nobody agrees to what lies behind another tab: it comes forward, and the words wait in their field.
+  if (asking !== col && asking.matches('.is-bg')) {
+    if (!mayBeYes(text)) return false;
+    setActiveTab(groupOf(asking), head.instanceId);
+    keepUnclear(card, input, isStep ? 'perm.card.sayAllow' : 'perm.card.sayAccept');
+    return true;
+  }
+  const { quotes = [] } = knownInst(col.dataset.agent ?? '', col.dataset.instanceId ?? '') ?? {};
+  const isAbout = !wasBegunBefore(card, col, text) && quotes.length === 0;
   const isAgain = forgetUnclear(card, input);
   const turn = liveTurnOf(head.instanceId);
   let decision = isAbout ? saidToStep(head, card, text, Boolean(turn && wasAllowed.get(turn))) : undefined;
