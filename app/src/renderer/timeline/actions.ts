@@ -37,8 +37,9 @@ export function vtlUndo(host: TimelineHost, redo = false): void {
   const done = (redo ? cutRedo : cutUndo)(film);
   // The playhead went behind the clip that was put there: the next one takes its place.
   if (last && !film.cut.clips.includes(last.c)) film.prog.T = last.start;
-  // A piece that was put in from a long video is marked anew there.
-  settle(host, done, true);
+  const shown = film.items.find(({ path }) => path === film.cur);
+  // A piece that was put in from a long video is marked anew there. A film as it was built before gives way.
+  settle(host, done, shown?.meta?.kind !== 'montage');
 }
 
 export const vtlMarkToggle = (host: TimelineHost) => settle(host, cutMarkToggle(host.film, host.film.prog.T));

@@ -405,6 +405,11 @@ test('pieces marked in the Source view go into the film one after the other', ()
   // Any other edit shows what it changes.
   find('.tl-head[data-lane="v"] [data-act="mute"]')[0]?.click();
   expect([film.cut.mute.v, videoLeaveSource.mock.calls.length]).toEqual([true, 1]);
+  // So does an Undo, in place of the film as it was built before.
+  Object.assign(film, { cur: '/v/film.mp4', awayTitles: {} });
+  film.items = [...film.items, { name: 'film.mp4', path: '/v/film.mp4', meta: { kind: 'montage' } } as never];
+  press('KeyZ', { ctrlKey: true });
+  expect([film.cut.mute.v, videoLeaveSource.mock.calls.length]).toEqual([false, 2]);
 });
 
 test('a lane is listened to from the playhead, or from its start when that lies off its pieces', async () => {
