@@ -164,6 +164,29 @@ test.runIf(sshdMayRun())(
     const mail = '<a href="mailto:anna@b.example">anna@b.example</a>';
     await holds(pageOf(`<div>${copy}${mail} <a href="#wool">Order now</a><br>Today</div>`, photo));
 
+    // What holds the words stays also when they are pasted or come from an input method. Moved ones take their new line's look.
+    const answer = '<details open=""><summary>Post?</summary><p>Yes</p></details>';
+    const links = '<div><a href="#buy">Buy</a> <a href="#call">Call</a></div>';
+    writeFileSync(file, pageOf('<h2>Soap</h2><p>, soft</p>', answer, links, photo));
+    await frame.getByText('Yes').waitFor();
+    await editTexts();
+    await frame.getByText('Yes').click({ clickCount: 3 });
+    await page.keyboard.type('In a day');
+    await frame.getByText('Buy').dblclick();
+    const keys = await page.context().newCDPSession(page);
+    for (const text of ['ちゅ', '注文'])
+      await keys.send('Input.imeSetComposition', { text, selectionStart: 2, selectionEnd: 2 });
+    await keys.send('Input.insertText', { text: '注文' });
+    await page.evaluate(() => navigator.clipboard.writeText('Call us'));
+    await frame.getByText('Call').dblclick();
+    await page.keyboard.press('ControlOrMeta+v');
+    await frame.getByText(', soft').click();
+    await page.keyboard.press('Home');
+    await page.keyboard.press('Backspace');
+    await press('Finish editing');
+    const named = links.replace('Buy', '注文').replace('Call', 'Call us');
+    await holds(pageOf('<h2>Soap, soft</h2>', answer.replace('Yes', 'In a day'), named, photo));
+
     // Neither half of a link takes along what keeps it from navigating in the frame.
     const visit = pageOf('<p><a href="https://example.org/">Visit</a></p>', photo);
     writeFileSync(file, visit);

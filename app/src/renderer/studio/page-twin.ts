@@ -1,6 +1,7 @@
 // A frame shows a cleaned page, so the file can't simply take the frame's markup. Each node of the frame is paired
 // with its twin in the file's tree, and the file takes from the frame only what the person has typed.
 import { sanitizeHtmlDoc } from '../base/page-sandbox.ts';
+import { isBare } from './moved-words.ts';
 import { pageText } from './page-parts.ts';
 import { followText } from './typed-links.ts';
 import { NO_WORDS } from './typed-words.ts';
@@ -113,7 +114,7 @@ export function takeTyping(frame: Document, file: Document, twins: Twins): strin
     // It stands where a line of a list was cut out.
     if (!twin && shown.matches('ul > br, ol > br')) return [];
     const children = [...shown.childNodes].flatMap(take);
-    if (!twin && shown.localName === FORM) return children;
+    if (!twin && (shown.localName === FORM || isBare(shown))) return children;
     const element = (twin?.node ?? file.importNode(shown, false)) as Element;
     // A new line copies the attributes of the old one, the window's own marks too.
     if (!twin) {

@@ -3,6 +3,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { typingRest } from '../base/typing-rest.ts';
+import { takeNewLook } from './moved-words.ts';
 import { pageText, studioPartsOf } from './page-parts.ts';
 import { pairTwins, takeTyping } from './page-twin.ts';
 import { takePastedPhotos } from './pasted-photo.ts';
@@ -13,6 +14,8 @@ import { keepForms } from './typed-words.ts';
 
 const MARKER = 'data-vnt-part';
 const PART_TEXT_MS = 600;
+/** Without it the browser lets nobody type in what unfolds, such as a question with its answer. */
+const EDIT_UNFOLDED = 'details>*{-webkit-user-modify:read-write}';
 
 /** Runs at the frame's load. `outline` marks the selected part, and `startTyping` opens the texts of the page as it stands. */
 export function studioPartsFrame(
@@ -81,10 +84,12 @@ function letType(f: StudioFile, page: Document, save: () => void): void {
     if (f.flush !== flush) await f.flush?.();
   };
   page.designMode = 'on';
+  page.head.append(el('style', '', EDIT_UNFOLDED));
   page.execCommand('defaultParagraphSeparator', false, 'p');
   keepForms(page);
   takePastedPhotos(page);
   takePastedWords(page);
+  takeNewLook(page);
   page.addEventListener('input', () => {
     rest.typed();
     f.flush = flush;

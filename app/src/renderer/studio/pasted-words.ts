@@ -1,5 +1,5 @@
 // Words that are pasted into a page take its look. Those of a dark chat or of an office program have their own ground and type.
-import { endWithWords, standsInALine, typeLines } from './typed-words.ts';
+import { endWithWords, homeIn, standsInALine, typeLines } from './typed-words.ts';
 
 const WITHIN_A_LINE = 'a, b, strong, i, em, u, s, sub, sup, br, img';
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, li, table, thead, tbody, tr, th, td';
@@ -32,11 +32,21 @@ export function plainMarkup(html: string): string {
   return body.innerHTML.replace(/^\s*[\r\n]\s*|\s*[\r\n]\s*$/g, '').replace(/\s*[\r\n]\s*/g, ' ');
 }
 
+/** Lines that are pasted over all of a heading would stand in it. */
+function leaveHeading(page: Document): void {
+  const selection = page.getSelection();
+  const heading = homeIn(page)?.closest('h1, h2, h3, h4, h5, h6');
+  if (!heading || !selection?.getRangeAt(0).toString().trim().startsWith(heading.textContent.trim())) return;
+  if (!selection.isCollapsed) page.execCommand('delete');
+  page.execCommand('formatBlock', false, 'p');
+}
+
 /** `page`: a page whose texts are being edited. */
 export function takePastedWords(page: Document): void {
   let copied = '';
   let hasStayed = false;
   const note = () => {
+    endWithWords(page, true);
     copied = wordsIn(String(page.getSelection()));
     hasStayed = true;
   };
@@ -52,9 +62,11 @@ export function takePastedWords(page: Document): void {
     const hasForm = markup.includes('<');
     // What stood in the page comes back as it was.
     const isOwn = hasStayed || (copied !== '' && copied === wordsIn(text));
-    if (event.defaultPrevented || !(hasForm || text) || (isOwn && (hasForm || / class=/.test(html)))) return;
-    event.preventDefault();
+    if (event.defaultPrevented || !(hasForm || text)) return;
     endWithWords(page);
+    if (/<(?:p|h\d|ul|ol|table)>/.test(markup)) leaveHeading(page);
+    if (isOwn && (hasForm || / class=/.test(html))) return;
+    event.preventDefault();
     if (hasForm && (standsInALine(page) || !text)) page.execCommand('insertHTML', false, markup);
     else typeLines(page, text);
   });

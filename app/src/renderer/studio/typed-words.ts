@@ -12,6 +12,7 @@ const HOLDS_A_LINE = 'p, li, h1, h2, h3, h4, h5, h6, dt, dd, td, th';
 const DELETES = /^delete(?:Content|Word|SoftLine|HardLine)/;
 
 const isInline = (element: Element) => getComputedStyle(element).display.startsWith('inline');
+const isBox = (link: Element) => getComputedStyle(link).display !== 'inline';
 function blockOf(element: Element): Element {
   const parent = isInline(element) ? element.parentElement : null;
   return parent ? blockOf(parent) : element;
@@ -27,7 +28,7 @@ const wordsOf = (home: Node): Text[] => {
 /** Three clicks select the whole line. On one of several buttons or fields in it they mean its own words. */
 function selectWords({ detail, target }: MouseEvent): void {
   const box = (target as Element).closest('a, button, label');
-  const isOwn = box?.matches('button, label') || (box && getComputedStyle(box).display !== 'inline');
+  const isOwn = box && (box.matches('button, label') || isBox(box));
   const words = box && isOwn ? wordsOf(box) : [];
   const [first, last] = [words[0], words.at(-1)];
   if (detail === 3 && first && last)
@@ -36,11 +37,10 @@ function selectWords({ detail, target }: MouseEvent): void {
 
 /** A link in running text ends at its edges; in a menu or on a button there is nothing beside it to go on with. */
 function isAlone(link: Element): boolean {
-  const isBox = getComputedStyle(link).display !== 'inline';
   const hasWordsBeside = [...(link.parentNode?.childNodes ?? [])].some(
     (node) => node.nodeType === Node.TEXT_NODE && node.nodeValue?.trim(),
   );
-  return isBox || !(hasWordsBeside || /^(?:tel|mailto):/i.test(link.getAttribute('href') ?? ''));
+  return isBox(link) || !(hasWordsBeside || /^(?:tel|mailto):/i.test(link.getAttribute('href') ?? ''));
 }
 
 /** The link whose words are being typed anew, until the cursor is put elsewhere. */
@@ -90,77 +90,114 @@ function hideAddress(link: Element | null): () => void {
   return () => href != null && link?.setAttribute('href', href);
 }
 
+const homeOf = ({ startContainer: at }: AbstractRange) =>
+  at.nodeType === Node.TEXT_NODE ? at.parentElement : (at as Element);
+
+export function homeIn(page: Document): Element | null {
+  const selection = page.getSelection();
+  return selection?.rangeCount ? homeOf(selection.getRangeAt(0)) : null;
+}
+
+/** Where a new line makes another paragraph or list item. */
+export function standsInALine(page: Document): boolean {
+  const home = homeIn(page);
+  return Boolean(home && blockOf(home).matches(HOLDS_A_LINE));
+}
+
 /** The link that takes words typed over that range, though the browser would put them beside it. */
-function linkTaking({ startContainer, startOffset, endOffset }: AbstractRange, words: string) {
+function linkTaking({ startContainer, startOffset, endContainer, endOffset }: AbstractRange, words: string) {
   const link = startContainer.parentElement?.closest('a[href]');
   const { nodeValue: text } = startContainer;
-  if (!link || !text) return null;
+  if (!link || !text || startContainer !== endContainer) return null;
   const isAtStart = startOffset === 0 && link.textContent.startsWith(text);
   const isAtEdge = isAtStart || (endOffset === text.length && link.textContent.endsWith(text));
   if (startOffset === 0 && endOffset === text.length) retyped = link;
   return startOffset < endOffset || (isAtEdge && belongsTo(link, words, isAtStart)) ? link : null;
 }
 
-const homeOf = ({ startContainer: at }: AbstractRange) =>
-  at.nodeType === Node.TEXT_NODE ? at.parentElement : (at as Element);
-
-/** Where a new line makes another paragraph or list item. */
-export function standsInALine(page: Document): boolean {
+/** Readies the link in which these words are about to be typed. The answer ends that. */
+function openLink(page: Document, words: string): () => void {
   const selection = page.getSelection();
-  const home = selection?.rangeCount ? homeOf(selection.getRangeAt(0)) : null;
-  return Boolean(home && blockOf(home).matches(HOLDS_A_LINE));
+  if (!selection?.rangeCount) return () => {};
+  const { startContainer: text, startOffset: start, endContainer, endOffset } = selection.getRangeAt(0);
+  const isInLink = text.parentElement?.closest('a[href]')?.contains(endContainer);
+  // With all of its words the link would go, too. So the first letter stays until the new ones take its place.
+  if (text !== endContainer && isInLink && start < (text.nodeValue?.length ?? 0)) {
+    selection.setBaseAndExtent(text, start + 1, endContainer, endOffset);
+    page.execCommand('delete');
+    selection.setBaseAndExtent(text, start, text, start + 1);
+  }
+  return hideAddress(linkTaking(selection.getRangeAt(0), words));
+}
+
+/** In a button the new line is one of its own, also behind its last word, where the browser would leave it. */
+function breakLine(page: Document): void {
+  const link = homeIn(page)?.closest('a[href]');
+  const closeLink = hideAddress(link && isBox(link) ? link : null);
+  if (link && isBox(link)) {
+    page.execCommand('insertText', false, NO_WORDS);
+    page.getSelection()?.modify('move', 'backward', 'character');
+  }
+  page.execCommand('insertLineBreak');
+  closeLink();
 }
 
 /** Puts them where the cursor stands, as if they were typed. */
 export function typeLines(page: Document, words: string): void {
   const lines = words.replace(/[\r\n]\s*$/, '').split(/[\r\n]+/);
   for (const [at, line] of lines.entries()) {
-    if (at > 0) page.execCommand(standsInALine(page) ? 'insertParagraph' : 'insertLineBreak');
-    const range = page.getSelection()?.getRangeAt(0);
-    const isOneText = range?.startContainer === range?.endContainer;
-    const showAddress = hideAddress(range && isOneText ? linkTaking(range, line) : null);
-    page.execCommand('insertText', false, line);
-    showAddress();
+    if (at > 0 && standsInALine(page)) page.execCommand('insertParagraph');
+    else if (at > 0) breakLine(page);
+    const closeLink = openLink(page, line);
+    // What holds the old words stays for a letter in their place, but not for several words.
+    const first = page.getSelection()?.isCollapsed ? '' : ([...line][0] ?? '');
+    if (first) page.execCommand('insertText', false, first);
+    page.execCommand('insertText', false, line.slice(first.length));
+    closeLink();
   }
 }
 
 /** `page`: a page whose texts are being edited. */
 export function keepForms(page: Document): void {
-  let showAddress = () => {};
+  let closeLink = () => {};
   page.addEventListener('click', (event) => {
     retyped = null;
     selectWords(event);
   });
-  page.addEventListener('input', () => showAddress(), true);
+  // An input method writes its letters anew with each key, and the link stays open to them.
+  page.addEventListener('compositionstart', () => {
+    closeLink();
+    endWithWords(page);
+    if (!page.getSelection()?.isCollapsed && homeIn(page)?.closest('a')) typeLines(page, NO_WORDS);
+    closeLink = openLink(page, 'a');
+  });
+  page.addEventListener('compositionend', () => closeLink());
+  page.addEventListener('input', (event) => (event as InputEvent).isComposing || closeLink(), true);
   page.addEventListener('beforeinput', (event) => {
-    showAddress();
     const { data, inputType, isComposing } = event;
+    if (isComposing) return;
+    closeLink();
     endWithWords(page, DELETES.test(inputType));
     const selection = page.getSelection();
-    if (isComposing || !selection?.anchorNode) return;
+    if (!selection?.anchorNode) return;
+    if (inputType === 'insertText' && data) {
+      if ([...data].length === 1) closeLink = openLink(page, data);
+      else {
+        event.preventDefault();
+        typeLines(page, data);
+      }
+      return;
+    }
     const [range] = selection.isCollapsed ? event.getTargetRanges() : [selection.getRangeAt(0)];
     if (!range) return;
     const { startContainer, startOffset: start, endContainer, endOffset: end } = range;
-    const isText = startContainer.nodeType === Node.TEXT_NODE;
     const home = homeOf(range);
-    if (inputType === 'insertParagraph' && home && !blockOf(home).matches(HOLDS_A_LINE)) {
+    if (inputType === 'insertLineBreak' || (inputType === 'insertParagraph' && !standsInALine(page))) {
       event.preventDefault();
-      page.execCommand('insertLineBreak');
+      breakLine(page);
     }
-    if (!isText || !home) return;
+    if (startContainer.nodeType !== Node.TEXT_NODE || startContainer !== endContainer || !home) return;
     const text = startContainer as Text;
-    const link = home.closest('a[href]');
-    if (startContainer !== endContainer) {
-      // With all of its words the link would go, too. So the first letter stays until the new ones take its place.
-      if (inputType !== 'insertText' || !link?.contains(endContainer) || start === text.length) return;
-      selection.setBaseAndExtent(text, start + 1, endContainer, end);
-      page.execCommand('delete');
-      selection.setBaseAndExtent(text, start, text, start + 1);
-      showAddress = hideAddress(link);
-      return;
-    }
-
-    if (inputType === 'insertText' && data) showAddress = hideAddress(linkTaking(range, data));
     if (!DELETES.test(inputType) || !(home.matches(HOLDS_WORDS) || isInline(home))) return;
     if (text.data.slice(start, end) === NO_WORDS) {
       event.preventDefault();
@@ -172,8 +209,9 @@ export function keepForms(page: Document): void {
     // The cursor would leave a link or a button with its first letter.
     if (!text.data.slice(0, start).trim() && (isEmptied || home.matches('a, button'))) {
       event.preventDefault();
+      const link = home.closest('a[href]');
       if (isEmptied) retyped = link;
-      showAddress = hideAddress(link);
+      closeLink = hideAddress(link);
       selection.setBaseAndExtent(text, start, text, end);
       page.execCommand('insertText', false, NO_WORDS);
     }
