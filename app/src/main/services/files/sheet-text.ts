@@ -8,8 +8,8 @@ const DAYS_TO_1904 = 1462;
 /** The end of the year 9999. */
 const LAST_DAY = 2_958_466;
 const ENTITIES: Readonly<Record<string, string>> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" };
-/** Quoted letters, colours and escaped signs say nothing of what the number is. */
-const NO_FORM = /"[^"]*"|\[[^\]]*\]|\\./g;
+/** Quoted letters, colours, escaped signs and gaps as wide as a letter say nothing of what the number is. */
+const NO_FORM = /"[^"]*"|\[[^\]]*\]|[\\_*]./g;
 
 const plain = (xml: string): string =>
   xml.replace(/&(?:#(\d+)|#x([\da-f]+)|(\w+));/gi, (all, decimal, hex, name) =>
