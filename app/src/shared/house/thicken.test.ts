@@ -27,3 +27,11 @@ test('a room beside two walls in one line gets a step where only one of them get
   archThicken(level, wallIn(level, 'w2'), 400);
   expect(level.rooms[0]?.pts).toEqual(rooms[0]?.pts);
 });
+
+test('in an inner corner of an L-shaped house the room stays square when a wall gets thinner and thicker again', () => {
+  const walls = wallsAround(through(0, 0, 7000, 0, 7000, 5000, 12_000, 5000, 12_000, 10_000, 0, 10_000));
+  const pts = through(200, 200, 6800, 200, 6800, 5200, 11_800, 5200, 11_800, 9800, 200, 9800);
+  const [level] = houseOf({ levels: [{ walls, rooms: [{ id: 'r1', pts }] }] }).levels;
+  for (const t of [300, 400]) archThicken(level, wallIn(level, 'w3'), t);
+  expect(level.rooms[0]?.pts).toEqual(pts);
+});
