@@ -64,6 +64,10 @@ describe('splitting and removing', () => {
       { op: 'over', name: 'cat.png', image: true, ln: 1 },
     ]);
     expect(hidden()).toEqual([false, true, true, false]);
+    film.cut.hide.t = true;
+    cutSelect(film, { track: 't', id: film.cut.texts[0]?.id ?? '' });
+    cutDuplicate(film);
+    expect([film.cut.texts.length, hidden()[0]]).toEqual([2, false]);
   });
 
   test('who records themselves is heard in a film whose clips are muted, and all of it is one step', () => {

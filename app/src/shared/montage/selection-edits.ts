@@ -1,7 +1,7 @@
 // Edits of all that is selected, each one undo step. They pass by the items of locked lanes.
 import { cutRemoveInStep } from './edits.ts';
 import { cutRefuse, cutStep, LOCKED } from './history.ts';
-import { cutListOf, cutLocked, cutTrackKey, cutTrackOf } from './lanes.ts';
+import { cutListOf, cutLocked, cutShow, cutTrackKey, cutTrackOf } from './lanes.ts';
 import { cutItemLen } from './layout.ts';
 import { cutCopy, cutId } from './normalize.ts';
 import { cutPlaceMany } from './place.ts';
@@ -103,6 +103,7 @@ export function cutPaste(film: CutState, clipboard: readonly Copied[], time: num
       if (isAudio(item)) item.link = '';
       if (isOver(item)) film.cut.vn = Math.max(film.cut.vn, item.ln + 1);
       if (!isClip(item)) cutListOf(film, track).push(item);
+      cutShow(film.cut, track);
       pasted.push({ track, id: item.id });
     }
     return moves.length === 0 || cutPlaceMany(film, moves);
