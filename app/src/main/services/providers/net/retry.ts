@@ -138,7 +138,7 @@ export function abortableDelay(ms: number, signal?: AbortSignal): Promise<void> 
   });
 }
 
-/** The hooks that tell the person of every retry and wait, in the work feed. */
+/** The hooks that tell the person of retries and waits, in the work feed. Why a request is retried is told once. */
 export function retryNotes(
   { name }: { readonly name: string },
   send: (event: { readonly type: 'note'; readonly text: string }) => void,
@@ -149,13 +149,17 @@ export function retryNotes(
     resetIdle();
     send({ type: 'note', text });
   };
+  const told = new Set<number | 'network'>();
   return {
-    onRetry: (status) =>
+    onRetry(status) {
+      if (told.has(status)) return resetIdle();
+      told.add(status);
       note(
         status === 'network'
           ? t('main.prov.retryOffline', { name })
           : t('main.prov.retryNote', { name, status }),
-      ),
+      );
+    },
     onQuotaWait: (sec) => note(t('main.prov.quotaWait', { name, sec })),
     keepAlive: resetIdle,
     delays,

@@ -105,7 +105,7 @@ test.each([
     'error',
     'done',
   ]);
-  expect([service.requests.length, notes.length]).toEqual([requests, requests - 1]);
+  expect([service.requests.length, notes.length]).toEqual([requests, requests > 1 ? 1 : 0]);
   expect(JSON.stringify(events)).not.toContain(DOUBLE_KEY);
 });
 
