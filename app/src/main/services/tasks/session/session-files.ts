@@ -13,6 +13,7 @@ import { moveFile } from '../../actions/controlled-file-move.ts';
 import { type RecoveryPlan, recoverFile } from '../../actions/controlled-file-recovery.ts';
 import { seeFolder } from '../../actions/folder-names.ts';
 import { readDisabledGuardIds } from '../../control/control-guards.ts';
+import { isWritablePath } from '../../files/index.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { scopeStateOf } from '../../task-policy/plan-scope.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
@@ -219,8 +220,8 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
         const targets = plan && readMap ? planFiles(plan) : [];
         const seen = targets.flatMap((target) => {
           const path = realPlanPath(binding.projectRef, target);
-          const isKnown = !path || isThere(path) || readMap?.readStateOf(path).parentListed;
-          return isKnown ? [] : seeFolder(readMap, path);
+          const isOpen = path && isWritablePath(path) && !isThere(path);
+          return isOpen && !readMap?.readStateOf(path).parentListed ? seeFolder(readMap, path) : [];
         });
         return [...new Set(seen)];
       },

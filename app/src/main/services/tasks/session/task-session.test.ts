@@ -778,3 +778,13 @@ test('any arguments get a code, and so does a memory that is closed', async () =
   writeFileSync(join(damaged.data, 'task-memory', 'tasks.jsonl'), '{');
   expect((await damaged.startTurn().edit('Old', 'New')).code).toBe('TASK_STORE_TORN_RECORD');
 });
+
+test('a plan for a file outside the projects opens no look into the folder there', async () => {
+  const { startTurn, person, data } = openChat('ask');
+  mkdirSync(join(data, 'away'));
+  writeFileSync(join(data, 'away/private.txt'), '');
+  person.reactions.push(YES);
+  const answer = await startTurn().propose(creating(join(data, 'away/new.txt')));
+  expect(answer).toMatchObject({ next: 'CONFIRMED_CONTINUE_NOW' });
+  expect(JSON.stringify(answer)).not.toContain('private.txt');
+});
