@@ -88,7 +88,7 @@ test('one job started twice is sent once, whatever becomes of its file meanwhile
 });
 
 test('a job that quitting cut short comes back after an hour, and its retry fetches what was paid for', async () => {
-  const { write, cards, run, quit } = openJobs('wavespeed');
+  const { write, cards, run, quit, mediaLimits } = openJobs('wavespeed');
   const job = write('a.json', CHEAP);
   const poll = service.hold('poll');
   const running = run(job);
@@ -102,6 +102,8 @@ test('a job that quitting cut short comes back after an hour, and its retry fetc
   const [card] = await cards();
   expect(card).toMatchObject({ retry: true, isTaken: true, quote: null });
   expect([card?.auto, jsonAt(job).error]).toEqual([undefined, t('main.mstudio.taken')]);
+  // No limit holds back what costs nothing more.
+  await mediaLimits({ daily: 0.01 });
   await okOf(run(job, card?.permit));
   expect([await cards(), service.submits.length, spentToday()]).toEqual([[], 1, 0.045]);
   // Else the agent would take the picture for a failed one.

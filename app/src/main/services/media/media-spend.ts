@@ -55,6 +55,8 @@ export function createSpendGate(folder: () => string) {
   /** Why this much more can't be spent today, or the empty text. */
   function overLimit(section: Section, cost: number): string {
     if (!isPrice(cost)) return t('main.mstudio.badPrice');
+    // A result that is paid for is fetched on any day.
+    if (cost === 0) return '';
     const { daily, sections } = book.readLimits();
     const today = book.readDays()[localDay()];
     const spent = money(sum(today) + sum(held));
