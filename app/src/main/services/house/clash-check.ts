@@ -8,8 +8,10 @@ import {
   archNearWall,
   archNormal,
   archSides,
+  boxAround,
   dot,
   minus,
+  overlaps,
 } from '../../../shared/house/geometry.ts';
 import type { Pt } from '../../../shared/house/model.ts';
 import { archIsBefore } from '../../../shared/house/openings.ts';
@@ -57,8 +59,11 @@ function checkOpenings(openings: readonly Entry[], walls: readonly Placed[], rep
 }
 
 function checkRooms(rooms: readonly Entry[], walls: readonly Placed[], report: Report): void {
-  const outlined = rooms.map((room) => ({ room, pts: outlineOf(room) })).filter(({ pts }) => pts.length > 2);
-  for (const [one, other] of pairs(outlined)) {
+  const outlined = rooms
+    .map((room) => ({ room, pts: outlineOf(room) }))
+    .filter(({ pts }) => pts.length > 2)
+    .map((each) => ({ ...each, box: boxAround(each.pts) }));
+  for (const [one, other] of pairs(outlined).filter((pair) => overlaps(pair[0].box, pair[1].box))) {
     const corners = [...one.pts, ...other.pts].flatMap(([x, y]) =>
       [-SHARED, SHARED].flatMap((dx) => [-SHARED, SHARED].map((dy): Pt => [x + dx, y + dy])),
     );

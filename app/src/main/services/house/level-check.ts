@@ -104,36 +104,48 @@ function checkOpenings(level: Entry, report: Report): Centre[] {
   });
 }
 
-/** The outlines of each room and of those that no wall parts from it: an open kitchen has its door in the living room. */
-function spacesOf(rooms: readonly Entry[], walls: readonly Entry[]): Map<Entry, Pt[][]> {
+interface Access {
+  readonly isReached: boolean;
+  readonly isLit: boolean;
+}
+
+/** How one gets into each room, and its light. Where no wall parts it from the next one, both may come from there. */
+function accessOf(
+  rooms: readonly Entry[],
+  walls: readonly Entry[],
+  centres: readonly Centre[],
+  arrivals: readonly Pt[],
+): Map<Entry, Access> {
   const level = { walls: walls.filter(hasEnds).map((wall) => ({ ...wall, t: numberOf(wall.t) })) as Wall[] };
   const all = rooms.map((room) => {
     const outline = outlineOf(room);
-    const ways = archSides(outline).flatMap((side) =>
-      archUnfoldOpen(level, side.a, side.b)
-        .filter(([from, to]) => to - from >= PASSABLE)
-        .map(([from, to]) => archAlong(side, (from + to) / 2)),
-    );
-    return { room, outline, ways };
+    const sides = archSides(outline);
+    const around = centres.filter(({ p, reach }) => sides.some((side) => archNearWall(side, p).d <= reach));
+    const openings = sides
+      .filter((side) => archLen(side) >= PASSABLE)
+      .flatMap((side) =>
+        archUnfoldOpen(level, side.a, side.b)
+          .filter(([from, to]) => to - from >= PASSABLE)
+          .map(([from, to]) => archAlong(side, (from + to) / 2)),
+      );
+    const isReached = around.some(({ isDoor }) => isDoor) || arrivals.some((p) => archInPoly(outline, p));
+    return { room, sides, openings, isReached, isLit: around.some(({ isDoor }) => !isDoor) };
   });
-  const isAt = (outline: Pt[], p: Pt) =>
-    archSides(outline).some((side) => archNearWall(side, p).d <= PAST_WALL);
+  type Own = (typeof all)[number];
+  const leadsTo = ({ openings }: Own, next: Own) =>
+    openings.some((p) => next.sides.some((side) => archNearWall(side, p).d <= PAST_WALL));
+  const beside = new Map(all.map((own) => [own, all.filter((next) => leadsTo(own, next))]));
   return new Map(
     all.map((own) => {
-      const space = [own];
-      for (const { ways } of space)
-        space.push(...all.filter((next) => !space.includes(next) && ways.some((p) => isAt(next.outline, p))));
-      return [own.room, space.map(({ outline }) => outline)];
+      const space = new Set([own]);
+      for (const part of space) for (const next of beside.get(part) ?? []) space.add(next);
+      const has = (what: keyof Access) => [...space].some((part) => part[what]);
+      return [own.room, { isReached: has('isReached'), isLit: has('isLit') }];
     }),
   );
 }
 
-function checkRoom(
-  room: Entry,
-  centres: Centre[],
-  { furniture, arrivals, space }: { furniture: Pt[]; arrivals: Pt[]; space: Pt[][] },
-  report: Report,
-): void {
+function checkRoom(room: Entry, access: Access | undefined, furniture: Pt[], report: Report): void {
   const name = said(room.name || room.id);
   const outline = outlineOf(room);
   if (outline.length < 3 || outline.length < listOf(room.pts).length) {
@@ -141,14 +153,10 @@ function checkRoom(
     return;
   }
   const say = (problem: string) => report(`room "${name}" ${problem}`, room);
-  const sides = space.flatMap(archSides);
-  const around = centres.filter(({ p, reach }) => sides.some((side) => archNearWall(side, p).d <= reach));
   if (Math.min(...sizeOf(boxAround(outline))) < NARROWEST_ROOM)
     say('is narrower than 900 mm, check its "pts"');
-  const isReached =
-    around.some(({ isDoor }) => isDoor) || arrivals.some((p) => space.some((part) => archInPoly(part, p)));
-  if (!isReached) say('has no door on its boundary');
-  if (LIVING.test(textOf(room.name)) && around.every(({ isDoor }) => isDoor)) say('has no window');
+  if (!access?.isReached) say('has no door on its boundary');
+  if (LIVING.test(textOf(room.name)) && !access?.isLit) say('has no window');
   const isEmpty = !furniture.some((p) => archInPoly(outline, p));
   if (isEmpty && !PASSAGE.test(textOf(room.name))) say('is empty, add its furniture or fixtures');
 }
@@ -194,9 +202,8 @@ export function checkLevel(level: Entry, plot: Plot, report: Report, below: Entr
     .filter((item) => isIndoor(item) || ARCH_IN_PAVILION.includes(item.kind))
     .map(centreOf)
     .filter(isPoint);
-  const inside = { furniture, arrivals: arrivalsFrom(below) };
-  const spaces = spacesOf(rooms, walls);
-  for (const room of rooms) checkRoom(room, centres, { ...inside, space: spaces.get(room) ?? [] }, report);
+  const access = accessOf(rooms, walls, centres, arrivalsFrom(below));
+  for (const room of rooms) checkRoom(room, access.get(room), furniture, report);
   const outlines = rooms.map((room) => ({ pts: outlineOf(room) }));
   for (const item of items) checkItem(item, outlines, walls, plot, report);
 }
