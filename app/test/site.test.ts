@@ -187,6 +187,28 @@ test.runIf(sshdMayRun())(
     const named = links.replace('Buy', '注文').replace('Call', 'Call us');
     await holds(pageOf('<h2>Soap, soft</h2>', answer.replace('Yes', 'In a day'), named, photo));
 
+    // A photo that is pasted over one with a link has that link, and one that is deleted leaves no empty line.
+    const image = '<img width="40" height="40" src="data:image/gif;base64,R0lGODlhAQABAAAAACw=">';
+    const places = `<div><a href="#sea">${image}</a><h2>Sea</h2></div><div>${image}<h2>Hill</h2></div>`;
+    writeFileSync(file, pageOf(places));
+    await frame.getByText('Hill').waitFor();
+    await editTexts();
+    await page.evaluate(async () => {
+      const canvas = new OffscreenCanvas(9, 9);
+      canvas.getContext('2d');
+      const type = 'image/png';
+      await navigator.clipboard.write([new ClipboardItem({ [type]: await canvas.convertToBlob({ type }) })]);
+    });
+    await frame.locator('img').first().click();
+    await page.keyboard.press('ControlOrMeta+v');
+    await frame.locator('[src*=webp]').waitFor();
+    await frame.locator('img').last().click();
+    await page.keyboard.press('Delete');
+    await press('Finish editing');
+    await expect
+      .poll(() => readFileSync(file, 'utf8'))
+      .toMatch(/<a href="#sea"><img [^>]*webp[^>]*><\/a>(<br>)?<h2>Sea<\/h2><\/div><div><h2>Hill/);
+
     // Neither half of a link takes along what keeps it from navigating in the frame.
     const visit = pageOf('<p><a href="https://example.org/">Visit</a></p>', photo);
     writeFileSync(file, visit);

@@ -83,6 +83,18 @@ function shortenAddresses(element: Element, base: string): void {
   }
 }
 
+const isBlock = (node: Node) => isElement(node) && !getComputedStyle(node).display.startsWith('inline');
+
+/** The empty line that the browser leaves where a photo, or a line of a list, was taken out from among others. */
+function isGap(element: Element): boolean {
+  if (element.localName !== 'br') return false;
+  const beside = [...(element.parentNode?.childNodes ?? [])].filter(
+    (node) => !isText(node) || node.nodeValue?.trim(),
+  );
+  const at = beside.indexOf(element);
+  return beside.length > 1 && [beside[at - 1], beside[at + 1]].every((node) => !node || isBlock(node));
+}
+
 function ancestorsOf(node: Node): Element[] {
   const parent = node.parentElement;
   return parent ? [parent, ...ancestorsOf(parent)] : [];
@@ -111,8 +123,7 @@ export function takeTyping(frame: Document, file: Document, twins: Twins): strin
     }
     const [only, ...more] = shown.childNodes;
     if (only && isText(only) && more.length === 0 && only.nodeValue?.trim() === NO_WORDS) return [];
-    // It stands where a line of a list was cut out.
-    if (!twin && shown.matches('ul > br, ol > br')) return [];
+    if (!twin && isGap(shown)) return [];
     const children = [...shown.childNodes].flatMap(take);
     if (!twin && (shown.localName === FORM || isBare(shown))) return children;
     const element = (twin?.node ?? file.importNode(shown, false)) as Element;

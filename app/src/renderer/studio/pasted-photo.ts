@@ -21,12 +21,17 @@ async function smallPhoto(file: File): Promise<string> {
   return canvas.toDataURL('image/webp', 0.85);
 }
 
-/** A photo in place of another has its form and size. */
+/** A photo in place of another has its form and size, and the link that held nothing else. */
 function framed(src: string, before: HTMLImageElement | undefined): string {
   const photo = before ? (before.cloneNode() as HTMLImageElement) : new Image();
   if (!before) photo.style.maxWidth = '100%';
   photo.removeAttribute('srcset');
-  return Object.assign(photo, { src, alt: '' }).outerHTML;
+  Object.assign(photo, { src, alt: '' });
+  const link = before?.closest('a');
+  if (!link || link.textContent.trim() || link.querySelectorAll('img').length > 1) return photo.outerHTML;
+  const holder = link.cloneNode() as Element;
+  holder.append(photo);
+  return holder.outerHTML;
 }
 
 /** `page`: a page whose texts are being edited. */
