@@ -211,7 +211,7 @@ test("the card's other choice is fetched after a crash, too", async () => {
 test('of two pictures none is lost when the workspace is killed while the second is enlarged', async () => {
   const { write, cards, run, mediaLimits } = openJobs('wavespeed');
   await mediaLimits({ threshold: 1 });
-  service.script('wavespeed', 'slow');
+  service.script('wavespeed', 'slow', 'ok', 'slow');
   const job = write('a.json', { ...CHEAP, quality: '4k', count: 2 });
   const running = run(job);
   await vi.waitUntil(() => jsonAt(job).taken?.length === 3);
