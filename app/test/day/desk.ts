@@ -5,6 +5,7 @@ import { expect } from 'vitest';
 import type { DeliveryRecord } from '../../src/main/services/control/control-delivery-journal.ts';
 import type { LevelId, PermMode } from '../../src/shared/channels/access.ts';
 import type { PermissionCard } from '../../src/shared/channels/permissions.ts';
+import { parseRecord } from '../../src/shared/values.ts';
 import { addProject, offerProject } from '../add-project.ts';
 import { press } from '../agents-at-work.ts';
 import { installRealClaude } from '../doubles/claude-program.ts';
@@ -38,11 +39,13 @@ async function startService(worker: Worker, home: string, data: string) {
 /** What the doors have judged of the answers so far. */
 export function verdictsIn(data: string): DeliveryRecord[] {
   const log = join(data, 'control-delivery-journal.log');
-  return (existsSync(log) ? readFileSync(log, 'utf8') : '')
-    .split('\n')
-    .slice(0, -1)
-    .map((line): DeliveryRecord => JSON.parse(line))
-    .filter(({ phase }) => /ANSWER|FINAL/.test(phase ?? ''));
+  return (
+    (existsSync(log) ? readFileSync(log, 'utf8') : '')
+      .split('\n')
+      // A full disk may have cut a line off.
+      .flatMap((line) => (parseRecord(line) as DeliveryRecord | undefined) ?? [])
+      .filter(({ phase }) => /ANSWER|FINAL/.test(phase ?? ''))
+  );
 }
 
 /** `layOut` fills the folder of the person's project. */

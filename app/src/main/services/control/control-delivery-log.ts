@@ -1,6 +1,7 @@
 // The journal's records as lines in the data folder. The workspace never reads them back.
-import { appendFileSync, renameSync, statSync } from 'node:fs';
+import { renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { appendLogLine } from '../files/log-line.ts';
 
 const MAX_BYTES = 5 * 1024 * 1024;
 
@@ -18,11 +19,11 @@ export function appendDeliveryRecord(record: object): boolean {
     folder ||= getFolder?.();
     if (!folder) return false;
     const file = join(folder, 'control-delivery-journal.log');
-    const line = Buffer.from(`${JSON.stringify(record)}\n`);
+    const line = JSON.stringify(record);
     const size = statSync(file, { throwIfNoEntry: false })?.size;
-    if (size !== undefined && size + line.length > MAX_BYTES)
+    if (size !== undefined && size + Buffer.byteLength(line) >= MAX_BYTES)
       renameSync(file, join(folder, 'control-delivery-journal.1.log'));
-    appendFileSync(file, line, { mode: 0o600 });
+    appendLogLine(file, line);
     return true;
   } catch {
     return false;

@@ -1,10 +1,11 @@
 // Every sign-in, sign-out and silent loss of the sign-in, for the person to read. Nothing depends on its being written.
-import { appendFileSync, chmodSync, readFileSync } from 'node:fs';
+import { chmodSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { GithubJournalEntry } from '../../../shared/channels/git.ts';
 import { parseRecord, textOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { userDataDir } from '../../core/user-data.ts';
+import { appendLogLine } from '../files/log-line.ts';
 
 const JOURNAL_TAIL = 50;
 const EVENTS = ['login', 'logout', 'missing'] as const;
@@ -13,8 +14,7 @@ const journalFile = () => join(userDataDir(), 'github-journal.jsonl');
 
 export function appendJournal(event: GithubJournalEntry['event'], login: string): void {
   attempt('[github] journal', () => {
-    const line = JSON.stringify({ ts: new Date().toISOString(), event, login });
-    appendFileSync(journalFile(), `${line}\n`, { mode: 0o600 });
+    appendLogLine(journalFile(), JSON.stringify({ ts: new Date().toISOString(), event, login }));
     chmodSync(journalFile(), 0o600);
   });
 }

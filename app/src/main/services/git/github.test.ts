@@ -180,7 +180,7 @@ test('the journal tells of each sign-in, sign-out and loss once', async () => {
   expect(await page.githubStatus()).toEqual({ ok: true, login: 'ann' });
   expect(await page.githubLogout()).toEqual({ ok: true });
   await page.githubStatus();
-  appendFileSync(journal, '{broken\n');
+  appendFileSync(journal, '{broken');
   await page.githubLogin(GITHUB_TOKEN);
   rmSync(join(page.data, 'github.token.enc'));
   for (const _twice of [1, 2]) expect(await page.githubStatus()).toEqual({ ok: false });

@@ -1,8 +1,9 @@
-import { appendFileSync, renameSync, statSync } from 'node:fs';
+import { renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { PermissionCard } from '../../../shared/channels/permissions.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { getPolicy } from '../access/perm-policy.ts';
+import { appendLogLine } from '../files/log-line.ts';
 
 const LOG_MAX_BYTES = 524_288;
 const DETAIL_MAX = 300;
@@ -14,7 +15,7 @@ export function logCard(who: string, { kind, label, detail }: PermissionCard): v
     if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) > LOG_MAX_BYTES) renameSync(file, `${file}.1`);
     const at = new Date().toISOString();
     const line = { at, who, kind, mode: getPolicy(who), label, detail: detail.slice(0, DETAIL_MAX) };
-    appendFileSync(file, `${JSON.stringify(line)}\n`, { mode: 0o600 });
+    appendLogLine(file, JSON.stringify(line));
   } catch {
     // The card matters more than its explanation.
   }

@@ -1,17 +1,9 @@
-import {
-  appendFileSync,
-  closeSync,
-  existsSync,
-  mkdirSync,
-  openSync,
-  readSync,
-  renameSync,
-  writeFileSync,
-} from 'node:fs';
+import { closeSync, existsSync, mkdirSync, openSync, readSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { codeOf, messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 import { csvSafeCell } from '../../core/safe/index.ts';
+import { appendLogLine } from '../files/log-line.ts';
 import { costOf } from './pricing.ts';
 import { LEGEND } from './usage-legend.ts';
 import { normalizeUsage, type UsageRecord } from './usage-record.ts';
@@ -56,10 +48,10 @@ export function writeUsageRecord(
   sent: unknown,
   { documentsDir, measureDir, nowIso = new Date().toISOString() }: UsagePlaces,
 ): { readonly ok: true } | { readonly ok: false; readonly error: string } {
-  const line = `${buildUsageLine(normalizeUsage(sent), nowIso)}\n`;
+  const line = buildUsageLine(normalizeUsage(sent), nowIso);
   if (measureDir) {
     try {
-      appendFileSync(ensureMeasureFile(measureDir, nowIso), line);
+      appendLogLine(ensureMeasureFile(measureDir, nowIso), line, 0o666);
       return { ok: true };
     } catch (error) {
       warn(`[usage-log] кастомная папка замеров недоступна, пишу в Документы: ${messageOf(error)}`);
@@ -68,7 +60,7 @@ export function writeUsageRecord(
   try {
     // Many Linux systems have no Documents folder until something makes it.
     mkdirSync(documentsDir, { recursive: true });
-    appendFileSync(ensureMeasureFile(documentsDir, nowIso), line);
+    appendLogLine(ensureMeasureFile(documentsDir, nowIso), line, 0o666);
     return { ok: true };
   } catch (error) {
     return { ok: false, error: messageOf(error) };

@@ -1,15 +1,15 @@
-import { closeSync, fstatSync, openSync, readFileSync, readSync, statSync } from 'node:fs';
+import { readFileSync, statSync } from 'node:fs';
 import { basename } from 'node:path';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { isMissing } from '../../../../shared/errors.ts';
 import { isRecord, parseRecord } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
 import { appendDurable } from '../../files/durable.ts';
+import { endOf } from '../../files/log-line.ts';
 import { PATCH_KEYS } from './patch-fields.ts';
 import { ensureAgentDir, journalPath } from './places.ts';
 
 const JOURNAL_MODE = 0o666;
-const LINE_FEED = 0x0a;
 
 export interface Journal {
   /** In file order, with every later change of their own fields applied. */
@@ -94,25 +94,6 @@ export function healJournalTail(path: string): number {
   if (whole) return size;
   appendDurable(path, '\n', JOURNAL_MODE);
   return size + 1;
-}
-
-function endOf(path: string): { size: number; whole: boolean } {
-  let fd: number;
-  try {
-    fd = openSync(path, 'r');
-  } catch (error) {
-    if (isMissing(error)) return { size: 0, whole: true };
-    throw error;
-  }
-  try {
-    const { size } = fstatSync(fd);
-    if (size === 0) return { size, whole: true };
-    const last = Buffer.alloc(1);
-    readSync(fd, last, 0, 1, size - 1);
-    return { size, whole: last[0] === LINE_FEED };
-  } finally {
-    closeSync(fd);
-  }
 }
 
 /** Appends whole lines in one durable write: all of them are on disk, or none is. */
