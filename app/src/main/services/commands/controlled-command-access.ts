@@ -15,7 +15,7 @@ import {
   rememberAllowed,
   wordForVerdict,
 } from '../doors/control-action-throat.ts';
-import { secretsIn } from '../engines/project-secrets.ts';
+import { secretsIn, unpacksSecret } from '../engines/project-secrets.ts';
 import { LOOP_REFUSED, loopCardNote, loopRefusal } from '../evidence/steps/step-permission-need.ts';
 import { isWritablePath } from '../files/index.ts';
 import { type CardPage, request } from '../permissions/permissions.ts';
@@ -154,7 +154,8 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   /** An agent without a shell looks around as freely as one in its own: `unzip -l photos.zip`. */
   function looksAround(input: CommandRequest): boolean {
     const line = commandLine(input);
-    return onlyLooks(line) && policyFor(policy, input).network === 'DENIED' && !secretsIn(line);
+    const isSecret = secretsIn(line) !== '' || unpacksSecret(line);
+    return onlyLooks(line) && policyFor(policy, input).network === 'DENIED' && !isSecret;
   }
 
   /**

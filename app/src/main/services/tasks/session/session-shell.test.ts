@@ -1,6 +1,6 @@
 // What the agent's own shell refuses works at the first try where the word sends it.
 import { spawnSync } from 'node:child_process';
-import { existsSync, writeFileSync } from 'node:fs';
+import { existsSync, rmSync, writeFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
 import { isThere } from '../../../../../test/needed-program.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
@@ -75,9 +75,16 @@ test('an agent without a shell looks around by the command, without a card or a 
   });
   expect(await run('node -p 1')).toMatchObject({ code: 'TASK_CONFIRMATION_REQUIRED' });
   expect(person.cards).toEqual([]);
-  // That file is closed to agents.
+  // That file is closed to agents, and so is one of its kind in an archive.
   await run('cat .env');
-  expect(person.cards.map(({ kind }) => kind)).toEqual(['command']);
+  writeFileSync(at('site.pem'), 'KEY');
+  spawnSync('tar', ['-cf', 'old.tar', 'site.pem', 'index.html'], { cwd: root });
+  rmSync(at('site.pem'));
+  person.reactions.push(YES);
+  await run('tar -xOf old.tar site.pem');
+  expect(person.cards.map(({ kind }) => kind)).toEqual(['command', 'command']);
+  expect(await run('tar -xOf old.tar index.html')).toMatchObject({ value: { stdout: PAGE } });
+  expect(person.cards).toHaveLength(2);
 });
 
 test.runIf(has('pdftoppm'))(
