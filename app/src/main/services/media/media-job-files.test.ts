@@ -337,6 +337,9 @@ test("the person's own order never runs by itself at the next start, whenever th
     expect(await cards(), `${moment}`).toMatchObject([{ retry: true, job: CHEAP }]);
   }
   expect(onDisk).not.toEqual([]);
+  // An agent that writes there would order without the card that names the price.
+  put(join(own, 'a.own.json'), CHEAP);
+  expect(await cards()).toEqual([]);
 });
 
 test('an order that a full disk kept from being sent is not sent once there is room, either', async () => {

@@ -163,9 +163,9 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     return readJob(jobPath) ?? null;
   }
 
-  /** Only a new or an interrupted job may be shown, run or closed. */
+  /** Only an agent's new job or an interrupted one may be shown, run or closed. */
   const isOpen = (jobPath: string, raw: JobFields): boolean =>
-    !isServed(jobPath) && (!raw.status || isRetry(raw));
+    !isServed(jobPath) && (isRetry(raw) || (!raw.status && !jobPath.endsWith(OWN_ORDER)));
 
   /**
    * Writes down what the person orders in the window, with its status: without one it would be run by itself. When the
