@@ -1,9 +1,18 @@
 import { expect, test } from 'vitest';
+import { through } from './drawings/figure.ts';
 import { archAddItem } from './elements.ts';
 import { archBox, times } from './geometry.ts';
 import type { Box } from './model.ts';
-import { archContours, archFollowFence, archGround, archMark, archSiteGap, archUtilAt } from './site.ts';
-import { starter } from './testing/houses.ts';
+import {
+  archContours,
+  archFloorFor,
+  archFollowFence,
+  archGround,
+  archMark,
+  archSiteGap,
+  archUtilAt,
+} from './site.ts';
+import { houseOf, starter, wallsAround } from './testing/houses.ts';
 
 test('the ground falls from the highest corner of the house', () => {
   const house = starter();
@@ -52,4 +61,11 @@ test('gates stay in the fence of a plot that gets longer, in every layout, and t
     [12_000, 24_800, 500],
   ]);
   expect(gate.y).toBe(30_000);
+});
+
+test('a bench that is put up while the third floor is open stands on whatever is under it', () => {
+  const floor = (x1: number) => ({ walls: wallsAround(through(0, 0, x1, 0, x1, 8000, 0, 8000)) });
+  const { levels } = houseOf({ levels: [floor(12_000), floor(8000), floor(4000)] });
+  const places = [2000, 6000, 10_000, 14_000];
+  expect(places.map((x) => archFloorFor(levels, 2, { kind: 'bench', x, y: 4000 }))).toEqual([2, 2, 1, 0]);
 });

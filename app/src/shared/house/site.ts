@@ -34,15 +34,16 @@ export interface Ground {
 
 export const archPlot = ({ site }: HouseModel): Box => ({ x0: 0, y0: 0, x1: site.w, y1: site.h });
 
-/** Whether an item that is put here while an upper floor is open stands beside the house, and not on a roof below. */
-export function archIsBesideHouse(
+/** The floor for an item that is put here while an upper one is open: on the plot it stands on the ground, or on a roof below. */
+export function archFloorFor(
   levels: readonly Level[],
   lv: number,
   item: Pick<Item, 'kind' | 'x' | 'y'>,
-): boolean {
-  const [level, below] = [levels[lv], levels[lv - 1]];
-  if (!level || !below || !isOfPlot(item, level.rooms)) return false;
-  return !archIsIn(archIndoors(below.walls.filter(({ ext }) => ext)), [item.x, item.y]);
+): number {
+  if (!isOfPlot(item, levels[lv]?.rooms ?? [])) return lv;
+  const isUnder = ({ walls }: Level) =>
+    archIsIn(archIndoors(walls.filter(({ ext }) => ext)), [item.x, item.y]);
+  return levels.slice(0, lv).findLastIndex(isUnder) + 1;
 }
 
 /** A gate that stands so near the boundary opens the fence. */

@@ -17,7 +17,7 @@ import type { ElementType, Opening, Pt } from '../../../shared/house/model.ts';
 import { archAddOpening } from '../../../shared/house/openings.ts';
 import { archAddRadiators } from '../../../shared/house/radiators.ts';
 import { archAddRoom, archDivideRooms } from '../../../shared/house/room-floors.ts';
-import { archIsBesideHouse } from '../../../shared/house/site.ts';
+import { archFloorFor } from '../../../shared/house/site.ts';
 import { archNewStair } from '../../../shared/house/stairs.ts';
 import { t } from '../../base/i18n.ts';
 import { archRoomName } from '../names.ts';
@@ -116,12 +116,13 @@ export function archPlaceStair(sheet: ArchSheetState, p: Pt): void {
   added(sheet, 'stair', stair);
 }
 
-/** What is put on the plot belongs to the first floor, which opens: on an upper one it would hang in the air. */
+/** What would hang in the air opens the floor that it belongs to. */
 export function archPlaceItem(sheet: ArchSheetState, p: Pt): void {
   const { itemKind: kind, m, lv } = sheet;
   if (!archKindOf(kind)) return;
   const [x, y] = onGrid(sheet, p);
-  if (archIsBesideHouse(m.levels, lv, { kind, x, y })) archOpenLevel(sheet, 0);
+  const floor = archFloorFor(m.levels, lv, { kind, x, y });
+  if (floor !== lv) archOpenLevel(sheet, floor);
   added(sheet, 'item', archAddItem(archLevel(sheet), kind, [x, y]));
 }
 
