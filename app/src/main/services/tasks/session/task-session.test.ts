@@ -2,6 +2,8 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { readControlDeliverySummary } from '../../control/control-delivery-runtime.ts';
+import { enable } from '../../evidence/project/testing/enabled-project.ts';
+import { projectFolder } from '../../evidence/project/testing/project-folder.ts';
 import type { ActionRecorder, TaskPlan } from '../contract/task-contract.ts';
 import { confirmedTurn, openChat, PAGE, statusLine } from '../testing/turn.ts';
 
@@ -211,6 +213,22 @@ test.each([
     expect(statusLine({ tools })).toHaveLength(lines);
   },
 );
+
+test('nor when the chat was moved, and its house stayed in the first project', async () => {
+  const { startTurn, root, person } = openChat('ask');
+  const first = projectFolder({ 'Студия/May/cabin.arch.json': '{"area":40}\n' });
+  enable(root, first);
+  const { call, propose, readMap, tools } = startTurn('Make the cabin larger.');
+  const path = join(first, 'Студия/May/cabin.arch.json');
+  person.reactions.push(YES, YES);
+  await propose(({ scope, impact }) => ({
+    scope: { ...scope, targets: [path] },
+    impact: [{ ...impact[0], target: path }],
+  }));
+  readMap.noteReadOutput(path, readFileSync(path, 'utf8'));
+  expect(await call('file_edit', { path, old_text: '40', new_text: '50' })).toMatchObject({ ok: true });
+  expect(statusLine({ tools })).toEqual([]);
+});
 
 test.each([
   ['by words before anything came of it', ['words'], 0],

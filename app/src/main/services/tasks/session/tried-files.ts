@@ -8,7 +8,7 @@ import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
 import { disk, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { studioOf } from '../../../core/studio-place.ts';
-import { isAllowedPath } from '../../files/index.ts';
+import { isAllowedPath, realRoots } from '../../files/index.ts';
 
 const DEEDS = ['created', 'changed', 'moved', 'deleted'] as const;
 export type Deed = (typeof DEEDS)[number];
@@ -39,10 +39,15 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
   const settled = new Set<string>();
   const realOf = (path: string) => resolveSafe(resolve(root, path));
 
-  /** A house, an edit of the film, or an order of a picture, sound or video: the studio shows what comes of it. */
+  /**
+   * A house, an edit of the film, or an order of a picture, sound or video: the studio shows what comes of it. A chat that
+   * was moved to another project keeps its studio in the first one.
+   */
   function isShown(path: string): boolean {
-    const below = relative(resolveSafe(root), path);
-    return studioOf(below) !== '' && (archIsHouseFile(below) || below.split(sep)[2] === MEDIA_FOLDERS.media);
+    const place = realRoots()
+      .map((folder) => relative(folder, path))
+      .find(studioOf);
+    return place !== undefined && (archIsHouseFile(place) || place.split(sep)[2] === MEDIA_FOLDERS.media);
   }
 
   const names = (plan: Confirmed | undefined, path: string) =>
