@@ -60,6 +60,18 @@ test.each([
   expect((await startTurn('Go on').read()).intent.ready).toBe(isReady);
 });
 
+test.each([
+  ['was stopped before it had a plan', { cut: 'stopped' }, 'Give the page a new title.'],
+  ['was answered', {}, 'Go on'],
+] as const)('"Go on" after a message that %s: the plan is for %j', async (_what, answer, text) => {
+  const { startTurn, message } = openChat('ask');
+  startTurn().tools.stop();
+  message('Which one?', { role: 'bot', ...answer });
+  const next = startTurn('Go on');
+  expect((await next.read()).source.text).toBe(text);
+  expect(await next.edit('Old', 'Bakery')).toMatchObject({ code: 'TASK_CONFIRMATION_REQUIRED' });
+});
+
 test('"Go on" after a declined plan opens no way around the no', async () => {
   const { startTurn, person } = openChat('ask');
   person.reactions.push(NO, YES);

@@ -19,7 +19,10 @@ const onlyGoesOn = ({ text = '', attachments = [], quotes = [], goesOnWith }: Ch
     attachments.length === 0 &&
     quotes.every((quote) => quote.startsWith(STUDIO_QUOTE_HEAD)));
 
-/** The message that a turn serves: its own, unless that only says "Go on" and the work has a plan that still stands. */
+/**
+ * The message that a turn serves: its own, unless that only says "Go on" and the work has a plan that still stands, or was
+ * cut off before it had one.
+ */
 export function servedMessage(
   store: TaskStore,
   { engineId, projectRef, userSource }: Pick<TurnAddress, 'engineId' | 'projectRef' | 'userSource'>,
@@ -38,13 +41,18 @@ export function servedMessage(
     return task !== null && task.sources[0]?.messageRef === cid && !isAutonomyPlan(task.proposal?.plan);
   }
 
-  function confirmedMessage(): UserSource | undefined {
-    const questions = messagesOf(engineId, conversationRef).filter(({ role }) => role === 'user');
-    const own = questions.findIndex(({ cid }) => cid === messageRef);
-    const isMeant = (question: ChatMessage) => !onlyGoesOn(question) || hasOwnPlan(question);
-    const meant = questions.slice(0, own + 1).findLast(isMeant)?.cid;
+  function meantMessage(): UserSource | undefined {
+    const messages = messagesOf(engineId, conversationRef);
+    const before = messages.slice(0, messages.findIndex(({ cid }) => cid === messageRef) + 1);
+    const at = before.findLastIndex(
+      (message) => message.role === 'user' && (!onlyGoesOn(message) || hasOwnPlan(message)),
+    );
+    const { cid: meant, text: words, attachments, quotes } = before[at] ?? {};
     if (!meant) return undefined;
     const task = taskOf(meant);
+    const isCutOff = before.slice(at).every(({ role, cut }) => role === 'user' || cut);
+    if (!task && isCutOff && words && !attachments?.length && !quotes?.length)
+      return { messageRef: meant, conversationRef, text: words };
     const proposal = confirmedProposal(task);
     const source = task?.sources.find((held) => sameAddress(held, { engineId, messageRef: meant }));
     if (!task || !proposal || !source || isAutonomyPlan(proposal.plan)) return undefined;
@@ -53,5 +61,5 @@ export function servedMessage(
       ? { messageRef: meant, conversationRef, text: source.text, attachmentRefs: source.attachmentRefs }
       : undefined;
   }
-  return orElse(confirmedMessage, undefined) ?? userSource;
+  return orElse(meantMessage, undefined) ?? userSource;
 }
