@@ -63,9 +63,9 @@ export function studioSendQuotes(
   atts: readonly Attachment[],
 ): StudioQuotes | undefined {
   const { chat } = planChatOf(col);
-  const known = studioRebase(col);
+  const known = chat?.studio;
   if (!chat || !known) return undefined;
-  const fresh = studioTold.get(chat) !== known;
+  let fresh = studioTold.get(chat) !== known;
   // Before the message leaves, so that two in quick succession carry the rules once.
   studioTold.set(chat, known);
   const onRefused = () => void (fresh && studioTold.delete(chat));
@@ -74,7 +74,9 @@ export function studioSendQuotes(
   const places = isOpen ? takePlaces(studio) : [];
   const shown = isOpen ? shownFile(studio) : '';
   const gather = async () => {
-    const dir = fresh ? await nameStudio(col, known, text) : known;
+    const home = (await studioRebase(col)) ?? known;
+    fresh ||= home !== known;
+    const dir = fresh ? await nameStudio(col, home, text) : home;
     studioTold.set(chat, dir);
     const news = (await studioMedia.entry?.sendQuotes(chat, fresh)) ?? [];
     const taken = (atts.length > 0 && (await studioMedia.entry?.takeAtts(dir, atts))) || '';

@@ -24,16 +24,23 @@ const bare = (path: string) => path.replace(/[/\\]+$/, '');
 export const liesIn = (path: string, folder: string) =>
   path.startsWith(bare(folder)) && /^[/\\]/.test(path.slice(bare(folder).length));
 
-/** The chat's studio, which follows its project to a new place. A chat moved to another project keeps its studio. */
-export function studioRebase(col: HTMLElement): string | undefined {
+/**
+ * The chat's studio, which follows its project to a new place. A chat moved to another project keeps its studio, also while
+ * the first project is off the list.
+ */
+export async function studioRebase(col: HTMLElement): Promise<string | undefined> {
   const { agent, chat, project } = planChatOf(col);
   const known = chat?.studio;
   if (!known || !project || projects.some(({ path }) => liesIn(known, path))) return known || undefined;
   const separator = known.includes('/') ? '/' : '\\';
-  chat.studio = [bare(project.path), ...bare(known).split(separator).slice(-2)].join(separator);
+  const moved = [bare(project.path), ...bare(known).split(separator).slice(-2)].join(separator);
+  const listing = await ask(() => sundrel().studioList(moved));
+  const isAnothers = everyChat().some((other) => other.chat.studio === moved);
+  if (!listing.ok || listing.gone || isAnothers || chat.studio !== known) return chat.studio;
+  chat.studio = moved;
   calls.persistChatMeta(agent, chat);
-  moveWaiting(known, chat.studio);
-  return chat.studio;
+  moveWaiting(known, moved);
+  return moved;
 }
 
 /** What could not be written is written where the folder is now. */
@@ -85,7 +92,7 @@ export async function studioEnsure(col: HTMLElement): Promise<string | undefined
   const { agent, chat } = planChatOf(col);
   const refuse = (key: string) => void flashStatus(t(key));
   if (!chat) return refuse('studio.needChat');
-  const known = studioRebase(col);
+  const known = await studioRebase(col);
   const listing = known ? await ask(() => sundrel().studioList(known)) : undefined;
   const away = listing?.ok && listing.gone ? listing : undefined;
   if (known && !away) return known;

@@ -712,8 +712,13 @@ test('the rules go once, and again after a send that was refused or taken back, 
 
   projects.push({ ...projects[0], path: '/moved' } as (typeof projects)[number]);
   chat.project = '/moved';
-  expect(studioRebase(col)).toBe(STUDIO);
+  expect(await studioRebase(col)).toBe(STUDIO);
   projects.shift();
+  const { studioList } = window.sundrel;
+  // The first project was only taken off the list.
+  Object.assign(window.sundrel, { studioList: async () => ({ ok: true, docs: [], gone: true }) });
+  expect(await studioRebase(col)).toBe(STUDIO);
+  Object.assign(window.sundrel, { studioList });
   keepWaiting(`${STUDIO}/a.md`, { text: 'typed while it moved', mtimeMs: 1 });
   expect([await carriesRules(), chat.studio]).toEqual([true, '/moved/Студия/Fair']);
   expect([...waitingTexts().keys()]).toEqual(['/moved/Студия/Fair/a.md']);
