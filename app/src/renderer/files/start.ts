@@ -12,6 +12,7 @@ export function startFiles(): void {
   const docSearch = createDocSearch();
   offer({
     renderProjects,
+    refreshProjectsAvailability,
     fillDocSearch: docSearch.fill,
     openFileViewer: async (entry, trigger) =>
       calls.openInStudio(entry.path, trigger) ??

@@ -125,6 +125,8 @@ function watchWindow(stage: PlanStage, cw: Window): void {
     window.clearTimeout(timer);
     timer = window.setTimeout(remember, REMEMBER_MS);
   });
+  // A project's folder may be back that this window misses.
+  cw.addEventListener('focus', () => void calls.refreshProjectsAvailability());
   cw.addEventListener('pagehide', () => {
     if (stage._detach?.cw !== cw) return;
     remember();

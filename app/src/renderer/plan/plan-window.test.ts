@@ -4,6 +4,7 @@ import { button } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
 import { winSetMin } from '../base/win-dots.ts';
 import { msgHoverBar } from '../composer/reactions/hover-bar.ts';
+import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
 import { barOf } from '../windows/tabs-bar.ts';
 import { liveCopy, passOnInput } from './live-copy.ts';
@@ -251,4 +252,18 @@ test('a second separate window stands beside the first, which keeps the place fo
   expect(areMarked()).toEqual([true, true]);
   stages.forEach(closePlanWindow);
   expect(areMarked()).toEqual([false, false]);
+});
+
+test('who returns to a separate window finds a project there whose folder is back', () => {
+  const refreshProjectsAvailability = vi.fn(async () => {});
+  playCalls({ refreshProjectsAvailability });
+  const separate = Object.assign(new EventTarget(), {
+    document: document.implementation.createHTMLDocument(),
+    close: () => undefined,
+  });
+  const opening = vi.spyOn(window, 'open').mockReturnValue(separate as unknown as Window);
+  onTestFinished(() => opening.mockRestore());
+  planDetach(open());
+  separate.dispatchEvent(new Event('focus'));
+  expect(refreshProjectsAvailability).toHaveBeenCalledOnce();
 });
