@@ -167,7 +167,8 @@ test.runIf(sshdMayRun())(
     // What holds the words stays also when they are pasted or come from an input method. Moved ones take their new line's look.
     const answer = '<details open=""><summary>Post?</summary><p>Yes</p></details>';
     const links = '<div><a href="#buy">Buy</a> <a href="#call">Call</a></div>';
-    writeFileSync(file, pageOf('<h2>Soap</h2><p>, soft</p>', answer, links, photo));
+    const form = '<form action="/book"><p>Day</p><button>Send</button></form>';
+    writeFileSync(file, pageOf('<h2>Soap</h2><p>, soft</p>', answer, links, form));
     await frame.getByText('Yes').waitFor();
     await editTexts();
     await frame.getByText('Yes').click({ clickCount: 3 });
@@ -180,12 +181,20 @@ test.runIf(sshdMayRun())(
     await page.evaluate(() => navigator.clipboard.writeText('Call us'));
     await frame.getByText('Call').dblclick();
     await page.keyboard.press('ControlOrMeta+v');
+    await page.evaluate(() => {
+      const lines = new Blob(['<p>time</p><p>or night</p>'], { type: 'text/html' });
+      return navigator.clipboard.write([new ClipboardItem({ [lines.type]: lines })]);
+    });
+    await frame.getByText('Day', { exact: true }).click();
+    await page.keyboard.press('End');
+    await page.keyboard.press('ControlOrMeta+v');
     await frame.getByText(', soft').click();
     await page.keyboard.press('Home');
     await page.keyboard.press('Backspace');
     await press('Finish editing');
     const named = links.replace('Buy', '注文').replace('Call', 'Call us');
-    await holds(pageOf('<h2>Soap, soft</h2>', answer.replace('Yes', 'In a day'), named, photo));
+    const filled = form.replace('Day', 'Daytime</p><p>or night');
+    await holds(pageOf('<h2>Soap, soft</h2>', answer.replace('Yes', 'In a day'), named, filled));
 
     // A photo that is pasted over one with a link has that link, and one that is deleted leaves no empty line.
     const image = '<img width="40" height="40" src="data:image/gif;base64,R0lGODlhAQABAAAAACw=">';

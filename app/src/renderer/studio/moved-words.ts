@@ -18,7 +18,7 @@ export function takeNewLook(page: Document): void {
   const drop = (event: Event) => {
     for (const each of styledIn(page)) {
       // Such as bold letters, which the person switched off in a heading.
-      if ((event as InputEvent).inputType.startsWith('format')) chosen.add(each);
+      if (/^format/.test((event as InputEvent).inputType)) chosen.add(each);
       if (chosen.has(each)) continue;
       for (const { name, rule } of rulesOf(each))
         if (LOOK.test(name) && !own.has(rule)) each.style.removeProperty(name);

@@ -8,6 +8,8 @@ import { NO_WORDS } from './typed-words.ts';
 
 /** Stands for a form, whose own tag the cleaning would take away. */
 const FORM = 'vnt-form';
+/** For the frame. An element without a box of its own is taken away by the browser with the first line pasted into it. */
+export const FORM_LOOK = `:where(${FORM}){display:block}`;
 
 const isElement = (node: Node): node is Element => node.nodeType === Node.ELEMENT_NODE;
 const isText = (node: Node) => node.nodeType === Node.TEXT_NODE;
@@ -24,7 +26,10 @@ export function shownText(file: Document): string {
     for (const child of [...node.childNodes]) prepare(child);
     if (node.localName !== 'form') return;
     const standIn = copy.createElement(FORM);
-    standIn.setAttribute('style', 'display:contents');
+    for (const name of ['id', 'class', 'style']) {
+      const value = node.getAttribute(name);
+      if (value) standIn.setAttribute(name, value);
+    }
     standIn.append(...node.childNodes);
     node.replaceWith(standIn);
   };

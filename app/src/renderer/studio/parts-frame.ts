@@ -5,7 +5,7 @@ import { flashStatus } from '../base/toast.ts';
 import { typingRest } from '../base/typing-rest.ts';
 import { takeNewLook } from './moved-words.ts';
 import { pageText, studioPartsOf } from './page-parts.ts';
-import { pairTwins, takeTyping } from './page-twin.ts';
+import { FORM_LOOK, pairTwins, takeTyping } from './page-twin.ts';
 import { takePastedPhotos } from './pasted-photo.ts';
 import { takePastedWords } from './pasted-words.ts';
 import { saveTyping } from './studio-save.ts';
@@ -34,7 +34,7 @@ export function studioPartsFrame(
   const outline = `[${MARKER}]{outline:2px solid ${accent}!important;outline-offset:-2px!important}`;
   // Many a link is stretched over its whole card, and would take the presses on the words below it.
   const openings = '*::before,*::after{pointer-events:none!important}';
-  page.head.append(el('style', '', outline + openings));
+  page.head.append(el('style', '', outline + openings + FORM_LOOK));
 
   // The sheet hears nothing when the focus leaves a frame, and waits for that to show what the disk has by now.
   page.defaultView?.addEventListener('blur', () =>

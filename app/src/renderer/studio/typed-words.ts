@@ -32,7 +32,7 @@ function selectWords({ detail, target }: MouseEvent): void {
   const words = box && isOwn ? wordsOf(box) : [];
   const [first, last] = [words[0], words.at(-1)];
   if (detail === 3 && first && last)
-    first.ownerDocument.getSelection()?.setBaseAndExtent(first, 0, last, last.length);
+    first.ownerDocument.getSelection()?.setBaseAndExtent(first, first.data.search(/\S/), last, last.length);
 }
 
 /** A link in running text ends at its edges; in a menu or on a button there is nothing beside it to go on with. */
@@ -109,9 +109,12 @@ function linkTaking({ startContainer, startOffset, endContainer, endOffset }: Ab
   const link = startContainer.parentElement?.closest('a[href]');
   const { nodeValue: text } = startContainer;
   if (!link || !text || startContainer !== endContainer) return null;
-  const isAtStart = startOffset === 0 && link.textContent.startsWith(text);
-  const isAtEdge = isAtStart || (endOffset === text.length && link.textContent.endsWith(text));
-  if (startOffset === 0 && endOffset === text.length) retyped = link;
+  // The spaces around a link's words may only be those of the file.
+  const isFromStart = !text.slice(0, startOffset).trim();
+  const isToEnd = !text.slice(endOffset).trim();
+  const isAtStart = isFromStart && link.textContent.trimStart().startsWith(text.trimStart());
+  const isAtEdge = isAtStart || (isToEnd && link.textContent.trimEnd().endsWith(text.trimEnd()));
+  if (isFromStart && isToEnd) retyped = link;
   return startOffset < endOffset || (isAtEdge && belongsTo(link, words, isAtStart)) ? link : null;
 }
 
