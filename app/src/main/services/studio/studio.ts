@@ -69,8 +69,10 @@ function create(
   if (!title) return refuse('busy');
   const dir = pathOf(title);
   if (deps.writeDenyReason(join(dir, 'x.md'))) return refuse('projectOff');
+  // A chat that was moved here from another project keeps its studio there.
+  if (instead && dirname(instead) !== dirname(dir)) return refuse('busy');
   // Throws while there is anything in it.
-  if (instead && dirname(instead) === dirname(dir)) rmdirSync(instead);
+  if (instead) rmdirSync(instead);
   mkdirSync(dir, { recursive: true });
   return { ok: true, dir };
 }
