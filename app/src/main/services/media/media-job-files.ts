@@ -21,6 +21,7 @@ import { mkdirSync, rmSync } from '../../core/safe/patient-fs.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { type Order, titlesIn } from '../permissions/change-in-words.ts';
 import { isMarkOwed, type JobFields, jobWithMarks, mark, markInTheEnd, readJobFile } from './job-marks.ts';
+import { keepRoom } from './kept-room.ts';
 import { listFiles } from './media-files.ts';
 import { closedStudio, inDir, libraryFolder, mediaHome, okStudio, studioOf } from './media-home.ts';
 import { autoOk, offer, spendState } from './media-spend.ts';
@@ -231,6 +232,8 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
 
   /** The newest of those that wait. When they run, the next listing has the others. */
   function list(dir: string): MediaJobCard<Job>[] {
+    // By the first order the disk may be full.
+    void keepRoom();
     const dirs = check(dir);
     const own = listFiles(ownJobs(dir), JOB_RE).filter(({ name }) => name.endsWith(OWN_ORDER));
     const files = dirs ? [...listFiles(dirs.jobs, JOB_RE), ...own] : [];

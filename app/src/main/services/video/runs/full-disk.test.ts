@@ -1,6 +1,6 @@
 // A paid order whose disk fills up at any of its steps. VARNOLT then ends and starts again, with room on the disk.
-import { cpSync, readdirSync, renameSync } from 'node:fs';
-import { join } from 'node:path';
+import { cpSync, readdirSync, renameSync, statSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { makeMedia } from '../../../../../test/clips.ts';
 import { t } from '../../../core/i18n.ts';
@@ -253,6 +253,22 @@ test.each(['at once', 'after a restart'])(
     await expect.poll(() => jsonAt(placeOf(jobPath)).status).toBe('done');
   },
 );
+
+test('an order that the only disk is too full for is not sent after a restart, be it the first one', async () => {
+  const s = openVideoStudio(service, 'wavespeed');
+  await s.mediaLimits({ threshold: 1 });
+  const jobPath = put(join(s.dir, 'Медиа/Задания/a.json'), { prompt: 'a cat' });
+  await s.mediaList(s.dir);
+  // Only what is kept for it can be given up.
+  const room = join(s.data, 'paid-results/room');
+  await vi.waitUntil(() => statSync(room, { throwIfNoEntry: false })?.size);
+  fillDisk(dirname(s.data), 'ENOSPC', room);
+  expect(await s.mediaRun('run', s.dir, {} as never, { jobPath })).toMatchObject({ ok: false });
+  s.quitAll();
+  const next = await startAgain(s);
+  await expect.poll(() => jsonAt(jobPath).status).toBe('failed');
+  expect([await next.mediaList(s.dir), service.submits]).toMatchObject([{ jobs: [] }, []]);
+});
 
 test.each(Object.entries(SECTIONS))(
   "the person's own %s is not sent while a full disk takes no note of it",
