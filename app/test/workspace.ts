@@ -152,8 +152,16 @@ export async function openSettings(page: Page, tab: string): Promise<void> {
 export const leaveQuestions = (context: BrowserContext) => context.on('dialog', () => undefined);
 
 export function skipFirstRun(): void {
-  for (const flag of ['onb:seen2', 'setup:done']) localStorage.setItem(flag, '1');
-  localStorage.setItem('varnolt.intro.seen3', '["docs","design","arch","photo","video","sound","dev"]');
+  const intros = '["docs","design","arch","photo","video","sound","dev"]';
+  for (const [key, value] of Object.entries({
+    'onb:seen2': '1',
+    'setup:done': '1',
+    'varnolt.intro.seen3': intros,
+  })) {
+    localStorage.setItem(key, value);
+    // As the page does it, or the setup would come back once a full disk has cost the browser its storage.
+    window.sundrel?.keepStored?.(key, value);
+  }
   document.querySelector<HTMLElement>('.onb .modal-x')?.click();
 }
 

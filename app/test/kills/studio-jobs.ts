@@ -70,7 +70,7 @@ function editingJob({ path, open, edit, shown, numberIn }: Hands): Job {
       }
       await until(async () => (await shown()) === saved());
     },
-    isTold: (window) => saved() === first + made || /disk is full/i.test(window),
+    isTold: (window) => saved() === first + made || /disk is full|free disk space/i.test(window),
     phase: () => (saved() === first + made ? 'between edits' : 'an edit waits or is being written'),
     async goOn() {
       const onDisk = saved() ?? 0;
