@@ -54,3 +54,14 @@ test('a chat that is gone on with in a new one beside its studio gets a studio o
   await expect.poll(() => openStudios().map(({ folder }) => folder)).toEqual([own]);
   expect(cInst('claude-1').chat?.studio).toBe(own);
 });
+
+test.each([
+  ['with its studio stays', STUDIO, undefined],
+  ['without one goes into the open project', undefined, '/shop'],
+])('where Media opens, a chat of no project %s', async (_what, studio, project) => {
+  const { col, chat } = openStudioPage();
+  selectFoldersProject('/shop');
+  Object.assign(chat, { project: undefined, studio });
+  await mediaNewChat(col);
+  expect(chat.project).toBe(project);
+});

@@ -77,7 +77,8 @@ export async function mediaNewChat(col: HTMLElement): Promise<void> {
   const { agent, chat: known } = planChatOf(col);
   const chat = known ?? beginChat(col);
   if (!chat) return;
-  const project = chatProjectPath(chat) ? undefined : projectAt(currentFoldersProject());
+  // One that has its studio stays where the person has put it.
+  const project = chatProjectPath(chat) || chat.studio ? undefined : projectAt(currentFoldersProject());
   if (project) chat.project = project.path;
   const isOwn = known && !MEDIA_TITLES.includes(known.title);
   if (!isOwn) {
