@@ -47,6 +47,8 @@ test.each([
   ['Ещё раз, пожалуйста', 'Спасибо ещё раз'],
   ['The new photo is there, go on', 'Finish the prices that are still missing'],
   ['Картинки готовы, продолжай', 'Исправь здесь, продолжай'],
+  ['Фото здесь, продолжай', 'Фото здесь лишнее, продолжай'],
+  ['Картинка уже на месте. Продолжай', 'Лучше на месте картинки. Продолжай'],
 ])('%j only goes on, and %j says more', (goesOn, saysMore) => {
   expect([saysGoOn(goesOn), saysGoOn(saysMore)]).toEqual([true, false]);
 });
