@@ -1,7 +1,6 @@
 // No guard sees what is done to the protection settings while the workspace is closed. The seal does.
 import { join } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
-import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { encryptionTrusted, redactSecrets } from '../../core/safe/index.ts';
@@ -82,14 +81,19 @@ export function createFileSeal() {
       }
     },
 
-    /** Right after the workspace's own write. If this fails, the next start asks the person. */
-    stamp: (path: string): void =>
-      attempt('[control-seal] seal not updated', () => {
+    /** Right after the workspace's own write. If this fails, it answers why, and the next start asks the person. */
+    stamp(path: string): unknown {
+      try {
         const file = sealedAt(path);
-        if (!up || !file) return;
+        if (!up || !file) return undefined;
         up.files[file.name] = entryAt(path, file);
         up.store.write(up.files);
-      }),
+        return undefined;
+      } catch (error) {
+        warn('[control-seal] seal not updated:', redactSecrets(messageOf(error)));
+        return error;
+      }
+    },
   };
 }
 

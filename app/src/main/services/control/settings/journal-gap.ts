@@ -31,7 +31,8 @@ export function closeGap(
   append: UnfinishedAppend | undefined,
 ): boolean {
   const now = entryAt(path, file);
-  if (!now.present) return wasMovedAside(path, file, sealed);
+  // A full disk may leave a new journal without its first line.
+  if (isEmpty(now)) return isEmpty(sealed) || wasMovedAside(path, file, sealed);
   const bytes = sealed.bytes ?? 0;
   const isAnnounced = append?.beforeBytes === bytes && (now.bytes ?? Infinity) <= append.afterBytes;
   if (!isAnnounced || !holdsSealedPart(path, now, { ...sealed, bytes })) return false;
@@ -39,6 +40,8 @@ export function closeGap(
   cutDurable(path, bytes);
   return true;
 }
+
+const isEmpty = ({ present, bytes }: SealEntry): boolean => !present || bytes === 0;
 
 /** A shorter one was moved by somebody else. */
 const wasMovedAside = (path: string, file: SealedFile, sealed: SealEntry): boolean =>

@@ -1,5 +1,10 @@
+import { rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { refusalOf } from '../testing/plans.ts';
+import type { ConfirmDangerous } from '../../access/native-confirm.ts';
+import { fillDisk } from '../../files/testing/full-disk.ts';
+import { FIRST, refusalOf } from '../testing/plans.ts';
+import { startSeal } from '../testing/seal.ts';
 import { openStore } from '../testing/store.ts';
 
 const disk = vi.hoisted(() => ({ isFull: false }));
@@ -24,3 +29,25 @@ test('after a full disk the memory goes on, and the step whose result it could n
   disk.isFull = false;
   expect(store.cutOffActions(task.taskId)).toEqual([start]);
 });
+
+test.each([0, 1])(
+  'with %i tasks before, a task that the full disk takes but its seal does not is refused, and no start asks about it',
+  async (before) => {
+    const { store, reopen, directory, context } = openStore();
+    const confirm = vi.fn<ConfirmDangerous>();
+    const create = (chat: number) =>
+      refusalOf(() => store.create({ ...context, conversationRef: `chat ${chat}` }, FIRST));
+    await startSeal(directory, confirm);
+    for (let chat = 0; chat < before; chat += 1) expect(create(chat)).toBe('passed');
+    const room = join(dirname(directory), 'room');
+    writeFileSync(room, '');
+    fillDisk(join(dirname(directory), 'control-seal.json'), 'ENOSPC', room);
+    expect(create(before)).toBe('ENOSPC');
+    rmSync(room);
+    expect(await startSeal(directory, confirm)).toEqual({ state: 'INTACT' });
+    expect(create(before)).toBe('passed');
+    expect(await startSeal(directory, confirm)).toEqual({ state: 'INTACT' });
+    expect(refusalOf(() => reopen().activeTask(context))).toBe('passed');
+    expect(confirm).not.toHaveBeenCalled();
+  },
+);

@@ -186,7 +186,14 @@ export function createTaskJournal({ directory, replay, onTrouble }: JournalOptio
       if ((stats && !isPlainFile(stats)) || (stats?.size ?? 0) !== end.bytes) fail('TASK_STORE_CHANGED');
       appendDurable(file, line.text, 0o600);
       reached = 'line';
-      stamp(file);
+      const unsealed = stamp(file);
+      if (isNoSpace(unsealed)) {
+        // After a crash the line would look like somebody else's.
+        cutDurable(file, end.bytes);
+        stamp(file);
+        reached = 'marker';
+        throw unsealed;
+      }
       removeMarker();
     } catch (error) {
       if (reached === 'nothing' && isNoSpace(error)) throw error;
