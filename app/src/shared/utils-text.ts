@@ -27,6 +27,10 @@ const POLITE = new RegExp(
   'iu',
 );
 
+/** "Меня зовут Вера, я врач." Words as "я хочу" and "я хотела бы" begin a wish. */
+const INTRODUCTION =
+  /^(?:[Мм]еня зовут|[Mm]y name is|[Իի]մ անունը)(?: \p{Lu}[\p{L}-]+){1,3}(?: է)?(?:[,.!։]? (?:и |and |և )?(?:[Яя] (?!\p{L}*(?:[ую]|ла?|бы) )|I(?:'m|’m| am) an? |[Եե]ս (?=[^,.!։]* եմ[,.!։]))[^,.!?։\n]*)?[,.!։]\s+(?=\S)/u;
+
 /** What the studio's buttons put before the person's words: "Напиши в студии текст: ". Those for a house ask for its size. */
 const BEGUN =
   /^(?![^:՝]*(?:дом|house|տ[ոա]ն))[^\n:՝]{0,90}(?:в студии|in the Studio|ստուդիա)[^\n:՝]{0,60}[:՝]\s+(?=\S)/iu;
@@ -40,6 +44,8 @@ export function chatTitleFrom(text?: string | null): string {
   const words = (text ?? '')
     .replace(/varnolt:\/\/\S+/gi, '')
     .replace(BEGUN, '')
+    .replace(POLITE, '')
+    .replace(INTRODUCTION, '')
     .replace(POLITE, '')
     .replace(HUM, '');
   const line =
