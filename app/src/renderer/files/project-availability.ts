@@ -69,7 +69,15 @@ async function followFolder(from: string, to: string): Promise<void> {
   const project = projectAt(from);
   if (!project || from === to) return;
   const openStudiosAgain = moveStudios(from, to);
-  for (const { agent, chat } of everyChat()) if (chatProjectPath(chat) === from) moveChat(agent, chat, to);
+  for (const { agent, chat } of everyChat()) {
+    const isOwn = chatProjectPath(chat) === from;
+    // The agent of one that was taken out of the project works there still.
+    if (chat.workFolder === from) {
+      chat.workFolder = to;
+      if (!isOwn) calls.persistChatMeta(agent, chat);
+    }
+    if (isOwn) moveChat(agent, chat, to);
+  }
   for (const { id, project: place } of scheduleLoad())
     if (place === from) changeEntry(id, (entry) => void Object.assign(entry, { project: to }));
   moveUnsent(from, to);

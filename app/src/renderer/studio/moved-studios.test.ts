@@ -3,7 +3,10 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { renderProjects } from '../files/files-panel.ts';
 import { refreshProjectsAvailability } from '../files/project-availability.ts';
 import { mediaRun } from '../media/photo/photo-runs.ts';
+import type { Chat } from '../state/chats.ts';
+import { projects } from '../state/projects.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
+import { cInst } from '../state/windows.ts';
 import { videoSavePrefs } from '../video/cut-file.ts';
 import { keepFilm, storedFilms } from '../video/runs/unfinished.ts';
 import { videoPrefs } from '../video/video-prefs.ts';
@@ -53,6 +56,15 @@ test('a film that was edited while its project was away is whole, and open, wher
     [{ prompts: ['Waves'] }],
   ]);
   expect([videoPrefs(STUDIO).cutLocal, storedFilms(STUDIO)]).toEqual([false, []]);
+});
+
+test('a chat that was moved to another project, or out of all, keeps its studio and its folder when the first one is found again', async () => {
+  const { choose } = openMovable();
+  const chat = Object.assign(cInst('claude-1').chat as Chat, { project: '/other', workFolder: '/shop' });
+  projects.push({ path: '/other', enabled: true });
+  await choose();
+  await expect.poll(() => projects.map(({ path }) => path)).toEqual(['/moved', '/other']);
+  expect(chat).toMatchObject({ project: '/other', studio: FOUND, workFolder: '/moved' });
 });
 
 test('a letter that could not be written goes to where its project is found, also while no studio is open', async () => {

@@ -1,6 +1,7 @@
 // The studios of a project whose folder the person has found in another place.
 import { isRecord } from '../../shared/values.ts';
 import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
+import { everyChat } from '../chats/chat-pool.ts';
 import { moveRuns } from '../media-kit/progress.ts';
 import { closePlanWindow, planChatOf } from '../plan/plan-stage.ts';
 import { calls } from '../state/calls/index.ts';
@@ -19,6 +20,12 @@ export function moveStudios(from: string, to: string): () => void {
   const placeOf = (path: string) => (liesIn(path, from) ? to + path.slice(from.length) : path);
   const open = openStudios().filter(({ folder }) => liesIn(folder, from));
   const shown = open.filter(({ col, folder }) => planChatOf(col).chat?.studio === folder);
+  // Also those of chats that were moved to another project meanwhile.
+  for (const { agent, chat } of everyChat())
+    if (chat.studio && liesIn(chat.studio, from)) {
+      chat.studio = placeOf(chat.studio);
+      calls.persistChatMeta(agent, chat);
+    }
   // An open film would go on storing its edits under the old place.
   for (const { stage } of open) closePlanWindow(stage);
   moveRuns(placeOf);

@@ -25,15 +25,18 @@ export const liesIn = (path: string, folder: string) =>
   path.startsWith(bare(folder)) && /^[/\\]/.test(path.slice(bare(folder).length));
 
 /**
- * The chat's studio, which follows its project to a new place. A chat moved to another project keeps its studio, also while
- * the first project is off the list.
+ * The chat's studio. It goes along with a project's folder that was renamed and added as a new one (`moveStudios` has seen
+ * to one that was found again). A chat moved to another project keeps it, also while the first project is off the list.
  */
 export async function studioRebase(col: HTMLElement): Promise<string | undefined> {
   const { agent, chat, project } = planChatOf(col);
   const known = chat?.studio;
   if (!known || !project || projects.some(({ path }) => liesIn(known, path))) return known || undefined;
   const separator = known.includes('/') ? '/' : '\\';
-  const moved = [bare(project.path), ...bare(known).split(separator).slice(-2)].join(separator);
+  const parts = bare(known).split(separator);
+  const before = await ask(() => sundrel().pathExists(parts.slice(0, -2).join(separator)));
+  if (!before.ok || before.exists) return chat.studio;
+  const moved = [bare(project.path), ...parts.slice(-2)].join(separator);
   const listing = await ask(() => sundrel().studioList(moved));
   const isAnothers = everyChat().some((other) => other.chat.studio === moved);
   if (!listing.ok || listing.gone || isAnothers || chat.studio !== known) return chat.studio;

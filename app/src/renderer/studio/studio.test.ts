@@ -714,11 +714,11 @@ test('the rules go once, and again after a send that was refused or taken back, 
   chat.project = '/moved';
   expect(await studioRebase(col)).toBe(STUDIO);
   projects.shift();
-  const { studioList } = window.sundrel;
-  // The first project was only taken off the list.
-  Object.assign(window.sundrel, { studioList: async () => ({ ok: true, docs: [], gone: true }) });
+  // The first project was only taken off the list, and the other one has a folder of the same name.
+  let exists = true;
+  Object.assign(window.sundrel, { pathExists: async () => ({ ok: true, exists }) });
   expect(await studioRebase(col)).toBe(STUDIO);
-  Object.assign(window.sundrel, { studioList });
+  exists = false;
   keepWaiting(`${STUDIO}/a.md`, { text: 'typed while it moved', mtimeMs: 1 });
   expect([await carriesRules(), chat.studio]).toEqual([true, '/moved/Студия/Fair']);
   expect([...waitingTexts().keys()]).toEqual(['/moved/Студия/Fair/a.md']);
