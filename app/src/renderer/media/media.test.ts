@@ -229,6 +229,25 @@ test('only the pages that the person was asked about are agreed to', async () =>
     ]);
 });
 
+test('whose pages would be replaced is said by the name of the chat in the list, or else by the Studio folder', async () => {
+  const folder = '/home/Pottery/Студия/Codex';
+  const taken = { ok: false, error: 'taken', studio: folder };
+  const { write, col } = openStudioPage({ ownServerPublish: async () => taken });
+  write('a.html', '<h1>A</h1>');
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
+  await mediaShow(studio, 'dev');
+  const isAsked = (words: string) =>
+    expect
+      .poll(() => textsOf('.modal'))
+      .toEqual([expect.stringContaining(`from ${words} are there already`)]);
+  press('Publish');
+  await isAsked('the Studio folder "Pottery/Студия/Codex"');
+  press('Cancel');
+  chatsOf('claude').push(Object.assign(newChatObject('claude', 2), { title: 'My courses', studio: folder }));
+  await vi.waitFor(() => press('Publish'));
+  await isAsked('the chat "My courses"');
+});
+
 test('a page whose edit could not be saved yet is not published without it', async () => {
   const ownServerPublish = vi.fn();
   const { write, col } = openStudioPage({ ownServerPublish });

@@ -186,9 +186,15 @@ export const ownServerStrings: Strings = {
     hy: 'Փոխարինե՞լ սերվերի էջերը։',
   },
   'dev.replaceText': {
-    ru: 'Там уже есть файлы с теми же именами из чата «{name}». Чтобы остались оба сайта, сначала укажите другую папку: Настройки → Подключения.',
-    en: 'Files of the same names from the chat "{name}" are there already. To keep both sites, first name another folder under Settings → Connections.',
-    hy: 'Այնտեղ արդեն կան նույն անունով ֆայլեր «{name}» զրույցից։ Երկու կայքն էլ պահելու համար նախ նշեք այլ պանակ՝ Կարգավորումներ → Միացումներ։',
+    ru: 'Там уже есть файлы с теми же именами из {owner}. Чтобы остались оба сайта, сначала укажите другую папку: Настройки → Подключения.',
+    en: 'Files of the same names from {owner} are there already. To keep both sites, first name another folder under Settings → Connections.',
+    hy: 'Այնտեղ արդեն կան {owner} նույն անունով ֆայլեր։ Երկու կայքն էլ պահելու համար նախ նշեք այլ պանակ՝ Կարգավորումներ → Միացումներ։',
+  },
+  'dev.ofChat': { ru: 'чата «{name}»', en: 'the chat "{name}"', hy: '«{name}» զրույցի' },
+  'dev.ofFolder': {
+    ru: 'папки студии «{name}»',
+    en: 'the Studio folder "{name}"',
+    hy: 'ստուդիայի «{name}» պանակի',
   },
   'dev.replaceStart': {
     ru: 'Там уже есть начальная страница сайта. Чтобы она осталась, сначала укажите другую папку: Настройки → Подключения.',
@@ -206,9 +212,9 @@ export const ownServerStrings: Strings = {
     hy: 'Հրապարակե՞լ այլ կայքի պանակում։',
   },
   'dev.strayText': {
-    ru: 'Этот сайт опубликован в {place} и там не изменится. Сейчас выбрана папка сайта из чата «{name}», файлы с теми же именами в ней заменятся. Чтобы обновить этот сайт, сначала укажите его папку: Настройки → Подключения.',
-    en: 'This site is online in {place}, and nothing changes there. The folder chosen now holds the site of the chat "{name}"; files of the same names are replaced in it. To update this site, first name its folder under Settings → Connections.',
-    hy: 'Այս կայքը հրապարակված է {place} պանակում և այնտեղ չի փոխվի։ Այժմ ընտրված է «{name}» զրույցի կայքի պանակը, նույն անունով ֆայլերը դրանում կփոխարինվեն։ Այս կայքը թարմացնելու համար նախ նշեք դրա պանակը՝ Կարգավորումներ → Միացումներ։',
+    ru: 'Этот сайт опубликован в {place} и там не изменится. Сейчас выбрана папка сайта из {owner}, файлы с теми же именами в ней заменятся. Чтобы обновить этот сайт, сначала укажите его папку: Настройки → Подключения.',
+    en: 'This site is online in {place}, and nothing changes there. The folder chosen now holds the site from {owner}; files of the same names are replaced in it. To update this site, first name its folder under Settings → Connections.',
+    hy: 'Այս կայքը հրապարակված է {place} պանակում և այնտեղ չի փոխվի։ Այժմ ընտրված է {owner} կայքի պանակը, նույն անունով ֆայլերը դրանում կփոխարինվեն։ Այս կայքը թարմացնելու համար նախ նշեք դրա պանակը՝ Կարգավորումներ → Միացումներ։',
   },
   'dev.strayGo': { ru: 'Опубликовать', en: 'Publish there', hy: 'Հրապարակել այնտեղ' },
   'dev.replaceGo': { ru: 'Заменить', en: 'Replace', hy: 'Փոխարինել' },

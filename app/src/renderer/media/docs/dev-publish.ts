@@ -65,9 +65,11 @@ export async function devPublishReload(studio: StudioState): Promise<void> {
 }
 
 /** A studio's folder keeps the name that its chat had first, and the person knows the one in the list. */
-function nameOf(folder: string): string {
+function ownerOf(folder: string): string {
   const owner = allAgentChats().find(({ chat }) => chat.studio === folder);
-  return owner ? chatDisplayTitle(owner.chat) : projectBaseName(folder);
+  if (owner) return t('dev.ofChat', { name: chatDisplayTitle(owner.chat) });
+  // The project, its folder of studios, and the studio.
+  return t('dev.ofFolder', { name: folder.split(/[/\\]/).slice(-3).join('/') });
 }
 
 const listed = (names: readonly string[]) => names.slice(0, NAMED_MAX).join(', ');
@@ -75,17 +77,17 @@ const pageName = (file: string) => file.replace(/\.html?$/i, '');
 
 /** What would be replaced, and what a visitor sees first from then on. */
 function questionOf({ studio, start, before }: Taken) {
-  const name = studio ? nameOf(studio) : '';
+  const owner = studio ? ownerOf(studio) : '';
   const begins = start ? ` ${t('dev.replaceBegins', { name: pageName(start) })}` : '';
   if (before) {
     const place = before.replace(/:\d+ /, ' · ');
     return {
       title: t('dev.stray'),
-      text: t('dev.strayText', { place, name }) + begins,
+      text: t('dev.strayText', { place, owner }) + begins,
       yes: t('dev.strayGo'),
     };
   }
-  const text = studio ? t('dev.replaceText', { name }) : t('dev.replaceStart');
+  const text = studio ? t('dev.replaceText', { owner }) : t('dev.replaceStart');
   return { title: t('dev.replace'), text: text + begins, yes: t('dev.replaceGo') };
 }
 
