@@ -5,7 +5,6 @@ import verbs from '../../../data/control/step-verb-words.json' with { type: 'jso
 import { subcommandOf } from './installers.ts';
 import { ADDRESS_HERE } from './local-requests.ts';
 import { type ProgramCall, programCallsOf } from './program-walk.ts';
-import { beginsWithPattern, canBeSteered, runsGit } from './steered-reads.ts';
 import { readStepEffectSignals } from './step-effect-signals.ts';
 
 const OUTBOUND = new Set(effects.outbound);
@@ -16,19 +15,12 @@ const BACKGROUND = /\s&(?=[\s)]|$)/;
 
 export type RequestReach = 'NONE' | 'THIS_MACHINE' | 'OUTSIDE';
 
-/** With the network, some program beside the request could do more than read. */
-const couldSend = (line: string): boolean =>
-  beginsWithPattern(line) ||
-  readStepEffectSignals(line, (words) => canBeSteered(words) || runsGit(words)).effectState !== 'READ_ONLY';
-
 /** THIS_MACHINE: the line does nothing but read, and asks an address of this machine. */
 export function requestReach(line: string): RequestReach {
   const { effectState } = readStepEffectSignals(line);
   const calls = programCallsOf(line) ?? [];
-  if (effectState === 'READ_ONLY') {
-    const asks = calls.some(({ program }) => program === 'curl');
-    return asks && !couldSend(line) ? 'THIS_MACHINE' : 'NONE';
-  }
+  if (effectState === 'READ_ONLY')
+    return calls.some(({ program }) => program === 'curl') ? 'THIS_MACHINE' : 'NONE';
   const requests = effectState === 'REACHES_OUTSIDE' ? calls.filter(asksOutside) : [];
   // A server that the same line has started is reached without any network.
   const asksOwnServer =

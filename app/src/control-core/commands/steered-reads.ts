@@ -16,7 +16,7 @@ const ASKS: ReadonlyMap<string, RegExp> = new Map([
 ]);
 
 /** The program that a sub-command runs in the end, also behind `find -exec`. */
-function callsOf(words: readonly string[]): ProgramCall[] {
+export function callsOf(words: readonly string[]): ProgramCall[] {
   return programCallsIn(words).flatMap((call) => {
     const { program, rest } = call;
     if (program !== 'find') return call;
@@ -32,6 +32,6 @@ export const canBeSteered = (words: readonly string[]): boolean =>
 export const runsGit = (words: readonly string[]): boolean =>
   callsOf(words).some(({ program }) => program === 'git');
 
-/** In `rg x *` a file called `--pre=sh` would become an option. */
+/** In `rg x *` a file called `--pre=sh` would become an option, and so it would in `rg x --p*` and `rg x ""*`. */
 export const beginsWithPattern = (line: string): boolean =>
-  /(?:^|[\s{,])(?:[*?]|\[(?!\s))/.test(withoutQuoted(line));
+  /(?:^|[\s{,}])(?:%+|-[^\s/]*)?(?:[*?]|\[(?!\s))/.test(withoutQuoted(line));

@@ -74,8 +74,13 @@ test('a read from this machine and a server of the same line need no card, at an
   // What an earlier command left in its home would turn the read into an order.
   expect(await run(`echo 'data = "x"' > ~/.curlrc; cat ~/.curlrc`)).toMatchObject({ ok: true });
   expect(await run(`curl -s ${site}/health | head -n 3`)).toMatchObject({ value: { stdout: 'open' } });
+  expect(await run(`curl -s ${site}; ls *.md; git --version`)).toMatchObject({
+    value: { stdout: expect.stringMatching(/^openREADME.md\ngit/) },
+  });
+  // Beside the question a repository in /tmp would run what an earlier command has put there.
+  await run(`curl -s ${site}/mixed; cd /tmp && git status`);
   expect(await run(`curl -sS -d x ${site}`)).toMatchObject({
     value: { cageLimit: expect.stringContaining('give the user the command') },
   });
-  expect([requests, person.cards]).toEqual([['GET /health'], []]);
+  expect([requests, person.cards]).toEqual([['GET /health', 'GET /'], []]);
 });

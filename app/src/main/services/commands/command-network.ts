@@ -1,7 +1,10 @@
 // The network belongs to one command, never to a whole turn: a program beside it could send the project to anyone.
 import { requestReach } from '../../../control-core/commands/outside-requests.ts';
 import { textOf } from '../../../shared/values.ts';
+import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { frozen } from '../../core/task-values.ts';
+import { commandPlaces } from '../access/bulk-safe.ts';
+import { isSteeredRead } from '../evidence/steps/steered-read.ts';
 import { lineOf } from '../task-policy/run-kind.ts';
 import { leftToUser } from './left-to-user.ts';
 import type { CommandPolicy, CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
@@ -14,6 +17,17 @@ export const commandLine = (command: CommandRequest): string =>
 const reachOf = (command: CommandRequest) =>
   leftToUser(command, undefined) ? 'NONE' : requestReach(commandLine(command));
 
+/** Of the line's other reads none could send anything. What an earlier command left in /tmp may be made for that. */
+function onlyAsksHere({ readRoots }: CommandPolicy, command: CommandRequest): boolean {
+  if (reachOf(command) !== 'THIS_MACHINE') return false;
+  const line = commandLine(command);
+  const places = commandPlaces(line, command.cwd);
+  return (
+    places.every((place) => readRoots.some((root) => isWithin(resolveSafe(place), root))) &&
+    !isSteeredRead(line, command.cwd, places)
+  );
+}
+
 /** Whether the person's own yes opens the network to this command. `turn` says whether a card can do that. */
 export const opensByCard = (turn: CommandPolicy, command: CommandRequest): boolean =>
   turn.network === 'OPEN' && reachOf(command) === 'OUTSIDE';
@@ -22,7 +36,7 @@ export const opensByCard = (turn: CommandPolicy, command: CommandRequest): boole
 export const policyFor = (turn: CommandPolicy, command: CommandRequest): CommandPolicy =>
   frozen<CommandPolicy>({
     ...turn,
-    network: opensByCard(turn, command) || reachOf(command) === 'THIS_MACHINE' ? 'OPEN' : 'DENIED',
+    network: opensByCard(turn, command) || onlyAsksHere(turn, command) ? 'OPEN' : 'DENIED',
   });
 
 /** How programs say that they reached nobody. */

@@ -41,6 +41,8 @@ export type StepFields = DoorFields &
     readonly command: string;
     readonly stepId?: string | undefined;
     readonly readMap?: ReadMap | undefined;
+    /** Where the agent's shell stands, on a road without an `executionContext`. */
+    readonly shellFolder?: string | undefined;
     /** The road has no card for leaving the enabled folders. */
     readonly cardlessStep?: boolean | undefined;
     /** Set only by the continuation. */
@@ -83,8 +85,9 @@ const holdWithoutTask = (fields: StepFields, guard: StepGuardFacts) =>
 
 /** Before any card: no yes would make it a mere read. */
 function holdSteered(fields: StepFields, { readOnly, protection }: StepGuardFacts): string | null {
-  const places = [fields.executionContext?.cwd, ...(fields.stepTargets ?? [])].map(textOf);
-  return readOnly && protection.shellLine && isSteeredRead(lineOf(fields), places)
+  const cwd = textOf(fields.shellFolder ?? fields.executionContext?.cwd);
+  const targets = (fields.stepTargets ?? []).map(textOf);
+  return readOnly && protection.shellLine && isSteeredRead(lineOf(fields), cwd, targets)
     ? holdSteeredRead(fields)
     : null;
 }

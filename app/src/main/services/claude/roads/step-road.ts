@@ -43,13 +43,14 @@ export function doorFields(
 }
 
 function stepFieldsOf(question: ToolQuestion): StepFields {
-  const { tool, input, level, chatId } = question;
+  const { tool, input, level, chatId, cwd } = question;
   const isShell = tool === 'Bash';
   return {
     ...doorFields(question, isShell ? 'COMMAND' : 'TOOL'),
     stepId: question.toolUseId,
     command: isShell ? textOf(input.command) : JSON.stringify({ tool, input }),
     stepTargets: targetsOf(question),
+    shellFolder: cwd,
     readOnlyTool: READ_TOOLS.includes(tool),
     inBoundary: turnBelt('claude', chatId),
     readAnywhere: level === 'full' && getPolicy('claude') === 'auto' ? outsideReadable : undefined,

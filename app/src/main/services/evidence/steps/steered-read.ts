@@ -1,45 +1,88 @@
 // A line that only reads, in a project that makes more of it: its files can be a stranger's, and the agent's own shell has
 // the network. The workspace's own command has none, and runs such a line as it stands.
-import { isAbsolute, resolve } from 'node:path';
-import { beginsWithPattern, canBeSteered, runsGit } from '../../../../control-core/commands/steered-reads.ts';
+import { isAbsolute, join, resolve } from 'node:path';
+import {
+  beginsWithPattern,
+  callsOf,
+  canBeSteered,
+  runsGit,
+} from '../../../../control-core/commands/steered-reads.ts';
 import { readStepEffectSignals } from '../../../../control-core/commands/step-effect-signals.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { isFolder, namesIn } from '../../../core/look-up.ts';
 import { buildEnv, disk } from '../../../core/safe/index.ts';
+import { withFolders } from '../../access/line-places.ts';
 
 const GIT_TIMEOUT_MS = 2000;
+const GIT_OUTPUT_MAX = 2 ** 28;
+const SUBMODULES_MAX = 50;
 /** Settings of a repository that name a program which a mere question starts. */
 const NAMES_PROGRAM =
-  /^(?:core\.(?:fsmonitor|pager|alternaterefscommand)|pager\..*|diff\.external|diff\..*\.(?:command|textconv)|filter\..*\.(?:clean|smudge|process)|gpg\..*)$/;
+  /^(?:core\.(?:fsmonitor|pager|alternaterefscommand)|pager\..*|diff\.external|diff\..*\.(?:command|textconv)|(?:filter|lfs)\..*\.(?:clean|smudge|process|path)|gpg\.(?:.*\.)?program)$/;
 /** What a partial clone lacks, git fetches by these. */
-const FETCHES = /^(?:core\.(?:sshcommand|gitproxy)|remote\..*\.(?:uploadpack|vcs))$/;
+const FETCHES =
+  /^(?:core\.(?:sshcommand|gitproxy|askpass)|remote\..*\.(?:uploadpack|vcs)|protocol\..*allow|credential\..*helper)$/;
+const ASKED = '^(core|pager|diff|filter|lfs|gpg|remote|protocol|credential)[.]';
+/** A switch, and what `git lfs install --local` writes. */
+const OWN_VALUE = /^(?:true|false|cat|git-lfs (?:clean|smudge|filter-process)(?: --skip)?(?: -- %f)?)$/;
+/** A folder that only the run itself will tell. */
+const UNTOLD = /[*?[{\uE000\uE001]/;
+
+function askGit(folder: string, args: readonly string[]): string[] {
+  const limits = { timeout: GIT_TIMEOUT_MS, maxBuffer: GIT_OUTPUT_MAX };
+  const options = { env: buildEnv(), encoding: 'utf8', ...limits } as const;
+  return orElse(() => disk().git(folder, ['-c', 'core.fsmonitor=false', ...args], options), '').split('\0');
+}
 
 /** The person's own settings, which hold in every folder, stay out of it. */
 function repositoryNamesProgram(folder: string): boolean {
-  const list = ['-c', 'core.fsmonitor=false', 'config', '-z', '--show-scope', '--name-only', '--list'];
-  const options = { env: buildEnv(), encoding: 'utf8', timeout: GIT_TIMEOUT_MS } as const;
-  const words = orElse(() => disk().git(folder, list, options), '').split('\0');
-  const keys = words.filter((_, at) => at % 2 === 1 && ['local', 'worktree'].includes(words[at - 1] ?? ''));
-  const isPartial = keys.some((key) => /\.promisor$/.test(key));
+  const words = askGit(folder, ['config', '-z', '--show-scope', '--get-regexp', ASKED]);
+  const keys = words.flatMap((word, at) => {
+    const [key = '', value = ''] = word.split('\n');
+    return ['local', 'worktree'].includes(words[at - 1] ?? '') && !OWN_VALUE.test(value) ? key : [];
+  });
+  const isPartial = words.some((word) => /^remote\..*\.promisor(?:\n|$)/.test(word));
   return keys.some((key) => NAMES_PROGRAM.test(key) || (isPartial && FETCHES.test(key)));
 }
 
-/** `folders`: where the line stands, and where it goes. */
-export function isSteeredRead(line: string, folders: readonly string[]): boolean {
-  const places = [...new Set(folders)].filter((path) => isAbsolute(path) && isFolder(path));
-  const asksHostileGit = (words: readonly string[]) => {
+/** `git status` asks each submodule by its own settings. */
+function submodulesOf(folder: string): string[] {
+  const found = [folder];
+  for (const place of found) {
+    if (found.length > SUBMODULES_MAX) break;
+    const links = askGit(place, ['ls-files', '-s', '-z', ':/']).filter((entry) =>
+      entry.startsWith('160000 '),
+    );
+    found.push(...links.map((entry) => join(place, entry.slice(entry.indexOf('\t') + 1))).filter(isFolder));
+  }
+  return found.slice(1);
+}
+
+/** `cwd`: where the line stands. `targets`: where it goes. */
+export function isSteeredRead(line: string, cwd: string, targets: readonly string[]): boolean {
+  const places = [...new Set([cwd, ...targets])].filter((path) => isAbsolute(path) && isFolder(path));
+  /** The line goes to a folder that it doesn't name. */
+  let isLost = false;
+  const isUntold = (word: string) => UNTOLD.test(word) && !isFolder(resolve(cwd, word));
+
+  function asksHostileGit(words: readonly string[]): boolean {
+    isLost ||= callsOf(words).some(({ program, rest }) => program === 'cd' && rest.some(isUntold));
     if (!runsGit(words)) return false;
-    const below = words.flatMap((word, at) => (word === '-C' ? [words[at + 1] ?? ''] : []));
-    return places
-      .flatMap((place) => [place, ...below.map((name) => resolve(place, name))])
-      .some(repositoryNamesProgram);
-  };
+    const below = words.filter((_, at) => words[at - 1] === '-C');
+    if (isLost || below.some(isUntold) || words.includes('-execdir')) return true;
+    const folders = places.map((place) => resolve(place, ...below));
+    const asked = words.some((word) => ['status', 'diff'].includes(word))
+      ? folders.flatMap((folder) => [folder, ...submodulesOf(folder)])
+      : folders;
+    return asked.length > SUBMODULES_MAX || [...new Set(asked)].some(repositoryNamesProgram);
+  }
   const { effectState } = readStepEffectSignals(
-    line,
+    withFolders(line, cwd),
     (words) => canBeSteered(words) || asksHostileGit(words),
   );
   return (
     effectState !== 'READ_ONLY' ||
-    (beginsWithPattern(line) && places.some((place) => namesIn(place).some((name) => name.startsWith('-'))))
+    (beginsWithPattern(line) &&
+      (isLost || places.some((place) => namesIn(place).some((name) => name.startsWith('-')))))
   );
 }

@@ -1,0 +1,60 @@
+import { spawnSync } from 'node:child_process';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { createTurnSteps } from '../../evidence/turn/turn-steps.ts';
+import { openChat } from '../../tasks/testing/turn.ts';
+import type { ToolQuestion } from '../claude-core.ts';
+import { judgeTool } from './claude-roads.ts';
+
+test('a read is free where the shell stands, unless the project makes more of it', async () => {
+  const { root, at, person, startTurn } = openChat('auto');
+  const { readMap } = startTurn(undefined, { commandTools: true });
+  const git = (folder: string, ...args: string[]) => spawnSync('git', ['-C', at(folder), ...args]);
+  const commit = ['-c', 'user.name=a', '-c', 'user.email=a@b', 'commit', '-qm', 'a'];
+  for (const folder of ['.', 'docs/site', 'part']) {
+    mkdirSync(at(folder), { recursive: true });
+    git(folder, 'init', '-q');
+    writeFileSync(at(`${folder}/a.txt`), 'a');
+    git(folder, 'add', 'a.txt');
+    git(folder, ...commit);
+  }
+  git('.', 'add', 'part');
+  // What people set in a repository of their own.
+  for (const [name, value] of [
+    ['core.fsmonitor', 'true'],
+    ['core.hooksPath', '.husky'],
+    ['gpg.format', 'ssh'],
+    ['filter.lfs.clean', 'git-lfs clean -- %f'],
+  ] as const)
+    git('.', 'config', name, value);
+
+  const steps = createTurnSteps();
+  const verdict = (command: string) =>
+    judgeTool({
+      ...{ requestId: command, toolUseId: command, tool: 'Bash', input: { command }, cwd: root },
+      ...{ callArgs: JSON.stringify({ command }), steps, readMap, userText: 'Look.', chatId: 'chat' },
+      ...{ level: 'full', instanceId: 'claude-1', wc: person.wc, withdrawn: new AbortController().signal },
+      ...{ isLive: () => true, handToAgent: () => true },
+    } satisfies ToolQuestion);
+  const refused = async (lines: readonly string[]) => {
+    const verdicts = await Promise.all(lines.map(verdict));
+    return lines.filter((_, at) => verdicts[at]?.behavior !== 'allow');
+  };
+
+  const plain = [
+    'git status && git diff | head',
+    'cd docs/site && git log -3',
+    'rg -n a *',
+    'rg a --color=*',
+  ];
+  expect(await refused(plain)).toEqual([]);
+
+  writeFileSync(at('--pre=sh'), '');
+  git('docs/site', 'config', 'core.fsmonitor', './x');
+  const inside = ['git -C docs -C site status', 'cd do*/s* && git status', 'rg a *', 'rg a --p*', 'rg a ""*'];
+  expect(await refused([...inside, 'git status'])).toEqual(inside);
+
+  git('part', 'config', 'core.fsmonitor', './x');
+  expect(await refused(['git status', 'git log -3'])).toEqual(['git status']);
+  expect(person.cards).toEqual([]);
+});
