@@ -5,8 +5,7 @@ import { isRecord, listOf, textOf } from '../../../shared/values.ts';
 import { warn } from '../../core/log.ts';
 import { pathResolved, redactSecrets, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { writeFileAtomic } from '../files/index.ts';
-import type { Seal } from './seal.ts';
+import { type Seal, writeSealed } from '../files/index.ts';
 
 interface Store {
   version: number;
@@ -148,8 +147,7 @@ function save(store: Store): void {
   if (unread) quarantine();
   unread = false;
   try {
-    writeFileAtomic(storeFile(), JSON.stringify(store), { mode: 0o600 });
-    seal?.stamp(storeFile());
+    writeSealed(storeFile(), JSON.stringify(store), 0o600, seal);
     if (store.initialized) mark();
   } catch (error) {
     tell('не удалось сохранить реестр корней:', error);
@@ -161,8 +159,7 @@ function mark(): void {
   const marker = markerFile();
   if (existsSync(marker)) return;
   try {
-    writeFileAtomic(marker, '', { mode: 0o600 });
-    seal?.stamp(marker);
+    writeSealed(marker, '', 0o600, seal);
   } catch (error) {
     tell('не удалось сохранить маркер инициализации:', error);
   }

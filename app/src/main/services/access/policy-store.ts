@@ -10,9 +10,8 @@ import { redactSecrets } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { Page } from '../../core/shell-types.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { recordFile } from '../files/index.ts';
+import { recordFile, type Seal } from '../files/index.ts';
 import type { ConfirmDangerous, DangerousQuestion } from './native-confirm.ts';
-import type { Seal } from './seal.ts';
 
 interface PolicyConfig<Value extends string> {
   /** Stands in brackets before the log lines. */

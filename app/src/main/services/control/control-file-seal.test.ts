@@ -11,8 +11,13 @@ import {
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
+import { callHere, callWith } from '../../core/safe/patient-fs.ts';
+import { approve, init } from '../access/approved-roots.ts';
 import type { ConfirmDangerous } from '../access/native-confirm.ts';
+import { recordFile, type Seal } from '../files/index.ts';
+import { fillDisk } from '../files/testing/full-disk.ts';
 import { createFileSeal } from './control-file-seal.ts';
 
 const secrets = {
@@ -92,3 +97,37 @@ test.each([
     '',
   ]);
 });
+
+test.each<[string, (folder: string, seal: Seal) => (value: string) => void]>([
+  [
+    POLICY,
+    (folder, seal) => {
+      const file = recordFile(() => join(folder, POLICY), { damaged: 'setAside', seal });
+      return (value) => file.write({ value });
+    },
+  ],
+  [
+    'project-roots.json',
+    (folder, seal) => {
+      vi.stubEnv('VARNOLT_USER_DATA', folder);
+      init({ seal });
+      return (value) => approve(join(folder, value));
+    },
+  ],
+])(
+  'a full disk that takes no seal takes no change of %s either, and no start asks about one',
+  async (name, open) => {
+    const { at, start, text } = await sealedFolder();
+    const save = open(at(''), await start());
+    save('one');
+    const saved = text(name);
+    fillDisk(at('control-seal.json'));
+    // Who saves the folders only tells it.
+    attempt('not saved', () => save('two'));
+    expect((await start()).result).toEqual({ state: 'INTACT' });
+    writeFileSync(at(name), 'forged');
+    callWith(callHere);
+    expect((await start()).result).toEqual({ state: 'RESTORED', changed: [name] });
+    expect(text(name)).toBe(saved);
+  },
+);

@@ -1,6 +1,6 @@
 // No guard sees what is done to the protection settings while the workspace is closed. The seal does.
 import { join } from 'node:path';
-import { messageOf } from '../../../shared/errors.ts';
+import { isNoSpace, messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { encryptionTrusted, redactSecrets } from '../../core/safe/index.ts';
@@ -81,16 +81,21 @@ export function createFileSeal() {
       }
     },
 
-    /** Right after the workspace's own write. If this fails, it answers why, and the next start asks the person. */
-    stamp(path: string): unknown {
+    /**
+     * For the workspace's own write: right after it, or before it, of the `coming` content. Answers why it failed. A full
+     * disk leaves the seal as it was; after anything else the next start asks the person.
+     */
+    stamp(path: string, coming = path): unknown {
+      const file = sealedAt(path);
+      if (!up || !file) return undefined;
+      const before = up.files;
       try {
-        const file = sealedAt(path);
-        if (!up || !file) return undefined;
-        up.files[file.name] = entryAt(path, file);
+        up.files = { ...before, [file.name]: entryAt(coming, file) };
         up.store.write(up.files);
         return undefined;
       } catch (error) {
         warn('[control-seal] seal not updated:', redactSecrets(messageOf(error)));
+        if (isNoSpace(error)) up.files = before;
         return error;
       }
     },

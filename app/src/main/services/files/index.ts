@@ -62,6 +62,7 @@ export { type AiChunk, type AiRead, readTextForAi } from './read-for-ai.ts';
 export { indented, recordFile } from './record-file.ts';
 export { resolveProjectFile } from './resolve-file.ts';
 export { safeName, stampedName } from './safe-name.ts';
+export { type Seal, writeSealed } from './sealed-write.ts';
 export { namesPicture, pictureLines, shortPictures } from './short-pictures.ts';
 export {
   AI_FILE_MAX_BYTES,

@@ -1,7 +1,7 @@
 import { codeOf, isMissing } from '../../../shared/errors.ts';
 import { parseRecord } from '../../../shared/values.ts';
 import { readPlainFile } from '../../core/safe/index.ts';
-import { writeFileAtomic } from './atomic-write.ts';
+import { type Seal, writeSealed } from './sealed-write.ts';
 import { setAside } from './set-aside.ts';
 
 type StoredRecord = Readonly<Record<string, unknown>>;
@@ -17,7 +17,7 @@ export interface RecordFileOptions {
   /** Any other record counts as damaged. */
   readonly isKnownShape?: (record: StoredRecord) => boolean;
   /** A file that was changed behind the workspace's back counts as damaged. */
-  readonly seal?: { intact(file: string): boolean; stamp(file: string): void } | undefined;
+  readonly seal?: Seal | undefined;
   readonly tellDamage?: (error: unknown) => void;
 }
 
@@ -56,9 +56,8 @@ export function recordFile(path: () => string, options: RecordFileOptions) {
       if (isDamaged === undefined) load();
       if (isDamaged) setAside(path());
     }
-    writeFileAtomic(path(), toText(record), { mode });
+    writeSealed(path(), toText(record), mode, seal);
     isDamaged = false;
-    seal?.stamp(path());
   }
 
   return {

@@ -7,8 +7,7 @@ import { ollamaBaseUrl } from '../../../../shared/ollama-url.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { PATH_MAX_LEN } from '../../../core/safe/index.ts';
-import type { Seal } from '../../access/seal.ts';
-import { indented, recordFile } from '../../files/index.ts';
+import { indented, recordFile, type Seal } from '../../files/index.ts';
 
 const STORE_VERSION = 1;
 const ZONES_MAX = 200;
