@@ -4,6 +4,7 @@ import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { baseName, redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
+import { asListed } from '../files/index.ts';
 
 type Input = Readonly<Record<string, unknown>>;
 
@@ -162,7 +163,7 @@ export function toolActName(name: string, input: Input = {}): string {
 
 /** A step's `files`, where it has any. */
 export function stepFiles(...paths: readonly unknown[]): { files?: readonly string[] } {
-  const files = paths.map(textOf).filter(Boolean).map(redactSecrets);
+  const files = paths.map(textOf).filter(Boolean).map(asListed).map(redactSecrets);
   return files.length > 0 ? { files } : {};
 }
 

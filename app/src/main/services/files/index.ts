@@ -38,6 +38,7 @@ export {
   writeDenyReason,
 } from './path-belt.ts';
 export {
+  asListed,
   awayRoots,
   closedFolders,
   configurePlaces,

@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs';
-import { join, relative, sep } from 'node:path';
+import { isAbsolute, join, relative, sep } from 'node:path';
 import { isExistingFile } from '../../core/look-up.ts';
 import { isThere, isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
@@ -40,6 +40,17 @@ export function missingProject(path: string): string | undefined {
 /** No disk is asked: one of them may have ceased to answer a moment ago. */
 export const realRoots = (): string[] => enabledRoots().map(realRootOf);
 export const realRootOf = (root: string): string => (places.realRootOf ?? resolveSafe)(root);
+
+/**
+ * The path as the window knows it. An agent's program tells it where a project that was chosen through a link really lies,
+ * so it names the files there.
+ */
+export function asListed(path: string): string {
+  const roots = enabledRoots();
+  if (!isAbsolute(path) || roots.some((root) => isWithin(path, root))) return path;
+  const root = roots.find((each) => isWithin(path, realRootOf(each)));
+  return root ? join(root, relative(realRootOf(root), path)) : path;
+}
 
 /** Before work that looks into the projects: from here on a dead disk is out of its way. */
 export const settleProjects = async (): Promise<void> => places.settleProjects?.();

@@ -91,6 +91,20 @@ test('a folder that is added twice, or lies in another project, holds each file 
   roots = before;
 });
 
+test('in a project that was chosen through a link, a file has the path that the window knows, whichever the agent names', async () => {
+  const before = roots;
+  symlinkSync(join(dir, 'two'), join(dir, 'linked'));
+  roots = [join(dir, 'linked')];
+  const path = join(dir, 'linked/src/same.ts');
+  for (const named of [path, join(dir, 'two/src/same.ts')])
+    expect(await resolveProjectFile(named)).toEqual({ ok: true, path, moved: false });
+  // Who has the folder itself in the list, too, finds it there.
+  roots.push(join(dir, 'two'));
+  const own = join(dir, 'two/src/same.ts');
+  expect(await resolveProjectFile(own)).toMatchObject({ path: own });
+  roots = before;
+});
+
 test('with no project on, only the design store answers', async () => {
   const before = roots;
   roots = [];

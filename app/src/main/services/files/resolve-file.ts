@@ -3,7 +3,7 @@ import type { ResolvedFile } from '../../../shared/channels/files.ts';
 import { isExistingFile } from '../../core/look-up.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { closedByName, isAllowedPath, isSkippedName } from './path-belt.ts';
-import { designDir, enabledRoots, isDesignStore, isUploadedFile } from './places.ts';
+import { asListed, designDir, enabledRoots, isDesignStore, isUploadedFile } from './places.ts';
 import { walkProjects } from './walk-projects.ts';
 
 const SCAN_MAX_ENTRIES = 20_000;
@@ -30,7 +30,7 @@ export async function resolveProjectFile(raw: unknown, home?: string): Promise<R
   const folders = [...roots, ...roots.map((root) => dirname(root))];
   const direct = isAbsolute(asked) ? [asked] : folders.map((folder) => join(folder, asked));
   const open = direct.find(isOpenableCandidate);
-  if (open) return found(open);
+  if (open) return found(asListed(open));
 
   const matches = await findByBaseName(roots, basename(asked));
   const own = matches.filter((path) => home && path.startsWith(join(home, '/')));

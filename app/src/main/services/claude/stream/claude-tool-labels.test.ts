@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import {
   configureToolLabels,
   taskStepKind,
@@ -8,6 +8,7 @@ import {
   toolLabel,
 } from '../../engines/tool-labels.ts';
 import { claudeToolOutcome } from '../../evidence/turn/claude-task-actions.ts';
+import { configurePlaces } from '../../files/places.ts';
 import { subAgentMessages, toolStepMsg } from './claude-tool-labels.ts';
 
 const key = `sk-${'aB3d'.repeat(8)}`;
@@ -79,6 +80,13 @@ test("the person's own connections are named as the person named them; only the 
     actName: '',
   });
   expect(step('mcp__other__do').label).toBe('mcp__other__do');
+});
+
+test('a step names its file as the window knows it, also in a project that was chosen through a link', () => {
+  configurePlaces({ getEnabledRoots: () => ['/linked'], realRootOf: () => '/disk/shop' });
+  onTestFinished(() => configurePlaces({ getEnabledRoots: () => [] }));
+  const step = toolStepMsg({ id: '1', name: 'Read', input: { file_path: '/disk/shop/Студия/Fair/plan.md' } });
+  expect(step).toMatchObject({ files: ['/linked/Студия/Fair/plan.md'] });
 });
 
 test("a sub-agent's frames become steps and notes, never answer text", () => {
