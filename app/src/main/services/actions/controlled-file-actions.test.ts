@@ -49,6 +49,17 @@ function moverOf({ files, at, readMap }: Turn) {
   return (from: string, to: string) => moveFile({ path: at(from), to: at(to) }, undefined, deps);
 }
 
+function byCommand({ files, at }: Turn, ...names: string[]) {
+  const changes = names.map((name) => ({
+    path: at(name),
+    ...(name.endsWith('.txt')
+      ? { operation: 'create_file', content: 'Farewell\n' }
+      : { operation: 'create_directory', content: null, mode: 0o755 }),
+    beforeRevision: null,
+  }));
+  return files.publish(changes, { identity: { ...IDENTITY, kind: 'COMMAND' }, assertAlive() {} });
+}
+
 test('an unread file is held without a card; once read it is edited, and may be edited again', async () => {
   const turn = openTurn(TREE, 'ask');
   expect(await fix(turn)).toMatchObject({
@@ -432,6 +443,24 @@ test("a creation in a folder that was never listed gets the folder's names, and 
   );
   expect([text('bye.txt'), readdirSync(at('docs')), person.cards]).toEqual(['Farewell\n', [], []]);
 });
+
+test.each<[string, (turn: Turn) => Promise<unknown>]>([
+  ['its tool', ({ files, at }) => files.create({ path: at('bye.txt'), content: 'Farewell\n' })],
+  ['a command', (turn) => byCommand(turn, 'bye.txt')],
+  ['a command in a new folder', (turn) => byCommand(turn, 'ends', 'ends/bye.txt')],
+])(
+  'a new file by %s that the person allowed is written, whatever others put beside it meanwhile',
+  async (by, create) => {
+    const turn = openTurn({}, 'ask');
+    turn.readMap.noteListingOutput(turn.root, '');
+    turn.person.answer = () => {
+      writeFileSync(turn.at('neighbour.txt'), 'Good day\n');
+      return YES;
+    };
+    const heard = { ok: true, text: expect.stringContaining('neighbour.txt') };
+    expect(await create(turn)).toEqual(by === 'its tool' ? expect.objectContaining(heard) : true);
+  },
+);
 
 test.each([
   ['comes with its first document', YES, ['bread.html']],

@@ -129,7 +129,8 @@ async function act(
     const held = gone
       ? `The file changed while this call waited, and nothing was written.${gone}`
       : change.word();
-    const text = result.started ? writerWord : held;
+    const done = result.ok ? change.beside() : writerWord;
+    const text = result.started ? done : held;
     return { ...result, ...(text && { text }), ...(result.started && houseCheck && { houseCheck }) };
   } finally {
     // No proposal outlives its call; one that was written is no longer pending.

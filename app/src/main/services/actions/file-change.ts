@@ -12,6 +12,7 @@ import * as edits from '../edits/provider-edits.ts';
 import type { ChangeForm } from '../evidence/changes/agent-change-facts.ts';
 import { NOTHING_NEW } from '../evidence/changes/code-quality-facts.ts';
 import { walked } from '../evidence/project/project-snapshot.ts';
+import type { ContextFacts } from '../evidence/project/proposal-context-facts.ts';
 import { knownAfterCommand, noteVerdict } from '../evidence/project/read-map-upkeep.ts';
 import { otherLayoutWord } from '../evidence/reads/other-layout.ts';
 import { takenBackWord } from '../evidence/reads/taken-back.ts';
@@ -23,7 +24,7 @@ import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
 import type { CheckPhase } from './controlled-executor.ts';
 import type { FileConsentRequest } from './file-access.ts';
 import { type FileTurn, mayWrite } from './file-turn.ts';
-import { namesOfUnlistedFolder } from './folder-names.ts';
+import { namesOfUnlistedFolder, seeFolder } from './folder-names.ts';
 import { isOwnTable } from './own-tables.ts';
 import { asSeen, isRealigned, isRecounted, isRedrawn, isSweep } from './sweep.ts';
 
@@ -104,6 +105,10 @@ export function followFileChange(
   /** Set when the door judged an impact, which then has to be proven after the write. */
   let expectedImpact: throat.MutationFacts | undefined;
   let hold: Hold | undefined;
+  /** What was known around something new when it was first judged. */
+  let around: ContextFacts | undefined;
+  /** The names beside it, if others have put some there since. */
+  let beside = '';
 
   /** True when the parent is still to be made by the same publication. */
   function assertPlace(phase: CheckPhase): boolean {
@@ -177,13 +182,18 @@ export function followFileChange(
     const isFinal = phase === 'DISPATCH';
     // Judged already: to examine each file of a command in full again would hold up the whole workspace.
     if (!isFinal && impactIdentity) return assertUntouched();
+    // Other agents work there, too. What they add while the card waits doesn't void the person's yes.
+    if (isFinal && around && !readMap.readStateOf(path).parentListed) beside = seeFolder(readMap, path);
     const facts = asMoved(asWhole(lookAtTarget(assertPlace(phase))));
     const taskFacts = turn.taskFactsForMutation?.(path, proposedChanges()) ?? null;
     if (isFinal && hash(taskFacts) !== impactIdentity) fail('TASK_IMPACT_APPROVAL_STALE');
     impactIdentity = hash(taskFacts);
 
     readMap.followPerson(path);
-    const known = throat.contextFactsFor(kind, readMap.readStateOf(path), facts, proposal.name, added);
+    const known =
+      (isFinal && around) ||
+      throat.contextFactsFor(kind, readMap.readStateOf(path), facts, proposal.name, added);
+    if (kind !== 'EDIT') around = known;
     const needsNoRead =
       staging &&
       (isSweep(staging.impactChanges) ||
@@ -253,6 +263,7 @@ export function followFileChange(
     authorize,
     word: () => (hold ? hold.word + hold.unseen : null),
     hold: () => hold,
+    beside: () => beside,
     knownAfter: () => knownAfterCommand(readMap, path, kind, newText),
     needsImpactProof: () => expectedImpact !== undefined,
     verifyImpactResult: () =>
