@@ -17,7 +17,7 @@ export const turnsStrings: Strings = {
     en: ', silent for {label}: you can stop it',
     hy: ', լռում է {label}. կարող եք կանգնեցնել',
   },
-  'live.silence.quiet': { ru: ', тихо {label}', en: ', quiet for {label}', hy: ', լուռ է {label}' },
+  'live.silence.quiet': { ru: ', молчит {label}', en: ', quiet for {label}', hy: ', լուռ է {label}' },
   'live.waitingAgent': { ru: '{a} ждёт вас', en: '{a} is waiting for you', hy: '{a}-ը սպասում է ձեզ' },
   'live.waitingFor': { ru: 'Ждёт вас', en: 'Waiting for you', hy: 'Սպասում է ձեզ' },
   'live.workingAgent': { ru: '{a} работает', en: '{a} is working', hy: '{a}-ն աշխատում է' },
