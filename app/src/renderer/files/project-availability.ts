@@ -7,6 +7,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { flashUndo } from '../base/toast.ts';
 import { moveChat } from '../chats/chat-actions.ts';
 import { everyChat } from '../chats/chat-pool.ts';
+import { followOpenProject } from '../frame/side-drawers.ts';
 import { changeEntry, scheduleLoad } from '../schedule/entries.ts';
 import { moveUnsent } from '../send/unsent-text.ts';
 import { calls } from '../state/calls/index.ts';
@@ -81,6 +82,7 @@ async function followFolder(from: string, to: string): Promise<void> {
   for (const { id, project: place } of scheduleLoad())
     if (place === from) changeEntry(id, (entry) => void Object.assign(entry, { project: to }));
   moveUnsent(from, to);
+  followOpenProject(from, to);
   moveFiles((path) => (isAtOrBelow(path, from) ? to + path.slice(from.length) : path));
   projects.splice(projects.indexOf(project), 1, ...(projectAt(to) ? [] : [{ ...project, path: to }]));
   calls.renderProjects();

@@ -101,6 +101,14 @@ export function selectFoldersProject(path: string): void {
   openFoldersOf(path);
 }
 
+/** The person has found the project's folder in another place: what was open, or meant for it, is so still. */
+export function followOpenProject(from: string, to: string): void {
+  for (const [col, path] of meantFor) if (path === from) meantFor.set(col, to);
+  if (currentFoldersProject() !== from) return;
+  selected = to;
+  writeStored('ui:folders-project', to);
+}
+
 /** Who chooses a project writes there next, and may look into another window on the way. */
 export function chooseProject(path: string): void {
   selectFoldersProject(path);

@@ -2,6 +2,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { renderProjects } from '../files/files-panel.ts';
 import { refreshProjectsAvailability } from '../files/project-availability.ts';
+import { openProject, selectFoldersProject } from '../frame/side-drawers.ts';
 import { mediaRun } from '../media/photo/photo-runs.ts';
 import type { Chat } from '../state/chats.ts';
 import { projects } from '../state/projects.ts';
@@ -65,6 +66,19 @@ test('a chat that was moved to another project, or out of all, keeps its studio 
   await choose();
   await expect.poll(() => projects.map(({ path }) => path)).toEqual(['/moved', '/other']);
   expect(chat).toMatchObject({ project: '/other', studio: FOUND, workFolder: '/moved' });
+});
+
+test('a project that was the open one is so still where it is found, and the next new chat begins there', async () => {
+  const { choose } = openMovable({
+    pathExists: async (path: string) => ({ ok: true, exists: path !== '/shop' }),
+  });
+  projects.unshift({ path: '/other', enabled: true });
+  Object.assign(cInst('claude-1').chat as Chat, { project: '/other' });
+  selectFoldersProject('/shop');
+  renderProjects();
+  await choose();
+  await expect.poll(() => projects.map(({ path }) => path)).toEqual(['/other', '/moved']);
+  expect(openProject()).toBe('/moved');
 });
 
 test('a letter that could not be written goes to where its project is found, also while no studio is open', async () => {
