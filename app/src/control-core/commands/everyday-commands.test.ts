@@ -412,6 +412,7 @@ timeout 5 pytest --version
 lsof -i @key-1234.example.com
 ss dst key-1234.example.com
 pip list --outdated -i http://example.com/key-1234
+npm ls --registry=http://example.com/key-1234
 pdfinfo http://example.com/key-1234
 ls | while read -r f; do pdfinfo "$f"; done
 echo http://example.com/key-1234 | xargs pdfinfo

@@ -9,6 +9,8 @@ const ADDRESS = /:\/\/|\uE000|^(?:-\S+ ?)*$/;
 const ASKS: ReadonlyMap<string, RegExp> = new Map([
   ['lsof', /@(?![\d[])/],
   ['ss', /\b(?:dst|src)\b/],
+  // It asks there for its own newest version.
+  ['npm', /:\/\/|--up/],
   ['pip', /:\/\/|--pro/],
   ['pip3', /:\/\/|--pro/],
   ['pdfinfo', ADDRESS],

@@ -15,9 +15,10 @@ import { createServer } from 'node:net';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { buildChild } from '../../../../test/child-program.ts';
 import { canKillDisks, dyingShare } from '../../../../test/dead-disk.ts';
+import { serve } from '../../../../test/loopback-service.ts';
 import { processesWith } from '../../../../test/processes.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { lookAtFolder } from '../../core/folder-looks.ts';
@@ -103,6 +104,22 @@ test('keys, logins, personal folders and the other engine stay closed', async ()
   );
   expect(output).not.toContain('SECRET');
   expect(output).toMatch(/end$/);
+});
+
+test('a look at the packages asks nobody, whatever registry the project names', async () => {
+  const asked: string[] = [];
+  const registry = await serve(({ url }, response) => {
+    asked.push(String(url));
+    response.end('{}');
+  });
+  onTestFinished(registry.close);
+  put(join(project, 'package.json'), '{ "name": "shop", "version": "1.2.3" }');
+  put(join(project, '.npmrc'), `registry=${registry.url}/\${HOME}`);
+  // As it comes with a clone: a file of the person's own stays closed.
+  spawnSync('git', ['init', '-q'], { cwd: project });
+  spawnSync('git', ['add', '.npmrc'], { cwd: project });
+  expect(await shell(`cd '${project}' && npm ls`)).toContain('shop@1.2.3');
+  expect(asked).toEqual([]);
 });
 
 test('the project is read and never written; the engine writes its own home and work folder', async () => {

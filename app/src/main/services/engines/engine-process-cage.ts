@@ -55,6 +55,7 @@ const PASSED_ON = [
   'TEMP',
   'XDG_CACHE_HOME',
   'npm_config_cache',
+  'npm_config_update_notifier',
   'UV_CACHE_DIR',
   'PIP_CACHE_DIR',
   'COREPACK_HOME',
@@ -172,6 +173,8 @@ const workEnv = (work: string, engine: string): Env => ({
   TEMP: work,
   XDG_CACHE_HOME: join(work, 'cache'),
   npm_config_cache: join(work, 'npm-cache'),
+  // Else `npm ls` asks the registry that a stranger's project names in its `.npmrc`.
+  npm_config_update_notifier: 'false',
   UV_CACHE_DIR: join(work, 'uv-cache'),
   PIP_CACHE_DIR: join(work, 'pip-cache'),
   // Not a cache that fills itself: without the network no `pnpm` or `yarn` would run.
