@@ -1,6 +1,7 @@
 // What all cards are made of.
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { fileRef } from '../../shared/file-ref.ts';
+import { withPlainSigns } from '../../shared/plain-signs.ts';
 import { textOf } from '../../shared/values.ts';
 import { button, firstPress } from '../base/buttons.ts';
 import { endDoubleClick } from '../base/double-click.ts';
@@ -33,8 +34,6 @@ export const rowsOf = <Row>(list: readonly Row[] | undefined): readonly Row[] =>
 
 const LINE_MAX = 600;
 const PORTION = 4_000;
-// Characters that show nothing or turn the text around, so that a command would read as another.
-const DECEIVING = /[^\P{Cc}\t\n\r]|[\u061c\u200b\u200e\u200f\u202a-\u202e\u2066-\u2069]/gu;
 
 export const hasReview = (card: PermissionCard): boolean => textOf(card.reviewText) !== '';
 
@@ -42,12 +41,11 @@ export const hasReview = (card: PermissionCard): boolean => textOf(card.reviewTe
 export const ownTitleOf = ({ label, reviewText }: PermissionCard): string =>
   label && reviewText && !reviewText.includes(label) ? label : '';
 
-const visible = (text: string): string =>
-  text.replace(DECEIVING, (char) => `⟨U+${char.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}⟩`);
-
 /** A name may be of any length. Its middle goes, since a sentence may end with what will be lost. */
 export const shortened = (text: string): string =>
-  visible(text.length > LINE_MAX ? `${text.slice(0, LINE_MAX / 2)}…${text.slice(-LINE_MAX / 2)}` : text);
+  withPlainSigns(
+    text.length > LINE_MAX ? `${text.slice(0, LINE_MAX / 2)}…${text.slice(-LINE_MAX / 2)}` : text,
+  );
 
 export const cardLine = (className: string, text: string): HTMLElement =>
   el('div', className, shortened(text));
@@ -76,7 +74,7 @@ export const scrolling = (box: HTMLElement): HTMLElement => Object.assign(box, {
 /** A text shown whole. A long one comes in portions, of which the engine lays out only those in sight. */
 export function detailBlock(text: string, className = 'perm-raw'): HTMLElement {
   const block = el('div', className);
-  const whole = visible(text);
+  const whole = withPlainSigns(text);
   if (whole.length <= PORTION) block.append(whole);
   else {
     for (let at = 0; at < whole.length; ) {

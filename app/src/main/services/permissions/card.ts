@@ -11,6 +11,7 @@ import {
 } from '../../../shared/channels/permissions.ts';
 import { permDeed, permSubject } from '../../../shared/perm-phrase.ts';
 import { permStepsLine } from '../../../shared/perm-steps.ts';
+import { withPlainSigns } from '../../../shared/plain-signs.ts';
 import { isAnswer } from '../../../shared/said-words.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
@@ -148,7 +149,7 @@ export function cardInBrief(card: PermissionCard): string {
   const deed = permDeed(card);
   const head = deed || permStepsLine(card, deed) || headOf(card);
   const name = card.kind === 'question' ? card.label : cut(head.split('\n')[0] ?? '', LABEL_MAX);
-  return [name, subject].filter(Boolean).join(': ');
+  return withPlainSigns([name, subject].filter(Boolean).join(': '));
 }
 
 const placeText = ({ folder }: TypedCommand, project: string) =>
@@ -161,7 +162,7 @@ export function remoteCardOf(card: PermissionCard, agent: string): RemoteCard {
   const { action = reviewText, notes = [] } = readReview(card) ?? {};
   const place = card.typed && placeText(card.typed, basename(card.typed.project));
   const deed = permDeed(card);
-  const text = [
+  const told = [
     deed,
     permStepsLine(card, deed),
     card.closedFiles && t('perm.card.staysClosed', { files: card.closedFiles }),
@@ -173,6 +174,7 @@ export function remoteCardOf(card: PermissionCard, agent: string): RemoteCard {
   ]
     .filter(Boolean)
     .join('\n\n');
+  const text = withPlainSigns(told);
   const isCut = card.detailCut || card.changeCut || text.length > PHONE_TEXT_MAX;
   return {
     permId,

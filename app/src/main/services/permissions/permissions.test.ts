@@ -372,6 +372,8 @@ test('the phone reads a command in words and as one would type it, with its fold
   const [told, ...rest] = shown[0]?.text.split('\n\n') ?? [];
   expect([told?.toLowerCase(), ...rest]).toEqual([inWords, line, place, 'It has the network.']);
   expect(callPerson.mock.lastCall).toMatchObject([{ label: told }]);
+  void centre.ask({ label: 'run', detail: `make \u202e${'\n'.repeat(99)}rm -rf docs` });
+  expect(shown[1]?.text).toContain('make ⟨U+202E⟩\n⟨↵ × 99⟩\nrm -rf docs');
 });
 
 test('a publication in doubt can be closed from the phone, but not answered', async () => {
