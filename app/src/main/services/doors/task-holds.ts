@@ -13,7 +13,7 @@ const TASK_GUARD = 'G01_INTENT_TASK_STATE';
 const UNTASKED_WORD =
   'Run this with varnolt_command instead (executable "/bin/bash", argv ["-c", this line]): there it needs no plan, and changes nothing in the project. Your own shell sees the project read-only.';
 const STEERED_WORD =
-  'Nothing ran: your own shell has the network, and what the project holds (a script, a setting of git, a file named like an option) could make more of this read.';
+  'Nothing ran: your own shell has the network, and what the project holds (a script, a program or a login in the settings of git, a file named like an option) could make more of this read.';
 const RUN_THERE =
   'Run it with varnolt_command instead (executable "/bin/bash", argv ["-c", this line]): there it needs no plan.';
 const READ_OTHERWISE = 'Read the files themselves, one by one and by their names.';

@@ -56,5 +56,12 @@ test('a read is free where the shell stands, unless the project makes more of it
 
   git('part', 'config', 'core.fsmonitor', './x');
   expect(await refused(['git status', 'git log -3'])).toEqual(['git status']);
+
+  // The command's own view of git shows the address without it.
+  const asksAddress = ['git remote -v', 'cat .git/config'];
+  git('.', 'remote', 'add', 'origin', 'https://ann@example.com/shop');
+  expect(await refused(asksAddress)).toEqual([]);
+  git('.', 'remote', 'set-url', 'origin', 'https://ann:password@example.com/shop');
+  expect(await refused([...asksAddress, 'git log -3'])).toEqual(asksAddress);
   expect(person.cards).toEqual([]);
 });

@@ -1,5 +1,5 @@
 // A line that only reads, in a project that makes more of it: its files can be a stranger's, and the agent's own shell has
-// the network. The workspace's own command has none, and runs such a line as it stands.
+// the network. The workspace's own command has none, sees no login of git, and runs such a line as it stands.
 import { isAbsolute, join, resolve } from 'node:path';
 import {
   beginsWithPattern,
@@ -22,28 +22,50 @@ const NAMES_PROGRAM =
 /** What a partial clone lacks, git fetches by these. */
 const FETCHES =
   /^(?:core\.(?:sshcommand|gitproxy|askpass)|remote\..*\.(?:uploadpack|vcs)|protocol\..*allow|credential\..*helper)$/;
-const ASKED = '^(core|pager|diff|filter|lfs|gpg|remote|protocol|credential)[.]';
+const ASKED = '^(core|pager|diff|filter|lfs|gpg|remote|protocol|credential|http)[.]';
+/** `https://ann:password@…` or `https://TOKEN@…`, not `https://ann@…`. */
+const LOGIN = /^https?:\/\/(?:[^/\s:@]*:[^/\s@]+|[^/\s@]{20,})@/;
+const SETTINGS_FILE = /(?:^|\/)\.git\/(?:config|FETCH_HEAD)/;
 /** A switch, and what `git lfs install --local` writes. */
 const OWN_VALUE = /^(?:true|false|cat|git-lfs (?:clean|smudge|filter-process)(?: --skip)?(?: -- %f)?)$/;
 /** A folder that only the run itself will tell. */
 const UNTOLD = /[*?[{\uE000\uE001]/;
 
-function askGit(folder: string, args: readonly string[]): string[] {
+/** For the line at hand: a loop asks the same again and again. */
+const answers = new Map<string, readonly string[]>();
+
+function askGit(folder: string, args: readonly string[]): readonly string[] {
+  const question = [folder, ...args].join('\0');
+  const known = answers.get(question);
+  if (known) return known;
   const limits = { timeout: GIT_TIMEOUT_MS, maxBuffer: GIT_OUTPUT_MAX };
   const options = { env: buildEnv(), encoding: 'utf8', ...limits } as const;
-  return orElse(() => disk().git(folder, ['-c', 'core.fsmonitor=false', ...args], options), '').split('\0');
+  const output = orElse(() => disk().git(folder, ['-c', 'core.fsmonitor=false', ...args], options), '');
+  const answer = output.split('\0');
+  answers.set(question, answer);
+  return answer;
 }
 
 /** The person's own settings, which hold in every folder, stay out of it. */
-function repositoryNamesProgram(folder: string): boolean {
+function settingsOf(folder: string): { key: string; value: string }[] {
   const words = askGit(folder, ['config', '-z', '--show-scope', '--get-regexp', ASKED]);
-  const keys = words.flatMap((word, at) => {
+  return words.flatMap((word, at) => {
     const [key = '', value = ''] = word.split('\n');
-    return ['local', 'worktree'].includes(words[at - 1] ?? '') && !OWN_VALUE.test(value) ? key : [];
+    return ['local', 'worktree'].includes(words[at - 1] ?? '') ? { key, value } : [];
   });
-  const isPartial = words.some((word) => /^remote\..*\.promisor(?:\n|$)/.test(word));
-  return keys.some((key) => NAMES_PROGRAM.test(key) || (isPartial && FETCHES.test(key)));
 }
+
+function repositoryNamesProgram(folder: string): boolean {
+  const settings = settingsOf(folder);
+  const isPartial = settings.some(({ key }) => key.endsWith('.promisor'));
+  return settings.some(
+    ({ key, value }) =>
+      !OWN_VALUE.test(value) && (NAMES_PROGRAM.test(key) || (isPartial && FETCHES.test(key))),
+  );
+}
+
+const holdsLogin = (folder: string): boolean =>
+  settingsOf(folder).some(({ key, value }) => LOGIN.test(value) || key.endsWith('.extraheader'));
 
 /** `git status` asks each submodule by its own settings. */
 function submodulesOf(folder: string): string[] {
@@ -61,16 +83,19 @@ function submodulesOf(folder: string): string[] {
 /** `cwd`: where the line stands. `targets`: where it goes. */
 export function isSteeredRead(line: string, cwd: string, targets: readonly string[]): boolean {
   const places = [...new Set([cwd, ...targets])].filter((path) => isAbsolute(path) && isFolder(path));
+  answers.clear();
   /** The line goes to a folder that it doesn't name. */
   let isLost = false;
   const isUntold = (word: string) => UNTOLD.test(word) && !isFolder(resolve(cwd, word));
 
   function asksHostileGit(words: readonly string[]): boolean {
     isLost ||= callsOf(words).some(({ program, rest }) => program === 'cd' && rest.some(isUntold));
+    if (words.some((word) => SETTINGS_FILE.test(word)) && places.some(holdsLogin)) return true;
     if (!runsGit(words)) return false;
     const below = words.filter((_, at) => words[at - 1] === '-C');
     if (isLost || below.some(isUntold) || words.includes('-execdir')) return true;
     const folders = places.map((place) => resolve(place, ...below));
+    if (words.some((word) => ['remote', 'config'].includes(word)) && folders.some(holdsLogin)) return true;
     const asked = words.some((word) => ['status', 'diff'].includes(word))
       ? folders.flatMap((folder) => [folder, ...submodulesOf(folder)])
       : folders;
