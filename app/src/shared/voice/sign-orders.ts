@@ -46,6 +46,17 @@ const SITE_ENDING = /^\s*(?:ру|рф|ком|орг|ru|com|org|net)(?![а-яёa-
 export const isWithinNumber = (left: string, right: string, sign?: string): boolean =>
   (/\d\s*$/.test(left) && /^\s*\d/.test(right)) || (sign === '.' && SITE_ENDING.test(right));
 
+/** What somebody says of a sign: "запятая там лишняя", "дефис в слове". But "запятая что" joins two sentences. */
+const TOLD_BEHIND = new RegExp(
+  `^\\s+(?!${wholeWords('а|но|что|чтобы|если|когда|где|потому')}(?! не ))` +
+    `(?:${wholeWords(`${JOINING_WORDS}|нет|там|тут|здесь|между|после|перед|вместо|тоже|есть|была?|было|будет|стоит|меняет`)}` +
+    '|(?:лишн|нужн|должн|обязат|меша|выгляд|пропа|пропущ|потеря|[а-яё]+(?:тся|лся|лась|лось)(?![а-яё])))',
+  'i',
+);
+/** "Слово тире", "проверь в заголовке тире". */
+const TOLD_BEFORE =
+  /(?<![а-яё])(?:слов[оа]|знаки?|символ|клавиш|виж[уи]|наш[её]?л|найди|провер|исправ|удали|остав|поменя|люб(?:лю|ит)|нажми|нажать)[а-яё]*\s+(?:[а-яё]+\s+){0,2}$/i;
+
 /** Several names may stand in a row: "точка, новая строка". */
 interface Row {
   readonly names: string;
@@ -59,6 +70,18 @@ const hangs = ({ names, left, right }: Row): boolean =>
 /** Among several signs it may end a sentence all the same: "погода хорошая точка". */
 const isToldOf = ({ names, left }: Row): boolean =>
   [ADJECTIVE_BEFORE, VERB_BEFORE].some((before) => before.test(`${left}\0${names}`));
+
+/** "Заречье тире посёлок на Тверце." Without its sign this is no sentence, though the engine sets no marks around its name. */
+function joinsWords(row: Row): boolean {
+  const { names, left, right } = row;
+  if (!/[а-яё\d]\s+$/i.test(left) || hangs(row) || isToldOf(row) || TOLD_BEFORE.test(left)) return false;
+  if (/^(?:вопрос|восклиц)\S+ знак$/i.test(names)) return /^\s+[А-ЯЁ]/.test(right);
+  return (
+    /^(?:запятая|тире|дефис|двоеточие)$/i.test(names) &&
+    /^\s+[а-яё\d]/i.test(right) &&
+    !TOLD_BEHIND.test(right)
+  );
+}
 
 /** Nobody exclaims an order: "Это что, запятая?" */
 const endsPhrase = ({ signs, right }: Row): boolean =>
@@ -103,6 +126,7 @@ export function markOrders(text: string, commands: Commands): string {
     if (/^Точка$/.test(row.names) && /[^\s.!?…]\s*$/.test(left)) return 1;
     if (/[()[\]«»“”]/.test(signs.join('')) || isWithinNumber(left, right, signs[0])) return 0;
     if (!isPunctuated) return hangs(row) || (!areSeveral && isToldOf(row)) ? signs.length : 0;
+    if (joinsWords(row)) return 0;
     const isFullStop = /^(?:точка|full stop)$/i.test(row.names) && /^\.?$/.test(right) && !isToldOf(row);
     return wordsAmongMarks(row, !hasOwnMarks && (areSeveral || isFullStop));
   }

@@ -151,7 +151,7 @@ export function applyVoiceCommands(text: string, lang: string, uiFallback?: stri
 
 const ANY_MARK = '[\\0,.:;!?…]';
 const [OPENING, CLOSING] = ['откр', 'закр'].map((verb) =>
-  wholeWords(`(?:${verb}(?:ой(?:те)?|ываем) )?кавычки`),
+  wholeWords(`(?:${verb}(?:ой(?:те)?|ываем) )?кавычки(?: ${verb}ыть)?`),
 );
 const WITHIN = '((?:(?!кавычки)[^]){1,400}?)';
 
@@ -162,7 +162,7 @@ const WITHIN = '((?:(?!кавычки)[^]){1,400}?)';
 const QUOTED = new RegExp(
   `(?:(?<=${SAYS}${ANY_MARK}?\\s*)${OPENING}|(?<=(?:^|${ANY_MARK})\\s*)${OPENING}(?=${ANY_MARK}))` +
     `${WITHIN}(?<=${ANY_MARK}\\s*)${CLOSING}(?=$|${ANY_MARK})` +
-    `|(?<=${SAYS} )${OPENING}((?:(?!кавычки)[^\\0,.:;!?…]){1,400}?)${CLOSING}(?=$|${ANY_MARK})`,
+    `|(?<=(?:${SAYS}|называ[а-яё]+) )${OPENING}((?:(?!кавычки)[^\\0,.:;!?…]){1,400}?)${CLOSING}(?=$|${ANY_MARK})`,
   'gi',
 );
 
