@@ -1,6 +1,6 @@
 import type { AccessLevel, CodexSandbox, LevelId } from '../../../shared/channels/access.ts';
 
-export { type AskDeps, type AskInput, alwaysAsk } from './always-ask.ts';
+export { type AskDeps, type AskInput, alwaysAsk, opensPackedSecret } from './always-ask.ts';
 export { isSystemReadPath } from './system-read-path.ts';
 export { toolPathOperands, webStep, webStepFree } from './tool-input.ts';
 

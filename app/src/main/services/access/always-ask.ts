@@ -5,6 +5,7 @@ import { withListsWrittenOut } from '../../../control-core/commands/brace-lists.
 import { readStepEffectSignals } from '../../../control-core/commands/step-effect-report.ts';
 import type { CmdParseResult } from '../../../shared/cmd-parse.ts';
 import { listOf } from '../../../shared/values.ts';
+import { isSurelySecret } from '../../core/safe/index.ts';
 import { DESTRUCTIVE_FLAG_RE, DESTRUCTIVE_RE, redirectWritesFile } from './destructive-signs.ts';
 import { isSystemReadPath } from './system-read-path.ts';
 
@@ -54,7 +55,7 @@ function commandAsks(command: string, deps: AskDeps, tests: Tests): boolean {
   if (!command.trim()) return true;
   const reads = provenRead(command);
   if (!reads && destroys(command)) return true;
-  if (pathLikeWords(command).some(tests.secret)) return true;
+  if (pathLikeWords(command).some(tests.secret) || opensPackedSecret(command)) return true;
   if (deps.targetTaken === true) return true;
   // A line that nobody can parse and that shows no dangerous sign is judged by the step door.
   const paths = (deps.parseCmd?.(command).links ?? []).flatMap((link) => link.paths.map(fromHome));
@@ -83,6 +84,13 @@ const destroys = (command: string) =>
 // Only path-like words: prose that mentions a token raises no card. "=" and "@" stand before an uploaded file's name.
 const pathLikeWords = (command: string) =>
   command.split(/[\s;&|<>()'"`=@]+/).filter((word) => word.includes('/') || /^[.~]/.test(word));
+
+/** No cage closes what lies in an archive or in the history of git: `tar -xOf old.tar site.pem`, `git show HEAD~1:.env`. */
+export function opensPackedSecret(command: string): boolean {
+  const words = command.split(/[\s'"`;|&<>()=]+/);
+  const isArchive = /(?:^|[\s;|&(/])(?:unzip|tar)\s/.test(command);
+  return words.some((word) => (isArchive || word.includes(':')) && isSurelySecret(word.replace(/^.*:/, '')));
+}
 
 function toolAsks({ paths, readOnly }: AskInput, tests: Tests): boolean {
   const operands = listOf(paths)

@@ -5,6 +5,7 @@ import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { fail, frozen, hash, JSON_LIMITS, text } from '../../core/task-values.ts';
+import { opensPackedSecret } from '../access/access-levels.ts';
 import { commandTargetTaken } from '../access/bulk-safe.ts';
 import { getPolicy } from '../access/perm-policy.ts';
 import type { ActionIdentity, CheckPhase, ConsentRequest } from '../actions/controlled-executor.ts';
@@ -15,7 +16,7 @@ import {
   rememberAllowed,
   wordForVerdict,
 } from '../doors/control-action-throat.ts';
-import { secretsIn, unpacksSecret } from '../engines/project-secrets.ts';
+import { secretsIn } from '../engines/project-secrets.ts';
 import { LOOP_REFUSED, loopCardNote, loopRefusal } from '../evidence/steps/step-permission-need.ts';
 import { isWritablePath } from '../files/index.ts';
 import { type CardPage, request } from '../permissions/permissions.ts';
@@ -154,7 +155,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   /** An agent without a shell looks around as freely as one in its own: `unzip -l photos.zip`. */
   function looksAround(input: CommandRequest): boolean {
     const line = commandLine(input);
-    const isSecret = secretsIn(line) !== '' || unpacksSecret(line);
+    const isSecret = secretsIn(line) !== '' || opensPackedSecret(line);
     return onlyLooks(line) && policyFor(policy, input).network === 'DENIED' && !isSecret;
   }
 

@@ -63,16 +63,9 @@ const secretNames = (root: string): string[] =>
 export const projectSecrets = (roots: readonly string[]): string[] =>
   roots.flatMap((root) => untracked(root, secretNames(root)).map((name) => join(root, name)));
 
-const namesIn = (command: string): ReadonlySet<string> =>
-  new Set(command.split(/[\s'"`;|&<>()=]+/).map((word) => basename(word)));
-
-/** Inside an archive no cage closes a secret: `unzip -p backup.zip site/.env`. */
-export const unpacksSecret = (command: string): boolean =>
-  /(?:^|[\s;|&(/])(?:unzip|tar)\s/.test(command) && [...namesIn(command)].some(isSurelySecret);
-
 /** The names of those that a command spells out: no yes of the person opens them. */
 export function secretsIn(command: string): string {
-  const words = namesIn(command);
+  const words = new Set(command.split(/[\s'"`;|&<>()=]+/).map((word) => basename(word)));
   if (![...words].some(isSurelySecret)) return '';
   const names = new Set(projectSecrets(enabledRoots()).map((path) => basename(path)));
   return [...names].filter((name) => words.has(name)).join(', ');
