@@ -163,11 +163,11 @@ test.runIf(AGENTS.includes('claude'))(
       shell(`cat ${at('bye.txt')}`),
       shell(`cat ${fileOutside().path}`),
     );
-    expect(await headline()).toEqual(['Read the file greet.txt?']);
+    expect(await headline()).toEqual(['Read the file “greet.txt”?']);
     await input.fill('And the');
     await press('Allow such actions');
     await page.keyboard.press('Enter');
-    await expect.poll(headline).toEqual(['Read the file notes.txt?']);
+    await expect.poll(headline).toEqual(['Read the file “notes.txt”?']);
     await press('Allow');
     await page.keyboard.press('Enter');
     await isOver();

@@ -121,7 +121,7 @@ test.runIf(realClaudeMayRun())(
     await page.locator('.perm-card .perm-foot .primary').click();
     await expect
       .poll(cards, { timeout: 240_000 })
-      .toMatchObject([{ text: expect.stringMatching(/a\.txt\?\n.*\n\n− helo\n\+ hello/), warnings: [] }]);
+      .toMatchObject([{ text: expect.stringMatching(/a\.txt”\?\n.*\n\n− helo\n\+ hello/), warnings: [] }]);
     await phone.answer((await cards())[0] as Line, 'confirm');
     await expect.poll(() => work.text('a.txt'), { timeout: 240_000 }).toBe('hello\n');
     await page.locator('.agent-col.is-busy').waitFor({ state: 'detached' });

@@ -85,7 +85,7 @@ test('a model by key answers, reads and edits a file after its cards, is stopped
     }).observe(document.body, { childList: true, subtree: true });
   });
   await accept();
-  await expect.poll(() => card.innerText()).toContain('Change the file index.html');
+  await expect.poll(() => card.innerText()).toContain('Change the file “index.html”');
   const deny = await card.getByRole('button', { name: 'Deny' }).boundingBox();
   await page.mouse.click(Number(deny?.x) + 9, Number(deny?.y) + 9);
   await card.evaluate((edit) => {

@@ -19,17 +19,17 @@ const command = (detail: string, more?: Partial<PermissionCard>): PermissionCard
 
 test.each([
   ['ls .', 'See what is in the working folder?'],
-  ['ls -R /site', 'See what is in site and in every folder inside it?'],
-  ['ls a b c d e', 'See what is in the folders a, b, c and 2 more?'],
-  ['ls /site | head -40', 'See what is in site?'],
-  ['cat /p/*.md', 'Read every file that matches the pattern *.md?'],
-  ['grep -rn needle .', 'Search for “needle” in every file and folder inside the working folder?'],
-  ['grep -n needle one.md', 'Search for “needle” in one.md?'],
-  ['mkdir -p a/', 'Create the folder a?'],
-  ['mkdir -p a/b/c', 'Create the folder c and any missing folders on the way to it?'],
-  ['rm -rf /site/old', 'Delete the folder old and everything in it?'],
-  ['cp a.md archive/a.md', 'Copy a.md to archive?'],
-  ['python3 ./tool.py x', 'Run the program in the file tool.py?'],
+  ['ls -R /site', 'See what is in the folder “site” and in every folder inside it?'],
+  ['ls a b c d e', 'See what is in these folders: a, b, c and 2 more?'],
+  ['ls /site | head -40', 'See what is in the folder “site”?'],
+  ['cat /p/*.md', 'Read every file that matches the pattern “*.md”?'],
+  ['grep -rn needle .', 'Search for “needle” in every file and folder here: the working folder?'],
+  ['grep -n needle one.md', 'Search for “needle” here: one.md?'],
+  ['mkdir -p a/', 'Create the folder “a”?'],
+  ['mkdir -p a/b/c', 'Create the folder “c” and any missing folders on the way to it?'],
+  ['rm -rf /site/old', 'Delete the folder “old” and everything in it?'],
+  ['cp a.md archive/a.md', 'Copy “a.md” to “archive”?'],
+  ['python3 ./tool.py x', 'Run the program in the file “tool.py”?'],
   ['brew install --quiet jq sox 2>&1', 'Install jq, sox on this computer (through Homebrew)?'],
   ...[
     'ls /site | grep -rn needle',
@@ -48,7 +48,7 @@ test.each([
 
 test('a taken target, a word list and a cut line', () => {
   expect(permWhatText(command('', { argv: ['mv', 'a b.md', 'c.md'], dstTaken: true }))).toBe(
-    'Move a b.md to c.md? What is in c.md now will be lost.',
+    'Move “a b.md” to “c.md”? What is in “c.md” now will be lost.',
   );
   const cut = command('cat a.md', { detailCut: true, bulkSafe: true });
   expect([permWhatText(cut), permRawText(cut, GENERIC), permClassOf(cut)]).toEqual([
@@ -91,7 +91,7 @@ test.each([
 ])('%s has %i links', (line, count) => expect(permStepSplit(line)).toHaveLength(count));
 
 test.each([
-  ['cd "a/my site" && FOO=1 sudo env make', 'Step by step: go to the folder my site → make'],
+  ['cd "a/my site" && FOO=1 sudo env make', 'Step by step: go to the folder “my site” → make'],
   [
     'set -e\npage="a.html"; film=$(ls -S *.mp4 | head -1)\nn=$(( 1 + 2 )); convert a.png $film',
     `Step by step: list files → take part of a text → convert ${NESTED}`,
@@ -100,7 +100,7 @@ test.each([
   ['ls | grep x | grep x', 'Step by step: list files → search in text'],
   [
     'for f in a; do (cd x && wc -l $f); done',
-    'Step by step: repeat for each item of a list → go to the folder x → count lines or words',
+    'Step by step: repeat for each item of a list → go to the folder “x” → count lines or words',
   ],
   [
     'curl -s localhost:80/a; curl localhost b.com; curl http://localhost.b.com; curl localhost".b.com"; curl -xb localhost',
@@ -125,7 +125,7 @@ test.each([
   ['cat a.md', ''],
   ["cat >> a.md <<'E'\nx\nE\ncat '> a' 2>/dev/null 2>&1", 'Step by step: write a file → read a file'],
   ['go test ./...', ''],
-  ['cd app && time go test ./...', 'Step by step: go to the folder app → go test'],
+  ['cd app && time go test ./...', 'Step by step: go to the folder “app” → go test'],
   ["bash <<EOF\nrm x # it's old\nEOF\nls", 'Step by step: bash → delete files or folders → list files'],
   ['find . -name a -delete', 'Delete files or folders'],
   ['find . | xargs rm', `Step by step: find files → xargs rm ${NESTED}`],
@@ -145,12 +145,12 @@ test('the steps are those of the line that the card shows', () => {
 });
 
 test.each<[Partial<PermissionCard>, string]>([
-  [{}, 'Change the file b.md?'],
-  [{ creates: 'file' }, 'Create the file b.md?'],
-  [{ creates: 'folder' }, 'Create the folder b.md?'],
+  [{}, 'Change the file “b.md”?'],
+  [{ creates: 'file' }, 'Create the file “b.md”?'],
+  [{ creates: 'folder' }, 'Create the folder “b.md”?'],
   [{ creates: 'order' }, 'Place this order?'],
-  [{ creates: 'file', movedFrom: '/p/a.md' }, 'Move a.md to b.md?'],
-  [{ creates: 'file', movedFrom: '/p/b.md' }, 'Move b.md to docs?'],
+  [{ creates: 'file', movedFrom: '/p/a.md' }, 'Move “a.md” to “b.md”?'],
+  [{ creates: 'file', movedFrom: '/p/b.md' }, 'Move “b.md” to “docs”?'],
 ])('the card of an edit with %o says: %s', (more, phrase) => {
   expect(permWhatText(command('/p/docs/b.md', { kind: 'edit', label: 'b.md', ...more }))).toBe(phrase);
 });

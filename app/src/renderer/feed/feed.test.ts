@@ -68,21 +68,24 @@ test('a row still open at the end says how the turn ended', () => {
 
 test('folds tell what was done; a note ends their run', () => {
   step('read', 'a.ts');
-  expect(textOf('.fold-head')).toEqual(['Read a.ts']);
+  expect(textOf('.fold-head')).toEqual(['Read “a.ts”']);
   step('read', 'b.ts');
   step('search', 'src');
   step('edit', 'a.ts');
-  expect(textOf('.fold-head')).toEqual(['Read 2 files, searched in src', 'Changed a.ts']);
+  expect(textOf('.fold-head')).toEqual(['Read 2 files, searched in the folder “src”', 'Changed “a.ts”']);
   step('search', 'lib');
   expect(textOf('.fold-head')[0]).toBe('Read 2 files, searched the files');
   closeFeedFold(turn);
   step('write', 'b.ts');
   step('other', '', 'Asks you to accept the result');
-  expect(textOf('.fold-head')[2]).toBe('Created b.ts, asks you to accept the result');
+  expect(textOf('.fold-head')[2]).toBe('Created “b.ts”, asks you to accept the result');
   closeFeedFold(turn);
   for (const name of ['Sound', 'Tasks']) step('folder', name);
   step('write', 'voice.json');
-  expect(textOf('.fold-head')[3]).toBe('Created 2 folders, created voice.json');
+  expect(textOf('.fold-head')[3]).toBe('Created 2 folders, created “voice.json”');
+  closeFeedFold(turn);
+  step('search', 'Class plan.md');
+  expect(textOf('.fold-head')[4]).toBe('Searched in “Class plan.md”');
 });
 
 test('files of one name in different folders are different files, by whatever path the agent names them', () => {

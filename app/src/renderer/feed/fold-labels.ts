@@ -1,3 +1,4 @@
+import { fileRef } from '../../shared/file-ref.ts';
 import { capitalized } from '../../shared/utils-text.ts';
 import { t, tp } from '../base/i18n.ts';
 import type { ActKind } from './act-kinds.ts';
@@ -24,10 +25,11 @@ const WORDS: Readonly<Partial<Record<ActKind, string>>> = {
 
 const NAMED: ReadonlySet<ActKind> = new Set(['read', 'image', 'search', 'edit', 'write', 'folder', 'other']);
 
-/** "прочитано 6 файлов", "изменён menu.js", "поиск в src". */
+/** "прочитано 6 файлов", "изменён «menu.js»", "поиск в папке «src»". */
 export function foldPartLabel({ kind, count, name }: FoldPart): string {
   const word = WORDS[kind];
   if (word && count > 1) return t(`feed.fold.${kind}`, { n: count, word: tp(word, count) });
+  if (kind === 'search' && fileRef(name, true)) return t('feed.fold.searchFile', { name });
   return name && NAMED.has(kind) ? t(`feed.fold.${kind}One`, { name }) : t(`feed.fold.${kind}Plain`);
 }
 

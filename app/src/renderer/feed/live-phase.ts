@@ -1,3 +1,4 @@
+import { fileRef } from '../../shared/file-ref.ts';
 import { t } from '../base/i18n.ts';
 import { ACT_IC, ACT_INSTANT, type ActKind, actKindOf } from './act-kinds.ts';
 import { feedRow, setRowIcon, setRowText } from './feed-row.ts';
@@ -98,6 +99,7 @@ export function liveActionLabel(anyKind: string, actName: string, label: string)
   const kind = actKindOf(anyKind);
   // The whole project is no folder to name.
   const name = actName === '.' ? '' : actName;
+  if (kind === 'search' && fileRef(name, true)) return t('feed.live.searchFile', { name });
   if (kind !== 'other' && (name || !NAMED.has(kind))) return t(`feed.live.${kind}`, { name });
   if (kind === 'search') return t('feed.live.searchPlain');
   return label.trim() || t('step.fallback');

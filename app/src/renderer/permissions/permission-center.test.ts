@@ -102,7 +102,12 @@ test("the card of a change names the file's folder, since each package has an in
     place('/p/index.ts'),
     place('/p/packages/old/src/index.ts'),
     place('/p/a.ts → /p/index.ts', { movedFrom: '/p/a.ts' }),
-  ]).toEqual(['In the folder Shop/packages/cart/src', 'In the folder Shop', 'In the folder old/src', none]);
+  ]).toEqual([
+    'In the folder “Shop/packages/cart/src”',
+    'In the folder “Shop”',
+    'In the folder “old/src”',
+    none,
+  ]);
   projects.length = 0;
 });
 
@@ -113,9 +118,9 @@ test('cards wait in order, and words typed on the first survive the arrival and 
   const [second, third] = [ask('rm b'), ask('rm c')];
   expect(textOf('.perm-queue')).toBe('2 more waiting');
   close(second, 'timeout');
-  expect(textOf('.toast')).toBe('No answer came in time, so this was not done: Delete b?');
+  expect(textOf('.toast')).toBe('No answer came in time, so this was not done: Delete “b”?');
   press('Send');
-  expect([textOf('.perm-what'), textOf('.perm-queue')]).toEqual(['Delete c?', '']);
+  expect([textOf('.perm-what'), textOf('.perm-queue')]).toEqual(['Delete “c”?', '']);
   buttonOf('Allow').dispatchEvent(new MouseEvent('click', { detail: 2 }));
   const late = buttonOf('Allow');
   close(third, 'remote-answered');
@@ -126,7 +131,7 @@ test('cards wait in order, and words typed on the first survive the arrival and 
 
 test('a message takes the card away whose yes it makes void, and a press that came too late hears of it', () => {
   const toasts = () => [...document.querySelectorAll('.toast')].map((each) => each.textContent);
-  const overtaken = 'The agent reads your message first, and asks again if needed. Closed: Delete a?';
+  const overtaken = 'The agent reads your message first, and asks again if needed. Closed: Delete “a”?';
   close(ask('rm a'), 'overtaken');
   expect([one('.perm-card'), toasts()]).toEqual([null, [overtaken]]);
   const pressed = ask('rm a');
@@ -371,7 +376,7 @@ test('the composer answers only the question that its own chat asks, and only wi
   ]);
   expect(textOf('.work-note.lifted.own-words')).toBe('this\none');
   expect(replies).toEqual([{ permId, decision: 'allow', message: 'this\none' }]);
-  expect([textOf('.perm-asked button'), textOf('.perm-what')]).toEqual(['Answered', 'Delete a?']);
+  expect([textOf('.perm-asked button'), textOf('.perm-what')]).toEqual(['Answered', 'Delete “a”?']);
   answerOpenQuestion(col(), 'No, keep it.', input);
   expect([...document.querySelectorAll('.own-words')].at(-1)?.textContent).toBe('No, keep it.');
   const parts = [{ name: 'Goal', values: ['Mend it'], look: 'main' }] as const;

@@ -33,7 +33,7 @@ export const permCardsStrings: Strings = {
     hy: 'Մեկ այլ զրույցից՝ «{name}»',
   },
   'perm.card.steps': { ru: 'По шагам:', en: 'Step by step:', hy: 'Քայլերով՝' },
-  'perm.card.folder': { ru: 'В папке {name}', en: 'In the folder {name}', hy: '{name} պանակում' },
+  'perm.card.folder': { ru: 'В папке «{name}»', en: 'In the folder “{name}”', hy: '«{name}» պանակում' },
   'perm.card.showCmd': { ru: 'Показать команду', en: 'Show the command', hy: 'Ցույց տալ հրամանը' },
   'perm.card.showPath': { ru: 'Показать путь', en: 'Show the path', hy: 'Ցույց տալ ուղին' },
   'perm.card.showMore': { ru: 'Подробности', en: 'Details', hy: 'Մանրամասներ' },
@@ -49,9 +49,9 @@ export const permCardsStrings: Strings = {
     hy: 'Գործակալը չի բացատրել, թե ինչու է սա պետք',
   },
   'perm.card.outsideGrant': {
-    ru: 'Если разрешить, папка {dir} откроется этому чату и для следующих сообщений',
-    en: 'Allowing also opens the folder {dir} to this chat for later messages',
-    hy: 'Թույլատրելու դեպքում {dir} պանակը կբացվի այս զրույցի համար նաև հաջորդ հաղորդագրություններում',
+    ru: 'Если разрешить, папка «{dir}» откроется этому чату и для следующих сообщений',
+    en: 'Allowing also opens the folder “{dir}” to this chat for later messages',
+    hy: 'Թույլատրելու դեպքում «{dir}» պանակը կբացվի այս զրույցի համար նաև հաջորդ հաղորդագրություններում',
   },
   'perm.card.allowRun': {
     ru: 'Разрешать такие действия',

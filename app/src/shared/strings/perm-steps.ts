@@ -1,7 +1,11 @@
 import type { Strings } from './entry.ts';
 
 export const permStepsStrings: Strings = {
-  'perm.step.cd': { ru: 'перейти в папку {name}', en: 'go to the folder {name}', hy: 'անցնել {name} պանակ' },
+  'perm.step.cd': {
+    ru: 'перейти в папку «{name}»',
+    en: 'go to the folder “{name}”',
+    hy: 'անցնել «{name}» պանակ',
+  },
   'perm.step.ls': { ru: 'посмотреть список файлов', en: 'list files', hy: 'դիտել ֆայլերի ցանկը' },
   'perm.step.cat': { ru: 'прочитать файл', en: 'read a file', hy: 'կարդալ ֆայլը' },
   'perm.step.write': { ru: 'записать файл', en: 'write a file', hy: 'գրել ֆայլը' },

@@ -318,8 +318,8 @@ test('desk and phone show what a yes lets be written, masked; whoever is away is
   void centre.ask({ ...edit, creates: 'file', changes: [{ newText: `key ${SECRET}` }] });
   void centre.ask({ ...edit, changes: [{ oldText: 'x'.repeat(2000), newText: 'short' }] });
   expect(shown.map(({ text }) => text)).toEqual([
-    expect.stringMatching(/a\.txt\?\n\/p\/a\.txt\n\n− old\n\+ new$/),
-    expect.stringMatching(/a\.txt\?\n\/p\/a\.txt\n\nkey (?!.*B2)/),
+    expect.stringMatching(/a\.txt»\?\n\/p\/a\.txt\n\n− old\n\+ new$/),
+    expect.stringMatching(/a\.txt»\?\n\/p\/a\.txt\n\nkey (?!.*B2)/),
     expect.stringMatching(/x…\n\+ short$/),
   ]);
   expect(shown[0]?.text.split('\n')[0]).not.toBe(shown[1]?.text.split('\n')[0]);

@@ -88,7 +88,10 @@ test('a card under review shows the start of the review, and says that there is 
   const { phone, ask } = await pairedPhone();
   void ask('', { kind: 'edit', label: 'a.txt', reviewText: '+ line\n'.repeat(1000) });
   const [card] = (await phone.call('phone-snapshot')).confirms;
-  expect(card).toMatchObject({ text: expect.stringMatching(/ a\.txt\?\n\n\+ line/), warnings: ['text-cut'] });
+  expect(card).toMatchObject({
+    text: expect.stringMatching(/ «a\.txt»\?\n\n\+ line/),
+    warnings: ['text-cut'],
+  });
 });
 
 test("a command comes whole and once, with its review's notes and none of its particulars", async () => {
