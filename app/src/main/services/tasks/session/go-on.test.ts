@@ -65,7 +65,7 @@ test.each([
   ['was answered', {}, 'Go on'],
 ] as const)('"Go on" after a message that %s: the plan is for %j', async (_what, answer, text) => {
   const { startTurn, message } = openChat('ask');
-  startTurn().tools.stop();
+  message('Give the page a new title.', { quotes: [`${STUDIO_QUOTE_HEAD}Folder: /home/me`] });
   message('Which one?', { role: 'bot', ...answer });
   const next = startTurn('Go on');
   expect((await next.read()).source.text).toBe(text);

@@ -13,11 +13,11 @@ import { autonomyActive, isAutonomyPlan } from './task-autonomy.ts';
 export type ChatReader = (agent: string, chatId: string) => readonly ChatMessage[];
 
 /** A studio's own note goes with each message that is sent from there. */
-const onlyGoesOn = ({ text = '', attachments = [], quotes = [], goesOnWith }: ChatMessage): boolean =>
-  goesOnWith !== undefined ||
-  (saysGoOn(text) &&
-    attachments.length === 0 &&
-    quotes.every((quote) => quote.startsWith(STUDIO_QUOTE_HEAD)));
+const isOnlyWords = ({ attachments = [], quotes = [] }: ChatMessage): boolean =>
+  attachments.length === 0 && quotes.every((quote) => quote.startsWith(STUDIO_QUOTE_HEAD));
+
+const onlyGoesOn = (message: ChatMessage): boolean =>
+  message.goesOnWith !== undefined || (saysGoOn(message.text ?? '') && isOnlyWords(message));
 
 /**
  * The message that a turn serves: its own, unless that only says "Go on" and the work has a plan that still stands, or was
@@ -47,12 +47,13 @@ export function servedMessage(
     const at = before.findLastIndex(
       (message) => message.role === 'user' && (!onlyGoesOn(message) || hasOwnPlan(message)),
     );
-    const { cid: meant, text: words, attachments, quotes } = before[at] ?? {};
+    const wish = before[at];
+    const meant = wish?.cid;
     if (!meant) return undefined;
     const task = taskOf(meant);
     const isCutOff = before.slice(at).every(({ role, cut }) => role === 'user' || cut);
-    if (!task && isCutOff && words && !attachments?.length && !quotes?.length)
-      return { messageRef: meant, conversationRef, text: words };
+    if (!task && isCutOff && wish.text && isOnlyWords(wish))
+      return { messageRef: meant, conversationRef, text: wish.text };
     const proposal = confirmedProposal(task);
     const source = task?.sources.find((held) => sameAddress(held, { engineId, messageRef: meant }));
     if (!task || !proposal || !source || isAutonomyPlan(proposal.plan)) return undefined;
