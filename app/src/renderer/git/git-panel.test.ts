@@ -113,6 +113,16 @@ test('the versions are listed even where the status is unreadable, which is not 
   expect(texts('.version-text > div')).toEqual(['Cart', 'Cart', 'Plans — 2026']);
 });
 
+test('who has no version yet reads how to make the first, and is offered no way back', async () => {
+  document.body.replaceChildren();
+  const gitLog = async () => ({ ok: true, isRepo: true, versions: [] });
+  const gitStatus = async () => ({ ok: true, isRepo: true, count: 7 });
+  Object.assign(window, { sundrel: { gitLog, gitStatus } });
+  await openVersionsModal({ dir: '/a', name: 'a' }, document.body);
+  expect(document.querySelector('.versions-dialog')?.textContent).toContain(t('verModal.none'));
+  expect(texts('.version-row')).toEqual([]);
+});
+
 test('once the way back to a version succeeds, nobody reads any more that it failed', async () => {
   document.body.replaceChildren();
   const answers = [{ ok: false, error: 'A file is locked' }, { ok: true }];
@@ -142,7 +152,11 @@ test('whoever has discarded changes by mistake still reads how they come back', 
   document.body.replaceChildren();
   Object.assign(window, {
     sundrel: {
-      gitLog: async () => ({ ok: true, isRepo: true, versions: [] }),
+      gitLog: async () => ({
+        ok: true,
+        isRepo: true,
+        versions: [{ hash: 'a', iso: '2025-01-02 10:00:00 +0000', subject: 'Cart' }],
+      }),
       gitStatus: async () => ({ ok: true, isRepo: true, count: 1 }),
       gitStatusAll: async () => ({ ok: false }),
       gitRevertUnsaved: async () => ({ ok: true, stashed: true }),

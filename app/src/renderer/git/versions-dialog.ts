@@ -93,6 +93,7 @@ export async function openVersionsModal({ dir, name }: VersionsTarget, trigger: 
   const failure = (error: string) => el('div', 'field-error', `${t('verModal.loadFailed')}: ${error}`);
   if (!log.ok) return dialog.body.replaceChildren(failure(log.error));
   if (!log.isRepo) return dialog.body.replaceChildren(t('changes.noGit'));
+  if (log.versions.length === 0) return dialog.body.replaceChildren(t('verModal.none'));
   const { count = 0, inside } = status.ok && status.isRepo ? status : {};
   const unsaved = status.ok ? unsavedBlock(count, inside) : [failure(status.error)];
   dialog.body.replaceChildren(

@@ -110,6 +110,11 @@ export const versionsStrings: Strings = {
   'verModal.title': { ru: 'Версии', en: 'Versions', hy: 'Տարբերակներ' },
   'verModal.loading': { ru: 'Читаю версии…', en: 'Reading the versions…', hy: 'Կարդում եմ տարբերակները…' },
   'verModal.loadFailed': { ru: 'Не удалось прочитать', en: 'Could not be read', hy: 'Չհաջողվեց կարդալ' },
+  'verModal.none': {
+    ru: 'Версий ещё нет. Первую создаст «Сохранить версию».',
+    en: 'There are no versions yet. “Save version” makes the first.',
+    hy: 'Տարբերակներ դեռ չկան։ Առաջինը կստեղծի «Պահպանել տարբերակը»։',
+  },
   'verModal.unsavedCount': {
     ru: 'Несохранённых изменений: {n}',
     en: 'Unsaved changes: {n}',

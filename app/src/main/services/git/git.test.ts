@@ -16,6 +16,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
 import { runGit, statusOf, withRepoLock } from './git.ts';
+import { readLog } from './read-versions.ts';
 import { failed, refuse } from './refusals.ts';
 import { discardUnsaved, saveVersion } from './save-version.ts';
 import { repository } from './testing/repository.ts';
@@ -38,6 +39,12 @@ test("the status leaves the index to the person's own git", async () => {
   const before = index();
   utimesSync(join(root, 'a.md'), 1, 1);
   expect([(await statusOf(root)).count, index()]).toEqual([0, before]);
+});
+
+test('a repository without a version has an empty list of them', async () => {
+  const root = tempFolder();
+  execFileSync('git', ['init', '-q', root]);
+  expect(await readLog(root)).toMatchObject({ ok: true, versions: [] });
 });
 
 test('the status names moves and Cyrillic files plainly, whatever the environment says', async () => {

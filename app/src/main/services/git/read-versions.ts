@@ -83,6 +83,9 @@ export async function readLog(dir: string): Promise<RepoAnswer<{ versions: reado
   if (!isRepo) return noRepo(dir);
   const format = ['%H', '%ci', '%s'].join(UNIT_SEPARATOR);
   const log = await runGit(['log', `--pretty=format:${format}`, '-n', String(LOG_MAX)], dir);
+  const hasVersions =
+    log.code === 0 || (await runGit(['rev-parse', '-q', '--verify', 'HEAD'], dir)).code !== 1;
+  if (!hasVersions) return { ok: true, isRepo: true, dir, versions: [] };
   if (log.code !== 0) return failed(log, 'main.git.logErr');
   const versions = log.stdout
     .split('\n')
