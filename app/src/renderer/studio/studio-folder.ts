@@ -31,7 +31,10 @@ export const liesIn = (path: string, folder: string) =>
 export async function studioRebase(col: HTMLElement): Promise<string | undefined> {
   const { agent, chat, project } = planChatOf(col);
   const known = chat?.studio;
-  if (!known || !project || projects.some(({ path }) => liesIn(known, path))) return known || undefined;
+  if (!known || !project || liesIn(known, project.path)) return known || undefined;
+  // An empty one is made in the new project, or what the agent writes for that would lie in the first.
+  if (projects.some(({ path }) => liesIn(known, path)))
+    return takePlaceOf(col, known, projectBaseName(known));
   const separator = known.includes('/') ? '/' : '\\';
   const parts = bare(known).split(separator);
   const before = await ask(() => sundrel().pathExists(parts.slice(0, -2).join(separator)));
@@ -128,11 +131,16 @@ export async function studioEnsure(col: HTMLElement): Promise<string | undefined
 
 /** A studio that was opened before the chat had a name is called like its first message, if it is still empty. */
 export async function nameStudio(col: HTMLElement, dir: string, text: string): Promise<string> {
+  const name = chatTitleFrom(text);
+  const isNamed = planChatOf(col).chat?.title !== NEW_CHAT_SENTINEL || name === NEW_CHAT_SENTINEL;
+  return isNamed ? dir : takePlaceOf(col, dir, name);
+}
+
+/** Makes the chat a studio of that name in its project, in place of one in which there is nothing. */
+async function takePlaceOf(col: HTMLElement, dir: string, name: string): Promise<string> {
   const { agent, chat, project } = planChatOf(col);
   const studio = studioOf(col);
-  if (!chat || !project || chat.title !== NEW_CHAT_SENTINEL || studio?.view === 'media') return dir;
-  const name = chatTitleFrom(text);
-  if (name === NEW_CHAT_SENTINEL) return dir;
+  if (!chat || !project || studio?.view === 'media') return dir;
   const made = await ask(() => sundrel().studioCreate(project.path, name, dir));
   if (!made.ok) return dir;
   chat.studio = made.dir;

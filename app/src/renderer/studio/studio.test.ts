@@ -690,6 +690,17 @@ test('a new chat of a project has a studio before its first message; one without
   expect(inst.chat).toMatchObject({ project: '/shop', studio: STUDIO });
 });
 
+test('a chat that is moved while its studio is empty has it in the new project', async () => {
+  const { col, chat } = openStudioPage({
+    studioCreate: async (project: string, name: string, instead?: string) =>
+      instead === STUDIO ? { ok: true, dir: `${project}/Студия/${name}` } : { ok: false },
+  });
+  projects.push({ path: '/other', enabled: true });
+  chat.project = '/other';
+  expect(await openStudio(col)).toMatchObject({ folder: '/other/Студия/Fair' });
+  expect(chat.studio).toBe('/other/Студия/Fair');
+});
+
 test('the rules go once, and again after a send that was refused or taken back, or a move of the project', async () => {
   const { col, bridge, chat } = openStudioPage({ mediaGuide: async () => null });
   const carriesRules = async () => {

@@ -25,7 +25,7 @@ export type StudioAnswer<Done = unknown> =
   | { readonly ok: false; readonly error?: string; readonly why?: string; readonly canceled?: true };
 
 export const studioBridge = {
-  /** `instead`: a studio of the project that it takes the place of, which has to be empty. */
+  /** `instead`: a studio, of this project or another, that it takes the place of. It has to be empty. */
   studioCreate: invoke<[project: string, chatName: string, instead?: string], StudioAnswer<{ dir: string }>>(
     'studio:create',
     BARE_NO,

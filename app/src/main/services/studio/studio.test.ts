@@ -75,7 +75,7 @@ test('every chat gets a folder of its own, and only inside an enabled project', 
   expect([
     await call('create', project, 'Кафе', join(studios, 'Сайт 2')),
     await call('create', project, 'Кафе', join(studios, 'Сайт 3')),
-    // The chat was moved here, and its documents stay in its first project.
+    // It lies in no project that is open.
     await call('create', project, 'Кафе', join(tempFolder(), 'Студия', 'Сайт')),
     await call('drop', join(studios, 'Сайт 3')),
     await call('drop', join(studios, 'Сайт 4')),

@@ -1,6 +1,6 @@
 // What is particular to studios. Their files are read and written through the ordinary file channels.
 import { writeFile } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, join } from 'node:path';
 import { type StudioAnswer, type StudioListing, studioBridge } from '../../../shared/channels/studio.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { STUDIO_DIR } from '../../../shared/file-types.ts';
@@ -69,9 +69,8 @@ function create(
   if (!title) return refuse('busy');
   const dir = pathOf(title);
   if (deps.writeDenyReason(join(dir, 'x.md'))) return refuse('projectOff');
-  // A chat that was moved here from another project keeps its studio there.
-  if (instead && dirname(instead) !== dirname(dir)) return refuse('busy');
-  // Throws while there is anything in it.
+  if (instead && !(isStudio(instead) && okDir(deps, instead))) return refuse('busy');
+  // Also that of a chat that was moved here from another project. Throws while there is anything in it.
   if (instead) rmdirSync(instead);
   mkdirSync(dir, { recursive: true });
   return { ok: true, dir };
