@@ -58,7 +58,10 @@ export function openChatProjectMenu(
       moveChat(agent, chat, path);
       onMoved?.();
     };
-    return menuRow(mark, title, move, { checked: path === chatProjectPath(chat) });
+    // Two projects may have the same name.
+    return Object.assign(menuRow(mark, title, move, { checked: path === chatProjectPath(chat) }), {
+      title: path,
+    });
   };
   openMenuPop(anchor, [
     menuTitle('projChats.moveTitle'),

@@ -61,6 +61,8 @@ test('a branch is a copy of its own, up to the answer, that splits a session off
   expect(first.rating).toBe('up');
   expect(newBranchChat('claude', source, { ...first }, 2)).toBeNull();
   expect(newBranchChat('claude', { ...source, messages: [{ role: 'bot' }] }, { role: 'bot' }, 2)).toBeNull();
-  const ofCodex = newBranchChat('codex', { ...source, acct: 'me' }, first, 2);
-  expect(ofCodex).toMatchObject({ acct: 'me', threadId: null, messages: [{ text: 's1' }, { text: 's2' }] });
+  // It was taken out of its project, where its agent works still.
+  const ofCodex = newBranchChat('codex', { ...source, acct: 'me', workFolder: '/w' }, first, 2);
+  const messages = [{ text: 's1' }, { text: 's2' }];
+  expect(ofCodex).toMatchObject({ acct: 'me', threadId: null, workFolder: '/w', messages });
 });

@@ -89,6 +89,8 @@ export function newBranchChat(agent: string, source: Chat, msg: ChatMessage, now
     title: t('chat.branchPrefix') + chatDisplayTitle(source),
     messages: copied,
     ...(source.project && { project: source.project }),
+    // One of no project joins none either.
+    ...(source.workFolder && { workFolder: source.workFolder }),
     ...(fromEnd ? { acct: source.acct ?? null } : { sessionId: msg.sid ?? null, forkPending: true }),
   };
 }
