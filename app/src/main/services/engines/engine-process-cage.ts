@@ -59,6 +59,7 @@ const PASSED_ON = [
   'UV_CACHE_DIR',
   'PIP_CACHE_DIR',
   'COREPACK_HOME',
+  'GIT_PAGER',
   'CLAUDE_CODE_TMPDIR',
   'MCP_TIMEOUT',
 ];
@@ -175,6 +176,8 @@ const workEnv = (work: string, engine: string): Env => ({
   npm_config_cache: join(work, 'npm-cache'),
   // Else `npm ls` asks the registry that a stranger's project names in its `.npmrc`.
   npm_config_update_notifier: 'false',
+  // It stands before the program that a repository's own settings name.
+  GIT_PAGER: 'cat',
   UV_CACHE_DIR: join(work, 'uv-cache'),
   PIP_CACHE_DIR: join(work, 'pip-cache'),
   // Not a cache that fills itself: without the network no `pnpm` or `yarn` would run.

@@ -22,6 +22,7 @@ test('a read is free where the shell stands, unless the project makes more of it
   // What people set in a repository of their own.
   for (const [name, value] of [
     ['core.fsmonitor', 'true'],
+    ['core.pager', 'less -R'],
     ['core.hooksPath', '.husky'],
     ['gpg.format', 'ssh'],
     ['filter.lfs.clean', 'git-lfs clean -- %f'],

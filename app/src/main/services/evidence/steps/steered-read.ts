@@ -18,16 +18,16 @@ const GIT_OUTPUT_MAX = 2 ** 28;
 const SUBMODULES_MAX = 50;
 /** Settings of a repository that name a program which a mere question starts. */
 const NAMES_PROGRAM =
-  /^(?:core\.(?:fsmonitor|pager|alternaterefscommand)|pager\..*|diff\.external|diff\..*\.(?:command|textconv)|(?:filter|lfs)\..*\.(?:clean|smudge|process|path)|gpg\.(?:.*\.)?program)$/;
+  /^(?:core\.(?:fsmonitor|alternaterefscommand)|diff\.external|diff\..*\.(?:command|textconv)|(?:filter|lfs)\..*\.(?:clean|smudge|process|path)|gpg\.(?:.*\.)?program)$/;
 /** What a partial clone lacks, git fetches by these. */
 const FETCHES =
   /^(?:core\.(?:sshcommand|gitproxy|askpass)|remote\..*\.(?:uploadpack|vcs)|protocol\..*allow|credential\..*helper)$/;
-const ASKED = '^(core|pager|diff|filter|lfs|gpg|remote|protocol|credential|http)[.]';
+const ASKED = '^(core|diff|filter|lfs|gpg|remote|protocol|credential|http)[.]';
 /** `https://ann:password@…` or `https://TOKEN@…`, not `https://ann@…`. */
 const LOGIN = /^https?:\/\/(?:[^/\s:@]*:[^/\s@]+|[^/\s@]{20,})@/;
 const SETTINGS_FILE = /(?:^|\/)\.git\/(?:config|FETCH_HEAD)/;
 /** A switch, and what `git lfs install --local` writes. */
-const OWN_VALUE = /^(?:true|false|cat|git-lfs (?:clean|smudge|filter-process)(?: --skip)?(?: -- %f)?)$/;
+const OWN_VALUE = /^(?:true|false|git-lfs (?:clean|smudge|filter-process)(?: --skip)?(?: -- %f)?)$/;
 /** A folder that only the run itself will tell. */
 const UNTOLD = /[*?[{\uE000\uE001]/;
 
