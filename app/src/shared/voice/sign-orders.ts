@@ -41,8 +41,9 @@ const ADJECTIVE_BEFORE = /[а-яё](?:[ая]я\s+\0(?:точка|запятая)
 const VERB_BEFORE =
   /(?:теря|пропа|пропущ|исчез|появ|стоя|поставл|вид)[а-яё]*[лн]а(?:сь)?\s+\0(?:точка|запятая)/i;
 
-/** "весло точка ру" */
-const SITE_ENDING = /^\s*(?:ру|рф|ком|орг|ru|com|org|net)(?![а-яёa-z])/i;
+/** "весло точка ру", or the first of "анна точка весло собака почта точка ру" */
+const SITE_ENDING =
+  /^\s*(?:[а-яёa-z\d_-]+[\s,\0]+(?:точка|собака|дефис)[\s,\0]+)*(?:ру|рф|ком|орг|ru|com|org|net)(?![а-яёa-z])/i;
 export const isWithinNumber = (left: string, right: string, sign?: string): boolean =>
   (/\d\s*$/.test(left) && /^\s*\d/.test(right)) || (sign === '.' && SITE_ENDING.test(right));
 
@@ -63,6 +64,7 @@ interface Row {
   readonly signs: readonly string[];
   readonly left: string;
   readonly right: string;
+  readonly isInAddress: boolean;
 }
 
 const hangs = ({ names, left, right }: Row): boolean =>
@@ -108,9 +110,11 @@ export function markOrders(text: string, commands: Commands): string {
     (names.match(new RegExp(name, 'gi')) ?? []).map((each) => signOf(each, commands));
   /** Words and names by turns. */
   const parts = text.split(new RegExp(`(${name}(?:[\\s,.:;!?…]+${name})*)`, 'i'));
-  const rows = parts.flatMap((names, at): Row[] =>
-    at % 2 ? [{ names, signs: signsIn(names), left: parts[at - 1] ?? '', right: parts[at + 1] ?? '' }] : [],
-  );
+  const rows = parts.flatMap((names, at): Row[] => {
+    const [signs, left = '', right = ''] = [signsIn(names), parts[at - 1], parts[at + 1]];
+    const isInAddress = isWithinNumber(left, parts.slice(at + 1).join(''), signs[0]);
+    return at % 2 ? [{ names, signs, left, right, isInAddress }] : [];
+  });
   const areSeveral = rows.filter((row) => !hangs(row)).length > 1;
   const isPunctuated = /[.,:;!?…](?:\s|$)/.test(text);
   /** Who dictates all signs leaves none to the engine, or it heard the same: "хлеб запятая, молоко точка." */
@@ -121,13 +125,13 @@ export function markOrders(text: string, commands: Commands): string {
   const hasOwnMarks = /[.,:;!?…]\s+\S/.test([parts[0], ...rest].join('x'));
 
   function wordsIn(row: Row): number {
-    const { signs, left, right } = row;
+    const { signs, left } = row;
     // "Наш банк Точка": a capital within a sentence makes a name.
     if (/^Точка$/.test(row.names) && /[^\s.!?…]\s*$/.test(left)) return 1;
-    if (/[()[\]«»“”]/.test(signs.join('')) || isWithinNumber(left, right, signs[0])) return 0;
+    if (/[()[\]«»“”]/.test(signs.join('')) || row.isInAddress) return 0;
     if (!isPunctuated) return hangs(row) || (!areSeveral && isToldOf(row)) ? signs.length : 0;
     if (joinsWords(row)) return 0;
-    const isFullStop = /^(?:точка|full stop)$/i.test(row.names) && /^\.?$/.test(right) && !isToldOf(row);
+    const isFullStop = /^(?:точка|full stop)$/i.test(row.names) && /^\.?$/.test(row.right) && !isToldOf(row);
     return wordsAmongMarks(row, !hasOwnMarks && (areSeveral || isFullStop));
   }
 
