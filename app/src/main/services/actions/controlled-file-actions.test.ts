@@ -5,11 +5,12 @@ import {
   linkSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
@@ -29,6 +30,7 @@ import { sourceIdOf } from '../tasks/contract/task-source.ts';
 import { moveFile } from './controlled-file-move.ts';
 import { recoverFile } from './controlled-file-recovery.ts';
 import { endCutMoves } from './cut-move.ts';
+import { seeFolder } from './folder-names.ts';
 import { offerRestore } from './left-half-done.ts';
 
 const TREE = { 'greet.txt': 'helo\n', 'other.txt': 'helo, other\n', '.env': 'A=1\n' };
@@ -371,6 +373,14 @@ test('of a folder with thousands of files a new folder brings only the first nam
   const { text = '' } = await files.directory({ path: at('best') });
   expect(text).toMatch(/photo-\d+\.txt\nand \d+ more$/);
   expect(text.length).toBeLessThan(10_000);
+});
+
+test('who looks for the folder of a project that was renamed sees nothing of what lies around it', () => {
+  const { root, at, readMap } = openTurn({ 'greet.txt': 'helo\n' });
+  const around = basename(root);
+  renameSync(root, `${root} 2`);
+  expect(seeFolder(readMap, at('docs/new.txt'))).toMatch(/renamed or moved/);
+  expect(seeFolder(readMap, at('new.txt'))).not.toContain(around);
 });
 
 test('without a task, or past its ceiling, nothing reaches the person', async () => {

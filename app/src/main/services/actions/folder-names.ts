@@ -4,9 +4,12 @@ import { isFolder } from '../../core/look-up.ts';
 import { readdirSync } from '../../core/safe/patient-fs.ts';
 import type { ThroatVerdict } from '../doors/control-action-throat.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
+import { isAllowedPath } from '../files/index.ts';
 
 /** A folder of thousands of pictures would fill what a model can remember. */
 const NAMES_MAX = 300;
+const GONE =
+  "The project's folder is not there: it was renamed or moved, or its disk is away. Ask the person about it.";
 const FOLDER_UNLISTED = /^REASON-G10-.*FOLDER-NOT-LISTED$/;
 
 /**
@@ -28,6 +31,8 @@ export function seeFolder(
 ): string {
   let folder = dirname(target);
   while (!isFolder(folder) && folder !== dirname(folder)) folder = dirname(folder);
+  // The project itself is gone, and what lies around it is the person's own.
+  if (!isAllowedPath(folder)) return GONE;
   return orElse(() => {
     const entries = readdirSync(folder, { withFileTypes: true });
     const names = entries.map((entry) => entry.name + (entry.isDirectory() ? '/' : ''));
