@@ -61,6 +61,8 @@ test.each([
   ['My name is wrong, correct it', 'My name is wrong, correct it'],
   ['Բարև։ Իմ անունը Անի է, ես բժիշկ եմ։ Կազմիր ցուցակ', 'Կազմիր ցուցակ'],
   ['Oh, hello there. A page, please', 'A page, please'],
+  ['Помогите мне, пожалуйста, с письмом', 'Помогите мне, пожалуйста, с письмом'],
+  ['Please help me with a letter', 'Help me with a letter'],
   ['Please help me name a cat', 'Name a cat'],
   ['Hello world in Rust', 'Hello world in Rust'],
   ['Отверстие 10 мм', 'Отверстие 10 мм'],

@@ -15,7 +15,8 @@ export const headOf = (text: string, length: number): string =>
 
 const GREETING =
   'здравствуй(?:те)?|добр(?:ый|ое) (?:день|утро|вечер)|good (?:morning|afternoon|evening)(?=[,.!])|բարև(?: ձեզ)?';
-const PLEASE = 'будь(?:те)? (?:добр[аы]?|любезн[аы]?)|пожалуйста|помоги(?:те)? мне|please|help me|խնդրում եմ';
+const PLEASE =
+  'будь(?:те)? (?:добр[аы]?|любезн[аы]?)|пожалуйста|помоги(?:те)? мне(?!(?:, пожалуйста,)? с )|please|help me(?! with )|խնդրում եմ';
 
 /** So a dictation begins. "So that it fits" is something else. */
 const OPENER =
