@@ -20,7 +20,13 @@ import {
 
 export * from './apimart-models.ts';
 
-const api: TaskApi = { base: () => PROVIDERS.apimart.apiUrl, relay: '/v1/media/am/', refusalOf, endOf };
+const api: TaskApi = {
+  base: () => PROVIDERS.apimart.apiUrl,
+  relay: '/v1/media/am/',
+  tasks: /^(?:music\/)?tasks\//,
+  refusalOf,
+  endOf,
+};
 /** The same content, session and account would be refused at the other provider too. */
 const REFUSED_EVERYWHERE: readonly RefusalCode[] = ['content', 'badKey', 'vntAuth', 'vntBalance'];
 

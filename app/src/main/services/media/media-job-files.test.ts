@@ -139,23 +139,36 @@ async function cutShort({ write, run }: ReturnType<typeof openJobs>, job: object
   return { ...job, taken, status: 'failed', interrupted: true };
 }
 
-test('a retry that never reaches the service leaves what was paid for to the next one', async () => {
+test('a paid edit is fetched once there is a line, though its source is gone and its model has another name', async () => {
   const studio = openJobs('wavespeed');
-  const { write, cards, run, library } = studio;
-  const picture = (size: number) =>
-    makeMedia(join(library, 'a.png'), { picture: `color=red:s=${size}x${size}` });
-  const order = { kind: 'upscale', source: basename(picture(32)) };
-  const job = write('a.json', await cutShort(studio, order));
-  rmSync(picture(64));
-  expect(await run(job)).toMatchObject({ ok: false, pending: true });
-  expect(await cards()).toMatchObject([{ isTaken: true, error: t('main.mstudio.noSource') }]);
-  picture(64);
+  const source = makeMedia(join(studio.library, 'a.png'), { picture: 'color=red:s=32x32' });
+  const order = { ...CHEAP, model: 'nano-banana-pro', source: basename(source) };
+  const job = studio.write('a.json', { ...(await cutShort(studio, order)), model: 'of an earlier version' });
+  rmSync(source);
+  expect(await studio.cards()).toMatchObject([{ isTaken: true, error: '' }]);
   service.state.line = false;
-  expect(await run(job)).toMatchObject({ ok: false, pending: true });
+  const running = studio.run(job);
+  await vi.waitUntil(() => studio.events.some(({ id, type }) => id === 'run' && type === 'tick'));
   service.state.line = true;
-  expect(await cards()).toMatchObject([{ isTaken: true }]);
-  await okOf(run(job));
+  await okOf(running);
+  expect([service.submits.length, service.uploads.length]).toEqual([1, 1]);
+});
+
+test('a picture is fetched where it was ordered, though another provider has become the cheaper one', async () => {
+  const studio = openJobs('apimart');
+  const job = studio.write('a.json', await cutShort(studio, { ...CHEAP, model: 'gpt-image' }));
+  saveProviderKey('wavespeed', DOUBLE_KEY);
+  await okOf(studio.run(job));
   expect(service.submits.length).toBe(1);
+});
+
+test('an interrupted order can be ended also while a full disk takes no note of the interruption', async () => {
+  const { write, cards, folder, mediaJobCancel, dir } = openJobs('wavespeed');
+  const job = write('a.json', { ...CHEAP, status: 'running', startedAt: 1 });
+  fillDisk(folder);
+  expect(await cards()).toMatchObject([{ retry: true }]);
+  await okOf(mediaJobCancel(dir, job));
+  expect(await cards()).toEqual([]);
 });
 
 test('a retry fetches from the provider that had taken the job, also when another comes first', async () => {

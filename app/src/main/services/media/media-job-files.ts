@@ -27,7 +27,7 @@ import { closedStudio, inDir, libraryFolder, mediaHome, okStudio, studioOf } fro
 import { autoOk, offer, spendState } from './media-spend.ts';
 import { num, str, writeJson } from './media-util.ts';
 import { inOneLook } from './one-look.ts';
-import { savedIn, takenIn } from './taken-tasks.ts';
+import { isTaken, savedIn } from './taken-tasks.ts';
 
 export { inDir, type JobFields };
 
@@ -161,7 +161,7 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     const isOwn = inDir(jobPath, ownJobs(dir)) && jobPath.endsWith(OWN_ORDER);
     const isHere = dirs && (isOwn || inDir(jobPath, dirs.jobs));
     if (!isHere || jobPath !== resolve(jobPath) || !JOB_RE.test(jobPath)) return null;
-    return readJob(jobPath) ?? null;
+    return settled(jobPath) ?? null;
   }
 
   /** Only an agent's new job or an interrupted one may be shown, run or closed. */
@@ -209,10 +209,10 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     const { job } = planned;
     const retry = isRetry(raw);
     const why = str(str(raw.why, JOB_MAX_BYTES).replace(/\s+/g, ' '), WHY_MAX);
-    const isTaken = retry && takenIn(raw).length > 0;
-    const card = { path, name: basename(path), job, label: labelOf(job), why, retry, isTaken };
+    const isPaid = retry && isTaken(raw);
+    const card = { path, name: basename(path), job, label: labelOf(job), why, retry, isTaken: isPaid };
     if (isFailed(planned)) return { ...card, quote: null, error: planned.error, alts: [] };
-    if (isTaken) return { ...card, quote: null, error: '', alts: [] };
+    if (isPaid) return { ...card, quote: null, error: '', alts: [] };
     const alts = retry ? [] : alternatives(dir, path, raw, job);
     return { ...card, quote: planned.quote, error: '', alts, ...payment(path, planned, !retry) };
   }
@@ -223,8 +223,8 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     if (raw?.status !== 'running' || isServed(path)) return raw;
     const startedAt = num(raw.startedAt);
     if (startedAt > OPENED_AT && Date.now() - startedAt < RUN_STALE_MS) return raw;
-    const isTaken = takenIn({ ...raw, interrupted: true }).length > 0;
-    const error = t(isTaken ? 'main.mstudio.taken' : 'main.mstudio.interrupted');
+    const isPaid = isTaken({ ...raw, interrupted: true });
+    const error = t(isPaid ? 'main.mstudio.taken' : 'main.mstudio.interrupted');
     const interrupted = { status: 'failed', interrupted: true, error };
     mark(path, interrupted);
     return { ...raw, ...interrupted };

@@ -58,7 +58,7 @@ interface Order<Plan> {
   readonly plan: Plan;
   /** The names of what an earlier run of the job has saved. */
   readonly saved: readonly unknown[];
-  /** As chosen on the card. The job file has to name it, too, for a later start to fetch the result. */
+  /** As chosen on the card. The job file names it, too, for a later start. */
   readonly model: unknown;
 }
 

@@ -78,6 +78,8 @@ export interface TaskApi {
   base(): string;
   /** The path of the account's relay, which takes the same requests. */
   readonly relay: string;
+  /** The addresses of its tasks. */
+  readonly tasks: RegExp;
   refusalOf(status: number, data: Fields, text: string): Refusal;
   /** The end of the task; nothing while it runs. */
   endOf(task: Fields): ProviderPollResult | undefined;
@@ -196,9 +198,9 @@ export async function submitTask(
   request: TaskRequest & { readonly ac: AbortController },
   read: (reply: Reply) => ProviderSubmitResult,
 ): Promise<ProviderSubmitResult> {
-  const { api, key, path: model, ac, after } = request;
+  const { api, key, ac, after } = request;
   if (onlyFetches(ac)) {
-    const earlier = earlierTask(ac, model, after);
+    const earlier = earlierTask(ac, api.tasks, after);
     if (earlier) {
       const { path, payer } = earlier;
       const isOthers = payer !== undefined && payer !== payerOf(key);
@@ -209,7 +211,7 @@ export async function submitTask(
     return { ...failure(why), retry: true };
   }
   const taken = await inTurn(api, ac, () => submitOnce(request, read));
-  if (taken.ok) noteTask(ac, { model, path: taken.task.path, payer: payerOf(key), after });
+  if (taken.ok) noteTask(ac, { path: taken.task.path, payer: payerOf(key), after });
   return taken;
 }
 

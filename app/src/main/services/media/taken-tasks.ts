@@ -1,10 +1,9 @@
 // The tasks that a service has taken for a run stand in the run's job file. When the end of the workspace cuts the run
 // off, the next try only asks for them: it orders nothing, so nothing is paid twice.
-import { isRecord, listOf } from '../../../shared/values.ts';
+import { isRecord, listOf, recordOf } from '../../../shared/values.ts';
 
 interface TakenNote {
-  /** Where it was ordered, and where its end is asked for. */
-  readonly model: string;
+  /** Where its end is asked for. */
   readonly path: string;
   /** Under which key or account. Missing in notes of earlier versions. */
   readonly payer?: unknown;
@@ -33,9 +32,11 @@ const notes = new WeakMap<AbortController, RunNotes>();
 
 export const takenIn = (job: { readonly taken?: unknown; readonly interrupted?: unknown }): TakenNote[] =>
   listOf(job.interrupted === true && job.taken).filter(
-    (note): note is TakenNote =>
-      isRecord(note) && typeof note.model === 'string' && TASK_PATH.test(String(note.path)),
+    (note): note is TakenNote => isRecord(note) && TASK_PATH.test(String(note.path)),
   );
+
+/** Whether the job is paid for and only has to be fetched. What it was made from may be gone by then. */
+export const isTaken = (job: unknown): boolean => takenIn(recordOf(job)).length > 0;
 
 /** The names of what the run before had saved of several pictures or songs. */
 export const savedIn = (job: {
@@ -61,14 +62,17 @@ export function noteTasksOf(
 
 export const onlyFetches = (ac: AbortController): boolean => notes.get(ac)?.earlier !== undefined;
 
-/** Whether it ended before it asked for anything, as without a line for its pictures: the next try fetches then. */
+/** In place of an upload's address: a run that only fetches sends nothing. */
+export const NOT_SENT = { ok: true, url: 'not sent' } as const;
+
+/** Whether it ended before it asked for anything, as without the key of the service: the next try fetches then. */
 export const neverAsked = (ac: AbortController): boolean =>
   onlyFetches(ac) && notes.get(ac)?.isAsked === false;
 
-/** The task that is fetched in place of an order to `model`. */
-export function earlierTask(ac: AbortController, model: string, after?: string): TakenNote | undefined {
+/** The task that is fetched in place of the next order to a service, whose tasks have such addresses. */
+export function earlierTask(ac: AbortController, tasks: RegExp, after?: string): TakenNote | undefined {
   const run = notes.get(ac);
-  const at = run?.earlier?.findIndex((note) => note.model === model && note.after === after) ?? -1;
+  const at = run?.earlier?.findIndex((note) => tasks.test(note.path) && note.after === after) ?? -1;
   if (!run || at < 0) return undefined;
   run.isAsked = true;
   return run.earlier?.splice(at, 1)[0];

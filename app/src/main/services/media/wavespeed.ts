@@ -40,6 +40,7 @@ export interface WaveSpeedStep {
 const api: TaskApi = {
   base: () => PROVIDERS.wavespeed.apiUrl,
   relay: '/v1/media/ws/',
+  tasks: /^predictions\//,
   refusalOf: wsRefusal,
   endOf,
 };

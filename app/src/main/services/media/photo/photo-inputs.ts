@@ -14,6 +14,7 @@ import { failure, MIB, type Result } from '../media-net.ts';
 import { wsKey } from '../media-route.ts';
 import { num } from '../media-util.ts';
 import type { Run } from '../paid-runs.ts';
+import { NOT_SENT, onlyFetches } from '../taken-tasks.ts';
 import { wsUpload } from '../wavespeed.ts';
 import type { PhotoDirs, PhotoPlan } from './photo-plan.ts';
 
@@ -24,6 +25,7 @@ const UPLOAD_TTL_MS = 6 * 24 * 3_600_000;
 type Address = Result<{ url: string }>;
 
 export async function uploadPicture(bytes: Buffer, ac: AbortController): Promise<Address> {
+  if (onlyFetches(ac)) return NOT_SENT;
   const type = sniffImage(bytes);
   return type ? wsUpload(wsKey('photo'), bytes, type, ac) : failure('main.mstudio.notImage');
 }
@@ -63,6 +65,7 @@ export async function inputPictures({
   ac,
   tell,
 }: Run<PhotoPlan>): Promise<Result<{ images: string[] }>> {
+  if (onlyFetches(ac)) return { ok: true, images: [] };
   const { job, d, source, refs, garments, provider } = plan;
   const mask = job.mask && Buffer.from(job.mask.slice(job.mask.indexOf(',') + 1), 'base64');
   const inputs = [source, mask, ...refs, ...garments].filter((input) => input !== '');

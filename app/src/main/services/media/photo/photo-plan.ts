@@ -20,6 +20,7 @@ import { sellQuote } from '../media-prices.ts';
 import { amKey, on, wsKey } from '../media-route.ts';
 import { money } from '../media-util.ts';
 import { lookedUp } from '../one-look.ts';
+import { isTaken } from '../taken-tasks.ts';
 import { normalizeJob, quoteJob } from './photo-models.ts';
 
 export const FAL_PRICE = 0.003;
@@ -85,14 +86,15 @@ export function planPhoto(dir: string, raw: unknown): PhotoPlan | FailedPlan<Pho
   const index = () => lookedUp(d.index, () => readIndex<MediaItemMeta>(d.index));
   const job = normalizeJob(raw, (source) => entryOf(index(), basename(source))?.ratio);
   const inLibrary = (name: string) => join(d.media, basename(name));
-  const isPicture = (file: string) => IMG_RE.test(file) && isExistingFile(file);
+  const isPaid = isTaken(raw);
+  const isPicture = (file: string) => isPaid || (IMG_RE.test(file) && isExistingFile(file));
 
   const source = job.source && inLibrary(job.source);
   if (source ? !isPicture(source) : job.kind !== 'create') return { job, error: t('main.mstudio.noSource') };
   if (job.kind === 'create' && !job.prompt) return { job, error: t('main.mstudio.noPrompt') };
   const keepsFace = job.kind === 'create' && job.face;
   const refs = keepsFace ? listImages(d.refs, REFS_MAX).map(({ path }) => path) : [];
-  if (keepsFace && refs.length === 0) return { job, error: t('main.mstudio.noRefs') };
+  if (keepsFace && refs.length === 0 && !isPaid) return { job, error: t('main.mstudio.noRefs') };
   const garments = job.garments.map(inLibrary);
   if (job.kind === 'tryon' && (garments.length === 0 || !garments.every(isPicture)))
     return { job, error: t('main.mstudio.noGarment') };

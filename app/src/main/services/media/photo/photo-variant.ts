@@ -102,7 +102,7 @@ async function atApimart(order: Order, cost: number): Promise<Drawn> {
 
 /** fal takes no task: it is counted when its picture is here, and there is none to be fetched later. */
 async function atFal({ run: { plan, ac, hold }, prompt }: Order, cost: number): Promise<Drawn> {
-  if (onlyFetches(ac)) return failure('main.mstudio.interrupted');
+  if (onlyFetches(ac)) return { ...failure('main.mstudio.otherPayer'), retry: true };
   const key = ownKey('fal');
   if (!key) return failure('main.media.noKeyFal');
   const made = await falImageOnce(
@@ -121,12 +121,14 @@ async function atFal({ run: { plan, ac, hold }, prompt }: Order, cost: number): 
 
 const DRAW = { wavespeed: atWaveSpeed, apimart: atApimart, fal: atFal };
 
-/** Input pictures were prepared for the first provider, so a job with them moves on only to be fetched. */
+/** Input pictures were prepared for the first provider, so only a job without them moves on. */
 function fallbackOf({ run: { plan, ac }, images }: Order): Maker | undefined {
-  const { provider, keys, job } = plan;
-  if (images.length > 0 && !onlyFetches(ac)) return undefined;
-  if (provider === 'apimart' && keys.wavespeed)
-    return { provider: 'wavespeed', cost: quoteJob(job, images.length).each };
+  const { provider, keys, job, cost } = plan;
+  if (images.length > 0) return undefined;
+  // Whoever comes first today, the other one may have taken it.
+  if (onlyFetches(ac) && provider !== 'apimart')
+    return keys.apimart ? { provider: 'apimart', cost: cost.each } : undefined;
+  if (provider === 'apimart' && keys.wavespeed) return { provider: 'wavespeed', cost: quoteJob(job, 0).each };
   return provider === 'wavespeed' && keys.fal ? { provider: 'fal', cost: FAL_PRICE } : undefined;
 }
 

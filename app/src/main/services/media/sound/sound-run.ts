@@ -15,6 +15,7 @@ import { sellQuote } from '../media-prices.ts';
 import { amKey, type MediaRouteResult, order, wsKey } from '../media-route.ts';
 import { money } from '../media-util.ts';
 import type { Run } from '../paid-runs.ts';
+import { isTaken, NOT_SENT, onlyFetches } from '../taken-tasks.ts';
 import { wsAudioOutput, wsOutputBytes, wsUpload } from '../wavespeed.ts';
 import { titleFrom } from './job-fields.ts';
 import { isZip, type NamedBytes, unzipAudio } from './media-audio-file.ts';
@@ -55,7 +56,7 @@ export function planSound(dir: string, raw: unknown): SoundPlan | FailedPlan<Sou
   const d = dirsOf(dir);
   const job = normalizeSong(raw);
   const src = sourceOf(dir, d, job);
-  if (src && !(AUDIO_RE.test(src) && isExistingFile(src)))
+  if (src && !isTaken(raw) && !(AUDIO_RE.test(src) && isExistingFile(src)))
     return { job, error: t(job.kind === 'speech' ? 'main.msound.noOwnVoice' : 'main.msound.noSong') };
   if (isNewWords(job) && !has()) return { job, error: t('main.mvideo.noFfmpeg') };
   const cost = quoteSong(job);
@@ -67,6 +68,7 @@ export const keyFor = ({ job }: SoundPlan): MediaProviderKey =>
 
 async function uploadSource({ plan, ac, tell }: Run<SoundPlan>): Promise<Result<{ url: string }>> {
   if (!plan.src) return { ok: true, url: '' };
+  if (onlyFetches(ac)) return NOT_SENT;
   tell({ type: 'stage', stage: 'upload' });
   const bytes = readInput(plan.src, SONG_MAX_BYTES);
   if (typeof bytes === 'string')

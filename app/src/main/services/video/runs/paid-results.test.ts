@@ -162,6 +162,55 @@ test.each(['while it is made', 'after the next start'])(
   },
 );
 
+test('what was paid for is fetched also when the files are gone that it was made from', async () => {
+  const s = openVideoStudio(service, 'wavespeed');
+  await s.mediaLimits({ threshold: 5 });
+  const sources = [
+    makeMedia(join(s.d.media, 'face.png'), { picture: 'color=s=90x160' }),
+    makeMedia(join(s.d.sound, 'Song.wav'), { sound: 'sine=1000', seconds: 3 }),
+    makeMedia(join(s.d.video, 'Clip.mp4'), { picture: 'testsrc2=s=160x90:r=30', seconds: 2 }),
+  ];
+  const orders = {
+    talk: { kind: 'talk', image: 'face.png', audio: 'Song.wav', from: 0, to: 3 },
+    clip: { image: 'face.png', prompt: 'Rain' },
+    upscale: { kind: 'upscale', video: 'Clip.mp4' },
+    extend: { kind: 'extend', video: 'Clip.mp4' },
+  };
+  const folder = join(s.dir, 'Медиа');
+  const videos = Object.entries(orders).map(([name, job]) =>
+    put(join(folder, 'Видео/Задания', `${name}.json`), job),
+  );
+  const words = { kind: 'edit', mode: 'words', song: 'Song.wav', lyrics: 'New words', at: 1, until: 2 };
+  const song = put(join(folder, 'Звук/Задания/song.json'), words);
+  await okOf(s.videoList(s.dir));
+  const runVideo = (jobPath = '') => s.videoRun(jobPath, s.dir, {}, { jobPath });
+  const runOthers = () => [
+    ...videos.slice(1).map(runVideo),
+    s.soundRun('song', s.dir, {} as never, { jobPath: song }),
+  ];
+  // The singer's bare voice is paid for first.
+  const voice = service.hold('poll');
+  const talk = runVideo(videos[0]);
+  await voice.reached;
+  voice.release();
+  const polls = service.hold('poll');
+  await polls.reached;
+  const running = [talk, ...runOthers()];
+  const taken = () => [...videos, song].map((job) => jsonAt(job).taken?.length);
+  await expect.poll(taken, { timeout: 20_000 }).toEqual([2, 1, 1, 1, 1]);
+  s.quitAll();
+  await Promise.all(running);
+  polls.release();
+
+  for (const file of sources) rmSync(file);
+  for (const job of [...videos, song]) put(job, { ...jsonAt(job), startedAt: 1 });
+  const listed = [(await okOf(s.videoList(s.dir))).jobs, (await okOf(s.soundList(s.dir))).jobs].flat();
+  expect(listed).toMatchObject(Array(5).fill({ isTaken: true, error: '' }));
+  const made = await Promise.all([runVideo(videos[0]), ...runOthers()]);
+  expect(made).toMatchObject(made.map(() => ({ ok: true })));
+  expect(service.bill).toHaveLength(6);
+});
+
 test('whoever signs out while the account pays still gets everything, and is then signed out at the service', async () => {
   const s = openVideoStudio(service);
   await s.mediaLimits({ threshold: 5 });

@@ -11,6 +11,7 @@ import type { FailedPlan, ReadyPlan } from '../../media/media-job-files.ts';
 import { sellQuote } from '../../media/media-prices.ts';
 import { videoQuote, wsKey } from '../../media/media-route.ts';
 import { EDITS, hasT2v, normalizeVideo, quoteVideo } from '../../media/media-video-models.ts';
+import { isTaken } from '../../media/taken-tasks.ts';
 import { dirsOf, fileIn, type VideoDirs } from '../video-folders.ts';
 
 /** The paths of a job's photo, song and source video; empty where it has none. */
@@ -75,8 +76,10 @@ function inputsOf(d: VideoDirs, job: VideoJob): Inputs | string {
 export function planVideo(dir: string, raw: unknown): VideoPlan | FailedPlan<VideoJob> {
   const job = normalizeVideo(raw);
   const d = dirsOf(dir);
-  const inputs = inputsOf(d, job);
-  if (typeof inputs === 'string') return { job, error: t(inputs) };
+  const found = inputsOf(d, job);
+  const isMissing = typeof found === 'string';
+  if (isMissing && !(isTaken(raw) && job.kind !== 'subs')) return { job, error: t(found) };
+  const inputs = isMissing ? NONE : found;
   const ws = quoteVideo(job, inputs.seconds);
   const cost = job.kind === 'video' ? videoQuote(job, !!inputs.img, ws) : ws;
   return { job, d, chat: basename(dir), ...inputs, ws, cost, quote: sellQuote('video', cost) };

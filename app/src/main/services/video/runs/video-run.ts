@@ -12,6 +12,7 @@ import { order, run as runRoute, videoSteps, wsKey } from '../../media/media-rou
 import { money } from '../../media/media-util.ts';
 import { buildVideo, talkSeconds, VOCALS, vocalsStep } from '../../media/media-video-models.ts';
 import type { Run } from '../../media/paid-runs.ts';
+import { NOT_SENT, onlyFetches } from '../../media/taken-tasks.ts';
 import { wsUpload } from '../../media/wavespeed.ts';
 import { ffFailure } from '../progress.ts';
 import { sniffVideo } from '../video-folders.ts';
@@ -32,6 +33,7 @@ async function upload(
   bytes: FileBytes,
   sniff: (bytes: Buffer) => FileType | null,
 ): Promise<Address> {
+  if (onlyFetches(ac)) return NOT_SENT;
   if (bytes === 'missing') return failure('main.mvideo.noVideo');
   const type = bytes !== 'tooBig' && sniff(bytes);
   return type ? wsUpload(wsKey('video'), bytes, type, ac) : failure('main.mvideo.badFile');
@@ -54,7 +56,7 @@ async function voiceAddress(run: VideoRun, job: TalkJob, part: string): Promise<
   const seconds = Math.min(job.to, (await info(plan.song, ac.signal))?.duration || job.to) - job.from;
   if (seconds < 1) return failure('main.mvideo.noAudio');
   const cut = await cutAudio(plan.song, job.from, seconds, part, ac.signal);
-  if (!cut.ok) return ffFailure(cut);
+  if (!cut.ok && !onlyFetches(ac)) return ffFailure(cut);
   const piece = await upload(run, readChosen(part, UPLOAD_MAX_BYTES), sniffAudio);
   if (!piece.ok) return piece;
   const steps = order([{ step: vocalsStep(piece.url), key: wsKey('video'), cost: vocalsCost(job) }]);
@@ -81,7 +83,11 @@ export function makeVideo(run: VideoRun): Promise<VideoMade | RunFailure> {
     if (!image.ok) return image;
     const video = await (job.kind === 'talk' ? voiceAddress(run, job, part) : sourceAddress(run));
     if (!video.ok) return video;
-    const step = buildVideo(job, image.url, video.url, plan.seconds, img ? await pictureSize(img) : null);
+    const size = img ? await pictureSize(img) : null;
+    // Its files may be gone, and nothing is ordered.
+    const step = onlyFetches(run.ac)
+      ? { model: '', body: {} }
+      : buildVideo(job, image.url, video.url, plan.seconds, size);
     if ('errorKey' in step) return failure(step.errorKey);
 
     run.tell({ type: 'stage', stage: 'make' });
