@@ -258,6 +258,29 @@ test('of two pictures one is here, and the other, which takes long, is fetched b
   expect([pictures.length, service.submits.length, await cards()]).toEqual([2, 2, []]);
 });
 
+test('of two pictures the one that takes long is fetched later, though a full disk takes no note of that', async () => {
+  const { cards, run, mediaRun, dir, own } = openJobs('wavespeed');
+  service.script('wavespeed', 'slow', 'ok');
+  const poll = service.hold('poll');
+  const running = mediaRun('two', dir, { ...CHEAP, count: 2 });
+  await poll.reached;
+  const [note = ''] = readdirSync(own);
+  await vi.waitUntil(() => jsonAt(join(own, note)).taken.length === 2);
+  const toFake = ['setTimeout', 'clearTimeout', 'Date'] as const;
+  vi.useFakeTimers({ shouldAdvanceTime: true, toFake: [...toFake], now: Date.now() + 10 * 60_000 });
+  fillDisk(own);
+  poll.release();
+  expect(await okOf(running)).toMatchObject({ files: { length: 1 } });
+  callWith(callHere);
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(await cards()).toMatchObject([{ isTaken: true, job: { count: 1 } }]);
+  });
+  vi.useRealTimers();
+  expect(await okOf(run(join(own, note)))).toMatchObject({ files: { length: 1 } });
+  expect([service.submits.length, await cards()]).toEqual([2, []]);
+});
+
 test.each(['quit', 'killed'])(
   'of two pictures one is here when the workspace is %s; only the other is fetched',
   async (end) => {

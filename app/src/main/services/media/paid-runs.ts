@@ -2,7 +2,7 @@
 import { basename } from 'node:path';
 import type { MediaSpendState, RunFailure, RunOptions, RunProgress } from '../../../shared/media/runs.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
-import { attempt, orElse } from '../../core/attempt.ts';
+import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
@@ -124,14 +124,17 @@ export function createRuns<
     return Array.isArray(files) ? plan.quote.count - files.length : 0;
   }
 
-  /** Those that a provider still works on get a card of their own. */
-  function leaveOthers(order: Order<Plan>, ac: AbortController, missing: number): void {
-    const { dir, plan } = order;
-    const taken = leftTasks(ac);
-    if (missing > 0 && taken.length > 0)
-      attempt('[media] the missing ones', () =>
-        jobs.note(dir, { ...plan.job, count: missing, variants: missing, ...toBeFetched(), taken }),
-      );
+  /**
+   * Those that a provider still works on get a card of their own. When a full disk takes no note of that, this answers
+   * true: then their order itself stays to be fetched.
+   */
+  function leaveOthers({ dir, job, plan }: Order<Plan>, ac: AbortController, missing: number): boolean {
+    const rest = { ...toBeFetched(), taken: leftTasks(ac) };
+    if (missing <= 0 || rest.taken.length === 0) return false;
+    const note = { ...plan.job, count: missing, variants: missing, ...rest };
+    if (orElse(() => jobs.note(dir, note), '')) return false;
+    jobs.end(job, rest);
+    return true;
   }
 
   function runOf(page: PageHandle, id: string, order: Order<Plan>, hold: SpendHold): Run<Plan> {
@@ -194,8 +197,8 @@ export function createRuns<
       const result = await counted(() => paidByAccount(() => work(started))).catch(broken);
       const missing = result.ok ? missingOf(order, result) : 0;
       // They are fetched at the next start.
-      if (quitting && missing > 0) return { ...result, spend: spendState() };
-      leaveOthers(order, started.ac, missing);
+      if ((quitting && missing > 0) || leaveOthers(order, started.ac, missing))
+        return { ...result, spend: spendState() };
       const isLeft = !result.ok && !result.stopped && neverAsked(started.ac);
       return finish(isLeft ? { ...result, pending: true } : result, order.job, isNote, order.saved);
     } finally {
