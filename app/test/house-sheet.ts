@@ -89,6 +89,8 @@ export function readPdf(pdf: string) {
     pages: String(run('pdftotext', '-layout', pdf, '-'))
       .split('\f')
       .slice(0, -1),
+    // As other readers take it: the usual way leaves out what stands twice in one place.
+    plan: String(run('pdftotext', '-raw', '-f', '2', '-l', '2', pdf, '-')),
     paper: row[0],
     outerWidth: (row.findLastIndex(isWall) - row.findIndex(isWall) + 10) / 10,
   };

@@ -336,10 +336,11 @@ test.runIf(AGENTS.includes('claude'))(
       .poll(async () => existsSync(pdf) && (await page.locator('.arch-print').count()) === 0)
       .toBe(true);
 
-    const { info, pages, paper, outerWidth } = readPdf(pdf);
+    const { info, pages, plan, paper, outerWidth } = readPdf(pdf);
     expect(info).toMatch(/Page size: +119\d[.\d]* x 84\d[.\d]* pts/);
     expect([pages.length, paper]).toEqual([10, 255]);
     expect(pages[1]).toMatch(/Living room.*Plan: Floor 1.*1:100 +2 +10 /s);
+    expect(plan.match(/Living room/g)).toHaveLength(1);
     expect(pages[2]).toContain('+5.598');
     // The axes of the walls are 100 mm apart, and each wall reaches 2 mm beyond its own.
     expect(outerWidth).toBeCloseTo(104, 0);

@@ -35,6 +35,15 @@ function titleBlock(house: HouseModel, { title, scale }: Sheet, number: number, 
   );
 }
 
+/** The light edge of a letter stands in a PDF as a second letter, so it becomes a picture of its own behind the text. */
+function partEdges(set: HTMLElement): void {
+  for (const text of set.querySelectorAll('.fp text')) {
+    const edge = text.cloneNode(true) as Element;
+    edge.classList.add('fp-edge');
+    text.before(edge);
+  }
+}
+
 /** Answers the operation that takes the set away again. */
 export function archPrintMount({ m, show }: ArchSheetState, page = document): () => void {
   const pages = archPrintSheets(m, show).map((sheet, index, { length }) => {
@@ -49,6 +58,7 @@ export function archPrintMount({ m, show }: ArchSheetState, page = document): ()
   });
   const set = el('div', 'arch-print on-paper paper', el('style', '', PAPER), ...pages);
   archColorsApply(set, show);
+  partEdges(set);
   // A dialog that never reported its end has left its set behind.
   page.querySelector('.arch-print')?.remove();
   page.body.append(set);
