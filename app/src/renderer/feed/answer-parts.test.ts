@@ -104,7 +104,7 @@ test('a turn that goes on after a crash reports what was done before it, too', a
 
 test.each([
   [{ ok: true, path: '/p/docs/a.md', moved: true }, ['/p/docs/a.md'], 'found here: /p/docs/a.md'],
-  [{ ok: false, reason: 'many' }, [], 'several files named a.md'],
+  [{ ok: false, reason: 'many' }, [], 'several files named “a.md”'],
   [{ ok: 'yes', path: '/p/a.md' }, [], "couldn't be checked"],
   [{ ok: true, path: ' ' }, [], "couldn't be checked"],
 ])('a chip opens only what was found: %j', async (answer, paths, toast) => {

@@ -31,19 +31,19 @@ export const answerPartsStrings: Strings = {
     hy: 'Ոչ մի նախագիծ միացված չէ, ուստի ֆայլը փնտրելու տեղ չկա',
   },
   'chip.many': {
-    ru: 'В проектах несколько файлов {name}: откройте нужный в папках',
-    en: 'There are several files named {name}: open the right one from the folders',
-    hy: 'Նախագծերում {name} անունով մի քանի ֆայլ կա. բացեք անհրաժեշտը պանակներից',
+    ru: 'В проектах несколько файлов «{name}»: откройте нужный в папках',
+    en: 'There are several files named “{name}”: open the right one from the folders',
+    hy: 'Նախագծերում «{name}» անունով մի քանի ֆայլ կա. բացեք անհրաժեշտը պանակներից',
   },
   'chip.notFound': {
-    ru: 'Во включённых проектах нет файла {name}',
-    en: 'There is no file {name} in the projects that are switched on',
-    hy: 'Միացված նախագծերում {name} ֆայլը չկա',
+    ru: 'Во включённых проектах нет файла «{name}»',
+    en: 'There is no file “{name}” in the projects that are switched on',
+    hy: 'Միացված նախագծերում «{name}» ֆայլը չկա',
   },
   'chip.noCheck': {
-    ru: 'Не удалось проверить адрес {name}, файл не открыт',
-    en: "The address of {name} couldn't be checked, so it wasn't opened",
-    hy: 'Չհաջողվեց ստուգել {name}-ի հասցեն, ֆայլը չի բացվել',
+    ru: 'Не удалось проверить адрес «{name}», файл не открыт',
+    en: "The address of “{name}” couldn't be checked, so it wasn't opened",
+    hy: 'Չհաջողվեց ստուգել «{name}»-ի հասցեն, ֆայլը չի բացվել',
   },
   'chip.moved': {
     ru: 'Файл найден здесь: {path}',

@@ -328,14 +328,14 @@ export const providersStrings: Strings = {
     hy: 'բոլոր միացվածները',
   },
   'main.prov.partialRead': {
-    ru: '⚠ Файл {name} прочитан не целиком: {current} знаков из {total}.',
-    en: '⚠ The file {name} was read only in part: {current} of {total} characters.',
-    hy: '⚠ {name} ֆայլը կարդացվել է մասամբ՝ {total} նիշից {current}-ը։',
+    ru: '⚠ Файл «{name}» прочитан не целиком: {current} знаков из {total}.',
+    en: '⚠ The file “{name}” was read only in part: {current} of {total} characters.',
+    hy: '⚠ «{name}» ֆայլը կարդացվել է մասամբ՝ {total} նիշից {current}-ը։',
   },
   'main.prov.partialReadMasked': {
-    ru: '⚠ В файле {name} от модели скрыты секреты: она получила {current} знаков, в файле их {total}.',
-    en: '⚠ Secrets in {name} were hidden from the model: it got {current} characters, the file has {total}.',
-    hy: '⚠ {name} ֆայլի գաղտնիքները թաքցվել են մոդելից. այն ստացել է {current} նիշ, ֆայլում կա {total}։',
+    ru: '⚠ В файле «{name}» от модели скрыты секреты: она получила {current} знаков, в файле их {total}.',
+    en: '⚠ Secrets in “{name}” were hidden from the model: it got {current} characters, the file has {total}.',
+    hy: '⚠ «{name}» ֆայլի գաղտնիքները թաքցվել են մոդելից. այն ստացել է {current} նիշ, ֆայլում կա {total}։',
   },
   'main.prov.readProofFailed': {
     ru: '⚠ Один файл прочитать не удалось: ответ дан без него.',

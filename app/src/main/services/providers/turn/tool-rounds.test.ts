@@ -248,7 +248,7 @@ test('a file that does not fit is read in portions; what stays unread is said un
   const partly = await ask('openai', `${nearlyFull} ${script(read(at('long.txt')), read(at('key.txt')))}`);
   expect(service.results()[0]).toContain('call read_file with offset 5400');
   expect(partly.answer).toMatch(
-    /long.txt was read only in part: 5400 of 10000.*\n.*Secrets in key.txt were hidden/,
+    /long.txt” was read only in part: 5400 of 10000.*\n.*Secrets in “key.txt” were hidden/,
   );
   const wholly = await ask(
     'openai',
