@@ -32,13 +32,18 @@ export async function studioRebase(col: HTMLElement): Promise<string | undefined
   const { agent, chat, project } = planChatOf(col);
   const known = chat?.studio;
   if (!known || !project || liesIn(known, project.path)) return known || undefined;
-  // An empty one is made in the new project, or what the agent writes for that would lie in the first.
-  if (projects.some(({ path }) => liesIn(known, path)))
-    return takePlaceOf(col, known, projectBaseName(known));
   const separator = known.includes('/') ? '/' : '\\';
   const parts = bare(known).split(separator);
-  const before = await ask(() => sundrel().pathExists(parts.slice(0, -2).join(separator)));
-  if (!before.ok || before.exists) return chat.studio;
+  if (projects.some(({ path }) => liesIn(known, path))) {
+    const there = await ask(() => sundrel().studioList(known));
+    // An empty one is made in the new project, or what the agent writes for that would lie in the first.
+    if (there.ok && !there.gone) return takePlaceOf(col, known, projectBaseName(known));
+    // One that the person has moved by hand, too, is looked for there. Its own project may be away.
+    if (!there.ok || there.why) return known;
+  } else {
+    const before = await ask(() => sundrel().pathExists(parts.slice(0, -2).join(separator)));
+    if (!before.ok || before.exists) return known;
+  }
   const moved = [bare(project.path), ...parts.slice(-2)].join(separator);
   const listing = await ask(() => sundrel().studioList(moved));
   const isAnothers = everyChat().some((other) => other.chat.studio === moved);

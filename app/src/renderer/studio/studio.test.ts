@@ -701,6 +701,18 @@ test('a chat that is moved while its studio is empty has it in the new project',
   expect(chat.studio).toBe('/other/Студия/Fair');
 });
 
+test.each([
+  ['finds it there', undefined, '/other/Студия/Fair'],
+  ['takes no namesake while its first project is away', 'The folder /shop was not found', STUDIO],
+])('a chat that is moved, and whose studio the person moves by hand, %s', async (_what, why, found) => {
+  const { col, chat } = openStudioPage({
+    studioList: async (dir: string) => ({ ok: true, docs: [], ...(dir === STUDIO && { gone: true, why }) }),
+  });
+  projects.push({ path: '/other', enabled: true });
+  chat.project = '/other';
+  expect(await studioRebase(col)).toBe(found);
+});
+
 test('the rules go once, and again after a send that was refused or taken back, or a move of the project', async () => {
   const { col, bridge, chat } = openStudioPage({ mediaGuide: async () => null });
   const carriesRules = async () => {
