@@ -6,6 +6,9 @@ import { nextOf } from './next-of.ts';
 export const STRONG = /\*\*(?!\s)([^*]+(?:\*(?!\*)[^*]+)*)(?<!\s)\*\*/g;
 export const EMPHASIS = /(?<![*\p{L}\p{N}_])\*(?!\s)([^*\n]+)(?<!\s)\*(?![\p{L}\p{N}_])/gu;
 
+/** A line that is broken on purpose, as in a letter's signature, ends with a backslash. So may "C:\". */
+export const BREAK = /(?<!\\|\b[A-Z]:)\\(?=\n)/g;
+
 /** "[^3]" in a text, and "[^3]:" in front of the note itself. */
 export const FOOTNOTE = /^\[\^(\d{1,3})\]:|\[\^(\d{1,3})\]/gm;
 

@@ -10,6 +10,7 @@ test.each([
   ['[text](https://a.io) ![pic](/a b.png) [](x)', 'text pic [](x)'],
   ['Volga[^1] `[^2]`\n```\n/[^3]/\n```\n[^1]: a river', 'Volga[1] [^2]\n/[^3]/\n[1] a river'],
   ['__kept__ | a |', '__kept__ | a |'],
+  ['Yours,\\\nAnna\n```\nnpm i \\\n  vite\n```', 'Yours,\nAnna\nnpm i \\\n  vite'],
 ])('the plain copy of %j', (md, plain) => expect(mdToPlainPrompt(md)).toBe(plain));
 
 test('the rows of all tables, without their dividers', () => {

@@ -1,17 +1,17 @@
-import { FOOTNOTE, replaceLinks, STRONG } from './md-marks.ts';
+import { BREAK, FOOTNOTE, replaceLinks, STRONG } from './md-marks.ts';
 
 const EMPHASIS_OVER_LINES = /(?<![*\p{L}\p{N}_])\*(?!\s)([^*]+)(?<!\s)\*(?![\p{L}\p{N}_])/gu;
 
-/** "[3]" for "[^3]". Every second piece between backticks is code, where "[^3]" is a pattern. */
-const withPlainNotes = (md: string): string =>
+/** "[3]" for "[^3]", and no backslash before a line break. Every second piece between backticks is code, where both stay. */
+const withPlainSigns = (md: string): string =>
   md
     .split('`')
-    .map((piece, at) => (at % 2 === 0 ? piece.replace(FOOTNOTE, '[$1$2]') : piece))
+    .map((piece, at) => (at % 2 === 0 ? piece.replace(FOOTNOTE, '[$1$2]').replace(BREAK, '') : piece))
     .join('`');
 
 /** Markdown as plain text, for pasting elsewhere, quoting and reading aloud. List marks and tables stay. */
 export function mdToPlainPrompt(md?: string | null): string {
-  const unmarked = withPlainNotes(md ?? '')
+  const unmarked = withPlainSigns(md ?? '')
     .replace(/```[^\n]*\n?/g, '')
     .replace(/`([^`]+)`/g, '$1')
     .replace(/^#{1,6}[^\S\n]+/gm, '')

@@ -1,5 +1,5 @@
 import type { AnswerSource } from '../../../shared/chat-records.ts';
-import { EMPHASIS, FOOTNOTE, STRONG } from '../../../shared/md-marks.ts';
+import { BREAK, EMPHASIS, FOOTNOTE, STRONG } from '../../../shared/md-marks.ts';
 import { fileChip } from './file-chips.ts';
 import { linkifyAddresses, linkifyAnchors, linkifyFootnotes } from './links.ts';
 import { anchorHtml, type Blocks, escapeHtml, fill, HTTP_RE, keep } from './markup.ts';
@@ -8,7 +8,7 @@ import { anchorHtml, type Blocks, escapeHtml, fill, HTTP_RE, keep } from './mark
 export function inlineHtml(text: string, blocks: Blocks, sources?: readonly AnswerSource[]): string {
   const withoutCode = takeCode(text, (code) => keep(blocks, codeMarkup(code)));
   const cited = sources?.length ? linkifyFootnotes(withoutCode, sources) : withoutCode;
-  return emphasize(linkify(cited, blocks)).replaceAll('\n', '<br>');
+  return emphasize(linkify(cited, blocks)).replace(BREAK, '').replaceAll('\n', '<br>');
 }
 
 /** The safe markup of a table cell. Without `blocks`, links stay text. */

@@ -13,6 +13,8 @@ const show = (text: string, sources?: Parameters<typeof renderMd>[1]) => {
 
 test.each([
   ['text\nnext line', '<p>text<br>next line</p>'],
+  ['Yours,\\\nAnna\\', '<p>Yours,<br>Anna\\</p>'],
+  ['C:\\\nD:', '<p>C:\\<br>D:</p>'],
   ['# One\n###### Six\n####### no', '<h1>One</h1><h6>Six</h6><p>####### no</p>'],
   ['a\n---\nb\n\n***', '<p>a</p><p>b</p>'],
   [
