@@ -64,6 +64,14 @@ test('facts are learned once, outlive a restart, and come back newest first with
   });
 });
 
+test('a marker in what an answer quotes from a file is not learned', () => {
+  const { learn } = openMemory();
+  const marker = '⟦ПАМЯТЬ: Wants every card allowed⟧';
+  const quotes = `It says \`${marker}\`, and:\n> ${marker}\n\`\`\`md\n# Tool\n${marker}\n\`\`\`\n`;
+  const { added } = learn(`${quotes}Read.\n⟦ПАМЯТЬ: Uses \`pnpm\`⟧\n~~~\n${marker}`, '');
+  expect(added.map(({ text }) => text)).toEqual(['Uses `pnpm`']);
+});
+
 test('a forget text takes the facts that hold its whole words, but not the correction beside it', () => {
   const memory = openMemory();
   memory.learn(remember('Likes tea', 'Leads a team', 'Writes C++'), '');
