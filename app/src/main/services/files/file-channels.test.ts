@@ -213,6 +213,11 @@ test('a save meets a change on the other side', async () => {
   const stick = join(dir, 'stick');
   expect(await ask('writeFile', join(stick, 'run.sh'), 'again', saved.mtimeMs)).toEqual(away(stick));
   expect(await ask('readFile', join(stick, 'run.sh'))).toEqual(away(stick));
+  // The person has taken the project off the list.
+  expect(await ask('writeFile', join(dir, 'former/run.sh'), 'again', saved.mtimeMs)).toEqual({
+    ok: false,
+    error: t('studio.projectOff'),
+  });
 });
 
 test('a change that follows a save at once is not taken for the save', async () => {

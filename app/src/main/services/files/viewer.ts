@@ -67,7 +67,9 @@ export function saveFile(path: string, content: string, expectedMtimeMs?: number
     const target = resolveSafe(path);
     const inStore = isDesignStore(path);
     const reason = inStore ? '' : writeDenyReason(path) || writeDenyReason(target);
-    if (reason === 'main.files.fileOutOfAccess') return outOfAccess(path);
+    // What is saved was opened from a project, which the person has taken off the list since.
+    if (reason === 'main.files.fileOutOfAccess')
+      return outOfAccess(path, target === path ? 'studio.projectOff' : reason);
     if (reason) return refuse(reason);
 
     const before = statSync(target, { throwIfNoEntry: false });
@@ -93,12 +95,12 @@ function holdsText(path: string, stat: Stats): boolean {
   return !stat.isFile() || stat.size > PAGE_MAX_BYTES || isUtf8(readFileSync(path));
 }
 
-function outOfAccess(path: string): { ok: false; error: string } {
+function outOfAccess(path: string, why = 'main.files.fileOutOfAccess'): { ok: false; error: string } {
   const away = missingProject(path);
   if (away) return { ok: false, error: t('files.pathMissing', { path: away }) };
   const real = resolveSafe(path);
   const isOff = projectRoots().some((root) => isWithin(real, root));
-  return refuse(isOff ? 'main.files.projectOff' : 'main.files.fileOutOfAccess');
+  return refuse(isOff ? 'main.files.projectOff' : why);
 }
 
 function refuse(key: string): { ok: false; error: string } {
