@@ -612,7 +612,10 @@ test("a film that the day's limit cuts short goes on from its card, as one film 
   expect([cutUndo(film), film.cut.clips]).toEqual([true, []]);
 });
 
-test('a film that is being built tells how far it is', async () => {
+test.each([
+  [{ prompt: 'Trip' }, 'Film build · TripBuilding the film · 34 %'],
+  [{ prompt: 'Trip', download: '1080×1920' }, 'Download · Trip · 1080×1920Saving · 34 %'],
+])('a film that is being built or saved tells how far it is: %j', async (order, line) => {
   const listeners: ((event: object) => void)[] = [];
   const onVideoProgress = (listener: (event: object) => void) => {
     listeners.push(listener);
@@ -620,11 +623,11 @@ test('a film that is being built tells how far it is', async () => {
   };
   const strips = ({ film }: VideoHost) => [...film.running].map(([id, run]) => videoRunStrip(run, id));
   const { host } = open(strips, TWO_CLIPS, { onVideoProgress });
-  const shown = await whileRunning(host, { kind: 'montage' }, 'montage', async (id) => {
+  const shown = await whileRunning(host, { ...order, kind: 'montage' }, 'montage', async (id) => {
     for (const listener of listeners) listener({ id, type: 'pct', pct: 0.336 });
-    return textsOf('.job-text span');
+    return textsOf('.job-text');
   });
-  expect(shown).toEqual(['Building the film · 34 %']);
+  expect(shown).toEqual([line]);
 });
 
 test('who builds a film hears what comes after its last clip, until it is built with it', async () => {

@@ -18,6 +18,8 @@ import { type VideoTab, videoPrefs } from './video-prefs.ts';
 export interface VideoOrder {
   readonly kind: string;
   readonly prompt?: string;
+  /** Of a film that is saved for the person, not among the clips: its size, if one was chosen. */
+  readonly download?: string | undefined;
   /** Of an edit. */
   readonly video?: string;
   readonly clip?: Selection | undefined;

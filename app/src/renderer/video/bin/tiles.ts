@@ -99,7 +99,9 @@ function comingTile(title: string): HTMLElement {
 export function binMedia(host: VideoHost): (Node | string)[] {
   const { items, photos, music, coming, studio } = host.film;
   const clips = [
-    ...libraryRuns<VideoRun>('video', studio).map(([id, run]) => videoPendingTile(run, id)),
+    ...libraryRuns<VideoRun>('video', studio)
+      .filter(([, { job }]) => job.download === undefined)
+      .map(([id, run]) => videoPendingTile(run, id)),
     ...coming.map(comingTile),
     ...items.toReversed().map((item) => videoTile(host, item)),
   ];

@@ -80,10 +80,10 @@ async function render(host: VideoHost, id: string, order: FilmOrder): Promise<Mo
 async function make(
   host: VideoHost,
   work: (id: string) => Promise<MontageResult>,
-  prompt: string,
+  order: Omit<VideoOrder, 'kind'>,
   id?: string,
 ): Promise<MontageResult> {
-  const job = { kind: 'montage', prompt } as const;
+  const job = { ...order, kind: 'montage' };
   const answer = await whileRunning(host, job, 'montage', work, undefined, id);
   if (!answer.ok) sayFailure(host, job, answer);
   else {
@@ -109,7 +109,7 @@ export async function videoMontage(
 ): Promise<MontageResult> {
   const { film, studio } = host;
   const why = film.cut.clips.length === 0 ? 'mvideo.cut.empty' : film.running.size > 0 && 'mvideo.cut.later';
-  if (!why) return make(host, (id) => render(host, id, { range, orders }), film.cut.title);
+  if (!why) return make(host, (id) => render(host, id, { range, orders }), { prompt: film.cut.title });
   mediaWarn(studio, t(why));
   return { ok: false, error: t(why) };
 }
@@ -119,7 +119,7 @@ export function videoAwaitLeft(host: VideoHost): void {
   const answerTo = (id: string) => sundrel().mediaAnswer(id) as Promise<MontageResult>;
   for (const { id, job, options } of leftRuns('video', host.film.studio)) {
     const order = job as VideoOrder;
-    if (order.kind === 'montage') void make(host, answerTo, order.prompt ?? '', id);
+    if (order.kind === 'montage') void make(host, answerTo, order, id);
     else void videoRun(host, order, options, 0, id);
   }
 }
@@ -130,6 +130,7 @@ export function cutOffCard(
   { id: cutOff, title, isFilm, download, why }: CutOffFilm,
 ): HTMLElement {
   const { film } = host;
+  const order = { prompt: title, download };
   const drop = () => {
     film.cutOff = film.cutOff.filter(({ id }) => id !== cutOff);
     host.videoPaintMain();
@@ -144,12 +145,9 @@ export function cutOffCard(
       isFilm && film.cut.clips.length > 0
         ? render(host, id, { cutOff })
         : sundrel().videoAgain(id, film.studio, cutOff);
-    return make(host, work, title);
+    return make(host, work, order);
   };
-  const line =
-    download === undefined
-      ? videoJobLine({ kind: 'montage', prompt: title })
-      : [t('mexport.title'), title, download].filter(Boolean).join(' · ');
+  const line = videoJobLine({ ...order, kind: 'montage' });
   const words = why ? ([line, why] as const) : ([t('mvideo.cutOff'), line] as const);
   const card = mediaCard(...words, null, cancel, again);
   card.querySelector('.primary')?.replaceChildren(t('mstudio.retry'));

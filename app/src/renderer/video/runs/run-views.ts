@@ -9,14 +9,16 @@ import type { VideoOrder, VideoRun } from '../video-state.ts';
 
 const LINE_MAX = 140;
 
-export function videoJobLine({ kind, prompt = '' }: VideoOrder): string {
+export function videoJobLine({ kind, prompt = '', download }: VideoOrder): string {
   const words = prompt.replace(/\s+/g, ' ').trim();
-  const line = [kind !== 'video' && t(`mvideo.act.${kind}`), words].filter(Boolean).join(' · ');
+  const work = download === undefined ? kind !== 'video' && t(`mvideo.act.${kind}`) : t('mexport.title');
+  const line = [work, words, download].filter(Boolean).join(' · ');
   return line.length > LINE_MAX ? `${line.slice(0, LINE_MAX).trim()}…` : line;
 }
 
 export function videoRunText(run: VideoRun): string {
-  const { stage, sec, pct = 0 } = run;
+  const { sec, pct = 0 } = run;
+  const stage = run.job.download === undefined ? run.stage : 'save';
   const howFar = pct >= 0.01 ? `${Math.round(pct * 100)} %` : sec > 0 && soundTime(sec);
   return waitText(run) || [t(`mvideo.run.${stage}`), howFar].filter(Boolean).join(' · ');
 }
