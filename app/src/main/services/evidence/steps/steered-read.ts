@@ -93,7 +93,7 @@ export function isSteeredRead(line: string, cwd: string, targets: readonly strin
     if (words.some((word) => SETTINGS_FILE.test(word)) && places.some(holdsLogin)) return true;
     if (!runsGit(words)) return false;
     const below = words.filter((_, at) => words[at - 1] === '-C');
-    if (isLost || below.some(isUntold) || words.includes('-execdir')) return true;
+    if (isLost || places.length === 0 || below.some(isUntold) || words.includes('-execdir')) return true;
     const folders = places.map((place) => resolve(place, ...below));
     if (words.some((word) => ['remote', 'config'].includes(word)) && folders.some(holdsLogin)) return true;
     const asked = words.some((word) => ['status', 'diff'].includes(word))
