@@ -27,7 +27,7 @@ const ASKED_FOR =
 
 /** Needs the name behind a \0. "We choose plan a period" ends a sentence. */
 const HANGS_BEFORE = new RegExp(
-  `${wholeWords(`${JOINING_WORDS}|как|это|вместо|перед|эта|та|наша|ваша|моя|твоя|одна|нужна|есть|стоит(?! \0вопрос)|была|будет|no|each|every`)}\\s+\0(?!period)` +
+  `${wholeWords(`${JOINING_WORDS}|как|ли|вот|почему|зачем|это|вместо|перед|эта|та|наша|ваша|моя|твоя|одна|нужна|есть|стоит(?! \0вопрос)|была|будет|no|each|every`)}\\s+\0(?!period)` +
     `|${wholeWords('trial|grace|billing|retention')}\\s+\0period|${ASKED_FOR}`,
   'i',
 );
@@ -41,22 +41,39 @@ const ADJECTIVE_BEFORE = /[а-яё](?:[ая]я\s+\0(?:точка|запятая)
 const VERB_BEFORE =
   /(?:теря|пропа|пропущ|исчез|появ|стоя|поставл|вид)[а-яё]*[лн]а(?:сь)?\s+\0(?:точка|запятая)/i;
 
-/** "весло точка ру", or the first of "анна точка весло собака почта точка ру" */
-const SITE_ENDING =
-  /^\s*(?:[а-яёa-z\d_-]+[\s,\0]+(?:точка|собака|дефис)[\s,\0]+)*(?:ру|рф|ком|орг|ru|com|org|net)(?![а-яёa-z])/i;
-export const isWithinNumber = (left: string, right: string, sign?: string): boolean =>
-  (/\d\s*$/.test(left) && /^\s*\d/.test(right)) || (sign === '.' && SITE_ENDING.test(right));
+const [GAP, SITE, FILE] = [
+  '[\\s,\0]+',
+  'ру|рф|ком|орг|ru|com|org|net',
+  '[jt]sx?|json|html|css|py|md|txt|pdf|docx|xlsx',
+];
+/** "точка ру", "точка ts", or the beginning of "точка весло собака почта точка ру" */
+const ADDRESS = new RegExp(
+  `^(?:(?:точка|собака|дефис)${GAP}[а-яёa-z\\d_-]+${GAP})*(?:точка${GAP}(?:${SITE}|${FILE})|period${GAP}(?:${SITE}))(?![а-яёa-z])`,
+  'i',
+);
+export const isWithinNumber = (left: string, right: string, name: string): boolean =>
+  (/\d\s*$/.test(left) && /^\s*\d/.test(right)) || ADDRESS.test(`${name} ${right}`);
 
 /** What somebody says of a sign: "запятая там лишняя", "дефис в слове". But "запятая что" joins two sentences. */
 const TOLD_BEHIND = new RegExp(
   `^\\s+(?!${wholeWords('а|но|что|чтобы|если|когда|где|потому')}(?! не ))` +
-    `(?:${wholeWords(`${JOINING_WORDS}|нет|там|тут|здесь|между|после|перед|вместо|тоже|есть|была?|было|будет|стоит|меняет`)}` +
-    '|(?:лишн|нужн|должн|обязат|меша|выгляд|пропа|пропущ|потеря|[а-яё]+(?:тся|лся|лась|лось)(?![а-яё])))',
+    `(?:${wholeWords(`${JOINING_WORDS}|нет|там|тут|здесь|между|после|перед|вместо|тоже|есть|будет`)}` +
+    '|(?:лишн|нужн|должн|обязат|пропущ))',
   'i',
 );
-/** "Слово тире", "проверь в заголовке тире". */
+/** "В конце строки запятая ломает разбор": who does it, if not the sign? But "он вошёл запятая снял шляпу". */
+const VERB = '[а-яё]+(?:[еёиуюая]т|л[аои]?)(?:с[яь])?(?![а-яё])';
+const DOES = new RegExp(`^\\s+${VERB}`, 'i');
+const HAS_VERB = new RegExp(`${VERB}[^.,:;!?…]*$`, 'i');
+/** "Где дефис то", "из дефис за": of a sign one would say "из дефиса". */
+const PARTICLE =
+  /(?<![а-яё])(?:из|по|во|кое)\s+\0дефис\s+[а-яё]|\0дефис\s+(?:то|либо|нибудь|таки|ка)(?![а-яё])/i;
+/** "Северо дефис запад", "Иванова дефис Петрова". */
+const COMPOUND = /(?:о|веб|интернет|\d)\s+\0|\0\s+[А-ЯЁ\d]/;
+
+/** "Слово тире", "проверь в заголовке тире". But "проверь адрес запятая": one checks a "запятую". */
 const TOLD_BEFORE =
-  /(?<![а-яё])(?:слов[оа]|знаки?|символ|клавиш|виж[уи]|наш[её]?л|найди|провер|исправ|удали|остав|поменя|люб(?:лю|ит)|нажми|нажать)[а-яё]*\s+(?:[а-яё]+\s+){0,2}$/i;
+  /(?<![а-яё])(?:(?:слов[оа]|знаки?|символ|клавиш)[а-яё]*\s+(?:[а-яё]+\s+){0,2}\0|(?:виж[уи]|наш[её]?л|найди|провер|исправ|удали|остав|поменя|люб(?:лю|ит)|нажми|нажать)[а-яё]*\s+(?:[а-яё]+\s+){0,2}\0(?!запятая))/i;
 
 /** Several names may stand in a row: "точка, новая строка". */
 interface Row {
@@ -76,12 +93,13 @@ const isToldOf = ({ names, left }: Row): boolean =>
 /** "Заречье тире посёлок на Тверце." Without its sign this is no sentence, though the engine sets no marks around its name. */
 function joinsWords(row: Row): boolean {
   const { names, left, right } = row;
-  if (!/[а-яё\d]\s+$/i.test(left) || hangs(row) || isToldOf(row) || TOLD_BEFORE.test(left)) return false;
+  if (!/[а-яё\d]\s+$/i.test(left) || hangs(row) || isToldOf(row) || TOLD_BEFORE.test(`${left}\0${names}`))
+    return false;
   if (/^(?:вопрос|восклиц)\S+ знак$/i.test(names)) return /^\s+[А-ЯЁ]/.test(right);
+  if (/^дефис$/i.test(names)) return COMPOUND.test(`${left}\0${right}`) && !TOLD_BEHIND.test(right);
+  if (DOES.test(right) && !HAS_VERB.test(left)) return false;
   return (
-    /^(?:запятая|тире|дефис|двоеточие)$/i.test(names) &&
-    /^\s+[а-яё\d]/i.test(right) &&
-    !TOLD_BEHIND.test(right)
+    /^(?:запятая|тире|двоеточие)$/i.test(names) && /^\s+[а-яё\d]/i.test(right) && !TOLD_BEHIND.test(right)
   );
 }
 
@@ -112,7 +130,7 @@ export function markOrders(text: string, commands: Commands): string {
   const parts = text.split(new RegExp(`(${name}(?:[\\s,.:;!?…]+${name})*)`, 'i'));
   const rows = parts.flatMap((names, at): Row[] => {
     const [signs, left = '', right = ''] = [signsIn(names), parts[at - 1], parts[at + 1]];
-    const isInAddress = isWithinNumber(left, parts.slice(at + 1).join(''), signs[0]);
+    const isInAddress = isWithinNumber(left, parts.slice(at + 1).join(''), names);
     return at % 2 ? [{ names, signs, left, right, isInAddress }] : [];
   });
   const areSeveral = rows.filter((row) => !hangs(row)).length > 1;
@@ -129,6 +147,7 @@ export function markOrders(text: string, commands: Commands): string {
     // "Наш банк Точка": a capital within a sentence makes a name.
     if (/^Точка$/.test(row.names) && /[^\s.!?…]\s*$/.test(left)) return 1;
     if (/[()[\]«»“”]/.test(signs.join('')) || row.isInAddress) return 0;
+    if (PARTICLE.test(`${left}\0${row.names}${row.right}`)) return 0;
     if (!isPunctuated) return hangs(row) || (!areSeveral && isToldOf(row)) ? signs.length : 0;
     if (joinsWords(row)) return 0;
     const isFullStop = /^(?:точка|full stop)$/i.test(row.names) && /^\.?$/.test(row.right) && !isToldOf(row);

@@ -98,7 +98,7 @@ function replaceNames(text: string, commands: Commands, write: Write): string {
   const replace = (all: string, before: string, name: string, after: string, at: number) => {
     const sign = signOf(name, commands);
     const left = text[at - 1] ?? '\n';
-    const inNumber = isWithinNumber(left, text.slice(at + all.length), sign);
+    const inNumber = isWithinNumber(left, text.slice(at + all.length), name);
     return write(sign, { before, after, startsLine: left === '\n', inNumber });
   };
   return text.replace(new RegExp(`(${MARKS})${ORDER}(${phrases})${ORDER}(${MARKS})`, 'gi'), replace);
