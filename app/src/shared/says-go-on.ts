@@ -34,7 +34,7 @@ const REASONS = sentences(`
   the|my* laptop|computer|phone|battery|power|internet|line died|ran|went|fell|was out|off|down|asleep|empty|gone*
   it's|that's* ready|done
   THING works|should_work
-  THING is|are|has|have there|here|ready|done|back|online|come|arrived|still_missing|still_not_there
+  THING is|are|has|have there|here|in_place|ready|done|back|online|come|arrived|still_missing|still_not_there
   эту|свою* работу|задачу|начатое|выполнение|выполнять_план
   то,?* что начал
   с_места_остановки|с_того_же_места
@@ -52,6 +52,7 @@ const REASONS = sentences(`
   տեղ* ազատեցի|սեղմեցի|կանգնեցրի տեղ|քեզ*
   մուտք գործեցի
   (THING_)?պատրաստ է|են
+  THING այստեղ|տեղում է|են
   THING դեռ_չկան?|կան?|եկավ|եկան|եկել_է|եկել_են`);
 
 /** A whole message: "Thanks again" is no order. */

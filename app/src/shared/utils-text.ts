@@ -16,7 +16,7 @@ export const headOf = (text: string, length: number): string =>
 const GREETING =
   'здравствуй(?:те)?|добр(?:ый|ое) (?:день|утро|вечер)|good (?:morning|afternoon|evening)(?=[,.!])|բարև(?: ձեզ)?';
 const PLEASE =
-  'будь(?:те)? (?:добр[аы]?|любезн[аы]?)|пожалуйста|помоги(?:те)? мне(?!(?:, пожалуйста,)? с )|please|help me(?! with )|խնդրում եմ';
+  'будь(?:те)? (?:добр[аы]?|любезн[аы]?)|пожалуйста|помоги(?:те)? мне(?!(?:, пожалуйста,)? (?:со?|во?|на|по) )|please|help me(?!(?:, please,)? (?:with|to|in|on|out) )|խնդրում եմ';
 
 /** So a dictation begins. "So that it fits" is something else. */
 const OPENER =
@@ -30,7 +30,7 @@ const POLITE = new RegExp(
 
 /** "Меня зовут Вера, я врач." Words as "я хочу" and "я хотела бы" begin a wish. */
 const INTRODUCTION =
-  /^(?:[Мм]еня зовут|[Mm]y name is|[Իի]մ անունը)(?: \p{Lu}[\p{L}-]+){1,3}(?: է)?(?:[,.!։]? (?:и |and |և )?(?:[Яя] (?!\p{L}*(?:[ую]|ла?|бы) )|I(?:'m|’m| am) an? |[Եե]ս (?=[^,.!։]* եմ[,.!։]))[^,.!?։\n]*)?[,.!։]\s+(?=\S)/u;
+  /^(?:[Мм]еня зовут|[Mm]y name is|[Իի]մ անունը)(?: \p{Lu}[\p{L}-]+){1,3}(?: է)?(?:[,.!։]? (?:и |and |և )?(?:[Яя] (?!\p{L}*(?:[ую]|ла?|бы) )|I(?:'m|’m| am) an? |[Եե]ս (?=[^,.!։]* եմ[,.!։]))[^,.!?։\n]*)?[,.!։]\s+(?:(?:и|and|և) )?(?=\S)/u;
 
 /** What the studio's buttons put before the person's words: "Напиши в студии текст: ". Those for a house ask for its size. */
 const BEGUN =
