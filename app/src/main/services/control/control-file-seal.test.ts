@@ -9,7 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
@@ -131,3 +131,20 @@ test.each<[string, (folder: string, seal: Seal) => (value: string) => void]>([
     expect(text(name)).toBe(saved);
   },
 );
+
+test('a setting that could not take its name stays as it was, without a question at the next start', async () => {
+  const { at, start, text } = await sealedFolder();
+  const file = recordFile(() => at(POLICY), { damaged: 'setAside', seal: await start() });
+  file.write({ value: 'one' });
+  const saved = text(POLICY);
+  // As while another program holds the file open.
+  callWith((name, given) => {
+    if (name === 'renameSync' && given[1] === at(POLICY))
+      throw Object.assign(new Error('EPERM'), { code: 'EPERM' });
+    return callHere(name, given);
+  });
+  onTestFinished(() => callWith(callHere));
+  expect(() => file.write({ value: 'two' })).toThrow('EPERM');
+  expect([file.read(), text(POLICY)]).toEqual([{ value: 'one' }, saved]);
+  expect((await start()).result).toEqual({ state: 'INTACT' });
+});

@@ -1,6 +1,7 @@
 // No guard sees what is done to the protection settings while the workspace is closed. The seal does.
 import { join } from 'node:path';
 import { isNoSpace, messageOf } from '../../../shared/errors.ts';
+import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { encryptionTrusted, redactSecrets } from '../../core/safe/index.ts';
@@ -24,6 +25,8 @@ type StartCheck =
 export function createFileSeal() {
   /** Nothing while the seal is down: then every file counts as intact. */
   let up: { store: ReturnType<typeof openSealStore>; files: SealFiles } | undefined;
+  /** As it was before the last stamp. */
+  let before: SealFiles = {};
   const sealedAt = (path: string) => SEALED.find(({ name }) => up && join(up.store.folder, name) === path);
 
   async function check({
@@ -88,7 +91,7 @@ export function createFileSeal() {
     stamp(path: string, coming = path): unknown {
       const file = sealedAt(path);
       if (!up || !file) return undefined;
-      const before = up.files;
+      before = up.files;
       try {
         up.files = { ...before, [file.name]: entryAt(coming, file) };
         up.store.write(up.files);
@@ -99,10 +102,16 @@ export function createFileSeal() {
         return error;
       }
     },
+
+    takeBack(): void {
+      if (!up) return;
+      up.files = before;
+      attempt('[control-seal] seal not taken back', () => up?.store.write(before));
+    },
   };
 }
 
-export const { verifyAtStart, intact, stamp } = createFileSeal();
+export const { verifyAtStart, intact, stamp, takeBack } = createFileSeal();
 
 function dialogOf(changed: readonly SealedFile[], hasSeal: boolean): DangerousQuestion {
   const files = [...new Set(changed.map(({ label }) => t(label)))].join(', ');

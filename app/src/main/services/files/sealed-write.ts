@@ -6,6 +6,8 @@ export interface Seal {
   readonly intact: (file: string) => boolean;
   /** `coming`: where the new content lies that the file is about to get. Answers why it failed. */
   readonly stamp: (file: string, coming?: string) => unknown;
+  /** The seal of before the last stamp holds again: that content did not come. */
+  readonly takeBack?: () => void;
 }
 
 /**
@@ -13,10 +15,18 @@ export interface Seal {
  * next start like somebody else's work.
  */
 export function writeSealed(file: string, text: string, mode?: number, seal?: Seal): void {
+  let isSealed = false;
   const sealFirst = ({ temporaryPath }: CommitReceipt) => {
     const unsealed = seal?.stamp(file, temporaryPath);
     if (isNoSpace(unsealed)) throw unsealed;
+    isSealed = true;
     return true;
   };
-  writeFileAtomic(file, text, { mode, ...(seal && { beforeCommit: sealFirst }) });
+  try {
+    writeFileAtomic(file, text, { mode, ...(seal && { beforeCommit: sealFirst }) });
+  } catch (error) {
+    // Another program may hold the old file open.
+    if (isSealed && !seal?.intact(file)) seal?.takeBack?.();
+    throw error;
+  }
 }
