@@ -191,7 +191,8 @@ async function saveStems(
     else lost = STOPPED;
   }
   const [file] = files;
-  if (!file) return lost ?? failure('main.ws.notAudio');
+  // When the end of the workspace cost one of them, the next try fetches them all.
+  if (!file || lost?.stopped) return lost ?? failure('main.ws.notAudio');
   return { ok: true, file, files, paid: quote.total, ...(lost?.error && { error: lost.error }) };
 }
 

@@ -1,7 +1,7 @@
 // A paid order whose disk fills up at any of its steps. VARNOLT then ends and starts again, with room on the disk.
 import { cpSync, readdirSync, renameSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeMedia } from '../../../../../test/clips.ts';
 import { t } from '../../../core/i18n.ts';
 import { namesIn } from '../../../core/look-up.ts';
@@ -225,6 +225,32 @@ test.each([
   expect(fetched).toMatchObject({ ok: true, files: { length: left } });
   expect(jsonAt(jobPath)).toMatchObject({ status: 'done', files: { length: 2 } });
   expect(service.bill.length).toBe(tasks);
+});
+
+test('of a song taken apart one track fits on the disk when the workspace ends; the other is fetched', async () => {
+  const { folder, job, run, list } = { ...SECTIONS.song, job: { kind: 'stems', song: 'a.mp3' } };
+  const s = openVideoStudio(service, 'wavespeed');
+  const sounds = join(s.library, 'Звук');
+  makeMedia(join(sounds, 'a.mp3'), { sound: 'sine=440', seconds: 1 });
+  const jobPath = put(join(s.dir, folder, 'Задания/a.json'), job);
+  await s[list](s.dir);
+  const tracks = () => namesIn(sounds).filter((name) => /^\d.*\.mp3$/.test(name));
+  callWith((name, given) => {
+    if (name === 'openSync' && given[1] === 'wx' && String(given[0]).includes('.mp3.') && tracks().length > 0)
+      throw Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' });
+    return callHere(name, given);
+  });
+  onTestFinished(() => callWith(callHere));
+  vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  const running = s[run]('run', s.dir, {} as never, { jobPath });
+  await expect.poll(() => s.events).toContainEqual(expect.objectContaining({ type: 'waits', for: 'disk' }));
+  expect(tracks()).toHaveLength(1);
+  s.quitAll();
+  await running;
+  const next = await startAgain(s);
+  expect(await next[list](s.dir)).toMatchObject({ jobs: [{ isTaken: true }] });
+  expect(await next[run]('again', s.dir, {} as never, { jobPath })).toMatchObject({ files: { length: 2 } });
+  expect(service.bill).toHaveLength(1);
 });
 
 test.each(['at once', 'after a restart'])(
