@@ -52,11 +52,14 @@ test('a read is free where the shell stands, unless the project makes more of it
 
   writeFileSync(at('--pre=sh'), '');
   git('docs/site', 'config', 'core.fsmonitor', './x');
-  const inside = ['git -C docs -C site status', 'cd do*/s* && git status', 'rg a *', 'rg a --p*', 'rg a ""*'];
+  const below = ['git -C docs -C site status', 'git -C docs -C site diff -C HEAD', 'cd do*/s* && git status'];
+  const inside = [...below, 'rg a *', 'rg a --p*', 'rg a ""*'];
   expect(await refused([...inside, 'git status'])).toEqual(inside);
 
   git('part', 'config', 'core.fsmonitor', './x');
-  expect(await refused(['git status', 'git log -3'])).toEqual(['git status']);
+  const asksPart = ['git status', 'git describe --dirty', 'git show --submodule=diff', 'git diff -C HEAD'];
+  expect(await refused(asksPart)).toEqual(asksPart);
+  git('part', 'config', '--unset', 'core.fsmonitor');
 
   // The command's own view of git shows the address without it.
   const asksAddress = ['git remote -v', 'cat .git/config'];
@@ -64,5 +67,8 @@ test('a read is free where the shell stands, unless the project makes more of it
   expect(await refused(asksAddress)).toEqual([]);
   git('.', 'remote', 'set-url', 'origin', 'https://ann:password@example.com/shop');
   expect(await refused([...asksAddress, 'git log -3'])).toEqual(asksAddress);
+  git('part', 'remote', 'add', 'origin', 'https://ann:password@example.com/part');
+  git('.', 'remote', 'remove', 'origin');
+  expect(await refused([...asksAddress, 'cat part/.git/config'])).toEqual(['cat part/.git/config']);
   expect(person.cards).toEqual([]);
 });

@@ -1,6 +1,6 @@
 // A line that only reads, in a project that makes more of it: its files can be a stranger's, and the agent's own shell has
 // the network. The workspace's own command has none, sees no login of git, and runs such a line as it stands.
-import { isAbsolute, join, resolve } from 'node:path';
+import { dirname, isAbsolute, join, resolve } from 'node:path';
 import {
   beginsWithPattern,
   callsOf,
@@ -67,7 +67,7 @@ function repositoryNamesProgram(folder: string): boolean {
 const holdsLogin = (folder: string): boolean =>
   settingsOf(folder).some(({ key, value }) => LOGIN.test(value) || key.endsWith('.extraheader'));
 
-/** `git status` asks each submodule by its own settings. */
+/** `git status`, `git describe --dirty` and others ask each submodule by its own settings. */
 function submodulesOf(folder: string): string[] {
   const found = [folder];
   for (const place of found) {
@@ -90,16 +90,19 @@ export function isSteeredRead(line: string, cwd: string, targets: readonly strin
 
   function asksHostileGit(words: readonly string[]): boolean {
     isLost ||= callsOf(words).some(({ program, rest }) => program === 'cd' && rest.some(isUntold));
-    if (words.some((word) => SETTINGS_FILE.test(word)) && places.some(holdsLogin)) return true;
+    const settings = words.filter((word) => SETTINGS_FILE.test(word));
+    if (settings.some((word) => places.some((place) => holdsLogin(dirname(resolve(place, word))))))
+      return true;
     if (!runsGit(words)) return false;
     const below = words.filter((_, at) => words[at - 1] === '-C');
     if (isLost || places.length === 0 || below.some(isUntold) || words.includes('-execdir')) return true;
-    const folders = places.map((place) => resolve(place, ...below));
+    // A later `-C` looks for copies, as in `git diff -C HEAD`.
+    const folders = places.flatMap((place) =>
+      ['', ...below].map((_, at) => resolve(place, ...below.slice(0, at))),
+    );
     if (words.some((word) => ['remote', 'config'].includes(word)) && folders.some(holdsLogin)) return true;
-    const asked = words.some((word) => ['status', 'diff'].includes(word))
-      ? folders.flatMap((folder) => [folder, ...submodulesOf(folder)])
-      : folders;
-    return asked.length > SUBMODULES_MAX || [...new Set(asked)].some(repositoryNamesProgram);
+    const asked = new Set(folders.flatMap((folder) => [folder, ...submodulesOf(folder)]));
+    return asked.size > SUBMODULES_MAX || [...asked].some(repositoryNamesProgram);
   }
   const { effectState } = readStepEffectSignals(
     withFolders(line, cwd),
