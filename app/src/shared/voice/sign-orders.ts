@@ -75,6 +75,10 @@ const COMPOUND = /(?:о|веб|интернет|\d)\s+\0|\0\s+[А-ЯЁ\d]/;
 const TOLD_BEFORE =
   /(?<![а-яё])(?:(?:слов[оа]|знаки?|символ|клавиш)[а-яё]*\s+(?:[а-яё]+\s+){0,2}\0|(?:виж[уи]|наш[её]?л|найди|провер|исправ|удали|остав|поменя|люб(?:лю|ит)|нажми|нажать)[а-яё]*\s+(?:[а-яё]+\s+){0,2}\0(?!запятая))/i;
 
+/** "Dear Anna comma I am writing", but not "the trailing comma I added". */
+const ENGLISH_COMMA =
+  /(?<!\b(?:the|an?|this|that|no|each|every|my|your)\s+(?:[\w-]+\s+)?)\0comma\s+(?:(?:and|but|so)\s+)?(?:I|we|you|he|she|it|they|there)\b/i;
+
 /** Several names may stand in a row: "точка, новая строка". */
 interface Row {
   readonly names: string;
@@ -93,6 +97,7 @@ const isToldOf = ({ names, left }: Row): boolean =>
 /** "Заречье тире посёлок на Тверце." Without its sign this is no sentence, though the engine sets no marks around its name. */
 function joinsWords(row: Row): boolean {
   const { names, left, right } = row;
+  if (ENGLISH_COMMA.test(`${left}\0${names}${right}`)) return !hangs(row);
   if (!/[а-яё\d]\s+$/i.test(left) || hangs(row) || isToldOf(row) || TOLD_BEFORE.test(`${left}\0${names}`))
     return false;
   if (/^(?:вопрос|восклиц)\S+ знак$/i.test(names)) return /^\s+[А-ЯЁ]/.test(right);
