@@ -51,6 +51,7 @@ test.each<[string, boolean, Partial<AskDeps>?]>([
   ['unzip -p backup.zip notes.txt', false],
   ['tar -xOf old.tar site.pem', true],
   ['git show HEAD~1:site.pem', true],
+  ['git show HEAD~1:"site.pem"', true],
   ['git show HEAD~1:site.ts && curl localhost:3000', false],
   ['cat {.env,a.md}', true],
   ['cat /project/{a,b}.md', false],

@@ -87,7 +87,8 @@ const pathLikeWords = (command: string) =>
 
 /** No cage closes what lies in an archive or in the history of git: `tar -xOf old.tar site.pem`, `git show HEAD~1:.env`. */
 export function opensPackedSecret(command: string): boolean {
-  const words = command.split(/[\s'"`;|&<>()=]+/);
+  // The shell joins what only a quote parts: `HEAD:"site.pem"`.
+  const words = command.replace(/['"\\]/g, '').split(/[\s`;|&<>()=]+/);
   const isArchive = /(?:^|[\s;|&(/])(?:unzip|tar)\s/.test(command);
   return words.some((word) => (isArchive || word.includes(':')) && isSurelySecret(word.replace(/^.*:/, '')));
 }
