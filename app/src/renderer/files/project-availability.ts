@@ -19,7 +19,8 @@ import {
   projectTitle,
   saveProjectsList,
 } from '../state/projects.ts';
-import { moveStudios } from '../studio/moved-studios.ts';
+import { moveStudios, placeAfterMove } from '../studio/moved-studios.ts';
+import { projectOfStudio } from '../studio/studio-folder.ts';
 import { isAtOrBelow, refreshOpenDirs } from './file-tree.ts';
 import { moveFiles } from './viewer/unsaved-text.ts';
 
@@ -35,9 +36,10 @@ export const isProjectMissing = (path: string): boolean => missing.has(path);
 export const missingText = (path: string): string =>
   t(missing.get(path) ? 'files.pathElsewhere' : 'files.pathMissing', { path });
 
-/** A project that was removed from the list has its chats still. */
+/** A project that was removed from the list has its chats still, and the studios of those that were moved out of it. */
 const isAnothers = (path: string): boolean =>
-  projectAt(path) !== undefined || everyChat().some(({ chat }) => chatProjectPath(chat) === path);
+  projectAt(path) !== undefined ||
+  everyChat().some(({ chat }) => [chatProjectPath(chat), projectOfStudio(chat.studio)].includes(path));
 
 /** The folder of another project may be a slip of the hand, and nobody could tell their chats apart again. */
 async function mayJoin(from: string, to: string): Promise<boolean> {
@@ -83,7 +85,7 @@ async function followFolder(from: string, to: string): Promise<void> {
     if (place === from) changeEntry(id, (entry) => void Object.assign(entry, { project: to }));
   moveUnsent(from, to);
   followOpenProject(from, to);
-  moveFiles((path) => (isAtOrBelow(path, from) ? to + path.slice(from.length) : path));
+  moveFiles(placeAfterMove(from, to));
   projects.splice(projects.indexOf(project), 1, ...(projectAt(to) ? [] : [{ ...project, path: to }]));
   calls.renderProjects();
   // Before the new place is open, so that nothing there is ordered again.

@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { t } from '../base/i18n.ts';
 import { renderProjects } from '../files/files-panel.ts';
 import { refreshProjectsAvailability } from '../files/project-availability.ts';
 import { openProject, selectFoldersProject } from '../frame/side-drawers.ts';
 import { mediaRun } from '../media/photo/photo-runs.ts';
-import type { Chat } from '../state/chats.ts';
+import { type Chat, chatsOf } from '../state/chats.ts';
 import { projects } from '../state/projects.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
@@ -14,7 +15,7 @@ import { videoPrefs } from '../video/video-prefs.ts';
 import { videoState } from '../video/video-state.ts';
 import { type StudioState, studioOf } from './studio-state.ts';
 import { openStudio } from './studio-window.ts';
-import { one, openStudioPage, STUDIO, textsOf } from './testing/studio-page.ts';
+import { one, openStudioPage, press, STUDIO, textsOf } from './testing/studio-page.ts';
 import { keepWaiting, waitingTexts } from './waiting-texts.ts';
 
 const FOUND = STUDIO.replace('/shop', '/moved');
@@ -66,6 +67,32 @@ test('a chat that was moved to another project, or out of all, keeps its studio 
   await choose();
   await expect.poll(() => projects.map(({ path }) => path)).toEqual(['/moved', '/other']);
   expect(chat).toMatchObject({ project: '/other', studio: FOUND, workFolder: '/moved' });
+});
+
+test('a folder in which a chat that was moved has its studio is another project’s, also when that one is off the list', async () => {
+  const { choose } = openMovable();
+  chatsOf('codex').push({ ...(cInst('claude-1').chat as Chat), id: 'x', project: '/other', studio: FOUND });
+  onTestFinished(() => void chatsOf('codex').pop());
+  await choose();
+  await expect.poll(() => textsOf('button')).toContain(t('files.join'));
+});
+
+test('whoever takes the folder around all projects for the lost one, and undoes it, leaves the other chats their studios', async () => {
+  const { choose } = openMovable({ chooseProject: async () => '/all' });
+  projects.push({ path: '/all/other', enabled: true });
+  const other = {
+    ...(cInst('claude-1').chat as Chat),
+    id: 'x',
+    project: '/all/other',
+    studio: '/all/other/Студия/A',
+  };
+  chatsOf('codex').push(other);
+  onTestFinished(() => void chatsOf('codex').pop());
+  await choose();
+  await expect.poll(() => textsOf('button')).toContain(t('menu.undo'));
+  press(t('menu.undo'));
+  await expect.poll(() => cInst('claude-1').chat?.studio).toBe(STUDIO);
+  expect(other.studio).toBe('/all/other/Студия/A');
 });
 
 test('a project that was the open one is so still where it is found, and the next new chat begins there', async () => {

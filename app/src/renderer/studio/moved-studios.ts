@@ -5,6 +5,7 @@ import { everyChat } from '../chats/chat-pool.ts';
 import { moveRuns } from '../media-kit/progress.ts';
 import { closePlanWindow, planChatOf } from '../plan/plan-stage.ts';
 import { calls } from '../state/calls/index.ts';
+import { projects } from '../state/projects.ts';
 import { moveMediaChats } from './media-chat.ts';
 import { liesIn, moveWaiting } from './studio-folder.ts';
 import { openStudios } from './studio-state.ts';
@@ -15,21 +16,28 @@ const BY_PATH = [
   ...['vnt.studioItems', 'vnt.devPick'],
 ];
 
+/** Tells where a path lies once the project's folder is `to`. What is in another project inside it stays with that one. */
+export function placeAfterMove(from: string, to: string): (path: string) => string {
+  const inner = projects.map(({ path }) => path).filter((path) => liesIn(path, from));
+  const isOwn = (path: string) => liesIn(path, from) && !inner.some((other) => liesIn(path, other));
+  return (path) => (isOwn(path) ? to + path.slice(from.length) : path);
+}
+
 /** Takes along what only the page has. The answer opens the studios again, once the project is in its new place. */
 export function moveStudios(from: string, to: string): () => void {
-  const placeOf = (path: string) => (liesIn(path, from) ? to + path.slice(from.length) : path);
-  const open = openStudios().filter(({ folder }) => liesIn(folder, from));
+  const placeOf = placeAfterMove(from, to);
+  const open = openStudios().filter(({ folder }) => placeOf(folder) !== folder);
   const shown = open.filter(({ col, folder }) => planChatOf(col).chat?.studio === folder);
   // Also those of chats that were moved to another project meanwhile.
   for (const { agent, chat } of everyChat())
-    if (chat.studio && liesIn(chat.studio, from)) {
+    if (chat.studio && placeOf(chat.studio) !== chat.studio) {
       chat.studio = placeOf(chat.studio);
       calls.persistChatMeta(agent, chat);
     }
   // An open film would go on storing its edits under the old place.
   for (const { stage } of open) closePlanWindow(stage);
   moveRuns(placeOf);
-  moveWaiting(from, to);
+  moveWaiting(placeOf);
   moveMediaChats(from, to);
   // The end of a run is told to the windows on its studio's folder.
   for (const studio of open) studio.folder = placeOf(studio.folder);

@@ -24,6 +24,10 @@ const bare = (path: string) => path.replace(/[/\\]+$/, '');
 export const liesIn = (path: string, folder: string) =>
   path.startsWith(bare(folder)) && /^[/\\]/.test(path.slice(bare(folder).length));
 
+/** The project's folder in which a chat's studio lies. */
+export const projectOfStudio = (studio?: string): string | undefined =>
+  studio && bare(studio).replace(/(?:[/\\][^/\\]+){2}$/, '');
+
 /**
  * The chat's studio. It goes along with a project's folder that was renamed and added as a new one (`moveStudios` has seen
  * to one that was found again). A chat moved to another project keeps it, also while the first project is off the list.
@@ -50,18 +54,21 @@ export async function studioRebase(col: HTMLElement): Promise<string | undefined
   if (!listing.ok || listing.gone || isAnothers || chat.studio !== known) return chat.studio;
   chat.studio = moved;
   calls.persistChatMeta(agent, chat);
-  moveWaiting(known, moved);
+  moveWaitingOf(known, moved);
   return moved;
 }
 
 /** What could not be written is written where the folder is now. */
-export function moveWaiting(from: string, to: string): void {
+export function moveWaiting(placeOf: (path: string) => string): void {
   for (const [path, waiting] of waitingTexts())
-    if (liesIn(path, from)) {
-      keepWaiting(to + path.slice(from.length), waiting);
+    if (placeOf(path) !== path) {
+      keepWaiting(placeOf(path), waiting);
       keepWaiting(path);
     }
 }
+
+const moveWaitingOf = (studio: string, to: string) =>
+  moveWaiting((path) => (liesIn(path, studio) ? to + path.slice(studio.length) : path));
 
 export function beginChat({ dataset: { agent = '', instanceId = '' } }: HTMLElement): Chat | undefined {
   if (agent === 'claude') return calls.ensureClaudeChat(instanceId);

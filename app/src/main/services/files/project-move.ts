@@ -1,6 +1,7 @@
 // The person has found a project's folder in another place. What is kept outside it names its files by their paths.
 import { join, sep } from 'node:path';
 import { attempt } from '../../core/attempt.ts';
+import { enabledRoots, projectRoots } from './places.ts';
 
 type Follow = (from: string, to: string) => void;
 
@@ -14,6 +15,13 @@ export function tellProjectMove(from: string, to: string): void {
 
 const beginning = (folder: string) => JSON.stringify(join(folder, sep)).slice(0, -1);
 
-/** The same record with the paths of the new place, in its values and its keys. */
-export const inNewPlace = <Stored extends object>(record: Stored, from: string, to: string): Stored =>
-  JSON.parse(JSON.stringify(record).replaceAll(beginning(from), () => beginning(to)));
+/** The same record with the paths of the new place, in its values and its keys. Another project inside the old one stays. */
+export function inNewPlace<Stored extends object>(record: Stored, from: string, to: string): Stored {
+  const old = beginning(from);
+  const inner = [...enabledRoots(), ...projectRoots()]
+    .map(beginning)
+    .filter((other) => other !== old && other.startsWith(old));
+  const follow = (_old: string, at: number, text: string) =>
+    inner.some((other) => text.startsWith(other, at)) ? old : beginning(to);
+  return JSON.parse(JSON.stringify(record).replaceAll(old, follow));
+}
