@@ -13,6 +13,7 @@ import { ensureProviderChat } from '../chats/provider-records.ts';
 import { changedFilesIn } from '../feed/step-row.ts';
 import { currentFoldersProject } from '../frame/side-drawers.ts';
 import { planChatOf } from '../plan/plan-stage.ts';
+import { isSendBusy } from '../send/busy.ts';
 import { calls } from '../state/calls/index.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
@@ -37,18 +38,19 @@ export async function studioRebase(col: HTMLElement): Promise<string | undefined
   const known = chat?.studio;
   if (!known || !project || liesIn(known, project.path)) return known || undefined;
   const separator = known.includes('/') ? '/' : '\\';
-  const parts = bare(known).split(separator);
+  const isBusy = isSendBusy(col);
   if (projects.some(({ path }) => liesIn(known, path))) {
     const there = await ask(() => sundrel().studioList(known));
-    // An empty one is made in the new project, or what the agent writes for that would lie in the first.
-    if (there.ok && !there.gone) return takePlaceOf(col, known, projectBaseName(known));
+    // An empty one is made in the new project, or what the agent writes for that would lie in the first. An agent that is
+    // at work was told of the old one.
+    if (there.ok && !there.gone) return isBusy ? known : takePlaceOf(col, known, projectBaseName(known));
     // One that the person has moved by hand, too, is looked for there. Its own project may be away.
     if (!there.ok || there.why) return known;
   } else {
-    const before = await ask(() => sundrel().pathExists(parts.slice(0, -2).join(separator)));
+    const before = await ask(() => sundrel().pathExists(projectOfStudio(known) ?? ''));
     if (!before.ok || before.exists) return known;
   }
-  const moved = [bare(project.path), ...parts.slice(-2)].join(separator);
+  const moved = [bare(project.path), ...bare(known).split(separator).slice(-2)].join(separator);
   const listing = await ask(() => sundrel().studioList(moved));
   const isAnothers = everyChat().some((other) => other.chat.studio === moved);
   if (!listing.ok || listing.gone || isAnothers || chat.studio !== known) return chat.studio;
@@ -114,16 +116,17 @@ export async function studioEnsure(col: HTMLElement): Promise<string | undefined
   const listing = known ? await ask(() => sundrel().studioList(known)) : undefined;
   const away = listing?.ok && listing.gone ? listing : undefined;
   if (known && !away) return known;
-  joinProject(agent, chat);
-  const { project } = planChatOf(col);
-  if (!project) return refuse('studio.needProject');
+  // One that has its studio stays where the person has put it.
+  if (!known) joinProject(agent, chat);
+  const home = planChatOf(col).project?.path ?? '';
+  if (!known && !home) return refuse('studio.needProject');
   const make = async () => {
     if (known && !away?.why && !(await askForNew(col, known))) return undefined;
     // The agent may have begun it, and not have answered yet.
     for (const path of changedFilesIn(col)) await studioAdopt(col, path);
     if (!known && chat.studio) return chat.studio;
     const made = await answerOf(() =>
-      known ? sundrel().studioAnew(known) : sundrel().studioCreate(project.path, chatDisplayTitle(chat)),
+      known ? sundrel().studioAnew(known) : sundrel().studioCreate(home, chatDisplayTitle(chat)),
     );
     if (!made?.ok)
       return made?.error === 'projectOff'
@@ -152,11 +155,14 @@ export async function nameStudio(col: HTMLElement, dir: string, text: string): P
 async function takePlaceOf(col: HTMLElement, dir: string, name: string): Promise<string> {
   const { agent, chat, project } = planChatOf(col);
   const studio = studioOf(col);
-  if (!chat || !project || studio?.view === 'media') return dir;
+  // The window may show another chat by now.
+  if (!project || chat?.studio !== dir || studio?.view === 'media') return dir;
   const made = await ask(() => sundrel().studioCreate(project.path, name, dir));
-  if (!made.ok) return dir;
+  // A second press finds it moved already.
+  if (!made.ok) return chat.studio;
   chat.studio = made.dir;
   calls.persistChatMeta(agent, chat);
+  moveWaitingOf(dir, made.dir);
   if (studio?.folder === dir) studio.folder = made.dir;
   return made.dir;
 }

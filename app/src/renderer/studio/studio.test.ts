@@ -701,6 +701,56 @@ test('a chat that is moved while its studio is empty has it in the new project',
   expect(chat.studio).toBe('/other/Студия/Fair');
 });
 
+test('a chat that is moved while its agent works keeps the studio in which that one begins its first document', async () => {
+  const { col, chat } = openStudioPage({
+    studioCreate: async () => ({ ok: true, dir: '/other/Студия/Fair' }),
+  });
+  projects.push({ path: '/other', enabled: true });
+  chat.project = '/other';
+  cInst('claude-1').busy = true;
+  expect(await studioRebase(col)).toBe(STUDIO);
+  cInst('claude-1').busy = false;
+  expect(await studioRebase(col)).toBe('/other/Студия/Fair');
+});
+
+test('an empty studio moves once, for the chat that was shown then, whatever is pressed meanwhile', async () => {
+  const there = new Set([STUDIO]);
+  const { col, chat } = openStudioPage({
+    studioList: async (dir: string) => ({ ok: true, docs: [], ...(!there.has(dir) && { gone: true }) }),
+    studioCreate: async (project: string, name: string, instead = '') => {
+      if (!there.delete(instead)) return { ok: false };
+      there.add(`${project}/Студия/${name}`);
+      return { ok: true, dir: `${project}/Студия/${name}` };
+    },
+  });
+  projects.push({ path: '/other', enabled: true });
+  chat.project = '/other';
+  const inst = cInst('claude-1');
+  const next = { ...chat, id: 'next', studio: '/other/Студия/Next' };
+  const leaving = studioRebase(col);
+  inst.chat = next;
+  await leaving;
+  expect([next.studio, chat.studio]).toEqual(['/other/Студия/Next', STUDIO]);
+  inst.chat = chat;
+  const moved = '/other/Студия/Fair';
+  expect(await Promise.all([studioRebase(col), studioRebase(col)])).toEqual([moved, moved]);
+});
+
+test('a chat that was taken out of its project joins none when its studio has vanished', async () => {
+  const { col, chat } = openStudioPage({
+    studioList: async () => ({ ok: true, docs: [], gone: true }),
+    studioAnew: async (dir: string) => ({ ok: true, dir }),
+  });
+  projects.push({ path: '/other', enabled: true });
+  selectFoldersProject('/other');
+  Object.assign(chat, { project: undefined });
+  const opening = openStudio(col);
+  await expect.poll(() => textsOf('button')).toContain(t('studio.anew'));
+  press(t('studio.anew'));
+  expect(await opening).toMatchObject({ folder: STUDIO });
+  expect(chat.project).toBeUndefined();
+});
+
 test.each([
   ['finds it there', undefined, '/other/Студия/Fair'],
   ['takes no namesake while its first project is away', 'The folder /shop was not found', STUDIO],
