@@ -1,6 +1,4 @@
 // The studios of a project whose folder the person has found in another place.
-import { isRecord } from '../../shared/values.ts';
-import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
 import { everyChat } from '../chats/chat-pool.ts';
 import { moveRuns } from '../media-kit/progress.ts';
 import { closePlanWindow, planChatOf } from '../plan/plan-stage.ts';
@@ -8,13 +6,8 @@ import { calls } from '../state/calls/index.ts';
 import { projects } from '../state/projects.ts';
 import { moveMediaChats } from './media-chat.ts';
 import { liesIn, moveWaiting } from './studio-folder.ts';
+import { moveNotes } from './studio-notes.ts';
 import { openStudios } from './studio-state.ts';
-
-/** What the page has stored of each studio or document, by its path. */
-const BY_PATH = [
-  ...['vnt.videoPrefs', 'vnt.unfinishedFilms', 'vnt.photoDrafts'],
-  ...['vnt.studioItems', 'vnt.devPick'],
-];
 
 /** Tells where a path lies once the project's folder is `to`. What is in another project inside it stays with that one. */
 export function placeAfterMove(from: string, to: string): (path: string) => string {
@@ -41,16 +34,7 @@ export function moveStudios(from: string, to: string): () => void {
   moveMediaChats(from, to);
   // The end of a run is told to the windows on its studio's folder.
   for (const studio of open) studio.folder = placeOf(studio.folder);
-  const follow = (_key: string, value: unknown) =>
-    isRecord(value)
-      ? Object.fromEntries(
-          // What the new place has of its own stays.
-          Object.entries(value).map(([path, of]) => [placeOf(path) in value ? path : placeOf(path), of]),
-        )
-      : value;
-  for (const key of BY_PATH)
-    if (readStored(key))
-      writeStored(key, JSON.stringify(JSON.parse(JSON.stringify(readStoredRecord(key)), follow)));
+  moveNotes(placeOf);
   return () => {
     for (const { col, view, at } of shown)
       calls.openStudio(col, view === 'docs' && at ? placeOf(at) : null, view);

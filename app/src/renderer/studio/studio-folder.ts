@@ -18,6 +18,7 @@ import { calls } from '../state/calls/index.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
 import { birthProjects, chatProjectPath, projectAt, projectBaseName, projects } from '../state/projects.ts';
+import { moveNotes } from './studio-notes.ts';
 import { studioOf } from './studio-state.ts';
 import { keepWaiting, waitingTexts } from './waiting-texts.ts';
 
@@ -56,7 +57,7 @@ export async function studioRebase(col: HTMLElement): Promise<string | undefined
   if (!listing.ok || listing.gone || isAnothers || chat.studio !== known) return chat.studio;
   chat.studio = moved;
   calls.persistChatMeta(agent, chat);
-  moveWaitingOf(known, moved);
+  followStudio(known, moved);
   return moved;
 }
 
@@ -69,8 +70,13 @@ export function moveWaiting(placeOf: (path: string) => string): void {
     }
 }
 
-const moveWaitingOf = (studio: string, to: string) =>
-  moveWaiting((path) => (liesIn(path, studio) ? to + path.slice(studio.length) : path));
+/** One studio has another folder now. */
+function followStudio(from: string, to: string): void {
+  const placeOf = (path: string) =>
+    path === from || liesIn(path, from) ? to + path.slice(from.length) : path;
+  moveWaiting(placeOf);
+  moveNotes(placeOf);
+}
 
 export function beginChat({ dataset: { agent = '', instanceId = '' } }: HTMLElement): Chat | undefined {
   if (agent === 'claude') return calls.ensureClaudeChat(instanceId);
@@ -162,7 +168,7 @@ async function takePlaceOf(col: HTMLElement, dir: string, name: string): Promise
   if (!made.ok) return chat.studio;
   chat.studio = made.dir;
   calls.persistChatMeta(agent, chat);
-  moveWaitingOf(dir, made.dir);
+  followStudio(dir, made.dir);
   if (studio?.folder === dir) studio.folder = made.dir;
   return made.dir;
 }

@@ -697,8 +697,11 @@ test('a chat that is moved while its studio is empty has it in the new project',
   });
   projects.push({ path: '/other', enabled: true });
   chat.project = '/other';
+  localStorage.setItem('vnt.photoDrafts', JSON.stringify({ [STUDIO]: 'A red barn' }));
   expect(await openStudio(col)).toMatchObject({ folder: '/other/Студия/Fair' });
   expect(chat.studio).toBe('/other/Студия/Fair');
+  // With the picture that is being described.
+  expect(localStorage.getItem('vnt.photoDrafts')).toBe('{"/other/Студия/Fair":"A red barn"}');
 });
 
 test('a chat that is moved while its agent works keeps the studio in which that one begins its first document', async () => {
