@@ -231,8 +231,10 @@ test.skipIf(process.platform !== 'linux')(
     await page.locator('.media-top-mark').click();
     await page.locator('.plan-window .studio-brand').waitFor();
     await shot('account-assistant');
+    const studio = join(project, 'Студия', 'Чат');
+    mkdirSync(studio, { recursive: true });
     const order = (dir: string) => window.sundrel.mediaRun('one', dir, { prompt: 'A jug' });
-    expect(await page.evaluate(order, join(project, 'Студия', 'Чат'))).toMatchObject({ ok: true });
+    expect(await page.evaluate(order, studio)).toMatchObject({ ok: true });
     expect(media.bill).toMatchObject([{ section: 'photo' }]);
     await page.locator('.plan-window .win-dots > *').first().click();
     await say('varnolt');

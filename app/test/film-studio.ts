@@ -59,11 +59,12 @@ export async function openFilmStudio(folder: string, montage: object, switches: 
 
 /** What the monitor shows once its players have come to rest. */
 export async function monitorFrame(page: Page, path: string): Promise<Frame> {
-  await page.waitForFunction(() =>
-    [...document.querySelectorAll<HTMLVideoElement>('.vid-frame video[src]')].every(
-      (player) => player.error || (!player.seeking && player.readyState >= player.HAVE_CURRENT_DATA),
-    ),
-  );
+  await page.waitForFunction(() => {
+    const players = [...document.querySelectorAll<HTMLVideoElement>('.vid-frame video[src]')];
+    const isAtRest = (player: HTMLVideoElement) =>
+      player.error || (!player.seeking && player.readyState >= player.HAVE_CURRENT_DATA);
+    return players.length > 0 && players.every(isAtRest);
+  });
   await page.locator('.vid-frame').screenshot({ path });
   return framesOf(path)[0] as Frame;
 }
