@@ -24,6 +24,7 @@ import { isSuno, normalizeSong, quoteSong, songLabel, tasksOf } from './song-job
 import { buildSound, parseLyrics } from './song-requests.ts';
 import {
   dirsOf,
+  listSongs,
   named,
   ownVoicePath,
   paidSound,
@@ -155,7 +156,7 @@ function stemLabel(name: string): string {
 /** The model answers with its tracks, or with one zip that holds them. */
 async function saveStems(
   { plan: { d, src, job, quote }, ac, keep }: Run<SoundPlan>,
-  outputs: readonly unknown[],
+  { outputs, task }: Extract<MediaRouteResult, { ok: true }>,
 ): Promise<Made> {
   const tracks: NamedBytes[] = [];
   let lost: RunFailure | undefined;
@@ -177,12 +178,19 @@ async function saveStems(
     voice: '',
     source: basename(src),
     at: Date.now(),
+    batch: task,
   } as const;
+  const saved = listSongs(d).filter(({ meta }) => meta.batch === task);
   const files: string[] = [];
   for (const { name, buf } of tracks.slice(0, STEMS_MAX)) {
     const type = sniffAudio(buf);
     if (!type) continue;
     const title = `${titleOf(src)} · ${stemLabel(name)}`;
+    const known = saved.findIndex(({ meta }) => meta.title === title);
+    if (known >= 0) {
+      files.push(...saved.splice(known, 1).map(({ path }) => path));
+      continue;
+    }
     const price = files.length === 0 ? quote.total : 0;
     const sound = named(d, { buf, ...type });
     const meta = { ...entry, title, price };
@@ -191,7 +199,7 @@ async function saveStems(
     else lost = STOPPED;
   }
   const [file] = files;
-  // When the end of the workspace cost one of them, the next try fetches them all.
+  // When the end of the workspace cost one of them, the next try saves it beside the others.
   if (!file || lost?.stopped) return lost ?? failure('main.ws.notAudio');
   return { ok: true, file, files, paid: quote.total, ...(lost?.error && { error: lost.error }) };
 }
@@ -208,7 +216,7 @@ export async function makeSound(run: Run<SoundPlan>): Promise<Made> {
   const carry = () => run.carry(steps, SONG_WAIT_MS);
   if (job.kind === 'stems') {
     const ended = await carry();
-    return ended.ok ? saveStems(run, ended.outputs) : ended;
+    return ended.ok ? saveStems(run, ended) : ended;
   }
   const made = await makeVariants(run, carry);
   if (!made.ok || !isNewWords(job)) return made;

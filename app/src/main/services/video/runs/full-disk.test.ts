@@ -250,6 +250,7 @@ test('of a song taken apart one track fits on the disk when the workspace ends; 
   const next = await startAgain(s);
   expect(await next[list](s.dir)).toMatchObject({ jobs: [{ isTaken: true }] });
   expect(await next[run]('again', s.dir, {} as never, { jobPath })).toMatchObject({ files: { length: 2 } });
+  expect(tracks()).toHaveLength(2);
   expect(service.bill).toHaveLength(1);
 });
 
