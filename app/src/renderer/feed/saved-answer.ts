@@ -46,7 +46,9 @@ export function addBotText(
   if (msg) calls.restorePlan(bubble, msg);
   if (msg && msg.planId !== planId) onSave?.(msg);
   for (const item of work?.items ?? []) if (item?.k === 'aside') bubble.append(asideEl(item.text));
-  decorateAnswer(bubble, wordsInSight(shown, work), msg ?? null, onSave, onBranch, branchTitle);
+  // Where it was stopped before its first word, there is nothing to copy or to read aloud.
+  const isEmpty = msg?.cut && !msg.text && !work;
+  if (!isEmpty) decorateAnswer(bubble, wordsInSight(shown, work), msg ?? null, onSave, onBranch, branchTitle);
   scrollDown(history);
 }
 

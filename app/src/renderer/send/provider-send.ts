@@ -3,7 +3,11 @@ import { shareLine } from '../chats/chat-lines.ts';
 import { chatStoreEnsureLoaded } from '../chats/chat-loading.ts';
 import { messageSent } from '../chats/chat-sending.ts';
 import { pictureSizes, providerHistoryForSend } from '../chats/provider-history.ts';
-import { ensureProviderChat, recordProviderQuestion } from '../chats/provider-records.ts';
+import {
+  ensureProviderChat,
+  recordProviderAnswer,
+  recordProviderQuestion,
+} from '../chats/provider-records.ts';
 import { markRunning } from '../chats/running-turns.ts';
 import { buildSendUsageMeta } from '../limits/usage-rows.ts';
 import { runsOnCodex } from '../state/agents.ts';
@@ -90,7 +94,11 @@ export async function startProviderTurn(
   await messageSent(chat.messages[index]);
   writeUnsent();
   if (message.cid) dropWaiting(({ cid }) => cid === message.cid);
-  if (cancelSendIfStale(col, agent, instanceId, id)) return;
+  if (cancelSendIfStale(col, agent, instanceId, id)) {
+    recordProviderAnswer(agent, turn, '', { cut: 'stopped' });
+    shareLine(agent, instanceId, chat);
+    return;
+  }
   markRunning(chat.id, id);
   askModel({ id, agent, turn, chat, index, earlier, model });
 }

@@ -378,6 +378,14 @@ test.each(['stopped', 'failed', 'killed'])(
   },
 );
 
+test('stopped before its first word, an answer still says so after a restart, and is not asked to go on', async () => {
+  await say('one');
+  await events({ type: 'done', interrupted: true });
+  await loadAgain(true);
+  expect([rows(), notes()]).toEqual([['one', 'Stopped'], []]);
+  expect(col.querySelector('.answer-foot')).toBeNull();
+});
+
 test('stopped while it is still prepared, a message never leaves', async () => {
   let ready = () => {};
   const chatSendQuotes = () =>
@@ -391,6 +399,8 @@ test('stopped while it is still prepared, a message never leaves', async () => {
   ready();
   await vi.advanceTimersByTimeAsync(0);
   expect([asked, rows()]).toEqual([[], ['one', 'Stopped', 'twoNot sent']]);
+  await loadAgain(true);
+  expect([rows(), notes()]).toEqual([['one', 'Stopped'], []]);
   playCalls({ chatSendQuotes: async () => [] });
 });
 

@@ -140,18 +140,16 @@ test('an answer that was over before the next message is copied and read aloud b
 });
 
 test.each([
-  ['half an', 'half an\nstopped', 'stopped'],
-  ['', 'stopped', undefined],
-])('Stop after "%s" keeps what was shown, with its mark; the stored text has none', (text, shown, cut) => {
+  ['half an', 'half an\nstopped'],
+  ['', 'stopped'],
+])('Stop after "%s" keeps what was shown, with its mark; the stored text has none', (text, shown) => {
   if (text) page.event({ type: 'delta', text });
   page.event({ type: 'done', text: '⏹ Остановлено', interrupted: true });
   vi.advanceTimersByTime(1000);
   expect([...document.querySelectorAll('.answer > *')].map((part) => part.textContent).join('\n')).toBe(
     shown,
   );
-  expect(cInst().chat?.messages.map((message) => [message.text, message.cut])).toEqual(
-    cut ? [[text, cut]] : [],
-  );
+  expect(cInst().chat?.messages).toMatchObject([{ text, cut: 'stopped' }]);
 });
 
 test('an answer that quotes the stop text was not stopped; an empty one says so once', () => {

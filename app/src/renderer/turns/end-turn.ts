@@ -70,8 +70,8 @@ export function endTurn(turn: FeedTurn, ending: Ending): void {
   });
   dropThinking(turn);
   const work = log && from > 0 ? { ...log, from } : log;
-  // Where nothing was said, the steps alone tell what was done.
-  const isKept = raw.trim() !== '' || ((stopped || failure !== undefined) && turn.hadTool);
+  // Where nothing was said, the steps alone tell what was done. A question that was stopped must not look unanswered.
+  const isKept = raw.trim() !== '' || stopped || (failure !== undefined && turn.hadTool);
   const message = turn.chat && isKept ? ending.note({ text, extras: extrasOf(turn, ending, work) }) : null;
   ending.free();
   turn.onEnd?.(!stopped && failure === undefined, failure?.text);

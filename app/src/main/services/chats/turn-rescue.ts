@@ -51,7 +51,8 @@ export function configure(given: RescuePorts): void {
 
 /**
  * Writes an answer line. True: it is in the journal, and `done` is never called. False: it is tried again after
- * rising pauses, and `done` hears once how that ended. A line without an address, or with neither words nor steps, is refused for good.
+ * rising pauses, and `done` hears once how that ended. A line without an address, or one that tells nothing, is refused
+ * for good.
  */
 export function saveWithRetry(
   agent: string,
@@ -60,7 +61,7 @@ export function saveWithRetry(
   metaUpdate?: ChatSnapshot | null,
   done?: SaveDone,
 ): boolean {
-  if (!ports || !agent || !chatId || !(message?.text?.trim() || message?.work)) return false;
+  if (!ports || !agent || !chatId || !(message?.text?.trim() || message?.work || message?.cut)) return false;
   const snapshot = { ...metaUpdate, updatedAt: (ports.now ?? Date.now)() };
   const job: SaveJob = { agent, chatId, message, snapshot, done, attempt: 0 };
   if (tryOnce(job)) return true;

@@ -8,6 +8,7 @@ test('an agent that never heard a message is told its quotes and files with its 
   const picture = { kind: 'image', name: 'cake.png', att: 'q2-0.png' };
   const messages = [
     { role: 'user', cid: 'q1', text: 'Is that so?', quotes: ['40 croissants'], attachments: [note] },
+    { role: 'bot', cid: 'a1', text: '', cut: 'stopped' },
     { role: 'user', cid: 'q2', text: '', attachments: [picture] },
     { role: 'bot', cid: 'a2', text: 'It is.' },
     { role: 'user', cid: 'q3', text: 'the question itself' },

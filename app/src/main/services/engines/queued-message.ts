@@ -80,10 +80,16 @@ export function chatBefore<Rec extends QueuedMessage>(
   return {
     prompt: [said, words].filter(Boolean).join('\n\n'),
     meta: attempt(() => chatStore.getChatMeta(agent, chatId)) ?? {},
-    history: messages.slice(-CARRY_HISTORY_LIMIT).map((message) => ({
-      role: message.role === 'bot' ? 'bot' : 'user',
-      text: toldIn(message).slice(0, CARRIED_CHARS),
-    })),
+    history: messages
+      .slice(-CARRY_HISTORY_LIMIT)
+      .map(
+        (message): CarriedMessage => ({
+          role: message.role === 'bot' ? 'bot' : 'user',
+          text: toldIn(message).slice(0, CARRIED_CHARS),
+        }),
+      )
+      // An answer that was stopped before its first word tells the agent nothing.
+      .filter(({ text }) => text),
   };
 }
 

@@ -357,6 +357,13 @@ test('a message that can never start does not hold up the ones behind it', async
   expect(engine.started.map(({ text }) => text)).toEqual(['a picture too big', 'hello']);
 });
 
+test('an answer that is stopped before its first word leaves the stop in the chat', async () => {
+  const qid = run.submit('hello');
+  await settled();
+  run.end(run.engine.started[0], { clean: false, stopped: true, answer: '' });
+  expect(run.chat()).toEqual([asked(qid, 'hello'), { ...answered('', qid), cut: 'stopped' }]);
+});
+
 test('a stop while the start is prepared discards the message for good', async () => {
   const { engine } = run;
   engine.start = async () => {

@@ -205,6 +205,15 @@ test('an answer that is cut short or too long for a line says so', async () => {
   expect(Buffer.byteLength(JSON.stringify(heard('task-result')[0]))).toBeLessThan(1024 * 1024);
 });
 
+test('a task that is stopped before the first word has no answer', async () => {
+  const { bot, run, drained } = await desk();
+  bot.sendTask(ADDRESS, 'hello', 'k');
+  await drained();
+  run.end(run.engine.started[0], { stopped: true, answer: '' });
+  await drained();
+  expect(bot.kept.results.k).toMatchObject({ ok: false, text: t('chat.stopMark') });
+});
+
 test('what the workspace says under an answer is told, too, whatever the agent claims', async () => {
   const { bot, run, drained } = await desk();
   bot.sendTask(ADDRESS, 'New prices', 'k');

@@ -154,8 +154,8 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
       const { msg, before, told = msg.text } = event;
       // The workspace ended in mid-answer: the person is asked whether it goes on, and its end is the result.
       if (msg.cut === 'died') return;
-      // Steps alone are no answer: the state that follows tells why it failed.
-      if (msg.cut === 'failed' && !textOf(msg.text).trim()) return;
+      // Without a word it is no answer: the state that follows tells why. What was done before a Stop is told here.
+      if (!textOf(msg.text).trim() && (msg.cut === 'failed' || !msg.work)) return;
       const answered = (msg.sourceQids ?? []).flatMap((qid) => pendingFor(qid, event) ?? []);
       for (const [at, pending] of answered.entries()) {
         // One that joined later has only a part of the answer, which is read from the chat when it is done.

@@ -215,11 +215,14 @@ function endCut(turn: OutboxTurn, appTurnId: string, answer: string, info: TurnE
   const cut = info.stopped ? 'stopped' : cfg.isClosing() ? 'died' : 'failed';
   // Where nothing was said, the steps alone tell what was done.
   const hasActed = cfg.saidIn(turn.agent, appTurnId, true)?.steps?.length;
-  if (answer.trim() || hasActed) saveAnswer(turn, appTurnId, answer, [turn.originQid], info, cut);
+  const origin = originOf(turn, appTurnId);
+  // Else its question would look unanswered. A message that had not left yet is taken out of the chat.
+  const isStopOfSent = info.stopped && (origin?.state === 'sent' || origin?.state === 'accepted');
+  if (answer.trim() || hasActed || isStopOfSent)
+    saveAnswer(turn, appTurnId, answer, [turn.originQid], info, cut);
   else cfg.clearDraft(turn.agent, appTurnId);
   if (cut === 'died') return;
 
-  const origin = originOf(turn, appTurnId);
   if (!info.stopped) {
     // It was delivered, so only the person may send it again. The close takes care of a line that fails here.
     const reason = answer.trim() || hasActed ? 'turnFailed' : 'noAnswer';
