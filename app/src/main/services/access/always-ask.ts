@@ -2,11 +2,11 @@ import { homedir } from 'node:os';
 import { isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { withListsWrittenOut } from '../../../control-core/commands/brace-lists.ts';
-import { readStepEffectSignals } from '../../../control-core/commands/step-effect-report.ts';
 import type { CmdParseResult } from '../../../shared/cmd-parse.ts';
 import { listOf } from '../../../shared/values.ts';
 import { isSurelySecret } from '../../core/safe/index.ts';
 import { DESTRUCTIVE_FLAG_RE, DESTRUCTIVE_RE, redirectWritesFile } from './destructive-signs.ts';
+import { openedText, provenRead } from './opened-words.ts';
 import { isSystemReadPath } from './system-read-path.ts';
 
 type AskKind = 'edit' | 'command' | 'tool' | 'subagent';
@@ -55,13 +55,15 @@ function commandAsks(command: string, deps: AskDeps, tests: Tests): boolean {
   if (!command.trim()) return true;
   const reads = provenRead(command);
   if (!reads && destroys(command)) return true;
-  if (pathLikeWords(command).some(tests.secret) || opensPackedSecret(command)) return true;
+  const opened = openedText(command);
+  if (pathLikeWords(opened).some(tests.secret) || opensPackedSecret(opened)) return true;
   if (deps.targetTaken === true) return true;
   // A line that nobody can parse and that shows no dangerous sign is judged by the step door.
-  const paths = (deps.parseCmd?.(command).links ?? []).flatMap((link) => link.paths.map(fromHome));
-  return paths.some((path) => {
+  const links = deps.parseCmd?.(command).links ?? [];
+  const paths = links.flatMap(({ prog, paths }) => paths.map((path) => ({ path: fromHome(path), prog })));
+  return paths.some(({ path, prog }) => {
     // Another person's home: only the shell knows where that is.
-    if (path.startsWith('~') || tests.secret(path)) return true;
+    if (path.startsWith('~') || (prog !== 'ls' && tests.secret(path))) return true;
     if (!isAbsolute(path) || tests.safe(path)) return false;
     return !(reads && (isSystemReadPath(path) || tests.readAnywhere(path)));
   });
@@ -69,14 +71,6 @@ function commandAsks(command: string, deps: AskDeps, tests: Tests): boolean {
 
 /** As the shell writes it out: the command leaves the project, though the path doesn't look absolute. */
 const fromHome = (path: string) => path.replace(/^~(?=\/|$)/, homedir());
-
-function provenRead(command: string): boolean {
-  try {
-    return readStepEffectSignals(command).effectState === 'READ_ONLY';
-  } catch {
-    return false;
-  }
-}
 
 const destroys = (command: string) =>
   DESTRUCTIVE_RE.test(command) || DESTRUCTIVE_FLAG_RE.test(command) || redirectWritesFile(command);

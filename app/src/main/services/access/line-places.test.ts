@@ -47,6 +47,7 @@ diff --from-file=../letters/ann.txt a.md
 grep -f../letters/ann.txt a.md
 grep -v ../letters/ann.txt ../letters/ann.txt
 grep -v /etc/passwd /etc/passwd
+grep --color root /etc/passwd
 nl src/post/ann.txt
 nl src/post/*
 cat src/*/ann.txt

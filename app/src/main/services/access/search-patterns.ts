@@ -1,28 +1,41 @@
 import { programName, scanSubCommands } from '../../../control-core/commands/step-effect-report.ts';
 
 const SEARCH_PROGRAMS = ['grep', 'egrep', 'fgrep', 'zgrep', 'rg', 'ag', 'ack'];
-/** Their first bare word is a script: "/^start/,/^end/p". */
 const AWKS = ['awk', 'gawk', 'mawk'];
-const PROGRAMS = [...SEARCH_PROGRAMS, 'sed', 'gsed', ...AWKS];
+/** Their first bare word is a script: "/^start/,/^end/", ".key". */
+const SCRIPTED = ['jq', ...AWKS];
+const PROGRAMS = [...SEARCH_PROGRAMS, 'sed', 'gsed', ...SCRIPTED];
+/** Flags that always take the next word: after any other, it is the pattern, and the one behind that a file. */
 const SEARCH_VALUE_FLAGS = [
-  ...['-A', '-B', '-C', '-m', '-d', '-D', '-f', '-g', '-t', '-T', '-j'],
-  ...['--include', '--exclude', '--exclude-dir', '--file', '--glob', '--type', '--type-not', '--max-count'],
-  ...['--context', '--after-context', '--before-context', '--color', '--colour'],
+  ...['-A', '-B', '-C', '-m', '-d', '-D', '-f', '--include', '--exclude', '--exclude-dir', '--file'],
+  ...['--max-count', '--after-context', '--before-context'],
 ];
+const VALUE_FLAGS = new Map<string, readonly string[]>([
+  ...AWKS.map((program) => [program, ['-F', '-v', '-f']] as const),
+  ['rg', [...SEARCH_VALUE_FLAGS, '-g', '-t', '-T', '-j', '--glob', '--type', '--type-not', '--color']],
+  ['jq', ['--indent']],
+]);
+/** `jq --arg name value` */
+const PAIR_FLAG = /^--(?:arg|argjson|slurpfile|rawfile)$/;
 
-const PATTERN_FILE = /^(?:-f|--file(?:=.*)?)$/;
+/** `-e x`, `-nex`, `--regexp=x`: also in a cluster, behind letters that take no value. */
+const PATTERN_FLAG = /^(?:--(?:regexp|expression)(?:=(.*))?|-[^-ABCDdfgjmtTe]*e(.*))$/s;
+const PATTERN_FILE = /^(?:-[A-Za-z]*f|--(?:from-)?file(?:=.*)?$)/;
 
 /** The search patterns and scripts of a line: "/dist/" after `grep` names no folder. */
 export const searchPatternWords = (command: string): string[] =>
   (scanSubCommands(command) ?? []).flatMap(searchPatterns);
 
 /** The same of one sub-command. */
-export const searchPatterns = (words: readonly string[]): string[] =>
-  PROGRAMS.includes(programName(words[0] ?? '')) ? patternsOf(words) : [];
+export function searchPatterns(words: readonly string[]): string[] {
+  if (words[0] === 'git' && words[1] === 'grep') return patternsOf('grep', words.slice(1));
+  const program = programName(words[0] ?? '');
+  return PROGRAMS.includes(program) ? patternsOf(program, words) : [];
+}
 
-function patternsOf(words: readonly string[]): string[] {
+function patternsOf(program: string, words: readonly string[]): string[] {
   const byFlag: string[] = [];
-  const valueFlags = AWKS.includes(programName(words[0] ?? '')) ? ['-F', '-v', '-f'] : SEARCH_VALUE_FLAGS;
+  const valueFlags = VALUE_FLAGS.get(program) ?? SEARCH_VALUE_FLAGS;
   let bare: string | undefined;
   for (let at = 1; at < words.length; at++) {
     const word = words[at] ?? '';
@@ -31,13 +44,12 @@ function patternsOf(words: readonly string[]): string[] {
       bare ??= next;
       break;
     }
-    if (word === '-e' || word === '--regexp') {
-      if (next !== undefined) byFlag.push(next);
-      at++;
-    } else if (word.startsWith('--regexp=')) {
-      byFlag.push(word.slice('--regexp='.length));
-    } else if (/^-e./.test(word)) {
-      byFlag.push(word.slice(2));
+    const flag = SCRIPTED.includes(program) ? null : PATTERN_FLAG.exec(word);
+    if (flag) {
+      const pattern = flag[1] ?? (flag[2] || words[++at]);
+      if (pattern !== undefined) byFlag.push(pattern);
+    } else if (program === 'jq' && PAIR_FLAG.test(word)) {
+      at += 2;
     } else if (/^-./.test(word)) {
       if (valueFlags.includes(word)) at++;
     } else {

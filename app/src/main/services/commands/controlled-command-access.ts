@@ -7,6 +7,7 @@ import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { fail, frozen, hash, JSON_LIMITS, text } from '../../core/task-values.ts';
 import { opensPackedSecret } from '../access/access-levels.ts';
 import { commandTargetTaken } from '../access/bulk-safe.ts';
+import { openedText } from '../access/opened-words.ts';
 import { getPolicy } from '../access/perm-policy.ts';
 import type { ActionIdentity, CheckPhase, ConsentRequest } from '../actions/controlled-executor.ts';
 import {
@@ -155,7 +156,8 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   /** An agent without a shell looks around as freely as one in its own: `unzip -l photos.zip`. */
   function looksAround(input: CommandRequest): boolean {
     const line = commandLine(input);
-    const isSecret = secretsIn(line) !== '' || opensPackedSecret(line);
+    const opened = openedText(line);
+    const isSecret = secretsIn(opened) !== '' || opensPackedSecret(opened);
     return onlyLooks(line) && policyFor(policy, input).network === 'DENIED' && !isSecret;
   }
 
