@@ -15,8 +15,12 @@ import {
   archSpan,
   boxAround,
   cornersOf,
+  distance,
   dot,
+  grown,
+  minus,
   moved,
+  overlaps,
   sizeOf,
   sum,
   times,
@@ -27,6 +31,8 @@ import { straightened } from './room-steps.ts';
 /** A narrower strip is an outline that was not drawn quite along the wall. */
 const STRIP = 150;
 const NARROWEST = 600;
+
+const isInLine = (wall: Wall, other: Wall): boolean => Math.abs(dot(archDir(other), archNormal(wall))) < 0.02;
 
 const isSquare = (outline: readonly Pt[]): boolean =>
   archSides(outline).every(({ a, b }) => Math.abs(a[0] - b[0]) < 1 || Math.abs(a[1] - b[1]) < 1);
@@ -217,5 +223,63 @@ export function archJoinRooms(level: Level, wall: Wall, isUnnamed: (room: Room) 
     if (!outline || archArea(outline) - archArea(kept.pts) < 1) continue;
     kept.pts = outline;
     level.rooms = level.rooms.filter((room) => room === kept || room !== gone);
+  }
+}
+
+/** Where a wall stands, up to the farther faces of those that it ends at; or what lies along it, as wide as that. */
+function stripOf(walls: readonly Wall[], wall: Wall, width = wall.t): Pt[] {
+  const beyond = (end: Pt) => {
+    const met = walls.filter((other) => !isInLine(other, wall) && archNearWall(other, end).d < 1);
+    return Math.max(0, ...met.map(({ t }) => t)) / 2;
+  };
+  return archBand(wall, -beyond(wall.a), archLen(wall) + beyond(wall.b), width);
+}
+
+/** The line begins where the outline does that it replaces, and goes the same way round. */
+function begunAs(outline: readonly Pt[], line: Pt[]): Pt[] {
+  const corners = archSignedArea(outline) < 0 ? line.toReversed() : line;
+  const away = corners.map((corner) => distance(corner, outline[0] as Pt));
+  const first = away.indexOf(Math.min(...away));
+  return [...corners.slice(first), ...corners.slice(0, first)];
+}
+
+/** The room's outline along a partition: what is free there belongs to the room that lies straight ahead. */
+function fitted(outline: Pt[], wall: Wall, strip: Pt[], width: number, standing: readonly Pt[][]): Pt[] {
+  const isFree = (p: Pt) => !standing.some((ground) => archInPoly(ground, p));
+  const ahead = (p: Pt) => {
+    const off = dot(minus(p, wall.a), archNormal(wall));
+    return moved(p, archNormal(wall), (Math.sign(off) * (width + 1)) / 2 - off);
+  };
+  const isFull = (p: Pt) => {
+    if (!archInPoly(strip, p)) return archInPoly(outline, p);
+    // Between the partition and a wall that is as near, the room stays as it is.
+    return isFree(p) && archInPoly(outline, isFree(ahead(p)) ? ahead(p) : p);
+  };
+  const shapes = [outline, strip, ...standing];
+  const [line, ...more] = linesAround(placesOf(shapes, 0), placesOf(shapes, 1), isFull);
+  return line && more.length === 0 ? begunAs(outline, line) : outline;
+}
+
+/**
+ * A partition that goes on in an outer wall's line is thinner. Where a dragged wall meets it, the rooms beside it get the
+ * step between the two walls' faces.
+ */
+export function archFitRooms(level: Level, dragged: Wall): void {
+  const walls = level.walls.filter((wall) => archLen(wall) >= 1);
+  const endsAt = (wall: Wall, other: Wall) => [wall.a, wall.b].some((end) => archNearWall(other, end).d < 1);
+  const goesOn = (wall: Wall) =>
+    walls.some((other) => other.ext && isInLine(wall, other) && endsAt(wall, other));
+  const isMet = (wall: Wall) => endsAt(wall, dragged) || endsAt(dragged, wall);
+  const width = Math.max(...walls.map(({ t }) => t));
+  const isNear = (one: readonly Pt[], other: readonly Pt[]) =>
+    overlaps(grown(boxAround(one), width), boxAround(other));
+  for (const wall of walls.filter((own) => !own.ext && isMet(own) && goesOn(own))) {
+    const strip = stripOf(walls, wall, width);
+    const standing = walls.map((other) => stripOf(walls, other)).filter((ground) => isNear(ground, strip));
+    if (![strip, ...standing].every(isSquare)) continue;
+    for (const room of level.rooms.filter(({ pts }) => isSquare(pts) && isNear(pts, strip))) {
+      const beside = standing.filter((ground) => isNear(ground, room.pts));
+      room.pts = fitted(room.pts, wall, strip, width, beside);
+    }
   }
 }

@@ -18,8 +18,8 @@ interface Joint {
   readonly at: Pt;
   /** Along the wall, from its start to its end, or back. */
   readonly out: number;
-  /** The thickness of the wall that stands in the step once the dragged one has gone this way. */
-  readonly t: (way: number) => number;
+  /** Of the wall that stands in the step. */
+  readonly t: number;
   /** From the axis to the farther one of the two walls' faces. */
   readonly reach: number;
 }
@@ -30,18 +30,10 @@ function jointsOf(level: Level, wall: Wall, moving: ReadonlySet<Pt>): Joint[] {
     const next = level.walls.filter(
       (other) => other !== wall && archLen(other) >= 1 && [other.a, other.b].some((p) => archSame(p, at)),
     );
-    const across = next.filter((other) => !isInLine(other));
+    const across = next.filter((other) => !isInLine(other)).map(({ t }) => t);
+    const t = wall.ext ? wall.t : Math.max(0, ...across);
     const isLeft = ({ a, b }: Wall) => !moving.has(a) || !moving.has(b);
     const left = next.filter((other) => isInLine(other) && isLeft(other));
-    const partition = [wall, ...left].find((other) => !other.ext);
-    // Of an outer wall that stands on the other side nothing fills the step, but a piece of partition.
-    const fills = (other: Wall, way: number) =>
-      !other.ext || way * dot(minus(archSame(other.a, at) ? other.b : other.a, at), archNormal(wall)) > 0;
-    const [forth, back] = [1, -1].map((way) => {
-      const standing = across.filter((other) => fills(other, way)).map((other) => other.t);
-      return partition ? Math.max(...(standing.length > 0 ? standing : [partition.t])) : wall.t;
-    }) as Pt;
-    const t = (way: number) => (way > 0 ? forth : back);
     const reach = Math.max(wall.t, ...left.map((other) => other.t)) / 2;
     return left.length > 0 ? [{ at: [...at], out, t, reach }] : [];
   };
@@ -85,7 +77,7 @@ export function archRoomSteps(
     if ((within.length === 1) !== (moving.has(p) !== moving.has(q))) return [];
     return (forward > 0 ? within : within.toReversed()).map(({ at, out, t }) => (way) => {
       // The outline stays on the face of the wall in the step.
-      const aside = (Math.sign(way) * Math.sign(off) * out * t(way)) / 2;
+      const aside = (Math.sign(way) * Math.sign(off) * out * t) / 2;
       const stays = moved(moved(at, n, off), u, aside);
       const goes = moved(stays, n, way);
       const corners = out === forward ? [goes, stays] : [stays, goes];

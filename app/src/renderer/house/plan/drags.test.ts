@@ -28,8 +28,9 @@ import { houseOf, wallIn, wallsAround } from '../../../shared/house/testing/hous
 import { archThicken } from '../../../shared/house/thicken.ts';
 import { dragOf } from './drags.ts';
 
-/** Outer walls stand at even multiples of it and partitions at odd ones, and a bit beside: none is in line with a corner. */
+/** Outer walls stand at even multiples of it, and partitions at odd ones and a bit beside, or in line with an inner corner. */
 const MODULE = 1400;
+const INNER_CORNERS = [4 * MODULE, 6 * MODULE];
 const STEP = 200;
 const WAYS = through(1, 0, 0, 1);
 
@@ -78,7 +79,7 @@ function randomHouse({ int, pick }: Dice) {
   const house = houseOf({ levels: [{ walls: wallsAround(outline), rooms: [{ id: 'r1', pts: room }] }] });
   const [level] = house.levels;
   for (let n = 0; n < 5; n++) {
-    const place = times(2, () => MODULE * (2 * int(0, 4) + 1) + 100) as Pt;
+    const place = times(2, () => pick([...INNER_CORNERS, MODULE * (2 * int(0, 4) + 1) + 100])) as Pt;
     if (!level.rooms.some(({ pts }) => archInPoly(pts, place))) continue;
     const partition = partitionAt(level, place, pick(WAYS), pick([100, 200]));
     archDivideRooms(level, archAddWall(level, partition), String);
@@ -88,6 +89,8 @@ function randomHouse({ int, pick }: Dice) {
     archAddOpening(level, pick(['door', 'window']), archAlong(wall, int(0, archLen(wall))));
   }
   archStackLevel(house, String);
+  const { walls, openings, rooms } = structuredClone(level);
+  Object.assign(house.levels[1] as Level, { walls, openings, rooms });
   return house;
 }
 
@@ -162,7 +165,7 @@ function expectSound({ levels }: HouseModel, edit: string): void {
 
 /** Without the openings: those that a shorter wall has pushed along stay there. */
 const built = ({ levels }: HouseModel) =>
-  levels.map(({ walls, rooms }) => [walls, rooms.map(({ pts }) => pts.map(String).sort())]);
+  levels.map(({ walls, rooms }) => [walls, rooms.map(({ pts }) => pts.map(String))]);
 
 test('whichever walls are dragged, made longer or thicker, the house stays square and closed, and each room fills its walls', () => {
   for (const seed of times(100, (n) => n)) {

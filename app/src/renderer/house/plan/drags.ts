@@ -32,6 +32,7 @@ import {
 } from '../../../shared/house/move.ts';
 import { archHoldOpenings, archSlide } from '../../../shared/house/openings.ts';
 import { archPush } from '../../../shared/house/push.ts';
+import { archFitRooms } from '../../../shared/house/room-floors.ts';
 import { archRoomSteps } from '../../../shared/house/room-steps.ts';
 import { type ArchSheetState, archLevel, archScale, archSelected } from '../sheet-state.ts';
 import { onGrid } from './tools.ts';
@@ -80,6 +81,7 @@ function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
   const ends = refs.filter(({ point }) => point === wall.a || point === wall.b);
   const settles = stack.map(({ level }) => archHoldOpenings(level, refs));
   const closings = stack.map(({ level }) => archHoldCorners(level));
+  const outlines = stack.flatMap(({ level }) => level.rooms.map((room) => ({ room, pts: room.pts })));
   const steps = stack.map((storey) => archRoomSteps(storey.level, storey.wall, refs));
   const shiftHanging = archThingShift(stack.flatMap((storey) => archHangingOn(storey.level, storey.wall)));
   const pushes = [...new Set(stack.map(({ level }) => level))].map((level) =>
@@ -94,6 +96,7 @@ function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
     const way = inSteps(across * slant) / slant;
     const aside = moved([0, 0], n, way);
     for (const { ref, slide } of joined) archShift([ref], ...moved(aside, u, slide * way));
+    for (const { room, pts } of outlines) room.pts = pts;
     for (const step of steps) step(aside);
     const isAlong = !wall.ext && Math.abs(along) > Math.abs(across);
     const by = isAlong ? moved(aside, u, inSteps(along)) : aside;
@@ -101,6 +104,7 @@ function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
     shiftHanging(...by);
     for (const push of pushes) push(by);
     for (const close of closings) close();
+    for (const storey of stack) archFitRooms(storey.level, storey.wall);
     for (const settle of settles) settle();
   };
 }
