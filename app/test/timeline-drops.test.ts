@@ -60,6 +60,14 @@ test('dropped and picked files land on their lanes, Alt replaces a clip, and a h
   await page.locator('.media-menu .menu-row').last().click();
   await shows('a1', '0-2 2-4');
 
+  makeMedia(join(folder, 'poster.jpg'), { picture });
+  writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho '${join(folder, 'poster.jpg')}'\n`);
+  await hands.headButton('v2', 'add').click();
+  await page.locator('.media-menu .menu-row').last().click();
+  await shows('v2', '0-3');
+  await hands.button('undo').click();
+  await shows('v2', '');
+
   // The shorter video takes the first clip's place, and the second clip stays where it is.
   await hands.drop(page.locator('.media-lib [draggable="true"][data-name="short.mp4"]'), 'v', 2, 'Alt');
   await shows('v', '0-3 4-8');
@@ -73,7 +81,7 @@ test('dropped and picked files land on their lanes, Alt replaces a clip, and a h
   // Wherever in the section they are dropped, files of each kind come in.
   makeMedia(join(folder, 'photo.png'), { picture });
   await dropAt(await hands.middleOf(page.locator('.media-lib')), 'photo.png', 'two.wav');
-  await page.getByText('Photos · 1').waitFor();
+  await page.getByText('Photos · 2').waitFor();
   await page.getByText('Sound · 5').waitFor();
   await dropAt(await hands.middleOf(page.locator('.tl-head[data-lane="a1"] .cut')), 'one.wav');
   await page.getByText('Sound · 6').waitFor();

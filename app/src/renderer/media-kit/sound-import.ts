@@ -5,7 +5,10 @@ import { toastWhile } from '../base/toast.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 
 /** Copies these sounds, or those that the person picks, into the studio. A phone's song is made into MP3 first, which takes its time. */
-export function importSounds({ folder, sheet }: StudioState, files?: readonly File[]): Promise<Imported> {
+export function importSounds(
+  { folder, sheet }: StudioState,
+  files?: readonly (File | string)[],
+): Promise<Imported> {
   const work = sundrel().soundImport(folder, files);
   const tell = () => toastWhile(t('msound.importing'), work, sheet);
   if (files) return tell();

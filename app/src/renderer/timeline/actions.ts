@@ -123,6 +123,10 @@ export function vtlPut(
   return !!item;
 }
 
+/** Puts files that have just come into the studio on a lane, as one step. */
+export const vtlPutAll = (host: TimelineHost, files: readonly BinItem[], lane: string, time?: number) =>
+  files.length > 0 && vtlEdit(host, () => files.every((file) => cutPut(host.film, file, lane, time)));
+
 /** Copies dropped files, or those that the person picks, into the studio's sounds and puts them on a lane. */
 export async function vtlSoundImport(
   host: TimelineHost,
@@ -136,8 +140,5 @@ export async function vtlSoundImport(
   await host.videoReload();
   if (!host.live()) return;
   const sounds = answer.files.map((path) => ({ kind: 'audio', name: projectBaseName(path) }));
-  vtlEdit(host, () => {
-    host.film.source = false;
-    return sounds.every((sound) => cutPut(host.film, sound, lane, time));
-  });
+  vtlPutAll(host, sounds, lane, time);
 }

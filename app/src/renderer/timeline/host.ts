@@ -1,5 +1,6 @@
 // What the timeline needs of the video section. The section imports the timeline, never the reverse: it
 // fills one host for each studio and hands it to every timeline function as the first argument.
+import type { BinItem } from '../../shared/montage/put.ts';
 import type {
   Caption,
   CutItem,
@@ -73,7 +74,8 @@ export interface TimelineHost {
   videoTlFit(): void;
   videoLabel(item: VideoFile): string;
   videoPosterLoad(item: VideoFile): void;
-  videoImport(files: File[] | null, toCut: boolean): unknown;
+  /** Without files the person picks videos and photos. Answers what came into the studio. */
+  videoImport(files: File[] | null, toCut: boolean): Promise<readonly BinItem[]>;
   videoMontage(range?: TimeRange): unknown;
 
   progSeek(time: number): unknown;

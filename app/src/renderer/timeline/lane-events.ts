@@ -137,7 +137,7 @@ function onDrop(host: TimelineHost, event: DragEvent, data: DataTransfer, lane: 
   const time = pointerTime(host, event);
   if (!data.types.includes(VTL_DRAG_TYPE)) {
     if (cutIsAudio(lane)) void vtlSoundImport(host, [...data.files], lane, time);
-    else host.videoImport([...data.files], true);
+    else void host.videoImport([...data.files], true);
     return;
   }
   const { kind, name, voice } = parseRecord(data.getData(VTL_DRAG_TYPE)) ?? {};

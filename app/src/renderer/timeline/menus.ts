@@ -18,7 +18,15 @@ import { t } from '../base/i18n.ts';
 import { mediaMenu, mediaMenuClose, mediaMenuItem, mediaMenuSep } from '../media-kit/menu.ts';
 import { lengthTime } from '../media-kit/sound-wav.ts';
 import { speakerOf } from '../media-kit/speaker.ts';
-import { vtlGroup, vtlLinkSel, vtlOffSel, vtlPut, vtlRemoveSel, vtlSoundImport } from './actions.ts';
+import {
+  vtlGroup,
+  vtlLinkSel,
+  vtlOffSel,
+  vtlPut,
+  vtlPutAll,
+  vtlRemoveSel,
+  vtlSoundImport,
+} from './actions.ts';
 import { photoAddress } from './frames.ts';
 import type { TimelineHost } from './host.ts';
 import { dotted } from './names.ts';
@@ -101,21 +109,19 @@ const soundRows = (sounds: TimelineHost['film']['music'], pick: Pick): Entry[] =
     pick: () => pick({ kind: 'audio', name: sound.name }),
   }));
 
-const fileRows = (host: TimelineHost, lane: string): Row[] => [
-  { heading: '' },
-  { label: t('mvideo.tl.addFile'), pick: () => vtlSoundImport(host, null, lane) },
-];
+const fileRows = (pick: () => unknown): Row[] => [{ heading: '' }, { label: t('mvideo.tl.addFile'), pick }];
 
 /** What to put on a sound lane: on A1 and A2 behind the last piece, on an own track at the playhead. */
 export function vtlAddMenu(host: TimelineHost, anchor: HTMLElement, lane: string): void {
   const { music, items } = host.film;
   const none = { hint: t('mvideo.bin.noSound') };
+  const ownFiles = fileRows(() => vtlSoundImport(host, null, lane));
   if (lane === 'a1' || lane === 'a2') {
     const fits = ({ kind }: (typeof music)[number]) => videoVoiceKind(kind) === (lane === 'a1');
     const own = music.filter(fits).slice(-OFFERED.sounds);
     const others = music.filter((sound) => !fits(sound)).slice(own.length - OFFERED.sounds || music.length);
     const rows = soundRows([...own, ...others], (src) => vtlPut(host, src, lane));
-    openMenu(host, anchor, [...rows, rows.length === 0 && none, ...fileRows(host, lane)]);
+    openMenu(host, anchor, [...rows, rows.length === 0 && none, ...ownFiles]);
     return;
   }
   const put: Pick = (src) => vtlPut(host, src, lane);
@@ -125,15 +131,18 @@ export function vtlAddMenu(host: TimelineHost, anchor: HTMLElement, lane: string
     items.length > 0 && { heading: t('mvideo.tk.clips') },
     ...videoRows(host, put),
     music.length + items.length === 0 && none,
-    ...fileRows(host, lane),
+    ...ownFiles,
   ]);
 }
 
 export function vtlOverMenu(host: TimelineHost, anchor: HTMLElement, lane = 'v2'): void {
   const { film } = host;
   // The film ends with its last scene, so behind that a picture is the next one.
-  const put: Pick = (src) => vtlPut(host, src, film.prog.T < cutLayout(film).total - NEAR ? lane : 'v-end');
-  openMenu(host, anchor, pictureRows(host, put));
+  const place = () => (film.prog.T < cutLayout(film).total - NEAR ? lane : 'v-end');
+  openMenu(host, anchor, [
+    ...pictureRows(host, (src) => vtlPut(host, src, place())),
+    ...fileRows(async () => vtlPutAll(host, await host.videoImport(null, false), place())),
+  ]);
 }
 
 /** Puts another video or photo into a V1 clip, and selects that. */

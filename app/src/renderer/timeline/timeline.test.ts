@@ -174,6 +174,22 @@ test('a picture that is put behind the last scene becomes the next one, as the f
   ]);
 });
 
+test('photos of the computer that are picked for a lane stand there one behind the other, as one step', async () => {
+  const { host, film, find } = open({ clips: [clip('A', 20)] });
+  const photos = ['one.jpg', 'two.jpg'].map((name) => ({ kind: 'image', name }));
+  host.videoImport = async () => photos;
+  film.prog.T = 1;
+  find('.tl-head[data-lane="v2"] [aria-label="Put a video or photo at the playhead"]')[0]?.click();
+  [...document.querySelectorAll<HTMLElement>('.media-menu .menu-row')].at(-1)?.click();
+  await vi.waitFor(() =>
+    expect(film.cut.over.map(({ name, at }) => [name, at])).toEqual([
+      ['one.jpg', 1],
+      ['two.jpg', 4],
+    ]),
+  );
+  expect(film.hist.length).toBe(1);
+});
+
 test('Shift makes another shortcut only where one names it', () => {
   const { film } = open({ clips: [clip('A', 4), clip('B', 4)] });
   const tools = [{}, { shiftKey: true }].map((held) => press('KeyA', held) && film.tool);
@@ -309,10 +325,10 @@ test('of many files the menus offer the newest, and a lane the sounds of its kin
   const offered = (lane: string) => {
     find(`.tl-head[data-lane="${lane}"] [data-act="add"]`)[0]?.click();
     const names = find('.media-menu .menu-row').map(({ textContent }) => textContent);
-    return [names.length, names[0], names.at(lane === 'v2' ? -1 : -2)];
+    return [names.length, names[0], names.at(-2)];
   };
   expect(['v2', 'a1', 'a2'].map(offered)).toEqual([
-    [20, 'Photo · 2', 'Photo · 21'],
+    [21, 'Photo · 2', 'Photo · 21'],
     [41, 'speech0', 'song2'],
     [41, 'song0', 'speech38'],
   ]);
@@ -335,7 +351,7 @@ test('a menu shows the photos, with the name that the person knows', async () =>
     thumbs: new Map([['/1.png', 'data:,1']]),
   });
   find('.tl-head[data-lane="v2"] [data-act="add"]')[0]?.click();
-  expect(find('.media-menu .menu-row').at(-1)?.textContent).toBe('Photo · Beach');
+  expect(find('.media-menu .menu-row').at(-2)?.textContent).toBe('Photo · Beach');
   await vi.waitFor(() =>
     expect(find('.media-menu .menu-row img').map((photo) => photo.getAttribute('src'))).toEqual(['data:,1']),
   );

@@ -61,7 +61,8 @@ function open(
   sheet.append(pane);
   document.body.replaceChildren(sheet);
   onTestFinished(() => document.body.replaceChildren());
-  Object.assign(window, { sundrel: { onVideoProgress: () => () => {}, ...bridge } });
+  const videoChoose = async () => ['/in/own.mp4'];
+  Object.assign(window, { sundrel: { onVideoProgress: () => () => {}, videoChoose, ...bridge } });
   const { signal } = new AbortController();
   const studio = { folder: '/s', sheet, signal, col: document.createElement('div') } as never as StudioState;
   const lists = { items: ['a.mp4', 'b.mp4', 'new.mp4'].map(file), cat: { models: [MODEL] }, cutRead: true };
@@ -756,22 +757,27 @@ test('a clip that is turned can be made smaller, so that it is whole in the fram
   expect(zooms).toEqual(['100', '10']);
 });
 
-test('photos that were dropped among videos stand between them in the film, as one step', async () => {
-  const bridge = {
-    videoImport: async () => ({ ok: true, files: ['/v/a.mp4', '/v/b.mp4'] }),
-    mediaImport: async () => ({ ok: true, files: ['/p/one.jpg', '/p/two.jpg'] }),
-  };
-  const { host, film } = open(() => [], { clips: [{ name: 'old.mp4' }] }, bridge);
-  // The videos are in the film by the time that their import ends.
-  const join = () => {
-    if (film.cut.clips.length === 1) film.cut.clips.push(...cutNormalize(TWO_CLIPS).clips);
-  };
-  Object.assign(host, { videoReload: async () => join() });
-  const files = ['a.mp4', 'one.jpg', 'b.mp4', 'two.jpg'].map((name) => new File([], name));
-  await videoImport(host, files, true);
-  const names = film.cut.clips.map(({ name }) => name);
-  expect([names, film.hist.length]).toEqual([['old.mp4', 'a.mp4', 'one.jpg', 'b.mp4', 'two.jpg'], 1]);
-});
+test.each(['dropped', 'chosen'])(
+  'photos that were %s among videos stand between them in the film, as one step',
+  async (how) => {
+    const names = ['a.mp4', 'one.jpg', 'b.mp4', 'two.JPG'];
+    const bridge = {
+      videoChoose: async () => names.map((name) => `/in/${name}`),
+      videoImport: async () => ({ ok: true, files: ['/v/a.mp4', '/v/b.mp4'] }),
+      mediaImport: async () => ({ ok: true, files: ['/p/one.jpg', '/p/two.jpg'] }),
+    };
+    const { host, film } = open(() => [], { clips: [{ name: 'old.mp4' }] }, bridge);
+    // The videos are in the film by the time that their import ends.
+    const join = () => {
+      if (film.cut.clips.length === 1) film.cut.clips.push(...cutNormalize(TWO_CLIPS).clips);
+    };
+    Object.assign(host, { videoReload: async () => join() });
+    const files = names.map((name) => new File([], name));
+    await videoImport(host, how === 'dropped' ? files : null, true);
+    const shown = film.cut.clips.map(({ name }) => name);
+    expect([shown, film.hist.length]).toEqual([['old.mp4', 'a.mp4', 'one.jpg', 'b.mp4', 'two.jpg'], 1]);
+  },
+);
 
 test('a video that was long on its way takes no words from under the fingers', async () => {
   const { host, film } = open(

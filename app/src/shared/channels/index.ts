@@ -91,7 +91,7 @@ interface Shaped {
   soundImport(dir: string, files?: ArrayLike<object | string>, name?: string): Promise<Imported>;
   videoImport(
     dir: string,
-    files?: ArrayLike<object | string>,
+    files: ArrayLike<object | string>,
     name?: string,
     toFilm?: boolean,
   ): Promise<Imported>;

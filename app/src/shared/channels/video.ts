@@ -90,8 +90,10 @@ export const videoBridge = {
     'video:jobFilm',
     BARE_NO,
   ),
-  /** Without paths the system's dialog asks. `toFilm`: `videoJoining` then names them for this studio's film. */
-  videoImport: invoke<[dir: string, paths?: readonly string[], name?: string, toFilm?: boolean], Imported>(
+  /** The system's dialog asks for videos and photos. Closed without a choice, it answers none. */
+  videoChoose: invoke<[], readonly string[]>('video:choose', { foreign: [] }),
+  /** `toFilm`: `videoJoining` then names them for this studio's film. */
+  videoImport: invoke<[dir: string, paths: readonly string[], name?: string, toFilm?: boolean], Imported>(
     'video:import',
     BARE_NO,
   ),

@@ -14,6 +14,7 @@ export const MEDIA_NAMES = names as MediaNames;
 export const MEDIA_FOLDERS = names.folders;
 
 export const IMG_RE = /\.(png|jpe?g|webp)$/i;
+export const PHOTOS = ['jpg', 'jpeg', 'png', 'webp'];
 export const AUDIO_RE = /\.(mp3|wav|flac|m4a)$/i;
 /** What a phone or a camcorder records. In the library all of them are `mp4`. */
 export const RECORDED = ['mp4', 'mov', 'm4v', 'mts', 'm2ts'];

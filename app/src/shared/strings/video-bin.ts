@@ -21,9 +21,9 @@ export const videoBinStrings: Strings = {
   },
   'mvideo.ownVideo': { ru: 'Своё видео', en: 'Own video', hy: 'Իմ տեսանյութը' },
   'mvideo.dropHint': {
-    ru: 'Добавить с компьютера MP4, MOV, M4V или MTS камеры. Видео, фото и звуки можно и перетащить сюда',
-    en: 'Add MP4, MOV, M4V or a camcorder’s MTS files from this computer. You can also drop videos, photos and sounds here',
-    hy: 'Ավելացնել MP4, MOV, M4V կամ տեսախցիկի MTS համակարգչից։ Տեսանյութերը, լուսանկարներն ու ձայները կարելի է նաև քաշել այստեղ',
+    ru: 'Добавить с компьютера фото и видео: MP4, MOV, M4V, MTS камеры. Можно и перетащить их сюда, как и звуки',
+    en: 'Add photos and videos from this computer: MP4, MOV, M4V, a camcorder’s MTS. You can also drop them here, and sounds, too',
+    hy: 'Ավելացնել համակարգչից լուսանկարներ և տեսանյութեր՝ MP4, MOV, M4V, տեսախցիկի MTS։ Կարելի է նաև քաշել դրանք այստեղ, ինչպես և ձայները',
   },
   'mvideo.made': {
     ru: 'Новый клип готов: он в разделе «Видео», на вкладке «Медиа»',

@@ -88,7 +88,11 @@ export const videoServicesStrings: Strings = {
     en: 'Montage (clips: {n})',
     hy: 'Մոնտաժ ({n} հոլովակ)',
   },
-  'main.mvideo.videoFiles': { ru: 'Видео', en: 'Videos', hy: 'Տեսանյութեր' },
+  'main.mvideo.filmFiles': {
+    ru: 'Видео и фото',
+    en: 'Videos and photos',
+    hy: 'Տեսանյութեր և լուսանկարներ',
+  },
   'main.mvideo.recKept': {
     ru: 'Не удалось перевести запись в MP4. Она не потеряна: файл {file} лежит в папке видео.',
     en: 'The recording could not be turned into an MP4. It is not lost: {file} is in the video folder.',

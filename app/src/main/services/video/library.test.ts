@@ -114,7 +114,7 @@ test('only real videos are imported, twenty at most, and trashed only from their
   expect(await s.videoImport(s.dir, [tape])).toMatchObject({ error: expect.stringContaining('как MP4') });
   // After a restart nobody hears of them again.
   expect(readdirSync(join(s.data, 'cut-off-films'))).toEqual([]);
-  expect(await s.videoImport(s.dir)).toEqual({ ok: false, canceled: true });
+  expect(await s.videoChoose()).toEqual([]);
   const [named = ''] = (await okOf(s.videoImport(s.dir, [real], ' My trip.mov'))).files;
   const { files } = await okOf(s.videoImport(s.dir, Array(25).fill(real), 'ignored'));
   const { items } = await okOf(s.videoList(s.dir));

@@ -182,6 +182,7 @@ export function registerVideo<Event extends RecorderEvent>(
       noteFilm(dir, [jobPath], film);
       return { ok: true };
     },
+    videoChoose: imports.choose,
     videoImport(_event, dir, paths, name, toFilm) {
       const d = studios.ensure(dir);
       return d ? imports.take(d, paths, name, toFilm === true ? basename(dir) : '') : jobs.refusal(dir);

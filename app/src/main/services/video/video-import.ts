@@ -1,14 +1,14 @@
 // The person's own videos come into the library. They are copied by the file system: several gigabytes are usual.
 import { stat } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
-import { isRecorded, RECORDED } from '../../../shared/media/names.ts';
+import { basename, dirname, isAbsolute, join } from 'node:path';
+import { isRecorded, PHOTOS, RECORDED } from '../../../shared/media/names.ts';
 import type { Imported } from '../../../shared/media/runs.ts';
 import { titleOfAttached } from '../../../shared/telling-name.ts';
-import { textOf } from '../../../shared/values.ts';
+import { listOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { isFolder } from '../../core/look-up.ts';
 import { isThere } from '../../core/safe/index.ts';
-import { CANCELED, type Desk } from '../media/media-desk.ts';
+import type { Desk } from '../media/media-desk.ts';
 import {
   copyWhole,
   type FfResult,
@@ -155,12 +155,13 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
     });
 
   return {
+    choose: async (): Promise<string[]> =>
+      (await desk.chooseFiles({ name: t('main.mvideo.filmFiles'), extensions: [...RECORDED, ...PHOTOS] })) ??
+      [],
     /** `joins` is the chat at whose film's end they are to stand. */
-    async take(d: VideoDirs, dropped: unknown, shownName: unknown, joins: string): Promise<Imported> {
-      const filter = { name: t('main.mvideo.videoFiles'), extensions: RECORDED };
-      const sources = await desk.droppedOrChosen(dropped, filter);
-      const title = stemOf(textOf(shownName).trim());
-      return sources ? takeIn({ dir: d.video, title, sources, joins }, d) : CANCELED;
+    take(d: VideoDirs, paths: unknown, shownName: unknown, joins: string): Promise<Imported> {
+      const sources = listOf(paths).map(textOf).filter(isAbsolute);
+      return takeIn({ dir: d.video, title: stemOf(textOf(shownName).trim()), sources, joins }, d);
     },
     /** Copies on what an end of the workspace cut off. */
     async takeRest(d: VideoDirs): Promise<Imported> {

@@ -33,22 +33,27 @@ export async function imported(host: VideoHost, call: Promise<Imported>): Promis
 const KINDS = ['video', 'image', 'audio'] as const;
 type Kind = (typeof KINDS)[number];
 
-/** An iPhone's photos, which can't be shown, are refused as such. */
-const APPLE_PHOTO = /\.hei[cf]$/i;
+/** Photos that can't be shown, such as an iPhone's, are refused as such. */
+const OTHER_PHOTO = /\.(hei[cf]|avif|bmp|tiff?)$/i;
+
+/** A dropped file, or the path of a chosen one. */
+type Source = File | string;
 
 /** What is neither a photo nor a sound is refused as a video. */
-const kindOf = ({ name }: File): Kind =>
-  IMG_RE.test(name) || APPLE_PHOTO.test(name) ? 'image' : AUDIO_RE.test(name) ? 'audio' : 'video';
+function kindOf(source: Source): Kind {
+  const name = typeof source === 'string' ? source : source.name;
+  return IMG_RE.test(name) || OTHER_PHOTO.test(name) ? 'image' : AUDIO_RE.test(name) ? 'audio' : 'video';
+}
 
-const callOf = ({ film, studio }: VideoHost, kind: Kind, files: File[] | undefined, toCut: boolean) =>
+const callOf = ({ film, studio }: VideoHost, kind: Kind, files: Source[], toCut: boolean) =>
   ({
     video: () => sundrel().videoImport(film.studio, files, '', toCut),
     image: () => sundrel().mediaImport(film.studio, files),
     audio: () => importSounds(studio, files),
   })[kind]();
 
-/** Puts a file into the film; a photo goes between the videos that it was dropped with, by the places in `order`. */
-function putDropped(film: VideoState, item: BinItem, order: ReadonlyMap<string, number>): boolean {
+/** Puts a file into the film; a photo goes between the videos that it came with, by the places in `order`. */
+function putAmong(film: VideoState, item: BinItem, order: ReadonlyMap<string, number>): boolean {
   const added = cutPut(film, item, 'auto');
   const place = order.get(item.name);
   if (!added || !isClip(added) || place === undefined) return !!added;
@@ -58,9 +63,14 @@ function putDropped(film: VideoState, item: BinItem, order: ReadonlyMap<string, 
   return true;
 }
 
-/** Dropped files of every kind come into the library; without any, the system's dialog asks for videos. */
-export async function videoImport(host: VideoHost, dropped: File[] | null, toCut: boolean): Promise<void> {
+/** Files of every kind come into the library; without any, the system's dialog asks for videos and photos. */
+export async function videoImport(
+  host: VideoHost,
+  dropped: File[] | null,
+  toCut: boolean,
+): Promise<readonly BinItem[]> {
   const { film } = host;
+  const sources: readonly Source[] = dropped ?? (await sundrel().videoChoose());
   const refusal = refusals.get(host);
   const taken: BinItem[] = [];
   const order = new Map<string, number>();
@@ -68,30 +78,31 @@ export async function videoImport(host: VideoHost, dropped: File[] | null, toCut
   const looks = window.setInterval(() => void (host.live() && host.videoReload()), LOOK_MS);
   try {
     for (const kind of KINDS) {
-      const files = dropped?.filter((file) => kindOf(file) === kind);
-      if (files ? files.length === 0 : kind !== 'video') continue;
+      const files = sources.filter((source) => kindOf(source) === kind);
+      if (files.length === 0) continue;
       const paths = await imported(host, callOf(host, kind, files, toCut));
       // An edit form that was opened meanwhile keeps the video that it is for.
       if (kind === 'video' && paths.length > 0 && !film.edit) film.cur = paths.at(-1) ?? null;
       const names = paths.map(projectBaseName);
       taken.push(...names.map((name) => ({ kind, name })));
       // Where one was refused, nobody can tell which.
-      if (dropped && files?.length === names.length)
-        for (const [at, name] of names.entries()) order.set(name, dropped.indexOf(files[at] as File));
+      if (files.length === names.length)
+        for (const [at, name] of names.entries()) order.set(name, sources.indexOf(files[at] as Source));
     }
   } finally {
     window.clearInterval(looks);
   }
-  if (taken.length === 0) return;
+  if (taken.length === 0) return taken;
   refusal?.remove();
   const onlyVideos = taken.every(({ kind }) => kind === 'video');
   say(host, t(onlyVideos ? 'mvideo.imported' : 'msound.imported', { n: taken.length }));
   // The videos were put there by the reload.
   const others = toCut ? taken.filter(({ kind }) => kind !== 'video') : [];
-  const putAll = () => others.filter((item) => putDropped(film, item, order)).length > 0;
-  if (others.length > 0 && vtlEdit(host, putAll)) return;
+  const putAll = () => others.filter((item) => putAmong(film, item, order)).length > 0;
+  if (others.length > 0 && vtlEdit(host, putAll)) return taken;
   host.videoPaintMain();
   host.videoPaintPanel();
+  return taken;
 }
 
 /** Puts into the film what was copied in or transcribed for it, maybe while the studio was closed. */

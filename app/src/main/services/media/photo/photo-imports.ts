@@ -1,5 +1,6 @@
 // The person's own pictures: references of a face, and photos to work on. They are copied, never moved.
 import { basename, extname } from 'node:path';
+import { PHOTOS } from '../../../../shared/media/names.ts';
 import { type MediaItemMeta, RATIOS, REFS_MAX } from '../../../../shared/media/photo.ts';
 import type { Imported, LibraryFile, MediaAnswer } from '../../../../shared/media/runs.ts';
 import { titleOfAttached } from '../../../../shared/telling-name.ts';
@@ -18,7 +19,7 @@ import { listImages, type PhotoDirs } from './photo-plan.ts';
 
 const IMPORT_MAX_BYTES = 40 * MIB;
 
-const pictureFilter = () => ({ name: t('main.files.imgFilter'), extensions: ['jpg', 'jpeg', 'png', 'webp'] });
+const pictureFilter = () => ({ name: t('main.files.imgFilter'), extensions: PHOTOS });
 
 /** Each path that was chosen with its copy. What is no picture, or too big, is skipped. */
 const copyPictures = (
