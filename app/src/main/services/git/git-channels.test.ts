@@ -1,6 +1,15 @@
-import { existsSync, renameSync, rmSync, statSync, symlinkSync, utimesSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { userInfo } from 'node:os';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
@@ -138,15 +147,25 @@ test('where a whole stick is one repository, no version takes its trash along', 
   expect([await page.gitStatus(), read('a.md')]).toMatchObject([{ ok: true }, 'one\n']);
 });
 
-test('half a film, which a crash left in a studio, gets into no version', async () => {
-  const { root, git, write } = repository();
-  // The repository may hold several projects.
-  const project = join(root, 'shop');
-  const film = 'shop/Студия/Медиа/Видео';
-  write({ [`${film}/.vnt-part-4711-ab.mp4`]: 'half', [`${film}/film.mp4`]: 'whole' });
-  expect(await gitWindow([project]).gitCommit('')).toEqual({ ok: true, committed: true });
-  expect(git('-c', 'core.quotepath=false', 'ls-files').split('\n')).toEqual(['a.md', `${film}/film.mp4`]);
-});
+test.each(['the first', 'a linked'])(
+  'half a film, which a crash left in a studio, gets into no version of %s work tree',
+  async (which) => {
+    const { root, git } = repository();
+    const tree = which === 'the first' ? root : join(tempFolder(), 'linked');
+    if (tree !== root) git('worktree', 'add', '-q', tree);
+    // The repository may hold several projects.
+    const project = join(tree, 'shop');
+    const film = join(project, 'Студия/Медиа/Видео');
+    mkdirSync(film, { recursive: true });
+    for (const name of ['.vnt-part-4711-ab.mp4', 'film.mp4']) writeFileSync(join(film, name), name);
+    expect(await gitWindow([project]).gitCommit('')).toEqual({ ok: true, committed: true });
+    expect(git('-C', tree, 'ls-files', '-z').split('\0')).toEqual([
+      'a.md',
+      relative(tree, join(film, 'film.mp4')),
+      '',
+    ]);
+  },
+);
 
 test('the diff shows staged changes first and new files last, and discarding parks everything but ignored files', async () => {
   const { root, git, write, read } = repository({ 'a.md': 'one\n', 'z.md': 'one\n', '.gitignore': 'own\n' });
@@ -505,10 +524,12 @@ test('a way back whose git was killed among the files says what is in the way, a
 });
 
 test.each([
-  ['is saved at the next start', false, [t('main.git.rollbackTo', { subject: 'first' }), '']],
-  ['is not, once the person has prepared something else', true, ['second', 'M  a.md\nA  mine.md']],
-])('a way back that a crash cut off before its version was saved %s', async (_, hasMine, found) => {
+  ['is saved at the next start', '.git', false, [t('main.git.rollbackTo', { subject: 'first' }), '']],
+  ['is saved, too, where git’s folder is elsewhere', 'away', false, [expect.stringMatching('first'), '']],
+  ['is not, once the person has prepared more', '.git', true, ['second', 'M  a.md\nA  mine.md']],
+])('a way back that a crash cut off before its version was saved %s', async (_, place, hasMine, found) => {
   const { root, git, write, save, first } = repository();
+  if (place !== '.git') git('init', '-q', '--separate-git-dir', join(tempFolder(), place));
   save('second', { 'a.md': 'two\n' });
   const old = git('commit-tree', '-m', first, `${first}^{tree}`);
   const step = git('commit-tree', '-m', first, '-p', old, 'HEAD^{tree}');

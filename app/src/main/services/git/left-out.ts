@@ -4,6 +4,7 @@ import { isDiskFolder, PART_NAME, STUDIO_DIR } from '../../../shared/file-types.
 import { diskReader } from '../../core/disk-reader.ts';
 import { warn } from '../../core/log.ts';
 import { mkdirSync } from '../../core/safe/patient-fs.ts';
+import { sharedGitFolderOf } from './git-folder.ts';
 
 /**
  * What no version is to take along: where a whole disk is one repository, its trash, which stands among the files; and in
@@ -13,16 +14,17 @@ import { mkdirSync } from '../../core/safe/patient-fs.ts';
 export async function leaveOutOfVersions(root: string, project: string): Promise<void> {
   const disk = diskReader(root);
   const entries = (await disk.list(root).catch(() => undefined)) ?? [];
-  if (!entries.some((entry) => entry.name === '.git' && entry.isDirectory())) return;
   const trash = entries.filter((entry) => entry.isDirectory() && isDiskFolder(entry.name));
   const hasStudio = await disk.stat(join(project, STUDIO_DIR)).catch(() => undefined);
   const lines = [...trash.map(({ name }) => `/${name}/`), ...(hasStudio ? [`${PART_NAME}*`] : [])];
   if (lines.length === 0) return;
-  const folder = join(root, '.git', 'info');
+  const git = await sharedGitFolderOf(root);
+  // A stranger's repository may lead anywhere from here.
+  if (!git || !(await disk.stat(join(git, 'HEAD')).catch(() => undefined))) return;
+  const folder = join(git, 'info');
   const list = join(folder, 'exclude');
   try {
     const found = await disk.lstat(list).catch(() => undefined);
-    // A stranger's repository may lead anywhere from here.
     if (found && !found.isFile()) return;
     const known = new Set((found && (await disk.text(list)))?.split('\n'));
     const missing = lines.filter((line) => !known.has(line));

@@ -124,7 +124,7 @@ export async function readProjectState(
     exists: true,
     ...status,
     ...projectPaths(relative(repository ?? real, real), changes),
-    ...(repository && isHalfBack(repository) && { isHalfBack: true }),
+    ...(repository && (await isHalfBack(repository)) && { isHalfBack: true }),
   };
   if (!withRemote || !status.isRepo) return state;
   const { code, stdout } = await runGit(['remote', 'get-url', 'origin'], dir);

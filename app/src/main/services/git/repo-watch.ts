@@ -1,8 +1,7 @@
 // A commit changes no file of a project, only its repository, which may lie above the project or somewhere else.
-import { join, resolve } from 'node:path';
 import { oneAtATime } from '../../../shared/one-at-a-time.ts';
 import { orElse } from '../../core/attempt.ts';
-import { diskReader } from '../../core/disk-reader.ts';
+import { gitFolderOf } from './git-folder.ts';
 import { repoRootOf } from './repo-lock.ts';
 
 /** What a commit, a push or a switch of the branch writes. Objects come by the thousand and say nothing. */
@@ -25,16 +24,9 @@ export interface RepoWatchPorts {
 }
 
 /** Where git keeps the state of the repository that holds the project. */
-async function gitFolderOf(project: string): Promise<string | undefined> {
+async function gitFolderAround(project: string): Promise<string | undefined> {
   const root = await repoRootOf(project);
-  if (!root) return undefined;
-  const disk = diskReader(project);
-  const place = join(root, '.git');
-  const found = await disk.stat(place).catch(() => undefined);
-  if (!found || found.isDirectory()) return found && place;
-  // A second work tree has a file there, which names the folder.
-  const named = /^gitdir: (.+)$/m.exec((await disk.text(place).catch(() => '')) ?? '')?.[1];
-  return named && resolve(root, named);
+  return root && gitFolderOf(root);
 }
 
 /** Gives the function that takes the projects that are on. One watcher serves all projects of a repository. */
@@ -64,7 +56,7 @@ export function createRepoWatch({ watchTree, onChange, onRepository }: RepoWatch
   const follow = oneAtATime(async () => {
     const wanted = new Set<string>();
     for (const project of projects) {
-      const folder = await gitFolderOf(project);
+      const folder = await gitFolderAround(project);
       if (!folder || wanted.has(folder)) continue;
       wanted.add(folder);
       // At once: its disk has just answered, and the system asks it again before it watches.

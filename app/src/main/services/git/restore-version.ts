@@ -10,6 +10,7 @@ import { ownTemp, removeFolder } from '../../core/own-temp.ts';
 import { isThere } from '../../core/safe/index.ts';
 import { lstatSync, rmSync } from '../../core/safe/patient-fs.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
+import { gitFolderOf } from './git-folder.ts';
 import { movedOutOfStudios, restoreNamed } from './moved-out.ts';
 import { failed, failedWithin, lockIn, refuse, said } from './refusals.ts';
 import { repoRootOf } from './repo-lock.ts';
@@ -78,9 +79,12 @@ const lookedAt = new Set<string>();
 /** A crash may have come between the old files and the version that they make: the next start saves it. */
 export async function finishWayBack(root: string): Promise<void> {
   if (lookedAt.has(root)) return;
-  const message = await diskReader(root)
-    .text(join(root, '.git/MERGE_MSG'))
-    .catch(() => '');
+  const folder = await gitFolderOf(root);
+  const message =
+    folder &&
+    (await diskReader(root)
+      .text(join(folder, 'MERGE_MSG'))
+      .catch(() => ''));
   // Its disk doesn't answer.
   if (message === undefined) return;
   lookedAt.add(root);
@@ -163,8 +167,10 @@ async function takeBack(
 }
 
 /** A power cut ended a way back among the files. The lock goes with the next change that git makes here. */
-export const isHalfBack = (root: string): boolean =>
-  isDeadLock(join(root, '.git/index.lock')) && isThere(join(root, '.git/sequencer'));
+export async function isHalfBack(root: string): Promise<boolean> {
+  const folder = await gitFolderOf(root);
+  return Boolean(folder && isDeadLock(join(folder, 'index.lock')) && isThere(join(folder, 'sequencer')));
+}
 
 /** Gives why there is none. */
 async function makeSafetyPoint(dir: string, head: string): Promise<Refusal | undefined> {
