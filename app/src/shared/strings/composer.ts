@@ -26,9 +26,9 @@ export const composerStrings: Strings = {
   },
   'perm.ask.name': { ru: 'Спрашивать', en: 'Ask', hy: 'Հարցնել' },
   'perm.ask.sub': {
-    ru: 'Перед правкой файлов и каждой командой',
-    en: 'Before editing files and before each command',
-    hy: 'Ֆայլերը փոխելուց և յուրաքանչյուր հրամանից առաջ',
+    ru: 'Перед правкой файлов и командами',
+    en: 'Before editing files and running commands',
+    hy: 'Ֆայլերը փոխելուց և հրամաններից առաջ',
   },
   'perm.edits.name': { ru: 'Правит сам', en: 'Edits by itself', hy: 'Ինքն է խմբագրում' },
   'perm.edits.sub': {
