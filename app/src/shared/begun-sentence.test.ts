@@ -13,6 +13,8 @@ test.each([
   ['Run this:\n```sh\nnpm test\n\nnpm ru', '```sh\nnpm test\n\nnpm ru'],
   ['Run this:\n```sh\nnpm test\n```', ''],
   ['Run this:\n```sh\nnpm test\n```\nThen wai', 'Then wai'],
+  ['Run ```npm test```. Write `````:\n````md\n```js\nx\n````\nThen wai', 'Then wai'],
+  ['It says:\n\n> ```sh\n> npm test\n> npm ru', '> ```sh\n> npm test\n> npm ru'],
   ['The buses:\n\n| No. | From |\n|---|---|\n| 5 | Ope', '| No. | From |\n|---|---|\n| 5 | Ope'],
   ['The buses:\n\n| No. |\n|---|\n| 5 |\n', '| No. |\n|---|\n| 5 |\n'],
   ['| No. |\n|---|\n| 5 |\n\nTake the fifth.', ''],

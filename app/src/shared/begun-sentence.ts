@@ -1,16 +1,17 @@
-const FENCE = '```';
+import { splitAtCode } from './code-blocks.ts';
+
 const END = /(?:(?<!\d)[.!?…:։؟]["'»”’)*_`]*(?:\s+|$)|[。！？]|\n+)/g;
 /** What goes on for longer has another way to end its sentences. */
 const LONGEST = 400;
 
-/** The rows at the end of a text, to which more may come. */
-const TABLE = /(?<![^\n])(?:\|[^\n]*(?:\n(?!\n)|$))+$/;
+/** The rows of a table or a quotation at the end of a text, to which more may come. */
+const TABLE = /(?<![^\n])(?:[|>][^\n]*(?:\n(?!\n)|$))+$/;
 
 /** How many signs at the end of a text belong to a sentence, a table or a block of code that is still being written. */
 export function begunSentence(text: string): number {
-  const fence = text.lastIndexOf(FENCE);
-  if (text.split(FENCE).length % 2 === 0) return text.length - fence;
-  const prose = fence < 0 ? text : text.slice(fence + FENCE.length);
+  const pieces = splitAtCode(text);
+  const prose = pieces.at(-1) ?? '';
+  if (pieces.length % 2 === 0) return prose.length;
   const [table] = TABLE.exec(prose) ?? [];
   if (table) return table.length;
   const last = [...prose.slice(-LONGEST).matchAll(END)].at(-1);

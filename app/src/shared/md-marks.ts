@@ -12,6 +12,8 @@ export const BREAK = /(?<!\\|\b[A-Z]:)\\(?=\n)/g;
 /** "[^3]" in a text, and "[^3]:" in front of the note itself. */
 export const FOOTNOTE = /^\[\^(\d{1,3})\]:|\[\^(\d{1,3})\]/gm;
 
+export const QUOTE_MARK = /^[^\S\n]{0,3}>[^\S\n]?/gm;
+
 interface MdLink {
   readonly source: string;
   readonly image: boolean;

@@ -5,6 +5,8 @@ import { ANSWER_CID_MAX, answerCid } from './turn-cid.ts';
 test.each([
   [undefined, ''],
   ['```js\nconst a = b * c * d;\n```', 'const a = b * c * d;'],
+  ['1. ```sh\n   # **all**\n   ls `x`\n   ```\n2. a `````', '1. # **all**\nls `x`\n2. a `````'],
+  ['Run ```npm test``` or ``ls`` *now*', 'Run npm test or ls now'],
   ['## Head\n\n\n\n> **bold** and *two\nlines*', 'Head\n\nbold and two\nlines'],
   ['* one\n* two\n- `three`', '* one\n* two\n- three'],
   ['[text](https://a.io) ![pic](/a b.png) [](x)', 'text pic [](x)'],

@@ -1,4 +1,5 @@
-import { BREAK, FOOTNOTE, replaceLinks, STRONG } from './md-marks.ts';
+import { replaceCode } from './code-blocks.ts';
+import { BREAK, FOOTNOTE, QUOTE_MARK, replaceLinks, STRONG } from './md-marks.ts';
 
 const EMPHASIS_OVER_LINES = /(?<![*\p{L}\p{N}_])\*(?!\s)([^*]+)(?<!\s)\*(?![\p{L}\p{N}_])/gu;
 
@@ -9,19 +10,21 @@ const withPlainSigns = (md: string): string =>
     .map((piece, at) => (at % 2 === 0 ? piece.replace(FOOTNOTE, '[$1$2]').replace(BREAK, '') : piece))
     .join('`');
 
-/** Markdown as plain text, for pasting elsewhere, quoting and reading aloud. List marks and tables stay. */
-export function mdToPlainPrompt(md?: string | null): string {
-  const unmarked = withPlainSigns(md ?? '')
-    .replace(/```[^\n]*\n?/g, '')
-    .replace(/`([^`]+)`/g, '$1')
-    .replace(/^#{1,6}[^\S\n]+/gm, '')
-    .replace(STRONG, '$1')
-    .replace(EMPHASIS_OVER_LINES, '$1')
-    .replace(/^[^\S\n]{0,3}>[^\S\n]?/gm, '');
-  return replaceLinks(unmarked, (link) => link.text || link.source)
+const plainProse = (md: string): string =>
+  replaceLinks(
+    withPlainSigns(md)
+      .replace(/(?<!`)(`+)([^`]+)\1/g, '$2')
+      .replace(/^#{1,6}[^\S\n]+/gm, '')
+      .replace(STRONG, '$1')
+      .replace(EMPHASIS_OVER_LINES, '$1'),
+    (link) => link.text || link.source,
+  );
+
+/** Markdown as plain text, for pasting elsewhere, quoting and reading aloud. Code, list marks and tables stay. */
+export const mdToPlainPrompt = (md?: string | null): string =>
+  replaceCode((md ?? '').replace(QUOTE_MARK, ''), ({ code }) => code, plainProse)
     .replace(/\n{3,}/g, '\n\n')
     .trim();
-}
 
 const isDivider = (row: string) => /^[\s:|-]*$/.test(row);
 

@@ -1,17 +1,17 @@
 // The task items of a Markdown text, and the changes that the person makes to them.
+import { fenceAfter } from '../../shared/code-blocks.ts';
 import { named } from './buttons.ts';
 import { keyActivate } from './elements.ts';
 import { t } from './i18n.ts';
-import { ticksAfter } from './render-md/fences.ts';
 
 const STUDIO_TASK_RE = /^([ \t]*[-*][ \t]+\[)([xXхХ~ ]?)(\][ \t]+.)/;
 
 /** The numbers of the task lines outside fenced code. */
 export function studioTaskLines(lines: readonly string[]): number[] {
-  let ticks = 0;
+  let fence = '';
   return lines.flatMap((line, at) => {
-    ticks = ticksAfter(line, ticks);
-    return ticks === 0 && STUDIO_TASK_RE.test(line) ? [at] : [];
+    fence = fenceAfter(line, fence);
+    return !fence && STUDIO_TASK_RE.test(line) ? [at] : [];
   });
 }
 

@@ -14,7 +14,7 @@ test('a saved text carries the pictures that lie beside it, and shows them when 
       readFile: async () => ({ ok: true, kind: 'image', dataUrl: CHART }),
     },
   });
-  const rest = '\n\n```\n![a](my%20chart.png)\n```\n\n![gone](gone.png), [a link](my%20chart.png)';
+  const rest = '\n\n1. ```\n   ![a](my%20chart.png)\n   ```\n\n![gone](gone.png), [a link](my%20chart.png)';
   const { text: saved } = await carriedText('doc', `![Sales](my%20chart.png)${rest}\n`, '/studio');
   expect(saved).toBe(`![Sales][picture-1]${rest}\n\n[picture-1]: ${CHART}\n`);
   expect(await carriedText('doc', rest, '/studio')).toMatchObject({ text: rest });

@@ -1,5 +1,6 @@
 // A text that is saved for others takes its pictures along. They stand at its end, where they leave it readable.
 import type { StudioDoc } from '../../shared/channels/studio.ts';
+import { splitAtCode } from '../../shared/code-blocks.ts';
 import { replaceLinks } from '../../shared/md-marks.ts';
 import { filesShownBy } from '../../shared/page-files.ts';
 import { t } from '../base/i18n.ts';
@@ -7,11 +8,9 @@ import { findMdImage } from '../base/md-images.ts';
 import { plainMd } from '../base/set-md.ts';
 import { sundrel } from '../base/sundrel.ts';
 
-/** Every second piece of a text that is split here is fenced code. */
-const FENCED = /^([ \t]*```[\s\S]*?^[ \t]*```[ \t]*)\r?$/m;
 const DRAWING_PX = 2000;
 /** A drawing in the text itself, or an address that other programs open as well. */
-const NEEDS_NO_FILE = /^\s*```|^[a-z][a-z+.-]+:|^\/\//i;
+const NEEDS_NO_FILE = /^(?:```|~~~)|^[a-z][a-z+.-]+:|^\/\//i;
 
 /** Other programs show no drawing that is written as svg. */
 async function asPng(drawing: string): Promise<string> {
@@ -43,7 +42,7 @@ export const carriedText = async (kind: StudioDoc['kind'], text: string, folder:
 /** A picture that can't be had stays as it is written. `folder`: where the text lies. */
 async function withPictures(text: string, folder: string): Promise<Carried> {
   const found = new Map<string, Promise<string | undefined>>();
-  const pieces = text.split(FENCED);
+  const pieces = splitAtCode(text);
   for (const [at, piece] of pieces.entries()) {
     if (at % 2 === 1) {
       const drawing = plainMd(piece).querySelector<HTMLImageElement>('.md-svg img')?.src;

@@ -16,6 +16,10 @@ test.each([
   ['- [x] тесты\n- [ ] сборка\n1) [X] выпуск', 'тесты.\nсборка.\nвыпуск.'],
   ['До\n~~~sh\nrm -rf x\n~~~\n````md\n```js\nx\n```\n````\nпосле ~~нет~~', 'До.\nкод.\nкод.\nпосле нет.'],
   [
+    '```\na = "```"\n``` js\nb\n```\n> ```\n> c\n> ```\nЭто ```d```, и:\n```\ne',
+    'код.\nкод.\nЭто d, и:\nкод.',
+  ],
+  [
     '<details><summary>Итог</summary>H<sub>2</sub>O<br>и <b>всё</b></details><!-- x -->',
     'Итог.\nH2O.\nи всё.',
   ],
@@ -42,7 +46,7 @@ test('an utterance is a sentence or a line, and never a long one', () => {
 });
 
 // Each would take hours under a pattern that steps back.
-test.each([' ', '( ', '😀 ', '\n', '| \n', '1', ', ', '`', '[', '*a ', '<!--', '<p ', '~~~\n'])(
+test.each([' ', '( ', '😀 ', '\n', '| \n', '1', ', ', '`', '[', '*a ', '<!--', '<p ', 'x\n~~~\n'])(
   'a megabyte of %j ends',
   (piece) => {
     const spoken = splitIntoSpeechChunks(

@@ -1,6 +1,7 @@
 // An answer as a voice can read it. Pauses and intonation come from punctuation alone.
+import { replaceCode } from '../code-blocks.ts';
 import { fileInCode } from '../file-ref.ts';
-import { FOOTNOTE, replaceLinks } from '../md-marks.ts';
+import { FOOTNOTE, QUOTE_MARK, replaceLinks } from '../md-marks.ts';
 import { mdToPlainPrompt } from '../md-plain.ts';
 import { t } from '../t.ts';
 
@@ -11,8 +12,6 @@ type Rule = readonly [pattern: RegExp, put: string];
 
 /** Stands before the rules that take the blanks around a sign: on a long run of blanks they would take ages. */
 const SQUEEZE: Rule = [/[^\S\n]{2,}/g, ' '];
-
-const FENCED = /(?<!`)(`{3,})(?!`)[\s\S]*?\1|^[ \t]*(~{3,})[\s\S]*?^[ \t]*\2~*/gm;
 
 /** A file is read by the name that the person sees, not with all its folders. */
 function fileName(named: string): string {
@@ -60,7 +59,8 @@ const rules = (): readonly Rule[] => [
 ];
 
 export function cleanForSpeech(markdown?: string | null): string {
-  const withoutCode = (markdown ?? '').replace(FENCED, `\n${t('speech.code')}\n`);
+  const unquoted = (markdown ?? '').replace(QUOTE_MARK, '');
+  const withoutCode = replaceCode(unquoted, () => `\n${t('speech.code')}\n`);
   const plain = mdToPlainPrompt(withoutAddresses(withoutTags(withoutCode)).replace(FOOTNOTE, ''));
   return rules()
     .reduce((text, [pattern, put]) => text.replace(pattern, put), plain)

@@ -1,4 +1,5 @@
 // A method or a list of sources, cut at its "## " headings.
+import { fenceAfter } from '../../../shared/code-blocks.ts';
 
 export interface Section {
   readonly id: string;
@@ -6,8 +7,6 @@ export interface Section {
   readonly when: string | null;
   readonly text: string;
 }
-
-const FENCE = /^ {0,3}(`{3,}|~{3,})(.*)/;
 
 function namesOf(heading: string): { id: string; title: string } {
   const [, id, title] = /^\[([a-z][a-z0-9-]*)\]\s+(.+)/.exec(heading) ?? [];
@@ -21,11 +20,9 @@ export function cutSections(whole: string): Section[] | undefined {
   const headed: { id: string; title: string; text: string }[] = [];
   let open = '';
   for (const line of whole.split(/(?<=\n)/)) {
-    const [, run, rest] = FENCE.exec(line) ?? [];
     const heading = !open && /^## (.+)/.exec(line)?.[1];
     if (heading) headed.push({ ...namesOf(heading.trimEnd()), text: '' });
-    else if (run && !open) open = run;
-    else if (run?.startsWith(open) && !rest?.trim()) open = '';
+    open = fenceAfter(line, open);
     (headed.at(-1) ?? entry).text += line;
   }
   if (open || headed.length === 0) return undefined;

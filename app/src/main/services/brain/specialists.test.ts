@@ -6,7 +6,7 @@ import { openLibrary } from './specialists.ts';
 
 test.each([
   [
-    'Intro\n## [a-b] Title\n````\n```\n## no\n````\n## 3. Steps\n### no\n## Plain',
+    'Intro\n## [a-b] Title\n1. ````\n```\n## no\n   ````\n## 3. Steps\n### no\n## Plain',
     ['entry', 'a-b', '3', 'Plain'],
   ],
   ['\n\n## One\r\n', ['One']],

@@ -1,5 +1,5 @@
 import type { AnswerSource } from '../../../shared/chat-records.ts';
-import { ticksAfter } from './fences.ts';
+import { fenceAfter } from '../../../shared/code-blocks.ts';
 import { type Blocks, fill, withoutPlaceholders } from './markup.ts';
 import { ITEM, textMarkup } from './structure.ts';
 import { roomFor, type TableRoom } from './tables.ts';
@@ -24,13 +24,13 @@ export function renderMd(
 export function settledLength(text: string, from = 0, enough = Number.POSITIVE_INFINITY): number {
   let settled = from;
   let afterBlank = false;
-  let ticks = 0;
+  let fence = '';
   let end = text.indexOf('\n', from);
   for (let at = from; end !== -1 && settled - from < enough; at = end + 1, end = text.indexOf('\n', at)) {
     const line = text.slice(at, end).trimEnd();
     if (afterBlank && /^\S/.test(line) && !ITEM.test(line)) settled = at;
-    ticks = ticksAfter(line, ticks);
-    afterBlank = ticks === 0 && !line.trim();
+    fence = fenceAfter(line, fence);
+    afterBlank = !fence && !line.trim();
   }
   return settled;
 }

@@ -83,7 +83,7 @@ function indentedCode(lines: readonly string[], from: number) {
   const isCode = (line = '') => line.startsWith('    ') && !isPlaceholder(line);
   let end = from;
   while (isCode(lines[end]) || (lines[end] === '' && isCode(lines[end + 1]))) end += 1;
-  return { markup: codeBlock(lines.slice(from, end).map((line) => line.slice(4))), end };
+  return { markup: codeBlock(lines.slice(from, end).join('\n').replace(/^ {4}/gm, '')), end };
 }
 
 function quotation(lines: readonly string[], at: number, place: Place) {

@@ -78,7 +78,7 @@ test.each([
   ['a.css', null, 'a {}\n/* open }', 1, 2],
   ['a.css', null, ".w-\\[1\\'px { a: b }", 0, null],
   ['a.md', null, 'text\n````\ncode\n```\n~~~~', 1, 2],
-  ['a.md', null, '``` a ` b\n~~~\n~~~~ ', 0, null],
+  ['a.md', null, '``` a ` b\n1. ~~~\n   ~~~~ ', 0, null],
   ['a.json', '{}', '{\n"a": 1,\n}', 1, 3],
   ['a.json', null, '\uFEFF{}', 0, null],
   ['a.json', '{ /* why */ }', '{ "a": 1, // why\n}', 0, null],

@@ -1,6 +1,7 @@
 // The quality look's readers of JSON, style sheets and Markdown, and what they share with the script reader.
 import { capped } from '../../../../control-core/reports/counts.ts';
 import { DEBT_MARKS } from '../../../../control-core/words/file-kinds.ts';
+import { splitAtCode } from '../../../../shared/code-blocks.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { sourceParser } from '../../../core/source-parser.ts';
 
@@ -84,14 +85,8 @@ function stringEnd(text: string, start: number): number {
 
 /** A fence that is never closed swallows the rest of the document: the one fault counted in Markdown. */
 export function markdownFindings(text: string): StaticFindings {
-  let open: { mark: string; line: number } | undefined;
-  for (const [index, line] of text.split('\n').entries()) {
-    const [start, mark] = /^ {0,3}(`{3,}|~{3,})/.exec(line) ?? [];
-    if (!start || !mark) continue;
-    const rest = line.slice(start.length);
-    if (open) open = mark.startsWith(open.mark) && rest.trim() === '' ? undefined : open;
-    else if (!(mark.startsWith('`') && rest.includes('`'))) open = { mark, line: index + 1 };
-  }
+  const pieces = splitAtCode(text);
+  const open = pieces.length % 2 === 0 ? pieces.at(-1) : undefined;
   let debts = 0;
   for (let at = text.indexOf('<!--'); at >= 0; ) {
     const end = text.indexOf('-->', at + 4);
@@ -99,7 +94,9 @@ export function markdownFindings(text: string): StaticFindings {
     if (carriesDebtMark(text.slice(at, end))) debts += 1;
     at = text.indexOf('<!--', end + 3);
   }
-  return textFindings(open ? 1 : 0, open?.line ?? null, debts);
+  return open
+    ? textFindings(1, lineAt(text, text.length - open.length), debts)
+    : textFindings(0, null, debts);
 }
 
 export function jsonFindings(marked: string): StaticFindings {
