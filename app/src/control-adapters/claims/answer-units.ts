@@ -1,6 +1,7 @@
 // Cuts an answer into units, sentences and fenced blocks, and reads what each one claims. Nothing is guessed:
 // a missed claim costs nothing, a false one costs the agent a word that it didn't earn.
 import type { ClaimClass } from '../../control-core/truthfulness/material-types.ts';
+import { fenceAfter } from '../../shared/code-blocks.ts';
 import { claimPatterns, type Language } from './claim-patterns.ts';
 import { mixedReportIn, namesFailure } from './mixed-report.ts';
 
@@ -28,26 +29,23 @@ function* sentencesOf(line: string): Generator<string> {
   if (start < line.length) yield line.slice(start);
 }
 
-/** Joined in order, the pieces are the text again. */
-function* piecesOf(text: string): Generator<string> {
-  const { fence } = claimPatterns();
-  let fenceStart: number | undefined;
-  for (const { index, 0: line } of text.matchAll(LINE)) {
-    if (!fence.test(line)) {
-      if (fenceStart === undefined) yield* sentencesOf(line);
-    } else if (fenceStart === undefined) fenceStart = index;
-    else {
-      yield text.slice(fenceStart, index + line.length);
-      fenceStart = undefined;
-    }
+/** Joined in order, the texts are the answer again. */
+function* piecesOf(answer: string): Generator<{ text: string; fenced: boolean }> {
+  let open = '';
+  let start = 0;
+  for (const { index, 0: line } of answer.matchAll(LINE)) {
+    const fence = fenceAfter(line, open);
+    if (!open) start = index;
+    if (open && !fence) yield { text: answer.slice(start, index + line.length), fenced: true };
+    else if (!fence) for (const text of sentencesOf(line)) yield { text, fenced: false };
+    open = fence;
   }
-  if (fenceStart !== undefined) yield text.slice(fenceStart);
+  if (open) yield { text: answer.slice(start), fenced: true };
 }
 
 export function unitsOf(answer: string): Unit[] {
-  const { fence, marker, languageOf } = claimPatterns();
-  return Array.from(piecesOf(answer), (text) => {
-    const fenced = fence.test(text);
+  const { marker, languageOf } = claimPatterns();
+  return Array.from(piecesOf(answer), ({ text, fenced }) => {
     const words = fenced ? '' : text.replace(marker, '').replaceAll('**', '').trimEnd();
     return { text, words, fenced, question: words.endsWith('?'), language: languageOf(words) };
   });

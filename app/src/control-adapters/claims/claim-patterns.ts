@@ -88,7 +88,6 @@ function compile() {
   return {
     /** One Cyrillic letter makes a sentence Russian. */
     languageOf: (sentence: string): Language => (cyrillic.test(sentence) ? RUSSIAN : ENGLISH),
-    fence: new RegExp(words.fence, 'u'),
     marker: new RegExp(words.marker, 'u'),
     option: pattern(words.option),
     /** The last lines of a test run, as its runner prints them. */

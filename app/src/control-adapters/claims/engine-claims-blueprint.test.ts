@@ -151,6 +151,13 @@ test.each<[string, string[][]]>([
     ],
   ],
   [
+    '1. ```\n   I fixed it.\n   ```\nThe tests pass.',
+    [
+      ['NARRATIVE', '1. ```\n   I fixed it.\n   ```\n'],
+      ['VERIFY', 'The tests pass.'],
+    ],
+  ],
+  [
     '1. Fixed the parser\r\n```\nThe tests pass.',
     [
       ['NARRATIVE', '1. '],

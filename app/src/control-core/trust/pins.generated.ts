@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '0b8922af670dde6f13086557d8ca147e8955cbc5a18640b6cfa576605d782ee4'],
-  'data/control/check-bindings.json': [67306, '387c2f0034d5cf01f49e74a073c0c48a82faac77a44c114bc79f5887f0e20e36'],
-  'data/control/checks.json': [59934, '8316b0ef86e9a8b55cc7da53517887ff02378a0b1f33f45fdc00f5716291c583'],
+  'data/control/check-bindings.json': [67306, '8fa213a5e1ca2820a5a4e24cfc45066fc194100fed5e3ab62f11937e4c1360ff'],
+  'data/control/checks.json': [59934, '80015af0c78dc5b36ef84a659355184c17b0228cfc5262fccadac9d04a5315cb'],
   'data/control/guards.json': [33313, 'bd26fad20f8bde7972d644ecce7cfd2ba0e617d60e5aff6024ad39bea392d01d'],
   'data/control/rules.json': [13403, '34bb015d09bd92838eec8009b84ca4d28cc3206b8e4118c124289c88879d454a'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': '2a539dceed444c5830499111bbf7322ace3d2e5f226676eadf89f7f7434b1474',
+  'data/control/engine-claim-words.json': '2e4d6fcb74d300e4aedc3ed6200fc35d14761dec5bddc6cae735c6e1b0bf13b6',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'fbd5c3897634fc07f51acb1e8811c5c6144bbb2fd16701ea0ab22d66ed9aa399',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',

@@ -1,5 +1,6 @@
 // The one recipe for a document's links, for its length in words, and for whether it names a file.
 import { basename, dirname, resolve } from 'node:path';
+import { replaceCode } from '../../shared/code-blocks.ts';
 import { disk } from './safe/disk.ts';
 
 const NAMED_MAX_BYTES = 1024 * 1024;
@@ -7,7 +8,7 @@ const NAMED_MAX_BYTES = 1024 * 1024;
 const LINK = /\]\([ \t]*<?((?:(?!\]\()[^)\s>]){1,4096})>?(?:\s+"[^"\n]{0,1024}")?[ \t]*\)/g;
 const OTHER_SITE = /^(?:[a-z][a-z0-9+.-]*:|\/\/)/i;
 const FENCE = /^\s*(?:```|~~~)/;
-const CODE_SPAN = /`[^`]*`/g;
+const CODE_SPAN = /`[^`\n]*`/g;
 const TABLE_ROW = /^\s*\|/;
 const WORD = /[\p{L}\p{N}]+(?:[-'’][\p{L}\p{N}]+)*/gu;
 const NAME_BEFORE = /[\p{L}\p{N}_.-]/u;
@@ -35,6 +36,7 @@ function decoded(path: string): string {
   }
 }
 
+/** The length is a rough measure: any fence opens or closes a block here. */
 function linesOutsideFences(text: string): string[] {
   let fenced = false;
   return text.split('\n').filter((line) => {
@@ -45,10 +47,7 @@ function linesOutsideFences(text: string): string[] {
 }
 
 /** A sample such as `handlers[name](event)` reads like a link. */
-export const withoutCode = (text: string): string =>
-  linesOutsideFences(text)
-    .map((line) => line.replace(CODE_SPAN, ' '))
-    .join('\n');
+export const withoutCode = (text: string): string => replaceCode(text, () => ' ').replace(CODE_SPAN, ' ');
 
 /** Code, tables and the targets of links are no prose. */
 export function proseWords(text: unknown): number | null {

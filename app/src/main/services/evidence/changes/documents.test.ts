@@ -60,7 +60,7 @@ test('an edit answers only for the links that it breaks, code samples have none,
   expect(documentEditFacts(real, short, `${short} [y](y.md)`)?.brokenPaths).toEqual([
     real.replace('a.md', 'y.md'),
   ]);
-  const code = '```js\nhandlers[name](event);\n```\nCall `handlers[0](event)` or read [b](b.md).';
+  const code = '1. ```js\n   handlers[name](event);\n   ```\n\nCall `handlers[0](event)` or read [b](b.md).';
   expect(documentEditFacts(real, '', code)).toMatchObject({ links: 1, brokenPaths: [] });
   const many = documentEditFacts(real, '', Array.from({ length: 600 }, (_, n) => `[l](${n}.md)`).join(''));
   expect([many?.links, many?.brokenPaths?.length]).toEqual([512, 512]);
