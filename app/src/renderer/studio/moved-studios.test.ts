@@ -13,7 +13,7 @@ import { videoSavePrefs } from '../video/cut-file.ts';
 import { keepFilm, storedFilms } from '../video/runs/unfinished.ts';
 import { videoPrefs } from '../video/video-prefs.ts';
 import { videoState } from '../video/video-state.ts';
-import { type StudioState, studioOf } from './studio-state.ts';
+import { allSteps, type StudioState, studioOf, studioRemember } from './studio-state.ts';
 import { openStudio } from './studio-window.ts';
 import { one, openStudioPage, press, STUDIO, textsOf } from './testing/studio-page.ts';
 import { keepWaiting, waitingTexts } from './waiting-texts.ts';
@@ -58,6 +58,18 @@ test('a film that was edited while its project was away is whole, and open, wher
     [{ prompts: ['Waves'] }],
   ]);
   expect([videoPrefs(STUDIO).cutLocal, storedFilms(STUDIO)]).toEqual([false, []]);
+});
+
+test('what was done to a document can be undone, and its page keeps its design system, where the person finds the folder', async () => {
+  const { col, findAgain } = openMovable();
+  await openStudio(col);
+  studioRemember(allSteps, `${STUDIO}/a.md`, 'before');
+  localStorage.setItem('vnt.devPick', JSON.stringify({ [STUDIO]: { ds: `${STUDIO}/a.design.json` } }));
+  await findAgain();
+  expect([...allSteps.history]).toEqual([[`${FOUND}/a.md`, ['before']]]);
+  expect(localStorage.getItem('vnt.devPick')).toBe(
+    JSON.stringify({ [FOUND]: { ds: `${FOUND}/a.design.json` } }),
+  );
 });
 
 test('a chat that was moved to another project, or out of all, keeps its studio and its folder when the first one is found again', async () => {

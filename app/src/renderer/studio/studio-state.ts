@@ -2,6 +2,7 @@
 import type { StudioDoc } from '../../shared/channels/studio.ts';
 import type { StudioKind } from '../../shared/studio-docs.ts';
 import { type PlanStage, planStageOf, planStages } from '../plan/plan-stage.ts';
+import { mapByPath } from './studio-notes.ts';
 
 export const STUDIO_HISTORY_MAX = 30;
 /** Of the steps of all documents together: a page that holds its photos is a step of megabytes. */
@@ -63,10 +64,13 @@ export interface StudioState {
 }
 
 /** The steps of all documents. They outlive their studio, and end with the page. */
-export const allSteps: Pick<StudioState, 'history' | 'redo'> = { history: new Map(), redo: new Map() };
+export const allSteps: Pick<StudioState, 'history' | 'redo'> = {
+  history: mapByPath(),
+  redo: mapByPath(),
+};
 
 /** Texts that could not be written, by document path. They outlive their studio, so that undo brings them back in the next. */
-export const unwritten = new Map<string, string>();
+export const unwritten = mapByPath<string>();
 
 export const studioLive = (studio: StudioState): boolean =>
   studio.stage.isConnected && studio.stage._owner === studio;

@@ -8,6 +8,7 @@ import { ask } from '../base/ask.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { dropWarnings, flashDismiss } from '../base/toast.ts';
+import { mapByPath } from '../studio/studio-notes.ts';
 import { filmStudio } from './shared-film.ts';
 import { storePrefs } from './video-prefs.ts';
 import type { VideoState } from './video-state.ts';
@@ -134,7 +135,7 @@ export async function videoCutRead(film: VideoState): Promise<void> {
 }
 
 /** By studio: the film as it was shown last, with its undo steps. */
-const shown = new Map<string, Pick<VideoState, 'cut' | 'hist' | 'redo'>>();
+const shown = mapByPath<Pick<VideoState, 'cut' | 'hist' | 'redo'>>();
 
 /** Who has closed the window can still undo, unless somebody else has changed the film since. */
 function bringStepsBack({ studio, cut, hist, redo }: VideoState): void {

@@ -10,6 +10,7 @@ import type { LibraryFile, MediaJobCard, Quote, RunOptions } from '../../../shar
 import { textOf } from '../../../shared/values.ts';
 import { readStoredRecord, writeStored } from '../../base/stored.ts';
 import { type RunRecord, studioRuns } from '../../media-kit/progress.ts';
+import { mapByPath } from '../../studio/studio-notes.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { mediaState } from '../media-state.ts';
 import type { Skin } from './edit-prompts.ts';
@@ -104,7 +105,7 @@ export function setDraft(studio: StudioState, draft: string): void {
 }
 
 /** By studio, whose window they outlive. */
-const unmade = new Map<string, string[]>();
+const unmade = mapByPath<string[]>();
 
 function unmadeOf({ folder }: StudioState): string[] {
   const words = unmade.get(folder) ?? [];
