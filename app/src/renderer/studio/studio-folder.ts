@@ -12,6 +12,7 @@ import { everyChat } from '../chats/chat-pool.ts';
 import { ensureProviderChat } from '../chats/provider-records.ts';
 import { changedFilesIn } from '../feed/step-row.ts';
 import { currentFoldersProject } from '../frame/side-drawers.ts';
+import { moveRuns } from '../media-kit/progress.ts';
 import { planChatOf } from '../plan/plan-stage.ts';
 import { isSendBusy } from '../send/busy.ts';
 import { calls } from '../state/calls/index.ts';
@@ -19,7 +20,7 @@ import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
 import { birthProjects, chatProjectPath, projectAt, projectBaseName, projects } from '../state/projects.ts';
 import { moveNotes } from './studio-notes.ts';
-import { studioOf } from './studio-state.ts';
+import { openStudios, type StudioState, studioOf } from './studio-state.ts';
 import { keepWaiting, waitingTexts } from './waiting-texts.ts';
 
 const bare = (path: string) => path.replace(/[/\\]+$/, '');
@@ -53,11 +54,11 @@ export async function studioRebase(col: HTMLElement): Promise<string | undefined
   }
   const moved = [bare(project.path), ...bare(known).split(separator).slice(-2)].join(separator);
   const listing = await ask(() => sundrel().studioList(moved));
-  const isAnothers = everyChat().some((other) => other.chat.studio === moved);
-  if (!listing.ok || listing.gone || isAnothers || chat.studio !== known) return chat.studio;
-  chat.studio = moved;
-  calls.persistChatMeta(agent, chat);
-  followStudio(known, moved);
+  if (!listing.ok || listing.gone || chat.studio !== known) return chat.studio;
+  // A namesake in which all is older than the chat is somebody else's, maybe on another computer.
+  const isOlder = listing.docs.length > 0 && listing.docs.every(({ born }) => born < (chat.createdAt ?? 0));
+  if (isOlder || everyChat().some((other) => other.chat.studio === moved)) return known;
+  giveStudio(agent, chat, moved);
   return moved;
 }
 
@@ -70,12 +71,28 @@ export function moveWaiting(placeOf: (path: string) => string): void {
     }
 }
 
-/** One studio has another folder now. */
-function followStudio(from: string, to: string): void {
+/** Makes the folder the chat's studio, with what the page has of the one before. */
+function giveStudio(agent: string, chat: Chat, to: string): void {
+  const from = chat.studio;
+  chat.studio = to;
+  calls.persistChatMeta(agent, chat);
+  if (!from) return;
   const placeOf = (path: string) =>
     path === from || liesIn(path, from) ? to + path.slice(from.length) : path;
+  moveRuns(placeOf);
   moveWaiting(placeOf);
   moveNotes(placeOf);
+}
+
+/** The windows that show it, also beside another chat. */
+const studiosOn = (folder?: string): StudioState[] =>
+  openStudios().filter((studio) => studio.folder === folder);
+
+/** The same, in place of an empty one: the windows on that go along. */
+function replaceEmpty(agent: string, chat: Chat, to: string): void {
+  const open = studiosOn(chat.studio);
+  giveStudio(agent, chat, to);
+  for (const studio of open) studio.folder = to;
 }
 
 export function beginChat({ dataset: { agent = '', instanceId = '' } }: HTMLElement): Chat | undefined {
@@ -160,16 +177,12 @@ export async function nameStudio(col: HTMLElement, dir: string, text: string): P
 /** Makes the chat a studio of that name in its project, in place of one in which there is nothing. */
 async function takePlaceOf(col: HTMLElement, dir: string, name: string): Promise<string> {
   const { agent, chat, project } = planChatOf(col);
-  const studio = studioOf(col);
   // The window may show another chat by now.
-  if (!project || chat?.studio !== dir || studio?.view === 'media') return dir;
+  if (!project || chat?.studio !== dir || studiosOn(dir).some(({ view }) => view === 'media')) return dir;
   const made = await ask(() => sundrel().studioCreate(project.path, name, dir));
   // A second press finds it moved already.
   if (!made.ok) return chat.studio;
-  chat.studio = made.dir;
-  calls.persistChatMeta(agent, chat);
-  followStudio(dir, made.dir);
-  if (studio?.folder === dir) studio.folder = made.dir;
+  replaceEmpty(agent, chat, made.dir);
   return made.dir;
 }
 
@@ -190,10 +203,7 @@ export async function studioAdopt(col: HTMLElement, path: string): Promise<void>
   if (!listing.ok || listing.docs.some(({ born }) => born < (chat.createdAt ?? 0))) return;
   if (chat.studio !== own || everyChat().some((other) => other.chat.studio === dir)) return;
   if (own && !(await ask(() => sundrel().studioDrop(own))).ok) return;
-  chat.studio = dir;
-  calls.persistChatMeta(agent, chat);
-  const studio = studioOf(col);
-  if (studio && studio.folder === own) studio.folder = dir;
+  replaceEmpty(agent, chat, dir);
 }
 
 /** Whether the path is a document directly in the studio of the window's chat. */

@@ -695,10 +695,14 @@ test('a chat that is moved while its studio is empty has it in the new project',
     studioCreate: async (project: string, name: string, instead?: string) =>
       instead === STUDIO ? { ok: true, dir: `${project}/Студия/${name}` } : { ok: false },
   });
+  cInst('claude-2').chat = chat;
+  const beside = await openStudio(one('.agent-col[data-instance-id="claude-2"]'));
   projects.push({ path: '/other', enabled: true });
   chat.project = '/other';
   localStorage.setItem('vnt.photoDrafts', JSON.stringify({ [STUDIO]: 'A red barn' }));
   expect(await openStudio(col)).toMatchObject({ folder: '/other/Студия/Fair' });
+  // And so has a second window, or what is begun there would lie in the first project.
+  expect(beside).toMatchObject({ folder: '/other/Студия/Fair' });
   expect(chat.studio).toBe('/other/Студия/Fair');
   // With the picture that is being described.
   expect(localStorage.getItem('vnt.photoDrafts')).toBe('{"/other/Студия/Fair":"A red barn"}');
@@ -755,12 +759,15 @@ test('a chat that was taken out of its project joins none when its studio has va
 });
 
 test.each([
-  ['finds it there', undefined, '/other/Студия/Fair'],
-  ['takes no namesake while its first project is away', 'The folder /shop was not found', STUDIO],
-])('a chat that is moved, and whose studio the person moves by hand, %s', async (_what, why, found) => {
+  ['finds it there', undefined, 2, '/other/Студия/Fair'],
+  ['takes no namesake while its first project is away', 'The folder /shop was not found', 2, STUDIO],
+  ['takes no namesake that is older than the chat', undefined, 0, STUDIO],
+])('a chat that is moved, and whose studio the person moves by hand, %s', async (_what, why, born, found) => {
   const { col, chat } = openStudioPage({
-    studioList: async (dir: string) => ({ ok: true, docs: [], ...(dir === STUDIO && { gone: true, why }) }),
+    studioList: async (dir: string) =>
+      dir === STUDIO ? { ok: true, docs: [], gone: true, why } : { ok: true, docs: [{ born }] },
   });
+  chat.createdAt = 1;
   projects.push({ path: '/other', enabled: true });
   chat.project = '/other';
   expect(await studioRebase(col)).toBe(found);
