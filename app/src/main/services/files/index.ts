@@ -58,7 +58,7 @@ export {
   uploadsDir,
 } from './places.ts';
 export { createProjectList, type OpenRoot } from './project-list.ts';
-export { inNewPlace, onProjectMove, tellProjectMove } from './project-move.ts';
+export { inNewPlace, onProjectMove, placeAfterMove, tellProjectMove } from './project-move.ts';
 export { type AiChunk, type AiRead, readTextForAi } from './read-for-ai.ts';
 export { indented, recordFile } from './record-file.ts';
 export { resolveProjectFile } from './resolve-file.ts';

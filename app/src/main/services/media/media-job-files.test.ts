@@ -1,12 +1,13 @@
 import { execFileSync } from 'node:child_process';
 import { linkSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, utimesSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeMedia } from '../../../../test/clips.ts';
 import { DOUBLE_KEY } from '../../../../test/doubles/media-service.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
 import { callHere, callWith } from '../../core/safe/patient-fs.ts';
+import { configurePlaces } from '../files/index.ts';
 import { fillDisk } from '../files/testing/full-disk.ts';
 import { saveProviderKey } from '../providers/provider-keys.ts';
 import { jsonAt, okOf, openStudio, put, spentToday, useMediaService } from './testing/studio.ts';
@@ -448,4 +449,16 @@ test("a chat's 61st job is seen among the finished ones", async () => {
   for (let n = 0; n < 60; n++) utimesSync(write(`job ${n}.json`, { ...CHEAP, status: 'done' }), n + 1, n + 1);
   write('zebra.json', CHEAP);
   expect((await cards()).map(({ name }) => name)).toEqual(['zebra.json']);
+});
+
+test('what is made for a project stays with it when a folder around it is taken for another project’s', async () => {
+  const { project, write, run, mediaFollow } = openJobs('wavespeed');
+  configurePlaces({ getEnabledRoots: () => [dirname(project), project] });
+  const polls = service.hold('poll');
+  const job = write('a.json', CHEAP);
+  void run(job);
+  await polls.reached;
+  await mediaFollow(dirname(project), join(project, 'elsewhere'));
+  polls.release();
+  await expect.poll(() => jsonAt(job).status).toBe('done');
 });

@@ -2,11 +2,11 @@
 // the next start brings it home.
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import { basename, dirname, join, sep } from 'node:path';
+import { basename, dirname } from 'node:path';
 import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { lookAtFolder } from '../../core/folder-looks.ts';
-import { writeDenyReason, writeFileAtomic } from '../files/index.ts';
+import { placeAfterMove, writeDenyReason, writeFileAtomic } from '../files/index.ts';
 import { followMarks, markWhatIsOwed } from './job-marks.ts';
 import { keepTrying } from './keep-trying.ts';
 import { dropKept, keptFolder, writeKept } from './kept-room.ts';
@@ -80,17 +80,17 @@ export function bringPaidHome(): void {
 /** The person has found the project's folder in another place: what is made for it, or waits for it, goes there. */
 export function followProject(from: string, to: string): void {
   followMarks(from, to);
-  const old = join(from, sep);
-  const isOld = (value: unknown) => textOf(value).startsWith(old);
+  const placeOf = placeAfterMove(from, to);
   function follow(record: object): void {
     for (const [key, value] of Object.entries(record))
-      if (isOld(value)) Reflect.set(record, key, join(to, value.slice(old.length)));
+      if (typeof value === 'string') Reflect.set(record, key, placeOf(value));
       else if (typeof value === 'object' && value !== null) follow(value);
   }
   for (const order of ordersUnderWay) follow(order);
   function followFile(path: string): void {
     const { head, bytes } = read(path);
-    if (!isOld(head.file)) return;
+    const file = textOf(head.file);
+    if (placeOf(file) === file) return;
     follow(head);
     writeFileAtomic(path, inOneFile(head, bytes));
   }
