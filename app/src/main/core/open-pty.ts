@@ -22,7 +22,7 @@ export interface Pty {
 /** What a terminal that a person works in needs besides. */
 export interface TerminalPty extends Pty {
   resize(cols: number, rows: number): void;
-  /** A program has the terminal, and not the shell at its prompt. */
+  /** The shell has started a program that is still there, also one in the background. */
   isRunning(): Promise<boolean>;
   /** Stops reading: the program then waits as soon as it prints more. */
   pause(): void;
@@ -46,13 +46,15 @@ function nodePty(): typeof import('node-pty') {
   }
 }
 
+/** The program's side of the terminal, as a file. */
+const sideOf = (terminal: IPty): string => (terminal as IPty & { readonly ptsName: string }).ptsName;
+
 /**
  * Holds the program's side of the terminal until the program has ended. Once nobody holds it, Node takes the next piece
  * for the last, and the rest of what was printed right before the end is lost.
  */
 function holdUntilExit(terminal: IPty): void {
-  const { ptsName } = terminal as IPty & { readonly ptsName: string };
-  const side = openSync(ptsName, constants.O_RDWR | constants.O_NOCTTY);
+  const side = openSync(sideOf(terminal), constants.O_RDWR | constants.O_NOCTTY);
   terminal.onExit(() => closeSync(side));
 }
 
@@ -73,10 +75,11 @@ export const openPty: OpenPty<TerminalPty> = (program, args, options) => {
     write: (text) => terminal.write(text),
     resize: (cols, rows) => terminal.resize(cols, rows),
     async isRunning() {
-      const args = ['-o', 'pgid=,tpgid=', '-p', String(terminal.pid)];
+      const args = ['-o', 'pgid=,stat=', '-t', sideOf(terminal)];
       const { stdout } = await promisify(execFile)('ps', args).catch(() => ({ stdout: '' }));
-      const [shell, foreground] = stdout.trim().split(/\s+/);
-      return shell !== foreground;
+      // A shell puts each into a group of its own, but not what draws its prompt. Those that have ended are "Z".
+      const groups = stdout.matchAll(/^ *(\d+) +[^Z\s]/gm);
+      return [...groups].some(([, group]) => Number(group) !== terminal.pid);
     },
     pause: () => terminal.pause(),
     resume: () => terminal.resume(),

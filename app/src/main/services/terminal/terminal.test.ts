@@ -81,6 +81,10 @@ test('a program in the terminal is told from a shell that waits', async () => {
   type('echo "wai"ting');
   await expect.poll(() => page.shown).toContain('waiting');
   expect(await call('running')).toBe(false);
+  type('sleep 1000 &');
+  await expect.poll(() => call('running')).toBe(true);
+  type('kill %1');
+  await expect.poll(() => call('running')).toBe(false);
   type('sleep 1000');
   await expect.poll(() => call('running')).toBe(true);
 });
