@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { createTurnSteps } from '../../evidence/turn/turn-steps.ts';
 import { openChat } from '../../tasks/testing/turn.ts';
@@ -69,6 +69,13 @@ test('a read is free where the shell stands, unless the project makes more of it
   expect(await refused([...asksAddress, 'git log -3'])).toEqual(asksAddress);
   git('part', 'remote', 'add', 'origin', 'https://ann:password@example.com/part');
   git('.', 'remote', 'remove', 'origin');
-  expect(await refused([...asksAddress, 'cat part/.git/config'])).toEqual(['cat part/.git/config']);
+  // Where git keeps a submodule that it has fetched itself.
+  cpSync(at('part/.git'), at('.git/modules/part'), { recursive: true });
+  const asksPartLogin = [
+    'cat part/.git/config',
+    'cat .git/modules/part/config',
+    'cd part/.git && cat config',
+  ];
+  expect(await refused([...asksAddress, ...asksPartLogin])).toEqual(asksPartLogin);
   expect(person.cards).toEqual([]);
 });

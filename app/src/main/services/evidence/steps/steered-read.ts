@@ -25,7 +25,8 @@ const FETCHES =
 const ASKED = '^(core|diff|filter|lfs|gpg|remote|protocol|credential|http)[.]';
 /** `https://ann:password@…` or `https://TOKEN@…`, not `https://ann@…`. */
 const LOGIN = /^https?:\/\/(?:[^/\s:@]*:[^/\s@]+|[^/\s@]{20,})@/;
-const SETTINGS_FILE = /(?:^|\/)\.git\/(?:config|FETCH_HEAD)/;
+/** They hold the addresses of its remotes. Those of a submodule lie in `.git/modules`. */
+const SETTINGS_FILE = /[/\\]\.git[/\\](?:.*[/\\])?(?:config|FETCH_HEAD)/;
 /** A switch, and what `git lfs install --local` writes. */
 const OWN_VALUE = /^(?:true|false|git-lfs (?:clean|smudge|filter-process)(?: --skip)?(?: -- %f)?)$/;
 /** A folder that only the run itself will tell. */
@@ -90,9 +91,8 @@ export function isSteeredRead(line: string, cwd: string, targets: readonly strin
 
   function asksHostileGit(words: readonly string[]): boolean {
     isLost ||= callsOf(words).some(({ program, rest }) => program === 'cd' && rest.some(isUntold));
-    const settings = words.filter((word) => SETTINGS_FILE.test(word));
-    if (settings.some((word) => places.some((place) => holdsLogin(dirname(resolve(place, word))))))
-      return true;
+    const files = places.flatMap((place) => words.map((word) => resolve(place, word)));
+    if (files.some((file) => SETTINGS_FILE.test(file) && holdsLogin(dirname(file)))) return true;
     if (!runsGit(words)) return false;
     const below = words.filter((_, at) => words[at - 1] === '-C');
     if (isLost || places.length === 0 || below.some(isUntold) || words.includes('-execdir')) return true;
