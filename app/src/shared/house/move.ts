@@ -206,8 +206,11 @@ export function archWallRefs(level: Level, wall: Wall): EndRef[] {
   const left = beside.flatMap((other) => (shut.includes(other) ? [other.a] : [other.a, other.b]));
   const stays = (p: Pt) =>
     beside.some((other) => {
-      const { d, s } = archNearWall(other, p);
-      return s > 0 && s < archLen(other) && Math.abs(d - other.t / 2) <= 1;
+      const [along, off] = [archDir(other), archNormal(other)].map((axis) =>
+        dot(minus(p, other.a), axis),
+      ) as Pt;
+      const isBesideIt = archLen(other) >= 1 && along >= 0 && along <= archLen(other);
+      return isBesideIt && Math.abs(Math.abs(off) - other.t / 2) <= 1;
     });
   const inRooms = level.rooms.flatMap(({ pts }) => pts);
   const isLeft = (p: Pt) => {

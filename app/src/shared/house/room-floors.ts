@@ -264,12 +264,12 @@ function fitted(outline: Pt[], wall: Wall, strip: Pt[], width: number, standing:
  * A partition that goes on in an outer wall's line is thinner. Where a dragged wall meets it, the rooms beside it get the
  * step between the two walls' faces.
  */
-export function archFitRooms(level: Level, dragged: Wall): void {
+export function archFitRooms(level: Level, dragged: readonly Wall[]): void {
   const walls = level.walls.filter((wall) => archLen(wall) >= 1);
   const endsAt = (wall: Wall, other: Wall) => [wall.a, wall.b].some((end) => archNearWall(other, end).d < 1);
   const goesOn = (wall: Wall) =>
     walls.some((other) => other.ext && isInLine(wall, other) && endsAt(wall, other));
-  const isMet = (wall: Wall) => endsAt(wall, dragged) || endsAt(dragged, wall);
+  const isMet = (wall: Wall) => dragged.some((other) => endsAt(wall, other) || endsAt(other, wall));
   const width = Math.max(...walls.map(({ t }) => t));
   const isNear = (one: readonly Pt[], other: readonly Pt[]) =>
     overlaps(grown(boxAround(one), width), boxAround(other));

@@ -92,3 +92,16 @@ test('a window of a wall that gets shorter stops at the wall beside it, not insi
   archStretch(levels, wallIn(levels[0], 'w1'), 7000);
   expect(levels[0].openings.find(({ id }) => id === 'o3')?.at).toBe(7000 - 200 - 600);
 });
+
+test("beside a step of a hand's breadth in the front, a typed length moves the room with each piece of it", () => {
+  const outline = (by: number) =>
+    through(0, 0, 14_000, 0, 14_000, 5800 + by, 8400, 5800 + by, 8400, 5600 + by, 0, 5600 + by);
+  const room = (by: number) =>
+    through(200, 200, 13_800, 200, 13_800, 5600 + by, 8600, 5600 + by, 8600, 5400 + by, 200, 5400 + by);
+  const house = houseOf({
+    levels: [{ walls: wallsAround(outline(0)), rooms: [{ id: 'r1', pts: room(0) }] }],
+  });
+  const [level] = house.levels;
+  archStretch(house.levels, wallIn(level, 'w2'), 6400);
+  expect(level).toMatchObject({ walls: wallsAround(outline(600)), rooms: [{ pts: room(600) }] });
+});

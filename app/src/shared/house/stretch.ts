@@ -1,5 +1,15 @@
 // Gives a wall a new length, and the house with it, in place.
-import { archAlong, archDir, archLen, dot, minus, moved, placedOpenings, sum } from './geometry.ts';
+import {
+  archAlong,
+  archDir,
+  archLen,
+  archNearWall,
+  dot,
+  minus,
+  moved,
+  placedOpenings,
+  sum,
+} from './geometry.ts';
 import type { Level, Pt, Wall } from './model.ts';
 import {
   archHangingOn,
@@ -12,6 +22,16 @@ import {
 } from './move.ts';
 import { archSettle } from './openings.ts';
 import { archPush } from './push.ts';
+import { archFitRooms } from './room-floors.ts';
+
+/** The nearest wall across the way that has the room's corner on its face. */
+function wallAt({ walls }: Level, way: Pt, corner: Pt): Wall | undefined {
+  const isOnFace = (wall: Wall) =>
+    Math.abs(dot(archDir(wall), way)) < 0.02 &&
+    Math.abs(Math.abs(dot(minus(corner, wall.a), way)) - wall.t / 2) <= 1;
+  const away = (wall: Wall) => archNearWall(wall, corner).d;
+  return walls.filter(isOnFace).sort((one, other) => away(one) - away(other))[0];
+}
 
 /** Moves everything that lies `extent` or farther from `start` in a direction. */
 function pushBeyond(level: Level, start: Pt, way: Pt, extent: number, further: number): void {
@@ -29,8 +49,11 @@ function pushBeyond(level: Level, start: Pt, way: Pt, extent: number, further: n
   const push = archPush(level, pushed);
   const things = thingsIn(level).filter(({ x, y }) => isBeyond([x, y]));
   const shiftThings = archThingShift([...new Set([...things, ...hanging])]);
-  const points = [...level.walls.flatMap(({ a, b }) => [a, b]), ...level.rooms.flatMap(({ pts }) => pts)];
-  archShift(archRefs(points.filter(isBeyond)), ...by);
+  const ends = level.walls.flatMap(({ a, b }) => [a, b]).filter(isBeyond);
+  const corners = level.rooms
+    .flatMap(({ pts }) => pts)
+    .filter((corner) => isBeyond(wallAt(level, way, corner)?.a ?? corner));
+  archShift(archRefs([...ends, ...corners]), ...by);
   push(by);
   // What the walls have pushed, too, goes no farther than the house.
   shiftThings(...by);
@@ -78,6 +101,7 @@ export function archStretch(levels: readonly Level[], wall: Wall, length: number
       pushBeyond(level, start, ahead, before * Math.abs(share), (length - before) * Math.abs(share));
   }
   for (const close of closings) close();
+  for (const level of storeys) archFitRooms(level, level.walls);
   for (const level of storeys)
     archSettle(placedOpenings(level).map((placed) => ({ ...placed, at: placed.opening.at })));
 }

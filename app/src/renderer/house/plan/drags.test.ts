@@ -182,7 +182,7 @@ test('whichever walls are dragged, made longer or thicker, the house stays squar
       const side = pick([1, -1]);
       const steps = Math.floor(wayFor(level, wall, side) / STEP);
       if (edit === 'drag' && steps > 0) {
-        const way = side * STEP * int(1, steps);
+        const way = side * STEP * int(1, pick([1, steps]));
         const before = structuredClone(house);
         drag(house, wall, way);
         const back = structuredClone(house);
@@ -191,5 +191,20 @@ test('whichever walls are dragged, made longer or thicker, the house stays squar
       }
       expectSound(house, told);
     }
+  }
+});
+
+test('the rooms also stay square when the next wall is dragged beside the short piece that closed a corner', () => {
+  const [outline, pts] = PLANS[1] as [Pt[], Pt[]];
+  const house = houseOf({ levels: [{ walls: wallsAround(outline), rooms: [{ id: 'r1', pts }] }] });
+  const [level] = house.levels;
+  const [a, b] = through(0, 5600, 8400, 5600) as [Pt, Pt];
+  archDivideRooms(level, archAddWall(level, { a, b, t: 100, ext: false }), String);
+  for (const [id, way] of [
+    ['w3', -200],
+    ['w2', 400],
+  ] as const) {
+    drag(house, wallIn(level, id), way);
+    expectSound(house, id);
   }
 });

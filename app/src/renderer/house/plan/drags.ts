@@ -104,7 +104,7 @@ function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
     shiftHanging(...by);
     for (const push of pushes) push(by);
     for (const close of closings) close();
-    for (const storey of stack) archFitRooms(storey.level, storey.wall);
+    for (const storey of stack) archFitRooms(storey.level, [storey.wall]);
     for (const settle of settles) settle();
   };
 }
