@@ -13,8 +13,9 @@ import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { readJournalSync } from '../chats/chat-store/index.ts';
-import { journalUserSourceOf, type UserSource } from '../outbox/intake/message-source.ts';
+import { journalUserSourceOf } from '../outbox/intake/message-source.ts';
 import { userSource as checkedSource } from '../tasks/contract/task-contract.ts';
+import type { UserSource } from '../tasks/contract/task-source.ts';
 
 const REASON_CHARS = 500;
 const MAX_IDS = 512;

@@ -1,6 +1,6 @@
 import type { ModeNow } from '../../../shared/outbox-events.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
-import type { UserSource } from './intake/message-source.ts';
+import type { UserSource } from '../tasks/contract/task-source.ts';
 import type { OutboxRecord } from './outbox-types.ts';
 
 export type EngineAnswer = { readonly ok: true } | { readonly ok: false; readonly reason?: string };

@@ -1,18 +1,8 @@
 import { createHash } from 'node:crypto';
 import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
 import { isRecord } from '../../../../shared/values.ts';
+import type { UserSource } from '../../tasks/contract/task-source.ts';
 import type { OutboxRecord } from '../outbox-types.ts';
-
-/** Which message, in which chat, in which exact words, with which attachments and quotations. It grants nothing. */
-export interface UserSource {
-  readonly messageRef: string;
-  readonly conversationRef: string;
-  readonly text: string;
-  readonly attachmentRefs?: readonly string[];
-  readonly partialAttachmentRefs?: readonly string[];
-  /** Of `attachmentRefs` those that name no file: what the person or a studio quoted. */
-  readonly quoteRefs?: readonly string[];
-}
 
 interface SavedUserMessage {
   readonly cid: string;

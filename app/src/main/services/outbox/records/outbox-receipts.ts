@@ -1,4 +1,5 @@
-import { type UserSource, userSourceOf } from '../intake/message-source.ts';
+import type { UserSource } from '../../tasks/contract/task-source.ts';
+import { userSourceOf } from '../intake/message-source.ts';
 import type { OutboxAgent, OutboxRecord, StLine } from '../outbox-types.ts';
 
 /** The proof that an engine took one attempt of a message. */

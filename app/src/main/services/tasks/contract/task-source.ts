@@ -11,7 +11,7 @@ export interface TaskContext {
   readonly conversationRef: string;
 }
 
-/** A message of the person, as an engine hands it over. */
+/** Which message, in which chat, in which exact words, with which attachments and quotations. It grants nothing. */
 export interface UserSource {
   readonly messageRef: string;
   readonly conversationRef: string;
