@@ -11,7 +11,7 @@ test.each([
   ['NOTE. Nothing', []],
   ['| R1: | a |', []],
   ['> R1: quoted', []],
-  ['```\nR1: fenced\n```\nR2: free', ['R2']],
+  ['1. ```\nR1: fenced\n   ```\nR2: free', ['R2']],
 ])('the rule numbers defined by %j are %j', (text, ids) => {
   expect(fileFacts('/p/a.md', text)?.rules.map(({ id }) => id)).toEqual(ids);
 });

@@ -3,6 +3,7 @@ import { hash } from 'node:crypto';
 import { dirname, extname, resolve } from 'node:path';
 import { DOCUMENT_KINDS, MEASURED_KINDS } from '../../../../control-core/words/file-kinds.ts';
 import { foldName } from '../../../../control-core/words/names.ts';
+import { fenceAfter } from '../../../../shared/code-blocks.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { linkTargets } from '../../../core/document-links.ts';
 import { keepingRecent } from '../../../core/recent-readings.ts';
@@ -124,10 +125,11 @@ export function titleOf(text: unknown): string {
 /** The lines that a document says itself: not quoted, not between fences. */
 function proseLines(lines: readonly string[]): Line[] {
   const prose: Line[] = [];
-  let isFenced = false;
+  let open = '';
   lines.forEach((text, index) => {
-    if (/^\s*(?:```|~~~)/.test(text)) isFenced = !isFenced;
-    else if (!isFenced && !/^\s*>/.test(text)) prose.push({ line: index + 1, text });
+    const fence = fenceAfter(text, open);
+    if (!open && !fence && !/^\s*>/.test(text)) prose.push({ line: index + 1, text });
+    open = fence;
   });
   return prose;
 }
