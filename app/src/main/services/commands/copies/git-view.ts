@@ -22,7 +22,8 @@ const withoutLogins = (settings: string): string =>
 /** The folder of a repository, or of one work tree of it. Anything else that `.git` may name stays closed. */
 const isGitFolder = (folder: string): boolean => isExistingFile(join(folder, 'HEAD'));
 
-function gitFolders(place: string): string[] {
+/** Those that `.git` stands for: its own, and in a linked work tree also the one that all of them share. */
+export function gitFolders(place: string): string[] {
   if (isFolder(place)) return [resolveSafe(place)];
   const named = /^gitdir: (.+)$/m.exec(orElse(() => disk().bytes(place).toString(), ''))?.[1];
   if (!named) return [];

@@ -6,6 +6,7 @@ import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { isThere } from '../../../core/safe/index.ts';
 import type { CommandRunResult } from '../sandbox/job-types.ts';
+import { gitFolders } from './git-view.ts';
 import type { OpenProject, Places } from './open-project.ts';
 
 export interface HeldRun {
@@ -43,7 +44,9 @@ export function heldRuns() {
 
 /** What a commit or a tag changes, even if every file of the project stays as it is. */
 const versionsOf = (root: string) =>
-  ['HEAD', 'refs', 'packed-refs'].map((name) => join(root, '.git', name)).filter(isThere);
+  gitFolders(join(root, '.git'))
+    .flatMap((folder) => ['HEAD', 'refs', 'packed-refs'].map((name) => join(folder, name)))
+    .filter(isThere);
 
 /** The command itself can't write the project, but it has left things in its /tmp and its home. */
 async function isStillTrue({ asOfMs, endedMs }: HeldRun, root: string, { tmp, home }: Places) {
