@@ -82,6 +82,8 @@ function giveStudio(agent: string, chat: Chat, to: string): void {
   moveRuns(placeOf);
   moveWaiting(placeOf);
   moveNotes(placeOf);
+  // What is typed into an open document from now on is saved there.
+  for (const { file } of openStudios()) if (file) Object.assign(file, { path: placeOf(file.path) });
 }
 
 /** The windows that show it, also beside another chat. */

@@ -773,6 +773,20 @@ test.each([
   expect(await studioRebase(col)).toBe(found);
 });
 
+test('what is typed into an open document is saved in the new project that the chat and its studio were moved to', async () => {
+  const { studio, file, col, chat } = await openPlan('old');
+  const written: string[] = [];
+  Object.assign(window.sundrel, {
+    pathExists: async () => ({ ok: true, exists: false }),
+    writeFile: async (path: string) => ({ ok: written.push(path) > 0, mtimeMs: 2 }),
+  });
+  projects.splice(0, 1, { path: '/moved', enabled: true });
+  chat.project = '/moved';
+  await studioRebase(col);
+  await studioSave(studio, file, 'new', true);
+  expect(written).toEqual(['/moved/Студия/Fair/plan.md']);
+});
+
 test('the rules go once, and again after a send that was refused or taken back, or a move of the project', async () => {
   const { col, bridge, chat } = openStudioPage({ mediaGuide: async () => null });
   const carriesRules = async () => {

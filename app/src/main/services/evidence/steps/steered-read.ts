@@ -25,7 +25,7 @@ const FETCHES =
 const ASKED = '^(core|diff|filter|lfs|gpg|remote|protocol|credential|http)[.]';
 /** `https://ann:password@…` or `https://TOKEN@…`, not `https://ann@…`. */
 const LOGIN = /^https?:\/\/(?:[^/\s:@]*:[^/\s@]+|[^/\s@]{20,})@/;
-/** They hold the addresses of its remotes. Those of a submodule lie in `.git/modules`. */
+/** Git's files in which the addresses of the remotes stand. A submodule's lie in `.git/modules`. */
 const SETTINGS_FILE = /[/\\]\.git[/\\](?:.*[/\\])?(?:config|FETCH_HEAD)/;
 /** A switch, and what `git lfs install --local` writes. */
 const OWN_VALUE = /^(?:true|false|git-lfs (?:clean|smudge|filter-process)(?: --skip)?(?: -- %f)?)$/;
