@@ -42,6 +42,10 @@ export function archNormal(wall: Segment): Pt {
   return [-y, x];
 }
 
+/** Whether two walls run the same way, or opposite ways. */
+export const archIsParallel = (wall: Segment, other: Segment): boolean =>
+  Math.abs(dot(archDir(other), archNormal(wall))) < 0.02;
+
 export const archAlong = (wall: Segment, s: number): Pt => moved(wall.a, archDir(wall), s);
 
 /** The rectangle on the wall's axis from `s0` to `s1`, `width` across. */

@@ -5,8 +5,8 @@ import {
   archAlong,
   archArea,
   archBand,
-  archDir,
   archInPoly,
+  archIsParallel,
   archLen,
   archNearWall,
   archNormal,
@@ -31,8 +31,6 @@ import { straightened } from './room-steps.ts';
 /** A narrower strip is an outline that was not drawn quite along the wall. */
 const STRIP = 150;
 const NARROWEST = 600;
-
-const isInLine = (wall: Wall, other: Wall): boolean => Math.abs(dot(archDir(other), archNormal(wall))) < 0.02;
 
 const isSquare = (outline: readonly Pt[]): boolean =>
   archSides(outline).every(({ a, b }) => Math.abs(a[0] - b[0]) < 1 || Math.abs(a[1] - b[1]) < 1);
@@ -127,7 +125,7 @@ const wallsAlong = (level: Level, outline: readonly Pt[]): Pt[][] =>
     .filter((wall) =>
       archSides(outline).some(
         (side) =>
-          Math.abs(dot(archDir(side), archNormal(wall))) < 0.02 &&
+          archIsParallel(wall, side) &&
           [side.a, side.b].every((end) => archNearWall(wall, end).d <= wall.t / 2 + 1),
       ),
     )
@@ -229,7 +227,7 @@ export function archJoinRooms(level: Level, wall: Wall, isUnnamed: (room: Room) 
 /** Where a wall stands, up to the farther faces of those that it ends at; or what lies along it, as wide as that. */
 function stripOf(walls: readonly Wall[], wall: Wall, width = wall.t): Pt[] {
   const beyond = (end: Pt) => {
-    const met = walls.filter((other) => !isInLine(other, wall) && archNearWall(other, end).d < 1);
+    const met = walls.filter((other) => !archIsParallel(other, wall) && archNearWall(other, end).d < 1);
     return Math.max(0, ...met.map(({ t }) => t)) / 2;
   };
   return archBand(wall, -beyond(wall.a), archLen(wall) + beyond(wall.b), width);
@@ -243,17 +241,24 @@ function begunAs(outline: readonly Pt[], line: Pt[]): Pt[] {
   return [...corners.slice(first), ...corners.slice(0, first)];
 }
 
-/** The room's outline along a partition: what is free there belongs to the room that lies straight ahead. */
+/**
+ * The room's outline along a partition: what is free there belongs to the room that lies straight ahead. From a room on
+ * both of its sides a partition takes nothing.
+ */
 function fitted(outline: Pt[], wall: Wall, strip: Pt[], width: number, standing: readonly Pt[][]): Pt[] {
   const isFree = (p: Pt) => !standing.some((ground) => archInPoly(ground, p));
-  const ahead = (p: Pt) => {
-    const off = dot(minus(p, wall.a), archNormal(wall));
-    return moved(p, archNormal(wall), (Math.sign(off) * (width + 1)) / 2 - off);
-  };
+  const isIn = (p: Pt) => archInPoly(outline, p);
   const isFull = (p: Pt) => {
-    if (!archInPoly(strip, p)) return archInPoly(outline, p);
+    if (!archInPoly(strip, p)) return isIn(p);
+    const off = dot(minus(p, wall.a), archNormal(wall));
+    const sides = [-1, 1].map((side) => moved(p, archNormal(wall), (side * (width + 1)) / 2 - off)) as [
+      Pt,
+      Pt,
+    ];
+    if (sides.every(isIn)) return isIn(p);
+    const ahead = sides[off > 0 ? 1 : 0];
     // Between the partition and a wall that is as near, the room stays as it is.
-    return isFree(p) && archInPoly(outline, isFree(ahead(p)) ? ahead(p) : p);
+    return isFree(p) && isIn(isFree(ahead) ? ahead : p);
   };
   const shapes = [outline, strip, ...standing];
   const [line, ...more] = linesAround(placesOf(shapes, 0), placesOf(shapes, 1), isFull);
@@ -268,7 +273,7 @@ export function archFitRooms(level: Level, dragged: readonly Wall[]): void {
   const walls = level.walls.filter((wall) => archLen(wall) >= 1);
   const endsAt = (wall: Wall, other: Wall) => [wall.a, wall.b].some((end) => archNearWall(other, end).d < 1);
   const goesOn = (wall: Wall) =>
-    walls.some((other) => other.ext && isInLine(wall, other) && endsAt(wall, other));
+    walls.some((other) => other.ext && archIsParallel(wall, other) && endsAt(wall, other));
   const isMet = (wall: Wall) => dragged.some((other) => endsAt(wall, other) || endsAt(other, wall));
   const width = Math.max(...walls.map(({ t }) => t));
   const isNear = (one: readonly Pt[], other: readonly Pt[]) =>

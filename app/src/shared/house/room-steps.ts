@@ -1,6 +1,7 @@
 // Two walls in one line may have one room beside both. Where only one of them is dragged, the room's outline gets a step.
 import {
   archDir,
+  archIsParallel,
   archLen,
   archNearWall,
   archNormal,
@@ -25,15 +26,14 @@ interface Joint {
 }
 
 function jointsOf(level: Level, wall: Wall, moving: ReadonlySet<Pt>): Joint[] {
-  const isInLine = (other: Wall) => Math.abs(dot(archDir(other), archNormal(wall))) < 0.02;
   const jointAt = (at: Pt, out: number): Joint[] => {
     const next = level.walls.filter(
       (other) => other !== wall && archLen(other) >= 1 && [other.a, other.b].some((p) => archSame(p, at)),
     );
-    const across = next.filter((other) => !isInLine(other)).map(({ t }) => t);
+    const across = next.filter((other) => !archIsParallel(wall, other)).map(({ t }) => t);
     const t = wall.ext ? wall.t : Math.max(0, ...across);
     const isLeft = ({ a, b }: Wall) => !moving.has(a) || !moving.has(b);
-    const left = next.filter((other) => isInLine(other) && isLeft(other));
+    const left = next.filter((other) => archIsParallel(wall, other) && isLeft(other));
     const reach = Math.max(wall.t, ...left.map((other) => other.t)) / 2;
     return left.length > 0 ? [{ at: [...at], out, t, reach }] : [];
   };

@@ -208,3 +208,19 @@ test('the rooms also stay square when the next wall is dragged beside the short 
     expectSound(house, id);
   }
 });
+
+test('a short partition at an inner corner stands in its room, whichever of the walls there are dragged', () => {
+  const [outline, room] = PLANS[1] as [Pt[], Pt[]];
+  const house = houseOf({ levels: [{ walls: wallsAround(outline), rooms: [{ id: 'r1', pts: room }] }] });
+  const [level] = house.levels;
+  archAddWall(level, { a: [8400, 5600], b: [8400, 8000], t: 100, ext: false });
+  const before = built(house);
+  for (const { id } of structuredClone(level.walls)) {
+    drag(house, wallIn(level, id), 400);
+    expect(level.rooms[0]?.pts.length, id).toBe(6);
+    drag(house, wallIn(level, id), -400);
+    expect(built(house), id).toEqual(before);
+  }
+  archStretch(house.levels, wallIn(level, 'w2'), 6000);
+  expect(level.rooms[0]?.pts.length).toBe(6);
+});
