@@ -197,9 +197,9 @@ export const timelineStrings: Strings = {
     hy: 'Ավելացնել տեսանյութ, վերին շերտ, խոսք կամ երաժշտություն',
   },
   'mvideo.tl.trackVideo': {
-    ru: 'Своё видео в конец фильма…',
-    en: "Your own video at the film's end…",
-    hy: 'Ձեր տեսանյութը՝ ֆիլմի վերջում…',
+    ru: 'Своё видео или фото в конец фильма…',
+    en: "Your own video or photo at the film's end…",
+    hy: 'Ձեր տեսանյութը կամ լուսանկարը՝ ֆիլմի վերջում…',
   },
   'mvideo.tl.trackVoice': { ru: 'Голос…', en: 'A voice…', hy: 'Խոսք…' },
   'mvideo.tl.trackMusic': { ru: 'Музыка…', en: 'Music…', hy: 'Երաժշտություն…' },
