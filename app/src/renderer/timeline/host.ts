@@ -74,7 +74,7 @@ export interface TimelineHost {
   videoTlFit(): void;
   videoLabel(item: VideoFile): string;
   videoPosterLoad(item: VideoFile): void;
-  /** Without files the person picks videos and photos. Answers what came into the studio. */
+  /** Without files the person picks videos and photos. Answers what came into the studio, in the order of the files. */
   videoImport(files: File[] | null, toCut: boolean): Promise<readonly BinItem[]>;
   videoMontage(range?: TimeRange): unknown;
 

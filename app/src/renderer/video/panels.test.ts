@@ -14,6 +14,7 @@ import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { one, press, textsOf } from '../studio/testing/studio-page.ts';
+import { vtlSoundImport } from '../timeline/actions.ts';
 import { binLayouts, binProject } from './bin/film-tabs.ts';
 import { binColor, binMotion } from './bin/look-tabs.ts';
 import { binText } from './bin/text-tab.ts';
@@ -773,7 +774,8 @@ test.each(['dropped', 'chosen'])(
     };
     Object.assign(host, { videoReload: async () => join() });
     const files = names.map((name) => new File([], name));
-    await videoImport(host, how === 'dropped' ? files : null, true);
+    const came = await videoImport(host, how === 'dropped' ? files : null, true);
+    expect(came.map(({ name }) => name)).toEqual(['a.mp4', 'one.jpg', 'b.mp4', 'two.jpg']);
     const shown = film.cut.clips.map(({ name }) => name);
     expect([shown, film.hist.length]).toEqual([['old.mp4', 'a.mp4', 'one.jpg', 'b.mp4', 'two.jpg'], 1]);
   },
@@ -792,6 +794,31 @@ test('a video that was long on its way takes no words from under the fingers', a
   film.edit = null;
   await videoImport(host, null, false);
   expect(film.cur).toBe('/v/new.mp4');
+});
+
+test('a song that was long on its way leaves open the video for which a change is being worded', async () => {
+  const soundImport = async () => ({ ok: true, files: ['/s/song.mp3'] });
+  const { host, film } = open(() => [], {}, { soundImport });
+  host.videoLeaveSource = () => videoLeaveSource(host);
+  Object.assign(film, { source: true, edit: { ...newEdit('restyle'), prompt: 'At night' } });
+  await vtlSoundImport(host, [new File([], 'song.m4a')], 'a2');
+  expect([film.cut.music.length, film.source]).toEqual([1, true]);
+  film.edit = null;
+  await vtlSoundImport(host, [new File([], 'song.m4a')], 'a2');
+  expect([film.cut.music.length, film.source]).toEqual([2, false]);
+});
+
+test('a studio that was closed while a song came gets no photo that was dropped with it', async () => {
+  const bridge = {
+    mediaImport: async () => ({ ok: true, files: ['/p/one.jpg'] }),
+    soundImport: async () => {
+      Object.assign(host, { live: () => false });
+      return { ok: true, files: ['/s/song.mp3'] };
+    },
+  };
+  const { host, film } = open(() => [], {}, bridge);
+  await videoImport(host, [new File([], 'one.jpg'), new File([], 'song.m4a')], true);
+  expect(film.cut.clips).toEqual([]);
 });
 
 test('a song that is being made into MP3 is told of until it is in the film', async () => {

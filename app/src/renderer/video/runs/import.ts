@@ -92,7 +92,9 @@ export async function videoImport(
   } finally {
     window.clearInterval(looks);
   }
-  if (taken.length === 0) return taken;
+  if (taken.length === 0 || !host.live()) return [];
+  const placeOf = ({ name }: BinItem) => order.get(name) ?? sources.length;
+  taken.sort((one, other) => placeOf(one) - placeOf(other));
   refusal?.remove();
   const onlyVideos = taken.every(({ kind }) => kind === 'video');
   say(host, t(onlyVideos ? 'mvideo.imported' : 'msound.imported', { n: taken.length }));
