@@ -28,7 +28,7 @@ describe('the measures of style', () => {
       'IDENTIFIER',
     ],
     ['the names of well-known products', 'GitHub TypeScript '.repeat(limits.identifiers), ''],
-    ['names and line numbers inside a block', fenced(2, `${names(limits.identifiers)} a.ts:12`), ''],
+    ['names and line numbers inside a block', `1. ${fenced(2, `${names(limits.identifiers)} a.ts:12`)}`, ''],
     ['a block that is left open', `\`\`\`\n${'a.ts:12\n'.repeat(limits.codeBlockLines)}`, 'CODE-CHUNK'],
     ['two blocks just short of the limit', `${fenced(limits.codeBlockLines - 1)}\n${fenced(5)}`, ''],
     ['a file with its line', 'The fault is in cart.ts:41.', 'LINE-NUMBER'],

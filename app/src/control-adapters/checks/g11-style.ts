@@ -1,10 +1,10 @@
 // Advice on whether a delivered answer reads plainly. It counts and matches; it judges no meaning.
 import words from '../../../data/control/g11-style-words.json' with { type: 'json' };
+import { fenceAfter } from '../../shared/code-blocks.ts';
 import { holding } from './colours.ts';
 import { REASON } from './g11-reasons.ts';
 
 const { limits, cyrillic } = words;
-const FENCE = new RegExp(words.fence);
 const ADDRESS = new RegExp(words.address, 'gi');
 const IDENTIFIERS = words.identifiers.map((pattern) => new RegExp(pattern, 'g'));
 const LINE_NUMBERS = words.lineNumbers.map((pattern) => new RegExp(pattern, 'i'));
@@ -21,11 +21,14 @@ const BLANK = /[^\S\n]/;
 function splitFences(lines: readonly string[]): { prose: string; longestBlock: number } {
   const prose: string[] = [];
   let longestBlock = 0;
-  let blockLines: number | undefined;
+  let blockLines = 0;
+  let open = '';
   for (const line of lines) {
-    if (FENCE.test(line)) blockLines = blockLines === undefined ? 0 : undefined;
-    else if (blockLines === undefined) prose.push(line);
-    else longestBlock = Math.max(longestBlock, ++blockLines);
+    const fence = fenceAfter(line, open);
+    blockLines = open && fence ? blockLines + 1 : 0;
+    longestBlock = Math.max(longestBlock, blockLines);
+    if (!open && !fence) prose.push(line);
+    open = fence;
   }
   return { prose: prose.join('\n'), longestBlock };
 }
