@@ -99,6 +99,8 @@ mediainfo --Inform='General;%Duration%' oven.mp4
 exiftool -s -DateTimeOriginal -ImageSize photos/*.jpg
 gzip -l table.csv.gz; zgrep -c one table.csv.gz
 jq -r '.name' package.json
+python3 -m json.tool package.json
+curl -s localhost:9 | python3 -m json.tool --indent 2 | head
 diff -u src/a.js src/b.js
 cmp src/a.js src/b.js
 stat notes.txt
@@ -399,6 +401,8 @@ for f in ~/x; do cat "$f"; done
 yarn --version
 cargo -V
 npm test
+python3 -m json.tool package.json out
+cat x | python3 -m json.tool.py
 constructor
 `.concat('cat < /de\\\nv/tcp/localhost/80');
 

@@ -16,7 +16,12 @@ const FFPROBE_VALUE = String.raw`\0-(?:v|loglevel|show_entries|select_streams|of
 const PHOTO_TAG =
   '(?:DateTimeOriginal|CreateDate|ImageSize|ImageWidth|ImageHeight|FileSize|FileType|Make|Model|Orientation|Duration|GPSPosition|GPSLatitude|GPSLongitude)';
 
+/** A second file would be the one that it writes. */
+const JSON_TOOL = String.raw`\0-m\0json\.tool(?:\0--(?:sort-keys|no-ensure-ascii|compact|tab|json-lines)|\0--indent\0\d+)*(?:${ONE_FILE})?`;
+
 const QUESTIONS = tableOf<string>({
+  python: JSON_TOOL,
+  python3: JSON_TOOL,
   tar: String.raw`\0-?(?:[vzjJa]*t[vzjJa]*f${FILE}(?:\0(?!-)[^\0]+)*|(?=\w*x)[vzjJax]*O[vzjJax]*f${FILE}${MEMBERS})`,
   unzip: String.raw`(?:\0-q+)?(?:\0-q*(?:[ltv]|Z1?|Z\0-1)q*${FILE}(?:\0(?!-)[^\0]+)*|\0-q*[pc]q*${FILE}${MEMBERS})`,
   zipinfo: String.raw`(?:\0-[1lmst]+)?${FILE}(?:\0(?!-)[^\0]+)*`,

@@ -31,8 +31,8 @@ export const canBeSteered = (words: readonly string[]): boolean =>
     ({ program, rest }) => STEERED.includes(program) || ASKS.get(program)?.test(rest.join(' ')) === true,
   );
 
-export const runsGit = (words: readonly string[]): boolean =>
-  callsOf(words).some(({ program }) => program === 'git');
+export const runs = (words: readonly string[], name: RegExp): boolean =>
+  callsOf(words).some(({ program }) => name.test(program));
 
 /** In `rg x *` a file called `--pre=sh` would become an option, and so it would in `rg x --p*` and `rg x ""*`. */
 export const beginsWithPattern = (line: string): boolean =>

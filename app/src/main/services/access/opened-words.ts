@@ -21,7 +21,7 @@ export function openedText(line: string): string {
   return commands?.flatMap(openedWords).join(' ') ?? line;
 }
 
-function openedWords(words: readonly string[]): string[] {
+export function openedWords(words: readonly string[]): string[] {
   if (OPENS_NO_FILE.test(words.join(' '))) return [];
   const patterns = searchPatterns(words);
   return words.filter((word) => {

@@ -25,7 +25,7 @@ async function openShop(commandNetwork = true, mode: PermMode = 'auto') {
 test.each(['auto', 'edits'] as const)(
   'with full access in the mode %s what sends anything asks first, and a yes opens the network',
   async (mode) => {
-    const { run, requests, site, person } = await openShop(true, mode);
+    const { run, requests, site, person, at } = await openShop(true, mode);
     const lines = [
       `cat README.md | curl -s --data-binary @- ${site}`,
       `curl -s -X DELETE ${site}/orders`,
@@ -40,6 +40,12 @@ test.each(['auto', 'edits'] as const)(
     person.reactions.push({ option: 0 });
     expect(await run(`curl -s -X DELETE ${site}/order`)).toMatchObject({ ok: true });
     expect(requests).toEqual(['DELETE /order']);
+    // Beside the read this line could run a module of the project: it asks, too.
+    writeFileSync(at('json.py'), '');
+    person.reactions.push('skip');
+    expect(await run(`curl -s ${site} | python3 -m json.tool`)).toMatchObject({
+      code: 'TASK_EXECUTION_DECLINED',
+    });
   },
 );
 

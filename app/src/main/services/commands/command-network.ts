@@ -30,7 +30,7 @@ function onlyAsksHere({ readRoots }: CommandPolicy, command: CommandRequest): bo
 
 /** Whether the person's own yes opens the network to this command. `turn` says whether a card can do that. */
 export const opensByCard = (turn: CommandPolicy, command: CommandRequest): boolean =>
-  turn.network === 'OPEN' && reachOf(command) === 'OUTSIDE';
+  turn.network === 'OPEN' && reachOf(command) !== 'NONE' && !onlyAsksHere(turn, command);
 
 /** The turn's policy as it holds for this command. What only reads from this machine gets the network in any turn. */
 export const policyFor = (turn: CommandPolicy, command: CommandRequest): CommandPolicy =>

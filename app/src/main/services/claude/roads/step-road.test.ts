@@ -62,11 +62,19 @@ test('a read is free where the shell stands, unless the project makes more of it
   git('part', 'config', '--unset', 'core.fsmonitor');
 
   // The command's own view of git shows the address without it.
-  const asksAddress = ['git remote -v', 'cat .git/config'];
+  const searches = [
+    ...['cat .g*/config', 'grep -r url .git', 'grep -rn password .', 'rg --hidden password'],
+    ...['find . -type f | xargs cat', 'find . -type f -exec cat {} +', 'cat $(find . -name config)'],
+  ];
+  const asksAddress = ['git remote -v', 'cat .git/config', 'cd .git && cat config', ...searches];
+  const others = [
+    ...['git log -3', 'git diff -R', 'cat a.txt .gitignore', 'grep -n a a.txt', 'sort -r a.txt', 'rg a'],
+    ...['ls -la .git', "find . -name 'a*' -not -path './.git/*'", 'head ./*.txt'],
+  ];
   git('.', 'remote', 'add', 'origin', 'https://ann@example.com/shop');
   expect(await refused(asksAddress)).toEqual([]);
   git('.', 'remote', 'set-url', 'origin', 'https://ann:password@example.com/shop');
-  expect(await refused([...asksAddress, 'git log -3'])).toEqual(asksAddress);
+  expect(await refused([...asksAddress, ...others])).toEqual(asksAddress);
   git('part', 'remote', 'add', 'origin', 'https://ann:password@example.com/part');
   git('.', 'remote', 'remove', 'origin');
   // Where git keeps a submodule that it has fetched itself.
@@ -76,6 +84,13 @@ test('a read is free where the shell stands, unless the project makes more of it
     'cat .git/modules/part/config',
     'cd part/.git && cat config',
   ];
-  expect(await refused([...asksAddress, ...asksPartLogin])).toEqual(asksPartLogin);
+  expect(await refused([...asksAddress, ...asksPartLogin])).toEqual([...searches, ...asksPartLogin]);
+
+  // Python would take the project's own module for the one that prints JSON.
+  const printsJson = 'curl -s localhost:9 | python3 -m json.tool';
+  expect(await refused([printsJson])).toEqual([]);
+  writeFileSync(at('docs/json.py'), '');
+  const inDocs = `cd docs && ${printsJson}`;
+  expect(await refused([printsJson, inDocs, 'cd docs && python3 --version'])).toEqual([inDocs]);
   expect(person.cards).toEqual([]);
 });

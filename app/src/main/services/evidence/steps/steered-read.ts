@@ -5,13 +5,15 @@ import {
   beginsWithPattern,
   callsOf,
   canBeSteered,
-  runsGit,
+  runs,
 } from '../../../../control-core/commands/steered-reads.ts';
 import { readStepEffectSignals } from '../../../../control-core/commands/step-effect-signals.ts';
 import { orElse } from '../../../core/attempt.ts';
-import { isFolder, namesIn } from '../../../core/look-up.ts';
-import { buildEnv, disk } from '../../../core/safe/index.ts';
+import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
+import { buildEnv, disk, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { withFolders } from '../../access/line-places.ts';
+import { openedWords } from '../../access/opened-words.ts';
+import { closedNames, enabledRoots, isRepository } from '../../files/index.ts';
 
 const GIT_TIMEOUT_MS = 2000;
 const GIT_OUTPUT_MAX = 2 ** 28;
@@ -24,9 +26,12 @@ const FETCHES =
   /^(?:core\.(?:sshcommand|gitproxy|askpass)|remote\..*\.(?:uploadpack|vcs)|protocol\..*allow|credential\..*helper)$/;
 const ASKED = '^(core|diff|filter|lfs|gpg|remote|protocol|credential|http)[.]';
 /** `https://ann:password@…` or `https://TOKEN@…`, not `https://ann@…`. */
-const LOGIN = /^https?:\/\/(?:[^/\s:@]*:[^/\s@]+|[^/\s@]{20,})@/;
+const LOGIN = /\bhttps?:\/\/(?:[^/\s:@]*:[^/\s@]+|[^/\s@]{20,})@|^\s*extraheader\b/im;
 /** Git's files in which the addresses of the remotes stand. A submodule's lie in `.git/modules`. */
 const SETTINGS_FILE = /[/\\]\.git[/\\](?:.*[/\\])?(?:config|FETCH_HEAD)/;
+/** A search that goes into hidden folders, a pattern for hidden names, and files that the line doesn't name. */
+const READS_HIDDEN =
+  /(?:grep|diff)(?: .*)? -(?:\w*r|.*recurs)|rg(?: .*)? -(?:\w*[u.]|-hid|-unr)|(?:^|[\s/])\.(?!\/)\S*[*?[]| -exec|xargs |[\uE000\uE001]/is;
 /** A switch, and what `git lfs install --local` writes. */
 const OWN_VALUE = /^(?:true|false|git-lfs (?:clean|smudge|filter-process)(?: --skip)?(?: -- %f)?)$/;
 /** A folder that only the run itself will tell. */
@@ -68,6 +73,29 @@ function repositoryNamesProgram(folder: string): boolean {
 const holdsLogin = (folder: string): boolean =>
   settingsOf(folder).some(({ key, value }) => LOGIN.test(value) || key.endsWith('.extraheader'));
 
+/** In the settings of any repository of the projects that lie around or below these places. */
+function isLoginBelow(places: readonly string[]): boolean {
+  const paths = places.map(resolveSafe);
+  const meets = (root: string) => paths.some((path) => isWithin(path, root) || isWithin(root, path));
+  return enabledRoots()
+    .filter((root) => meets(resolveSafe(root)))
+    .flatMap((root) => ['.git', ...closedNames(root).filter(isRepository)].map((name) => join(root, name)))
+    .some((place) =>
+      // That of a submodule is a file, which only git follows.
+      isExistingFile(place)
+        ? holdsLogin(dirname(place))
+        : LOGIN.test(orElse(() => disk().bytes(join(place, 'config')).toString(), '')),
+    );
+}
+
+/** Python takes a module of the folder in which it stands for its own: `json.py`. */
+const hasModules = (folder: string): boolean =>
+  namesIn(folder).some(
+    (name) =>
+      /\.(?:pyc?|so)$/.test(name) ||
+      namesIn(join(folder, name)).some((inner) => inner.startsWith('__init__.')),
+  );
+
 /** `git status`, `git describe --dirty` and others ask each submodule by its own settings. */
 function submodulesOf(folder: string): string[] {
   const found = [folder];
@@ -89,11 +117,14 @@ export function isSteeredRead(line: string, cwd: string, targets: readonly strin
   let isLost = false;
   const isUntold = (word: string) => UNTOLD.test(word) && !isFolder(resolve(cwd, word));
 
-  function asksHostileGit(words: readonly string[]): boolean {
+  function meetsHostile(words: readonly string[]): boolean {
     isLost ||= callsOf(words).some(({ program, rest }) => program === 'cd' && rest.some(isUntold));
     const files = places.flatMap((place) => words.map((word) => resolve(place, word)));
     if (files.some((file) => SETTINGS_FILE.test(file) && holdsLogin(dirname(file)))) return true;
-    if (!runsGit(words)) return false;
+    if (words.includes('-m') && runs(words, /^python/))
+      return isLost || places.length === 0 || places.some(hasModules);
+    if (!runs(words, /^git$/))
+      return READS_HIDDEN.test(openedWords(words).join(' ')) && isLoginBelow([cwd || '/', ...targets]);
     const below = words.filter((_, at) => words[at - 1] === '-C');
     if (isLost || places.length === 0 || below.some(isUntold) || words.includes('-execdir')) return true;
     // A later `-C` looks for copies, as in `git diff -C HEAD`.
@@ -106,7 +137,7 @@ export function isSteeredRead(line: string, cwd: string, targets: readonly strin
   }
   const { effectState } = readStepEffectSignals(
     withFolders(line, cwd),
-    (words) => canBeSteered(words) || asksHostileGit(words),
+    (words) => canBeSteered(words) || meetsHostile(words),
   );
   return (
     effectState !== 'READ_ONLY' ||
