@@ -48,6 +48,9 @@ grep -f../letters/ann.txt a.md
 grep -v ../letters/ann.txt ../letters/ann.txt
 grep -v /etc/passwd /etc/passwd
 grep --color root /etc/passwd
+grep <../letters/ann.txt ''
+jq <../letters/ann.txt -R .
+grep --regex=. ../letters/ann.txt
 nl src/post/ann.txt
 nl src/post/*
 cat src/*/ann.txt

@@ -5,6 +5,8 @@ import { searchPatterns } from './search-patterns.ts';
 /** They say their words, ask this machine for an address, or show names. `git check-ignore` can take names from a file. */
 const OPENS_NO_FILE =
   /^(?:if |! )*(?:echo|printf|curl|ls|stat|test|\[|find(?!.* -exec)|git (?:ls-files|check-ignore)) [^<]*$/s;
+/** These open what they are told by the command before: `xargs cat`, `git cat-file --batch`, `git show --stdin`. */
+const TAKES_NAMES = /^(?:.*\/)?xargs$|^--(?:batch|stdin)/;
 const FORM_OF_WORDS = /^--(?:exclude|grep)=/;
 
 export function provenRead(line: string): boolean {
@@ -15,10 +17,11 @@ export function provenRead(line: string): boolean {
   }
 }
 
-/** A proven read less the words that open no file. Any other line stays whole: it could hand them on, as `xargs` does. */
+/** A proven read less the words that open no file. Any other line stays whole: it could hand them on. */
 export function openedText(line: string): string {
-  const commands = provenRead(line) && !line.includes('xargs') ? scanSubCommands(line) : null;
-  return commands?.flatMap(openedWords).join(' ') ?? line;
+  const commands = provenRead(line) ? scanSubCommands(line) : null;
+  if (!commands || commands.flat().some((word) => TAKES_NAMES.test(word))) return line;
+  return commands.flatMap(openedWords).join(' ');
 }
 
 export function openedWords(words: readonly string[]): string[] {

@@ -12,15 +12,20 @@ const SEARCH_VALUE_FLAGS = [
 ];
 const VALUE_FLAGS = new Map<string, readonly string[]>([
   ...AWKS.map((program) => [program, ['-F', '-v', '-f']] as const),
-  ['rg', [...SEARCH_VALUE_FLAGS, '-g', '-t', '-T', '-j', '--glob', '--type', '--type-not', '--color']],
+  [
+    'rg',
+    [...SEARCH_VALUE_FLAGS, '-g', '-t', '-T', '-j', '--glob', '--iglob', '--type', '--type-not', '--color'],
+  ],
   ['jq', ['--indent']],
 ]);
 /** `jq --arg name value` */
 const PAIR_FLAG = /^--(?:arg|argjson|slurpfile|rawfile)$/;
 
-/** `-e x`, `-nex`, `--regexp=x`: also in a cluster, behind letters that take no value. */
-const PATTERN_FLAG = /^(?:--(?:regexp|expression)(?:=(.*))?|-[^-ABCDdfgjmtTe]*e(.*))$/s;
+/** `-e x`, `-nex`, `--regexp=x`, `--reg=x`: also in a cluster, behind letters that take no value. */
+const PATTERN_FLAG = /^(?:--(?:reg\w*|expression)(?:=(.*))?|-[^-ABCDdfgjmtTe]*e(.*))$/s;
 const PATTERN_FILE = /^(?:-[A-Za-z]*f|--(?:from-)?file(?:=.*)?$)/;
+/** `grep <a.txt word`: the file stands before the pattern. */
+const INPUT = /^[\w.-]*<[^\s>]+$/;
 
 /** The search patterns and scripts of a line: "/dist/" after `grep` names no folder. */
 export const searchPatternWords = (command: string): string[] =>
@@ -57,5 +62,5 @@ function patternsOf(program: string, words: readonly string[]): string[] {
     }
   }
   const isBare = byFlag.length === 0 && !words.some((word) => PATTERN_FILE.test(word));
-  return isBare && bare !== undefined ? [bare] : byFlag;
+  return isBare && bare !== undefined && !INPUT.test(bare) ? [bare] : byFlag;
 }
