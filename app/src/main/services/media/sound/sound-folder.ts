@@ -40,6 +40,19 @@ export const named = <Sound extends SoundBytes>(d: Pick<SoundDirs, 'sound'>, sou
   name: basename(newPath(d.sound, `.${sound.ext}`)),
 });
 
+/** Names the sounds of an order. One that an earlier try has saved keeps its file: each is in the library once. */
+export function namesIn(d: Pick<SoundDirs, 'sound'>, isAgain: boolean) {
+  const files = isAgain ? listFiles(d.sound, AUDIO_RE) : [];
+  return <Sound extends SoundBytes>(sound: Sound) => {
+    const at = files.findIndex(({ path, size }) => {
+      const bytes = size === sound.buf.length && readInput(path, SONG_MAX_BYTES);
+      return Buffer.isBuffer(bytes) && bytes.equals(sound.buf);
+    });
+    const [saved] = at < 0 ? [] : files.splice(at, 1);
+    return saved ? { ...sound, name: saved.name } : named(d, sound);
+  };
+}
+
 const pathOf = (d: Pick<SoundDirs, 'sound'>, sound: SoundBytes): string =>
   join(d.sound, sound.name ?? named(d, sound).name);
 

@@ -24,8 +24,7 @@ import { isSuno, normalizeSong, quoteSong, songLabel, tasksOf } from './song-job
 import { buildSound, parseLyrics } from './song-requests.ts';
 import {
   dirsOf,
-  listSongs,
-  named,
+  namesIn,
   ownVoicePath,
   paidSound,
   SONG_MAX_BYTES,
@@ -109,6 +108,7 @@ async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRoute
   const { count, tasks, perTask } = tasksOf(job);
   const saveMade = isNewWords(job) ? savePiece : save;
   const meta = entryFor(run);
+  const nameOf = namesIn(d, onlyFetches(run.ac));
   const files: string[] = [];
   const failures: RunFailure[] = [];
   let wanted = count;
@@ -128,7 +128,7 @@ async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRoute
         continue;
       }
       wanted--;
-      const sound = named(d, got);
+      const sound = nameOf(got);
       const file = await run.keep(
         () => saveMade(d, sound, { ...meta, at: Date.now() }),
         perTask === 1 ? () => ({ ...paidSound(d, sound, meta), tasks: [ended.task] }) : undefined,
@@ -154,10 +154,10 @@ function stemLabel(name: string): string {
 }
 
 /** The model answers with its tracks, or with one zip that holds them. */
-async function saveStems(
-  { plan: { d, src, job, quote }, ac, keep }: Run<SoundPlan>,
-  { outputs, task }: Extract<MediaRouteResult, { ok: true }>,
-): Promise<Made> {
+async function saveStems(run: Run<SoundPlan>, outputs: readonly unknown[]): Promise<Made> {
+  const { ac, keep } = run;
+  const { d, src, job, quote } = run.plan;
+  const nameOf = namesIn(d, onlyFetches(ac));
   const tracks: NamedBytes[] = [];
   let lost: RunFailure | undefined;
   for (const output of outputs.slice(0, STEMS_MAX)) {
@@ -178,28 +178,21 @@ async function saveStems(
     voice: '',
     source: basename(src),
     at: Date.now(),
-    batch: task,
   } as const;
-  const saved = listSongs(d).filter(({ meta }) => meta.batch === task);
   const files: string[] = [];
   for (const { name, buf } of tracks.slice(0, STEMS_MAX)) {
     const type = sniffAudio(buf);
     if (!type) continue;
     const title = `${titleOf(src)} · ${stemLabel(name)}`;
-    const known = saved.findIndex(({ meta }) => meta.title === title);
-    if (known >= 0) {
-      files.push(...saved.splice(known, 1).map(({ path }) => path));
-      continue;
-    }
     const price = files.length === 0 ? quote.total : 0;
-    const sound = named(d, { buf, ...type });
+    const sound = nameOf({ buf, ...type });
     const meta = { ...entry, title, price };
     const file = await keep(() => save(d, sound, meta));
     if (file) files.push(file);
     else lost = STOPPED;
   }
   const [file] = files;
-  // When the end of the workspace cost one of them, the next try saves it beside the others.
+  // When the end of the workspace cost one of them, the next try fetches them all.
   if (!file || lost?.stopped) return lost ?? failure('main.ws.notAudio');
   return { ok: true, file, files, paid: quote.total, ...(lost?.error && { error: lost.error }) };
 }
@@ -216,7 +209,7 @@ export async function makeSound(run: Run<SoundPlan>): Promise<Made> {
   const carry = () => run.carry(steps, SONG_WAIT_MS);
   if (job.kind === 'stems') {
     const ended = await carry();
-    return ended.ok ? saveStems(run, ended) : ended;
+    return ended.ok ? saveStems(run, ended.outputs) : ended;
   }
   const made = await makeVariants(run, carry);
   if (!made.ok || !isNewWords(job)) return made;

@@ -24,7 +24,7 @@ async function startAgain({ data, project }: Studio, root = project): Promise<St
     import('../../files/index.ts'),
     import('../../media/paid-files.ts'),
   ]);
-  const s = again.openVideoStudio(service, 'wavespeed');
+  const s = again.openVideoStudio(service, 'wavespeed', 'apimart');
   cpSync(join(data, 'paid-results'), join(s.data, 'paid-results'), { recursive: true });
   files.configurePlaces({ getEnabledRoots: () => [root] });
   paid.bringPaidHome();
@@ -227,9 +227,12 @@ test.each([
   expect(service.bill.length).toBe(tasks);
 });
 
-test('of a song taken apart one track fits on the disk when the workspace ends; the other is fetched', async () => {
-  const { folder, job, run, list } = { ...SECTIONS.song, job: { kind: 'stems', song: 'a.mp3' } };
-  const s = openVideoStudio(service, 'wavespeed');
+test.each([
+  ['a song taken apart one track', { kind: 'stems', song: 'a.mp3' }],
+  ['a pair of songs one', { model: 'suno-5', variants: 2, lyrics: 'La la la' }],
+])('of %s fits on the disk when the workspace ends; the other is fetched', async (_what, job) => {
+  const { folder, run, list } = SECTIONS.song;
+  const s = openVideoStudio(service, 'wavespeed', 'apimart');
   const sounds = join(s.library, 'Звук');
   makeMedia(join(sounds, 'a.mp3'), { sound: 'sine=440', seconds: 1 });
   const jobPath = put(join(s.dir, folder, 'Задания/a.json'), job);
