@@ -20,9 +20,13 @@ const plainProse = (md: string): string =>
     (link) => link.text || link.source,
   );
 
+/** A quotation may hold code of its own. */
+const plainQuotes = (md: string): string =>
+  replaceCode(md.replace(QUOTE_MARK, ''), ({ code }) => code, plainProse);
+
 /** Markdown as plain text, for pasting elsewhere, quoting and reading aloud. Code, list marks and tables stay. */
 export const mdToPlainPrompt = (md?: string | null): string =>
-  replaceCode((md ?? '').replace(QUOTE_MARK, ''), ({ code }) => code, plainProse)
+  replaceCode(md ?? '', ({ code }) => code, plainQuotes)
     .replace(/\n{3,}/g, '\n\n')
     .trim();
 
