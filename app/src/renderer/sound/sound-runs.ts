@@ -57,7 +57,7 @@ export async function soundRun(
   // Neither an agent's job nor one of speech takes away what the person is typing for a song.
   const isOwn = !opts.jobPath && 'song' in job && job.song === projectBaseName(sound.cur ?? '');
   const { cur, edit } = isOwn ? sound : { cur: null, edit: null };
-  const words = edit && `${edit.mode} ${cur}`;
+  const words = edit && `${cur} ${edit.mode}`;
   if (words) {
     sound.edit = null;
     sound.typed.delete(words);

@@ -299,7 +299,7 @@ test("the words of a song's change that fails after the studio was closed are th
   });
   await runSound(host, { kind: 'edit', mode: 'extend', song: 'a.mp3' });
   const again = (await openStudio(studio.col, null, 'media')) as StudioState;
-  expect(soundState(again).typed.get('extend /lib/a.mp3')).toBe('La la');
+  expect(soundState(again).typed.get('/lib/a.mp3 extend')).toBe('La la');
   sound.typed.clear();
 });
 

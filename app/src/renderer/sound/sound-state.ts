@@ -11,6 +11,7 @@ import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { mediaState } from '../media/media-state.ts';
 import { type RunRecord, studioRuns } from '../media-kit/progress.ts';
+import { mapByPath } from '../studio/studio-notes.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { type EditKind, SOUND_CHIPS, SOUND_STYLES, type SoundTab } from './catalogues.ts';
 import { type SoundPrefs, soundPrefs, soundSavePrefs } from './forms.ts';
@@ -36,7 +37,7 @@ export interface SoundState extends SoundPrefs {
   cur: string | null;
   autoplay: boolean;
   edit: { readonly mode: EditKind; lyrics: string } | null;
-  /** New words wait here, by the kind of change and its song, while the person looks at something else. */
+  /** New words wait here, by the song's path and the kind of change, while the person looks at something else. */
   readonly typed: Map<string, string>;
 
   /** Agents' jobs that wait for the person, and what each job file said when it was last listed. */
@@ -84,7 +85,7 @@ export const styleChips = (from: number): string[] =>
   );
 
 /** They outlive the studio's window. */
-const typedWords = new Map<string, string>();
+const typedWords = mapByPath<string>();
 
 export function soundState(studio: StudioState): SoundState {
   const media = mediaState(studio);

@@ -11,6 +11,7 @@ import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
 import { videoSavePrefs } from '../video/cut-file.ts';
 import { keepFilm, storedFilms } from '../video/runs/unfinished.ts';
+import { typedWords } from '../video/source-clip.ts';
 import { videoPrefs } from '../video/video-prefs.ts';
 import { videoState } from '../video/video-state.ts';
 import { allSteps, type StudioState, studioOf, studioRemember } from './studio-state.ts';
@@ -65,7 +66,9 @@ test('what was done to a document can be undone, and its page keeps its design s
   await openStudio(col);
   studioRemember(allSteps, `${STUDIO}/a.md`, 'before');
   localStorage.setItem('vnt.devPick', JSON.stringify({ [STUDIO]: { ds: `${STUDIO}/a.design.json` } }));
+  typedWords.set(`${STUDIO}/a.mp4 restyle`, 'A red barn');
   await findAgain();
+  expect([...typedWords]).toEqual([[`${FOUND}/a.mp4 restyle`, 'A red barn']]);
   expect([...allSteps.history]).toEqual([[`${FOUND}/a.md`, ['before']]]);
   expect(localStorage.getItem('vnt.devPick')).toBe(
     JSON.stringify({ [FOUND]: { ds: `${FOUND}/a.design.json` } }),

@@ -11,7 +11,7 @@ const STORED = [
 /** Those that end with the page. */
 const maps = new Set<Map<string, unknown>>();
 
-/** A map whose keys are the paths of studios or documents. */
+/** A map whose keys are the paths of studios or files, or begin with them. */
 export function mapByPath<Value>(): Map<string, Value> {
   const map = new Map<string, Value>();
   maps.add(map);

@@ -29,7 +29,7 @@ function videoMetaLine({ meta }: VideoListItem): string {
 
 function toggleEdit(host: VideoHost, kind: EditKind): void {
   const { film } = host;
-  const prompt = typedWords.get(`${kind} ${film.cur}`) ?? '';
+  const prompt = typedWords.get(`${film.cur} ${kind}`) ?? '';
   film.edit = film.edit?.kind === kind ? null : { ...newEdit(kind), prompt };
   host.videoPaintMain();
 }

@@ -56,7 +56,7 @@ export function videoEditForm(host: VideoHost, item: VideoFile, edit: OpenEdit):
     else if (!film.key) hint.replaceChildren(t('mstudio.start.noKey'));
     check();
   });
-  const words = `${kind} ${item.path}`;
+  const words = `${item.path} ${kind}`;
   const onInput = (prompt: string) => {
     edit.prompt = prompt;
     typedWords.set(words, prompt);

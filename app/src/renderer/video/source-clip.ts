@@ -3,6 +3,7 @@ import type { MediaAnswer } from '../../shared/media/runs.ts';
 import type { PhotoFile, Selection, VideoFile } from '../../shared/montage/record.ts';
 import type { EditKind } from '../../shared/video/video-jobs.ts';
 import { t } from '../base/i18n.ts';
+import { mapByPath } from '../studio/studio-notes.ts';
 import { videoWhyKept } from './kept-files.ts';
 import { say } from './properties/rows.ts';
 import type { OpenEdit, VideoHost } from './video-state.ts';
@@ -18,8 +19,8 @@ export const newEdit = (kind: EditKind, clip?: Selection): OpenEdit => ({
   lang: kind === 'dub' ? 'en' : '',
 });
 
-/** New words wait here, by the kind of change and its video's path, while the person looks at something else. */
-export const typedWords = new Map<string, string>();
+/** New words wait here, by the video's path and the kind of change, while the person looks at something else. */
+export const typedWords = mapByPath<string>();
 
 /** Shows a video unedited in the middle, with the form of an AI edit or without. */
 export function videoShowSource(host: VideoHost, item: VideoFile, edit: OpenEdit | null = null): void {

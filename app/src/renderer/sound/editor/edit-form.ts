@@ -23,7 +23,7 @@ const priceOf = ({ sound: { prices } }: SoundHost, kind?: EditKind): string =>
 function editButton(host: SoundHost, wave: SongWave, mode: EditKind): HTMLElement {
   const { sound } = host;
   const isOpen = sound.edit?.mode === mode;
-  const typed = sound.typed.get(`${mode} ${wave.item.path}`) ?? '';
+  const typed = sound.typed.get(`${wave.item.path} ${mode}`) ?? '';
   const press = () => {
     const sel = selectionOf(wave);
     sound.edit = isOpen
@@ -46,7 +46,7 @@ function soundEditForm(host: SoundHost, wave: SongWave): (Node | string)[] {
   const { edit, typed } = host.sound;
   if (!edit) return [];
   const { mode } = edit;
-  const key = `${mode} ${wave.item.path}`;
+  const key = `${wave.item.path} ${mode}`;
   const run = () => {
     const order = editOrder(mode, edit.lyrics, selectionOf(wave), wave.duration);
     if (order) void soundRun(host, { ...order, song: wave.item.name, title: soundTitleOf(wave.item) });

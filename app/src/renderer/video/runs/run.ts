@@ -98,7 +98,7 @@ export async function videoRun(
   const { cur, edit } = !opts.jobPath || opts.permit ? asked.film : { cur: null, edit: null };
   if (!opts.jobPath || opts.permit) Object.assign(asked.film, { confirm: null, edit: null });
   const source = fileNamed(asked.film.items, job.video ?? '')?.path;
-  const words = !opts.jobPath && source ? `${job.kind} ${source}` : '';
+  const words = !opts.jobPath && source ? `${source} ${job.kind}` : '';
   typedWords.delete(words);
   const order = (id: string) => sundrel().videoRun(id, asked.film.studio, job, opts);
   const answer: VideoRunResult = await whileRunning(asked, job, 'make', order, opts, id);
