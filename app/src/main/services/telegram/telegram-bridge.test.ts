@@ -205,13 +205,19 @@ test('an answer that is cut short or too long for a line says so', async () => {
   expect(Buffer.byteLength(JSON.stringify(heard('task-result')[0]))).toBeLessThan(1024 * 1024);
 });
 
-test('a task that is stopped before the first word has no answer', async () => {
+test('a task that is stopped before the first word has no answer, nor has one that joined it', async () => {
   const { bot, run, drained } = await desk();
   bot.sendTask(ADDRESS, 'hello', 'k');
   await drained();
-  run.end(run.engine.started[0], { stopped: true, answer: '' });
+  const [turn] = run.engine.started;
+  run.outbox.turnConfirmed('claude', turn?.appTurnId ?? '');
+  bot.sendTask(ADDRESS, 'more', 'joined');
   await drained();
-  expect(bot.kept.results.k).toMatchObject({ ok: false, text: t('chat.stopMark') });
+  expect(run.engine.injected).toHaveLength(1);
+  run.end(turn, { stopped: true, answer: '' });
+  await drained();
+  const stopped = { ok: false, text: t('chat.stopMark') };
+  expect(bot.kept.results).toMatchObject({ k: stopped, joined: stopped });
 });
 
 test('what the workspace says under an answer is told, too, whatever the agent claims', async () => {

@@ -4,7 +4,7 @@ import type { ChatMessage } from '../../../shared/chat-records.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import type { OutboxEvent, QueuedMessage } from '../../../shared/outbox-events.ts';
 import { shownText } from '../../../shared/shown-text.ts';
-import { textOf } from '../../../shared/values.ts';
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import type * as chatStore from '../chats/chat-store/index.ts';
 import type * as outbox from '../outbox/outbox.ts';
@@ -155,7 +155,8 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
       // The workspace ended in mid-answer: the person is asked whether it goes on, and its end is the result.
       if (msg.cut === 'died') return;
       // Without a word it is no answer: the state that follows tells why. What was done before a Stop is told here.
-      if (!textOf(msg.text).trim() && (msg.cut === 'failed' || !msg.work)) return;
+      const hasWorked = listOf(msg.work?.items).some((item) => recordOf(item).k !== 'user');
+      if (!textOf(msg.text).trim() && (msg.cut === 'failed' || !hasWorked)) return;
       const answered = (msg.sourceQids ?? []).flatMap((qid) => pendingFor(qid, event) ?? []);
       for (const [at, pending] of answered.entries()) {
         // One that joined later has only a part of the answer, which is read from the chat when it is done.
