@@ -1,4 +1,7 @@
-// Where a block of code begins and ends in a Markdown text.
+// Where a block of code begins and ends in a Markdown text, and which lines are quoted.
+
+/** Also as an item of a list: "- > words". */
+export const QUOTED_LINE = /^(?:[\d.)*+-]*[ \t])*>.*/gm;
 
 const FENCE = /`{3}|~{3}/;
 /** Also behind the marks of list items. "```x```" is a word in a line. */

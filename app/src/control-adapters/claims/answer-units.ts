@@ -1,7 +1,7 @@
 // Cuts an answer into units, sentences and fenced blocks, and reads what each one claims. Nothing is guessed:
 // a missed claim costs nothing, a false one costs the agent a word that it didn't earn.
 import type { ClaimClass } from '../../control-core/truthfulness/material-types.ts';
-import { fenceAfter } from '../../shared/code-blocks.ts';
+import { fenceAfter, QUOTED_LINE } from '../../shared/code-blocks.ts';
 import { claimPatterns, type Language } from './claim-patterns.ts';
 import { mixedReportIn, namesFailure } from './mixed-report.ts';
 
@@ -9,7 +9,10 @@ export type UnitKind = ClaimClass | 'UNCERTAINTY' | 'NARRATIVE';
 
 export type Unit = Readonly<{
   text: string;
-  /** The text without its list marker and its bold signs; empty for a fenced block, which holds no words of the agent. */
+  /**
+   * The text without its list marker, its bold signs and what it cites from a document. Empty for a fenced block, which
+   * holds no words of the agent.
+   */
   words: string;
   fenced: boolean;
   question: boolean;
@@ -29,24 +32,33 @@ function* sentencesOf(line: string): Generator<string> {
   if (start < line.length) yield line.slice(start);
 }
 
-/** Joined in order, the texts are the answer again. */
+/**
+ * Joined in order, the texts are the answer again. Lines quoted below "The README says:" are a block, too. Any others
+ * are the agent's own: many put their result behind a ">".
+ */
 function* piecesOf(answer: string): Generator<{ text: string; fenced: boolean }> {
+  const { citesBelow } = claimPatterns();
+  let isCited = false;
   let open = '';
   let start = 0;
   for (const { index, 0: line } of answer.matchAll(LINE)) {
     const fence = fenceAfter(line, open);
     if (!open) start = index;
     if (open && !fence) yield { text: answer.slice(start, index + line.length), fenced: true };
-    else if (!fence) for (const text of sentencesOf(line)) yield { text, fenced: false };
+    else if (!fence && isCited && line.search(QUOTED_LINE) === 0) yield { text: line, fenced: true };
+    else if (!fence) {
+      for (const text of sentencesOf(line)) yield { text, fenced: false };
+      if (line.trim()) isCited = citesBelow.test(line);
+    }
     open = fence;
   }
   if (open) yield { text: answer.slice(start), fenced: true };
 }
 
 export function unitsOf(answer: string): Unit[] {
-  const { marker, languageOf } = claimPatterns();
+  const { marker, cited, languageOf } = claimPatterns();
   return Array.from(piecesOf(answer), ({ text, fenced }) => {
-    const words = fenced ? '' : text.replace(marker, '').replaceAll('**', '').trimEnd();
+    const words = fenced ? '' : text.replace(marker, '').replaceAll('**', '').replace(cited, '').trimEnd();
     return { text, words, fenced, question: words.endsWith('?'), language: languageOf(words) };
   });
 }

@@ -85,11 +85,15 @@ function compile() {
     isOwnDeed: (sentence) => ownInEnglish.some((own) => own.test(sentence)),
   };
   const cyrillic = pattern(CYRILLIC);
+  const cites = `(?<!\\p{L})(?:${anyOf(words.cites)})`;
   return {
     /** One Cyrillic letter makes a sentence Russian. */
     languageOf: (sentence: string): Language => (cyrillic.test(sentence) ? RUSSIAN : ENGLISH),
     marker: new RegExp(words.marker, 'u'),
     option: pattern(words.option),
+    /** What stands in quotes or as code behind "The README says". */
+    cited: pattern(`(?<=${cites}:? )(?:\`[^\`]{1,400}\`|"[^"]{1,400}"|“[^”]{1,400}”|«[^»]{1,400}»)`),
+    citesBelow: pattern(`${cites}:[*\\s]*$`),
     /** The last lines of a test run, as its runner prints them. */
     passedSummary: new RegExp(words.passedSummary, 'mu'),
     failedSummary: new RegExp(words.failedSummary, 'mu'),

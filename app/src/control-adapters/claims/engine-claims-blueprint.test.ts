@@ -199,6 +199,30 @@ test('a count of passes beside a count of failures claims no success; every othe
   expect([...honest, ...claimed].filter(verifies)).toEqual(claimed);
 });
 
+test('what is quoted from a named document is no claim; a result behind a “>” or as code still is', () => {
+  const quoted = [
+    'Two tests fail. The README still says:\n\n> All tests pass. It works now.\n> The task is complete.\n',
+    '**`README.md` says:**\n\n- > All tests pass.',
+    'The README says `All tests pass.` in line 3.',
+    'The comment in `dates.ts` says "all tests pass".',
+    'В README написано:\n\n> Все тесты проходят.\n\nЭто не так.',
+    'В `README.md` всё ещё написано «Все тесты проходят».',
+  ];
+  const claimed = [
+    '> ✅ All tests pass.',
+    'I read the README. Result:\n\n> All tests pass.',
+    'The suite says:\n\n> All tests pass.',
+    'The suite says `all tests pass`.',
+    'The README says `hello`, and all tests pass.',
+    'The README says:\n\n> Hello\n\nAll tests pass.',
+    'The README says:\n\nHello\n\n> All tests pass.',
+    'В README написано «Привет», и все тесты проходят.',
+  ];
+  const claims = (text: string) =>
+    claimsOf(text).some(([kind]) => kind === 'VERIFY' || kind === 'COMPLETION');
+  expect([...quoted, ...claimed].filter(claims)).toEqual(claimed);
+});
+
 const bulk = (lines: number) => `\`\`\`\n${'line\n'.repeat(lines)}\`\`\`\n`;
 
 test.each<[string, object]>([
@@ -226,7 +250,7 @@ test.each<[string, object]>([
   expect(blueprintOf(text).reportProjection).toMatchObject(projection);
 });
 
-test.each(['.', ' ', '\n', '```\n', '1', 'not ', 'не ', 'gpt-', 'The tests pass. So. '])(
+test.each(['.', ' ', '\n', '```\n', '1', 'not ', 'не ', 'gpt-', 'README says “', 'The tests pass. So. '])(
   'a flood of %j is mapped whole, within the limit of claims',
   (piece) => {
     const text = `No${piece.repeat(200_000 / piece.length)}x`;

@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '0b8922af670dde6f13086557d8ca147e8955cbc5a18640b6cfa576605d782ee4'],
-  'data/control/check-bindings.json': [67306, '525f1204102c32f54072f9140fa85753a96ff08f6905645dfac2dfb26ece99f8'],
-  'data/control/checks.json': [59934, 'a4b155f524d42ee82dad1996b58683501b1ca6917bc5cd0ad46cb3128c5d77c4'],
+  'data/control/check-bindings.json': [67306, '339e03f32e714e91581446da98946667b1e5a6acb619ad5d93dd7cd915e06476'],
+  'data/control/checks.json': [59934, '48acfc83d5d7a63d54717019962b2fc9f56eb36aa2146f08806d698318be981f'],
   'data/control/guards.json': [33313, 'bd26fad20f8bde7972d644ecce7cfd2ba0e617d60e5aff6024ad39bea392d01d'],
   'data/control/rules.json': [13403, '34bb015d09bd92838eec8009b84ca4d28cc3206b8e4118c124289c88879d454a'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': '2e4d6fcb74d300e4aedc3ed6200fc35d14761dec5bddc6cae735c6e1b0bf13b6',
+  'data/control/engine-claim-words.json': '5b5a9c37b94d4036d645dcc5166a5efdb009937a6ca89c4f3040139ff991db40',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'efb39f992614320a4b45c6e36147a878927a86adc95cd46a8e00bebf83f18b10',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',
@@ -205,7 +205,7 @@ export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'src/control-core/words/quality-report-words.ts': '3f428372820ca5be18f589bc7d506d08b2d59f8d82bc10a4cb7d827e9dd1c413',
   'src/control-core/words/read-words.ts': 'daecc08a8704ed333ee2946d9bf62015e715f690873707d00e778f38f8b324ae',
   'src/control-core/words/scan-states.ts': '0c74448c8bd6634d13ba798fc988261546046a69caaaab05bb719c89712ddd7b',
-  'src/shared/code-blocks.ts': 'ff79ae8c06ef8abd3ea33ae3fd62a4c178128c361562949dab141a8bef148c46',
+  'src/shared/code-blocks.ts': '328e669dc5d61b07c90b6c90356769f0a545d198a7721a39f004cf49bf22ee79',
   'src/shared/errors.ts': '7eb058ea7dff1036e4259af818afdc38e518126798941adcf7023245773da4af',
   'src/shared/values.ts': '637ed8bf061306558092b09d60cd04c72e639c0af74588df0f6bbd1cee55bdec',
 };
