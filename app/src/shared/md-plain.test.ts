@@ -6,6 +6,7 @@ test.each([
   [undefined, ''],
   ['```js\nconst a = b * c * d;\n```', 'const a = b * c * d;'],
   ['1. ```sh\n   # **all**\n   ls `x`\n   ```\n2. a `````', '1. # **all**\nls `x`\n2. a `````'],
+  ['1. a\n\n   ```py\n   if x:\n     y()\n   ```\n   b', '1. a\n\nif x:\n  y()\n   b'],
   ['```py\n>>> 1 + 1\n```\n> ```sh\n> # **all**\n> ```\n> *now*', '>>> 1 + 1\n# **all**\nnow'],
   ['Run ```npm test``` or ``ls`` *now*', 'Run npm test or ls now'],
   ['## Head\n\n\n\n> **bold** and *two\nlines*', 'Head\n\nbold and two\nlines'],

@@ -15,6 +15,8 @@ const plainProse = (md: string): string =>
     withPlainSigns(md)
       .replace(/(?<!`)(`+)([^`]+)\1/g, '$2')
       .replace(/^#{1,6}[^\S\n]+/gm, '')
+      // Before a block of code it would move the first line alone.
+      .replace(/(?<![^\n])[^\S\n]+$/, '')
       .replace(STRONG, '$1')
       .replace(EMPHASIS_OVER_LINES, '$1'),
     (link) => link.text || link.source,
