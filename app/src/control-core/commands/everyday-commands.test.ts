@@ -402,6 +402,8 @@ yarn --version
 cargo -V
 npm test
 python3 -m json.tool package.json out
+find . -name '*.json' -exec python3 -m json.tool {} +
+find . -name '*.txt' -exec uniq {} +
 cat x | python3 -m json.tool.py
 constructor
 `.concat('cat < /de\\\nv/tcp/localhost/80');

@@ -114,7 +114,8 @@ function withoutReadingCalls(words: readonly string[], depth: number): readonly 
       const end = words.findIndex(
         (other, place) => place > at && (other === ';' || (other === '+' && words[place - 1] === '{}')),
       );
-      const call = words.slice(at + 1, end);
+      // With "+" it stands for many files, and some programs write the second.
+      const call = words.slice(at + 1, end).map((own) => (own === '{}' && words[end] === '+' ? './*' : own));
       if (end < 0 || depth >= MAX_RUNNER_DEPTH || !subCommandReads(call, depth + 1)) return words;
       at = end;
     } else kept.push(word);

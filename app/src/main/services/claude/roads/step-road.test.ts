@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { cpSync, mkdirSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { createTurnSteps } from '../../evidence/turn/turn-steps.ts';
 import { openChat } from '../../tasks/testing/turn.ts';
@@ -67,14 +67,21 @@ test('a read is free where the shell stands, unless the project makes more of it
     ...['find . -type f | xargs cat', 'find . -type f -exec cat {} +', 'cat $(find . -name config)'],
   ];
   const asksAddress = ['git remote -v', 'cat .git/config', 'cd .git && cat config', ...searches];
+  symlinkSync('.git/config', at('notes.md'));
+  const asksOwnAddress = [
+    ...['rg url .git', 'cd .git && rg url', 'cd .git && cat c*', 'cat notes.md', 'diff docs .git'],
+    ...['git diff --no-index docs .git', 'grep -rn url docs .', 'grep -rn url -A 3'],
+  ];
   const others = [
     ...['git log -3', 'git diff -R', 'cat a.txt .gitignore', 'grep -n a a.txt', 'sort -r a.txt', 'rg a'],
     ...['ls -la .git', "find . -name 'a*' -not -path './.git/*'", 'head ./*.txt'],
+    ...['grep -rn a docs', 'grep -rn a --include="*.txt" docs part/a.txt', 'cat .gitignore*'],
   ];
   git('.', 'remote', 'add', 'origin', 'https://ann@example.com/shop');
-  expect(await refused(asksAddress)).toEqual([]);
+  expect(await refused([...asksAddress, ...asksOwnAddress])).toEqual([]);
   git('.', 'remote', 'set-url', 'origin', 'https://ann:password@example.com/shop');
-  expect(await refused([...asksAddress, ...others])).toEqual(asksAddress);
+  const asks = [...asksAddress, ...asksOwnAddress];
+  expect(await refused([...asks, ...others])).toEqual(asks);
   git('part', 'remote', 'add', 'origin', 'https://ann:password@example.com/part');
   git('.', 'remote', 'remove', 'origin');
   // Where git keeps a submodule that it has fetched itself.
@@ -91,6 +98,8 @@ test('a read is free where the shell stands, unless the project makes more of it
   expect(await refused([printsJson])).toEqual([]);
   writeFileSync(at('docs/json.py'), '');
   const inDocs = `cd docs && ${printsJson}`;
-  expect(await refused([printsJson, inDocs, 'cd docs && python3 --version'])).toEqual([inDocs]);
+  const besideFile = "find docs -name 'a*' -execdir python3 -m json.tool {} \\;";
+  const hostile = [inDocs, besideFile];
+  expect(await refused([printsJson, ...hostile, 'cd docs && python3 --version'])).toEqual(hostile);
   expect(person.cards).toEqual([]);
 });

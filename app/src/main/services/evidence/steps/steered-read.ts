@@ -28,10 +28,12 @@ const ASKED = '^(core|diff|filter|lfs|gpg|remote|protocol|credential|http)[.]';
 /** `https://ann:password@…` or `https://TOKEN@…`, not `https://ann@…`. */
 const LOGIN = /\bhttps?:\/\/(?:[^/\s:@]*:[^/\s@]+|[^/\s@]{20,})@|^\s*extraheader\b/im;
 /** Git's files in which the addresses of the remotes stand. A submodule's lie in `.git/modules`. */
-const SETTINGS_FILE = /[/\\]\.git[/\\](?:.*[/\\])?(?:config|FETCH_HEAD)/;
-/** A search that goes into hidden folders, a pattern for hidden names, and files that the line doesn't name. */
+const SETTINGS_FILE = /[/\\]\.git[/\\](?:.*[/\\])?(?:config|FETCH_HEAD)/i;
+/** A search that goes into hidden folders or stands in `.git`, a pattern for its files, and files that no word names. */
 const READS_HIDDEN =
-  /(?:grep|diff)(?: .*)? -(?:\w*r|.*recurs)|rg(?: .*)? -(?:\w*[u.]|-hid|-unr)|(?:^|[\s/])\.(?!\/)\S*[*?[]| -exec|xargs |[\uE000\uE001]/is;
+  /(?:grep|diff)(?: .*)? -(?:\w*r|.*recurs)|rg(?: .*)? -(?:\w*[u.]|-hid|-unr)|(?:rg|diff) (?:.*\/)?\.git(?:[\s/]|$)|(?:^|[\s/])\.(?:g(?:i(?:t(?:\/\S*)?)?)?)?[*?[]| -exec|xargs |[\uE000\uE001]/is;
+/** Flags of `grep` that take no further word. */
+const PLAIN_FLAG = /^(?:-[EFHIchilnorsw]+|--include=.*)$/;
 /** A switch, and what `git lfs install --local` writes. */
 const OWN_VALUE = /^(?:true|false|git-lfs (?:clean|smudge|filter-process)(?: --skip)?(?: -- %f)?)$/;
 /** A folder that only the run itself will tell. */
@@ -73,13 +75,27 @@ function repositoryNamesProgram(folder: string): boolean {
 const holdsLogin = (folder: string): boolean =>
   settingsOf(folder).some(({ key, value }) => LOGIN.test(value) || key.endsWith('.extraheader'));
 
-/** In the settings of any repository of the projects that lie around or below these places. */
-function isLoginBelow(places: readonly string[]): boolean {
-  const paths = places.map(resolveSafe);
-  const meets = (root: string) => paths.some((path) => isWithin(path, root) || isWithin(root, path));
+/** What `grep -rn TODO src` searches, or nothing when any other word could be a place, too. */
+function searchedNames(words: readonly string[]): string[] {
+  const [program, ...rest] = openedWords(words);
+  const names = rest.filter((word) => !PLAIN_FLAG.test(word));
+  return program === 'grep' && !names.some((name) => /^[-~]/.test(name) || UNTOLD.test(name)) ? names : [];
+}
+
+/** Whether one of the paths lies around or below the folder. */
+function meets(paths: readonly string[], folder: string): boolean {
+  const real = resolveSafe(folder);
+  return paths.map(resolveSafe).some((path) => isWithin(path, real) || isWithin(real, path));
+}
+
+/** In the settings of any repository of the projects that the line reaches, or only of those that it searches. */
+function isLoginBelow(reached: readonly string[], searched: readonly string[]): boolean {
+  // There lie the settings of the submodules, too.
+  const isAll = searched.length === 0 || searched.some((path) => /[/\\]\.git(?:[/\\]|$)/i.test(path));
   return enabledRoots()
-    .filter((root) => meets(resolveSafe(root)))
+    .filter((root) => meets([...reached, ...searched], root))
     .flatMap((root) => ['.git', ...closedNames(root).filter(isRepository)].map((name) => join(root, name)))
+    .filter((place) => isAll || meets(searched, place))
     .some((place) =>
       // That of a submodule is a file, which only git follows.
       isExistingFile(place)
@@ -119,19 +135,27 @@ export function isSteeredRead(line: string, cwd: string, targets: readonly strin
 
   function meetsHostile(words: readonly string[]): boolean {
     isLost ||= callsOf(words).some(({ program, rest }) => program === 'cd' && rest.some(isUntold));
-    const files = places.flatMap((place) => words.map((word) => resolve(place, word)));
+    const inPlaces = (names: readonly string[]) =>
+      places.flatMap((place) => names.map((name) => resolveSafe(resolve(place, name))));
+    const files = inPlaces(words);
     if (files.some((file) => SETTINGS_FILE.test(file) && holdsLogin(dirname(file)))) return true;
     if (words.includes('-m') && runs(words, /^python/))
-      return isLost || places.length === 0 || places.some(hasModules);
-    if (!runs(words, /^git$/))
-      return READS_HIDDEN.test(openedWords(words).join(' ')) && isLoginBelow([cwd || '/', ...targets]);
+      return isLost || places.length === 0 || words.includes('-execdir') || places.some(hasModules);
+    if (!runs(words, /^git$/)) {
+      const opened = openedWords(words);
+      return (
+        READS_HIDDEN.test([...opened, ...inPlaces(opened)].join(' ')) &&
+        isLoginBelow([cwd || '/', ...targets], inPlaces(isLost ? [] : searchedNames(words)))
+      );
+    }
     const below = words.filter((_, at) => words[at - 1] === '-C');
     if (isLost || places.length === 0 || below.some(isUntold) || words.includes('-execdir')) return true;
     // A later `-C` looks for copies, as in `git diff -C HEAD`.
     const folders = places.flatMap((place) =>
       ['', ...below].map((_, at) => resolve(place, ...below.slice(0, at))),
     );
-    if (words.some((word) => ['remote', 'config'].includes(word)) && folders.some(holdsLogin)) return true;
+    if (words.some((word) => ['remote', 'config', '--no-index'].includes(word)) && folders.some(holdsLogin))
+      return true;
     const asked = new Set(folders.flatMap((folder) => [folder, ...submodulesOf(folder)]));
     return asked.size > SUBMODULES_MAX || [...asked].some(repositoryNamesProgram);
   }
