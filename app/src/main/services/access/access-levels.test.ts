@@ -2,6 +2,7 @@ import { basename } from 'node:path';
 import { expect, test } from 'vitest';
 import { cmdParse } from '../../../shared/cmd-parse.ts';
 import { STRINGS } from '../../../shared/strings-dict.ts';
+import { projectFolder } from '../evidence/project/testing/project-folder.ts';
 import {
   type AskDeps,
   type AskInput,
@@ -12,8 +13,12 @@ import {
   toolPathOperands,
   webStepFree,
 } from './access-levels.ts';
+import { filesNamed } from './secret-patterns.ts';
+
+const folder = projectFolder({ '.env': '', 'a.md': '', 'src/a.ts': '', 'keys/id_rsa': '' });
 
 const deps: AskDeps = {
+  filesNamed: (word) => filesNamed(word, [folder]),
   isSafePath: (path) => path.startsWith('/project/'),
   isSecretPath: (path) => ['.env', 'id_rsa'].includes(basename(path)),
   parseCmd: cmdParse,
@@ -84,6 +89,25 @@ test.each<[string, boolean, Partial<AskDeps>?]>([
   ['echo HEAD~1:.env | git cat-file --batch', true],
   ['echo HEAD~1:.env | git show --stdin', true],
   ["ls -a | grep .env | x'args' cat", true],
+  // The shell puts a secret file in the place of a pattern, or none.
+  ...['cat .e*', 'cat ./.en?', 'head keys/*', 'grep "" k*/[i]d*', 'cat <.e*', 'cat **/.e*'].map(
+    (line): [string, boolean] => [line, true],
+  ),
+  ...['cat *', 'cat *.md', 'ls .*', 'grep -n x src/*.ts', "grep '.e*' a.md", 'cat .x*'].map(
+    (line): [string, boolean] => [line, false],
+  ),
+  // In an archive and in the history of git nobody can look it up.
+  ...["unzip -p x.zip 'site.ke*'", 'bsdtar -xOf old.tar site.pem', '7z x -so old.7z site.pem'].map(
+    (line): [string, boolean] => [line, true],
+  ),
+  ["git -C . log -p -- 'site.p*'", true],
+  ...[
+    'unzip -l x.zip',
+    "unzip -p x.docx 'word/*.xml'",
+    "git diff -- 'src/c*' '*.json'",
+    "git log -G 'a.*'",
+    `git diff && echo '{"a":["b", "c"]}'`,
+  ].map((line): [string, boolean] => [line, false]),
   ['cat {.env,a.md}', true],
   ['cat /project/{a,b}.md', false],
   ['cat /etc/{hosts,passwd}', true],

@@ -1,4 +1,3 @@
-import { homedir } from 'node:os';
 import { isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { withListsWrittenOut } from '../../../control-core/commands/brace-lists.ts';
@@ -7,6 +6,7 @@ import { listOf } from '../../../shared/values.ts';
 import { isSurelySecret } from '../../core/safe/index.ts';
 import { DESTRUCTIVE_FLAG_RE, DESTRUCTIVE_RE, redirectWritesFile } from './destructive-signs.ts';
 import { openedText, provenRead } from './opened-words.ts';
+import { fromHome, hasPattern, mayBeSecret, wordsOf } from './secret-patterns.ts';
 import { isSystemReadPath } from './system-read-path.ts';
 
 type AskKind = 'edit' | 'command' | 'tool' | 'subagent';
@@ -29,6 +29,8 @@ export interface AskDeps {
   /** A copy or move would replace an existing file. */
   targetTaken?: boolean;
   parseCmd?(command: string): CmdParseResult;
+  /** The files that the shell puts in the place of a word with a pattern. */
+  filesNamed?(word: string): readonly string[];
   /** Only for a turn with full access in the autonomous mode. */
   readAnywhere?(path: string): boolean;
 }
@@ -57,6 +59,10 @@ function commandAsks(command: string, deps: AskDeps, tests: Tests): boolean {
   if (!reads && destroys(command)) return true;
   const opened = openedText(command);
   if (pathLikeWords(opened).some(tests.secret) || opensPackedSecret(opened)) return true;
+  const patterns = wordsOf(opened).filter(hasPattern);
+  // Some shells take "**" for folders of any depth.
+  if (patterns.some((word) => word.includes('**/') && mayBeSecret(word))) return true;
+  if (patterns.some((word) => deps.filesNamed?.(word).some(tests.secret))) return true;
   if (deps.targetTaken === true) return true;
   // A line that nobody can parse and that shows no dangerous sign is judged by the step door.
   const links = deps.parseCmd?.(command).links ?? [];
@@ -69,9 +75,6 @@ function commandAsks(command: string, deps: AskDeps, tests: Tests): boolean {
   });
 }
 
-/** As the shell writes it out: the command leaves the project, though the path doesn't look absolute. */
-const fromHome = (path: string) => path.replace(/^~(?=\/|$)/, homedir());
-
 const destroys = (command: string) =>
   DESTRUCTIVE_RE.test(command) || DESTRUCTIVE_FLAG_RE.test(command) || redirectWritesFile(command);
 
@@ -79,12 +82,18 @@ const destroys = (command: string) =>
 const pathLikeWords = (command: string) =>
   command.split(/[\s;&|<>()'"`=@]+/).filter((word) => word.includes('/') || /^[.~]/.test(word));
 
-/** No cage closes what lies in an archive or in the history of git: `tar -xOf old.tar site.pem`, `git show HEAD~1:.env`. */
+/** They print what lies in an archive or in the history of git. */
+const UNPACKS =
+  /(?:^|[\s;|&(/])(?:unzip|zipgrep|(?:bsd|g)?tar|7z[az]?|unrar|git(?: -\S+(?: [^-\s]\S*)?){0,4} (?:show|log|diff|grep|blame))\s/;
+
+/** No cage closes what lies there: `tar -xOf old.tar site.pem`, `git show HEAD~1:.env`. */
 export function opensPackedSecret(command: string): boolean {
   // The shell joins what only a quote parts: `HEAD:"site.pem"`.
   const words = command.replace(/['"\\]/g, '').split(/[\s`;|&<>()=]+/);
-  const isArchive = /(?:^|[\s;|&(/])(?:unzip|tar)\s/.test(command);
-  return words.some((word) => (isArchive || word.includes(':')) && isSurelySecret(word.replace(/^.*:/, '')));
+  const nameOf = (word: string) => word.replace(/^.*:/, '');
+  return UNPACKS.test(command)
+    ? words.some((word) => mayBeSecret(nameOf(word)))
+    : words.some((word) => word.includes(':') && isSurelySecret(nameOf(word)));
 }
 
 function toolAsks({ paths, readOnly }: AskInput, tests: Tests): boolean {

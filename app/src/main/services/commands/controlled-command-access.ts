@@ -1,14 +1,16 @@
 // Whether a turn may run commands, and whether this one may run now. A yes is bound to the command's real paths and
 // its history, and serves one dispatch.
 import { isAbsolute } from 'node:path';
+import { withoutLiteralDocuments } from '../../../control-core/commands/line-scanner.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
-import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
+import { isSurelySecret, pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { fail, frozen, hash, JSON_LIMITS, text } from '../../core/task-values.ts';
 import { opensPackedSecret } from '../access/access-levels.ts';
-import { commandTargetTaken } from '../access/bulk-safe.ts';
+import { commandPlaces, commandTargetTaken } from '../access/bulk-safe.ts';
 import { openedText } from '../access/opened-words.ts';
 import { getPolicy } from '../access/perm-policy.ts';
+import { filesNamed, hasPattern, wordsOf } from '../access/secret-patterns.ts';
 import type { ActionIdentity, CheckPhase, ConsentRequest } from '../actions/controlled-executor.ts';
 import {
   type IntentReader,
@@ -154,18 +156,27 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   }
 
   /** An agent without a shell looks around as freely as one in its own: `unzip -l photos.zip`. */
-  function looksAround(input: CommandRequest): boolean {
+  const looksAround = (input: CommandRequest): boolean =>
+    onlyLooks(commandLine(input)) && policyFor(policy, input).network === 'DENIED';
+
+  /** The command's cage leaves open what git tracks, and what lies in its history or in an archive. */
+  function printsSecret(input: CommandRequest): boolean {
     const line = commandLine(input);
     const opened = openedText(line);
-    const isSecret = secretsIn(opened) !== '' || opensPackedSecret(opened);
-    return onlyLooks(line) && policyFor(policy, input).network === 'DENIED' && !isSecret;
+    if (opensPackedSecret(withoutLiteralDocuments(opened))) return true;
+    if (!looksAround(input)) return false;
+    const folders = [input.cwd, ...commandPlaces(line, input.cwd)];
+    const names = wordsOf(opened).filter((word) => hasPattern(word) || isSurelySecret(word));
+    return names.some((word) => filesNamed(word, folders).some(isSurelySecret));
   }
 
   /**
    * Whether the confirmed task stands in for the person's yes. It never does for the network. In the mode ask it does
-   * for a move: the person is asked before the files get their new names, and once is enough.
+   * for a move: the person is asked before the files get their new names, and once is enough. A secret is shown to an
+   * agent in no mode without them.
    */
   function needsNoCard(input: CommandRequest, { contractHash }: ActionIdentity): boolean {
+    if (printsSecret(input)) return false;
     if (looksAround(input)) return true;
     const mode = getPolicy(principal);
     const isAskedLater = mode === 'ask' && lineOnlyMoves(commandLine(input));

@@ -50,6 +50,13 @@ test('a read is free where the shell stands, unless the project makes more of it
   ];
   expect(await refused(plain)).toEqual([]);
 
+  // A secret that git tracks lies open in the agent's cage.
+  writeFileSync(at('docs/.env'), 'KEY=1');
+  const secrets = ['cat docs/.e*', 'cd docs && cat .e*'];
+  person.reactions.push(...secrets.map(() => ({ option: 1 })));
+  expect(await refused(['cat .e*', 'ls docs/.e*', ...secrets])).toEqual(secrets);
+  expect(person.cards.splice(0)).toHaveLength(secrets.length);
+
   writeFileSync(at('--pre=sh'), '');
   git('docs/site', 'config', 'core.fsmonitor', './x');
   const below = ['git -C docs -C site status', 'git -C docs -C site diff -C HEAD', 'cd do*/s* && git status'];

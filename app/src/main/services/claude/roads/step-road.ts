@@ -7,6 +7,7 @@ import { isSecretFile, toAbsolute } from '../../../core/safe/index.ts';
 import { alwaysAsk, toolPathOperands } from '../../access/access-levels.ts';
 import { commandBulkSafe, commandPlaces, commandTargetTaken } from '../../access/bulk-safe.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
+import { filesNamed } from '../../access/secret-patterns.ts';
 import { watchRun } from '../../doors/after-run/watch-run.ts';
 import {
   holdWordForStep,
@@ -69,8 +70,8 @@ function targetsOf({ tool, input, cwd }: ToolQuestion): string[] {
 
 /** The classes that reach the person in the autonomous mode too. */
 function isAlwaysAsked(
-  { tool, input }: ToolQuestion,
-  { command, inBoundary, readAnywhere }: StepFields,
+  { tool, input, cwd }: ToolQuestion,
+  { command, stepTargets, inBoundary, readAnywhere }: StepFields,
 ): boolean {
   const tests = {
     isSafePath: isWritablePath,
@@ -78,10 +79,16 @@ function isAlwaysAsked(
     readAnywhere: (path: string) => inBoundary?.(path) === true || readAnywhere?.(path) === true,
   };
   if (tool !== 'Bash') return alwaysAsk('tool', { outsideTool: true, paths: toolPathOperands(input) }, tests);
+  const folders = [cwd, ...(stepTargets ?? [])].map(textOf);
   return alwaysAsk(
     'command',
     { command },
-    { ...tests, parseCmd: cmdParse, targetTaken: commandTargetTaken(command) },
+    {
+      ...tests,
+      parseCmd: cmdParse,
+      targetTaken: commandTargetTaken(command),
+      filesNamed: (word) => filesNamed(word, folders),
+    },
   );
 }
 

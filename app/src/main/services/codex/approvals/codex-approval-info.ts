@@ -4,8 +4,9 @@ import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts
 import { t } from '../../../core/i18n.ts';
 import { baseName, isSecretFile } from '../../../core/safe/index.ts';
 import { alwaysAsk, toolPathOperands } from '../../access/access-levels.ts';
-import { commandBulkSafe, commandTargetTaken } from '../../access/bulk-safe.ts';
+import { commandBulkSafe, commandPlaces, commandTargetTaken } from '../../access/bulk-safe.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
+import { filesNamed } from '../../access/secret-patterns.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
 import { secretsIn } from '../../engines/project-secrets.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
@@ -126,10 +127,12 @@ export function approvalAlwaysAsk(
   };
   if (info.kind === 'command') {
     const targetTaken = info.dstTaken === true;
+    const command = cmdShellBody(info.argv ?? info.detail);
+    const folders = [textOf(info.cwd), ...commandPlaces(command, info.cwd)];
     return alwaysAsk(
       'command',
-      { command: cmdShellBody(info.argv ?? info.detail) },
-      { ...deps, targetTaken },
+      { command },
+      { ...deps, targetTaken, filesNamed: (word) => filesNamed(word, folders) },
     );
   }
   const readOnly = info.readOnly === true;

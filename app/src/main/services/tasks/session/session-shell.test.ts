@@ -3,6 +3,7 @@ import { spawnSync } from 'node:child_process';
 import { existsSync, rmSync, writeFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
 import { isThere } from '../../../../../test/needed-program.ts';
+import type { PermMode } from '../../../../shared/channels/access.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { prepareStepPermission } from '../../doors/control-action-throat.ts';
 import { taskReaders } from '../../engines/turn-task.ts';
@@ -23,7 +24,7 @@ const has = (program: string) => isThere(program, spawnSync('which', [program]).
 
 beforeAll(useRealWorker);
 
-function openShell(mode: 'edits' | 'ask') {
+function openShell(mode: PermMode) {
   const chat = openChat(mode);
   for (const [name, text] of Object.entries(FILES)) writeFileSync(chat.at(name), text);
   const turn = chat.startTurn(undefined, { commandTools: true });
@@ -85,6 +86,31 @@ test('an agent without a shell looks around by the command, without a card or a 
   expect(person.cards.map(({ kind }) => kind)).toEqual(['command', 'command']);
   expect(await run('tar -xOf old.tar index.html')).toMatchObject({ value: { stdout: PAGE } });
   expect(person.cards).toHaveLength(2);
+});
+
+test('in the autonomous mode too, a secret is printed only after the yes of the person', async () => {
+  const { call, root, at, person } = openShell('auto');
+  // Git shows a file that it tracks, and so the command's cage leaves it open.
+  for (const name of ['.env', 'site.pem']) writeFileSync(at(name), 'KEY');
+  for (const args of [
+    ['git', 'init', '-q'],
+    ['git', 'add', '.env'],
+    ['tar', '-cf', 'old.tar', 'site.pem', 'index.html'],
+  ])
+    spawnSync(args[0] ?? '', args.slice(1), { cwd: root });
+  rmSync(at('site.pem'));
+  person.reactions.length = 0;
+  const run = (line: string) => call('command', { executable: 'bash', argv: ['-c', line], cwd: root });
+  const secrets = ['cat .e*', "tar --wildcards -xOf old.tar 'site.p*'"];
+  for (const line of secrets) {
+    person.reactions.push({ option: 1 });
+    expect(JSON.stringify(await run(line)), line).not.toContain('KEY');
+  }
+  expect(person.cards).toHaveLength(secrets.length);
+  expect(await run('ls .e* && tar -xOf old.tar index.html && cat index.h*')).toMatchObject({
+    value: { stdout: `.env\n${PAGE}${PAGE}` },
+  });
+  expect(person.cards).toHaveLength(secrets.length);
 });
 
 test.runIf(has('pdftoppm'))(

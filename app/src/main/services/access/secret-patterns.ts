@@ -1,0 +1,46 @@
+// `cat .e*` names no secret, but the shell puts one there. On the disk it can be looked up what a pattern stands for;
+// inside an archive or in git's history only the pattern itself can tell.
+import { homedir } from 'node:os';
+import { basename, isAbsolute, join } from 'node:path';
+import { isExistingFile, namesIn } from '../../core/look-up.ts';
+import { isSurelySecret, SECRET_FILE } from '../../core/safe/index.ts';
+import { formOf } from './word-places.ts';
+
+const PATTERN = /[*?]|\[[^\]]+\]/;
+/** As many folders are looked into on each level. */
+const FOLDERS_MAX = 200;
+const SECRET_NAMES = ['.env', ...SECRET_FILE.sshKeys, 'credentials', '.netrc', '.pgpass', '.npmrc'];
+
+/** As the shell writes it out: the command leaves the project, though the path doesn't look absolute. */
+export const fromHome = (path: string) => path.replace(/^~(?=\/|$)/, homedir());
+
+export const wordsOf = (line: string): string[] => line.split(/[\s;&|<>()'"`]+/).filter(Boolean);
+
+export const hasPattern = (word: string): boolean => PATTERN.test(word);
+
+/** The files that a word of a line stands for, in any of these folders. */
+export function filesNamed(word: string, folders: readonly string[]): string[] {
+  const path = fromHome(word);
+  let found = isAbsolute(path) ? ['/'] : [...new Set(folders.filter((folder) => isAbsolute(folder)))];
+  for (const part of path.split('/').filter(Boolean)) {
+    const form = PATTERN.test(part) ? formOf(part) : undefined;
+    // "*" leaves out what is hidden.
+    const isMeant = (name: string) => form?.test(name) && (part.startsWith('.') || !name.startsWith('.'));
+    found = found
+      .slice(0, FOLDERS_MAX)
+      .flatMap((folder) =>
+        (form ? namesIn(folder).filter(isMeant) : [part]).map((name) => join(folder, name)),
+      );
+  }
+  return found.filter(isExistingFile);
+}
+
+/** Whether a name in an archive is a secret's, or a pattern is made for one: `site.ke*`, `.e*`, not `docs/*` or `c*`. */
+export function mayBeSecret(word: string): boolean {
+  const name = basename(word);
+  if (!PATTERN.test(name) || isSurelySecret(name)) return isSurelySecret(name);
+  if (!/[\w.]{2}/.test(name)) return false;
+  const ending = /\.([^.]*\w[^.]*)$/.exec(name)?.[1];
+  const isMeant = (form: string, names: readonly string[]) => names.some((each) => formOf(form).test(each));
+  return isMeant(name, SECRET_NAMES) || (ending !== undefined && isMeant(ending, SECRET_FILE.exts));
+}
