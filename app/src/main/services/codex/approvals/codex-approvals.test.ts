@@ -145,6 +145,8 @@ test.each<[string, Scene, string, number, RegExp]>([
   ],
   ['a proven read', { command: 'ls', check: { readOnly: true } }, 'accept', 0, /^$/],
   ['a read of a secret', { command: 'cat .env', check: { readOnly: true } }, 'decline', 1, /^$/],
+  ['a read of one behind a pattern', { mode: 'auto', command: 'cat .e*' }, 'decline', 1, /^$/],
+  ['a pattern without a secret', { mode: 'auto', command: 'cat *' }, 'accept', 0, /^$/],
   ['autonomy', { mode: 'auto' }, 'accept', 0, /^$/],
   ['autonomy before a deletion', { mode: 'auto', command: 'rm -rf src' }, 'decline', 1, /^$/],
   [
@@ -160,6 +162,7 @@ test.each<[string, Scene, string, number, RegExp]>([
   ['an outside tool of GPT', { isGpt: true, tool: 'add', answer: { allow: true } }, 'accept', 1, /^$/],
   ['a command of GPT', { isGpt: true, answer: { allow: true } }, 'decline', 0, /no files are changed/],
 ])('%s', async (_name, scene, decision, cards, told) => {
+  writeFileSync(join(project, '.env'), '');
   const seen = await played(scene);
   expect(seen).toMatchObject({ decision, told: expect.stringMatching(told) });
   expect(seen.cards).toHaveLength(cards);
