@@ -13,12 +13,18 @@ import {
   toolPathOperands,
   webStepFree,
 } from './access-levels.ts';
-import { filesNamed } from './secret-patterns.ts';
+import { secretsNamed } from './secret-patterns.ts';
 
-const folder = projectFolder({ '.env': '', 'a.md': '', 'src/a.ts': '', 'keys/id_rsa': '' });
+const folder = projectFolder({
+  '.env': '',
+  'a.md': '',
+  'tokens.json': '',
+  'src/a.ts': '',
+  'keys/id_rsa': '',
+});
 
 const deps: AskDeps = {
-  filesNamed: (word) => filesNamed(word, [folder]),
+  secretsNamed: (words) => secretsNamed(words, [folder]),
   isSafePath: (path) => path.startsWith('/project/'),
   isSecretPath: (path) => ['.env', 'id_rsa'].includes(basename(path)),
   parseCmd: cmdParse,
@@ -93,7 +99,7 @@ test.each<[string, boolean, Partial<AskDeps>?]>([
   ...['cat .e*', 'cat ./.en?', 'head keys/*', 'grep "" k*/[i]d*', 'cat <.e*', 'cat **/.e*'].map(
     (line): [string, boolean] => [line, true],
   ),
-  ...['cat *', 'cat *.md', 'ls .*', 'grep -n x src/*.ts', "grep '.e*' a.md", 'cat .x*'].map(
+  ...['cat *', 'head *.json', 'cat *.md', 'ls .*', 'grep -n x src/*.ts', "grep '.e*' a.md", 'cat .x*'].map(
     (line): [string, boolean] => [line, false],
   ),
   // In an archive and in the history of git nobody can look it up.
@@ -101,11 +107,14 @@ test.each<[string, boolean, Partial<AskDeps>?]>([
     (line): [string, boolean] => [line, true],
   ),
   ["git -C . log -p -- 'site.p*'", true],
+  ['git log -p -- \\\n  site.pem', true],
   ...[
     'unzip -l x.zip',
     "unzip -p x.docx 'word/*.xml'",
     "git diff -- 'src/c*' '*.json'",
     "git log -G 'a.*'",
+    'git log -S credentials',
+    "git add -A && git commit -m 'Check credentials' && git log -1",
     `git diff && echo '{"a":["b", "c"]}'`,
   ].map((line): [string, boolean] => [line, false]),
   ['cat {.env,a.md}', true],

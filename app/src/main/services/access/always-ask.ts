@@ -29,8 +29,8 @@ export interface AskDeps {
   /** A copy or move would replace an existing file. */
   targetTaken?: boolean;
   parseCmd?(command: string): CmdParseResult;
-  /** The files that the shell puts in the place of a word with a pattern. */
-  filesNamed?(word: string): readonly string[];
+  /** The files of secrets that the shell puts in the place of words with a pattern. */
+  secretsNamed?(words: readonly string[]): readonly string[];
   /** Only for a turn with full access in the autonomous mode. */
   readAnywhere?(path: string): boolean;
 }
@@ -62,7 +62,7 @@ function commandAsks(command: string, deps: AskDeps, tests: Tests): boolean {
   const patterns = wordsOf(opened).filter(hasPattern);
   // Some shells take "**" for folders of any depth.
   if (patterns.some((word) => word.includes('**/') && mayBeSecret(word))) return true;
-  if (patterns.some((word) => deps.filesNamed?.(word).some(tests.secret))) return true;
+  if (deps.secretsNamed?.(patterns).length) return true;
   if (deps.targetTaken === true) return true;
   // A line that nobody can parse and that shows no dangerous sign is judged by the step door.
   const links = deps.parseCmd?.(command).links ?? [];
@@ -82,18 +82,22 @@ const destroys = (command: string) =>
 const pathLikeWords = (command: string) =>
   command.split(/[\s;&|<>()'"`=@]+/).filter((word) => word.includes('/') || /^[.~]/.test(word));
 
-/** They print what lies in an archive or in the history of git. */
-const UNPACKS =
-  /(?:^|[\s;|&(/])(?:unzip|zipgrep|(?:bsd|g)?tar|7z[az]?|unrar|git(?: -\S+(?: [^-\s]\S*)?){0,4} (?:show|log|diff|grep|blame))\s/;
+const UNPACKS = /(?:^|[\s;|&(/])(?:unzip|zipgrep|(?:bsd|g)?tar|7z[az]?|unrar)\s/;
+/** They print what lies in the history of git. The message of a commit beside them names no file. */
+const SHOWS_HISTORY =
+  /(?:^|[\s;|&(/])git(?: -\S+(?: [^-\s]\S*)?){0,4} (?:show|log|diff|grep|blame)\s[^;|&\n]*/g;
 
 /** No cage closes what lies there: `tar -xOf old.tar site.pem`, `git show HEAD~1:.env`. */
 export function opensPackedSecret(command: string): boolean {
   // The shell joins what only a quote parts: `HEAD:"site.pem"`.
-  const words = command.replace(/['"\\]/g, '').split(/[\s`;|&<>()=]+/);
+  const text = command.replace(/\\\n|['"\\]/g, '');
+  const wordsIn = (part: string) => part.split(/[\s`;|&<>()=]+/);
   const nameOf = (word: string) => word.replace(/^.*:/, '');
-  return UNPACKS.test(command)
-    ? words.some((word) => mayBeSecret(nameOf(word)))
-    : words.some((word) => word.includes(':') && isSurelySecret(nameOf(word)));
+  const unpacking = UNPACKS.test(command) ? [text] : (text.match(SHOWS_HISTORY) ?? []);
+  return (
+    unpacking.flatMap(wordsIn).some((word) => mayBeSecret(nameOf(word))) ||
+    wordsIn(text).some((word) => word.includes(':') && isSurelySecret(nameOf(word)))
+  );
 }
 
 function toolAsks({ paths, readOnly }: AskInput, tests: Tests): boolean {

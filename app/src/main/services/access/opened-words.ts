@@ -8,6 +8,8 @@ const OPENS_NO_FILE =
 /** These open what they are told by the command before: `xargs cat`, `git cat-file --batch`, `git show --stdin`. */
 const TAKES_NAMES = /^(?:.*\/)?xargs$|^--(?:batch|stdin)/;
 const FORM_OF_WORDS = /^--(?:exclude|grep)=/;
+/** `git log -S credentials` */
+const SEARCHES_LOG = /^git log (?:--grep|-[SG])$/;
 
 export function provenRead(line: string): boolean {
   try {
@@ -27,10 +29,12 @@ export function openedText(line: string): string {
 export function openedWords(words: readonly string[]): string[] {
   if (OPENS_NO_FILE.test(words.join(' '))) return [];
   const patterns = searchPatterns(words);
-  return words.filter((word) => {
+  return words.filter((word, index) => {
     const at = patterns.indexOf(word);
     // Each stands for one word alone: `grep .env .env` searches in the second.
     if (at >= 0) patterns.splice(at, 1);
-    return at < 0 && !FORM_OF_WORDS.test(word);
+    return (
+      at < 0 && !FORM_OF_WORDS.test(word) && !SEARCHES_LOG.test(`${words[0]} ${words[1]} ${words[index - 1]}`)
+    );
   });
 }

@@ -18,8 +18,26 @@ export const wordsOf = (line: string): string[] => line.split(/[\s;&|<>()'"`]+/)
 
 export const hasPattern = (word: string): boolean => PATTERN.test(word);
 
-/** The files that a word of a line stands for, in any of these folders. */
-export function filesNamed(word: string, folders: readonly string[]): string[] {
+/** The files of secrets that the shell puts in the place of these words, in any of these folders. */
+export function secretsNamed(words: readonly string[], folders: readonly string[]): string[] {
+  // A long text has many words with a star.
+  const known = new Map<string, string[]>();
+  function listed(folder: string): string[] {
+    const names = known.get(folder) ?? namesIn(folder);
+    known.set(folder, names);
+    return names;
+  }
+  return [...new Set(words)].flatMap((word) =>
+    // The name first: each look at the disk costs time, and a folder may hold thousands of files.
+    pathsNamed(word, folders, listed).filter((path) => isSurelySecret(path) && isExistingFile(path)),
+  );
+}
+
+function pathsNamed(
+  word: string,
+  folders: readonly string[],
+  listed: (folder: string) => string[],
+): string[] {
   const path = fromHome(word);
   let found = isAbsolute(path) ? ['/'] : [...new Set(folders.filter((folder) => isAbsolute(folder)))];
   for (const part of path.split('/').filter(Boolean)) {
@@ -29,10 +47,10 @@ export function filesNamed(word: string, folders: readonly string[]): string[] {
     found = found
       .slice(0, FOLDERS_MAX)
       .flatMap((folder) =>
-        (form ? namesIn(folder).filter(isMeant) : [part]).map((name) => join(folder, name)),
+        (form ? listed(folder).filter(isMeant) : [part]).map((name) => join(folder, name)),
       );
   }
-  return found.filter(isExistingFile);
+  return found;
 }
 
 /** Whether a name in an archive is a secret's, or a pattern is made for one: `site.ke*`, `.e*`, not `docs/*` or `c*`. */

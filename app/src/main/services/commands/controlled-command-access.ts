@@ -10,7 +10,7 @@ import { opensPackedSecret } from '../access/access-levels.ts';
 import { commandPlaces, commandTargetTaken } from '../access/bulk-safe.ts';
 import { openedText } from '../access/opened-words.ts';
 import { getPolicy } from '../access/perm-policy.ts';
-import { filesNamed, hasPattern, wordsOf } from '../access/secret-patterns.ts';
+import { hasPattern, secretsNamed, wordsOf } from '../access/secret-patterns.ts';
 import type { ActionIdentity, CheckPhase, ConsentRequest } from '../actions/controlled-executor.ts';
 import {
   type IntentReader,
@@ -19,9 +19,9 @@ import {
   rememberAllowed,
   wordForVerdict,
 } from '../doors/control-action-throat.ts';
-import { secretsIn } from '../engines/project-secrets.ts';
+import { projectSecrets, secretsIn } from '../engines/project-secrets.ts';
 import { LOOP_REFUSED, loopCardNote, loopRefusal } from '../evidence/steps/step-permission-need.ts';
-import { isWritablePath } from '../files/index.ts';
+import { enabledRoots, isWritablePath } from '../files/index.ts';
 import { type CardPage, request } from '../permissions/permissions.ts';
 import { refusalWord } from '../permissions/step-card-answer.ts';
 import { assertNoForbiddenCost, assertPlainCommand } from '../task-policy/command-walls.ts';
@@ -167,7 +167,10 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     if (!looksAround(input)) return false;
     const folders = [input.cwd, ...commandPlaces(line, input.cwd)];
     const names = wordsOf(opened).filter((word) => hasPattern(word) || isSurelySecret(word));
-    return names.some((word) => filesNamed(word, folders).some(isSurelySecret));
+    const found = secretsNamed(names, folders);
+    if (found.length === 0) return false;
+    const hidden = projectSecrets(enabledRoots());
+    return secretsIn(opened) !== '' || found.some((path) => !hidden.includes(path));
   }
 
   /**

@@ -7,7 +7,7 @@ import { isSecretFile, toAbsolute } from '../../../core/safe/index.ts';
 import { alwaysAsk, toolPathOperands } from '../../access/access-levels.ts';
 import { commandBulkSafe, commandPlaces, commandTargetTaken } from '../../access/bulk-safe.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
-import { filesNamed } from '../../access/secret-patterns.ts';
+import { secretsNamed } from '../../access/secret-patterns.ts';
 import { watchRun } from '../../doors/after-run/watch-run.ts';
 import {
   holdWordForStep,
@@ -87,7 +87,7 @@ function isAlwaysAsked(
       ...tests,
       parseCmd: cmdParse,
       targetTaken: commandTargetTaken(command),
-      filesNamed: (word) => filesNamed(word, folders),
+      secretsNamed: (words) => secretsNamed(words, folders),
     },
   );
 }

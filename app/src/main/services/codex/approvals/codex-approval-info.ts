@@ -6,7 +6,7 @@ import { baseName, isSecretFile } from '../../../core/safe/index.ts';
 import { alwaysAsk, toolPathOperands } from '../../access/access-levels.ts';
 import { commandBulkSafe, commandPlaces, commandTargetTaken } from '../../access/bulk-safe.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
-import { filesNamed } from '../../access/secret-patterns.ts';
+import { secretsNamed } from '../../access/secret-patterns.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
 import { secretsIn } from '../../engines/project-secrets.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
@@ -132,7 +132,7 @@ export function approvalAlwaysAsk(
     return alwaysAsk(
       'command',
       { command },
-      { ...deps, targetTaken, filesNamed: (word) => filesNamed(word, folders) },
+      { ...deps, targetTaken, secretsNamed: (words) => secretsNamed(words, folders) },
     );
   }
   const readOnly = info.readOnly === true;
