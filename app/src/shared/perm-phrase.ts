@@ -65,12 +65,14 @@ function permCmdWhat(card: PermissionCard): string {
   const form = PERM_WHAT_FORM[(link.deep && PERM_DEEP_FORM[code]) || code] ?? {};
   const { paths, pattern } = link;
   const [path, second] = paths;
+  const isHere = !path || (!second && PERM_HERE_PATH.test(path));
   const hasGlob = paths.some((each) => PERM_GLOB.test(each));
   if (code === 'search') {
     if (!pattern || hasGlob) return '';
-    return say(path ? form.one : form.none, { name: pattern, where: permNames(paths, permWhereName) });
+    const key = (isHere && form.none) || (path && form.one);
+    return say(key, { name: pattern, where: permNames(paths, permWhereName) });
   }
-  if (!path || (code === 'list' && !second && PERM_HERE_PATH.test(path))) return say(form.none);
+  if (!path || (code === 'list' && isHere)) return say(form.none);
   const name = permBaseName(path);
   if (hasGlob) return second ? '' : say(form.glob, { name });
   // With "c", "e" or "m" the program runs the code or module after the flag, and the file is only its argument.

@@ -7,7 +7,8 @@ const PERM_STEPS_MAX = 5;
 const ARROW = ' → ';
 const PERM_STEP_NESTED = /\$\(|`|[<>]\(|\b(?:sh|bash|zsh)(?:\s+-[\w-]+){0,4}\s+-[a-z]*c[a-z]*\b|\beval\b/;
 // Programs that run the command among their own arguments.
-const PERM_STEP_RUNNER = /(?<![-\w.])(?:(?:xargs|nohup|timeout)\s|(?:sudo|env)\s+-)|\s-(?:exec|ok)(?:dir)?\s/;
+const PERM_STEP_RUNNER =
+  /(?<![-\w.])(?:(?:xargs|nohup|timeout)\s|(?:sudo|env)\s+-|fd(?:find)?\s(?:.*\s)?(?:-\w*[xX]|--exec))|\s-(?:exec|ok)(?:dir)?\s|\s--pre[\s=]/;
 // What the shell reads as one: a here-document's opener, an escaped letter, a quoted part, the "&" of a redirection.
 const PERM_STEP_PIECE =
   /<<<|<<(?<dash>-?)[ \t]*\\?(?<quote>["']?)(?<endWord>[\w.-]+)\k<quote>|\\.|\$\$|\$'(?:\\.|[^\\'])*'?|'[^']*'?|"(?:\\.|[^\\"])*"?|[<>]&|&>|[^\\$'"<>&;|()#\s]+|./sy;
@@ -28,6 +29,8 @@ const OPTION_WITH_VALUE =
   /\s(?:-[sSfikLvgG]*[owXHdm]|--(?:output|write-out|request|header|data|json|max-time|retry))[ =](?:'[^']*'|"(?:\\.|[^\\"])*"|[^\s'"]+)(?!\S)/g;
 /** An output that goes into a file: `> a.md`, not `2>&1` or `>/dev/null`. */
 const WRITES_FILE = /(?<![<=-])>{1,2}\|?[ \t]*(?![\s&>(]|\/dev\/)/;
+/** `sort -o a.md`, `tree -o a.md`, `uniq a.md b.md` */
+const WRITES_NAMED = /^(?:sort|tree) (?:.* )?(?:-\w*o|--o)|^uniq(?: -\S+)* [^-\s]\S* [^\s\d<>&]/;
 const QUOTED = /'[^']*'|"(?:\\.|[^\\"])*"/g;
 const INSTALLS = new Set(['install', 'add', 'i']);
 const LISTS = new Set(['list', 'ls', 'info', 'search', '--version', '-v']);
@@ -44,11 +47,15 @@ const byName = (rows: Readonly<Record<string, string>>): ReadonlyMap<string, str
   );
 
 const PERM_STEP_KEY = byName({
-  ls: 'ls',
-  cat: 'cat',
+  pwd: 'pwd',
+  ls: 'ls tree',
+  cat: 'cat tac nl less more',
   part: 'head tail cut',
-  grep: 'grep rg',
-  find: 'find',
+  grep: 'grep egrep fgrep zgrep rg',
+  find: 'find fd fdfind',
+  facts: 'stat file du',
+  room: 'df',
+  json: 'jq',
   rm: 'rm rmdir',
   mkdir: 'mkdir',
   cp: 'cp',
@@ -65,11 +72,18 @@ const PERM_STEP_KEY = byName({
   touch: 'touch',
   wc: 'wc',
   sort: 'sort',
-  diff: 'diff',
-  archive: 'tar zip unzip',
-  kill: 'kill pkill',
+  uniq: 'uniq',
+  diff: 'diff cmp comm',
+  archive: 'tar zip unzip gzip gunzip 7z',
+  running: 'ps pgrep lsof',
+  kill: 'kill pkill killall',
   sleep: 'sleep',
 });
+
+/** Of these the person only has to know when they write. */
+const PERM_READING = new Set(
+  'pwd ls cat part grep find facts room json wc sort uniq diff running'.split(' '),
+);
 
 const PERM_INSTALLER = byName({
   Homebrew: 'brew',
@@ -207,7 +221,10 @@ export function permStepOf(grouped: string): string {
   }
   if (prog === 'find' && words.includes('-delete')) return t('perm.step.rm', { prog });
   const key = PERM_STEP_KEY.get(prog);
-  if (key === 'cat' && WRITES_FILE.test(link.replace(QUOTED, 'x'))) return t('perm.step.write');
+  if (key && PERM_READING.has(key)) {
+    const writes = WRITES_FILE.test(link.replace(QUOTED, 'x'));
+    if (writes || WRITES_NAMED.test([prog, second, ...rest].join(' '))) return t('perm.step.write');
+  }
   if (key === 'net' && asksThisComputer(link, prog)) return t('perm.step.local');
   if (key) return t(`perm.step.${key}`, { prog });
   // Alone the name may say nothing, or be read as a word: "go".

@@ -6,12 +6,32 @@ export const permStepsStrings: Strings = {
     en: 'go to the folder “{name}”',
     hy: 'անցնել «{name}» պանակ',
   },
+  'perm.step.pwd': {
+    ru: 'узнать, какая папка сейчас открыта',
+    en: 'see which folder is open',
+    hy: 'իմանալ, թե որ պանակն է բաց',
+  },
   'perm.step.ls': { ru: 'посмотреть список файлов', en: 'list files', hy: 'դիտել ֆայլերի ցանկը' },
   'perm.step.cat': { ru: 'прочитать файл', en: 'read a file', hy: 'կարդալ ֆայլը' },
   'perm.step.write': { ru: 'записать файл', en: 'write a file', hy: 'գրել ֆայլը' },
   'perm.step.part': { ru: 'взять часть текста', en: 'take part of a text', hy: 'վերցնել տեքստի մի մասը' },
   'perm.step.grep': { ru: 'поискать в тексте', en: 'search in text', hy: 'որոնել տեքստում' },
   'perm.step.find': { ru: 'найти файлы', en: 'find files', hy: 'գտնել ֆայլեր' },
+  'perm.step.facts': {
+    ru: 'узнать размер, дату или вид файлов',
+    en: 'look up the size, date or kind of files',
+    hy: 'իմանալ ֆայլերի չափը, ամսաթիվը կամ տեսակը',
+  },
+  'perm.step.room': {
+    ru: 'узнать, сколько места на диске',
+    en: 'see how much room the disk has',
+    hy: 'իմանալ, թե որքան տեղ կա սկավառակում',
+  },
+  'perm.step.json': {
+    ru: 'выбрать данные из JSON',
+    en: 'pick data out of JSON',
+    hy: 'ընտրել տվյալներ JSON-ից',
+  },
   'perm.step.rm': {
     ru: 'удалить файлы или папки',
     en: 'delete files or folders',
@@ -77,11 +97,21 @@ export const permStepsStrings: Strings = {
     hy: 'հաշվել տողերը կամ բառերը',
   },
   'perm.step.sort': { ru: 'отсортировать строки', en: 'sort lines', hy: 'դասավորել տողերը' },
+  'perm.step.uniq': {
+    ru: 'убрать или посчитать повторы строк',
+    en: 'drop or count repeated lines',
+    hy: 'հանել կամ հաշվել կրկնվող տողերը',
+  },
   'perm.step.diff': { ru: 'сравнить файлы', en: 'compare files', hy: 'համեմատել ֆայլերը' },
   'perm.step.archive': {
     ru: 'упаковать или распаковать архив',
     en: 'pack or unpack an archive',
     hy: 'փաթեթավորել կամ բացել արխիվ',
+  },
+  'perm.step.running': {
+    ru: 'посмотреть, какие программы работают',
+    en: 'see which programs are running',
+    hy: 'տեսնել, թե որ ծրագրերն են աշխատում',
   },
   'perm.step.kill': {
     ru: 'остановить работающую программу',
