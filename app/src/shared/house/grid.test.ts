@@ -1,17 +1,7 @@
 import { expect, test } from 'vitest';
 import { through } from './drawings/figure.ts';
-import {
-  archDraftAngle,
-  archFaceCorners,
-  archGridSpec,
-  archRoomCorners,
-  archRulerSpec,
-  archSnap,
-  archSnapStep,
-  archToGrid,
-} from './grid.ts';
-import type { Pt, Wall } from './model.ts';
-import { starter, wallsAround } from './testing/houses.ts';
+import { archDraftAngle, archGridSpec, archRulerSpec, archSnap, archSnapStep, archToGrid } from './grid.ts';
+import type { Pt } from './model.ts';
 
 test.each<[Pt, Pt | undefined, Pt]>([
   [[9060, 5060], undefined, [9000, 5000]],
@@ -58,32 +48,6 @@ test('a side of a room that ends at a partition stays straight, whichever of its
   const corners = through(200, 4840, 200, 4960, 7800, 4840, 7800, 4960);
   for (const face of [4840, 4960])
     expect(archSnap(corners, { k: 45, feet: false }, [220, 4910], [7800, face]).p).toEqual([200, face]);
-});
-
-test("the corners of the walls' faces hold those of every room, also where a partition meets the middle of a wall", () => {
-  const [{ walls, rooms }] = starter().levels;
-  expect(archFaceCorners(walls)).toEqual(expect.arrayContaining(rooms.flatMap(({ pts }) => pts)));
-  const apart = { ...(walls[0] as Wall), a: [20_000, 0] as Pt, b: [20_000, 3000] as Pt };
-  expect(archFaceCorners([walls[0] as Wall, apart])).toEqual([]);
-  // No room turns in the middle of a joint, only at the end of a wall that meets no other.
-  expect(archRoomCorners(walls)).toEqual(archFaceCorners(walls));
-  expect(archRoomCorners([walls[0] as Wall, apart])).toContain(apart.b);
-});
-
-test('a room in the arm of an L finds the corner of its partitions, and one around the bend that of the outer walls', () => {
-  const outer = wallsAround(through(0, 0, 10_000, 0, 10_000, 6000, 5000, 6000, 5000, 11_000, 0, 11_000));
-  const [thick, thin] = [
-    [4800, 5800],
-    [4940, 5940],
-  ];
-  expect(archFaceCorners(outer)).toContainEqual(thick);
-  const partitions = [
-    [5000, 0],
-    [0, 6000],
-  ].map((a, n) => ({ id: `p${n}`, a, b: [5000, 6000], t: 120, ext: false }));
-  const corners = archFaceCorners([...outer, ...(partitions as Wall[])]);
-  expect(corners).toContainEqual(thin);
-  expect(corners).not.toContainEqual(thick);
 });
 
 test('grid, snap and rulers follow the zoom and the unit', () => {

@@ -1,5 +1,5 @@
 // The grid, the snap and the rulers at a scale of `k` millimetres to a screen point.
-import { archDir, archNearWall, distance, dot, minus, moved, radians } from './geometry.ts';
+import { distance, minus, moved, radians } from './geometry.ts';
 import { ARCH_FOOT, ARCH_INCH } from './lengths.ts';
 import { ARCH_THIN, type Pt, type Wall } from './model.ts';
 
@@ -110,63 +110,20 @@ function alongSlant(ends: readonly Pt[], q: Pt, reach: number, from: Pt): Snappe
 
 export const archEnds = (walls: readonly Wall[]): Pt[] => walls.flatMap(({ a, b }) => [a, b]);
 
-/** How far a wall goes on from a place on its axis, forwards or backwards. */
-const reachFrom = (wall: Wall, place: Pt, way: number): number =>
-  way * dot(archDir(wall), minus(way > 0 ? wall.b : wall.a, place));
-
-/**
- * The corners of the walls' faces, where two walls meet: a room runs along the inner ones. It goes around an outer one
- * only where no other walls part it from that corner.
- */
-export function archFaceCorners(walls: readonly Wall[]): Pt[] {
-  const ways = [-1, 1];
-  const meeting = walls.flatMap((one, at) => walls.slice(at + 1).map((other) => [one, other] as const));
-  const corners = meeting.flatMap(([one, other]) => {
-    const [u, v] = [archDir(one), archDir(other)];
-    const cross = u[0] * v[1] - u[1] * v[0];
-    if (Math.abs(cross) < 0.1) return [];
-    const [x, y] = minus(other.a, one.a);
-    const joint = moved(one.a, u, (x * v[1] - y * v[0]) / cross);
-    const reach = (one.t + other.t) / 2;
-    if ([one, other].some((wall) => archNearWall(wall, joint).d > reach)) return [];
-    return ways.flatMap((along) =>
-      ways.flatMap((across) => {
-        const goesOn = reachFrom(one, joint, along) > reach;
-        if (goesOn !== reachFrom(other, joint, across) > reach) return [];
-        const face = moved(joint, u, (along * other.t) / 2 / Math.abs(cross));
-        const [cornerX, cornerY] = moved(face, v, (across * one.t) / 2 / Math.abs(cross));
-        return [{ p: [Math.round(cornerX), Math.round(cornerY)] as Pt, isInner: goesOn, reach }];
-      }),
-    );
-  });
-  const inner = corners.filter(({ isInner }) => isInner);
-  const isParted = (p: Pt, reach: number) => inner.some((one) => distance(one.p, p) < reach / Math.SQRT2);
-  return corners.filter(({ p, isInner, reach }) => isInner || !isParted(p, reach)).map(({ p }) => p);
-}
-
-/** Where a room's outline may turn. In the middle of a joint it would lean by half a wall's thickness. */
-export function archRoomCorners(walls: readonly Wall[]): Pt[] {
-  const corners = archFaceCorners(walls);
-  const reach = Math.max(0, ...walls.map((wall) => wall.t)) * Math.SQRT1_2 + 1;
-  const isFree = (end: Pt) => corners.every((corner) => distance(corner, end) > reach);
-  return [...corners, ...archEnds(walls).filter(isFree)];
-}
-
 /** To a wall's end; else, from a start point, to steps of 15°; else to the grid. */
 export function archSnap(ends: readonly Pt[], scale: Scale, p: Pt, from?: Pt): Snapped {
   const reach = ARCH_SNAP_PX * scale.k;
   const step = archSnapStep(scale);
-  const near = ends.filter((end) => distance(end, p) < reach);
-  const closest = nearest(near, reach, (end) => distance(end, p));
+  const away = (end: Pt) => distance(end, p);
+  const closest = nearest(ends, reach, away);
   // From afar nobody hits one face of a partition and not the other, so the one that keeps the segment straight is meant.
-  const straight = near.find(
-    (end) =>
-      from &&
-      closest &&
-      distance(end, closest) < ARCH_THIN &&
-      distance(end, from) >= 1 &&
-      minus(end, from).some((way) => Math.abs(way) < 1),
-  );
+  const isStraight = (end: Pt) =>
+    from &&
+    closest &&
+    distance(end, closest) < ARCH_THIN &&
+    distance(end, from) >= 1 &&
+    minus(end, from).some((way) => Math.abs(way) < 1);
+  const straight = nearest(ends.filter(isStraight), reach, away);
   const end = straight ?? closest;
   if (end) return { p: [...end], align: { x: false, y: false } };
   if (!from) return archAlign(ends, [archToGrid(p[0], step), archToGrid(p[1], step)], reach, p);

@@ -6,7 +6,6 @@ import { archSame, distance } from '../../../shared/house/geometry.ts';
 import {
   ARCH_SNAP_PX,
   archEnds,
-  archRoomCorners,
   archSnap,
   archSnapBase,
   archSnapStep,
@@ -16,6 +15,7 @@ import {
 import type { ElementType, Opening, Pt } from '../../../shared/house/model.ts';
 import { archAddOpening } from '../../../shared/house/openings.ts';
 import { archAddRadiators } from '../../../shared/house/radiators.ts';
+import { archRoomCorners } from '../../../shared/house/room-corners.ts';
 import { archAddRoom, archDivideRooms } from '../../../shared/house/room-floors.ts';
 import { archFloorFor } from '../../../shared/house/site.ts';
 import { archNewStair } from '../../../shared/house/stairs.ts';
