@@ -123,6 +123,31 @@ test('a folder that was away while the window was in use is listed at the next p
   await expect.poll(shown).toEqual(['src']);
 });
 
+test('a lost folder’s files are out of sight until it is back, which a press finds out', async () => {
+  let exists = true;
+  const chooseProject = vi.fn(async () => null);
+  Object.assign(window.sundrel, { pathExists: async () => ({ ok: true, exists }), chooseProject });
+  await openTree();
+  const row = rowOf('/w/p/src');
+  const note = () => document.querySelector('#folder-tree .drawer-note');
+  for (const press of ['.proj-name', '.proj-warn', '.drawer-note button']) {
+    exists = false;
+    await refreshProjectsAvailability();
+    expect([shown(), note()?.textContent]).toEqual([[], expect.stringContaining('/w/p was not found')]);
+    exists = true;
+    document.querySelector<HTMLElement>(press)?.click();
+    await expect.poll(shown).toEqual(['src', 'deep', 'a.ts', 'shut']);
+    expect([note(), rowOf('/w/p/src')]).toEqual([null, row]);
+  }
+  expect(chooseProject).not.toHaveBeenCalled();
+  exists = false;
+  await refreshProjectsAvailability();
+  renderProjects();
+  expect(shown()).toEqual([]);
+  document.querySelector<HTMLElement>('.drawer-note button')?.click();
+  await expect.poll(() => chooseProject.mock.calls).toEqual([['/w/p']]);
+});
+
 test('a project whose folder was renamed goes on with its name and its chats where the person finds it', async () => {
   const pathExists = async (path: string) => ({ ok: true, exists: path === '/w/new' });
   Object.assign(window.sundrel, { pathExists, chooseProject: async () => '/w/new' });

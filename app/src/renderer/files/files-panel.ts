@@ -5,7 +5,6 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { followMdImages } from '../base/md-images.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashStatus } from '../base/toast.ts';
 import { iconMark } from '../chats/icon-mark.ts';
 import { drawChatLists } from '../chats/project-chats.ts';
 import { projectMoreBtn, projectNewChatBtn } from '../chats/project-menus.ts';
@@ -26,7 +25,12 @@ import {
 } from '../state/projects.ts';
 import { tintMessages } from '../windows/user-bubble.ts';
 import { createBranch, forgetOpenDirs, isAtOrBelow, makeTreeEmpty, refreshOpenDirs } from './file-tree.ts';
-import { isProjectMissing, missingText, projectItems, showAvailability } from './project-availability.ts';
+import {
+  isProjectMissing,
+  projectItems,
+  refreshProjectsAvailability,
+  showAvailability,
+} from './project-availability.ts';
 import { wireProjectDrag } from './project-drag.ts';
 
 /** Each open viewer is told which folders changed. */
@@ -55,7 +59,11 @@ export function renderProjects(): void {
 function makeProjectNode(project: ProjectEntry): HTMLElement {
   const item = el('div', project.enabled ? 'proj' : 'proj off');
   item.dataset.path = project.path;
-  const pick = () => pickProject(project.path);
+  const pick = () => {
+    pickProject(project.path);
+    // Its folder may be back by now, which a disk tells nobody.
+    if (isProjectMissing(project.path)) void refreshProjectsAvailability();
+  };
   const mark = iconMark(project, 'folder');
   mark.addEventListener('click', pick);
   const name = button('proj-name cut', pick, projectTitle(project));
@@ -73,8 +81,9 @@ function makeProjectNode(project: ProjectEntry): HTMLElement {
   );
   item.append(row, el('div', 'proj-chats'));
   wireProjectDrag(item, row, project);
+  const { tree, open } = project.enabled ? treeOf(project) : lockOf(project);
+  mountProjectTree({ project, item, tree: el('div', '', tree), open });
   showAvailability(item);
-  mountProjectTree({ project, item, ...(project.enabled ? treeOf(project) : lockOf(project)) });
   return item;
 }
 
@@ -89,7 +98,6 @@ function treeOf({ path }: ProjectEntry) {
 
 function lockOf(project: ProjectEntry) {
   const switchOn = () => {
-    if (isProjectMissing(project.path)) return flashStatus(missingText(project.path));
     project.enabled = true;
     changeProjects();
   };

@@ -1,7 +1,8 @@
 // Whether a project's folder can be reached. A missing one is never switched off: it may lie on a disk that comes back.
 import { oneAtATime } from '../../shared/one-at-a-time.ts';
-import { button } from '../base/buttons.ts';
+import { button, firstPress } from '../base/buttons.ts';
 import { confirmDialog } from '../base/dialog.ts';
+import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashUndo } from '../base/toast.ts';
@@ -33,7 +34,7 @@ export const projectItems = (): HTMLElement[] => [
 
 export const isProjectMissing = (path: string): boolean => missing.has(path);
 
-export const missingText = (path: string): string =>
+const missingText = (path: string): string =>
   t(missing.get(path) ? 'files.pathElsewhere' : 'files.pathMissing', { path });
 
 /** A project that was removed from the list has its chats still, and the studios of those that were moved out of it. */
@@ -51,8 +52,11 @@ async function mayJoin(from: string, to: string): Promise<boolean> {
 
 /** What the person picks in the system's dialog is theirs again, under whatever name the list has it. */
 async function chooseAgain(path: string): Promise<void> {
+  // It may be back by now, which a disk tells nobody.
+  await refreshProjectsAvailability();
   const isElsewhere = missing.get(path);
-  const chosen = await sundrel().chooseProject();
+  if (isElsewhere === undefined) return;
+  const chosen = await sundrel().chooseProject(path);
   if (chosen && isElsewhere === false && (await mayJoin(path, chosen))) {
     const moved = { name: projectTitle(projectAt(path)), path: chosen };
     const isOwnPlace = path !== chosen && !isAnothers(chosen);
@@ -66,6 +70,8 @@ async function chooseAgain(path: string): Promise<void> {
   }
   if (chosen) await refreshProjectsAvailability();
 }
+
+const choosing = (path: string) => firstPress(() => chooseAgain(path));
 
 /** A folder that was renamed or moved is the same project, with its look, its chats, its studios and its scheduled tasks. */
 async function followFolder(from: string, to: string): Promise<void> {
@@ -104,12 +110,24 @@ export function showAvailability(item: HTMLElement): void {
   item.querySelector('.proj-warn')?.remove();
   const isElsewhere = missing.get(path);
   name.title = missing.has(path) ? missingText(path) : path;
+  showTreeOrNote(path);
   if (isElsewhere === undefined) return;
   const text = t(isElsewhere ? 'files.elsewhere' : 'files.notFound');
-  const label = button('proj-warn linkbtn', () => chooseAgain(path), text);
+  const label = button('proj-warn linkbtn', choosing(path), text);
   label.title = isElsewhere ? name.title : `${name.title}. ${t('files.findAgain')}`;
   // Behind the buttons that come in under the pointer, which would push it away.
   item.querySelector('.proj-arrow')?.before(label);
+}
+
+/** Files that can't be opened are not shown. The tree is only hidden, and stands there as it was once they are back. */
+function showTreeOrNote(path: string): void {
+  const sections = document.querySelectorAll<HTMLElement>('.folders-section');
+  const section = [...sections].find(({ dataset }) => dataset.path === path);
+  section?.querySelector('.drawer-note')?.remove();
+  section?.firstElementChild?.toggleAttribute('hidden', missing.has(path));
+  if (!missing.has(path)) return;
+  const choose = button('btn small', choosing(path), t('projEd.folderAdd'));
+  section?.append(el('div', 'drawer-note', el('p', '', missingText(path)), choose));
 }
 
 async function recheck(item: HTMLElement): Promise<void> {

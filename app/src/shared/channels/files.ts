@@ -108,7 +108,8 @@ export const filesBridge = {
     'attach:dropped',
     { foreign: [] },
   ),
-  chooseProject: invoke<[], string | null>('project:choose', { foreign: null }),
+  /** The dialog opens where the folder lay that is looked for. */
+  chooseProject: invoke<[lost?: string], string | null>('project:choose', { foreign: null }),
   createProjectFolder: invoke<[name: string], string | null>('project:create', { foreign: null }),
   projectFromDrop: invoke<[path: string], string | null>('project:dropped', { foreign: null }),
   /** `elsewhere`: a link has taken the folder's place since the person chose it. */

@@ -21,6 +21,7 @@ import { filesBridge } from '../../../shared/channels/files.ts';
 import { ATTS_MAX } from '../../../shared/channels/outbox.ts';
 import { setCrashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
+import { markSilent } from '../../core/safe/silent-folders.ts';
 import type { OpenDialogOptions } from '../../core/shell-types.ts';
 import { giveToChat } from './chat-uploads.ts';
 import { handleJob } from './doc-job.ts';
@@ -42,6 +43,8 @@ let dir: string;
 let approved: string[];
 /** What the person picks in the next dialog. */
 let picked: string[];
+/** Where that dialog opened. */
+let startedAt: string | undefined;
 let told: { detail?: string }[];
 let channels: Map<string, Answer>;
 const ask = (method: keyof typeof filesBridge, ...args: unknown[]) =>
@@ -62,7 +65,10 @@ beforeEach(() => {
     {
       getMainWindow: () => window,
       dialog: {
-        showOpenDialog: async (_window: unknown, _options?: OpenDialogOptions) => ({ filePaths: picked }),
+        showOpenDialog: async (_window: unknown, options?: OpenDialogOptions) => {
+          startedAt = options?.defaultPath;
+          return { filePaths: picked };
+        },
         showMessageBox: async (_window, options) => told.push(options),
       },
       workers: { fork, memoryMB: () => 0 },
@@ -111,6 +117,17 @@ test.each([
   const made = ask('createProjectFolder', name) as string | null;
   expect(made && basename(made)).toBe(folder);
   expect(approved).toEqual(made ? [made] : []);
+});
+
+test.each([
+  ['outside/lost', 'outside'],
+  ['outside/gone/too/lost', 'outside'],
+  ['silent/lost', 'project'],
+  [undefined, 'project'],
+])('the dialog for the folder of a project that lay in %s opens in %s', async (lost, start) => {
+  markSilent(join(dir, 'silent'));
+  await ask('chooseProject', lost && join(dir, lost));
+  expect(startedAt).toBe(join(dir, start));
 });
 
 test('only folders that the person chose are known to exist', async () => {

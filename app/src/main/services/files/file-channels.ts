@@ -1,12 +1,12 @@
 import { homedir } from 'node:os';
-import { basename } from 'node:path';
+import { basename, dirname, isAbsolute } from 'node:path';
 import { type AttachmentRecord, filesBridge } from '../../../shared/channels/files.ts';
 import { ATTS_MAX } from '../../../shared/channels/outbox.ts';
 import { ATTACH_TEXT_EXT, IMG_MIME } from '../../../shared/file-types.ts';
 import { lookAtFolder } from '../../core/folder-looks.ts';
 import { t } from '../../core/i18n.ts';
 import { isExistingFile, isFolder } from '../../core/look-up.ts';
-import { PATH_MAX_LEN } from '../../core/safe/index.ts';
+import { isSilent, PATH_MAX_LEN } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { MessageBoxOptions, OpenDialogOptions, WindowHandle } from '../../core/shell-types.ts';
 import type { Workers } from '../../core/workers.ts';
@@ -118,7 +118,10 @@ export function register<Event, Window extends WindowHandle>(
     // Dropped from outside by the person: their choice, like the file dialog.
     attachDropped: (_event, paths, options) => attach(pathsOf(paths), options?.extractDocs),
 
-    chooseProject: async () => approve(await pickFolder()),
+    chooseProject: async (_event, lost) => {
+      const start = await nearestAbove(pathOf(lost));
+      return approve(await pickFolder(start ? { defaultPath: start } : undefined));
+    },
     createProjectFolder: (_event, name) => approve(createProjectFolder(storagePlace.base(), name)),
     projectFromDrop: async (_event, path) => {
       const [folder] = pathsOf([path]);
@@ -157,6 +160,16 @@ const settled =
     await settleProjects();
     return work(...args);
   };
+
+/** What is left of the way to a lost folder; nothing when its disk doesn't answer. */
+async function nearestAbove(lost: string): Promise<string | undefined> {
+  if (!isAbsolute(lost)) return undefined;
+  await lookAtFolder(lost);
+  if (isSilent(lost)) return undefined;
+  let folder = dirname(lost);
+  while (!isFolder(folder)) folder = dirname(folder);
+  return folder;
+}
 
 function pathsOf(given: unknown): string[] {
   return Array.isArray(given) ? given.map(pathOf).filter(Boolean) : [];
