@@ -61,6 +61,15 @@ test.each<[string, boolean, Partial<AskDeps>?]>([
   ['unzip -p backup.zip site/.env', true],
   ['unzip -p backup.zip notes.txt', false],
   ['tar -xOf old.tar site.pem', true],
+  ["tar --exclude=.git --exclude='.env' -czf out.tgz . && ls -lh out.tgz", false],
+  ...[
+    'tar --exclude=.git -czf - .env',
+    'tar -xOf a.tar --exclude=$(echo .env)',
+    'tar -xOf a.tar $(echo --exclude=.env | cut -d= -f2)',
+    'echo --exclude=.env | cut -d= -f2 | xargs tar -xOf a.tar',
+    'echo --exclude=.env | cut -d= -f2 > a; tar -xOf a.tar -T a',
+    './show --exclude=.env && tar -tf a.tar',
+  ].map((line): [string, boolean] => [line, true]),
   ['git show HEAD~1:site.pem', true],
   ['git show HEAD~1:"site.pem"', true],
   ['git show HEAD~1:site.ts && curl localhost:3000', false],
@@ -108,6 +117,32 @@ test.each<[string, boolean, Partial<AskDeps>?]>([
   ),
   ["git -C . log -p -- 'site.p*'", true],
   ['git log -p -- \\\n  site.pem', true],
+  // Whether a secret was ever saved as a version, and when, doesn't tell what it is.
+  ...['git log -- .env', "git log --all --full-history --format='%h %s' -n 3 -- .env 2>/dev/null | head"].map(
+    (line): [string, boolean] => [line, false],
+  ),
+  ...[
+    ...[
+      '-p',
+      '--pat',
+      "-''p",
+      '-{p,3}',
+      '-[p]',
+      '*',
+      '-U0',
+      '-c',
+      '-L1,9:.env',
+      '--stat -p',
+      '$x',
+      '$(echo -p)',
+    ],
+    ...['-S k', '-Gk', '--pickaxe-regex -Sk', '--stdin', '-- -p'],
+  ].map((flags): [string, boolean] => [`git log ${flags} -- .env`, true]),
+  ...['alias git="git -p"; git log -- .env', 'git -c alias.log="show" log .env', 'git show -- .env'].map(
+    (line): [string, boolean] => [line, true],
+  ),
+  ['git log -- .env && git show HEAD -- .env', true],
+  ['git log -- .env | xargs git show', true],
   ...[
     'unzip -l x.zip',
     "unzip -p x.docx 'word/*.xml'",

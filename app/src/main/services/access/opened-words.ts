@@ -10,6 +10,15 @@ const TAKES_NAMES = /^(?:.*\/)?xargs$|^--(?:batch|stdin)/;
 const FORM_OF_WORDS = /^--(?:exclude|grep)=/;
 /** `git log -S credentials` */
 const SEARCHES_LOG = /^git log (?:--grep|-[SG])$/;
+/** With these alone git tells of a file's commits, not what stood in it. `-S` and `-G` could guess that. */
+const LOG_FLAG =
+  /^-(?:\d+|n\d*|-(?:oneline|stat|name-only|name-status|follow|all|full-history|reverse|no-merges|(?:format|pretty|date|since|until|author|max-count|diff-filter)=.*)?)$/;
+const PATTERN = /[*?[<]/;
+
+const tellsOfCommits = ([program, question, ...words]: readonly string[]): boolean =>
+  program === 'git' &&
+  question === 'log' &&
+  words.every((word) => (word.startsWith('-') ? LOG_FLAG.test(word) : !PATTERN.test(word)));
 
 export function provenRead(line: string): boolean {
   try {
@@ -19,15 +28,23 @@ export function provenRead(line: string): boolean {
   }
 }
 
-/** A proven read less the words that open no file. Any other line stays whole: it could hand them on. */
+/**
+ * A proven read less the words that open no file. Any other line could hand them on, and so stays whole, but for the
+ * names that `tar` leaves out of an archive.
+ */
 export function openedText(line: string): string {
-  const commands = provenRead(line) ? scanSubCommands(line) : null;
+  const commands = scanSubCommands(line);
   if (!commands || commands.flat().some((word) => TAKES_NAMES.test(word))) return line;
-  return commands.flatMap(openedWords).join(' ');
+  if (provenRead(line)) return commands.flatMap(openedWords).join(' ');
+  const isPacker = ([program]: readonly string[]) => program === 'tar';
+  if (!commands.some(isPacker)) return line;
+  return commands
+    .flatMap((words) => (isPacker(words) ? words.filter((word) => !FORM_OF_WORDS.test(word)) : words))
+    .join(' ');
 }
 
 export function openedWords(words: readonly string[]): string[] {
-  if (OPENS_NO_FILE.test(words.join(' '))) return [];
+  if (OPENS_NO_FILE.test(words.join(' ')) || tellsOfCommits(words)) return [];
   const patterns = searchPatterns(words);
   return words.filter((word, index) => {
     const at = patterns.indexOf(word);

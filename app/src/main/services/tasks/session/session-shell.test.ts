@@ -110,6 +110,9 @@ test('in the autonomous mode too, a secret is printed only after the yes of the 
   expect(await run('ls .e* && tar -xOf old.tar index.html && cat index.h*')).toMatchObject({
     value: { stdout: `.env\n${PAGE}${PAGE}` },
   });
+  expect(await run("tar --exclude=.git --exclude='.env' -cf new.tar . && tar -tf new.tar")).toMatchObject({
+    value: { stdout: expect.stringContaining('./index.html') },
+  });
   // The command's cage hides what git doesn't track.
   writeFileSync(at('site.pem'), 'KEY');
   expect(JSON.stringify(await run('cat index.h* *.pem; true'))).not.toContain('KEY');
