@@ -6,9 +6,36 @@ import { openChat } from '../../tasks/testing/turn.ts';
 import type { ToolQuestion } from '../claude-core.ts';
 import { judgeTool } from './claude-roads.ts';
 
-test('a read is free where the shell stands, unless the project makes more of it', async () => {
-  const { root, at, person, startTurn } = openChat('auto');
+/** Claude's own shell asks for one line, standing in the project. */
+function openShell({ root, person, startTurn }: ReturnType<typeof openChat>) {
   const { readMap } = startTurn(undefined, { commandTools: true });
+  const steps = createTurnSteps();
+  return (command: string) =>
+    judgeTool({
+      ...{ requestId: command, toolUseId: command, tool: 'Bash', input: { command }, cwd: root },
+      ...{ callArgs: JSON.stringify({ command }), steps, readMap, userText: 'Look.', chatId: 'chat' },
+      ...{ level: 'full', instanceId: 'claude-1', wc: person.wc, withdrawn: new AbortController().signal },
+      ...{ isLive: () => true, handToAgent: () => true },
+    } satisfies ToolQuestion);
+}
+
+test('in the mode ask, one yes can stand for all reads of files in the project until the answer ends', async () => {
+  const chat = openChat('ask');
+  const { at, person } = chat;
+  writeFileSync(at('.env'), 'KEY=1');
+  symlinkSync('.env', at('notes.md'));
+  const verdict = openShell(chat);
+  const lines = ['cat index.html | head -3', 'cat .env', 'cat notes.md', 'cat ../a.html', 'git log -p'];
+  for (const line of lines) {
+    person.reactions.push({ option: 1 });
+    await verdict(line);
+  }
+  expect(person.cards.map(({ bulkSafe }) => bulkSafe === true)).toEqual([true, false, false, false, false]);
+});
+
+test('a read is free where the shell stands, unless the project makes more of it', async () => {
+  const chat = openChat('auto');
+  const { at, person } = chat;
   const git = (folder: string, ...args: string[]) => spawnSync('git', ['-C', at(folder), ...args]);
   const commit = ['-c', 'user.name=a', '-c', 'user.email=a@b', 'commit', '-qm', 'a'];
   for (const folder of ['.', 'docs/site', 'part']) {
@@ -29,14 +56,7 @@ test('a read is free where the shell stands, unless the project makes more of it
   ] as const)
     git('.', 'config', name, value);
 
-  const steps = createTurnSteps();
-  const verdict = (command: string) =>
-    judgeTool({
-      ...{ requestId: command, toolUseId: command, tool: 'Bash', input: { command }, cwd: root },
-      ...{ callArgs: JSON.stringify({ command }), steps, readMap, userText: 'Look.', chatId: 'chat' },
-      ...{ level: 'full', instanceId: 'claude-1', wc: person.wc, withdrawn: new AbortController().signal },
-      ...{ isLive: () => true, handToAgent: () => true },
-    } satisfies ToolQuestion);
+  const verdict = openShell(chat);
   const refused = async (lines: readonly string[]) => {
     const verdicts = await Promise.all(lines.map(verdict));
     return lines.filter((_, at) => verdicts[at]?.behavior !== 'allow');

@@ -86,7 +86,7 @@ function isAlwaysAsked(
     {
       ...tests,
       parseCmd: cmdParse,
-      targetTaken: commandTargetTaken(command),
+      targetTaken: commandTargetTaken(command, { cwd }),
       secretsNamed: (words) => secretsNamed(words, folders),
     },
   );
@@ -99,8 +99,8 @@ function cardOf(
   const label = toolLabel(tool, input);
   if (tool !== 'Bash')
     return { kind: 'tool', label, detail: (readOnlyTool && stepTargets?.join('\n')) || callArgs };
-  const bulkSafe = commandBulkSafe(command, { isSafePath: isWritablePath });
-  const dstTaken = commandTargetTaken(command);
+  const bulkSafe = commandBulkSafe(command, { cwd, isSafePath: isWritablePath });
+  const dstTaken = commandTargetTaken(command, { cwd });
   return {
     kind: 'command',
     label,
