@@ -58,7 +58,8 @@ test('an agent at work', async () => {
       // The first change in an area is held once, with a word on that area.
       edit,
       edit,
-      tool('command', { executable: 'ls', argv: ['styles'], cwd: desk.project }),
+      // A command that only reads would need no card.
+      tool('command', { executable: 'node', argv: ['-e', 'console.log(6 + 6)'], cwd: desk.project }),
       tool('task_accept', { resultText: 'The page names Saturday.' }),
       question,
       // A question doesn't hold the turn; this card does.
