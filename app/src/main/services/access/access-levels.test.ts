@@ -117,10 +117,14 @@ test.each<[string, boolean, Partial<AskDeps>?]>([
   ),
   ["git -C . log -p -- 'site.p*'", true],
   ['git log -p -- \\\n  site.pem', true],
-  // Whether a secret was ever saved as a version, and when, doesn't tell what it is.
-  ...['git log -- .env', "git log --all --full-history --format='%h %s' -n 3 -- .env 2>/dev/null | head"].map(
-    (line): [string, boolean] => [line, false],
-  ),
+  // Whether there is a secret, how long it is and when it was saved as a version doesn't tell what it is.
+  ...[
+    "git log --all --full-history --format='%h %s' -n 3 -- .env '*.pem' 2>/dev/null | head",
+    'git status --short .env',
+    "rg --files -g '.env*'",
+    'fd -H .env',
+    'wc -l .env && du -h .env && realpath .env',
+  ].map((line): [string, boolean] => [line, false]),
   ...[
     ...[
       '-p',
@@ -136,8 +140,19 @@ test.each<[string, boolean, Partial<AskDeps>?]>([
       '$x',
       '$(echo -p)',
     ],
-    ...['-S k', '-Gk', '--pickaxe-regex -Sk', '--stdin', '-- -p'],
+    ...['-S k', '-Gk', '--pickaxe-regex -Sk', '--stdin'],
   ].map((flags): [string, boolean] => [`git log ${flags} -- .env`, true]),
+  ...[
+    'git status -v .env',
+    'rg -g .env --files0',
+    'rg --files --ignore-file .env',
+    'fd -H .env -x cat',
+    'fd -H .env -X cat',
+    'fd -HX cat .env',
+    'wc --files0-from=.env',
+    'du --files0-from .env',
+    'wc -l .env | xargs cat',
+  ].map((line): [string, boolean] => [line, true]),
   ...['alias git="git -p"; git log -- .env', 'git -c alias.log="show" log .env', 'git show -- .env'].map(
     (line): [string, boolean] => [line, true],
   ),

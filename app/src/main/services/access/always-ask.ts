@@ -69,7 +69,7 @@ function commandAsks(command: string, deps: AskDeps, tests: Tests): boolean {
   const paths = links.flatMap(({ prog, paths }) => paths.map((path) => ({ path: fromHome(path), prog })));
   return paths.some(({ path, prog }) => {
     // Another person's home: only the shell knows where that is.
-    if (path.startsWith('~') || (prog !== 'ls' && tests.secret(path))) return true;
+    if (path.startsWith('~') || (!SHOWS_NO_TEXT.includes(prog) && tests.secret(path))) return true;
     if (!isAbsolute(path) || tests.safe(path)) return false;
     return !(reads && (isSystemReadPath(path) || tests.readAnywhere(path)));
   });
@@ -77,6 +77,8 @@ function commandAsks(command: string, deps: AskDeps, tests: Tests): boolean {
 
 const destroys = (command: string) =>
   DESTRUCTIVE_RE.test(command) || DESTRUCTIVE_FLAG_RE.test(command) || redirectWritesFile(command);
+
+const SHOWS_NO_TEXT = ['ls', 'wc'];
 
 // Only path-like words: prose that mentions a token raises no card. "=" and "@" stand before an uploaded file's name.
 const pathLikeWords = (command: string) =>

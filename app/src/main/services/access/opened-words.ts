@@ -4,21 +4,38 @@ import { searchPatterns } from './search-patterns.ts';
 
 /** They say their words, ask this machine for an address, or show names. `git check-ignore` can take names from a file. */
 const OPENS_NO_FILE =
-  /^(?:if |! )*(?:echo|printf|curl|ls|stat|test|\[|find(?!.* -exec)|git (?:ls-files|check-ignore)) [^<]*$/s;
+  /^(?:if |! )*(?:echo|printf|curl|ls|stat|realpath|readlink|basename|dirname|test|\[|find(?!.* -exec)|git (?:ls-files|check-ignore)) [^<]*$/s;
 /** These open what they are told by the command before: `xargs cat`, `git cat-file --batch`, `git show --stdin`. */
 const TAKES_NAMES = /^(?:.*\/)?xargs$|^--(?:batch|stdin)/;
 const FORM_OF_WORDS = /^--(?:exclude|grep)=/;
 /** `git log -S credentials` */
 const SEARCHES_LOG = /^git log (?:--grep|-[SG])$/;
-/** With these alone git tells of a file's commits, not what stood in it. `-S` and `-G` could guess that. */
-const LOG_FLAG =
-  /^-(?:\d+|n\d*|-(?:oneline|stat|name-only|name-status|follow|all|full-history|reverse|no-merges|(?:format|pretty|date|since|until|author|max-count|diff-filter)=.*)?)$/;
-const PATTERN = /[*?[<]/;
+/**
+ * With these flags alone they tell of a file, not what stands in it. `git log -p` prints that, `-S` could guess it, and
+ * `wc --files0-from` shows it in its complaints.
+ */
+const TELLS_OF_FILES = new Map([
+  [
+    'git log',
+    /^-(?:\d+|n\d*|-(?:oneline|stat|name-only|name-status|follow|all|full-history|reverse|no-merges|(?:format|pretty|date|since|until|author|max-count|diff-filter)=.*))$/,
+  ],
+  ['git status', /^-(?:[bs]+|-(?:short|branch|porcelain|ignored))$/],
+  ['rg --files', /^-(?:[gu]+|-(?:hidden|no-ignore))$/],
+  ['fd', /^-[HIaegptu]+$/],
+  ['wc', /^-[Lclmw]+$/],
+  ['du', /^-[abchks]+$/],
+]);
+/** The shell may put a flag in its place. */
+const MAY_BE_FLAG = /^[-*?[]/;
 
-const tellsOfCommits = ([program, question, ...words]: readonly string[]): boolean =>
-  program === 'git' &&
-  question === 'log' &&
-  words.every((word) => (word.startsWith('-') ? LOG_FLAG.test(word) : !PATTERN.test(word)));
+function tellsOfFiles([program = '', first = '', ...rest]: readonly string[]): boolean {
+  const flags = TELLS_OF_FILES.get(`${program} ${first}`);
+  const flag = flags ?? TELLS_OF_FILES.get(program);
+  const words = flags ? rest : [first, ...rest];
+  const end = words.indexOf('--');
+  const before = end < 0 ? words : words.slice(0, end);
+  return flag !== undefined && before.every((word) => !MAY_BE_FLAG.test(word) || flag.test(word));
+}
 
 export function provenRead(line: string): boolean {
   try {
@@ -44,7 +61,7 @@ export function openedText(line: string): string {
 }
 
 export function openedWords(words: readonly string[]): string[] {
-  if (OPENS_NO_FILE.test(words.join(' ')) || tellsOfCommits(words)) return [];
+  if (OPENS_NO_FILE.test(words.join(' ')) || tellsOfFiles(words)) return [];
   const patterns = searchPatterns(words);
   return words.filter((word, index) => {
     const at = patterns.indexOf(word);

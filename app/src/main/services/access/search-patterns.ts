@@ -14,7 +14,10 @@ const VALUE_FLAGS = new Map<string, readonly string[]>([
   ...AWKS.map((program) => [program, ['-F', '-v', '-f']] as const),
   [
     'rg',
-    [...SEARCH_VALUE_FLAGS, '-g', '-t', '-T', '-j', '--glob', '--iglob', '--type', '--type-not', '--color'],
+    [
+      ...SEARCH_VALUE_FLAGS,
+      ...['-g', '-t', '-T', '-j', '--glob', '--iglob', '--type', '--type-not', '--color', '--ignore-file'],
+    ],
   ],
   ['jq', ['--indent']],
 ]);
