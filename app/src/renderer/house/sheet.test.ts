@@ -12,7 +12,7 @@ import type { Level, Pt, Wall } from '../../shared/house/model.ts';
 import { archHouseShift } from '../../shared/house/move.ts';
 import { archAddRadiators } from '../../shared/house/radiators.ts';
 import { archStretch } from '../../shared/house/stretch.ts';
-import { hostileText, houseText, starter } from '../../shared/house/testing/houses.ts';
+import { hostileText, houseText, starter, wallsAround } from '../../shared/house/testing/houses.ts';
 import { archThicken } from '../../shared/house/thicken.ts';
 import { startLastEdits } from '../base/last-edits.ts';
 import { closePlanWindow } from '../plan/plan-stage.ts';
@@ -371,6 +371,17 @@ test('outer walls that close end by themselves, and every wall is drawn once', a
   for (const corner of through(2000, 2000, 9000, 2000, 9000, 8000, 2000, 8000, 2000, 2000))
     archDraftClick(sheet, corner, click);
   expect([sheet.m.levels[0]?.walls.length, sheet.draft]).toEqual([4, []]);
+});
+
+test('one click at the bend of two walls in line, of which one is thinner, gives the room both corners there', async () => {
+  const outer = wallsAround(through(0, 0, 9000, 0, 9000, 4200, 4800, 4200, 4800, 9000, 0, 9000));
+  const partition = { id: 'w7', a: [4800, 0], b: [4800, 4200], t: 120, ext: false };
+  const { sheet } = await openHouse(houseText({ levels: [{ walls: [...outer, partition] }] }));
+  Object.assign(sheet, { tool: 'room' });
+  const clicked = through(200, 200, 4740, 200, 4740, 4000, 4600, 8800, 200, 8800);
+  for (const corner of [...clicked, clicked[0] as Pt])
+    archDraftClick(sheet, corner, new MouseEvent('pointerdown'));
+  expect(sheet.m.levels[0]?.rooms.map(({ pts }) => pts)).toEqual([clicked.toSpliced(3, 0, [4600, 4000])]);
 });
 
 test('while a chain of walls or an outline is drawn, an undo takes back its last corner and nothing older', async () => {

@@ -3,7 +3,7 @@ import { through } from './drawings/figure.ts';
 import { archDir, archLen, archNormal, dot, minus, turned } from './geometry.ts';
 import { archSnap } from './grid.ts';
 import { ARCH_TURNS, type Level, type Pt, type Wall } from './model.ts';
-import { archFaceCorners, archRoomCorners } from './room-corners.ts';
+import { archFaceCorners, archRoomCorners, archWithSteps } from './room-corners.ts';
 import { archDivideRooms } from './room-floors.ts';
 import { starter, wallsAround } from './testing/houses.ts';
 
@@ -38,10 +38,18 @@ const INSIDE_L = through(200, 200, 8800, 200, 8800, 4000, 4600, 4000, 4600, 8800
 
 test('a room outlined beside a partition in line with an outer wall keeps to the faces of both', () => {
   const partition = { id: 'w7', a: [4800, 0] as Pt, b: [4800, 4200] as Pt, t: 120, ext: false };
-  const corners = archRoomCorners([...wallsAround(L), partition]);
+  const walls = [...wallsAround(L), partition];
+  const corners = archRoomCorners(walls);
   const outline = through(200, 200, 4740, 200, 4740, 4000, 4600, 4000, 4600, 8800, 200, 8800);
   const drawn = outline.map((p, at) => archSnap(corners, { k: 22, feet: false }, p, outline[at - 1]).p);
   expect(drawn).toEqual(outline);
+  // In a small window a click at the bend finds either corner of the step, whichever way round the room is drawn.
+  for (const line of [outline, outline.toReversed()])
+    for (const missing of [outline[2], outline[3]]) {
+      const clicked = line.filter((p) => p !== missing);
+      expect(archWithSteps(walls, clicked)).toEqual(line);
+    }
+  expect(archWithSteps(walls, outline)).toEqual(outline);
 });
 
 const isIn = (wall: Wall, p: Pt) => {

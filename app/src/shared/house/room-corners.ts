@@ -5,6 +5,7 @@ import {
   archNearWall,
   archNormal,
   archSame,
+  archSides,
   archSpan,
   distance,
   dot,
@@ -84,22 +85,41 @@ function cornersBetween(walls: readonly Wall[], joint: Pt, [before, one, next, a
   return faces.map((face) => crossing(face, step)).filter((p) => p !== undefined);
 }
 
-/** The corners of the walls' faces, where they meet. */
-export function archFaceCorners(walls: readonly Wall[]): Pt[] {
+/** A corner of the walls' faces each, or the two of a step. */
+function turnsOf(walls: readonly Wall[]): Pt[][] {
   const joints = walls.flatMap((one, at) =>
     walls.slice(at + 1).flatMap((other) => {
       const joint = jointOf(one, other);
       return joint ? [{ joint, arms: armsAt(walls, joint, reachOf(one, other)) }] : [];
     }),
   );
-  const corners = joints.flatMap(({ joint, arms }) =>
-    arms.flatMap((_, index) => {
+  return joints.flatMap(({ joint, arms }) =>
+    arms.map((_, index) => {
       const around = [-1, 0, 1, 2].map((by) => arms.at((index + by) % arms.length) as Arm);
-      return cornersBetween(walls, joint, around);
+      return cornersBetween(walls, joint, around).map((p) => p.map(Math.round) as Pt);
     }),
   );
+}
+
+/** The corners of the walls' faces, where they meet. */
+export const archFaceCorners = (walls: readonly Wall[]): Pt[] => [
   // Three walls at one joint meet in three pairs.
-  return [...new Map(corners.map((p) => p.map(Math.round) as Pt).map((p) => [String(p), p])).values()];
+  ...new Map(turnsOf(walls).flatMap((turn) => turn.map((p) => [String(p), p]))).values(),
+];
+
+/** From afar one click stands for both corners of a step, and the outline would lean from there to the next corner. */
+export function archWithSteps(walls: readonly Wall[], outline: readonly Pt[]): Pt[] {
+  const steps = turnsOf(walls)
+    .filter((turn) => turn.length === 2)
+    .flatMap((turn) => [turn, turn.toReversed()]) as [Pt, Pt][];
+  const isLeftOut = ([clicked, other]: [Pt, Pt], a: Pt, b: Pt) =>
+    archSame(clicked, a) &&
+    !archSame(other, b) &&
+    Math.abs(dot(minus(b, other), archDir({ a: clicked, b: other }))) < 1;
+  return archSides(outline).flatMap(({ a, b }) => {
+    const step = steps.find((each) => isLeftOut(each, a, b) || isLeftOut(each, b, a));
+    return step ? [a, step[1]] : [a];
+  });
 }
 
 /** Where a room's outline may turn: at a corner of the walls' faces, or at the end of a wall that meets no other. */

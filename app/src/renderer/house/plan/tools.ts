@@ -15,7 +15,7 @@ import {
 import type { ElementType, Opening, Pt } from '../../../shared/house/model.ts';
 import { archAddOpening } from '../../../shared/house/openings.ts';
 import { archAddRadiators } from '../../../shared/house/radiators.ts';
-import { archRoomCorners } from '../../../shared/house/room-corners.ts';
+import { archRoomCorners, archWithSteps } from '../../../shared/house/room-corners.ts';
 import { archAddRoom, archDivideRooms } from '../../../shared/house/room-floors.ts';
 import { archFloorFor } from '../../../shared/house/site.ts';
 import { archNewStair } from '../../../shared/house/stairs.ts';
@@ -62,12 +62,13 @@ function added(sheet: ArchSheetState, type: ElementType, { id }: { id: string })
 /** An outline of three corners or more becomes a room; walls were made corner by corner. */
 export function archDraftEnd(sheet: ArchSheetState): void {
   const level = archLevel(sheet);
-  const pts = sheet.draft;
+  const { draft } = sheet;
   sheet.draft = [];
-  if (sheet.tool !== 'room' || pts.length < 3) {
+  if (sheet.tool !== 'room' || draft.length < 3) {
     sheet.redraw();
     return;
   }
+  const pts = archWithSteps(level.walls, draft);
   added(sheet, 'room', archAddRoom(level, pts, archRoomName(level.rooms.length + 1)));
 }
 
