@@ -18,6 +18,18 @@ export const archSame = (p: Pt, q: Pt): boolean => Math.abs(p[0] - q[0]) < 1 && 
 /** The point `by` away from `p` in the direction `u`. */
 export const moved = (p: Pt, u: Pt, by: number): Pt => [p[0] + u[0] * by, p[1] + u[1] * by];
 
+/** The direction a quarter turn on: from that of a wall to its normal. */
+export const leftOf = ([x, y]: Pt): Pt => [-y, x];
+
+/** The straight line through `p` in the direction `u`. */
+export type Line = readonly [p: Pt, u: Pt];
+
+/** Where two lines cross, unless they run alike. */
+export function crossing([p, u]: Line, [q, v]: Line): Pt | undefined {
+  const rise = dot(u, leftOf(v));
+  return Math.abs(rise) < 0.02 ? undefined : moved(p, u, dot(minus(q, p), leftOf(v)) / rise);
+}
+
 /** A quarter turn, clockwise on the plan, without the dust of a sine. */
 export function turned([x, y]: Pt, rot: Turn): Pt {
   const [cos, sin] = [Math.round(Math.cos(radians(rot))), Math.round(Math.sin(radians(rot)))];
@@ -37,10 +49,7 @@ export function archDir(wall: Segment): Pt {
   return [(wall.b[0] - wall.a[0]) / length, (wall.b[1] - wall.a[1]) / length];
 }
 
-export function archNormal(wall: Segment): Pt {
-  const [x, y] = archDir(wall);
-  return [-y, x];
-}
+export const archNormal = (wall: Segment): Pt => leftOf(archDir(wall));
 
 /** Whether two walls run the same way, or opposite ways. */
 export const archIsParallel = (wall: Segment, other: Segment): boolean =>

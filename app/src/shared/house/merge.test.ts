@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
+import { through } from './drawings/figure.ts';
 import { archRemove } from './elements.ts';
 import { archSerialize, parseArch } from './file.ts';
 import { archArea } from './geometry.ts';
 import { archLayoutAdd, archStackLevel } from './layouts.ts';
 import { archMerge } from './merge.ts';
-import type { HouseModel, Level } from './model.ts';
+import type { HouseModel, Level, Pt } from './model.ts';
 import { archHouseShift, archShift, archWallRefs } from './move.ts';
-import { starter } from './testing/houses.ts';
+import { starter, wallIn } from './testing/houses.ts';
+import { archThicken } from './thicken.ts';
 
 type Edit = (level: Level, house: HouseModel) => void;
 
@@ -72,6 +74,35 @@ test('an outer wall that the person drags and a partition that an agent moves bo
     'o8 w4',
   ]);
   expect(level?.openings.some(({ id }) => id === 'o2')).toBe(false);
+});
+
+const outlined =
+  (...corners: number[]): Edit =>
+  ({ rooms: [room] }) =>
+    void Object.assign(room ?? {}, { pts: through(...corners) });
+
+test.each<[string, Edit, Edit, Pt[]]>([
+  [
+    'made thicker',
+    drag('w4', -1000),
+    (level) => archThicken(level, wallIn(level, 'w4'), 300),
+    through(4150, 6200, 10_900, 6200, 10_900, 13_800, 4150, 13_800),
+  ],
+  [
+    'kept, and put a closet into the corner beside it',
+    drag('w4', -1000),
+    outlined(5200, 6200, 10_900, 6200, 10_900, 13_800, 6000, 13_800, 6000, 13_000, 5200, 13_000),
+    through(4200, 6200, 10_900, 6200, 10_900, 13_800, 6000, 13_800, 6000, 13_000, 4200, 13_000),
+  ],
+  [
+    'kept, and listed the corners from another one on',
+    drag('w4', -1000),
+    outlined(10_900, 6200, 10_900, 13_800, 5200, 13_800, 5200, 6200),
+    through(10_900, 6200, 10_900, 13_800, 4200, 13_800, 4200, 6200),
+  ],
+])('a room follows the wall that the person drags and an agent has %s', (_, mine, theirs, expected) => {
+  expect(merged(mine, theirs)?.levels[0]?.rooms[0]?.pts).toEqual(expected);
+  expect(merged(theirs, mine)?.levels[0]?.rooms[0]?.pts).toEqual(expected);
 });
 
 test('where both changed the same value the person counts, and what cannot be joined is left to the disk', () => {

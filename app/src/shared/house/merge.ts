@@ -4,6 +4,7 @@ import { archNewId } from './elements.ts';
 import { archSerialize, parseArch } from './file.ts';
 import { minus } from './geometry.ts';
 import { archHasSwitched } from './layouts.ts';
+import { archMergeRooms } from './merge-rooms.ts';
 import { ARCH_LISTS, type ElementType, type HouseModel, type Level, type Pt } from './model.ts';
 import { archHouseShift, archHouseStep } from './move.ts';
 
@@ -80,5 +81,10 @@ export function archMerge(before: string, own: string, other: string): string | 
     const [was, is] = [withId(base.levels, level.id), withId(mine.levels, level.id)];
     if (was && is) tellApart(was, is, level);
   }
-  return archSerialize(merge(base, mine, theirs) as HouseModel);
+  const merged = merge(base, mine, theirs) as HouseModel;
+  for (const level of merged.levels) {
+    const [was, own, other] = [base, mine, theirs].map(({ levels }) => withId(levels, level.id));
+    if (was && own && other) archMergeRooms(level, was, own, other);
+  }
+  return archSerialize(merged);
 }

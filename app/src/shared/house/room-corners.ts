@@ -7,8 +7,11 @@ import {
   archSame,
   archSides,
   archSpan,
+  crossing,
   distance,
   dot,
+  type Line,
+  leftOf,
   minus,
   moved,
 } from './geometry.ts';
@@ -20,20 +23,9 @@ interface Arm {
   readonly out: Pt;
 }
 
-/** The straight line through `p` in the direction `u`. */
-type Line = readonly [p: Pt, u: Pt];
-
-const across = ([x, y]: Pt): Pt => [-y, x];
-
-/** Where two lines cross, unless they run alike. */
-function crossing([p, u]: Line, [q, v]: Line): Pt | undefined {
-  const rise = dot(u, across(v));
-  return Math.abs(rise) < 0.02 ? undefined : moved(p, u, dot(minus(q, p), across(v)) / rise);
-}
-
 /** The face that looks to the next wall around the joint, or to the one before. */
 const faceOf = ({ wall, out }: Arm, to: 'next' | 'before'): Line => [
-  moved(wall.a, across(out), to === 'next' ? wall.t / 2 : -wall.t / 2),
+  moved(wall.a, leftOf(out), to === 'next' ? wall.t / 2 : -wall.t / 2),
   out,
 ];
 
