@@ -57,6 +57,8 @@ type CommonEvent =
       /** A model by key asked for it, and it never ran. */
       readonly held?: true;
       readonly agentId?: string;
+      /** Earlier steps that failed or were held, and whose work is done with this one. */
+      readonly madeGood?: readonly string[];
       /** So many files of the project were changed by a command. */
       readonly changed?: number;
       /** The name of that file, when it is only one. */

@@ -92,6 +92,32 @@ test('the report names a file that was held, whatever the answer says of it, and
     ]);
 });
 
+test('what a later step has made good is no failure of the turn, also in the saved answer', async () => {
+  bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
+  playCalls({ persistMessagePatch: () => {} });
+  const step = (toolId: string, label: string, outcome: 'SUCCEEDED' | 'FAILED' | 'DECLINED', more = {}) => {
+    page.event({ type: 'tool', toolId, label, actKind: 'cmd', actName: '' });
+    page.event({ type: 'tool_done', toolId, outcome, ok: outcome === 'SUCCEEDED', ...more });
+  };
+  step('a', 'npm test; npm run check', 'DECLINED');
+  step('b', 'npm test | tail', 'FAILED');
+  step('c', 'npm test | grep pass', 'SUCCEEDED', { madeGood: ['a', 'b'] });
+  step('d', 'git push', 'FAILED');
+  step('e', 'npm test | tail', 'FAILED');
+  step('f', 'npm test', 'SUCCEEDED', { madeGood: ['e'] });
+  // Its second try is another failure.
+  step('g', 'npm run lint', 'FAILED');
+  step('g2', 'npm run lint', 'FAILED', { madeGood: ['g'] });
+  page.event({ type: 'done', text: 'All six tests pass.' });
+  await expect.poll(() => texts('.turn-report li')).toEqual(['git push', 'npm run lint']);
+  const head = '✕8 steps, some without success';
+  expect(texts('.works-summary')).toEqual([head]);
+  const saved = cInst('claude-1').chat?.messages.at(-1);
+  page.feed.replaceChildren();
+  addBotText(page.feed, 'All six tests pass.', saved);
+  expect(texts('.works-summary')).toEqual([head]);
+});
+
 test('a turn that goes on after a crash reports what was done before it, too', async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
   const died = { role: 'bot', cut: 'died', done: ['a.md'] } as const;

@@ -12,6 +12,7 @@ import {
   closeStep,
   isOpen,
   makeFeedStep,
+  makeGood,
   type Outcome,
   repaintStep,
   repaintStepMark,
@@ -34,6 +35,7 @@ export interface ToolDoneEvent {
   readonly outcome?: Outcome;
   readonly ok?: boolean;
   readonly held?: true;
+  readonly madeGood?: readonly string[];
   /** So many files of the project were changed by a command. */
   readonly changed?: number;
   /** The name of that file, when it is only one. */
@@ -87,6 +89,10 @@ export function closeFeedStep(turn: FeedTurn, data: ToolDoneEvent): boolean {
   const files = (outcome === 'SUCCEEDED' && row._edits?.get(data.toolId)) || [];
   row._changedFiles = [...(row._changedFiles ?? []).filter((file) => !files.includes(file)), ...files];
   const first = closeStep(row, data.toolId, outcome);
+  for (const id of data.madeGood ?? []) {
+    const earlier: StepRow | undefined = turn.steps.get(id);
+    if (earlier) makeGood(earlier, id);
+  }
   const fold = row.closest<Fold>('.fold');
   if (fold) repaintFold(fold);
   if (first) turn.live.openTools = Math.max(0, turn.live.openTools - 1);

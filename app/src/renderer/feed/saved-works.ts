@@ -65,6 +65,7 @@ function savedStep(item: WorkItem): HTMLElement {
   const row = stepRow(item.text);
   setMark(row, STATES.get(item.st ?? '') ?? 'unconfirmed');
   if (Number.isFinite(item.n) && (item.n as number) > 1) row._n = item.n as number;
+  row.classList.toggle('made-good', item.g === 1);
   if (item.f) row._changedFiles = item.f;
   return row;
 }

@@ -31,6 +31,8 @@ export interface StepRow extends HTMLElement {
   _await?: number;
   _outcomes?: Map<string, Outcome>;
   _lastOutcome?: Outcome;
+  /** Its actions that failed or were held, and whose work a later step has done. */
+  _madeGood?: Set<string>;
 }
 
 /** What the steps in a part of a chat have changed. */
@@ -104,7 +106,20 @@ export function closeStep(row: StepRow, toolId: string, outcome: Outcome): boole
   else if (known !== 'UNKNOWN' || !isProven) return false;
   row._outcomes?.set(toolId, outcome);
   repaintStepMark(row);
+  repaintMadeGood(row);
   return known === undefined;
+}
+
+/** A later step has done the work of this action. The row keeps its mark, but is no failure of the turn any more. */
+export function makeGood(row: StepRow, toolId: string): void {
+  row._madeGood = new Set(row._madeGood).add(toolId);
+  repaintMadeGood(row);
+}
+
+function repaintMadeGood(row: StepRow): void {
+  const isLeft = ([id, outcome]: readonly [string, Outcome]) =>
+    outcome !== 'SUCCEEDED' && !row._madeGood?.has(id);
+  row.classList.toggle('made-good', !!row._madeGood && ![...(row._outcomes ?? [])].some(isLeft));
 }
 
 export const stepWeight = (row: StepRow): number =>
@@ -116,7 +131,7 @@ export const stepsWeight = (rows?: Iterable<StepRow> | null): number =>
 /** The mark of a folded feed: the worst of its steps. */
 export function worksSummaryMark(timeline: ParentNode): string {
   const state = (['aborted', 'failed', 'unconfirmed'] as const).find((name) =>
-    timeline.querySelector(`.step.${name}`),
+    timeline.querySelector(`.step.${name}:not(.made-good)`),
   );
   return MARKS[state ?? 'done'];
 }

@@ -61,7 +61,9 @@ const stepOf = (row: StepRow): ReportStep => ({
   worked: [...(row._outcomes?.values() ?? [])].includes('SUCCEEDED'),
   // What was held or refused surely never started: the agent's answer may name it as done.
   failed:
-    row._lastOutcome === 'DECLINED' || (row.classList.contains('failed') && row._lastOutcome !== 'SUCCEEDED'),
+    !row.classList.contains('made-good') &&
+    (row._lastOutcome === 'DECLINED' ||
+      (row.classList.contains('failed') && row._lastOutcome !== 'SUCCEEDED')),
 });
 
 const stepsOf = ({ bubble }: Pick<FeedTurn, 'bubble'>) =>

@@ -21,6 +21,8 @@ export interface WorkItem {
   readonly p?: 1;
   /** Stopped, failed or not confirmed. */
   readonly st?: 'a' | 'f' | 'u' | (string & {});
+  /** It failed or was held, and a later step has done its work. */
+  readonly g?: 1;
   /** How many actions the step stands for. */
   readonly n?: number;
   /** The files that the step changed. */
@@ -127,6 +129,7 @@ function stepItem(row: StepRow): WorkItem {
     k: 'step',
     text: shownText(row.querySelector(':scope > span:not(.mark)') ?? row),
     ...(state && { st: STATES[state] }),
+    ...(row.classList.contains('made-good') && { g: 1 }),
     ...(weight > 1 && { n: weight }),
     ...(row._changedFiles?.length && { f: row._changedFiles }),
   };

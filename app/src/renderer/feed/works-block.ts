@@ -29,7 +29,7 @@ export function foldWorks({ works, summary, timeline }: WorksPart, cut: ChatMess
   const mark = worksSummaryMark(timeline);
   const sign = (cut && mark === '✓' && CUT_SIGNS[cut]) || mark;
   const weight = stepsWeight(timeline.querySelectorAll<StepRow>('.step'));
-  const failed = [...timeline.querySelectorAll<StepRow>('.step.failed')];
+  const failed = [...timeline.querySelectorAll<StepRow>('.step.failed:not(.made-good)')];
   // One row may stand for several steps, of which some failed.
   const isCounted = stepsWeight(failed) === failed.length;
   const shown = el('span', `sign ${SIGNS[sign]}`, sign);

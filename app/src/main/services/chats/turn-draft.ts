@@ -3,7 +3,7 @@ import type { ChatMessage, ChatSnapshot } from '../../../shared/chat-records.ts'
 import { doneWork } from '../../../shared/done-work.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import type { OutboxAgent, OutboxEvent } from '../../../shared/outbox-events.ts';
-import { countOf, recordOf, textOf } from '../../../shared/values.ts';
+import { countOf, listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { draftNames, readDraft, removeDraft, removeDraftFile, writeDraft } from './draft-file.ts';
@@ -42,12 +42,13 @@ export interface DraftConfig {
   log?(text: string): void;
 }
 
-interface DraftStep extends Omit<StepAt, 'st' | 'done'> {
+interface DraftStep extends Omit<StepAt, 'st' | 'done' | 'g'> {
   readonly toolId: unknown;
   readonly act: string;
   readonly name?: string;
   st?: NonNullable<StepAt['st']>;
   done?: string;
+  g?: 1;
 }
 
 interface Draft {
@@ -151,6 +152,8 @@ export function noteStep(
     const changes = { changed: countOf(event.changed), changedFile: textOf(event.changedFile) };
     if (!ended.st) ended.done = doneWork({ act, label, name, ...changes }, t);
   }
+  const madeGood = listOf(event.madeGood);
+  for (const step of steps) if (madeGood.includes(step.toolId)) step.g = 1;
   draft.dirty = true;
   writeInTime(config, draft);
 }

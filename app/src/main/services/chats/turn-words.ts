@@ -18,6 +18,8 @@ export interface StepAt {
   readonly at: number;
   /** Cut off, failed or not confirmed, as a window saves it; empty for a success. */
   readonly st?: 'a' | 'f' | 'u' | '';
+  /** A later step has done its work. */
+  readonly g?: 1;
   /** No step: what the person answered to a question of the agent, or where the agent's own answer to a message ends. */
   readonly answer?: 'words' | 'choice' | 'given';
   /** What it changed, in the words of a report. */
@@ -68,6 +70,7 @@ interface Item {
   l?: 1;
   readonly p?: 1;
   readonly st?: StepAt['st'];
+  readonly g?: 1;
   readonly qid?: string;
 }
 
@@ -110,7 +113,8 @@ export function workOfWords(
       if (isMessage) items.push({ k: 'user', text: '', qid: each.qid });
       else if (each.answer === 'words') items.push({ k: 'note', text: each.text, l: 1, p: 1 });
       else if (each.answer) items.push({ k: 'note', text: each.text });
-      else items.push({ k: 'step', text: each.text, ...(each.st && { st: each.st }) });
+      else
+        items.push({ k: 'step', text: each.text, ...(each.st && { st: each.st }), ...(each.g && { g: 1 }) });
     }
     if (!isLast) note(words.slice(from), false);
   }

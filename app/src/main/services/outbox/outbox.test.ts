@@ -533,9 +533,13 @@ test.each(['stop', 'quit'])(
     await settled();
     const [turn] = run.engine.started;
     run.turnDraft.update('claude', 'c1', turn?.appTurnId ?? '', 'I look.');
-    const step = { id: turn?.appTurnId, toolId: 'read' };
-    run.page.send('claude:stream', { ...step, type: 'tool', label: 'Read cart.js' });
-    run.page.send('claude:stream', { ...step, type: 'tool_done', ok: true });
+    const step = (toolId: string, label: string, end: object) => {
+      run.page.send('claude:stream', { id: turn?.appTurnId, toolId, type: 'tool', label });
+      run.page.send('claude:stream', { id: turn?.appTurnId, toolId, type: 'tool_done', ...end });
+    };
+    step('read', 'Read cart.js', { ok: true });
+    step('test', 'npm test', { ok: false });
+    step('again', 'npm test | tail', { ok: true, madeGood: ['test'] });
     if (how === 'quit') run.outbox.close();
     run.end(turn, { clean: false, stopped: how === 'stop', answer: 'I look.' });
     expect(run.chatStore.readJournalSync('claude', 'c1')?.messages.at(-1)).toMatchObject({
@@ -544,6 +548,8 @@ test.each(['stop', 'quit'])(
         items: [
           { k: 'note', text: 'I look.' },
           { k: 'step', text: 'Read cart.js' },
+          { k: 'step', text: 'npm test', st: 'f', g: 1 },
+          { k: 'step', text: 'npm test | tail' },
         ],
       },
     });

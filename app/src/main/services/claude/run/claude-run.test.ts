@@ -110,6 +110,25 @@ test('an answer streams out, ends once and is reported once', async () => {
   expect(run.engine.busyInstance('claude-1')).toBe(false);
 });
 
+test('the window hears which failed tests passed later', async () => {
+  const step = (id: string, command: string, content: string, is_error = false): SceneStep[] => {
+    const message = (type: string, block: object): SceneStep => ({
+      say: { type, session_id: SESSION, message: { content: [block] } },
+    });
+    return [
+      message('assistant', { type: 'tool_use', id, name: 'Bash', input: { command } }),
+      message('user', { type: 'tool_result', tool_use_id: id, content, is_error }),
+    ];
+  };
+  const failed = step('c1', 'npm test', '# fail 1', true);
+  const passed = step('c2', 'npm test 2>&1 | tail -5', '# fail 0');
+  const run = engineOn([{ until: 'say hello' }, ...failed, ...passed, text('Six pass.'), result()]);
+  await run.start();
+  await run.over;
+  const ends = run.events.filter(({ type }) => type === 'tool_done');
+  expect(ends).toMatchObject([{ ok: false }, { ok: true, madeGood: ['c1'] }]);
+});
+
 test.each<[string, SceneStep[], RegExp, string]>([
   ['a crash in mid-answer with an empty stderr', [text('Half'), { exit: 3 }], /3/, 'Half'],
   ['an end that closes no pipe', [text('Half'), { keepPipes: true }, { exit: 3 }], /3/, 'Half'],

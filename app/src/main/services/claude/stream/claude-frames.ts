@@ -1,8 +1,9 @@
 import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { SAFE_ARG } from '../../../core/safe/index.ts';
 import { missingNotes } from '../../engines/tool-labels.ts';
-import { soleTextOf } from '../../evidence/reads/claude-blocks.ts';
+import { allTextOf, soleTextOf } from '../../evidence/reads/claude-blocks.ts';
 import { commandEnd } from '../../evidence/turn/claude-task-actions.ts';
+import { madeGoodBy } from '../../evidence/turn/made-good.ts';
 import { SHOT_TOOL, shotEvent } from '../../mcp/computer/saved-shots.ts';
 import { blocksOf, type Frame, writerOf } from '../claude-types.ts';
 import { keepEarlyAnswer } from '../run/claude-answer-door.ts';
@@ -154,10 +155,15 @@ function handleAssistant(run: ClaudeRun, frame: Frame): void {
 function handleToolResults(run: ClaudeRun, frame: Frame): void {
   for (const block of blocksOf(frame)) {
     if (block.type !== 'tool_result') continue;
-    const isOwn = run.appToolIds.has(textOf(block.tool_use_id));
-    const call = run.steps.callById(textOf(block.tool_use_id));
+    const id = textOf(block.tool_use_id);
+    const isOwn = run.appToolIds.has(id);
+    const call = run.steps.callById(id);
     const end = isOwn ? commandEnd(soleTextOf(block) ?? '', parseRecord(call?.callArgs ?? '')) : {};
-    const done = { ...toolDoneMsg(block, shownOutcome(run, block)), ...end };
+    const done = {
+      ...toolDoneMsg(block, shownOutcome(run, block)),
+      ...end,
+      ...madeGoodBy(run.steps, id, run.steps.endedCall(id), allTextOf(block)),
+    };
     run.openToolIds.delete(done.toolId);
     if (!wasStopped(run, done)) send(run, done);
     const shot = run.shotToolIds.delete(done.toolId) && shotEvent(block.content);

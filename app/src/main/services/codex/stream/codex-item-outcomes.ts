@@ -86,6 +86,10 @@ function workspaceAnswer(item: Frame): string | undefined {
   return textOf(recordOf(part).text);
 }
 
+/** What a command has printed, by whichever tool it ran. */
+export const answerOf = (item: Frame): string =>
+  textOf(item.aggregatedOutput) || (workspaceAnswer(item) ?? '');
+
 export const workspaceCommandEnd = (item: Frame) => commandEnd(workspaceAnswer(item) ?? '', item.arguments);
 
 /** It says in its answer how it ended. */

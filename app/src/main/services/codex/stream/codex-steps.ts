@@ -1,6 +1,7 @@
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { COMPUTER_SERVER, taskStepKind } from '../../engines/tool-labels.ts';
+import { madeGoodBy } from '../../evidence/turn/made-good.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { shotEvent } from '../../mcp/computer/saved-shots.ts';
 import { noteSearch, noteStepEnd, noteStepStart, stepFields } from '../approvals/codex-evidence.ts';
@@ -12,6 +13,7 @@ import type { Caller } from '../turn/codex-registry.ts';
 import { type CallTurn, type CodexTurn, isStopWanted, send } from '../turn/codex-turn.ts';
 import { CODEX_ITEM_TERMINAL, type StepSpec, webQuery } from './codex-feed-items.ts';
 import {
+  answerOf,
   commandOutcome,
   fileChangeOutcome,
   shownCommandOutcome,
@@ -103,6 +105,7 @@ function close(core: CodexCore, turn: CodexTurn, item: Frame): void {
       ...{ type: 'tool_done', toolId, outcome: told },
       ...(isProven && { ok: told === 'SUCCEEDED' }),
       ...workspaceCommandEnd(item),
+      ...madeGoodBy(stepsOf(turn), toolId, stepsOf(turn).endedCall(toolId), answerOf(item)),
     });
   else send(turn, { type: 'tool_done', toolId, ok: item.status === 'completed' });
   const shot = usesScreen(item) && shotEvent(recordOf(item.result).content);

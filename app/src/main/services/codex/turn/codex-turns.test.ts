@@ -701,6 +701,27 @@ test('steps, the plan and sub-agents reach the window in words, each step closed
   expect(JSON.stringify(turn.events)).not.toContain('a secret text');
 });
 
+test('the window hears which failed tests passed later, by whichever tool and filter', async () => {
+  scripted();
+  const turn = await liveTurn();
+  const { begins, ends, completed } = turnFrames('thread-1', 'server-1');
+  const line = "/bin/bash -lc 'npm test 2>&1 | tail -40'";
+  const first = { id: 'c1', type: 'commandExecution', command: line, cwd: '/p' };
+  const argv = ['-c', "npm test | grep -E '^# (pass|fail)'"];
+  const input = { executable: '/bin/bash', argv, cwd: '/p' };
+  const own = { id: 'c2', type: 'dynamicToolCall', tool: 'varnolt_command', arguments: input };
+  const answer = { ok: true, started: true, outcome: 'SUCCEEDED', value: { stdout: '# pass 6\n# fail 0\n' } };
+  server.say(
+    begins(first),
+    ends({ ...first, exitCode: 0, aggregatedOutput: '# pass 5\n# fail 1\n' }),
+    begins(own),
+    ends({ ...own, success: true, contentItems: [{ type: 'inputText', text: JSON.stringify(answer) }] }),
+    completed(),
+  );
+  await turn.over;
+  expect(turn.ofType('tool_done')).toMatchObject([{ ok: false }, { ok: true, madeGood: ['c1'] }]);
+});
+
 test('what a turn did is written down where the guards read it', async () => {
   const seen: unknown[] = [];
   const evidence: TurnEvidence = {

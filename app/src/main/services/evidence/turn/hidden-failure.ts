@@ -85,6 +85,8 @@ const endOf = (output: unknown) => stripVTControlCharacters(textOf(output).slice
 const namesFailure = (end: string) => FAILED_SUMMARIES.some((summary) => summary.test(end));
 const signalsOf = (line: string) => orElse(() => readStepRunSignals(line), null);
 const runsTests = (line: string) => signalsOf(line)?.runClass === 'TEST';
+const namesErrors = (output: unknown) =>
+  NAMED_ERRORS.some((error) => error.test(stripVTControlCharacters(textOf(output))));
 const isRun = (part: string) => Boolean(signalsOf(part)?.verificationSigns);
 
 /** In `go vet ./... && go test | tail; git status` an error of the first run has kept the second from starting. */
@@ -145,10 +147,22 @@ export function hidesPassedTests(line: unknown, output: unknown): boolean {
   const last = parts.at(-1)?.replace(/["']\s*$/, '') ?? '';
   if (parts.length === 1 || isRun(last) || !signalsOf(textOf(line))?.runsTests) return false;
   const others = parts.filter((part) => isRun(part) && !runsTests(part));
-  const hasErrors = NAMED_ERRORS.some((error) => error.test(stripVTControlCharacters(textOf(output))));
-  if (others.length > 0 && (hasErrors || !others.every((part) => CHECKS_TYPES.test(part)))) return false;
+  if (others.length > 0 && (namesErrors(output) || !others.every((part) => CHECKS_TYPES.test(part))))
+    return false;
+  return saysTestsPassed(output);
+}
+
+function saysTestsPassed(output: unknown): boolean {
   const { passedSummary, failedSummary } = claimPatterns();
   const end = endOf(output);
   const hasPassed = [passedSummary, ...PASSED_SUMMARIES].some((summary) => summary.test(end));
   return hasPassed && !failedSummary.test(end) && !namesFailure(end);
 }
+
+/** A check of the whole project, such as of its types or its style. Most say nothing when all is well. */
+export const isCheck = (run: string): boolean => LOOKS.test(run);
+
+/** Whether a line that ended well proves that this run in it passed: behind a pipe only the output tells. */
+export const provesRun = (line: string, run: string, output: unknown): boolean =>
+  !HIDES_CODE.test(line) ||
+  (runsTests(run) && !isCheck(run) ? saysTestsPassed(output) : !namesErrors(output));

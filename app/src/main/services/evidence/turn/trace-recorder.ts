@@ -62,7 +62,7 @@ export function passes(test: PathTest | null | undefined, path: string): boolean
   }
 }
 
-function outcomeOf({ heldByDoor, executionOutcome: word, ok }: ToolResultFacts): StepWord {
+export function stepWordOf({ heldByDoor, executionOutcome: word, ok }: ToolResultFacts): StepWord {
   if (heldByDoor === true) return 'HELD_BY_DOOR';
   if (word === 'SUCCEEDED' || word === 'FAILED' || word === 'UNKNOWN') return word;
   return ok === true ? 'SUCCEEDED' : 'FAILED';
@@ -112,7 +112,7 @@ export function createTraceRecorder(
 
   function record(result: ToolResultFacts): void {
     const toolRef = toolRefOf(call.name);
-    const outcome = outcomeOf(result);
+    const outcome = stepWordOf(result);
     outsideToolWorked ||= outcome === 'SUCCEEDED' && OUTSIDE_TOOL.test(call.name);
     if (!toolRef) return;
     if (result.humanAnswer === true) factMarks.add(steps.length);

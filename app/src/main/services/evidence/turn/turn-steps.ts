@@ -78,6 +78,7 @@ interface Call {
   readonly isToolMissing?: boolean;
 }
 
+export type EndedCall = Pick<Call, 'name' | 'args' | 'target'> & { readonly word: StepWord };
 export type TurnSteps = ReturnType<typeof createTurnSteps>;
 
 function stepWordOf(outcome: unknown): StepWord | undefined {
@@ -273,6 +274,11 @@ export function createTurnSteps(scope: StepScope = {}) {
     callById(id: string): { callName: string; callArgs: string } | undefined {
       const call = open.get(id) ?? closed.get(id)?.call;
       return call && { callName: call.name, callArgs: textOf(call.args) };
+    },
+    /** A call that has ended, and how. One that was declined never ran, as one that the door held. */
+    endedCall(id: string): EndedCall | undefined {
+      const { call, word } = closed.get(id) ?? {};
+      return call && { ...call, word: declined.has(id) ? 'HELD_BY_DOOR' : (word ?? 'UNKNOWN') };
     },
     settle,
     hold(id: string): void {

@@ -145,6 +145,25 @@ test('the window hears whether a command was refused or has run and failed', asy
   ]);
 });
 
+test('the window hears that the tests passed after the fix', async () => {
+  useRealWorker();
+  const scripts = { test: 'grep New index.html' };
+  const project = { ...tree, 'package.json': JSON.stringify({ scripts }) };
+  const { ask, at, root, person } = await openProviderWindow({ tree: project, mode: 'edits' });
+  const run = (...argv: string[]) => ({
+    name: 'varnolt_command',
+    input: { executable: 'npm', argv, cwd: root },
+  });
+  person.reactions.push({ option: 0 }, { option: 0 });
+  const page = at('index.html');
+  const { events } = await ask(
+    'deepseek',
+    script(run('test'), read(page), edit(page), run('--silent', 'test')),
+  );
+  const ids = events.flatMap((event) => (event.type === 'tool' ? [event.toolId] : []));
+  expect(events.findLast(({ type }) => type === 'tool_done')).toMatchObject({ madeGood: [ids[0]] });
+});
+
 test('what a command has left in /tmp is read there, and no link leads out of it', async () => {
   useRealWorker();
   const { ask, root, person, service } = await openProviderWindow({ tree, mode: 'edits' });

@@ -6,6 +6,8 @@ import { parseRecord } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
 import { commandEnd } from '../../evidence/turn/claude-task-actions.ts';
+import { madeGoodBy } from '../../evidence/turn/made-good.ts';
+import { stepWordOf } from '../../evidence/turn/trace-recorder.ts';
 import type { ReadImage } from '../chat-messages.ts';
 import { type ProviderRecord, pictureKinds, takesPicture } from '../contract.ts';
 import type { ToolCallSlot } from '../provider-net.ts';
@@ -79,7 +81,16 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
       ({ ok, progress } = result);
       const isHeld = result.heldByDoor && !result.executionOutcome;
       if (name === 'varnolt_command')
-        end = { ...commandEnd(result.text, parseRecord(args)), ...(isHeld && { held: true }) };
+        end = {
+          ...commandEnd(result.text, parseRecord(args)),
+          ...(isHeld && { held: true }),
+          ...madeGoodBy(
+            turn,
+            toolId,
+            { name, args, target: parseRecord(args)?.cwd, word: stepWordOf(result) },
+            result.text,
+          ),
+        };
       if (ok) {
         trackReadProgress(unread, progress);
         trackCommand(unread, name, args);

@@ -1,0 +1,142 @@
+import { expect, test } from 'vitest';
+import { madeGoodBy } from './made-good.ts';
+import type { StepWord } from './turn-steps.ts';
+
+const PASSED = '# pass 6\n# fail 0\n';
+const OWN = 'mcp__varnolt_task_0123456789abcdef__varnolt_command';
+
+type End = readonly [line: string, word: StepWord, output?: string, cwd?: string];
+
+/** Runs the lines by the workspace's own command, and names those that count as made good at the end. */
+function play(ends: readonly End[]): string[] {
+  const turn = {};
+  return ends.flatMap(([line, word, stdout = '', cwd = '/p'], at) => {
+    const args = JSON.stringify({ executable: '/bin/bash', argv: ['-c', line], cwd });
+    const answer = JSON.stringify({ ok: true, value: { stdout } });
+    return madeGoodBy(turn, `${at}`, { name: OWN, args, target: cwd, word }, answer).madeGood ?? [];
+  });
+}
+
+const HELD = 'npm test 2>&1 | tail -40; npm run check 2>&1 | head -20';
+const COUNTED = "npm test 2>&1 | grep -E '^# (pass|fail)'; npm run check 2>&1 | tail -5";
+
+test.each<[string, End[], string[]]>([
+  [
+    'a line that was sent over and ran in two, and tests that passed after the fix',
+    [
+      [HELD, 'HELD_BY_DOOR'],
+      ['npm test 2>&1 | tail -40', 'FAILED'],
+      ['npm run check 2>&1 | head -20', 'SUCCEEDED'],
+      [COUNTED, 'SUCCEEDED', PASSED],
+    ],
+    ['0', '1'],
+  ],
+  [
+    'a line of which only a part ran',
+    [
+      [HELD, 'HELD_BY_DOOR'],
+      ['npm test', 'SUCCEEDED'],
+    ],
+    [],
+  ],
+  [
+    'a line that was held, and never ran',
+    [
+      ['npm test', 'HELD_BY_DOOR'],
+      ['npm test', 'HELD_BY_DOOR'],
+      ['ls', 'SUCCEEDED'],
+    ],
+    [],
+  ],
+  [
+    'tests of one file that passed with all others',
+    [
+      ['npx vitest run a.test.ts', 'FAILED'],
+      ['timeout 60 npm test', 'SUCCEEDED'],
+    ],
+    ['0'],
+  ],
+  [
+    'all tests, of which one file passed',
+    [
+      ['npm test', 'FAILED'],
+      ['npx vitest run a.test.ts', 'SUCCEEDED'],
+    ],
+    [],
+  ],
+  [
+    'all tests, of which some passed by name',
+    [
+      ['pytest', 'FAILED'],
+      ['pytest -k sum', 'SUCCEEDED'],
+    ],
+    [],
+  ],
+  [
+    'tests of another folder',
+    [
+      ['cd api && npm test', 'FAILED'],
+      ['npm test', 'SUCCEEDED', '', '/p/web'],
+    ],
+    [],
+  ],
+  [
+    'tests of the same folder',
+    [
+      ['cd api && npm test', 'FAILED'],
+      ['npm test', 'SUCCEEDED', '', '/p/api'],
+    ],
+    ['0'],
+  ],
+  [
+    'tests whose end was cut off',
+    [
+      ['npm test', 'FAILED'],
+      ['npm test | head -3', 'SUCCEEDED', 'TAP'],
+    ],
+    [],
+  ],
+  [
+    'a check, and tests that passed',
+    [
+      ['npm run lint', 'FAILED'],
+      ['npm test', 'SUCCEEDED'],
+    ],
+    [],
+  ],
+  [
+    'a check that still finds something',
+    [
+      ['npx tsc --noEmit', 'FAILED'],
+      ['npx tsc --noEmit | head', 'SUCCEEDED', "a.ts(1,7): error TS2322: Type 'string' is not"],
+    ],
+    [],
+  ],
+  [
+    'a check that is clean',
+    [
+      ['npx tsc --noEmit', 'FAILED'],
+      ['npx tsc --noEmit | head', 'SUCCEEDED'],
+    ],
+    ['0'],
+  ],
+  [
+    'a line that did more than run tests',
+    [
+      ['npm test && ./deploy.sh', 'FAILED'],
+      ['npm test', 'SUCCEEDED'],
+    ],
+    [],
+  ],
+  // Behind a pipe nobody knows how it ended.
+  [
+    'another command',
+    [
+      ['node fill.js', 'FAILED'],
+      ['node fill.js | tail', 'SUCCEEDED'],
+    ],
+    [],
+  ],
+])('%s', (_name, ends, madeGood) => {
+  expect(play(ends)).toEqual(madeGood);
+});

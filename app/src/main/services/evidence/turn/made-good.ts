@@ -1,0 +1,109 @@
+// Which failures of a turn a later command has made good: tests that passed after the fix, a line that the agent's own
+// shell may not run and that the workspace's own command ran. An agent nearly never repeats the very same line.
+import { resolve } from 'node:path';
+import { isFlag } from '../../../../control-core/commands/flags.ts';
+import { programCallsIn, programCallsOf } from '../../../../control-core/commands/program-walk.ts';
+import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
+import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
+import { parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { lineOnlyRuns } from '../../task-policy/run-kind.ts';
+import { bareToolName } from './g11-step-marks.ts';
+import { isCheck, provesRun } from './hidden-failure.ts';
+import { lineOfCall } from './look-answer.ts';
+import type { EndedCall } from './turn-steps.ts';
+
+interface Command {
+  readonly line: string;
+  /** Empty where only the agent's shell knows it. */
+  readonly folder: string;
+}
+
+interface Work {
+  /** As typed, without its flags. */
+  readonly run: string;
+  readonly folder: string;
+  readonly isTest: boolean;
+  /** Tests that were chosen by their file or name say nothing of the others. */
+  readonly isPart: boolean;
+}
+
+interface Undone {
+  readonly toolId: string;
+  /** It never ran, so it is enough that its work was begun: how that ended is told by a step of its own. */
+  readonly isHeld: boolean;
+  readonly left: readonly Work[];
+}
+
+/** `a.test.ts`, but neither `./...` nor `test/*.js`. */
+const namesFile = (word: string) => /^[^-].*[./]/.test(word) && !/\.{3}$|\*|^\.\/?$/.test(word);
+const BY_NAME = /^(?:-[gkt]|-run|--(?:grep|filter|test-?name-?pattern))(?:=|$)/i;
+
+/** `timeout`, `env` and others: the program after them does the work. */
+const isWrapper = (program: string): boolean => programCallsIn([program, 'a']).length > 1;
+
+const undoneOf = new WeakMap<object, readonly Undone[]>();
+
+function worksOf({ line, folder }: Command): Work[] {
+  let place = folder;
+  const calls = (programCallsOf(line) ?? []).flatMap(({ program, rest }) => {
+    if (program === 'cd') place = resolve(place || '/', rest[0] ?? '');
+    if (program === 'cd' || isWrapper(program)) return [];
+    const words = [program, ...rest];
+    const run = words.filter((word) => !isFlag(word)).join(' ');
+    const isTest = readArgvRunSignals(words).runClass === 'TEST' && !isCheck(run);
+    const isPart = rest.some((word) => BY_NAME.test(word) || namesFile(word));
+    return [{ run, folder: place, isTest, isPart, reads: subCommandReads(words) }];
+  });
+  const works = calls.filter(({ reads }) => !reads);
+  return works.length > 0 ? works : calls.slice(0, 1);
+}
+
+const covers = (later: Work, earlier: Work): boolean =>
+  (later.run === earlier.run || (later.isTest && earlier.isTest && !later.isPart)) &&
+  (!later.folder || !earlier.folder || later.folder === earlier.folder);
+
+function commandOf({ name, args, target }: EndedCall): Command | undefined {
+  const text = textOf(args);
+  const input = parseRecord(text) ?? {};
+  const folder = textOf(target);
+  if (name === 'command') return { line: text, folder };
+  if (name === 'Bash') return { line: textOf(input.command), folder };
+  return bareToolName(name) === 'varnolt_command' ? { line: lineOfCall(input), folder } : undefined;
+}
+
+/** The workspace's own command answers in JSON; one that simply worked, only with its output. */
+function printedIn(answer: string): string {
+  const { value, output } = parseRecord(answer) ?? {};
+  const { stdout = output, stderr } = recordOf(value);
+  return textOf(stdout) || textOf(stderr) ? `${textOf(stdout)}\n${textOf(stderr)}` : answer;
+}
+
+/**
+ * Notes how a call of this turn ended, and names the earlier ones whose work is done with it, for the end of its step
+ * in the feed.
+ */
+export function madeGoodBy(
+  turn: object,
+  toolId: string,
+  call: EndedCall | undefined,
+  answer: string,
+): { madeGood?: string[] } {
+  const command = call && commandOf(call);
+  if (!command || call.word === 'UNKNOWN') return {};
+  const works = worksOf(command);
+  const isHeld = call.word === 'HELD_BY_DOOR';
+  const begun = isHeld ? [] : works;
+  const isProven = ({ run }: Work) => provesRun(command.line, run, printedIn(answer));
+  const done = call.word === 'SUCCEEDED' ? works.filter(isProven) : [];
+  const undone = (undoneOf.get(turn) ?? []).map((each) => {
+    const later = each.isHeld ? begun : done;
+    return { ...each, left: each.left.filter((work) => !later.some((other) => covers(other, work))) };
+  });
+  const open = undone.filter(({ left }) => left.length > 0);
+  // Of any other line that failed, a later success may prove nothing.
+  if (works.length > 0 && (isHeld || (call.word === 'FAILED' && lineOnlyRuns(command.line))))
+    open.push({ toolId, isHeld, left: works });
+  undoneOf.set(turn, open);
+  const madeGood = undone.filter(({ left }) => left.length === 0).map((each) => each.toolId);
+  return madeGood.length > 0 ? { madeGood } : {};
+}
