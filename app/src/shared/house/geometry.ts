@@ -13,7 +13,11 @@ export const radians = (degrees: number): number => (degrees * Math.PI) / 180;
 
 export const dot = (p: Pt, q: Pt): number => p[0] * q[0] + p[1] * q[1];
 export const minus = (p: Pt, q: Pt): Pt => [p[0] - q[0], p[1] - q[1]];
-export const distance = (p: Pt, q: Pt): number => Math.hypot(p[0] - q[0], p[1] - q[1]);
+/** Most run along an axis, and need no `Math.hypot`, which is slow. */
+export function distance(p: Pt, q: Pt): number {
+  const [dx, dy] = [p[0] - q[0], p[1] - q[1]];
+  return dx && dy ? Math.hypot(dx, dy) : Math.abs(dx + dy);
+}
 export const archSame = (p: Pt, q: Pt): boolean => Math.abs(p[0] - q[0]) < 1 && Math.abs(p[1] - q[1]) < 1;
 /** The point `by` away from `p` in the direction `u`. */
 export const moved = (p: Pt, u: Pt, by: number): Pt => [p[0] + u[0] * by, p[1] + u[1] * by];

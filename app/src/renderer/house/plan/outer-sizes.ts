@@ -3,8 +3,8 @@
 import {
   archAlong,
   archBand,
-  archDir,
   archInward,
+  archIsParallel,
   archLen,
   archNormal,
   archSides,
@@ -36,13 +36,21 @@ const PUSHES = [1.5, 3, 4.5, 6, 7.5];
 /** Beyond a whole room that was built on, such as a conservatory. */
 const FAR_PUSHES = [9, 10.5, 12, 13.5, 15, 16.5, 18];
 
+interface Shape {
+  readonly points: readonly Pt[];
+  readonly box: Box;
+}
+
+const shapeOf = (points: readonly Pt[]): Shape => ({ points, box: boxAround(points) });
+const shapesOf = (boxes: readonly Box[]): Shape[] => boxes.map((box) => shapeOf(cornersOf(box)));
+
 /** Convex shapes are apart when all of one lies beyond a side of the other. */
-function areApart(one: readonly Pt[], other: readonly Pt[]): boolean {
-  if (!overlaps(boxAround(one), boxAround(other))) return true;
+function areApart(one: Shape, other: Shape): boolean {
+  if (!overlaps(one.box, other.box)) return true;
   return [one, other].some((shape) =>
-    archSides(shape).some((side) => {
+    archSides(shape.points).some((side) => {
       const n = archNormal(side);
-      const [[from, to], [least, most]] = [one, other].map((points) => {
+      const [[from, to], [least, most]] = [one, other].map(({ points }) => {
         const along = points.map((p) => dot(p, n));
         return [Math.min(...along), Math.max(...along)];
       }) as [Pt, Pt];
@@ -51,18 +59,14 @@ function areApart(one: readonly Pt[], other: readonly Pt[]): boolean {
   );
 }
 
-const isClearOf = (spot: readonly Pt[], boxes: readonly Box[]) =>
-  boxes.every((box) => areApart(cornersOf(box), spot));
-
-const isClearOfWalls = (spot: readonly Pt[], walls: readonly Wall[]) =>
-  walls.every((wall) => !archLen(wall) || areApart(archBand(wall, 0, archLen(wall), wall.t), spot));
+const isClearOf = (spot: Shape, shapes: readonly Shape[]) => shapes.every((shape) => areApart(shape, spot));
 
 interface Spot {
   /** All that is drawn, and the part of it that holds texts. */
-  readonly whole: readonly Pt[];
-  readonly words: readonly Pt[];
+  readonly whole: Shape;
+  readonly words: Shape;
   /** What must keep off other walls. */
-  readonly inner: readonly Pt[];
+  readonly inner: Shape;
 }
 
 /**
@@ -79,60 +83,68 @@ export function outerPlaces(
 ): Map<Wall, OuterPlace> {
   const places = new Map<Wall, OuterPlace>();
   const taken: Spot[] = [];
-  const outer = level.walls.filter((wall) => wall.ext && archLen(wall) > 0);
   const usualOf = (wall: Wall) =>
     dot(archInward(level, wall, archLen(wall) / 2, frame), archNormal(wall)) > 0 ? -1 : 1;
   const spotOf = (wall: Wall, side: number, off: number): Spot => {
     const middle = archLen(wall) / 2;
     const n = archNormal(wall);
     const depth = HALF_LINE + (hasRow(wall) ? BEYOND_ROW : LENGTH_OFF);
-    const strip = (half: number): Pt[] => {
+    const strip = (half: number): Shape => {
       const [a, b] = [archAlong(wall, middle - half), archAlong(wall, middle + half)];
       const [near, far] = [off + NEAR, off + depth].map((by) => side * (wall.t / 2 + by * fs)) as Pt;
-      return [moved(a, n, near), moved(b, n, near), moved(b, n, far), moved(a, n, far)];
+      return shapeOf([moved(a, n, near), moved(b, n, near), moved(b, n, far), moved(a, n, far)]);
     };
     const [whole, text] = [strip(middle), strip(HALF_TEXT * fs)];
     // The walls that it ends in reach half their thickness into it.
     const inner = hasRow(wall) ? strip(middle - wall.t) : text;
     return { whole, words: hasRow(wall) ? whole : text, inner };
   };
-  for (const wall of outer.toSorted((one, other) => archLen(other) - archLen(one))) {
+  const bodies = level.walls
+    .filter((wall) => archLen(wall) > 0)
+    .map((wall) => ({ wall, ...shapeOf(archBand(wall, 0, archLen(wall), wall.t)) }));
+  const [onThings, onWords] = [shapesOf(things), shapesOf(words)];
+  const outer = level.walls
+    .filter((wall) => wall.ext && archLen(wall) > 0)
+    .sort((one, other) => archLen(other) - archLen(one))
+    .map((wall) => {
+      const usual = usualOf(wall);
+      return { wall, usual, ground: spotOf(wall, usual, 0).whole };
+    });
+  for (const [index, { wall, usual }] of outer.entries()) {
     const middle = archLen(wall) / 2;
-    const n = archNormal(wall);
-    const usual = usualOf(wall);
-    const others = level.walls.filter((other) => other !== wall);
+    const others = bodies.filter((other) => other.wall !== wall);
     const spotAt = (side: number, off: number) => spotOf(wall, side, off);
     const isFree = ({ whole, words: own }: Spot) =>
       taken.every((other) => areApart(own, other.whole) && areApart(whole, other.words));
     const isShort = !hasRow(wall) && middle <= HALF_TEXT * fs;
+    // Outdoors a porch may stand there: its name and its front wall stay free.
+    const walls = isShort ? others : others.filter((other) => archIsParallel(wall, other.wall));
     const outdoors = (off: number) => {
       const spot = spotAt(usual, off);
-      // A porch may stand there: its name and its front wall stay free.
-      const walls = isShort ? others : others.filter((other) => Math.abs(dot(archDir(other), n)) < 0.02);
-      const isClear = isFree(spot) && isClearOf(spot.words, words) && isClearOfWalls(spot.words, walls);
+      const isClear = isFree(spot) && isClearOf(spot.words, onWords) && isClearOf(spot.words, walls);
       return isClear ? { side: usual, off } : undefined;
     };
-    const indoors = (boxes: readonly Box[]) => {
+    const indoors = (shapes: readonly Shape[]) => {
       const spot = spotAt(-usual, 0);
-      const isClear = isFree(spot) && isClearOf(spot.whole, boxes) && isClearOfWalls(spot.inner, others);
-      return isClear ? { side: -usual, off: 0, indoors: boxAround(spot.whole) } : undefined;
+      const isClear = isFree(spot) && isClearOf(spot.whole, shapes) && isClearOf(spot.inner, others);
+      return isClear ? { side: -usual, off: 0, indoors: spot.whole.box } : undefined;
     };
     // Right before a garage's wall, the openings of the house's wall behind it would seem to be its own.
-    const ahead = outer.filter(
-      (other) => other !== wall && !places.has(other) && Math.abs(dot(archDir(other), n)) < 0.02,
-    );
-    const isOwn = (off: number) =>
-      ahead.every((other) => areApart(spotAt(usual, off).whole, spotOf(other, usualOf(other), 0).whole));
+    const ahead = outer.slice(index + 1).filter((other) => archIsParallel(wall, other.wall));
+    const isOwn = (off: number) => {
+      const { whole } = spotAt(usual, off);
+      return ahead.every(({ ground }) => areApart(whole, ground));
+    };
     const pushed = (pushes: readonly number[], mayStand = isOwn) => {
       const off = pushes.find((by) => mayStand(by) && outdoors(by));
       return off === undefined ? undefined : { side: usual, off };
     };
     const onWall = () => (isShort ? { side: usual, off: -LENGTH_OFF - wall.t / 2 / fs } : undefined);
     const place = outdoors(0) ??
-      indoors([...things, ...words]) ??
+      indoors([...onThings, ...onWords]) ??
       onWall() ??
       pushed(PUSHES) ??
-      indoors(words) ??
+      indoors(onWords) ??
       pushed(FAR_PUSHES) ??
       pushed([...PUSHES, ...FAR_PUSHES], () => true) ?? { side: usual, off: 0 };
     taken.push(spotAt(place.side, place.off));

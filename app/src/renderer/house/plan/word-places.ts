@@ -111,11 +111,12 @@ function bestPlace({ pts }: Room, around: Box, spaces: readonly Box[], near: rea
   };
   /** Evenly over the room, along its walls, and close beside each thing: a free strip may be just as wide as the words. */
   function placesFor(space: Box): Pt[] {
-    const spots = (from: 'x0' | 'y0', to: 'x1' | 'y1') => [
-      ...times(TRIES, (i) => around[from] + ((i + 0.5) * (around[to] - around[from])) / TRIES),
-      ...[around[from] - space[from] + 1, around[to] - space[to] - 1],
-      ...near.flatMap((thing) => [thing[from] - space[to], thing[to] - space[from]]),
-    ];
+    const spots = (from: 'x0' | 'y0', to: 'x1' | 'y1') =>
+      [
+        ...times(TRIES, (i) => around[from] + ((i + 0.5) * (around[to] - around[from])) / TRIES),
+        ...[around[from] - space[from] + 1, around[to] - space[to] - 1],
+        ...near.flatMap((thing) => [thing[from] - space[to], thing[to] - space[from]]),
+      ].filter((at) => at + space[from] >= around[from] && at + space[to] <= around[to]);
     const downs = spots('y0', 'y1');
     return [middle, ...spots('x0', 'x1').flatMap((x) => downs.map((y): Pt => [x, y]))];
   }
