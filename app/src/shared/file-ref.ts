@@ -1,5 +1,5 @@
 // Which file a text names, and how the person sees it named.
-import { ATTACH_TEXT_EXT, IMG_MIME } from './file-types.ts';
+import { ATTACH_TEXT_EXT, IMG_MIME, STUDIO_DIR } from './file-types.ts';
 import { tellingName } from './telling-name.ts';
 
 const OTHER_FILES =
@@ -52,6 +52,9 @@ export function fileRef(text: string, isAddress = false): FileRef | undefined {
   return { name: tellingName(path), ext, lines: line?.[1] ?? line?.[2] ?? '' };
 }
 
+/** A chat's own folder is called after its first message, which may hold a command. */
+const CHAT_FOLDER = new RegExp(`(?<=(?:^|/)${STUDIO_DIR}/)[^/]+/`);
+
 /** The file that an inline code names; a command that names one stays code. */
 export const fileInCode = (code: string): FileRef | undefined =>
-  CMD_RE.test(code.trim()) ? undefined : fileRef(code.trim());
+  CMD_RE.test(code.trim().replace(CHAT_FOLDER, '')) ? undefined : fileRef(code.trim());

@@ -82,6 +82,8 @@ test.each([
   ['[see](%D0%94ень%203%3Cb.md)', 'MD|День 3%3Cb.md'],
   ['[logo](img/logo.png)', 'PNG|logo.png'],
   ['`Студия/Мой клуб/План похода.md`', 'MD|План похода.md'],
+  ['`/p/Студия/Run python3 -m till month/Plan 2.md`', 'MD|Plan 2.md'],
+  ['`python3 /p/Студия/Run it -m/a.py`', undefined],
   ['`Report 2025.md`', 'MD|Report 2025.md'],
   ['`scripts/Monthly report.py`', 'PY|Monthly report.py'],
   ['`Letters/2027-01 Mrs Keller, Bello.md`', 'MD|2027-01 Mrs Keller, Bello.md'],
