@@ -74,6 +74,24 @@ test('the rules come first, then the file mode, then what is known of the person
   expect(rest.map(({ content }) => content)).toEqual(['Before', 'Hi']);
 });
 
+test('every message tells the day anew, also to a model without tools', async () => {
+  const { ask, service } = await openProviderWindow();
+  const toldOn = async (provider: string, ...day: [number, number, number, number]) => {
+    vi.setSystemTime(new Date(...day));
+    await ask(provider, 'Hi');
+    return /Today is (.+?) \(time zone \S+\)/.exec(
+      String(messagesOf(service.requests.at(-1))[0]?.content),
+    )?.[1];
+  };
+  vi.useFakeTimers({ toFake: ['Date'] });
+  try {
+    expect(await toldOn('deepseek', 2026, 11, 31, 23)).toBe('Thursday, December 31, 2026');
+    expect(await toldOn('ollama', 2027, 0, 1, 0)).toBe('Friday, January 1, 2027');
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test('a model that only reads because the person has chosen so is told where they change it', async () => {
   const { ask, service } = await openProviderWindow({ tree: { 'a.txt': '' } });
   const isTold = async (provider: string, opts: object) => {

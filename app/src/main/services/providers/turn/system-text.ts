@@ -17,6 +17,13 @@ import type { ProviderPorts, SealedAsk } from '../provider-ports.ts';
 import { buildFsTree } from '../tools/fs-tree.ts';
 import type { ProviderTurn } from './provider-turn.ts';
 
+/** The agent programs tell it their models themselves. A model by key would write the date of a past year. */
+function todayRule(): string {
+  const day = { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' } as const;
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
+  return `Today is ${new Date().toLocaleDateString('en-US', day)} (time zone ${timeZone}).`;
+}
+
 /** The mandatory rules come first. What is known of the person comes last: it adds to them and replaces nothing. */
 export function buildSystem(
   { memory, checkOn, design }: ProviderPorts,
@@ -41,6 +48,7 @@ export function buildSystem(
     (mode === 'read' || mode === 'write') && readAnywhere && readAnywhereRule(),
     mode === 'write' && taskRoadRule(editsAllowed(agent)),
     designHint(prompt, design),
+    todayRule(),
   ];
   const tree = mode === 'fallback' && buildFsTree();
   const remembered = memory?.();
