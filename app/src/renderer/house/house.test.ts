@@ -288,6 +288,7 @@ test('where a garage joins the house its sizes stop, and no height lies across t
 test('a pavilion without a bathroom and a tap has no pipes on its site plan and in its estimate', () => {
   const house = starter();
   Object.assign(house.build.util, { water: 'central', baths: 0 });
+  house.levels[0].rooms.pop();
   const pipes = () => [
     archPrintSheets(house, archShow({ unit: 'm' }))[0]?.content[0]?.querySelectorAll('.pipe').length,
     Number(archQuantities(house).waterPipe) > 0,

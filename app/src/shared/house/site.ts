@@ -1,5 +1,5 @@
 // The plot's ground and its networks. Heights count from the first floor; the street runs along the lower edge.
-import { ARCH_FURN_MAX, ARCH_FURN_MIN, archItemRect, archKindOf, isGate, isOfPlot } from './furniture.ts';
+import { ARCH_FURN_MAX, ARCH_FURN_MIN, archItemRect, isGate, isOfPlot } from './furniture.ts';
 import {
   archAlong,
   archBox,
@@ -122,13 +122,6 @@ export function archContours(house: HouseModel, inFeet = false): Contour[] {
   }
   return lines;
 }
-
-export const archUsesWater = ({ kind }: Item): boolean =>
-  kind === 'kitchen' || archKindOf(kind)?.group === 'plumbing';
-
-/** A pavilion without a bathroom, a kitchen or a tap has neither water nor a sewer. */
-export const archHasWater = ({ build, levels }: HouseModel): boolean =>
-  build.util.baths > 0 || levels.some(({ items }) => items.some(archUsesWater));
 
 export type UtilKind = 'well' | 'septic';
 

@@ -32,7 +32,6 @@ import { archWings } from '../../../shared/house/roofs.ts';
 import {
   ARCH_SEPTIC_GAP,
   archContours,
-  archHasWater,
   archMark,
   archPlot,
   archSiteGap,
@@ -41,6 +40,7 @@ import {
   archUtilPipe,
   type UtilKind,
 } from '../../../shared/house/site.ts';
+import { archHasWater } from '../../../shared/house/water.ts';
 import { t } from '../../base/i18n.ts';
 import { type ArchShow, archLettering } from '../show.ts';
 

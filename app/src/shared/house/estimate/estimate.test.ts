@@ -111,6 +111,35 @@ test('bathrooms on the plan count, whatever the setting says', () => {
   expect(suites()).toBe(3);
 });
 
+test.each([
+  ['en', 'Shower and WC', 'Bathhouse'],
+  ['ru', 'Гостевой санузел', 'Душанбе'],
+  ['hy', 'Զուգարան', 'Խոհանոց'],
+])('a second bathroom counts by its name before it has a bath (%s)', (lang, bathroom, other) => {
+  const house = starter(lang);
+  const [level] = house.levels;
+  const upper = archAddItem(level, 'bath', [7000, 12_000]);
+  const counted = () => {
+    const { plumbing, floorHeat, wallTile = 0 } = archQuantities(house);
+    return [plumbing, floorHeat, Math.round(wallTile / 1.08)];
+  };
+  expect(counted()).toEqual([2, 10, 50]);
+  level.items.splice(level.items.indexOf(upper), 1);
+  expect(counted()).toEqual([1, 5, 25]);
+  Object.assign(level.rooms[1] ?? {}, { name: bathroom });
+  expect(counted()).toEqual([2, 10, 50]);
+  Object.assign(level.rooms[1] ?? {}, { name: other });
+  expect(counted()).toEqual([1, 5, 25]);
+});
+
+test('the tiled walls of a kitchen take none from the bathroom', () => {
+  const house = starter();
+  const before = archQuantities(house).wallTile ?? 0;
+  Object.assign(house.levels[0].rooms[0] ?? {}, { name: 'Kitchen', walls: 'tile' });
+  // 26.6 m of wall, 3 m high, less three doors and two windows.
+  expect(((archQuantities(house).wallTile ?? 0) - before) / 1.08).toBeCloseTo(69.54);
+});
+
 test('plumbers are paid for a kitchen only where the plan has one, once it shows where water is used', () => {
   const house = starter();
   const [level] = house.levels;

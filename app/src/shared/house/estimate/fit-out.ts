@@ -1,49 +1,24 @@
 // What makes the shell a home: the networks, the facade and the rooms' finishes.
 import { archUnfoldOpen, archUnfoldOpenings } from '../drawings/unfold.ts';
-import { archArea, archBox, archInPoly, archLen, archSides, isOverRadiator, sum } from '../geometry.ts';
+import { archArea, archBox, archLen, archSides, isOverRadiator, sum } from '../geometry.ts';
 import { archFirstLevel } from '../layouts.ts';
 import type { HouseModel, Level, Room } from '../model.ts';
-import { archHasWater, archUsesWater, archUtilAt, archUtilPipe, type UtilKind } from '../site.ts';
+import { archUtilAt, archUtilPipe, type UtilKind } from '../site.ts';
+import { archBathrooms, archHasWater, archIsBathroom, archWetRooms } from '../water.ts';
 import { archRoofSize } from './covered.ts';
 import { archLevelArea, archOpenAir, type HouseMeasure, type Quantities } from './measure.ts';
 import { ARCH_BATH_FLOOR, ARCH_BATH_WALL, NORM } from './norms.ts';
 
 const floorOf = ({ pts }: Room) => archArea(pts) / 1e6;
-const BATH_FIXTURES = ['bath', 'shower', 'toilet'];
 
 /** The fittings placed on the plan; a level that has none of this kind yet gets its usual number. */
 const placed = (house: HouseModel, kind: string, usual: (level: Level) => number = () => 0) =>
   sum(house.levels, (level) => level.items.filter((item) => item.kind === kind).length || usual(level));
 
-const hasBathFixture = ({ pts }: Room, { items }: Level) =>
-  items.some(({ kind, x, y }) => BATH_FIXTURES.includes(kind) && archInPoly(pts, [x, y]));
-const isBathroom = (room: Room, level: Level) => room.walls === 'tile' || hasBathFixture(room, level);
-
-/** As many as the plan has, even where the setting still names fewer. */
-const bathsOf = ({ build, levels }: HouseModel): number =>
-  Math.max(
-    build.util.baths,
-    sum(levels, (level) => level.rooms.filter((room) => hasBathFixture(room, level)).length),
-  );
-
-const KITCHEN = /kitchen|кухн|խոհանոց/i;
-
-/** The bathrooms, and a kitchen until the plan shows where water is used: from then on, what it has. */
-function wetRoomsOf(house: HouseModel): number {
-  const { levels } = house;
-  if (!levels.some(({ items }) => items.some(archUsesWater))) return bathsOf(house) + 1;
-  const isOther = (room: Room, level: Level) =>
-    !hasBathFixture(room, level) &&
-    (KITCHEN.test(room.name) ||
-      level.items.some((item) => archUsesWater(item) && archInPoly(room.pts, [item.x, item.y])));
-  const others = sum(levels, (level) => level.rooms.filter((room) => isOther(room, level)).length);
-  return Math.max(1, bathsOf(house) + others);
-}
-
 /** The bathrooms counted by the norm. One that has this setting of its own is counted by its true size instead. */
 function usualBaths(house: HouseModel, setting: 'floor' | 'walls' | 'warm'): number {
-  const ownIn = (level: Level) => level.rooms.filter((room) => room[setting] && isBathroom(room, level));
-  return Math.max(0, bathsOf(house) - house.levels.flatMap(ownIn).length);
+  const ownIn = (level: Level) => level.rooms.filter((room) => room[setting] && archIsBathroom(room, level));
+  return Math.max(0, archBathrooms(house) - house.levels.flatMap(ownIn).length);
 }
 
 /** Metres of pipe outdoors: to the well or the tank as the plan draws it, else to the street. */
@@ -72,11 +47,11 @@ function electricsOf(house: HouseModel, { area }: HouseMeasure): Quantities {
 function waterOf(house: HouseModel): Quantities {
   if (!archHasWater(house)) return {};
   const { water, sewer } = house.build.util;
-  const wetRooms = wetRoomsOf(house);
+  const wetRooms = archWetRooms(house);
   return {
     waterPipe: wetRooms * NORM.waterPerRoom + outdoorRun(house, 'well', water === 'well'),
     sewerPipe: wetRooms * NORM.wastePerRoom + outdoorRun(house, 'septic', sewer === 'septic'),
-    plumbing: bathsOf(house),
+    plumbing: archBathrooms(house),
     [water === 'well' ? 'well' : 'waterTie']: 1,
     [sewer === 'septic' ? 'septic' : 'sewerTie']: 1,
     w_plumb: wetRooms,
@@ -111,7 +86,7 @@ export function utilitiesOf(house: HouseModel, size: HouseMeasure): Quantities {
   const air =
     house.build.util.vent === 'recovery'
       ? { ventDuct: size.area * NORM.ductPerArea, recuperator: 1 }
-      : { ventDuct: wetRoomsOf(house) * (size.height + 3) };
+      : { ventDuct: archWetRooms(house) * (size.height + 3) };
   return {
     ...electricsOf(house, size),
     ...waterOf(house),
