@@ -95,9 +95,12 @@ test('a read is free where the shell stands, unless the project makes more of it
   ];
   const asksAddress = ['git remote -v', 'cat .git/config', 'cd .git && cat config', ...searches];
   symlinkSync('.git/config', at('notes.md'));
+  symlinkSync('../../.git/config', at('docs/site/address.txt'));
+  symlinkSync('../../.git', at('docs/site/git'));
   const asksOwnAddress = [
     ...['rg url .git', 'cd .git && rg url', 'cd .git && cat c*', 'cat notes.md', 'diff docs .git'],
     ...['git diff --no-index docs .git', 'grep -rn url docs .', 'grep -rn url -A 3'],
+    ...['rg -L url', 'cat docs/site/a*', 'cat docs/site/git/../.git/config'],
   ];
   const others = [
     ...['git log -3', 'git diff -R', 'cat a.txt .gitignore', 'grep -n a a.txt', 'sort -r a.txt', 'rg a'],

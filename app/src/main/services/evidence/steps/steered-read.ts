@@ -10,7 +10,7 @@ import {
 import { readStepEffectSignals } from '../../../../control-core/commands/step-effect-signals.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
-import { buildEnv, disk, isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { buildEnv, disk, isWithin, resolveSafe, toAbsolute } from '../../../core/safe/index.ts';
 import { withFolders } from '../../access/line-places.ts';
 import { openedWords } from '../../access/opened-words.ts';
 import { closedNames, enabledRoots, isRepository } from '../../files/index.ts';
@@ -136,8 +136,9 @@ export function isSteeredRead(line: string, cwd: string, targets: readonly strin
   function meetsHostile(words: readonly string[]): boolean {
     isLost ||= callsOf(words).some(({ program, rest }) => program === 'cd' && rest.some(isUntold));
     const inPlaces = (names: readonly string[]) =>
-      places.flatMap((place) => names.map((name) => resolveSafe(resolve(place, name))));
-    const files = inPlaces(words);
+      places.flatMap((place) => names.map((name) => resolveSafe(toAbsolute(name, place))));
+    // Among the targets is where the links lead that it follows.
+    const files = [...inPlaces(words), ...targets];
     if (files.some((file) => SETTINGS_FILE.test(file) && holdsLogin(dirname(file)))) return true;
     if (words.includes('-m') && runs(words, /^python/))
       return isLost || places.length === 0 || words.includes('-execdir') || places.some(hasModules);
