@@ -14,7 +14,7 @@ const SECRET_NAMES = ['.env', ...SECRET_FILE.sshKeys, 'credentials', '.netrc', '
 /** As the shell writes it out: the command leaves the project, though the path doesn't look absolute. */
 export const fromHome = (path: string) => path.replace(/^~(?=\/|$)/, homedir());
 
-export const wordsOf = (line: string): string[] => line.split(/[\s;&|<>()'"`]+/).filter(Boolean);
+export const wordsOf = (line: string): string[] => line.split(/[\s;&|<>()'"`=]+/).filter(Boolean);
 
 export const hasPattern = (word: string): boolean => PATTERN.test(word);
 

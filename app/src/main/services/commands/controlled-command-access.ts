@@ -1,13 +1,15 @@
 // Whether a turn may run commands, and whether this one may run now. A yes is bound to the command's real paths and
 // its history, and serves one dispatch.
 import { isAbsolute } from 'node:path';
+import { withListsWrittenOut } from '../../../control-core/commands/brace-lists.ts';
 import { withoutLiteralDocuments } from '../../../control-core/commands/line-scanner.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { isSurelySecret, pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { fail, frozen, hash, JSON_LIMITS, text } from '../../core/task-values.ts';
 import { opensPackedSecret } from '../access/access-levels.ts';
-import { commandPlaces, commandTargetTaken } from '../access/bulk-safe.ts';
+import { commandTargetTaken } from '../access/bulk-safe.ts';
+import { linePlaces } from '../access/line-places.ts';
 import { openedText } from '../access/opened-words.ts';
 import { getPolicy } from '../access/perm-policy.ts';
 import { hasPattern, secretsNamed, wordsOf } from '../access/secret-patterns.ts';
@@ -161,16 +163,19 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
 
   /** The command's cage leaves open what git tracks, and what lies in its history or in an archive. */
   function printsSecret(input: CommandRequest): boolean {
-    const line = commandLine(input);
+    const line = withListsWrittenOut(commandLine(input));
     const opened = openedText(line);
     if (opensPackedSecret(withoutLiteralDocuments(opened))) return true;
-    if (!looksAround(input)) return false;
-    const folders = [input.cwd, ...commandPlaces(line, input.cwd)];
-    const names = wordsOf(opened).filter((word) => hasPattern(word) || isSurelySecret(word));
-    const found = secretsNamed(names, folders);
+    const isRead = looksAround(input);
+    // In a script "*" multiplies.
+    const isPattern = (word: string) => hasPattern(word) && (isRead || /\w/.test(word));
+    const names = wordsOf(opened).filter((word) => isPattern(word) || isSurelySecret(word));
+    // The folders to which it goes, and where its links lead: such a name needn't look like a secret's.
+    const places = linePlaces(line, input.cwd);
+    const found = secretsNamed([...names, ...places], [input.cwd, ...places]);
     if (found.length === 0) return false;
     const hidden = projectSecrets(enabledRoots());
-    return secretsIn(opened) !== '' || found.some((path) => !hidden.includes(path));
+    return (isRead && secretsIn(opened) !== '') || found.some((path) => !hidden.includes(path));
   }
 
   /**

@@ -1,6 +1,6 @@
 // What the agent's own shell refuses works at the first try where the word sends it.
 import { spawnSync } from 'node:child_process';
-import { existsSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
 import { isThere } from '../../../../../test/needed-program.ts';
 import type { PermMode } from '../../../../shared/channels/access.ts';
@@ -101,12 +101,31 @@ test('in the autonomous mode too, a secret is printed only after the yes of the 
   rmSync(at('site.pem'));
   person.reactions.length = 0;
   const run = (line: string) => call('command', { executable: 'bash', argv: ['-c', line], cwd: root });
-  const secrets = ['cat .e*', "tar --wildcards -xOf old.tar 'site.p*'"];
+  mkdirSync(at('docs'), { recursive: true });
+  symlinkSync('../.env', at('docs/notes.txt'));
+  const secrets = [
+    ...[
+      'cat .e*',
+      "tar --wildcards -xOf old.tar 'site.p*'",
+      'cat docs/n*',
+      'cd docs && cat ../.e*',
+      'cat {.env,index.html}',
+    ],
+    // They don't count as reading, and print it all the same.
+    ...[
+      'base64 docs/notes.txt',
+      'dd if=.env',
+      'f=.env; less $f',
+      "bash -c 'rev .e*'",
+      'cp .env a.txt && cat a.txt',
+    ],
+    ...[`python3 -c "print(open('.env').read())"`, "python3 - <<'E'\nprint(open('.env').read())\nE"],
+  ];
   for (const line of secrets) {
     person.reactions.push({ option: 1 });
     expect(JSON.stringify(await run(line)), line).not.toContain('KEY');
+    expect(person.cards, line).toHaveLength(secrets.indexOf(line) + 1);
   }
-  expect(person.cards).toHaveLength(secrets.length);
   expect(await run('ls .e* && tar -xOf old.tar index.html && cat index.h*')).toMatchObject({
     value: { stdout: `.env\n${PAGE}${PAGE}` },
   });
@@ -115,7 +134,8 @@ test('in the autonomous mode too, a secret is printed only after the yes of the 
   });
   // The command's cage hides what git doesn't track.
   writeFileSync(at('site.pem'), 'KEY');
-  expect(JSON.stringify(await run('cat index.h* *.pem; true'))).not.toContain('KEY');
+  for (const line of ['cat index.h* *.pem; true', "dd if=site.pem; python3 -c 'print(2 * 3)'"])
+    expect(JSON.stringify(await run(line))).not.toContain('KEY');
   expect(person.cards).toHaveLength(secrets.length);
 });
 
