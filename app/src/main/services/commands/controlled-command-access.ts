@@ -173,9 +173,9 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     // The folders to which it goes, and where its links lead: such a name needn't look like a secret's.
     const places = linePlaces(line, input.cwd);
     const found = secretsNamed([...names, ...places], [input.cwd, ...places]);
-    if (found.length === 0) return false;
-    const hidden = projectSecrets(enabledRoots());
-    return (isRead && secretsIn(opened) !== '') || found.some((path) => !hidden.includes(path));
+    // What the cage hides no yes would open: the agent hears at once that it is closed.
+    const hidden = found.length > 0 ? projectSecrets(enabledRoots()) : [];
+    return found.some((path) => !hidden.includes(path));
   }
 
   /**

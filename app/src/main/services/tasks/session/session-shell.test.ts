@@ -76,16 +76,18 @@ test('an agent without a shell looks around by the command, without a card or a 
   });
   expect(await run('node -p 1')).toMatchObject({ code: 'TASK_CONFIRMATION_REQUIRED' });
   expect(person.cards).toEqual([]);
-  // That file is closed to agents, and so is one of its kind in an archive.
-  await run('cat .env');
+  // No yes would open this one.
+  expect(await run("grep '^KEY' .env")).toMatchObject({ value: { closedFiles: ['.env'] } });
+  expect(person.cards).toEqual([]);
+  // One of its kind in an archive lies open.
   writeFileSync(at('site.pem'), 'KEY');
   spawnSync('tar', ['-cf', 'old.tar', 'site.pem', 'index.html'], { cwd: root });
   rmSync(at('site.pem'));
   person.reactions.push(YES);
   await run('tar -xOf old.tar site.pem');
-  expect(person.cards.map(({ kind }) => kind)).toEqual(['command', 'command']);
+  expect(person.cards.map(({ kind }) => kind)).toEqual(['command']);
   expect(await run('tar -xOf old.tar index.html')).toMatchObject({ value: { stdout: PAGE } });
-  expect(person.cards).toHaveLength(2);
+  expect(person.cards).toHaveLength(1);
 });
 
 test('in the autonomous mode too, a secret is printed only after the yes of the person', async () => {
