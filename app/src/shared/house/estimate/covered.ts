@@ -1,7 +1,7 @@
 // What a house with wings covers. They run through each other, and nothing counts twice.
+import { archAreaAround } from '../floor-openings.ts';
 import {
   archAlong,
-  archArea,
   archDir,
   archLen,
   archSides,
@@ -46,10 +46,10 @@ const outlineOf = (boxes: readonly Box[]): Side[] =>
     ),
   );
 
-/** Square metres inside the outer walls; where they don't close yet, of the rectangle around all walls. */
-export function archFloorArea(level: Level): number {
+/** Square metres inside the outer walls, beside openings; where they don't close yet, of the rectangle around all walls. */
+export function archFloorArea(level: Level, openings: readonly Pt[][] = []): number {
   const outer = level.walls.filter((wall) => wall.ext && archLen(wall) > 0);
-  return sum(archIndoors(outer), archArea) / 1e6 || areaOf(archWings(level));
+  return sum(archIndoors(outer), (piece) => archAreaAround(piece, openings)) || areaOf(archWings(level));
 }
 
 /** The roofs as they are drawn, in metres and square metres: where two cross, only the higher one is built. */

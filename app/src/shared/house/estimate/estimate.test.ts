@@ -2,8 +2,9 @@ import { expect, test } from 'vitest';
 import { through } from '../drawings/figure.ts';
 import { archAddItem } from '../elements.ts';
 import { parseArch } from '../file.ts';
+import { times } from '../geometry.ts';
 import { archStackLevel } from '../layouts.ts';
-import type { HouseModel, Pt } from '../model.ts';
+import type { HouseModel, Level, Pt } from '../model.ts';
 import { archAddRadiators } from '../radiators.ts';
 import { archFields } from '../setup.ts';
 import { hostileText, houseOf, starter, uShaped, wallsAround } from '../testing/houses.ts';
@@ -64,6 +65,32 @@ test('a terrace that is drawn as a room gets no ceiling, light or heat, and only
     ...wallsAround(pts, 120).map((wall) => ({ ...wall, id: `t${wall.id}`, ext: false })),
   );
   expect((archQuantities(house).w_intCeil ?? 0) - (before.w_intCeil ?? 0)).toBeCloseTo(24);
+});
+
+test('nothing is laid, and no ceiling hung, where a stair goes up', () => {
+  const house = starter();
+  const [first] = house.levels;
+  archStackLevel(house, String);
+  Object.assign(house.build.floors, { type: 'hollow' });
+  Object.assign(house.build.util, { floorHeat: 'all' });
+  const rooms = first.rooms.map((room) => ({ ...room, floor: 'parquet' }));
+  Object.assign(house.levels[1] as Level, { rooms });
+  const before = archQuantities(house);
+  first.stairs = [{ id: 's1', kind: 'u', x: 5500, y: 7000, w: 900, l: 3000, l2: 3000, rot: 0 }];
+  const now = archQuantities(house);
+  const less = (code: string) => ((before[code] ?? 0) - (now[code] ?? 0)).toFixed(2);
+  const codes = [
+    'screed',
+    'w_intFloor',
+    'w_intCeil',
+    'floorHeat',
+    'hollow',
+    'w_slab',
+    'floor_laminate',
+    'area',
+  ];
+  expect(codes.map(less)).toEqual([...times(6, () => '5.70'), '0.00', '0.00']);
+  expect(Number(less('floor_parquet'))).toBeCloseTo(5.7 * 1.08);
 });
 
 test('a floor is billed up to its outer walls, also where one roof covers more', () => {

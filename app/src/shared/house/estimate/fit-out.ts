@@ -1,6 +1,7 @@
 // What makes the shell a home: the networks, the facade and the rooms' finishes.
 import { archUnfoldOpen, archUnfoldOpenings } from '../drawings/unfold.ts';
-import { archArea, archBox, archLen, archSides, isOverRadiator, sum } from '../geometry.ts';
+import { archAreaAround, archFloorOpenings } from '../floor-openings.ts';
+import { archBox, archLen, archSides, isOverRadiator, sum } from '../geometry.ts';
 import { archFirstLevel } from '../layouts.ts';
 import type { HouseModel, Level, Room } from '../model.ts';
 import { archUtilAt, archUtilPipe, type UtilKind } from '../site.ts';
@@ -9,7 +10,21 @@ import { archRoofSize } from './covered.ts';
 import { archLevelArea, archOpenAir, type HouseMeasure, type Quantities } from './measure.ts';
 import { ARCH_BATH_FLOOR, ARCH_BATH_WALL, NORM } from './norms.ts';
 
-const floorOf = ({ pts }: Room) => archArea(pts) / 1e6;
+type Surface = 'floor' | 'ceiling';
+
+/** Where stairs come up through a level's floor, or leave it through its ceiling. */
+const openingsIn = ({ levels }: HouseModel, level: Level, surface: Surface) =>
+  archFloorOpenings(levels, levels.indexOf(level) + Number(surface === 'ceiling'));
+
+const areaIn = (house: HouseModel, level: Level, { pts }: Room, surface: Surface = 'floor') =>
+  archAreaAround(pts, openingsIn(house, level, surface));
+
+const areaIndoors = (house: HouseModel, { area }: HouseMeasure, surface: Surface) =>
+  area -
+  sum(house.levels, (level) => {
+    const openings = openingsIn(house, level, surface);
+    return openings.length > 0 ? archLevelArea(level) - archLevelArea(level, openings) : 0;
+  });
 
 /** The fittings placed on the plan; a level that has none of this kind yet gets its usual number. */
 const placed = (house: HouseModel, kind: string, usual: (level: Level) => number = () => 0) =>
@@ -58,13 +73,16 @@ function waterOf(house: HouseModel): Quantities {
   };
 }
 
-function heatingOf(house: HouseModel, { area }: HouseMeasure): Quantities {
+function heatingOf(house: HouseModel, size: HouseMeasure): Quantities {
   const { heat, floorHeat } = house.build.util;
   const isHeated = heat !== 'none';
   const isAllWarm = isHeated && floorHeat === 'all';
-  const warmRooms = sum(house.levels, ({ rooms }) => sum(rooms, (room) => (room.warm ? floorOf(room) : 0)));
+  const floors = areaIndoors(house, size, 'floor');
+  const warmRooms = sum(house.levels, (level) =>
+    sum(level.rooms, (room) => (room.warm ? areaIn(house, level, room) : 0)),
+  );
   const warmBaths = isHeated && floorHeat === 'baths' ? usualBaths(house, 'warm') * ARCH_BATH_FLOOR : 0;
-  const warm = isAllWarm ? area : Math.min(area, warmRooms + warmBaths);
+  const warm = isAllWarm ? floors : Math.min(floors, warmRooms + warmBaths);
   const radiator = placed(house, 'radiator', ({ openings }) =>
     isHeated && !isAllWarm ? openings.filter(isOverRadiator).length : 0,
   );
@@ -76,7 +94,7 @@ function heatingOf(house: HouseModel, { area }: HouseMeasure): Quantities {
     radiator,
     heatPipe: radiator * NORM.pipePerRadiator,
     floorHeat: warm,
-    w_heat: area,
+    w_heat: size.area,
   };
 }
 
@@ -120,12 +138,7 @@ const wallsOf = (room: Room, level: Level) =>
   });
 
 /** Rooms with a finish of their own take their part of a surface first, then the bathrooms' tiles; the rest is as in the house. */
-function shares(
-  house: HouseModel,
-  surface: 'floor' | 'ceiling' | 'walls',
-  total: number,
-  tiled: number,
-): Quantities {
+function shares(house: HouseModel, surface: Surface | 'walls', total: number, tiled: number): Quantities {
   const parts: Quantities = {};
   let left = total;
   const take = (finish: string, area: number) => {
@@ -135,7 +148,7 @@ function shares(
   for (const level of house.levels) {
     for (const room of level.rooms) {
       const own = room[surface];
-      if (own) take(own, surface === 'walls' ? wallsOf(room, level) : floorOf(room));
+      if (own) take(own, surface === 'walls' ? wallsOf(room, level) : areaIn(house, level, room, surface));
     }
   }
   take('tile', tiled);
@@ -144,10 +157,11 @@ function shares(
 }
 
 export function interiorOf(house: HouseModel, size: HouseMeasure): Quantities {
-  const openAir = house.levels.flatMap(archOpenAir);
+  const openAir = house.levels.flatMap((level) => archOpenAir(level).map((room) => ({ level, room })));
   /** A terrace has the floor that was chosen for it, and else none. */
-  const areaOf = (surface: 'floor' | 'ceiling') =>
-    size.area + sum(openAir, (room) => (room[surface] ? floorOf(room) : 0));
+  const areaOf = (surface: Surface) =>
+    areaIndoors(house, size, surface) +
+    sum(openAir, ({ level, room }) => (room[surface] ? areaIn(house, level, room, surface) : 0));
   const [floors, ceilings] = [areaOf('floor'), areaOf('ceiling')];
   const intSurf = size.intSurf + size.shared;
   const { walls, floors: structure } = house.build;

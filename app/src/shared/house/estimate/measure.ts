@@ -1,7 +1,7 @@
 import { archUnfoldOpen } from '../drawings/unfold.ts';
+import { archAreaAround } from '../floor-openings.ts';
 import {
   archAlong,
-  archArea,
   archBox,
   archCentroid,
   archLen,
@@ -36,11 +36,11 @@ export function archOpenAir(level: Level): Room[] {
   });
 }
 
-/** What has a ceiling, light and heat. */
-export function archLevelArea(level: Level): number {
+/** What has a ceiling, light and heat; or what openings leave of its floor or its ceiling. */
+export function archLevelArea(level: Level, openings: readonly Pt[][] = []): number {
   const openAir = archOpenAir(level);
   const rooms = level.rooms.filter((room) => !openAir.includes(room));
-  return sum(rooms, ({ pts }) => archArea(pts)) / 1e6 || ROOMS_IN_FRAME * archFloorArea(level);
+  return sum(rooms, ({ pts }) => archAreaAround(pts, openings)) || ROOMS_IN_FRAME * archFloorArea(level);
 }
 
 /** However thin, an outer wall carries the roof: a timber or panel house has no thicker ones. */

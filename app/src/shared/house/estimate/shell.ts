@@ -1,4 +1,5 @@
 // From the ground to the roof: what it takes to put the house up and close it.
+import { archFloorOpenings } from '../floor-openings.ts';
 import { isGate } from '../furniture.ts';
 import { archArea, archLen, radians, sum } from '../geometry.ts';
 import { archFirstLevel, archTopLevel } from '../layouts.ts';
@@ -109,14 +110,23 @@ export function wallsOf(house: HouseModel, size: HouseMeasure): Quantities {
   };
 }
 
+/** Square metres that the stairs' openings take from the floors above them. */
+const openedBy = ({ levels }: HouseModel): number =>
+  sum(
+    levels.filter(({ stairs }) => stairs.length > 0),
+    (level) =>
+      archFloorArea(level) - archFloorArea(level, archFloorOpenings(levels, levels.indexOf(level) + 1)),
+  );
+
 export function floorsOf(house: HouseModel, { slabArea, foot }: HouseMeasure): Quantities {
-  const volume = slabArea * NORM.floorThickness;
+  const area = slabArea - openedBy(house);
+  const volume = area * NORM.floorThickness;
   // Only the floor over cold ground is insulated here; the top one is the roof's matter.
   const cold = house.foundation.type === 'slab' ? 0 : foot;
   const byType: Record<string, Quantities> = {
     rc: { slabConcrete: volume * NORM.concreteLoss, slabRebar: volume * NORM.floorSteel },
-    hollow: { hollow: slabArea },
-    timber: { beams: slabArea * NORM.joists * NORM.cutting, floorBoard: slabArea * NORM.cutting },
+    hollow: { hollow: area },
+    timber: { beams: area * NORM.joists * NORM.cutting, floorBoard: area * NORM.cutting },
   };
   return {
     ...byType[house.build.floors.type],
@@ -125,7 +135,7 @@ export function floorsOf(house: HouseModel, { slabArea, foot }: HouseMeasure): Q
       house.levels.length - 1,
       sum(house.levels, ({ stairs }) => stairs.length),
     ),
-    w_slab: slabArea,
+    w_slab: area,
   };
 }
 

@@ -1,4 +1,5 @@
 import { ARCH_FLAT_ROOF, archElevFrame, type ElevFrame } from '../drawings/elevation.ts';
+import { archAroundOpenings, archFloorOpenings } from '../floor-openings.ts';
 import { archKindOf, isOfPlot } from '../furniture.ts';
 import {
   archAlong,
@@ -200,8 +201,14 @@ export function arch3dFaces(house: HouseModel, shown: Shown): Face[] {
   for (const [lv, level] of house.levels.slice(0, count).entries()) {
     const base = archFloorOf(house.levels, lv);
     const quadFor: QuadFor = (type, id) => quadOf({ type, id, lv });
+    const openings = archFloorOpenings(house.levels, lv);
     for (const { id, pts, floor } of level.rooms) {
-      quadFor('room', id)(lifted(pts, base + FLOORING), UP, `floor_${floor ?? house.build.interior.floor}`);
+      for (const piece of archAroundOpenings(pts, openings))
+        quadFor('room', id)(
+          lifted(piece, base + FLOORING),
+          UP,
+          `floor_${floor ?? house.build.interior.floor}`,
+        );
     }
     for (const wall of level.walls.filter(archLen))
       wallFaces(level, wall, base, wall.ext ? outer : 'inner', quadFor);

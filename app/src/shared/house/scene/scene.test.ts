@@ -3,10 +3,12 @@ import { through } from '../drawings/figure.ts';
 import { archAddItem } from '../elements.ts';
 import { parseArch } from '../file.ts';
 import { ARCH_FURN } from '../furniture.ts';
-import { archArea, boxAround, sum, times } from '../geometry.ts';
+import { archArea, archCentroid, boxAround, sum, times } from '../geometry.ts';
+import { archIsIn } from '../indoors.ts';
 import { archStackLevel } from '../layouts.ts';
-import type { HouseModel, Level, Pt, Wall } from '../model.ts';
+import type { HouseModel, Level, Pt, Stair, Wall } from '../model.ts';
 import { archHouseShift } from '../move.ts';
+import { archNewStair, archStairParts, archStairSteps } from '../stairs.ts';
 import { hostileText, starter, uShaped, wallsAround } from '../testing/houses.ts';
 import {
   arch3dFirstView,
@@ -129,6 +131,24 @@ test('every kind but the signs has a shape, and a gate opens the fence', () => {
     'grille',
   ]);
   expect([made(faces, 'fence_wood').length, top(made(faces, 'leaf'))]).toEqual([34 * 5, 4300]);
+});
+
+test.each([
+  ['straight', 4760 * 1000],
+  ['u', 3520 * 2100],
+  ['l', 3520 * 1000 + 2520 * 1000],
+  ['spiral', Math.PI * 900 ** 2],
+] as const)('the floor of a room is open above a stair of the kind %s', (kind, opening) => {
+  const house = starter();
+  const [first] = house.levels;
+  first.stairs = [archNewStair('s1', kind, first, [8000, 9000], 100)];
+  archStackLevel(house, String);
+  const pts = through(5000, 5000, 15_000, 5000, 15_000, 9000, 12_000, 9000, 12_000, 14_000, 5000, 14_000);
+  (house.levels[1] as Level).rooms.push({ id: 'landing', name: 'Landing', pts });
+  const floor = of(arch3dFaces(house, whole), 'landing').map((face) => face.pts.map(([x, y]): Pt => [x, y]));
+  expect((archArea(pts) - sum(floor, archArea)) / opening).toBeCloseTo(1, 1);
+  const { steps } = archStairParts(first.stairs[0] as Stair, archStairSteps(first));
+  expect(steps.filter((step) => archIsIn(floor, archCentroid(step)))).toEqual([]);
 });
 
 test('a bench stands on the floor of its room, and outdoors on the ground', () => {
