@@ -73,7 +73,7 @@ test('by the keyboard alone no letter lands where it was not meant', async () =>
   await field.fill('An unsent draft');
   const sent = page.locator('.agent-col[data-agent="deepseek"] .bubble-row.user .bubble').last();
   await sent.hover();
-  await sent.getByRole('button', { name: 'Edit in the input field' }).click();
+  await sent.getByRole('button', { name: 'Edit and send as a new message' }).click();
   expect(await field.inputValue()).toBe('An old message');
   await keyboard.press('Control+Z');
   expect(await field.inputValue()).toBe('An unsent draft');

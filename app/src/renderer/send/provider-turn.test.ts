@@ -124,7 +124,7 @@ test('a message that still waits is taken back into the field to be changed, and
   const input = col.querySelector('.input') as HTMLTextAreaElement;
   input.value = 'begun';
   waiting?.dispatchEvent(new Event('pointerover'));
-  waiting?.querySelector<HTMLElement>('[title="Edit in the input field"]')?.click();
+  waiting?.querySelector<HTMLElement>('[title="Edit and send as a new message"]')?.click();
   expect([input.value, rows().some((row) => row?.startsWith('two'))]).toEqual([
     'two, not this\n\nbegun',
     false,

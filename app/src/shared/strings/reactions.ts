@@ -3,7 +3,11 @@ import type { Strings } from './entry.ts';
 export const reactionsStrings: Strings = {
   'react.title': { ru: 'Реакция', en: 'React', hy: 'Արձագանք' },
   'react.remove': { ru: 'Убрать реакцию', en: 'Remove the reaction', hy: 'Հեռացնել արձագանքը' },
-  'msg.edit': { ru: 'Изменить в поле ввода', en: 'Edit in the input field', hy: 'Խմբագրել մուտքի դաշտում' },
+  'msg.edit': {
+    ru: 'Изменить и отправить новым сообщением',
+    en: 'Edit and send as a new message',
+    hy: 'Խմբագրել և ուղարկել որպես նոր հաղորդագրություն',
+  },
   'msg.more': { ru: 'Ещё', en: 'More', hy: 'Ավելին' },
   'msg.copyPlain': { ru: 'Копировать как текст', en: 'Copy as text', hy: 'Պատճենել որպես տեքստ' },
   'msg.copyMd': { ru: 'Копировать как Markdown', en: 'Copy as Markdown', hy: 'Պատճենել որպես Markdown' },
