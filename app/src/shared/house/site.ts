@@ -1,15 +1,6 @@
 // The plot's ground and its networks. Heights count from the first floor; the street runs along the lower edge.
 import { ARCH_FURN_MAX, ARCH_FURN_MIN, archItemRect, isGate, isOfPlot } from './furniture.ts';
-import {
-  archAlong,
-  archBox,
-  archDir,
-  clamp,
-  cornersOf,
-  distance,
-  placedOpenings,
-  roundTo,
-} from './geometry.ts';
+import { archAlong, archBox, archDir, clamp, cornersOf, placedOpenings, roundTo } from './geometry.ts';
 import { archIndoors, archIsIn } from './indoors.ts';
 import { archFirstLevel } from './layouts.ts';
 import { ARCH_FOOT, ARCH_INCH, archLength } from './lengths.ts';
@@ -149,17 +140,4 @@ export function archUtilAt(house: HouseModel, kind: UtilKind, frame: Box): Pt {
     besideDoors(house, frame, frame.x0 + 0.75 * (frame.x1 - frame.x0)),
     Math.min(site.h - EDGE, frame.y1 + ARCH_SEPTIC_GAP + 800),
   ];
-}
-
-export const archUtilNear = ([x, y]: Pt, frame: Box): Pt => [
-  clamp(x, frame.x0, frame.x1),
-  clamp(y, frame.y0, frame.y1),
-];
-
-export const archUtilGap = (p: Pt, frame: Box): number => distance(p, archUtilNear(p, frame));
-
-/** To the house with one right angle. */
-export function archUtilPipe(p: Pt, frame: Box): Pt[] {
-  const near = archUtilNear(p, frame);
-  return [p, [p[0], near[1]], near];
 }

@@ -1,4 +1,5 @@
 // The plot, and the layers that a section of the stage panel puts on the plan: foundation, water, sewer, heating.
+import { archBuildings } from '../../../shared/house/buildings.ts';
 import {
   circle,
   type Figure,
@@ -15,6 +16,7 @@ import {
   archAlong,
   archBand,
   archBox,
+  archCentroid,
   archDir,
   archInward,
   archLen,
@@ -28,6 +30,7 @@ import {
 } from '../../../shared/house/geometry.ts';
 import { archFirstLevel } from '../../../shared/house/layouts.ts';
 import type { Box, HouseModel, Level, Pt } from '../../../shared/house/model.ts';
+import { archPipe, archUtilGap } from '../../../shared/house/pipes.ts';
 import { archWings } from '../../../shared/house/roofs.ts';
 import {
   ARCH_SEPTIC_GAP,
@@ -36,8 +39,6 @@ import {
   archPlot,
   archSiteGap,
   archUtilAt,
-  archUtilGap,
-  archUtilPipe,
   type UtilKind,
 } from '../../../shared/house/site.ts';
 import { archHasWater } from '../../../shared/house/water.ts';
@@ -51,13 +52,12 @@ const DIMENSIONS = 30;
 /** The size of a height, and how far it moves at a time to find a free place. */
 const MARK = { w: 36, h: 10, step: 12 };
 
-/** At which share of the house's width a pipe leads to the street. */
-const STREET_PIPES = { water: [0.25, 'arch.util.waterIn'], sewer: [0.75, 'arch.util.sewerOut'] } as const;
-
-function streetPipe({ site }: HouseModel, frame: Box, kind: 'water' | 'sewer') {
-  const [share, key] = STREET_PIPES[kind];
-  const x = frame.x0 + share * (frame.x1 - frame.x0);
-  return { x, name: t(key), at: [x + 200, (frame.y1 + site.h) / 2] as Pt };
+/** The name of a pipe from the street, beside its middle. */
+function streetName(kind: 'water' | 'sewer', [from, to]: readonly Pt[], k: number) {
+  const [x, y] = archCentroid([from, to] as Pt[]);
+  const text = t(kind === 'water' ? 'arch.util.waterIn' : 'arch.util.sewerOut');
+  const box = { x0: x, y0: y - 7 * k, x1: x + 200 + 6 * k * text.length, y1: y + 7 * k };
+  return { box, name: label(text, [x + 200, y], 11 * k, 'from-left') };
 }
 
 /** From the middle of the well or the tank to its name. */
@@ -71,7 +71,8 @@ function sourceName(house: HouseModel, source: UtilKind, frame: Box, k: number) 
     const [from, to] = [x + side * NAME_OFF[source], x + side * (NAME_OFF[source] + 6 * k * text.length)];
     return { x0: Math.min(from, to), y0: y - 7 * k, x1: Math.max(from, to), y1: y + 7 * k };
   };
-  const things = [frame, ...archFirstLevel(house).items.map(archItemRect)];
+  const { walls, items } = archFirstLevel(house);
+  const things = [...archBuildings(walls).map(({ box }) => box), ...items.map(archItemRect)];
   const side = [1, -1].find((way) => !things.some((thing) => overlaps(thing, boxAt(way)))) ?? 1;
   const look = side > 0 ? 'from-left' : 'from-right';
   return { box: boxAt(side), name: label(text, [x + side * NAME_OFF[source], y], 11 * k, look) };
@@ -81,15 +82,10 @@ function sourceName(house: HouseModel, source: UtilKind, frame: Box, k: number) 
 const networkBoxes = (house: HouseModel, frame: Box, k: number): Box[] =>
   (archHasWater(house) ? (['water', 'sewer'] as const) : []).flatMap((kind) => {
     const source = house.build.util[kind];
-    if (source !== 'well' && source !== 'septic') {
-      const { x, name, at } = streetPipe(house, frame, kind);
-      const line = { x0: x - k, y0: frame.y1, x1: x + k, y1: house.site.h };
-      return [line, { x0: x, y0: at[1] - 7 * k, x1: at[0] + 6 * k * name.length, y1: at[1] + 7 * k }];
-    }
-    return [
-      grown(boxAround(archUtilPipe(archUtilAt(house, source, frame), frame)), 1000),
-      sourceName(house, source, frame, k).box,
-    ];
+    const pipe = archPipe(house, kind);
+    return source === 'well' || source === 'septic'
+      ? [grown(boxAround(pipe), 1000), sourceName(house, source, frame, k).box]
+      : [grown(boxAround(pipe), k), streetName(kind, pipe, k).box];
   });
 
 /** What the heights of the ground keep off: the house with its dimensions, what stands on the plot, and the arrow. */
@@ -105,9 +101,10 @@ function thingsOnPlot(house: HouseModel, k: number): Box[] {
 
 function contours(house: HouseModel, show: ArchShow, k: number, [left, top]: Pt): Figure[] {
   const { w, h } = house.site;
-  const things = thingsOnPlot(house, k);
   const { locale, inFeet } = archLettering(show);
-  return archContours(house, inFeet).map(({ z, at, isUpright, isMain }) => {
+  const found = archContours(house, inFeet);
+  const things = found.length > 0 ? thingsOnPlot(house, k) : [];
+  return found.map(({ z, at, isUpright, isMain }) => {
     const text = archMark(z, locale, inFeet);
     /** At an end of its line, or as near to it as nothing is in the way; not beyond the middle. */
     const mark = (end: number, way: 1 | -1): Figure[] => {
@@ -176,30 +173,19 @@ export function archFoundationDraw({ foundation }: HouseModel, level: Level): Fi
   return layer(bearing.map((wall) => polygon(archBand(wall, -w / 2, archLen(wall) + w / 2, w))));
 }
 
-function toStreet(house: HouseModel, frame: Box, kind: 'water' | 'sewer', k: number): Figure[] {
-  const { x, name, at } = streetPipe(house, frame, kind);
-  return [lines([through(x, frame.y1, x, house.site.h)], 'pipe'), label(name, at, 11 * k, 'from-left')];
-}
-
-function water(house: HouseModel, frame: Box, k: number): Figure[] {
-  if (house.build.util.water !== 'well') return toStreet(house, frame, 'water', k);
-  const p = archUtilAt(house, 'well', frame);
+function network(house: HouseModel, frame: Box, kind: 'water' | 'sewer', k: number): Figure[] {
+  const pipe = archPipe(house, kind);
+  const source = house.build.util[kind];
+  const line = lines([pipe], 'pipe');
+  if (source !== 'well' && source !== 'septic') return [line, streetName(kind, pipe, k).name];
+  const p = archUtilAt(house, source, frame);
+  const tank = { x0: p[0] - 1000, y0: p[1] - 800, x1: p[0] + 1000, y1: p[1] + 800 };
+  const isBad = source === 'septic' && archUtilGap(house, p) < ARCH_SEPTIC_GAP;
+  const figure = source === 'well' ? circle(p, 600) : rect(tank, undefined, 300);
   return [
-    lines([archUtilPipe(p, frame)], 'pipe'),
-    group('place', [circle(p, 600)], { 'data-type': 'util', 'data-id': 'well' }),
-    sourceName(house, 'well', frame, k).name,
-  ];
-}
-
-function sewer(house: HouseModel, frame: Box, k: number): Figure[] {
-  if (house.build.util.sewer !== 'septic') return toStreet(house, frame, 'sewer', k);
-  const p = archUtilAt(house, 'septic', frame);
-  const tank = rect({ x0: p[0] - 1000, y0: p[1] - 800, x1: p[0] + 1000, y1: p[1] + 800 }, undefined, 300);
-  const look = archUtilGap(p, frame) < ARCH_SEPTIC_GAP ? 'place is-bad' : 'place';
-  return [
-    lines([archUtilPipe(p, frame)], 'pipe'),
-    group(look, [tank], { 'data-type': 'util', 'data-id': 'septic' }),
-    sourceName(house, 'septic', frame, k).name,
+    line,
+    group(isBad ? 'place is-bad' : 'place', [figure], { 'data-type': 'util', 'data-id': source }),
+    sourceName(house, source, frame, k).name,
   ];
 }
 
@@ -224,8 +210,8 @@ export function archUtilsDraw(house: HouseModel, level: Level, section: string, 
   const frame = archBox(archFirstLevel(house));
   const hasPipes = level === archFirstLevel(house) && archHasWater(house);
   const figures: Figure[] = [];
-  if (frame && hasPipes && section === 'water') figures.push(...water(house, frame, k));
-  if (frame && hasPipes && section === 'sewer') figures.push(...sewer(house, frame, k));
+  if (frame && hasPipes && (section === 'water' || section === 'sewer'))
+    figures.push(...network(house, frame, section, k));
   if (frame && section === 'heat') figures.push(...heating(house, level, frame));
   return figures.length > 0 ? [group(`fp-utils is-${section}`, figures)] : [];
 }

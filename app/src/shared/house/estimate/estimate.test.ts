@@ -7,7 +7,7 @@ import { archStackLevel } from '../layouts.ts';
 import type { HouseModel, Level, Pt } from '../model.ts';
 import { archAddRadiators } from '../radiators.ts';
 import { archFields } from '../setup.ts';
-import { hostileText, houseOf, starter, uShaped, wallsAround } from '../testing/houses.ts';
+import { hostileText, houseOf, shedAt, starter, uShaped, wallsAround } from '../testing/houses.ts';
 import { archChoose } from '../variants.ts';
 import { archEstimate, archEstShown, archQuantities, archRoundQty } from './estimate.ts';
 import { ARCH_ITEMS } from './item-codes.ts';
@@ -179,6 +179,22 @@ test('plumbers are paid for a kitchen only where the plan has one, once it shows
   level.items.pop();
   Object.assign(level.rooms[0] ?? {}, { name: 'Кухня-гостиная' });
   expect(wetRooms()).toBe(2);
+});
+
+test.each([
+  ['a well and a tank', 'well', 'septic'],
+  ['the street', 'central', 'central'],
+])('a garage and a sauna beside the house make no pipe from %s shorter', (_what, water, sewer) => {
+  const house = starter();
+  Object.assign(house.build.util, { water, sewer });
+  Object.assign(house.site, { w: 28_000, well: [1000, 2000], septic: [12_000, 20_000] });
+  const pipes = () => {
+    const { waterPipe, sewerPipe } = archQuantities(house);
+    return [waterPipe, sewerPipe];
+  };
+  const before = pipes();
+  house.levels[0].walls.push(...shedAt('g', 20_000, 500), ...shedAt('s', 20_000, 17_000));
+  expect(pipes()).toEqual(before);
 });
 
 test('every code is reached by some choice, and no choice counts an unknown one', () => {

@@ -1,10 +1,9 @@
 // What makes the shell a home: the networks, the facade and the rooms' finishes.
 import { archUnfoldOpen, archUnfoldOpenings } from '../drawings/unfold.ts';
 import { archAreaAround, archFloorOpenings } from '../floor-openings.ts';
-import { archBox, archLen, archSides, isOverRadiator, sum } from '../geometry.ts';
-import { archFirstLevel } from '../layouts.ts';
+import { archLen, archSides, isOverRadiator, sum } from '../geometry.ts';
 import type { HouseModel, Level, Room } from '../model.ts';
-import { archUtilAt, archUtilPipe, type UtilKind } from '../site.ts';
+import { archPipe } from '../pipes.ts';
 import { archBathrooms, archHasWater, archIsBathroom, archWetRooms } from '../water.ts';
 import { archRoofSize } from './covered.ts';
 import { archLevelArea, archOpenAir, type HouseMeasure, type Quantities } from './measure.ts';
@@ -36,14 +35,9 @@ function usualBaths(house: HouseModel, setting: 'floor' | 'walls' | 'warm'): num
   return Math.max(0, archBathrooms(house) - house.levels.flatMap(ownIn).length);
 }
 
-/** Metres of pipe outdoors: to the well or the tank as the plan draws it, else to the street. */
-function outdoorRun(house: HouseModel, kind: UtilKind, isOwn: boolean): number {
-  const frame = archBox(archFirstLevel(house));
-  if (!frame) return 0;
-  if (!isOwn) return Math.max(0, house.site.h - frame.y1) / 1000;
-  const legs = archSides(archUtilPipe(archUtilAt(house, kind, frame), frame)).slice(0, -1);
-  return sum(legs, archLen) / 1000;
-}
+/** Metres of pipe outdoors, as the plan draws it. */
+const outdoorRun = (house: HouseModel, kind: 'water' | 'sewer'): number =>
+  sum(archSides(archPipe(house, kind)).slice(0, -1), archLen) / 1000;
 
 function electricsOf(house: HouseModel, { area }: HouseMeasure): Quantities {
   const socket = placed(house, 'socket', (level) => Math.ceil(archLevelArea(level) / NORM.areaPerSocket));
@@ -64,8 +58,8 @@ function waterOf(house: HouseModel): Quantities {
   const { water, sewer } = house.build.util;
   const wetRooms = archWetRooms(house);
   return {
-    waterPipe: wetRooms * NORM.waterPerRoom + outdoorRun(house, 'well', water === 'well'),
-    sewerPipe: wetRooms * NORM.wastePerRoom + outdoorRun(house, 'septic', sewer === 'septic'),
+    waterPipe: wetRooms * NORM.waterPerRoom + outdoorRun(house, 'water'),
+    sewerPipe: wetRooms * NORM.wastePerRoom + outdoorRun(house, 'sewer'),
     plumbing: archBathrooms(house),
     [water === 'well' ? 'well' : 'waterTie']: 1,
     [sewer === 'septic' ? 'septic' : 'sewerTie']: 1,

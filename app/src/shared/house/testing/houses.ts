@@ -18,6 +18,13 @@ export const houseOf = (fields: object) => parseArch(houseText(fields)) as Retur
 export const wallsAround = (outline: Pt[], t = 400) =>
   archSides(outline).map(({ a, b }, index) => ({ id: `w${index + 1}`, a, b, t, ext: true }));
 
+/** The walls of a building of 4 by 5 m that stands apart. */
+export const shedAt = (id: string, x: number, y: number): Wall[] =>
+  wallsAround(through(x, y, x + 4000, y, x + 4000, y + 5000, x, y + 5000), 250).map((wall) => ({
+    ...wall,
+    id: id + wall.id,
+  }));
+
 export const wallIn = (level: Level, id: string) => level.walls.find((wall) => wall.id === id) as Wall;
 
 /** Where each opening stands on the ground, by its id. */

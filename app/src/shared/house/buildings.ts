@@ -1,0 +1,36 @@
+// A garage or a sauna may stand apart from the house, on the same level.
+import { archNearWall, boxAround, sizeOf } from './geometry.ts';
+import type { Box, Wall } from './model.ts';
+
+export interface Building {
+  readonly walls: readonly Wall[];
+  /** The rectangle around their axes. */
+  readonly box: Box;
+}
+
+/** Drawn by hand, a wall may end anywhere in another one's thickness. */
+const endsIn = (wall: Wall, other: Wall) =>
+  [wall.a, wall.b].some((end) => archNearWall(other, end).d <= other.t / 2);
+
+function buildingAround(first: Wall, walls: readonly Wall[]): Building {
+  const met = new Set([first]);
+  for (const wall of met) {
+    for (const other of walls) {
+      if (!met.has(other) && (endsIn(wall, other) || endsIn(other, wall))) met.add(other);
+    }
+  }
+  return { walls: [...met], box: boxAround([...met].flatMap(({ a, b }) => [a, b])) };
+}
+
+/** Walls that touch belong to one building. The largest comes first. */
+export function archBuildings(walls: readonly Wall[]): Building[] {
+  const buildings: Building[] = [];
+  let left = walls;
+  while (left[0]) {
+    const building = buildingAround(left[0], left);
+    buildings.push(building);
+    left = left.filter((wall) => !building.walls.includes(wall));
+  }
+  const areaOf = ({ box }: Building) => sizeOf(box)[0] * sizeOf(box)[1];
+  return buildings.sort((one, other) => areaOf(other) - areaOf(one));
+}

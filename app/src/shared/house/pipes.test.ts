@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { through } from './drawings/figure.ts';
+import { archAddItem } from './elements.ts';
+import type { Pt } from './model.ts';
+import { archPipe, archUtilGap } from './pipes.ts';
+import { houseOf, shedAt, starter, wallsAround } from './testing/houses.ts';
+
+test('the pipes lead to the building with the bathroom, and a tank keeps off every one', () => {
+  const house = starter();
+  const [level] = house.levels;
+  Object.assign(house.site, { w: 30_000, h: 30_000, well: [2000, 3000], septic: [22_000, 12_000] });
+  level.walls.push(...shedAt('g', 24_000, 10_000), ...shedAt('s', 1000, 20_000));
+  const ends = () => (['water', 'sewer'] as const).map((kind) => archPipe(house, kind).at(-1));
+  expect(ends()).toEqual([
+    [5000, 6000],
+    [15_000, 12_000],
+  ]);
+  expect(archUtilGap(house, [22_000, 12_000])).toBe(2000);
+  // Where only the garage has a tap, it gets the water.
+  level.rooms = [];
+  archAddItem(level, 'sink', [26_000, 12_000]);
+  expect(ends()).toEqual([
+    [24_000, 10_000],
+    [24_000, 12_000],
+  ]);
+});
+
+test('the pipes reach the walls of an L, from its recess and from the street', () => {
+  const outline = through(
+    4000,
+    4000,
+    16_000,
+    4000,
+    16_000,
+    10_000,
+    10_000,
+    10_000,
+    10_000,
+    15_000,
+    4000,
+    15_000,
+  );
+  const house = houseOf({ levels: [{ walls: wallsAround(outline) }], site: { septic: [15_500, 17_000] } });
+  const sewer = () => archPipe(house, 'sewer');
+  expect(sewer().at(-1)).toEqual([15_500, 10_000]);
+  house.site.septic = [11_000, 17_000];
+  expect(sewer().at(-1)).toEqual([10_000, 15_000]);
+  house.build.util.sewer = 'central';
+  expect(sewer()).toEqual([
+    [13_000, 10_000],
+    [13_000, 25_000],
+  ]);
+});
+
+test.each<[string, Pt, number]>([
+  ['beside a wall', [9000, 18_999], 4999],
+  ['off a corner', [18_000, 18_000], 5000],
+  ['in the middle of the house', [10_000, 10_000], 0],
+])('a tank %s is as far from the house as its outline', (_where, place, gap) => {
+  expect(archUtilGap(starter(), place)).toBeCloseTo(gap);
+});

@@ -1,0 +1,69 @@
+// The pipes outdoors: from the well and the septic tank, or from the street, to the building that uses water.
+import { archBuildings, type Building } from './buildings.ts';
+import { archAlong, archBox, archCentroid, archNearWall, boxAround, distance } from './geometry.ts';
+import { archIndoors, archIsIn } from './indoors.ts';
+import { archFirstLevel } from './layouts.ts';
+import type { Box, HouseModel, Pt, Wall } from './model.ts';
+import { archUtilAt } from './site.ts';
+import { archIsBathroom, archUsesWater } from './water.ts';
+
+/** At which share of the building's width a pipe leads to the street. */
+const STREET_PIPES = { water: 0.25, sewer: 0.75 };
+
+const isWithin = ([x, y]: Pt, { x0, y0, x1, y1 }: Box) => x > x0 && x < x1 && y > y0 && y < y1;
+
+/** The place in or on the walls that is nearest to `p`; indoors that is `p` itself. */
+function nearest(walls: readonly Wall[], p: Pt, lengthOf: (from: Pt, to: Pt) => number): Pt {
+  const frame = boxAround(walls.flatMap(({ a, b }) => [a, b]));
+  // Indoors takes long to find in a house of many walls, and most wells and tanks stand off its frame.
+  if (isWithin(p, frame) && archIsIn(archIndoors(walls.filter(({ ext }) => ext)), p)) return p;
+  const [near = p] = walls
+    .map((wall) => archAlong(wall, archNearWall(wall, p).s))
+    .sort((one, other) => lengthOf(p, one) - lengthOf(p, other));
+  return near;
+}
+
+/** From the well or the tank to the nearest building. */
+export const archUtilGap = (house: HouseModel, p: Pt): number =>
+  distance(p, nearest(archFirstLevel(house).walls, p, distance));
+
+/** A pipe has one right angle. */
+const pipeLength = (from: Pt, to: Pt) => Math.abs(from[0] - to[0]) + Math.abs(from[1] - to[1]);
+
+/** The largest one with a bathroom, a kitchen or a tap on any floor. Until the plan has these, it is the house itself. */
+function buildingWithWater(house: HouseModel): Building | undefined {
+  const places = house.levels.flatMap((level) => [
+    ...level.items.filter(archUsesWater).map(({ x, y }): Pt => [x, y]),
+    ...level.rooms.filter((room) => archIsBathroom(room, level)).map(({ pts }) => archCentroid(pts)),
+  ]);
+  const buildings = archBuildings(archFirstLevel(house).walls);
+  return buildings.find(({ box }) => places.some((p) => isWithin(p, box))) ?? buildings[0];
+}
+
+/** Where the building ends towards the street. */
+function frontAt({ walls, box }: Building, x: number): number {
+  const crossed = walls
+    .filter(({ a, b }) => a[0] > x !== b[0] > x)
+    .map(({ a, b }) => a[1] + ((b[1] - a[1]) * (x - a[0])) / (b[0] - a[0]));
+  return crossed.length > 0 ? Math.max(...crossed) : box.y1;
+}
+
+/** By the shortest way from the well or the tank, straight from the street; none where no house stands. */
+export function archPipe(house: HouseModel, kind: 'water' | 'sewer'): Pt[] {
+  const frame = archBox(archFirstLevel(house));
+  const building = buildingWithWater(house);
+  if (!frame || !building) return [];
+  const source = house.build.util[kind];
+  if (source === 'well' || source === 'septic') {
+    const p = archUtilAt(house, source, frame);
+    const near = nearest(building.walls, p, pipeLength);
+    return [p, [p[0], near[1]], near];
+  }
+  const { x0, x1 } = building.box;
+  const x = x0 + STREET_PIPES[kind] * (x1 - x0);
+  const front = frontAt(building, x);
+  return [
+    [x, front],
+    [x, Math.max(front, house.site.h)],
+  ];
+}
