@@ -29,3 +29,19 @@ test('a turn gets one note in the language of the screen, and its window the new
   expect(carryInto('codex', 'codex-1', 'next')).toMatch(/: a long piece of code\..*\n\nnext$/);
   expect(carryInto('codex', 'codex-1', 'next')).toBe('next');
 });
+
+test.each([
+  ['Look over everything we changed today, as a strict reviewer would.', 'LINE-NUMBER', 0],
+  ['`packItems` reads badly.', 'IDENTIFIER', 0],
+  ['В какой строке ошибка?', 'LINE-NUMBER', 0],
+  ['Please review the code changes of today.', 'EXCESSIVE-BULK', 1],
+  ['Why is the price wrong?', 'LINE-NUMBER', 1],
+])('after "%s" the measure %s gives %i notes', (userText, measure, count) => {
+  const notes: string[] = [];
+  const noteToHuman = (line: string) => notes.push(line);
+  adviseAfterAnswer(
+    { providerId: 'claude', styleWindow: 'w', userText, noteToHuman },
+    verdict('YELLOW', measure),
+  );
+  expect([notes.length, carryInto('claude', 'w', 'next') !== 'next']).toEqual([count, count > 0]);
+});

@@ -11,6 +11,8 @@ export interface StyleFields {
   readonly providerId?: string | undefined;
   readonly requestId?: string | number | null | undefined;
   readonly styleWindow?: string | null | undefined;
+  /** The person's own message. */
+  readonly userText?: string | null | undefined;
   readonly noteToHuman?: ((line: string) => unknown) | null | undefined;
 }
 
@@ -20,17 +22,25 @@ const notedTurns = new Set<string>();
 const keyOf = (providerId: string | undefined, ref: StyleFields['requestId']): string =>
   providerId && String(ref ?? '') ? `${providerId}:${ref}` : '';
 
+/** "Review what we changed today", "Which line is it?", "`packItems` reads badly" */
+const ASKS_FOR_CODE =
+  /`[^`]+`|(?<!\p{L})(?:code|functions?|diff|refactor\p{L}*|review\p{L}*|lines?|код(?:а|е|у|ом)?|функци\p{L}*|ревью|строк\p{L}*|կոդ\p{L}*|տող\p{L}*)(?!\p{L})/iu;
+/** Whoever asks for code needs its places, its names and the code itself. */
+const OF_CODE = /-STYLE-(?:LINE-NUMBER|IDENTIFIER|CODE-CHUNK)-/;
+
 /** A code without a phrase, such as the guard's general one, says nothing. */
-function measuresOf(outcome: unknown, lookUp: (key: string) => string): string {
+function measuresOf(outcome: unknown, asked: StyleFields['userText'], lookUp: (key: string) => string) {
   const { decision, reasonCodes } = recordOf(outcome);
-  const keys = decision === 'YELLOW' ? listOf(reasonCodes).map((code) => MEASURE_KEY + code) : [];
+  const isLeftOut = (code: unknown) => OF_CODE.test(String(code)) && ASKS_FOR_CODE.test(asked ?? '');
+  const codes = decision === 'YELLOW' ? listOf(reasonCodes).filter((code) => !isLeftOut(code)) : [];
+  const keys = codes.map((code) => MEASURE_KEY + code);
   return keys.flatMap((key) => (lookUp(key) === key ? [] : lookUp(key))).join('; ');
 }
 
 export function adviseAfterAnswer(fields: StyleFields | null | undefined, styleOutcome: unknown): void {
-  const measures = measuresOf(styleOutcome, t);
+  const measures = measuresOf(styleOutcome, fields?.userText, t);
   if (!measures || !fields) return;
-  const { providerId, requestId, styleWindow, noteToHuman } = fields;
+  const { providerId, requestId, styleWindow, userText, noteToHuman } = fields;
   // Each of Codex's messages is judged, and a note for each would be noise.
   const turn = keyOf(providerId, requestId);
   if (noteToHuman && !notedTurns.has(turn)) {
@@ -38,7 +48,7 @@ export function adviseAfterAnswer(fields: StyleFields | null | undefined, styleO
     attempt('[style] note', () => noteToHuman(t('main.control.styleNote', { measures })));
   }
   const window = keyOf(providerId, styleWindow);
-  if (window) dropOldest(adviceByWindow.set(window, measuresOf(styleOutcome, agent)), CARRY_CAP);
+  if (window) dropOldest(adviceByWindow.set(window, measuresOf(styleOutcome, userText, agent)), CARRY_CAP);
 }
 
 /** The text of the window's next turn, with waiting advice in front of it, once. A command must stay as it is. */
