@@ -125,7 +125,7 @@ async function lookAround(house: HouseSheet, { page, shot }: Workspace): Promise
   await house.press('Plan settings');
 
   const layouts = page.locator('.arch-layouts');
-  await house.edit(() => layouts.getByRole('button', { name: 'Layout', exact: true }).click());
+  await house.edit(() => layouts.getByRole('button', { name: 'Blank layout' }).click());
   await layouts.getByRole('button', { name: 'Rename the layout' }).click();
   await page.keyboard.type('With a study');
   expect(await house.edit(() => page.keyboard.press('Enter'))).toMatchObject({

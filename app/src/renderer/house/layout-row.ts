@@ -41,7 +41,7 @@ export function archLayoutRow(sheet: ArchSheetState): HTMLElement[] {
   const removeHint = t(waiting.length > 0 ? 'arch.layout.del' : 'arch.layout.clear');
   const addLook = {
     sign: 'plus',
-    text: t(`arch.layout.add.${sheet.tab}`),
+    text: t('arch.layout.add'),
     hint: t('arch.layout.addHint'),
   } as const;
   const add = archButton('add', 'btn small quiet', addLook, () => {

@@ -86,7 +86,7 @@ function ownSettings(house: HouseModel): string[] {
 const otherLayouts = ({ alts = [] }: HouseModel) =>
   alts.map(({ name, levels }, index) => {
     const id = name || t('arch.layout.n', { n: index + 2 });
-    return { id, what: `${t('arch.layout.add.plan')} ${id}`, facts: {}, levels: JSON.stringify(levels) };
+    return { id, what: `${t('arch.layout.name')} ${id}`, facts: {}, levels: JSON.stringify(levels) };
   });
 
 /** One line for each thing that changes; none where the house can't be read or stays the same. */

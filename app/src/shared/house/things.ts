@@ -210,7 +210,7 @@ export function houseThings(house: HouseModel): HouseThing[] {
         [t('arch.prop.name')]: house.name,
         [t('arch.est.region')]: house.region,
         [t('arch.est.currency')]: house.currency,
-        [t('arch.layout.add.plan')]: house.layoutName ?? '',
+        [t('arch.layout.name')]: house.layoutName ?? '',
       },
     },
     ...ARCH_STAGES.map(stageThing),

@@ -188,16 +188,8 @@ export const houseStrings: Strings = {
     en: 'Start another layout of the same house on an empty sheet',
     hy: 'Սկսել նույն տան մեկ այլ տարբերակ մաքուր թերթից',
   },
-  'arch.layout.add.plan': { ru: 'Планировка', en: 'Layout', hy: 'Հատակագծում' },
-  'arch.layout.add.3d': { ru: 'Вариант дома', en: 'House variant', hy: 'Տան տարբերակ' },
-  'arch.layout.add.elev': { ru: 'Вариант фасадов', en: 'Elevation variant', hy: 'Ճակատների տարբերակ' },
-  'arch.layout.add.unfold': { ru: 'Вариант комнат', en: 'Room variant', hy: 'Սենյակների տարբերակ' },
-  'arch.layout.add.setup': { ru: 'Вариант дома', en: 'House variant', hy: 'Տան տարբերակ' },
-  'arch.layout.add.estimate': {
-    ru: 'Вариант для сравнения',
-    en: 'Variant to compare',
-    hy: 'Տարբերակ համեմատելու',
-  },
+  'arch.layout.name': { ru: 'Планировка', en: 'Layout', hy: 'Հատակագծում' },
+  'arch.layout.add': { ru: 'Пустой вариант', en: 'Blank layout', hy: 'Դատարկ տարբերակ' },
   'arch.layout.added': {
     ru: '«{name}»: чистый лист. Прежний вариант остался в списке.',
     en: '“{name}”: an empty sheet. The earlier layout stays in the list.',
