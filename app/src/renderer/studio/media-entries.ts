@@ -2,8 +2,10 @@
 import { button } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
+import { planChatOf } from '../plan/plan-stage.ts';
 import { calls } from '../state/calls/index.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
+import { studioOf } from './studio-state.ts';
 
 /** The agents that can write job files, and so run the Media view themselves. */
 const MEDIA_AGENTS = ['claude', 'codex', 'gpt', 'deepseek', 'gemini', 'grok', 'varnolt'];
@@ -13,7 +15,12 @@ const inSight = (agents: readonly string[]) =>
     agents.includes(dataset.agent ?? ''),
   );
 
-const openMedia = (col: HTMLElement) => void calls.openStudio(col, null, 'media');
+/** A studio in a window of its own comes to the front as it is: whoever presses looks for what is open there. */
+function openMedia(col: HTMLElement): void {
+  const studio = studioOf(col);
+  const isApart = studio?.stage._detach && studio.folder === planChatOf(col).chat?.studio;
+  void calls.openStudio(col, null, isApart ? studio.view : 'media');
+}
 
 const mediaOpenInHands = (): void => openMedia(inSight(MEDIA_AGENTS) ?? openAgentWindow('claude'));
 

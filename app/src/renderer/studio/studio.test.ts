@@ -6,7 +6,7 @@ import { addTask, dropTask, studioTaskLines, tickTask } from '../base/task-lines
 import { ensureChat } from '../chats/ensure-chat.ts';
 import { stepRow } from '../feed/step-row.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
-import { planDetach } from '../plan/plan-detach.ts';
+import { planAttach, planDetach } from '../plan/plan-detach.ts';
 import { closePlanWindow, planStages } from '../plan/plan-stage.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
 import { queued } from '../send/fixture.ts';
@@ -19,6 +19,7 @@ import { studioChatsOfBefore } from '../state/studio-chats.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
 import { studioCardTag, studioSendQuotes } from './chat-link.ts';
+import { mediaHeadButton } from './media-entries.ts';
 import { studioHas, studioRebase } from './studio-folder.ts';
 import { startWaitingTexts, studioRedo, studioSave, studioUndo } from './studio-save.ts';
 import {
@@ -404,6 +405,24 @@ test('a studio opens again after its separate window closed without a word, as u
   const next = await openStudio(col);
   expect([next?.stage.ownerDocument === document, planStages().length]).toEqual([true, 1]);
   await expect.poll(() => [read('plan.md'), next?.file?.text]).toEqual(['new', 'new']);
+});
+
+test('Media brings a studio in a window of its own to the front with the document that is open there', async () => {
+  const { studio, col } = await openPlan('old');
+  const focus = vi.fn();
+  const page = document.implementation.createHTMLDocument();
+  const separate = { document: page, addEventListener: () => undefined, close: () => undefined, focus };
+  const opening = vi.spyOn(window, 'open').mockReturnValue(separate as unknown as Window);
+  onTestFinished(() => opening.mockRestore());
+  const drawn = studio.sheet.firstChild;
+  planDetach(studio.stage);
+  mediaHeadButton(col).click();
+  await expect.poll(() => studio.sheet.firstChild === drawn).toBe(false);
+  expect([focus.mock.calls.length, studio.view, studio.file?.name]).toEqual([1, 'docs', 'plan.md']);
+  // Inside the main window it is in sight already.
+  planAttach(studio.stage);
+  mediaHeadButton(col).click();
+  await expect.poll(() => studio.view).toBe('media');
 });
 
 test('a burst of typing is one step, and is written when a plan takes the window', async () => {
