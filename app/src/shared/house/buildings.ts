@@ -8,9 +8,9 @@ export interface Building {
   readonly box: Box;
 }
 
-/** Drawn by hand, a wall may end anywhere in another one's thickness. */
+/** Drawn by hand, a wall may end anywhere in another one's thickness, or stand face to face with it. */
 const endsIn = (wall: Wall, other: Wall) =>
-  [wall.a, wall.b].some((end) => archNearWall(other, end).d <= other.t / 2);
+  [wall.a, wall.b].some((end) => archNearWall(other, end).d <= (wall.t + other.t) / 2);
 
 function buildingAround(first: Wall, walls: readonly Wall[]): Building {
   const met = new Set([first]);

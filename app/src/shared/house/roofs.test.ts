@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { archElevFrame } from './drawings/elevation.ts';
+import { ARCH_ELEV_VIEWS, archElevFrame, archSectionDepth } from './drawings/elevation.ts';
+import { archElevFacade } from './drawings/facade.ts';
 import type { Figure } from './drawings/figure.ts';
 import { through } from './drawings/figure.ts';
 import { archElevSection } from './drawings/section.ts';
@@ -15,13 +16,31 @@ const around = (...metres: number[]) =>
 const unfinished = around(0, 0, 12, 0, 12, 5, 5, 5, 5, 11, 0, 11);
 unfinished.levels[0].walls.pop();
 
+const bay = [0, 0, 10, 0, 10, 8, 7, 8, 6, 9, 4, 9, 3, 8, 0, 8];
+
+/** 10 by 8 m, with a garage of `wide` by 8 m that stands `gap` from it. */
+function withGarage(gap: number, wide: number, outline = [0, 0, 10, 0, 10, 8, 0, 8]) {
+  const house = around(...outline);
+  const [x0, x1] = [10_000 + gap, 10_000 + gap + wide];
+  const garage = wallsAround(through(x0, 0, x1, 0, x1, 8000, x0, 8000));
+  house.levels[0].walls.push(...garage.map((wall) => ({ ...wall, id: `g${wall.id}` })));
+  return house;
+}
+
+const begun = withGarage(6000, 4000);
+begun.levels[0].walls.pop();
+
 test.each([
   ['a plain house', around(0, 0, 10, 0, 10, 8, 0, 8), ['10×8']],
-  ['a bay window', around(0, 0, 10, 0, 10, 8, 7, 8, 6, 9, 4, 9, 3, 8, 0, 8), ['10×9']],
+  ['a bay window', around(...bay), ['10×9']],
   ['an L', around(0, 0, 12, 0, 12, 5, 5, 5, 5, 11, 0, 11), ['12×5', '5×11']],
   ['a T', around(0, 0, 14, 0, 14, 5, 10, 5, 10, 12, 4, 12, 4, 5, 0, 5), ['6×12', '14×5']],
   ['a U', uShaped(), ['12×4', '4×10', '4×10']],
   ['a house without its last wall', unfinished, ['12×11']],
+  ['a house with a garage a metre from it', withGarage(1000, 4000), ['10×8', '4×8']],
+  ['a bay window, with a garage apart', withGarage(3000, 4000, bay), ['10×9', '4×8']],
+  ['a house beside an unfinished garage', begun, ['10×8', '4×8']],
+  ['a house with a garage right at its wall', withGarage(400, 4000), ['14.4×8']],
 ])('%s has a roof over each of its wings', (_name, house, roofs) => {
   house.roof.overhang = 0;
   const sizes = archRoofs(house).map(({ box }) => `${(box.x1 - box.x0) / 1000}×${(box.y1 - box.y0) / 1000}`);
@@ -48,4 +67,15 @@ test('the section through a yard cuts two roofs and two floors, and none over th
     [0, 4000],
     [8000, 4000],
   ]);
+});
+
+test('the drawings of a house with a garage apart cut the house, and found nothing between the two', () => {
+  const house = withGarage(2000, 9000);
+  expect(archSectionDepth(house, ARCH_ELEV_VIEWS.right)).toBe(-5000);
+  const plinths = (view: 'front' | 'right') =>
+    archElevFacade(house, archElevFrame(house), ARCH_ELEV_VIEWS[view], { locale: 'en' })
+      .figures.filter(({ attrs }) => attrs.class === 'el-plinth')
+      .map(({ attrs }) => attrs.points);
+  expect(plinths('front')).toEqual(['0,500 10000,500 10000,0 0,0', '12000,500 21000,500 21000,0 12000,0']);
+  expect(plinths('right')).toEqual(['-8000,500 0,500 0,0 -8000,0']);
 });

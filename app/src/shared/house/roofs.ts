@@ -1,6 +1,17 @@
 // Which roofs a house needs. Most have one over all of it; the wings of an L, a T or a U have one each, and where they
 // meet the higher one shows.
-import { archBox, archLen, grown, middleOf, sizeOf, sum } from './geometry.ts';
+import { archBuildings, type Building } from './buildings.ts';
+import {
+  archBox,
+  archLen,
+  boxAround,
+  cornersOf,
+  grown,
+  middleOf,
+  overlaps,
+  sizeOf,
+  sum,
+} from './geometry.ts';
 import { archIndoors, archIsIn } from './indoors.ts';
 import { archTopLevel } from './layouts.ts';
 import type { Box, HouseModel, Level, Pt, Wall } from './model.ts';
@@ -54,11 +65,32 @@ function wingsOf(walls: readonly Wall[], whole: Box): Box[] {
   });
 }
 
+/** Each building that stands apart. One in the recess or the yard of a larger one belongs to that. */
+function apart(walls: readonly Wall[]): Building[] {
+  const found: Building[] = [];
+  for (const building of archBuildings(walls).filter(({ box }) => areaOf(box) > 0)) {
+    const at = found.findIndex(({ box }) => overlaps(box, building.box));
+    const around = found[at];
+    if (!around) found.push(building);
+    else
+      found[at] = {
+        walls: [...around.walls, ...building.walls],
+        box: boxAround([around, building].flatMap(({ box }) => cornersOf(box))),
+      };
+  }
+  return found;
+}
+
 /** The rectangles that a level is built on, the largest first; none without walls. */
 export function archWings(level: Level): Box[] {
   const whole = archBox(level);
+  if (!whole) return [];
   const outer = level.walls.filter((wall) => wall.ext && archLen(wall) > 0);
-  return whole ? wingsOf(outer, whole) : [];
+  const buildings = apart(outer);
+  if (buildings.length < 2) return wingsOf(outer, whole);
+  return buildings
+    .flatMap(({ walls, box }) => wingsOf(walls, box))
+    .sort((one, other) => areaOf(other) - areaOf(one));
 }
 
 /** The largest first. A top level without walls has none. */

@@ -1,4 +1,5 @@
 // What a facade and the section share: the roof's measures, the view's axes, the ground and the marks.
+import { archBuildings } from '../buildings.ts';
 import {
   archBox,
   archDir,
@@ -59,7 +60,7 @@ export function archElevFrame(house: HouseModel): ElevFrame {
     return { ...roof, ridge: eave + rise };
   });
   const ridge = Math.max(eave, ...roofs.map((roof) => roof.ridge));
-  const [width, depth] = sizeOf(archBox(archTopLevel(house)) ?? NO_HOUSE);
+  const [width, depth] = sizeOf(houseBox(archTopLevel(house)));
   return { levels, eave, roofs, ridge, alongX: width >= depth };
 }
 
@@ -82,9 +83,12 @@ interface Finish {
   readonly ridge?: number;
 }
 
+/** The house itself, without a garage that stands apart. */
+const houseBox = (level: Level): Box => archBuildings(level.walls)[0]?.box ?? NO_HOUSE;
+
 /** Where the section lies along `f`: through the middle of the house, or beside a wall that runs along there. */
 export function archSectionDepth(house: HouseModel, f: Pt): number {
-  const [near, far] = archElevSpan(archBox(archFirstLevel(house)) ?? NO_HOUSE, f);
+  const [near, far] = archElevSpan(houseBox(archFirstLevel(house)), f);
   const walls = house.levels
     .flatMap((level) => level.walls)
     .filter((wall) => Math.abs(dot(archDir(wall), f)) < EDGE_ON);

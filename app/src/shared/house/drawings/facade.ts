@@ -1,4 +1,6 @@
+import { archBuildings } from '../buildings.ts';
 import { archAlong, archBand, archDir, archSpan, dot, openingsOf, radians, times } from '../geometry.ts';
+import { archFirstLevel } from '../layouts.ts';
 import { type HouseModel, type Owner, type Pt, rowOf } from '../model.ts';
 import {
   ARCH_FLAT_ROOF,
@@ -26,14 +28,30 @@ export function archRefOwner(text: string | undefined): Owner | undefined {
   return type === 'wall' || type === 'open' ? { type, lv: Number(lv), id } : undefined;
 }
 
-function foundation(house: HouseModel, { hu0, hu1, ground }: Sight): Figure[] {
+/** From where to where buildings are seen; one that stands before another is a part of its stretch. */
+function stretches(house: HouseModel, { r, hu0, hu1 }: Sight): Pt[] {
+  const [first = [hu0, hu1], ...others] = archBuildings(archFirstLevel(house).walls)
+    .map(({ box }) => archElevSpan(box, r))
+    .sort((one, other) => one[0] - other[0]);
+  const found: Pt[] = [first];
+  for (const [from, to] of others) {
+    const last = found.at(-1) as Pt;
+    if (from <= last[1]) last[1] = Math.max(last[1], to);
+    else found.push([from, to]);
+  }
+  return found;
+}
+
+function foundation(house: HouseModel, sight: Sight): Figure[] {
   const { type, depth, slabT } = house.foundation;
   const deep = rowOf({ strip: depth, slab: slabT }, type) ?? GRILLAGE;
-  const [g0, g1] = [ground(hu0), ground(hu1)];
-  return [
-    shape('el-below', hu0, g0, hu1, g1, hu1, g1 - deep, hu0, g0 - deep),
-    shape('el-plinth', hu0, g0, hu1, g1, hu1, 0, hu0, 0),
-  ];
+  return stretches(house, sight).flatMap(([from, to]) => {
+    const [g0, g1] = [sight.ground(from), sight.ground(to)];
+    return [
+      shape('el-below', from, g0, to, g1, to, g1 - deep, from, g0 - deep),
+      shape('el-plinth', from, g0, to, g1, to, 0, from, 0),
+    ];
+  });
 }
 
 /** The farthest first, so that a nearer wall covers it. */
