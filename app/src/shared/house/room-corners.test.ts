@@ -43,13 +43,14 @@ test('a room outlined beside a partition in line with an outer wall keeps to the
   const outline = through(200, 200, 4740, 200, 4740, 4000, 4600, 4000, 4600, 8800, 200, 8800);
   const drawn = outline.map((p, at) => archSnap(corners, { k: 22, feet: false }, p, outline[at - 1]).p);
   expect(drawn).toEqual(outline);
-  // In a small window a click at the bend finds either corner of the step, whichever way round the room is drawn.
+  // A click at the bend finds either corner of the step, or the step is overlooked, whichever way round the room is drawn.
   for (const line of [outline, outline.toReversed()])
-    for (const missing of [outline[2], outline[3]]) {
-      const clicked = line.filter((p) => p !== missing);
+    for (const missing of [outline.slice(2, 3), outline.slice(3, 4), outline.slice(2, 4)]) {
+      const clicked = line.filter((p) => !missing.includes(p));
       expect(archWithSteps(walls, clicked)).toEqual(line);
     }
   expect(archWithSteps(walls, outline)).toEqual(outline);
+  expect(archWithSteps([...wallsAround(L), { ...partition, t: 401 }], INSIDE_L)).toEqual(INSIDE_L);
 });
 
 const isIn = (wall: Wall, p: Pt) => {

@@ -99,18 +99,22 @@ export const archFaceCorners = (walls: readonly Wall[]): Pt[] => [
   ...new Map(turnsOf(walls).flatMap((turn) => turn.map((p) => [String(p), p]))).values(),
 ];
 
-/** From afar one click stands for both corners of a step, and the outline would lean from there to the next corner. */
+/**
+ * A step is as deep as one wall is thicker than the next, and easily left out. The outline would lean all along the two
+ * walls, so it gets the corners that it lacks.
+ */
 export function archWithSteps(walls: readonly Wall[], outline: readonly Pt[]): Pt[] {
   const steps = turnsOf(walls)
-    .filter((turn) => turn.length === 2)
+    .filter(([from, to]) => from && to && !archSame(from, to))
     .flatMap((turn) => [turn, turn.toReversed()]) as [Pt, Pt][];
-  const isLeftOut = ([clicked, other]: [Pt, Pt], a: Pt, b: Pt) =>
-    archSame(clicked, a) &&
-    !archSame(other, b) &&
-    Math.abs(dot(minus(b, other), archDir({ a: clicked, b: other }))) < 1;
+  const isLeftOut = ([from, to]: [Pt, Pt], a: Pt, b: Pt) => {
+    const across = archDir({ a: from, b: to });
+    const isInLine = [minus(from, a), minus(b, to)].every((way) => Math.abs(dot(way, across)) < 1);
+    return isInLine && dot(minus(from, a), minus(b, to)) >= 0;
+  };
   return archSides(outline).flatMap(({ a, b }) => {
-    const step = steps.find((each) => isLeftOut(each, a, b) || isLeftOut(each, b, a));
-    return step ? [a, step[1]] : [a];
+    const step = steps.find((each) => isLeftOut(each, a, b)) ?? [];
+    return [a, ...step.filter((p) => !archSame(p, a) && !archSame(p, b))];
   });
 }
 

@@ -5,7 +5,7 @@ import { archRemove } from './elements.ts';
 import { archArea, sum } from './geometry.ts';
 import type { Pt, Room, Wall } from './model.ts';
 import { archAddRoom, archDivideRooms, archJoinRooms } from './room-floors.ts';
-import { starter, wallIn } from './testing/houses.ts';
+import { houseOf, starter, wallIn, wallsAround } from './testing/houses.ts';
 
 const areas = ({ rooms }: ReturnType<typeof starter>['levels'][0]) =>
   rooms.map(({ name, pts }) => [name, archArea(pts) / 1e6]);
@@ -69,6 +69,24 @@ test('a partition that goes on from a corner of the room divides it, too; a shor
   expect(level.rooms).toHaveLength(3);
   divide(older);
   expect(level.rooms.map(({ pts }) => pts[0])).toMatchObject([{}, {}, {}, [5200, 6200]]);
+});
+
+test.each([6000, 7500])('a room drawn past the step in its wall gives way to a partition at %i', (y) => {
+  const outer = wallsAround(through(0, 0, 12_000, 0, 12_000, 6000, 6000, 6000, 6000, 11_000, 0, 11_000));
+  const inner = { id: 'p1', a: [6000, 0], b: [6000, 6000], t: 200, ext: false };
+  const leaning = { id: 'r1', name: 'Parents', pts: through(200, 200, 5900, 200, 5800, 10_800, 200, 10_800) };
+  const whole = () => houseOf({ levels: [{ walls: [...outer, inner], rooms: [leaning] }] }).levels[0];
+  const behind = through(200, y + 60, 5800, y + 60, 5800, 10_800, 200, 10_800);
+  const added = { a: [0, y] as Pt, b: [6000, y] as Pt, t: 120, ext: false };
+  const divided = whole();
+  archDivideRooms(divided, archAddWall(divided, added), String);
+  expect(divided.rooms.map(({ pts }) => pts)).toContainEqual(behind);
+  // A room outlined behind the partition takes its part, also where the partition is older.
+  const outlined = whole();
+  archAddWall(outlined, added);
+  archAddRoom(outlined, behind, 'Dressing room');
+  const floor = (level: typeof divided) => sum(level.rooms, ({ pts }) => archArea(pts));
+  expect([outlined.rooms.length, floor(outlined)]).toEqual([2, floor(divided)]);
 });
 
 test('a wall taken away leaves a room without a name that has a floor of its own', () => {

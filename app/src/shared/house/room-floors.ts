@@ -26,6 +26,7 @@ import {
   times,
 } from './geometry.ts';
 import { ARCH_ROOM_SURFACES, type Level, type Pt, type Room, type Wall } from './model.ts';
+import { archWithSteps } from './room-corners.ts';
 import { straightened } from './room-steps.ts';
 
 /** A narrower strip is an outline that was not drawn quite along the wall. */
@@ -131,14 +132,29 @@ const wallsAlong = (level: Level, outline: readonly Pt[]): Pt[][] =>
     )
     .map((wall) => standOf(level, wall));
 
+const STEP = 300;
+const pointsOn = (wall: Wall): Pt[] =>
+  times(Math.ceil(archLen(wall) / STEP), (i) => archAlong(wall, (i + 0.5) * STEP));
+const isIn = ({ pts }: Room, wall: Wall): boolean => pointsOn(wall).some((p) => archInPoly(pts, p));
+
+/** The room's outline, with the steps between the walls around it where it was drawn past them. */
+const outlineOf = ({ walls }: Level, room: Room): Pt[] =>
+  isSquare(room.pts)
+    ? room.pts
+    : archWithSteps(
+        walls.filter((wall) => !isIn(room, wall)),
+        room.pts,
+      );
+
 /** The new room; or, where one lies under all of it, that one with its name and the new outline. */
 export function archAddRoom(level: Level, pts: Pt[], name: string): Room {
   const covered: Room[] = [];
   for (const room of [...level.rooms]) {
-    const before = archArea(room.pts);
-    const shared = before - sum(leftOf(room.pts, [pts]) ?? [room.pts], archArea);
+    const outline = outlineOf(level, room);
+    const before = archArea(outline);
+    const shared = before - sum(leftOf(outline, [pts]) ?? [outline], archArea);
     const left =
-      shared > STRIP * before ** 0.5 ? leftOf(room.pts, [pts, ...wallsAlong(level, pts)]) : undefined;
+      shared > STRIP * before ** 0.5 ? leftOf(outline, [pts, ...wallsAlong(level, pts)]) : undefined;
     // A narrow room, such as a closet, stays when little of it was drawn over.
     const isRoom = (part: Pt[]) => isWide(part) || 2 * archArea(part) > before;
     const [first, ...others] = left?.filter(isRoom) ?? [room.pts];
@@ -154,18 +170,14 @@ export function archAddRoom(level: Level, pts: Pt[], name: string): Room {
   return room;
 }
 
-const STEP = 300;
-const pointsOn = (wall: Wall): Pt[] =>
-  times(Math.ceil(archLen(wall) / STEP), (i) => archAlong(wall, (i + 0.5) * STEP));
-const isIn = ({ pts }: Room, wall: Wall): boolean => pointsOn(wall).some((p) => archInPoly(pts, p));
-
 /** Where new walls part a room's floor, the largest part stays that room. `named` names the others by their number. */
 export function archDivideRooms(level: Level, added: readonly Wall[], named: (n: number) => string): void {
   for (const room of [...level.rooms].filter((own) => added.some((wall) => isIn(own, wall)))) {
+    const outline = outlineOf(level, room);
     // What is as narrow as a wardrobe stays a part of its room.
     const partsBy = (walls: readonly Wall[]) =>
       leftOf(
-        room.pts,
+        outline,
         walls.map((wall) => standOf(level, wall)),
       )?.filter(isWide) ?? [];
     const inside = level.walls.filter((wall) => isIn(room, wall));
