@@ -6,6 +6,7 @@ const OPENING = [
   '- A plan, text, design or page the user asks for is a Studio document: write it as a file, a plan or checklist tool does not replace the file.',
   // An "@" behind a blank would name a file to the Claude program: hence the quotes around "@media".
   '- Put every document you make for this chat into the Studio folder, one file per document: plans and texts as .md (tasks as "- [ ] item"), a design system as .design.json, a page or landing as one self-contained .html (charset and viewport tags, inline CSS; no scripts, no external links, fonts or images; images only as data: URLs, each on a line of its own; a command puts photos in, shrunk first, so that the whole file stays under 8 MB). The preview is only 350 to 750 pixels wide: let a page of a paper size, such as a poster in A3, show itself whole there by `@media screen and (max-width: 800px) { html { zoom: 0.3 } }`.',
+  '- A script that no page loads, such as one that makes a Word file, and its data go into the subfolder `scripts`: what lies among the pages goes online with them.',
   '- Before you create a file there, list the Studio folder once (the app checks that you looked before you write).',
   '- To change a document, edit its file in place: the Studio shows every save at once. A new file becomes the next document in the Studio.',
 ];

@@ -1,6 +1,6 @@
 // The document skills hand the person a script: each one runs, and what it makes opens with its Cyrillic text.
 import { execFileSync } from 'node:child_process';
-import { readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import JSZip from 'jszip';
 import { extractText } from 'unpdf';
@@ -33,8 +33,10 @@ test.each([
 ])('the script of %s makes its file', async (id, open) => {
   const folder = tempFolder();
   const [, name = '', script = ''] = /node (make-\S+js).*?```js\n(.*?)```/s.exec(skillText(id)) ?? [];
-  symlinkSync(resolve('node_modules'), join(folder, 'node_modules'));
-  writeFileSync(join(folder, name), script);
-  execFileSync(process.execPath, [name, id === 'pdf' ? font() : ''], { cwd: folder });
+  const scripts = join(folder, 'scripts');
+  mkdirSync(scripts);
+  symlinkSync(resolve('node_modules'), join(scripts, 'node_modules'));
+  writeFileSync(join(scripts, name), script);
+  execFileSync(process.execPath, [name, id === 'pdf' ? font() : ''], { cwd: scripts });
   expect(await open(readFileSync(join(folder, `result.${id}`)))).toContain('Чай');
 });

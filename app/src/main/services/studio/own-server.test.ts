@@ -240,11 +240,13 @@ test.runIf(sshdMayRun())(
     // Written by an agent while the person was asked.
     write('draft.html', 'Not yet');
     write('guests.json', '["Anna"]');
-    const all = ['cash box.html', 'draft.html', 'vases.html', 'guests.json'];
+    write('make-bill.mjs', "readFileSync('bill.json')");
+    write('bill.json', '{"to": "Anna"}');
+    const all = ['cash box.html', 'draft.html', 'vases.html', 'bill.json', 'guests.json', 'make-bill.mjs'];
     expect(await send(...pages)).toEqual({ ok: false, error: 'beside', pages: all });
     expect(readdirSync(join(server.home, 'site'))).toEqual([]);
-    expect(await send(...all)).toMatchObject({ ok: true, count: 11 });
-    expect(await send()).toMatchObject({ ok: true, count: 11 });
+    expect(await send(...all)).toMatchObject({ ok: true, count: 13 });
+    expect(await send()).toMatchObject({ ok: true, count: 13 });
   },
 );
 

@@ -91,14 +91,19 @@ export function pagesBeside(page: string, site: readonly SiteFile[]): SiteFile[]
 /** Asked for by browsers and search engines, without a link. */
 const ASKED_FOR = /^(?:favicon\.ico|robots\.txt|sitemap\.xml)$/i;
 
-/** What lies among the pages and none of them names: notes, perhaps, or photos that were only put there. */
+/** What lies among the pages and nothing they load names: notes, a photo, the script that made an invoice and its data. */
 export function filesBeside(site: readonly SiteFile[]): SiteFile[] {
-  const others = site.filter(({ rel }) => !/\/|\.(?:html?|css|m?js)$/i.test(rel) && !ASKED_FOR.test(rel));
-  const texts = site
-    .filter(({ rel }) => others.length > 0 && /\.(?:html?|css|m?js|json)$/i.test(rel))
-    .map(({ abs }) => shortPictures(readFileSync(abs, 'utf8')).shown);
-  const isNamed = (name: string) => texts.some((text) => text.includes(name));
-  return others.filter(({ rel }) => !isNamed(rel) && !isNamed(encodeURI(rel)));
+  const isOfSite = ({ rel }: SiteFile) => /\/|\.(?:html?|css)$/i.test(rel) || ASKED_FOR.test(rel);
+  let [reached, beside] = [site.filter(isOfSite), site.filter((file) => !isOfSite(file))];
+  while (reached.length > 0 && beside.length > 0) {
+    const texts = reached
+      .filter(({ rel }) => /\.(?:html?|css|m?js|json)$/i.test(rel))
+      .map(({ abs }) => shortPictures(readFileSync(abs, 'utf8')).shown);
+    const isNamed = (name: string) => texts.some((text) => text.includes(name));
+    reached = beside.filter(({ rel }) => isNamed(rel) || isNamed(encodeURI(rel)));
+    beside = beside.filter((file) => !reached.includes(file));
+  }
+  return beside;
 }
 
 /**
