@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { ARCH_AI_EXAMPLE, ARCH_AI_RULE } from '../../../shared/house/ai-rule.ts';
 import { through } from '../../../shared/house/drawings/figure.ts';
 import { archSerialize } from '../../../shared/house/file.ts';
+import { ARCH_FURN } from '../../../shared/house/furniture.ts';
 import { archLayoutAdd, archLayoutPick } from '../../../shared/house/layouts.ts';
 import { hostileText, houseOf, starter, wallsAround } from '../../../shared/house/testing/houses.ts';
 import { archCheckText } from './arch-check.ts';
@@ -183,13 +184,13 @@ test('a field that no house has is told once, with what there is', () => {
 });
 
 test.each([
-  ['"d":9000', '"d":23000', /^"d" can't be 23000, .*: it takes 200 to 20000$/],
-  ['"height":3000', '"height":9000', /^"height" can't be 9000, .*: it takes 2000 to 6000$/],
-  ['"rot":0', '"rot":45', /^"rot" can't be 45, .*: it takes 0, 90, 180, 270$/],
+  ['"d":9000', '"d":23000', /^"d" of items can't be 23000, .*: it takes 200 to 20000$/],
+  ['"height":3000', '"height":9000', /^"height" of levels can't be 9000, .*: it takes 2000 to 6000$/],
+  ['"rot":0', '"rot":45', /^"rot" of items can't be 45, .*: it takes 0, 90, 180, 270$/],
   [
     '"name":"Bedroom"',
     '"name":"Bedroom","floor":"marble"',
-    /^"floor" can't be marble, .* laminate, tile, parquet$/,
+    /^"floor" of rooms can't be marble, .* laminate, tile, parquet$/,
   ],
   [
     '"site"',
@@ -200,7 +201,7 @@ test.each([
   expect(problems(ARCH_AI_EXAMPLE.replace(right, wrong))).toEqual([expect.stringMatching(problem)]);
 });
 
-test('every field that the app writes itself is known', () => {
+test('every field and size that the app writes itself is known', () => {
   const room = {
     id: 'r1',
     pts: through(0, 0, 9, 0, 9, 9),
@@ -212,7 +213,8 @@ test('every field that the app writes itself is known', () => {
   const place = { id: 'a1', kind: 'bed', x: 1, y: 1 };
   const [wall] = wallsAround(room.pts);
   const opening = { id: 'o1', wall: 'w1', kind: 'door' };
-  const levels = [{ walls: [wall], openings: [opening], rooms: [room], stairs: [place], items: [place] }];
+  const items = Object.keys(ARCH_FURN).map((kind) => ({ ...place, id: kind, kind }));
+  const levels = [{ walls: [wall], openings: [opening], rooms: [room], stairs: [place], items }];
   const site = { well: [1, 1], septic: [2, 2] };
   const whole = houseOf({ levels, site, layoutName: 'A', alts: [{ name: 'B', levels }] });
   expect(archUnknownFields(whole as never)).toEqual([]);

@@ -2,6 +2,7 @@
 // as done what nobody sees.
 import type { Entry, ListName } from '../../../shared/house/dropped.ts';
 import { archHouseOf } from '../../../shared/house/file.ts';
+import { archKindOf } from '../../../shared/house/furniture.ts';
 import {
   ARCH_LISTS,
   ARCH_ROOM_FIN,
@@ -51,19 +52,22 @@ const SETTINGS = [...archFields().map(({ p }) => p), 'site.well', 'site.septic',
 
 const CHOICES: Readonly<Record<string, readonly unknown[]>> = { ...ARCH_ROOM_FIN, rot: ARCH_TURNS };
 
-const untaken = (name: string, value: unknown, taken: string) =>
-  `"${name}" can't be ${said(value)}, and the app shows its default, so don't report it as done: it takes ${taken}`;
+const untaken = (what: string, value: unknown, taken: string) =>
+  `${what} can't be ${said(value)}, and the app shows its default, so don't report it as done: it takes ${taken}`;
 
 const untakenChoices = (list: ListName, entry: Entry): string[] =>
   Object.entries(CHOICES).flatMap(([name, kinds]) => {
     const value = (ELEMENTS[list].some((known) => known === name) && entry[name]) || kinds[0];
-    return kinds.includes(value) ? [] : untaken(name, value, kinds.join(', '));
+    return kinds.includes(value) ? [] : untaken(`"${name}" of ${list}`, value, kinds.join(', '));
   });
 
 const untakenSizes = (list: keyof typeof SIZES, entry: Entry): string[] =>
   Object.entries(SIZES[list]).flatMap(([name, [least, most]]) => {
     const value = entry[name] || least;
-    return archNum(value, least, most) ? [] : untaken(name, value, `${least} to ${most}`);
+    // A radiator is less deep than an item may be made, and is shown so.
+    const isUsual = value === recordOf(archKindOf(entry.kind))[name];
+    if (isUsual || archNum(value, least, most)) return [];
+    return untaken(`"${name}" of ${list}`, value, `${least} to ${most}`);
   });
 
 function untakenNumbers(house: Entry): string[] {
@@ -72,7 +76,7 @@ function untakenNumbers(house: Entry): string[] {
     const isShown = field.when?.(read) ?? true;
     const value = archGet(house, field.p) ?? archGet(read, field.p);
     if (!('num' in field) || !isShown || value === archGet(read, field.p)) return [];
-    return untaken(field.p, value, `${field.num[0]} to ${field.num[1]}`);
+    return untaken(`"${field.p}"`, value, `${field.num[0]} to ${field.num[1]}`);
   });
 }
 
