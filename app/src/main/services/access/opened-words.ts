@@ -24,6 +24,7 @@ const TELLS_OF_FILES = new Map([
   ['fd', /^-[HIaegptu]+$/],
   ['wc', /^-[Lclmw]+$/],
   ['du', /^-[abchks]+$/],
+  ['file', /^-[bi]+$/],
 ]);
 /** The shell may put a flag in its place. */
 const MAY_BE_FLAG = /^[-*?[]/;

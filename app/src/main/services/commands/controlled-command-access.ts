@@ -5,6 +5,7 @@ import { withListsWrittenOut } from '../../../control-core/commands/brace-lists.
 import { withoutLiteralDocuments } from '../../../control-core/commands/line-scanner.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
+import { isFolder } from '../../core/look-up.ts';
 import { isSurelySecret, pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { fail, frozen, hash, JSON_LIMITS, text } from '../../core/task-values.ts';
 import { opensPackedSecret } from '../access/access-levels.ts';
@@ -13,6 +14,7 @@ import { linePlaces } from '../access/line-places.ts';
 import { openedText } from '../access/opened-words.ts';
 import { getPolicy } from '../access/perm-policy.ts';
 import { hasPattern, secretsNamed, wordsOf } from '../access/secret-patterns.ts';
+import { wordPlaces } from '../access/word-places.ts';
 import type { ActionIdentity, CheckPhase, ConsentRequest } from '../actions/controlled-executor.ts';
 import {
   type IntentReader,
@@ -169,10 +171,12 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     const isRead = looksAround(input);
     // In a script "*" multiplies.
     const isPattern = (word: string) => hasPattern(word) && (isRead || /\w/.test(word));
-    const names = wordsOf(opened).filter((word) => isPattern(word) || isSurelySecret(word));
-    // The folders to which it goes, and where its links lead: such a name needn't look like a secret's.
-    const places = linePlaces(line, input.cwd);
-    const found = secretsNamed([...names, ...places], [input.cwd, ...places]);
+    const words = wordsOf(opened);
+    const names = words.filter((word) => isPattern(word) || isSurelySecret(word));
+    const folders = [input.cwd, ...linePlaces(line, input.cwd)].filter(isFolder);
+    // A link to a secret may have any name.
+    const linked = folders.flatMap((folder) => wordPlaces(words, folder));
+    const found = secretsNamed([...names, ...linked], folders);
     // What the cage hides no yes would open: the agent hears at once that it is closed.
     const hidden = found.length > 0 ? projectSecrets(enabledRoots()) : [];
     return found.some((path) => !hidden.includes(path));

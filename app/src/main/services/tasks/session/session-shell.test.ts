@@ -136,6 +136,8 @@ test('in the autonomous mode too, a secret is printed only after the yes of the 
   });
   // The command's cage hides what git doesn't track.
   writeFileSync(at('site.pem'), 'KEY');
+  for (const line of ['find docs | xargs ls', 'file .e*; true'])
+    expect((await run(line)).ok, line).toBe(true);
   for (const line of ['cat index.h* *.pem; true', "dd if=site.pem; python3 -c 'print(2 * 3)'"])
     expect(JSON.stringify(await run(line))).not.toContain('KEY');
   expect(person.cards).toHaveLength(secrets.length);
