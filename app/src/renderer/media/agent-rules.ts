@@ -39,7 +39,7 @@ export async function studioMediaRules(dir: string): Promise<string[]> {
     '- An order costs the user money. If you propose a plan for it, set scope.paidAllowed to true and name the price in the requirement.',
     '- Make missing job folders one level at a time with varnolt_file_mkdir. Give every job a new file named in its own words (vase-on-oak-table.json), never a numbered one, and name the file in your answer.',
     '- A job is taken up only while its section is shown: ask the user to open Media and its Photo, Sound or Video tab. Do not wait for the result or ask for its acceptance (varnolt_task_accept): you are told with their next message. If your plan goes on then, ask them to write just "Go on": it needs no second one.',
-    '- "model" is an id from the lists below; "why" is one short line in the user\'s language on why it fits; "cheaper" and "better" name other models for the same task, which the user may take instead. In a sound or video job "draft": true only fills in the settings. Files are named by their bare name in the library.',
+    '- "model" is an id from the lists below; "why" is one short line in the user\'s language on why it fits; "cheaper" and "better" name other models for the same task, which the user may take instead. In a sound or video job "draft": true only fills in the settings. Files are named by their bare name in the library. What the user calls variant 2 of an order has a name that ends with "-2".',
     ...sectionLines('photo', 'Photo'),
     ...sectionLines('sound', 'Sound'),
     ...sectionLines('video', 'Video'),

@@ -111,6 +111,26 @@ test('an own photo is called by its name, though it was there before that', asyn
   expect(one('.photo-tile').title).toBe('IMG_204');
 });
 
+test('a variant has the number that its file has, whichever came first and whichever is left', async () => {
+  const made = (name: string, group: string) => {
+    const { meta, ...file } = picture(name);
+    return { ...file, meta: { ...meta, group } };
+  };
+  const [first, second, third] = [
+    made('20261231-231420-a3c1-1.jpg', 'bread'),
+    made('20261231-231418-40b7-2.jpg', 'bread'),
+    made('20261231-231419-f572-3 (Claude).jpg', 'bread'),
+  ];
+  const { change } = await openPhoto([second, third, made('20261231-231419-0aa0-1.jpg', 'cake'), first]);
+  const tiles = () => [...document.querySelectorAll<HTMLElement>('.photo-tile')];
+  const shown = () => [one('.is-variants').textContent, ...tiles().map(({ title }) => title)];
+  const cake = '20261231-231419-0aa0-1.jpg';
+  expect(shown()).toEqual(['Variant 1 of 3', first.name, second.name, third.name, cake]);
+  tiles()[2]?.click();
+  await change({ items: [third, first] });
+  expect(shown()).toEqual(['Variant 3 of 3', first.name, third.name]);
+});
+
 test("an agent's job runs once, and leaves the person's description, caret and focus alone", async () => {
   const { mediaRun, change } = await openPhoto([picture('a.png')]);
   press('New');

@@ -1,4 +1,5 @@
 // The Sound section of one studio: what it remembers, and how its modules reach each other.
+import { variantOf } from '../../shared/media/names.ts';
 import type { MediaJobCard, Quote, RunOptions } from '../../shared/media/runs.ts';
 import type {
   OwnVoiceState,
@@ -137,7 +138,9 @@ export const soundCurrent = (sound: SoundState): SoundItem | undefined =>
 
 /** The songs of the last run that made several. */
 export const soundBatch = ({ items, batch }: SoundState): SoundItem[] =>
-  items.filter(({ meta }) => batch && meta.batch === batch);
+  items
+    .filter(({ meta }) => batch && meta.batch === batch)
+    .sort((a, b) => variantOf(a.name) - variantOf(b.name));
 
 /** The song whose melody the next one takes. */
 export const soundRef = ({ items, draft }: SoundState): SoundItem | undefined =>

@@ -21,5 +21,9 @@ export const RECORDED = ['mp4', 'mov', 'm4v', 'mts', 'm2ts'];
 export const isRecorded = (path: string): boolean =>
   RECORDED.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
 
+/** The number that a variant's file has from its order, whenever it came: "Variant 2" is "…-2.jpg". 0: it has none. */
+export const variantOf = (name: string): number =>
+  Number(/^\d{8}-\d{6}-[\da-f]{4}-(\d)/.exec(name)?.[1] ?? 0);
+
 /** A heading of the lyrics, such as "[Куплет 1] (м)": the section's name, then the singer's mark. */
 export const HEAD_RE = /^\s*\[([^\]\n]{1,40})\]\s*(?:\(([^)\n]{1,12})\)\s*)?$/;

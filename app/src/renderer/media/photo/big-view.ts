@@ -1,4 +1,5 @@
 // The chosen picture, with what lies over its corners.
+import { variantOf } from '../../../shared/media/names.ts';
 import type { PhotoItem } from '../../../shared/media/photo.ts';
 import { ask } from '../../base/ask.ts';
 import { el } from '../../base/el.ts';
@@ -81,7 +82,9 @@ export function mediaImageView(photo: PhotoState, item: PhotoItem): HTMLElement 
 
 function variantsPill(studio: StudioState, item: PhotoItem): HTMLElement[] {
   const photo = photoState(studio);
-  const variants = photo.items.filter(({ meta }) => meta?.group && meta.group === item.meta?.group);
+  const variants = photo.items
+    .filter(({ meta }) => meta?.group && meta.group === item.meta?.group)
+    .sort((a, b) => variantOf(a.name) - variantOf(b.name));
   const at = variants.indexOf(item);
   const step = (sign: 'prev' | 'next', sibling: PhotoItem | undefined) => {
     const made = planIconBtn('', svgIcon(STUDIO_ICON[sign]), t(`mstudio.${sign}Var`), () => {
@@ -92,7 +95,9 @@ function variantsPill(studio: StudioState, item: PhotoItem): HTMLElement[] {
     return focusKey(made, sign);
   };
   if (variants.length < 2) return [];
-  const words = t('mstudio.variant', { n: at + 1, m: variants.length });
+  // One in between may have failed, or was thrown away.
+  const numbers = variants.map(({ name }, place) => variantOf(name) || place + 1);
+  const words = t('mstudio.variant', { n: numbers[at] ?? 0, m: Math.max(...numbers) });
   return [
     el(
       'div',

@@ -1,4 +1,5 @@
 import './photo.css';
+import { variantOf } from '../../../shared/media/names.ts';
 import type { PhotoItem } from '../../../shared/media/photo.ts';
 import { ask } from '../../base/ask.ts';
 import { pressOver } from '../../base/press-over.ts';
@@ -27,6 +28,14 @@ function checked(item: PhotoItem): PhotoItem {
   return isWhole ? item : { ...item, meta: null };
 }
 
+/** The list begins with the newest order, and each order with its first variant, whichever came first. */
+function inOrders(items: readonly PhotoItem[]): PhotoItem[] {
+  const orderOf = ({ meta, path }: PhotoItem) => meta?.group || path;
+  const ends = new Map(items.map((item, at) => [orderOf(item), at]));
+  const endOf = (item: PhotoItem) => ends.get(orderOf(item)) ?? 0;
+  return items.toSorted((a, b) => endOf(a) - endOf(b) || variantOf(b.name) - variantOf(a.name));
+}
+
 async function reload(studio: StudioState): Promise<void> {
   const photo = photoState(studio);
   const asked = ask(() => sundrel().mediaList(studio.folder), 'studio.projectOff');
@@ -35,7 +44,7 @@ async function reload(studio: StudioState): Promise<void> {
   await pressOver(docOf(studio.sheet));
   if (!mediaShows(studio, 'photo') || listings.get(studio) !== asked) return;
   if (listing.ok) {
-    const items = listing.items.map(checked);
+    const items = inOrders(listing.items.map(checked));
     const { refs, keys, photo: catalog, dir, refsDir, jobsDir, spend } = listing;
     Object.assign(photo, { items, refs, keys, catalog, dirs: [dir, refsDir, jobsDir], error: '' });
     mediaState(studio).spend = mediaNoteSpend(spend);

@@ -1,4 +1,5 @@
 // The right column of the board, in which a song is described.
+import { variantOf } from '../../../shared/media/names.ts';
 import type { SongCatalogModel } from '../../../shared/media/sound.ts';
 import { cutLayout } from '../../../shared/montage/layout.ts';
 import { ask } from '../../base/ask.ts';
@@ -229,7 +230,7 @@ function soundVariants(host: SoundHost): Block {
       'btn small',
       play,
       svgIcon(PLAY_ICON),
-      t('msound.variant', { n: at + 1 }),
+      t('msound.variant', { n: variantOf(song.name) || at + 1 }),
       el('span', 'side-note', lengthOf(song)),
     );
     made.ariaPressed = String(song.path === sound.cur);

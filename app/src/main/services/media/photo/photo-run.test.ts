@@ -5,6 +5,7 @@ import { makeMedia } from '../../../../../test/clips.ts';
 import { DOUBLE_KEY, type Fault } from '../../../../../test/doubles/media-service.ts';
 import { addServices } from '../../../../../test/loopback-service.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { variantOf } from '../../../../shared/media/names.ts';
 import { type PhotoJob, TOOL_KINDS } from '../../../../shared/media/photo.ts';
 import { t } from '../../../core/i18n.ts';
 import { saveProviderKey } from '../../providers/provider-keys.ts';
@@ -88,6 +89,13 @@ test('of three variants one fails and two land with their captions', async () =>
     'paid',
     'stage',
   ]);
+});
+
+test('variants are told by their numbers, also when the first comes last', async () => {
+  const studio = openStudio(service, 'wavespeed', 'apimart');
+  service.script('apimart', 500);
+  const { files } = await okOf(run(studio, { ...CAT, count: 3 }));
+  expect(files.map((file) => variantOf(basename(file)))).toEqual([1, 2, 3]);
 });
 
 test.each([

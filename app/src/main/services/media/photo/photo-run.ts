@@ -1,6 +1,7 @@
 // A photo run's own work: its input pictures, all variants at once, each saved with its caption as it arrives.
 import { writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { variantOf } from '../../../../shared/media/names.ts';
 import {
   type MediaItemMeta,
   type PhotoOutcome,
@@ -122,6 +123,7 @@ export async function makePhotos(run: Run<PhotoPlan>): Promise<PhotosMade | Phot
 
   run.tell({ type: 'stage', stage: 'draw', total: job.count });
   await Promise.all(Array.from({ length: job.count }, (_, index) => variant(index + 1)));
+  files.sort((a, b) => variantOf(basename(a)) - variantOf(basename(b)));
   if (files.length > 0) return { ok: true, files, errors, paid, stopped: false, error: '' };
   return { ok: false, files, errors, paid, pending, stopped: run.ac.signal.aborted, error: errors[0] ?? '' };
 }

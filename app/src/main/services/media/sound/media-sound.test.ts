@@ -3,6 +3,7 @@ import { basename, extname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeMedia, soundOf } from '../../../../../test/clips.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { variantOf } from '../../../../shared/media/names.ts';
 import type { SoundJob } from '../../../../shared/media/sound.ts';
 import { t } from '../../../core/i18n.ts';
 import {
@@ -87,7 +88,9 @@ test('three variants at Suno are two tasks, and three songs of one batch', async
     price: 0.1,
     duration: expect.closeTo(20, 0),
   };
-  expect((await itemsOf(studio)).map(({ meta }) => meta)).toMatchObject([entry, entry, entry]);
+  const songs = await itemsOf(studio);
+  expect(songs.map(({ meta }) => meta)).toMatchObject([entry, entry, entry]);
+  expect(songs.map(({ name }) => variantOf(name)).sort()).toEqual([1, 2, 3]);
   expect(jsonAt(jobPath)).toMatchObject({
     status: 'done',
     price: 0.3,

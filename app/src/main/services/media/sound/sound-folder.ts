@@ -35,21 +35,21 @@ export const ownVoicePath = (dir: string): string =>
 /** With a name it can be saved again until the disk has taken all of it, its title and lyrics, too. */
 type SoundBytes = { readonly buf: Buffer; readonly ext: string; readonly name?: string };
 
-export const named = <Sound extends SoundBytes>(d: Pick<SoundDirs, 'sound'>, sound: Sound) => ({
+export const named = <Sound extends SoundBytes>(d: Pick<SoundDirs, 'sound'>, sound: Sound, variant = 0) => ({
   ...sound,
-  name: basename(newPath(d.sound, `.${sound.ext}`)),
+  name: basename(newPath(d.sound, `${variant ? `-${variant}` : ''}.${sound.ext}`)),
 });
 
 /** Names the sounds of an order. One that an earlier try has saved keeps its file: each is in the library once. */
 export function namesIn(d: Pick<SoundDirs, 'sound'>, isAgain: boolean) {
   const files = isAgain ? listFiles(d.sound, AUDIO_RE) : [];
-  return <Sound extends SoundBytes>(sound: Sound) => {
+  return <Sound extends SoundBytes>(sound: Sound, variant?: number) => {
     const at = files.findIndex(({ path, size }) => {
       const bytes = size === sound.buf.length && readInput(path, SONG_MAX_BYTES);
       return Buffer.isBuffer(bytes) && bytes.equals(sound.buf);
     });
     const [saved] = at < 0 ? [] : files.splice(at, 1);
-    return saved ? { ...sound, name: saved.name } : named(d, sound);
+    return saved ? { ...sound, name: saved.name } : named(d, sound, variant);
   };
 }
 

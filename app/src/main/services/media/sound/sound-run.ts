@@ -128,7 +128,7 @@ async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRoute
         continue;
       }
       wanted--;
-      const sound = nameOf(got);
+      const sound = nameOf(got, count > 1 ? count - wanted : 0);
       const file = await run.keep(
         () => saveMade(d, sound, { ...meta, at: Date.now() }),
         perTask === 1 ? () => ({ ...paidSound(d, sound, meta), tasks: [ended.task] }) : undefined,
