@@ -89,6 +89,40 @@ test.each([6000, 7500])('a room drawn past the step in its wall gives way to a p
   expect([outlined.rooms.length, floor(outlined)]).toEqual([2, floor(divided)]);
 });
 
+const SQUARE = through(200, 200, 8800, 200, 8800, 8800, 200, 8800);
+const BAY = through(200, 200, 8800, 200, 8800, 3000, 7000, 5000, 2000, 5000, 200, 3000);
+test.each<[string, Pt[], number[], Pt[], Pt[]]>([
+  [
+    'across a corner',
+    SQUARE,
+    [0, 3000, 3000, 0],
+    through(200, 200, 2715, 200, 200, 2715),
+    through(2885, 200, 8800, 200, 8800, 8800, 200, 8800, 200, 2885),
+  ],
+  [
+    'from corner to corner',
+    SQUARE,
+    [0, 0, 9000, 9000],
+    through(200, 285, 8715, 8800, 200, 8800),
+    through(285, 200, 8800, 200, 8800, 8715),
+  ],
+  [
+    'in a room with a bay',
+    BAY,
+    [5000, 0, 5000, 5200],
+    through(200, 200, 4940, 200, 4940, 5000, 2000, 5000, 200, 3000),
+    through(5060, 200, 8800, 200, 8800, 3000, 7000, 5000, 5060, 5000),
+  ],
+])('a room behind a partition %s takes its part of the old one, once', (_, old, line, part, rest) => {
+  const [a, b] = through(...line);
+  const rooms = [{ id: 'r1', name: 'Parents', pts: old }];
+  const [level] = houseOf({ levels: [{ walls: [{ id: 'w1', a, b, t: 120 }], rooms }] }).levels;
+  for (const name of ['Dressing room', 'Room 3']) {
+    archAddRoom(level, part, name);
+    expect(level.rooms).toMatchObject([{ pts: rest }, { name: 'Dressing room', pts: part }]);
+  }
+});
+
 test('a wall taken away leaves a room without a name that has a floor of its own', () => {
   const [level] = starter().levels;
   const bedroom = level.rooms[1] as Room;

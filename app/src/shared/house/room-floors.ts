@@ -5,6 +5,7 @@ import {
   archAlong,
   archArea,
   archBand,
+  archCentroid,
   archInPoly,
   archIsParallel,
   archLen,
@@ -121,16 +122,14 @@ const isWide = (outline: readonly Pt[]): boolean => Math.min(...sizeOf(boxAround
 const standOf = ({ walls }: Level, wall: Wall): Pt[] => archBand(wall, ...archSpan(walls, wall), wall.t);
 
 /** The walls along an outline, which part it from what is left beside it. */
-const wallsAlong = (level: Level, outline: readonly Pt[]): Pt[][] =>
-  level.walls
-    .filter((wall) =>
-      archSides(outline).some(
-        (side) =>
-          archIsParallel(wall, side) &&
-          [side.a, side.b].every((end) => archNearWall(wall, end).d <= wall.t / 2 + 1),
-      ),
-    )
-    .map((wall) => standOf(level, wall));
+const wallsAlong = (level: Level, outline: readonly Pt[]): Wall[] =>
+  level.walls.filter((wall) =>
+    archSides(outline).some(
+      (side) =>
+        archIsParallel(wall, side) &&
+        [side.a, side.b].every((end) => archNearWall(wall, end).d <= wall.t / 2 + 1),
+    ),
+  );
 
 const STEP = 300;
 const pointsOn = (wall: Wall): Pt[] =>
@@ -146,18 +145,53 @@ const outlineOf = ({ walls }: Level, room: Room): Pt[] =>
         room.pts,
       );
 
+/** What lies on either side of a straight wall that goes right across an outline, or else all of it. */
+function partedBy(outline: Pt[], wall: Wall): Pt[][] {
+  const aside = (p: Pt) => dot(minus(p, wall.a), archNormal(wall));
+  /** Where the outline crosses the wall's axis, or a line beside it. */
+  const crossed = ({ a, b }: Pick<Wall, 'a' | 'b'>, off: number): Pt[] => {
+    const [from, to] = [aside(a) - off, aside(b) - off];
+    return from < 0 === to < 0 ? [] : [moved(a, minus(b, a), from / (from - to))];
+  };
+  const ends = archSides(outline).flatMap((side) => crossed(side, 0));
+  if (ends.length !== 2 || ends.some((p) => archNearWall(wall, p).d > wall.t / 2 + 1)) return [outline];
+  return [wall.t / 2, -wall.t / 2].map((face) => {
+    const isBeyond = (p: Pt) => aside(p) - face < 0 === face < 0;
+    return archSides(outline)
+      .flatMap((side) => [...(isBeyond(side.a) ? [side.a] : []), ...crossed(side, face)])
+      .map((p) => p.map(Math.round) as Pt);
+  });
+}
+
+const isUnder = (part: Pt[], outline: readonly Pt[]): boolean =>
+  archInPoly(outline, archCentroid(part)) &&
+  part.every(
+    (p) => archInPoly(outline, p) || archSides(outline).some((side) => archNearWall(side, p).d <= STRIP),
+  );
+
+/** What a new outline leaves of a room. Where either is slanted, it takes only what walls part from the rest. */
+function leftBy(level: Level, room: Room, pts: Pt[]): Pt[][] {
+  const outline = outlineOf(level, room);
+  const left = leftOf(outline, [pts]);
+  const parting = wallsAlong(level, pts);
+  if (!left) {
+    const parts = parting.reduce((all, wall) => all.flatMap((part) => partedBy(part, wall)), [outline]);
+    const others = parts.filter((part) => !isUnder(part, pts));
+    return others.length < parts.length ? others : [room.pts];
+  }
+  const before = archArea(outline);
+  if (before - sum(left, archArea) <= STRIP * before ** 0.5) return [room.pts];
+  // A narrow room, such as a closet, stays when little of it was drawn over.
+  const isRoom = (part: Pt[]) => isWide(part) || 2 * archArea(part) > before;
+  const stands = parting.map((wall) => standOf(level, wall));
+  return leftOf(outline, [pts, ...stands])?.filter(isRoom) ?? [room.pts];
+}
+
 /** The new room; or, where one lies under all of it, that one with its name and the new outline. */
 export function archAddRoom(level: Level, pts: Pt[], name: string): Room {
   const covered: Room[] = [];
   for (const room of [...level.rooms]) {
-    const outline = outlineOf(level, room);
-    const before = archArea(outline);
-    const shared = before - sum(leftOf(outline, [pts]) ?? [outline], archArea);
-    const left =
-      shared > STRIP * before ** 0.5 ? leftOf(outline, [pts, ...wallsAlong(level, pts)]) : undefined;
-    // A narrow room, such as a closet, stays when little of it was drawn over.
-    const isRoom = (part: Pt[]) => isWide(part) || 2 * archArea(part) > before;
-    const [first, ...others] = left?.filter(isRoom) ?? [room.pts];
+    const [first, ...others] = leftBy(level, room, pts);
     if (!first) covered.push(room);
     else room.pts = first;
     for (const part of others) level.rooms.push({ ...room, id: archNewId(level, 'room'), pts: part });
