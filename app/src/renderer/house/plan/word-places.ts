@@ -201,13 +201,7 @@ const labelSide = (wall: Wall, frame: Box): number =>
   dot(minus(archAlong(wall, archLen(wall) / 2), middleOf(frame)), archNormal(wall)) >= 0 ? 1 : -1;
 
 /** Along a partition: its middle, and the middles and quarters of what doors and other walls leave free, the longest first. */
-function placesAlong(level: Level, wall: Wall, side: number, fs: number): number[] {
-  const length = archLen(wall);
-  const joints = level.walls.flatMap(({ a, b }) => [a, b]).map((end) => archNearWall(wall, end));
-  const taken = [
-    ...joints.filter(({ d }) => d <= wall.t).map(({ s }) => ({ at: s, w: 0 })),
-    ...(side > 0 ? openingsOf(level, wall) : []),
-  ];
+function placesAlong(length: number, taken: readonly Pick<Opening, 'at' | 'w'>[], fs: number): number[] {
   const isClear = taken.every(({ at, w }) => Math.abs(at - length / 2) > w / 2 + 1.5 * fs);
   const pieces = archWallPieces([0, length], taken).sort(
     (one, other) => other[1] - other[0] - one[1] + one[0],
@@ -251,10 +245,15 @@ export function lengthPlace(
     return { side, at, box: movedBox(own, moved(archAlong(wall, at), archNormal(wall), off)) };
   };
   const around = grown(boxAround([wall.a, wall.b]), wall.t + 3 * fs);
-  const walls = level.walls
+  // Most walls are too far away to matter.
+  const beside = level.walls.filter(({ a, b, t }) => overlaps(grown(boxAround([a, b]), t), around));
+  const walls = beside
     .filter((other) => other !== wall && archLen(other) > 0)
     .map((other) => boxAround(archBand(other, 0, archLen(other), other.t)));
   const near = [...words, ...things, ...walls].filter((box) => overlaps(box, around));
+  const joints = beside
+    .flatMap(({ a, b }) => [archNearWall(wall, a), archNearWall(wall, b)])
+    .flatMap(({ d, s }) => (d <= wall.t ? [{ at: s, w: 0 }] : []));
   /** Half of the length's width. */
   const half = 1.3 * fs + 1;
   /** Between two cupboards there may be just the room for it. */
@@ -265,7 +264,10 @@ export function lengthPlace(
     })
     .filter((at) => at > 0 && at < archLen(wall));
   const sides = [usual, -usual];
-  const places = sides.flatMap((side) => placesAlong(level, wall, side, fs).map((at) => placeAt(side, at)));
+  const places = sides.flatMap((side) => {
+    const taken = side > 0 ? [...joints, ...openingsOf(level, wall)] : joints;
+    return placesAlong(archLen(wall), taken, fs).map((at) => placeAt(side, at));
+  });
   return (
     places.find(isClearOf(near)) ??
     sides.flatMap((side) => closeBeside.map((at) => placeAt(side, at))).find(isClearOf(near)) ??
