@@ -30,11 +30,20 @@ function crossing(one: Side, other: Side): number[] {
   return share > 0 && share < 1 ? [one.a[1] + share * uy] : [];
 }
 
+/** Whether the side can be as near to the point as that: of most, their ends tell at once that it can't. */
+const mayReach = ({ a, b }: Side, [x, y]: Pt, near: number): boolean =>
+  x >= Math.min(a[0], b[0]) - near &&
+  x <= Math.max(a[0], b[0]) + near &&
+  y >= Math.min(a[1], b[1]) - near &&
+  y <= Math.max(a[1], b[1]) + near;
+
+const meets = (side: Side, p: Pt): boolean => mayReach(side, p, 2) && archNearWall(side, p).d < 1;
+
 /** Walls by their axes. One that ends anywhere in the thickness of another one looks closed, and is. */
 function sidesOf(outer: readonly Wall[]): Side[] {
   const onAxis = (wall: Wall, end: Pt): Pt => {
     const [near] = outer
-      .filter((other) => other !== wall)
+      .filter((other) => other !== wall && mayReach(other, end, other.t))
       .map((other) => ({ other, ...archNearWall(other, end) }))
       .filter(({ other, d }) => d <= other.t / 2)
       .sort((one, other) => one.d - other.d);
@@ -89,8 +98,8 @@ export function archIndoors(walls: readonly Wall[]): Pt[][] {
   if (walls.length === 0 || walls.length > MOST_WALLS) return [];
   const outer = sidesOf(walls);
   const ends = outer.flatMap(({ a, b }) => [a, b]);
-  const isMet = (end: Pt) => outer.filter((wall) => archNearWall(wall, end).d < 1).length > 1;
-  if (!ends.every(isMet)) return [];
+  const isMet = (wall: Side, end: Pt) => outer.some((other) => other !== wall && meets(other, end));
+  if (!outer.every((wall) => isMet(wall, wall.a) && isMet(wall, wall.b))) return [];
   const { x0, y0, x1, y1 } = grown(boxAround(ends), 1000);
   const edges = [x0, x1].map((x): Side => ({ a: [x, y0], b: [x, y1] }));
   const levelWalls = outer.filter(({ a, b }) => a[1] === b[1]);
@@ -130,8 +139,8 @@ export function archOutline(walls: readonly Wall[]): Side[] {
   const outer = sidesOf(walls);
   const ends = outer.flatMap(({ a, b }) => [a, b]);
   return outer.flatMap((wall) => {
-    const joints = ends.map((end) => archNearWall(wall, end)).filter(({ d }) => d < 1);
-    const stops = [...new Set(joints.map(({ s }) => s))].sort((one, other) => one - other);
+    const joints = ends.filter((end) => meets(wall, end)).map((end) => archNearWall(wall, end).s);
+    const stops = [...new Set(joints)].sort((one, other) => one - other);
     return stops
       .slice(1)
       .map((to, at): Side => ({ a: archAlong(wall, stops[at] as number), b: archAlong(wall, to) }))

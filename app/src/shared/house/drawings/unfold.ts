@@ -96,8 +96,9 @@ export function archUnfoldOpenings(level: Level, a: Pt, b: Pt) {
 export function archUnfoldOpen(level: Pick<Level, 'walls'>, a: Pt, b: Pt): Pt[] {
   const side = { a, b };
   const length = archLen(side);
+  const u = archDir(side);
   const standing = level.walls.flatMap((wall) => {
-    if (archLen(wall) === 0 || Math.abs(dot(archDir(wall), archDir(side))) < 0.95) return [];
+    if (archLen(wall) === 0 || Math.abs(dot(archDir(wall), u)) < 0.95) return [];
     const ends = [wall.a, wall.b].map((end) => bySide(a, b, end).s);
     const from = Math.max(0, Math.min(...ends) - wall.t / 2);
     const to = Math.min(length, Math.max(...ends) + wall.t / 2);

@@ -5,7 +5,6 @@ import { archLen, archSides, isOverRadiator, sum } from '../geometry.ts';
 import type { HouseModel, Level, Room } from '../model.ts';
 import { archPipe } from '../pipes.ts';
 import { archBathrooms, archHasWater, archIsBathroom, archWetRooms } from '../water.ts';
-import { archRoofSize } from './covered.ts';
 import { archLevelArea, archOpenAir, type HouseMeasure, type Quantities } from './measure.ts';
 import { ARCH_BATH_FLOOR, ARCH_BATH_WALL, NORM } from './norms.ts';
 
@@ -110,7 +109,7 @@ export function utilitiesOf(house: HouseModel, size: HouseMeasure): Quantities {
 
 export function facadeOf(house: HouseModel, size: HouseMeasure): Quantities {
   const { insul, insulT, finish } = house.build.facade;
-  const area = size.extA - size.shared + archRoofSize(house).gables;
+  const area = size.extA - size.shared + size.roof.gables;
   const isInsulated = insul !== 'none' && house.build.walls.material !== 'frame';
   const byFinish: Record<string, Quantities> = {
     plaster: { facadePlaster: area * NORM.cutting },

@@ -16,7 +16,7 @@ import { archIndoors, archIsIn, archOutline } from '../indoors.ts';
 import { archFirstLevel } from '../layouts.ts';
 import { ARCH_THIN, type Box, type HouseModel, type Level, type Pt, type Room, type Wall } from '../model.ts';
 import { archGround } from '../site.ts';
-import { archFloorArea } from './covered.ts';
+import { archFloorArea, archRoofSize } from './covered.ts';
 
 const BELT_HEIGHT = 0.25;
 /** What the walls leave for rooms, on a level where none are drawn. */
@@ -57,13 +57,6 @@ export function archPiles({ walls }: Level, step: number): Pt[] {
   return [...new Map(places.map((p) => [String(p.map(Math.round)), p])).values()];
 }
 
-/** Square metres of outer walls that have the house on both sides, as the one between it and its garage. */
-function sharedWalls({ walls, height }: Level): number {
-  const outer = walls.filter(({ ext }) => ext);
-  const outline = sum(archOutline(outer), archLen);
-  return outline && ((sum(outer, archLen) - outline) * height) / 1e6;
-}
-
 function measureLevel(level: Level, bears: (wall: Wall) => boolean) {
   const byId = new Map(level.walls.map((wall) => [wall.id, wall]));
   const holes = new Map<string, number>();
@@ -77,15 +70,23 @@ function measureLevel(level: Level, bears: (wall: Wall) => boolean) {
     const net = Math.max(0, (length * level.height) / 1000 - (holes.get(wall.id) ?? 0));
     return { length, net, t: wall.t / 1000, ext: wall.ext, isBearing: bears(wall) };
   });
-  return { walls, openings, floor: archFloorArea(level), area: archLevelArea(level) };
+  const outer = level.walls.filter(({ ext }) => ext);
+  const outline = sum(archOutline(outer), archLen);
+  return {
+    walls,
+    openings,
+    outline,
+    floor: archFloorArea(level),
+    area: archLevelArea(level),
+    shared: outline && ((sum(outer, archLen) - outline) * level.height) / 1e6,
+  };
 }
 
 /** The house in metres, square metres and cubic metres. A wall's net area is its face less its openings. */
 export function archMeasure(house: HouseModel, bears = (wall: Wall) => wall.t >= ARCH_THIN) {
   const levels = house.levels.map((level) => measureLevel(level, bears));
   const [bw, bh] = metres(archBox(archFirstLevel(house)));
-  const { walls: lowest = [], floor: foot = 0 } = levels[0] ?? {};
-  const outline = archOutline(archFirstLevel(house).walls.filter(({ ext }) => ext));
+  const { walls: lowest = [], floor: foot = 0, outline = 0 } = levels[0] ?? {};
   const walls = levels.flatMap((level) => level.walls);
   const openings = levels.flatMap((level) => level.openings);
   const bearing = walls.filter(({ isBearing }) => isBearing);
@@ -96,7 +97,7 @@ export function archMeasure(house: HouseModel, bears = (wall: Wall) => wall.t >=
     bh,
     foot,
     /** Around the house. */
-    edge: sum(outline, archLen) / 1000 || 2 * (bw + bh),
+    edge: outline / 1000 || 2 * (bw + bh),
     drop: archGround(house).drop / 1000,
     plinth: house.site.plinth / 1000,
     loadL: sum(lowest, ({ isBearing, length }) => (isBearing ? length : 0)),
@@ -112,9 +113,11 @@ export function archMeasure(house: HouseModel, bears = (wall: Wall) => wall.t >=
     beltV: sum(bearing, ({ length, t }) => length * t * BELT_HEIGHT),
     partA: sum(walls, ({ isBearing, net }) => (isBearing ? 0 : net)),
     extA: sum(walls, ({ ext, net }) => (ext ? net : 0)),
-    shared: sum(house.levels, sharedWalls),
+    /** Square metres of outer walls that have the house on both sides, as the one between it and its garage. */
+    shared: sum(levels, ({ shared }) => shared),
     intSurf: sum(walls, ({ ext, net }) => (ext ? net : 2 * net)),
     area: sum(levels, ({ area }) => area),
+    roof: archRoofSize(house),
     rooms: sum(house.levels, ({ rooms }) => rooms.length),
     slabArea: sum(levels, ({ floor }) => floor) + (house.foundation.type === 'slab' ? 0 : foot),
   };

@@ -5,7 +5,7 @@ import { archArea, archLen, radians, sum } from '../geometry.ts';
 import { archFirstLevel, archTopLevel } from '../layouts.ts';
 import type { HouseModel } from '../model.ts';
 import { archLowerRoofs } from '../scene/lower-roofs.ts';
-import { archFloorArea, archRoofSize } from './covered.ts';
+import { archFloorArea } from './covered.ts';
 import { archPiles, type HouseMeasure, type Quantities } from './measure.ts';
 import { NORM } from './norms.ts';
 
@@ -86,7 +86,7 @@ export function foundationOf(house: HouseModel, size: HouseMeasure): Quantities 
 export function wallsOf(house: HouseModel, size: HouseMeasure): Quantities {
   const outer = archTopLevel(house).walls.filter(({ ext }) => ext);
   const thickness = sum(outer, (wall) => archLen(wall) * wall.t) / (sum(outer, archLen) || 1) / 1000;
-  const { gables } = archRoofSize(house);
+  const { gables } = size.roof;
   const volume = size.massV + gables * thickness;
   const area = size.massA + gables;
   const ordered = volume * NORM.cutting;
@@ -150,11 +150,7 @@ function flatRoof(area: number, top: number): Quantities {
   return { membrane: rolls, cover_flat: rolls, downpipe: roofDrain * top, roofDrain, w_roof: area };
 }
 
-function slopes(
-  { roof }: HouseModel,
-  { area, eaves }: ReturnType<typeof archRoofSize>,
-  top: number,
-): Quantities {
+function slopes({ roof }: HouseModel, { area, eaves }: HouseMeasure['roof'], top: number): Quantities {
   const { type, pitch, cover } = roof;
   const slope = area / Math.cos(radians(pitch));
   return {
@@ -169,17 +165,16 @@ function slopes(
 }
 
 /** All that is drawn: a roof over each wing, and a flat one over what juts out under an upper floor. */
-export function roofOf(house: HouseModel, { height, plinth }: HouseMeasure): Quantities {
-  const size = archRoofSize(house);
-  if (size.area === 0) return {};
+export function roofOf(house: HouseModel, { height, plinth, roof }: HouseMeasure): Quantities {
+  if (roof.area === 0) return {};
   const lower = archLowerRoofs(house).map(({ top, strips }) => ({
     top: top / 1000 + plinth,
     area: sum(strips, archArea) / 1e6,
   }));
   const top = height + plinth;
   const parts = [
-    house.roof.type === 'flat' ? flatRoof(size.area, top) : slopes(house, size, top),
-    ...lower.map((roof) => flatRoof(roof.area, roof.top)),
+    house.roof.type === 'flat' ? flatRoof(roof.area, top) : slopes(house, roof, top),
+    ...lower.map((own) => flatRoof(own.area, own.top)),
   ];
   const covered = archFloorArea(archTopLevel(house)) + sum(lower, ({ area }) => area);
   const all: Quantities = { roofInsul: ((covered * house.roof.insulT) / 1000) * NORM.cutting };
