@@ -11,3 +11,8 @@ test('wherever the shown text is cut, it stands for a whole part of the page', (
     expect(shortPictures(page.slice(0, length)).shown).toBe(content);
   }
 });
+
+test('a film that fills a page is left out whole', () => {
+  const film = `<video src="data:video/mp4;base64,${'AAAA'.repeat(2_000_000)}">`;
+  expect(shortPictures(film).shown).toBe('<video src="data:video/mp4;base64,[5860 KB left out]">');
+});

@@ -1,6 +1,7 @@
 // A photo or a film inside a page is a text of a million signs. A model is shown a short note in its place.
+import { base64Run } from '../../core/text.ts';
 
-const PICTURE = /(data:(?:image|video|audio)\/[\w.+-]+;base64,)([\w+/=]{2000,})/g;
+const PICTURE = new RegExp(`(data:(?:image|video|audio)/[\\w.+-]+;base64,)(${base64Run(2000)})`, 'g');
 const NOTE = /;base64,\[\d+ KB left out\]/;
 /** Four signs of base64 are three bytes. */
 const SIGNS_PER_KB = (1024 * 4) / 3;

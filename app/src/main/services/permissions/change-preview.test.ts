@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { changePreview } from './change-preview.ts';
 
+const BYTES = 'aB+/'.repeat(5_000);
+const FILM = 'aB+/'.repeat(2_000_000);
 // Every PNG ends with the same bytes.
-const photo = (own: string) =>
-  `<img src="data:image/png;base64,${'aB+/'.repeat(5_000)}${own}AAAABJRU5ErkJggg==">`;
+const photo = (own: string) => `<img src="data:image/png;base64,${BYTES}${own}AAAABJRU5ErkJggg==">`;
 const HALL = 'use Depot;\n\nfn find() {}\n\nDepot::open();\n';
 
 test.each([
@@ -20,6 +21,12 @@ test.each([
     `a\n${photo('first+')}`,
     `a\n${photo('second')}`,
     '− <img src="data:image/png;base64,…first+AAAABJRU5ErkJggg==">\n+ <img src="data:image/png;base64,…secondAAAABJRU5ErkJggg==">',
+  ],
+  [
+    'a film and a font that are put into the text',
+    'a\nb',
+    `a\n<video src="data:video/mp4;base64,${FILM}mdat"></video>\nsrc: url(data:font/woff2;charset=utf-8;base64,${BYTES}woff)\nb`,
+    '+ <video src="data:video/mp4;base64,…aB+/aB+/aB+/aB+/aB+/mdat"></video>\n+ src: url(data:font/woff2;charset=utf-8;base64,…aB+/aB+/aB+/aB+/aB+/woff)',
   ],
   ['a file that is emptied', 'a\nb', '', '− a\n− b\n+ '],
 ])('%s', (_what, oldText, newText, text) => {

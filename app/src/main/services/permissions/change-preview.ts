@@ -1,6 +1,6 @@
 import { changedPieces } from '../../../shared/changed-pieces.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
-import { sliceUnicodeChunk } from '../../core/text.ts';
+import { base64Run, sliceUnicodeChunk } from '../../core/text.ts';
 
 /** What a change does to a file's text. */
 export interface TextChange {
@@ -12,9 +12,14 @@ export interface TextChange {
 /** A long text that goes must not push out of sight what comes. */
 const GONE_MAX = 1_000;
 
-/** Nobody reads the bytes of a photo. Its last ones tell it from another: every PNG ends with the same twelve. */
-const PHOTO_BYTES = /(?<=data:image\/(?:png|jpe?g|gif|webp|avif);base64,)[\w+/=]{100,}(?=[\w+/=]{24})/g;
-const withoutBytes = (text: string) => text.replace(PHOTO_BYTES, '…');
+const SHOWN_SIGNS = 24;
+const MEDIA = 'image/(?:png|jpe?g|gif|webp|avif)|(?:video|audio|font)/[\\w.+-]+';
+const MEDIA_BYTES = new RegExp(
+  `(?<=data:(?:${MEDIA})(?:;[\\w=.-]+)*;base64,)${base64Run(100 + SHOWN_SIGNS)}`,
+  'g',
+);
+/** Nobody reads the bytes of a photo or film. The last ones tell it from another: every PNG ends with the same twelve. */
+const withoutBytes = (text: string) => text.replace(MEDIA_BYTES, (bytes) => `…${bytes.slice(-SHOWN_SIGNS)}`);
 
 const marked = (lines: readonly string[], mark: string) =>
   lines.map((line) => `${mark} ${withoutBytes(line)}`).join('\n');
