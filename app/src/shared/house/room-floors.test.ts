@@ -75,18 +75,23 @@ test.each([6000, 7500])('a room drawn past the step in its wall gives way to a p
   const outer = wallsAround(through(0, 0, 12_000, 0, 12_000, 6000, 6000, 6000, 6000, 11_000, 0, 11_000));
   const inner = { id: 'p1', a: [6000, 0], b: [6000, 6000], t: 200, ext: false };
   const leaning = { id: 'r1', name: 'Parents', pts: through(200, 200, 5900, 200, 5800, 10_800, 200, 10_800) };
-  const whole = () => houseOf({ levels: [{ walls: [...outer, inner], rooms: [leaning] }] }).levels[0];
+  const drawn = () => houseOf({ levels: [{ walls: [...outer, inner], rooms: [leaning] }] }).levels[0];
   const behind = through(200, y + 60, 5800, y + 60, 5800, 10_800, 200, 10_800);
   const added = { a: [0, y] as Pt, b: [6000, y] as Pt, t: 120, ext: false };
-  const divided = whole();
-  archDivideRooms(divided, archAddWall(divided, added), String);
+  const divided = drawn();
+  const [wall] = archAddWall(divided, added) as [Wall];
+  archDivideRooms(divided, [wall], String);
   expect(divided.rooms.map(({ pts }) => pts)).toContainEqual(behind);
   // A room outlined behind the partition takes its part, also where the partition is older.
-  const outlined = whole();
+  const outlined = drawn();
   archAddWall(outlined, added);
   archAddRoom(outlined, behind, 'Dressing room');
   const floor = (level: typeof divided) => sum(level.rooms, ({ pts }) => archArea(pts));
   expect([outlined.rooms.length, floor(outlined)]).toEqual([2, floor(divided)]);
+  // Taken away again, the partition leaves no slot in the wall that it ended in.
+  archJoinRooms(divided, wall, ({ name }) => name !== 'Parents');
+  const whole = through(200, 200, 5900, 200, 5900, 5800, 5800, 5800, 5800, 10_800, 200, 10_800);
+  expect(divided.rooms.map(({ pts }) => pts)).toEqual([whole]);
 });
 
 const SQUARE = through(200, 200, 8800, 200, 8800, 8800, 200, 8800);

@@ -233,13 +233,25 @@ export function archDivideRooms(level: Level, added: readonly Wall[], named: (n:
 }
 
 /** The outline around two rooms and the wall between them; none where another room may lie within, or they are slanted. */
-function joined(one: Pt[], other: Pt[], wall: Pt[]): Pt[] | undefined {
-  const shapes = [one, other, wall];
-  if (!shapes.every(isSquare)) return undefined;
-  // The wall reaches into those that it ended in.
+function joined(level: Level, one: Pt[], other: Pt[], wall: Wall): Pt[] | undefined {
+  const stand = standOf(level, wall);
+  if (![one, other, stand].every(isSquare)) return undefined;
   const around = cornersOf(boxAround([...one, ...other]));
-  const isFull = (p: Pt) => archInPoly(around, p) && shapes.some((shape) => archInPoly(shape, p));
-  const lines = linesAround(placesOf(shapes, 0), placesOf(shapes, 1), isFull);
+  // The wall reaches into the outer walls that it ended in, which stay.
+  const endsIn = (own: Wall) => [wall.a, wall.b].some((end) => archNearWall(own, end).d <= own.t / 2);
+  const outer = level.walls
+    .filter((own) => own !== wall && own.ext && endsIn(own))
+    .map((own) => standOf(level, own))
+    .filter(isSquare);
+  const isIndoors = (p: Pt) => archInPoly(one, p) || archInPoly(other, p);
+  const isBetween = (p: Pt) =>
+    [wall.t, -wall.t].every((aside) => isIndoors(moved(p, archNormal(wall), aside)));
+  const isFreed = (p: Pt) =>
+    archInPoly(stand, p) &&
+    archInPoly(around, p) &&
+    (isBetween(p) || !outer.some((own) => archInPoly(own, p)));
+  const shapes = [one, other, stand, ...outer];
+  const lines = linesAround(placesOf(shapes, 0), placesOf(shapes, 1), (p) => isIndoors(p) || isFreed(p));
   // Another partition that went across the wall stands in the room now.
   const [outline, ...more] = lines.filter((line) => archSignedArea(line) > 0 || isWide(line));
   return more.length > 0 ? undefined : outline;
@@ -263,7 +275,7 @@ export function archJoinRooms(level: Level, wall: Wall, isUnnamed: (room: Room) 
     const [kept, gone] = isVain(other, one) ? [one, other] : [other, one];
     // Both sides are one room where another piece of the partition went before.
     if (kept !== gone && !isVain(gone, kept)) continue;
-    const outline = joined(one.pts, other.pts, standOf(level, wall));
+    const outline = joined(level, one.pts, other.pts, wall);
     if (!outline || archArea(outline) - archArea(kept.pts) < 1) continue;
     kept.pts = outline;
     level.rooms = level.rooms.filter((room) => room === kept || room !== gone);
