@@ -6,7 +6,7 @@ import { listOf } from '../../../shared/values.ts';
 import { isSurelySecret } from '../../core/safe/index.ts';
 import { DESTRUCTIVE_FLAG_RE, DESTRUCTIVE_RE, redirectWritesFile } from './destructive-signs.ts';
 import { openedText, provenRead } from './opened-words.ts';
-import { fromHome, hasPattern, mayBeSecret, wordsOf } from './secret-patterns.ts';
+import { fromHome, mayBeSecret, wordsOf } from './secret-patterns.ts';
 import { isSystemReadPath } from './system-read-path.ts';
 
 type AskKind = 'edit' | 'command' | 'tool' | 'subagent';
@@ -29,7 +29,7 @@ export interface AskDeps {
   /** A copy or move would replace an existing file. */
   targetTaken?: boolean;
   parseCmd?(command: string): CmdParseResult;
-  /** The files of secrets that the shell puts in the place of words with a pattern. */
+  /** The files of secrets that a command's words stand for where it runs. */
   secretsNamed?(words: readonly string[]): readonly string[];
   /** Only for a turn with full access in the autonomous mode. */
   readAnywhere?(path: string): boolean;
@@ -59,10 +59,10 @@ function commandAsks(command: string, deps: AskDeps, tests: Tests): boolean {
   if (!reads && destroys(command)) return true;
   const opened = openedText(command);
   if (pathLikeWords(opened).some(tests.secret) || opensPackedSecret(opened)) return true;
-  const patterns = wordsOf(opened).filter(hasPattern);
+  const words = wordsOf(opened);
   // Some shells take "**" for folders of any depth.
-  if (patterns.some((word) => word.includes('**/') && mayBeSecret(word))) return true;
-  if (deps.secretsNamed?.(patterns).length) return true;
+  if (words.some((word) => word.includes('**/') && mayBeSecret(word))) return true;
+  if (deps.secretsNamed?.(words).length) return true;
   if (deps.targetTaken === true) return true;
   // A line that nobody can parse and that shows no dangerous sign is judged by the step door.
   const links = deps.parseCmd?.(command).links ?? [];

@@ -2,9 +2,9 @@
 // inside an archive or in git's history only the pattern itself can tell.
 import { homedir } from 'node:os';
 import { basename, isAbsolute, join } from 'node:path';
-import { isExistingFile, namesIn } from '../../core/look-up.ts';
+import { isExistingFile, isFolder, namesIn } from '../../core/look-up.ts';
 import { isSurelySecret, SECRET_FILE } from '../../core/safe/index.ts';
-import { formOf } from './word-places.ts';
+import { formOf, wordPlaces } from './word-places.ts';
 
 const PATTERN = /[*?]|\[[^\]]+\]/;
 /** As many folders are looked into on each level. */
@@ -16,9 +16,7 @@ export const fromHome = (path: string) => path.replace(/^~(?=\/|$)/, homedir());
 
 export const wordsOf = (line: string): string[] => line.split(/[\s;&|<>()'"`=]+/).filter(Boolean);
 
-export const hasPattern = (word: string): boolean => PATTERN.test(word);
-
-/** The files of secrets that the shell puts in the place of these words, in any of these folders. */
+/** The files of secrets that a command's words stand for in any of these folders: by name, by a pattern or by a link. */
 export function secretsNamed(words: readonly string[], folders: readonly string[]): string[] {
   // A long text has many words with a star.
   const known = new Map<string, string[]>();
@@ -27,7 +25,12 @@ export function secretsNamed(words: readonly string[], folders: readonly string[
     known.set(folder, names);
     return names;
   }
-  return [...new Set(words)].flatMap((word) =>
+  // A link to a secret may have any name.
+  const linked = folders
+    .filter(isFolder)
+    .slice(0, FOLDERS_MAX)
+    .flatMap((folder) => wordPlaces(words, folder));
+  return [...new Set([...words, ...linked])].flatMap((word) =>
     // The name first: each look at the disk costs time, and a folder may hold thousands of files.
     pathsNamed(word, folders, listed).filter((path) => isSurelySecret(path) && isExistingFile(path)),
   );

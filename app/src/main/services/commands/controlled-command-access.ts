@@ -5,16 +5,14 @@ import { withListsWrittenOut } from '../../../control-core/commands/brace-lists.
 import { withoutLiteralDocuments } from '../../../control-core/commands/line-scanner.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
-import { isFolder } from '../../core/look-up.ts';
-import { isSurelySecret, pathResolved, resolveSafe } from '../../core/safe/index.ts';
+import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { fail, frozen, hash, JSON_LIMITS, text } from '../../core/task-values.ts';
 import { opensPackedSecret } from '../access/access-levels.ts';
 import { commandTargetTaken } from '../access/bulk-safe.ts';
 import { linePlaces } from '../access/line-places.ts';
 import { openedText } from '../access/opened-words.ts';
 import { getPolicy } from '../access/perm-policy.ts';
-import { hasPattern, secretsNamed, wordsOf } from '../access/secret-patterns.ts';
-import { wordPlaces } from '../access/word-places.ts';
+import { secretsNamed, wordsOf } from '../access/secret-patterns.ts';
 import type { ActionIdentity, CheckPhase, ConsentRequest } from '../actions/controlled-executor.ts';
 import {
   type IntentReader,
@@ -170,13 +168,8 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     if (opensPackedSecret(withoutLiteralDocuments(opened))) return true;
     const isRead = looksAround(input);
     // In a script "*" multiplies.
-    const isPattern = (word: string) => hasPattern(word) && (isRead || /\w/.test(word));
-    const words = wordsOf(opened);
-    const names = words.filter((word) => isPattern(word) || isSurelySecret(word));
-    const folders = [input.cwd, ...linePlaces(line, input.cwd)].filter(isFolder);
-    // A link to a secret may have any name.
-    const linked = folders.flatMap((folder) => wordPlaces(words, folder));
-    const found = secretsNamed([...names, ...linked], folders);
+    const words = wordsOf(opened).filter((word) => isRead || /\w/.test(word));
+    const found = secretsNamed(words, [input.cwd, ...linePlaces(line, input.cwd)]);
     // What the cage hides no yes would open: the agent hears at once that it is closed.
     const hidden = found.length > 0 ? projectSecrets(enabledRoots()) : [];
     return found.some((path) => !hidden.includes(path));

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
@@ -146,6 +146,8 @@ test.each<[string, Scene, string, number, RegExp]>([
   ['a proven read', { command: 'ls', check: { readOnly: true } }, 'accept', 0, /^$/],
   ['a read of a secret', { command: 'cat .env', check: { readOnly: true } }, 'decline', 1, /^$/],
   ['a read of one behind a pattern', { mode: 'auto', command: 'cat .e*' }, 'decline', 1, /^$/],
+  ['a read of one in a folder', { mode: 'auto', command: 'cd keys && cat site.pem' }, 'decline', 1, /^$/],
+  ['a read of one by a link', { mode: 'auto', command: 'cat keys/notes.txt' }, 'decline', 1, /^$/],
   ['a pattern without a secret', { mode: 'auto', command: 'cat *' }, 'accept', 0, /^$/],
   ['autonomy', { mode: 'auto' }, 'accept', 0, /^$/],
   ['autonomy before a deletion', { mode: 'auto', command: 'rm -rf src' }, 'decline', 1, /^$/],
@@ -162,7 +164,9 @@ test.each<[string, Scene, string, number, RegExp]>([
   ['an outside tool of GPT', { isGpt: true, tool: 'add', answer: { allow: true } }, 'accept', 1, /^$/],
   ['a command of GPT', { isGpt: true, answer: { allow: true } }, 'decline', 0, /no files are changed/],
 ])('%s', async (_name, scene, decision, cards, told) => {
-  writeFileSync(join(project, '.env'), '');
+  mkdirSync(join(project, 'keys'), { recursive: true });
+  for (const name of ['.env', 'keys/site.pem']) writeFileSync(join(project, name), '');
+  symlinkSync('site.pem', join(project, 'keys/notes.txt'));
   const seen = await played(scene);
   expect(seen).toMatchObject({ decision, told: expect.stringMatching(told) });
   expect(seen.cards).toHaveLength(cards);
