@@ -17,6 +17,7 @@ import { tintMessages } from '../windows/user-bubble.ts';
 import { isWholeChat } from './chat-loading.ts';
 import { persistChatDelete, persistChatMeta } from './persist-chat.ts';
 import { clearRunning } from './running-turns.ts';
+import { saidIn } from './said-in-chat.ts';
 import { startNewChatInWindow } from './window-chat.ts';
 
 /** No path takes the chat out of its project. That of a chat in sight is the open one. */
@@ -41,7 +42,10 @@ export function setArchived(agent: string, chat: Chat, isArchived: boolean): voi
 
 export async function exportChatFile(agent: string, chat: Chat): Promise<void> {
   if (!(await isWholeChat(agent, chat))) return flashStatus(t('export.fail'));
-  const messages = chat.messages.map(({ role, text }) => ({ role, text: textOf(text) }));
+  const messages = saidIn(chat.messages).map(({ role, text, attachments = [] }) => {
+    const names = attachments.map(({ name }) => name).join(', ');
+    return { role, text: [names && t('export.files', { names }), textOf(text)].filter(Boolean).join('\n\n') };
+  });
   if (!messages.some(({ text }) => text.trim())) return flashStatus(t('export.empty'));
   const labels = { you: t('export.you'), agent: t('export.agent') };
   const answer = await sundrel()

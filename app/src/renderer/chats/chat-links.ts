@@ -9,6 +9,7 @@ import type { Quote } from '../state/windows.ts';
 import { agentLabel } from '../windows/agents.ts';
 import { chatStoreEnsureLoaded } from './chat-loading.ts';
 import { findPoolChat } from './chat-pool.ts';
+import { saidIn } from './said-in-chat.ts';
 
 const CHAT_LINK = /varnolt:\/\/chat\/([a-z0-9]+)\/([a-z0-9]+)/gi;
 const CHAT_LINK_MAX = 3;
@@ -30,7 +31,7 @@ function wordsOf({ role, text, attachments = [] }: ChatMessage): string {
 
 /** A long one keeps its end, which matters most. */
 function transcriptOf({ messages }: Chat): string {
-  const whole = messages
+  const whole = saidIn(messages)
     .filter(({ text }) => textOf(text).trim())
     .map(wordsOf)
     .join('\n\n');

@@ -141,6 +141,7 @@ export const historyStrings: Strings = {
     en: 'Branch into a new chat. With Codex it continues from the end of the conversation',
     hy: 'Ճյուղ նոր զրույցում։ Codex-ի դեպքում այն շարունակվում է զրույցի վերջից',
   },
+  'export.files': { ru: 'Файлы: {names}', en: 'Files: {names}', hy: 'Ֆայլեր՝ {names}' },
   'export.done': { ru: 'Чат сохранён в файл', en: 'The chat was exported', hy: 'Զրույցը պահպանվեց ֆայլում' },
   'export.empty': {
     ru: 'В этом чате пока нет текста',
