@@ -13,13 +13,21 @@ export function cutForEleven(text: string): [first: string, rest: string] {
   return [text.slice(0, whole), text.slice(whole).trimStart()];
 }
 
-function play(
-  { dataBase64, mime }: { dataBase64: string; mime: string },
-  sound: Sound,
-  onEnd: () => void,
-): void {
+/** What was paid for last, by voice and text: to hear it once more costs nothing. */
+const kept = new Map<string, Blob>();
+const KEPT_MAX = 8;
+
+function keep(key: string, { dataBase64, mime }: { dataBase64: string; mime: string }): Blob {
   const bytes = Uint8Array.from(atob(dataBase64), (char) => char.charCodeAt(0));
-  const address = URL.createObjectURL(new Blob([bytes], { type: mime }));
+  const speech = new Blob([bytes], { type: mime });
+  kept.set(key, speech);
+  const [oldest = ''] = kept.keys();
+  if (kept.size > KEPT_MAX) kept.delete(oldest);
+  return speech;
+}
+
+function play(key: string, speech: Blob, sound: Sound, onEnd: () => void): void {
+  const address = URL.createObjectURL(speech);
   const audio = new Audio(address);
   sound.over.addEventListener('abort', () => {
     audio.pause();
@@ -27,7 +35,11 @@ function play(
   });
   audio.addEventListener('playing', sound.started);
   audio.addEventListener('ended', onEnd);
-  audio.addEventListener('error', sound.end);
+  audio.addEventListener('error', () => {
+    // What can't be played is no use the next time either.
+    kept.delete(key);
+    sound.end();
+  });
   audio.play().catch(sound.end);
 }
 
@@ -38,6 +50,12 @@ export async function speakWithEleven(
   sound: Sound,
   onEnd = sound.end,
 ): Promise<{ readonly error: string | undefined } | undefined> {
+  const key = `${voiceId} ${text}`;
+  const before = kept.get(key);
+  if (before) {
+    play(key, before, sound, onEnd);
+    return undefined;
+  }
   const stopRequest = () => sundrel().elevenSpeakStop();
   sound.over.addEventListener('abort', stopRequest);
   const answer = await sundrel()
@@ -49,7 +67,8 @@ export async function speakWithEleven(
   const kind = { engine: 'elevenlabs', model: '', type: 'audio', route: 'voice-read' } as const;
   void recordUsage({ ...kind, unit: 'chars', mediaUnits: text.length, specialistsOn: 0 });
   try {
-    if (!sound.over.aborted) play(answer, sound, onEnd);
+    const speech = keep(key, answer);
+    if (!sound.over.aborted) play(key, speech, sound, onEnd);
   } catch {
     sound.end();
   }

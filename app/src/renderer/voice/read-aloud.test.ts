@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { t } from '../base/i18n.ts';
-import { getElevenVoice } from '../state/media-modes.ts';
+import { getElevenVoice, setElevenVoice } from '../state/media-modes.ts';
 import type { SettingsPlace } from '../state/settings.ts';
 import {
   endReading,
@@ -165,15 +165,38 @@ test('the system voice goes on where ElevenLabs may not, and a button drawn mean
   expect(told).toEqual(['a on', 'new on', 'cancel', 'a off', 'new off']);
 });
 
-test('audio that comes after Stop is counted, and not played', async () => {
+test('audio that comes after Stop is counted, and not played before it is asked for again, at no cost', async () => {
   localStorage.setItem('voice:readEngine', 'eleven');
-  sundrel.elevenSpeak.mockResolvedValue({ ok: true, mime: 'audio/mpeg', dataBase64: 'AAAA' });
+  sundrel.elevenSpeak.mockReset().mockResolvedValue({ ok: true, mime: 'audio/mpeg', dataBase64: 'AAAA' });
   const made = vi.spyOn(URL, 'createObjectURL');
   const reading = speakAnswer('я'.repeat(5000), hooks('a'));
   stopReading();
   await reading;
   expect([told, made.mock.calls, said]).toEqual([['stop request', 'a off'], [], []]);
   expect(sundrel.aiSpendAdd.mock.lastCall?.[0]).toMatchObject({ route: 'voice-read', mediaUnits: 4000 });
+  sundrel.aiSpendAdd.mockClear();
+  await speakAnswer('я'.repeat(5000), hooks('b'));
+  expect([made, sundrel.elevenSpeak, sundrel.aiSpendAdd].map(({ mock }) => mock.calls.length)).toEqual([
+    1, 1, 0,
+  ]);
+});
+
+test('an answer that was just heard is paid for once, but for another voice, and for audio that does not play', async () => {
+  localStorage.setItem('voice:readEngine', 'eleven');
+  sundrel.elevenSpeak.mockReset().mockResolvedValue({ ok: true, mime: 'audio/mpeg', dataBase64: 'AAAA' });
+  const players: HTMLAudioElement[] = [];
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (this: HTMLAudioElement) {
+    players.push(this);
+  });
+  const orders = async (event: string) => {
+    await speakAnswer('Ещё раз', hooks('a'));
+    players.at(-1)?.dispatchEvent(new Event(event));
+    return sundrel.elevenSpeak.mock.calls.length;
+  };
+  expect([await orders('ended'), await orders('ended')]).toEqual([1, 1]);
+  setElevenVoice({ id: 'b', name: 'Bella' });
+  expect([await orders('ended'), await orders('error'), await orders('ended')]).toEqual([2, 2, 3]);
+  expect(players).toHaveLength(5);
 });
 
 test("the settings offer both kinds of voices, and the agent's page shares the choice", async () => {
