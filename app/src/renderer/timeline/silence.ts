@@ -1,5 +1,5 @@
 // Finds the pauses in a clip's or a piece's sound, and takes them out of the film.
-import { cutPauses } from '../../shared/montage/extract.ts';
+import { closesUpAlone, cutPauses } from '../../shared/montage/extract.ts';
 import { LOCKED } from '../../shared/montage/history.ts';
 import { cutFind, cutLocked } from '../../shared/montage/lanes.ts';
 import { cutAudioLen, cutTo } from '../../shared/montage/layout.ts';
@@ -48,8 +48,9 @@ export async function vtlSilenceCut(host: TimelineHost, sel: Selection): Promise
 
 export function vtlSilenceBtn(host: TimelineHost, sel: Selection): HTMLButtonElement {
   const { silBusy, ffmpeg } = host.film;
+  const hint = closesUpAlone(cutFind(host.film, sel)) ? 'mvideo.sil.soundHint' : 'mvideo.sil.hint';
   const busy = silBusy === sel.id;
   const text = t(busy ? 'mvideo.sil.busy' : 'mvideo.sil.btn');
-  const made = planButtonEl('btn small', text, t('mvideo.sil.hint'), () => void vtlSilenceCut(host, sel));
+  const made = planButtonEl('btn small', text, t(hint), () => void vtlSilenceCut(host, sel));
   return Object.assign(made, { disabled: !!silBusy || !ffmpeg, ariaBusy: String(busy) });
 }

@@ -350,6 +350,27 @@ describe('extract and insert', () => {
     expect([cutUndo(film), cutText(film), film.hist]).toEqual([true, before, []]);
   });
 
+  test.each([
+    ['sound', 'A 0-21', 's 18-18.15, + 18.15-20.45, + 20.45-20.6, n 40-44', 't 17-20'],
+    ['video', 'A 0-18.15', 's 18-18.15, + 18.15-20.45, + 20.45-20.6, n 31.6-35.6', 't 17-18.15'],
+  ])('the pauses of a %s that is heard on a lane of its own', (src, pictures, voice, titles) => {
+    const film = filmOf({
+      clips: [clip('A', 21)],
+      texts: [caption('t', 17, 3)],
+      voice: [
+        sound('s', 18, 11, { src, name: src === 'video' ? 'long.mp4' : 'song.wav' }),
+        sound('n', 40, 4),
+      ],
+    });
+    const pauses = [
+      [0, 5],
+      [7, 11],
+    ];
+    expect(cutPauses(film, { track: 'a1', id: 's' }, pauses).seconds).toBeCloseTo(8.4);
+    expect([lane(film), lane(film, 'a1'), lane(film, 't')]).toEqual([pictures, voice, titles]);
+    expect(film.hist.length).toBe(1);
+  });
+
   test('a silence cut that would pass 300 clips cuts nothing', () => {
     const film = filmOf({ clips: [clip('A', 1000)] });
     const pauses = Array.from({ length: 320 }, (_, i) => [3 * i + 1, 3 * i + 2]);

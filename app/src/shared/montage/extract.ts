@@ -12,6 +12,7 @@ import {
   type CutFiles,
   type CutItem,
   type CutState,
+  isAudio,
   isCaption,
   isClip,
   isOver,
@@ -192,6 +193,10 @@ export function cutReplaceRange(
   return done ? x : undefined;
 }
 
+/** A sound file lies over pictures that don't show who speaks in it. They stay whole when its pauses go. */
+export const closesUpAlone = (item: CutItem | undefined): boolean =>
+  !!item && isAudio(item) && item.src === 'sound';
+
 /**
  * Takes the pauses of an item, given in its source seconds, out of the film as one step. Answers how many
  * were long enough to cut, and the seconds that went.
@@ -209,14 +214,23 @@ export function cutPauses(
   const ranges = pauses
     .map(([a = 0, b = 0]) => ({ a: onTimeline(a) + SILENCE_KEEP, b: onTimeline(b) - SILENCE_KEEP }))
     .filter(({ a, b }) => b - a >= CUT_MIN_SEC - 1e-9);
+  const others = new Set(cutListOf(film, sel.track).map(({ id }) => id));
+  others.delete(item.id);
+  /** Answers the seconds that went. */
+  const takeOut = ({ a, b }: TimeRange): number => {
+    if (!closesUpAlone(item)) {
+      const drawn = cutExtractRange(film, a, b);
+      return cutExtract(film, a, b) ? drawn.b - drawn.a : 0;
+    }
+    const lane = cutListOf(film, sel.track);
+    for (const x of lane.filter(isAudio)) if (!others.has(x.id)) cutItemCut(film, lane, x, a, b);
+    return b - a;
+  };
   let seconds = 0;
   const done = cutStep(film, () => {
     if (cutLocked(film.cut, sel.track)) return cutRefuse(film, LOCKED);
     // From the last to the first, so that no extract shifts a pause that is still to come.
-    for (const { a, b } of ranges.toSorted((one, other) => other.a - one.a)) {
-      const drawn = cutExtractRange(film, a, b);
-      if (cutExtract(film, a, b)) seconds += drawn.b - drawn.a;
-    }
+    for (const range of ranges.toSorted((one, other) => other.a - one.a)) seconds += takeOut(range);
     return true;
   });
   return { count: ranges.length, seconds: done ? seconds : 0 };

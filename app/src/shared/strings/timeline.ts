@@ -396,6 +396,11 @@ export const timelineStrings: Strings = {
     en: 'Find silences longer than half a second and cut them out of every unlocked lane',
     hy: 'Գտնել կես վայրկյանից երկար լռությունները և կտրել բոլոր չկողպված շերտերից',
   },
+  'mvideo.sil.soundHint': {
+    ru: 'Найти тишину дольше полсекунды и вырезать её из этого звука. Остальной фильм не изменится',
+    en: 'Find silences longer than half a second and cut them out of this sound. The rest of the film stays as it is',
+    hy: 'Գտնել կես վայրկյանից երկար լռությունները և կտրել այս ձայնից։ Ֆիլմի մնացած մասը չի փոխվի',
+  },
   'mvideo.sil.busy': { ru: 'Ищу паузы…', en: 'Looking for pauses…', hy: 'Փնտրում եմ դադարները…' },
   'mvideo.sil.none': {
     ru: 'Пауз, которые стоит вырезать, нет',
