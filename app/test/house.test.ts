@@ -106,8 +106,8 @@ async function editThePlan(house: HouseSheet, { page, shot }: Workspace): Promis
 async function lookAround(house: HouseSheet, { page, shot }: Workspace): Promise<void> {
   const count = (selector: string) => house.sheet.locator(selector).count();
   await house.press('Tape measure');
-  await house.dragOnPlan([5000, 6000], [15_000, 14_000]);
-  expect(await house.sheet.locator('.fp-measure').textContent()).toBe('12.81 m');
+  await house.dragOnPlan([5200, 13_000], [14_800, 13_000]);
+  expect(await house.sheet.locator('.fp-measure').textContent()).toBe('9.60 m');
   await page.keyboard.press('Escape');
   await house.stage('Sewer');
   await house.press('Zoom out');

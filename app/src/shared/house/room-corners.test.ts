@@ -3,7 +3,7 @@ import { through } from './drawings/figure.ts';
 import { archDir, archLen, archNormal, dot, minus, turned } from './geometry.ts';
 import { archSnap } from './grid.ts';
 import { ARCH_TURNS, type Level, type Pt, type Wall } from './model.ts';
-import { archFaceCorners, archRoomCorners, archWithSteps } from './room-corners.ts';
+import { archFaceCorners, archRoomCorners, archTapeCorners, archWithSteps } from './room-corners.ts';
 import { archDivideRooms } from './room-floors.ts';
 import { starter, wallsAround } from './testing/houses.ts';
 
@@ -15,6 +15,18 @@ test("the corners of the walls' faces hold those of every room, also where a par
   // No room turns in the middle of a joint, only at the end of a wall that meets no other.
   expect(archRoomCorners(walls)).toEqual(archFaceCorners(walls));
   expect(archRoomCorners([walls[0] as Wall, apart])).toContain(apart.b);
+});
+
+test('a tape drawn across a room from afar says what fits between its walls, also beside the free end of one', () => {
+  const [{ walls }] = starter().levels;
+  const free = { id: 'w9', a: [5000, 12_000] as Pt, b: [8000, 12_000] as Pt, t: 120, ext: false };
+  const measured = (from: Pt, to: Pt) => {
+    const ends = archTapeCorners([...walls, free]);
+    const [a, b] = [from, to].map((p) => archSnap(ends, { k: 23, feet: false }, p).p) as [Pt, Pt];
+    return minus(b, a).map(Math.abs);
+  };
+  expect(measured([5180, 8020], [10_930, 8000])).toEqual([5700, 0]);
+  expect(measured([8090, 12_010], [10_880, 11_990])[0]).toBe(10_900 - 8060);
 });
 
 test('a room in the arm of an L finds the corner of its partitions, and one around the bend that of the outer walls', () => {

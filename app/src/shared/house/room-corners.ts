@@ -1,7 +1,9 @@
 // Where a room's outline may turn: at the corners of the walls' faces.
 import {
   archAlong,
+  archBand,
   archDir,
+  archLen,
   archNearWall,
   archNormal,
   archSame,
@@ -118,10 +120,26 @@ export function archWithSteps(walls: readonly Wall[], outline: readonly Pt[]): P
   });
 }
 
-/** Where a room's outline may turn: at a corner of the walls' faces, or at the end of a wall that meets no other. */
-export function archRoomCorners(walls: readonly Wall[]): Pt[] {
+/** The ends of the walls that meet no other. */
+function freeEnds(walls: readonly Wall[]) {
   const isFree = (end: Pt, own: Wall) =>
     walls.every((wall) => wall === own || archNearWall(wall, end).d > reachOf(wall, own));
-  const free = walls.flatMap((wall) => [wall.a, wall.b].filter((end) => isFree(end, wall)));
-  return [...archFaceCorners(walls), ...free];
+  return walls.flatMap((wall) =>
+    [wall.a, wall.b].filter((end) => isFree(end, wall)).map((end) => ({ wall, end })),
+  );
 }
+
+/** Where a room's outline may turn: at a corner of the walls' faces, or at the end of a wall that meets no other. */
+export const archRoomCorners = (walls: readonly Wall[]): Pt[] => [
+  ...archFaceCorners(walls),
+  ...freeEnds(walls).map(({ end }) => end),
+];
+
+/** What a tape measure holds to: one measures what fits between the walls, not from axis to axis. */
+export const archTapeCorners = (walls: readonly Wall[]): Pt[] => [
+  ...archFaceCorners(walls),
+  ...freeEnds(walls).flatMap(({ wall, end }) => {
+    const at = end === wall.a ? -wall.t / 2 : archLen(wall) + wall.t / 2;
+    return archBand(wall, at, at, wall.t).slice(1, 3);
+  }),
+];

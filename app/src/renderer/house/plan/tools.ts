@@ -15,7 +15,7 @@ import {
 import type { ElementType, Opening, Pt } from '../../../shared/house/model.ts';
 import { archAddOpening } from '../../../shared/house/openings.ts';
 import { archAddRadiators } from '../../../shared/house/radiators.ts';
-import { archRoomCorners, archWithSteps } from '../../../shared/house/room-corners.ts';
+import { archRoomCorners, archTapeCorners, archWithSteps } from '../../../shared/house/room-corners.ts';
 import { archAddRoom, archDivideRooms } from '../../../shared/house/room-floors.ts';
 import { archFloorFor } from '../../../shared/house/site.ts';
 import { archNewStair } from '../../../shared/house/stairs.ts';
@@ -39,9 +39,10 @@ export function archToolPick(sheet: ArchSheetState, tool: Tool, options: ToolOpt
   Object.assign(sheet, options, { tool, draft: [] }).redraw();
 }
 
-/** An outline of a room finds the corners of the walls' faces, or where there are none a wall's end. */
+/** An outline of a room and the tape measure find the corners of the walls' faces; a wall finds the ends of others. */
 function snapEnds(sheet: ArchSheetState): Pt[] {
   const { walls } = archLevel(sheet);
+  if (sheet.tool === 'measure') return archTapeCorners(walls);
   return sheet.tool === 'room' ? archRoomCorners(walls) : archEnds(walls);
 }
 
