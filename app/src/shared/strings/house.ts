@@ -410,6 +410,11 @@ export const houseStrings: Strings = {
     en: 'Materials {mat}, labour {work}. Floor area {area}.',
     hy: 'Նյութեր՝ {mat}, աշխատանք՝ {work}։ Տան մակերեսը՝ {area}։',
   },
+  'arch.est.noRoom': {
+    ru: 'Полы, потолки, отопление и электрика считаются по комнатам. Пока ни в одной комнате: {list}.',
+    en: 'Floors, ceilings, heating and electrics are counted by room. In no room yet: {list}.',
+    hy: 'Հատակները, առաստաղները, ջեռուցումը և էլեկտրիկան հաշվվում են ըստ սենյակների։ Դեռ ոչ մի սենյակում չէ՝ {list}։',
+  },
   'arch.est.off': {
     ru: 'В смету не входят: {list}.',
     en: 'Left out of the estimate: {list}.',

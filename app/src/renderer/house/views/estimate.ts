@@ -6,6 +6,7 @@ import {
   type EstimateStage,
   type HouseEstimate,
 } from '../../../shared/house/estimate/estimate.ts';
+import { archLeftOut } from '../../../shared/house/estimate/measure.ts';
 import { roundTo } from '../../../shared/house/geometry.ts';
 import { ARCH_CURRENCY, ARCH_PRICE_MAX } from '../../../shared/house/model.ts';
 import { el } from '../../base/el.ts';
@@ -97,8 +98,13 @@ function notes({ m, show }: ArchSheetState, { stages, total, works, area }: Hous
     area: archEstArea(show, area),
   };
   const off = stages.filter((stage) => stage.off).map(({ stage }) => t(`arch.stage.${stage}`));
+  const inNoRoom = m.levels.flatMap((level) => {
+    const area = archLeftOut(level);
+    return area ? [[level.name, archEstArea(show, area)].filter(Boolean).join(' — ')] : [];
+  });
   const texts = [
     t('arch.est.split', split),
+    inNoRoom.length > 0 ? t('arch.est.noRoom', { list: inNoRoom.join(', ') }) : '',
     off.length > 0 ? t('arch.est.off', { list: off.join(', ') }) : '',
     t('arch.est.disclaimer'),
   ];

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { through } from '../drawings/figure.ts';
 import { archAddItem } from '../elements.ts';
 import { parseArch } from '../file.ts';
-import { times } from '../geometry.ts';
+import { archArea, times } from '../geometry.ts';
 import { archStackLevel } from '../layouts.ts';
 import type { HouseModel, Level, Pt } from '../model.ts';
 import { archAddRadiators } from '../radiators.ts';
@@ -11,7 +11,7 @@ import { hostileText, houseOf, shedAt, starter, uShaped, wallsAround } from '../
 import { archChoose } from '../variants.ts';
 import { archEstimate, archEstShown, archQuantities, archRoundQty } from './estimate.ts';
 import { ARCH_ITEMS } from './item-codes.ts';
-import { archMeasure } from './measure.ts';
+import { archLeftOut, archMeasure } from './measure.ts';
 
 const rowsOf = (house: HouseModel) => archEstimate(house).stages.flatMap(({ rows }) => rows);
 
@@ -65,6 +65,15 @@ test('a terrace that is drawn as a room gets no ceiling, light or heat, and only
     ...wallsAround(pts, 120).map((wall) => ({ ...wall, id: `t${wall.id}`, ext: false })),
   );
   expect((archQuantities(house).w_intCeil ?? 0) - (before.w_intCeil ?? 0)).toBeCloseTo(24);
+});
+
+test('what lies between the walls and in no room is known, since only rooms count once there are some', () => {
+  const [level] = starter().levels;
+  const [hall, ...others] = level.rooms;
+  const leftOut = (rooms: Level['rooms']) => archLeftOut({ ...level, rooms });
+  // Without any rooms the whole floor counts.
+  expect([leftOut(level.rooms), leftOut([])]).toEqual([0, 0]);
+  expect(leftOut(others)).toBeCloseTo(archArea(hall?.pts ?? []) / 1e6);
 });
 
 test('nothing is laid, and no ceiling hung, where a stair goes up', () => {

@@ -2,6 +2,8 @@ import { archUnfoldOpen } from '../drawings/unfold.ts';
 import { archAreaAround } from '../floor-openings.ts';
 import {
   archAlong,
+  archArea,
+  archBand,
   archBox,
   archCentroid,
   archLen,
@@ -41,6 +43,22 @@ export function archLevelArea(level: Level, openings: readonly Pt[][] = []): num
   const openAir = archOpenAir(level);
   const rooms = level.rooms.filter((room) => !openAir.includes(room));
   return sum(rooms, ({ pts }) => archAreaAround(pts, openings)) || ROOMS_IN_FRAME * archFloorArea(level);
+}
+
+/** Less is a gap beside a wall, or a duct. */
+const LEAST_LEFT_OUT = 1;
+
+/** Square metres between a level's walls that lie in none of its rooms, and so don't count; without rooms all of it does. */
+export function archLeftOut(level: Level): number {
+  const openAir = archOpenAir(level);
+  const rooms = level.rooms.filter((room) => !openAir.includes(room));
+  if (sum(rooms, ({ pts }) => archArea(pts)) === 0) return 0;
+  const walls = level.walls.filter((wall) => archLen(wall) > 0);
+  const bands = walls.map((wall) => archBand(wall, 0, archLen(wall), wall.t).reverse());
+  const free = (pts: Pt[]) => archAreaAround(pts, bands);
+  const indoors = archIndoors(walls.filter(({ ext }) => ext));
+  const left = sum(indoors, free) - sum(rooms, ({ pts }) => free(pts));
+  return left < LEAST_LEFT_OUT ? 0 : left;
 }
 
 /** However thin, an outer wall carries the roof: a timber or panel house has no thicker ones. */
