@@ -385,9 +385,9 @@ export const houseStrings: Strings = {
   'arch.util.waterIn': { ru: 'Ввод воды', en: 'Water inlet', hy: 'Ջրի մուտք' },
   'arch.util.sewerOut': { ru: 'Выпуск канализации', en: 'Sewer outlet', hy: 'Կոյուղու ելք' },
   'arch.setup.lead': {
-    ru: 'Девять этапов в порядке стройки. Всё, что вы здесь выберете, сразу видно в 3D, на фасадах и в смете.',
-    en: 'Nine stages in the order of building. Whatever you choose here shows at once in 3D, on the elevations and in the estimate.',
-    hy: 'Ինը փուլ՝ շինարարության հերթականությամբ։ Այստեղ ընտրվածը միանգամից երևում է 3D-ում, ճակատներում և նախահաշվում։',
+    ru: 'Девять этапов в порядке стройки. Смета, 3D и фасады сразу меняются вслед за вашим выбором.',
+    en: 'Nine stages in the order of building. The estimate, 3D and the elevations follow your choices at once.',
+    hy: 'Ինը փուլ՝ շինարարության հերթականությամբ։ Նախահաշիվը, 3D-ն և ճակատները միանգամից հետևում են ձեր ընտրությանը։',
   },
   'arch.setup.inEstimate': { ru: 'В смете', en: 'In the estimate', hy: 'Նախահաշվում' },
   'arch.est.region': { ru: 'Регион', en: 'Region', hy: 'Տարածաշրջան' },
