@@ -36,6 +36,7 @@ const PUSHES = [1.5, 3, 4.5, 6, 7.5];
 /** Beyond a whole room that was built on, such as a conservatory. */
 const FAR_PUSHES = [9, 10.5, 12, 13.5, 15, 16.5, 18];
 
+/** A rectangle, and the box around it. */
 interface Shape {
   readonly points: readonly Pt[];
   readonly box: Box;
@@ -44,9 +45,13 @@ interface Shape {
 const shapeOf = (points: readonly Pt[]): Shape => ({ points, box: boxAround(points) });
 const shapesOf = (boxes: readonly Box[]): Shape[] => boxes.map((box) => shapeOf(cornersOf(box)));
 
-/** Convex shapes are apart when all of one lies beyond a side of the other. */
+/** The side across the wall tells: it always has a length. */
+const fillsBox = ({ points: [, p, next] }: Shape) => p?.[0] === next?.[0] || p?.[1] === next?.[1];
+
+/** Slanted ones are apart when all of one lies beyond a side of the other. */
 function areApart(one: Shape, other: Shape): boolean {
   if (!overlaps(one.box, other.box)) return true;
+  if (fillsBox(one) && fillsBox(other)) return false;
   return [one, other].some((shape) =>
     archSides(shape.points).some((side) => {
       const n = archNormal(side);
