@@ -39,15 +39,20 @@ const mayReach = ({ a, b }: Side, [x, y]: Pt, near: number): boolean =>
 
 const meets = (side: Side, p: Pt): boolean => mayReach(side, p, 2) && archNearWall(side, p).d < 1;
 
+const isMet = (sides: readonly Side[], own: Side, end: Pt): boolean =>
+  sides.some((side) => side !== own && meets(side, end));
+
 /** Walls by their axes. One that ends anywhere in the thickness of another one looks closed, and is. */
 function sidesOf(outer: readonly Wall[]): Side[] {
+  if (outer.length > MOST_WALLS) return [];
   const onAxis = (wall: Wall, end: Pt): Pt => {
+    if (isMet(outer, wall, end)) return end;
     const [near] = outer
       .filter((other) => other !== wall && mayReach(other, end, other.t))
       .map((other) => ({ other, ...archNearWall(other, end) }))
       .filter(({ other, d }) => d <= other.t / 2)
       .sort((one, other) => one.d - other.d);
-    return near && near.d >= 1 ? archAlong(near.other, near.s) : end;
+    return near ? archAlong(near.other, near.s) : end;
   };
   return outer.map((wall) => ({ a: onAxis(wall, wall.a), b: onAxis(wall, wall.b) }));
 }
@@ -90,17 +95,11 @@ function wallsBetween([, , right, left]: Cell, [belowLeft, belowRight]: Cell, le
   return to - closed >= 1 ? 0 : 1;
 }
 
-/**
- * The ground that the outer walls enclose, in pieces; none where they don't close yet. Who comes from outside passes one
- * wall into the house or its garage, and a second one into a yard in its middle.
- */
-export function archIndoors(walls: readonly Wall[]): Pt[][] {
-  if (walls.length === 0 || walls.length > MOST_WALLS) return [];
-  const outer = sidesOf(walls);
-  const ends = outer.flatMap(({ a, b }) => [a, b]);
-  const isMet = (wall: Side, end: Pt) => outer.some((other) => other !== wall && meets(other, end));
-  if (!outer.every((wall) => isMet(wall, wall.a) && isMet(wall, wall.b))) return [];
-  const { x0, y0, x1, y1 } = grown(boxAround(ends), 1000);
+/** Who comes from outside passes one wall into the house or its garage, and a second one into a yard in its middle. */
+function enclosedBy(outer: readonly Side[]): Pt[][] {
+  const isClosed = outer.every((side) => [side.a, side.b].every((end) => isMet(outer, side, end)));
+  if (outer.length === 0 || !isClosed) return [];
+  const { x0, y0, x1, y1 } = grown(boxAround(outer.flatMap(({ a, b }) => [a, b])), 1000);
   const edges = [x0, x1].map((x): Side => ({ a: [x, y0], b: [x, y1] }));
   const levelWalls = outer.filter(({ a, b }) => a[1] === b[1]);
   const strips = stripsOf([...outer, ...edges]);
@@ -129,14 +128,17 @@ export function archIndoors(walls: readonly Wall[]): Pt[][] {
   return strips.flat().filter((cell) => passedTo(cell) % 2 === 1);
 }
 
+/** The ground that the outer walls enclose, in pieces; none where they don't close yet. */
+export const archIndoors = (walls: readonly Wall[]): Pt[][] => enclosedBy(sidesOf(walls));
+
 export const archIsIn = (pieces: readonly Pt[][], p: Pt): boolean =>
   pieces.some((piece) => archInPoly(piece, p));
 
 /** The stretches of the outer walls that part indoors from outdoors: not those between a house and its garage. */
 export function archOutline(walls: readonly Wall[]): Side[] {
-  const pieces = archIndoors(walls);
-  if (pieces.length === 0) return [];
   const outer = sidesOf(walls);
+  const pieces = enclosedBy(outer);
+  if (pieces.length === 0) return [];
   const ends = outer.flatMap(({ a, b }) => [a, b]);
   return outer.flatMap((wall) => {
     const joints = ends.filter((end) => meets(wall, end)).map((end) => archNearWall(wall, end).s);
@@ -155,8 +157,8 @@ export function archOutline(walls: readonly Wall[]): Side[] {
 
 /** What the upper outline leaves free of the lower one. */
 export function archUncovered(lowerWalls: readonly Wall[], upperWalls: readonly Wall[]): Pt[][] {
-  const [below, above] = [archIndoors(lowerWalls), archIndoors(upperWalls)];
   const [lower, upper] = [sidesOf(lowerWalls), sidesOf(upperWalls)];
+  const [below, above] = [enclosedBy(lower), enclosedBy(upper)];
   const crossings = lower.flatMap((one) => upper.flatMap((other) => crossing(one, other)));
   return stripsOf([...lower, ...upper], crossings)
     .flat()

@@ -79,10 +79,10 @@ const bySide = (a: Pt, b: Pt, p: Pt) => ({
 });
 
 /** Of a window that runs on behind a partition the room has a part, unless that is little more than its frame. */
-export function archUnfoldOpenings(level: Level, a: Pt, b: Pt) {
+export function archUnfoldOpenings(level: Level, a: Pt, b: Pt, placed = placedOpenings(level)) {
   const length = archLen({ a, b });
   const u = archDir({ a, b });
-  return placedOpenings(level).flatMap(({ opening, wall }) => {
+  return placed.flatMap(({ opening, wall }) => {
     if (Math.abs(dot(archDir(wall), u)) < 0.95) return [];
     const { s, d } = bySide(a, b, archAlong(wall, opening.at));
     const from = Math.max(0, s - opening.w / 2);
@@ -99,7 +99,7 @@ export function archUnfoldOpen(level: Pick<Level, 'walls'>, a: Pt, b: Pt): Pt[] 
   const u = archDir(side);
   const standing = level.walls.flatMap((wall) => {
     if (archLen(wall) === 0 || Math.abs(dot(archDir(wall), u)) < 0.95) return [];
-    const ends = [wall.a, wall.b].map((end) => bySide(a, b, end).s);
+    const ends = [wall.a, wall.b].map((end) => dot(minus(end, a), u));
     const from = Math.max(0, Math.min(...ends) - wall.t / 2);
     const to = Math.min(length, Math.max(...ends) + wall.t / 2);
     const middle = (from + to) / 2;

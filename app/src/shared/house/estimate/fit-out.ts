@@ -1,7 +1,7 @@
 // What makes the shell a home: the networks, the facade and the rooms' finishes.
 import { archUnfoldOpen, archUnfoldOpenings } from '../drawings/unfold.ts';
 import { archAreaAround, archFloorOpenings } from '../floor-openings.ts';
-import { archLen, archSides, isOverRadiator, sum } from '../geometry.ts';
+import { archLen, archSides, isOverRadiator, placedOpenings, sum } from '../geometry.ts';
 import type { HouseModel, Level, Room } from '../model.ts';
 import { archPipe } from '../pipes.ts';
 import { archBathrooms, archHasWater, archIsBathroom, archWetRooms } from '../water.ts';
@@ -123,12 +123,15 @@ export function facadeOf(house: HouseModel, size: HouseMeasure): Quantities {
   };
 }
 
-const wallsOf = (room: Room, level: Level) =>
-  sum(archSides(room.pts), (side) => {
-    const holes = sum(archUnfoldOpenings(level, side.a, side.b), ({ opening }) => opening.w * opening.h);
+function wallsOf(room: Room, level: Level): number {
+  const placed = placedOpenings(level);
+  return sum(archSides(room.pts), (side) => {
+    const openings = archUnfoldOpenings(level, side.a, side.b, placed);
+    const holes = sum(openings, ({ opening }) => opening.w * opening.h);
     const open = sum(archUnfoldOpen(level, side.a, side.b), ([from, to]) => to - from);
     return Math.max(0, (archLen(side) - open) * level.height - holes) / 1e6;
   });
+}
 
 /** Rooms with a finish of their own take their part of a surface first, then the bathrooms' tiles; the rest is as in the house. */
 function shares(house: HouseModel, surface: Surface | 'walls', total: number, tiled: number): Quantities {
