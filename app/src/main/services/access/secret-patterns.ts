@@ -16,8 +16,9 @@ export const fromHome = (path: string) => path.replace(/^~(?=\/|$)/, homedir());
 
 export const wordsOf = (line: string): string[] => line.split(/[\s;&|<>()'"`=]+/).filter(Boolean);
 
-/** The files of secrets that a command's words stand for in any of these folders: by name, by a pattern or by a link. */
-export function secretsNamed(words: readonly string[], folders: readonly string[]): string[] {
+/** The files of secrets that a command's words stand for in any of these places: by name, by a pattern or by a link. */
+export function secretsNamed(words: readonly string[], places: readonly string[]): string[] {
+  const folders = places.filter(isFolder);
   // A long text has many words with a star.
   const known = new Map<string, string[]>();
   function listed(folder: string): string[] {
@@ -26,10 +27,7 @@ export function secretsNamed(words: readonly string[], folders: readonly string[
     return names;
   }
   // A link to a secret may have any name.
-  const linked = folders
-    .filter(isFolder)
-    .slice(0, FOLDERS_MAX)
-    .flatMap((folder) => wordPlaces(words, folder));
+  const linked = folders.slice(0, FOLDERS_MAX).flatMap((folder) => wordPlaces(words, folder));
   return [...new Set([...words, ...linked])].flatMap((word) =>
     // The name first: each look at the disk costs time, and a folder may hold thousands of files.
     pathsNamed(word, folders, listed).filter((path) => isSurelySecret(path) && isExistingFile(path)),

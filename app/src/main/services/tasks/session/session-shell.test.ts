@@ -136,7 +136,7 @@ test('in the autonomous mode too, a secret is printed only after the yes of the 
   });
   // The command's cage hides what git doesn't track.
   writeFileSync(at('site.pem'), 'KEY');
-  for (const line of ['find docs | xargs ls', 'file .e*; true'])
+  for (const line of ['find docs | xargs ls', 'grep -R title .', 'file .e*; true'])
     expect((await run(line)).ok, line).toBe(true);
   for (const line of ['cat index.h* *.pem; true', "dd if=site.pem; python3 -c 'print(2 * 3)'"])
     expect(JSON.stringify(await run(line))).not.toContain('KEY');
