@@ -110,6 +110,12 @@ function alongSlant(ends: readonly Pt[], q: Pt, reach: number, from: Pt): Snappe
 
 export const archEnds = (walls: readonly Wall[]): Pt[] => walls.flatMap(({ a, b }) => [a, b]);
 
+/** To the nearest of these points across and along, each by itself; else to the grid. */
+export function archSnapAcross(points: readonly Pt[], scale: Scale, p: Pt): Snapped {
+  const step = archSnapStep(scale);
+  return archAlign(points, [archToGrid(p[0], step), archToGrid(p[1], step)], ARCH_SNAP_PX * scale.k, p);
+}
+
 /** To a wall's end; else, from a start point, to steps of 15°; else to the grid. */
 export function archSnap(ends: readonly Pt[], scale: Scale, p: Pt, from?: Pt): Snapped {
   const reach = ARCH_SNAP_PX * scale.k;
@@ -126,7 +132,7 @@ export function archSnap(ends: readonly Pt[], scale: Scale, p: Pt, from?: Pt): S
   const straight = nearest(ends.filter(isStraight), reach, away);
   const end = straight ?? closest;
   if (end) return { p: [...end], align: { x: false, y: false } };
-  if (!from) return archAlign(ends, [archToGrid(p[0], step), archToGrid(p[1], step)], reach, p);
+  if (!from) return archSnapAcross(ends, scale, p);
   const angle = Math.round(Math.atan2(p[1] - from[1], p[0] - from[0]) / ANGLE_STEP) * ANGLE_STEP;
   const length = Math.round(distance(from, p) / step) * step;
   // A coordinate that doesn't move stays exact: the grid of feet has tenths of a millimetre.

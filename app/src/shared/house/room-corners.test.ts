@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { through } from './drawings/figure.ts';
 import { archDir, archLen, archNormal, dot, minus, turned } from './geometry.ts';
-import { archSnap } from './grid.ts';
+import { archSnap, archSnapAcross } from './grid.ts';
 import { ARCH_TURNS, type Level, type Pt, type Wall } from './model.ts';
 import { archFaceCorners, archRoomCorners, archTapeCorners, archWithSteps } from './room-corners.ts';
 import { archDivideRooms } from './room-floors.ts';
@@ -22,10 +22,12 @@ test('a tape drawn across a room from afar says what fits between its walls, als
   const free = { id: 'w9', a: [5000, 12_000] as Pt, b: [8000, 12_000] as Pt, t: 120, ext: false };
   const measured = (from: Pt, to: Pt) => {
     const ends = archTapeCorners([...walls, free]);
-    const [a, b] = [from, to].map((p) => archSnap(ends, { k: 23, feet: false }, p).p) as [Pt, Pt];
+    const [a, b] = [from, to].map((p) => archSnapAcross(ends, { k: 23, feet: false }, p).p) as [Pt, Pt];
     return minus(b, a).map(Math.abs);
   };
   expect(measured([5180, 8020], [10_930, 8000])).toEqual([5700, 0]);
+  // Behind this wall another one begins, and its corners are near.
+  expect(measured([5200, 9990], [10_900, 9990])).toEqual([5700, 0]);
   expect(measured([8090, 12_010], [10_880, 11_990])[0]).toBe(10_900 - 8060);
 });
 

@@ -7,6 +7,7 @@ import {
   ARCH_SNAP_PX,
   archEnds,
   archSnap,
+  archSnapAcross,
   archSnapBase,
   archSnapStep,
   archToGrid,
@@ -39,21 +40,25 @@ export function archToolPick(sheet: ArchSheetState, tool: Tool, options: ToolOpt
   Object.assign(sheet, options, { tool, draft: [] }).redraw();
 }
 
-/** An outline of a room and the tape measure find the corners of the walls' faces; a wall finds the ends of others. */
+/** An outline of a room finds the corners of the walls' faces, or where there are none a wall's end. */
 function snapEnds(sheet: ArchSheetState): Pt[] {
   const { walls } = archLevel(sheet);
-  if (sheet.tool === 'measure') return archTapeCorners(walls);
   return sheet.tool === 'room' ? archRoomCorners(walls) : archEnds(walls);
 }
 
 export const onGrid = (sheet: ArchSheetState, p: Pt): Pt =>
   p.map((mm) => archToGrid(mm, archSnapStep(archScale(sheet)))) as Pt;
 
-/** While an outline is drawn, the angle snaps too, unless Shift is held. An item keeps to the grid. */
-export const snapped = (sheet: ArchSheetState, p: Pt, { shiftKey }: MouseEvent): Snapped =>
-  sheet.tool === 'item'
-    ? { p: onGrid(sheet, p), align: { x: false, y: false } }
-    : archSnap(snapEnds(sheet), archScale(sheet), p, shiftKey ? undefined : sheet.draft.at(-1));
+/**
+ * While an outline is drawn, the angle snaps too, unless Shift is held. An item keeps to the grid, and the tape measure to
+ * the face that it points at, though a corner behind that wall may be near.
+ */
+export function snapped(sheet: ArchSheetState, p: Pt, { shiftKey }: MouseEvent): Snapped {
+  const scale = archScale(sheet);
+  if (sheet.tool === 'item') return { p: onGrid(sheet, p), align: { x: false, y: false } };
+  if (sheet.tool === 'measure') return archSnapAcross(archTapeCorners(archLevel(sheet).walls), scale, p);
+  return archSnap(snapEnds(sheet), scale, p, shiftKey ? undefined : sheet.draft.at(-1));
+}
 
 function added(sheet: ArchSheetState, type: ElementType, { id }: { id: string }): void {
   sheet.sel = { type, id };
