@@ -8,7 +8,7 @@ import { archStackLevel } from '../../shared/house/layouts.ts';
 import { archRowSizes } from '../../shared/house/lengths.ts';
 import type { Box, Level, Pt, Wall } from '../../shared/house/model.ts';
 import { archHouseShift } from '../../shared/house/move.ts';
-import { houseOf, starter, uShaped, wallsAround } from '../../shared/house/testing/houses.ts';
+import { houseOf, shedAt, starter, uShaped, wallsAround } from '../../shared/house/testing/houses.ts';
 import { el } from '../base/el.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { archChoiceOptions, archCustomAdd } from './names.ts';
@@ -376,6 +376,16 @@ test('the printed set picks its scales and cuts the estimate into sheets', () =>
   const rows = sheets[10]?.content[0]?.querySelectorAll('tr');
   expect([rows?.length, rows?.[1]?.textContent]).toEqual([45, '2. Фундамент—']);
   expect(sheets.at(-1)?.content[0]?.textContent).toMatch(/Итого: 0 ₽ · строк без цены: \d+$/);
+});
+
+test('the plan of a house with a garage apart is as large as the sheet allows', () => {
+  const scaleOf = (x: number, y: number) => {
+    const house = starter();
+    house.levels[0].walls.push(...shedAt('g', x - 4000, y - 5000));
+    return archPrintSheets(house, archShow())[1]?.scale;
+  };
+  const { x0 = 0, y0 = 0 } = archBox(starter().levels[0]) ?? {};
+  expect([scaleOf(x0 + 20_000, y0 + 19_900), scaleOf(x0 + 20_000, y0 + 20_100)]).toEqual([100, 200]);
 });
 
 test('no sheet of the estimate ends on the name of a stage', () => {

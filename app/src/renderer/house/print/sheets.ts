@@ -17,7 +17,7 @@ import {
   sum,
 } from '../../../shared/house/geometry.ts';
 import { archFirstLevel } from '../../../shared/house/layouts.ts';
-import type { Box, HouseModel, Item, Level, Stair } from '../../../shared/house/model.ts';
+import type { Box, HouseModel, Item, Level, Pt, Stair } from '../../../shared/house/model.ts';
 import { ARCH_SETUP, archGet, type Stage } from '../../../shared/house/setup.ts';
 import { archPlot } from '../../../shared/house/site.ts';
 import { archStairParts, archStairSteps } from '../../../shared/house/stairs.ts';
@@ -44,7 +44,9 @@ import { captioned, roomTitle, unfolded } from '../views/unfoldings.ts';
 import { openingRow, partitionSizes, plotSizes, sectionMarks } from './plan-sizes.ts';
 
 /** The drawing field, in millimetres of paper. */
-const ARCH_PRINT_AREA = [380, 220] as const;
+const ARCH_PRINT_AREA: Pt = [380, 220];
+/** What the walls of a plan may take up. Their sizes and the section's letters need the same paper at every scale. */
+const WALLS_AREA: Pt = [340, 200];
 const ARCH_PRINT_SCALES = [100, 200, 500];
 const ARCH_PRINT_ROWS = 44;
 const PLAN_MARGIN = 2000;
@@ -61,15 +63,13 @@ export interface Sheet {
   readonly note?: string;
 }
 
+const largestScale = ([width, height]: Pt, [right, bottom]: Pt): number =>
+  ARCH_PRINT_SCALES.find((scale) => width / scale <= right && height / scale <= bottom) ?? 1000;
+
 /** The largest scale at which the windows fit the field side by side. */
 export function archPrintScale(...windows: Box[]): number {
   const sizes = windows.map(sizeOf);
-  const [width, height] = [sum(sizes, ([w]) => w), Math.max(...sizes.map(([, h]) => h))];
-  return (
-    ARCH_PRINT_SCALES.find(
-      (scale) => width / scale <= ARCH_PRINT_AREA[0] && height / scale <= ARCH_PRINT_AREA[1],
-    ) ?? 1000
-  );
+  return largestScale([sum(sizes, ([w]) => w), Math.max(...sizes.map(([, h]) => h))], ARCH_PRINT_AREA);
 }
 
 function archPrintFit(drawing: Drawing, look: string, scale: number): SVGElement {
@@ -103,8 +103,9 @@ const settings = (m: HouseModel, show: ArchShow, ...stages: Stage[]): string =>
     .join(' · ');
 
 function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string, withSite = false): Sheet {
-  const window = grown((withSite ? undefined : archBox(m.levels[lv])) ?? archPlot(m), PLAN_MARGIN);
-  const scale = archPrintScale(window);
+  const walls = withSite ? undefined : archBox(m.levels[lv]);
+  const window = grown(walls ?? archPlot(m), PLAN_MARGIN);
+  const scale = walls ? largestScale(sizeOf(walls), WALLS_AREA) : archPrintScale(window);
   const k = scale * POINT;
   const below = m.levels[lv - 1];
   // A terrace or a tree that the window would cut through is left to the site plan.
