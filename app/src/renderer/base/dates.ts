@@ -1,9 +1,16 @@
+import { clockTime } from '../../shared/clock.ts';
 import { t, tp, uiLang, uiLocale } from './i18n.ts';
 
 /** A day in the interface's language. The window's browser has no Armenian dates, so there it is in figures. */
 export function uiDate(date: Date, parts?: Intl.DateTimeFormatOptions): string {
   if (uiLang() !== 'hy') return date.toLocaleDateString(uiLocale(), parts);
   return date.toLocaleDateString('ru', parts && { ...parts, month: '2-digit' });
+}
+
+/** "31 дек., 23:48" */
+export function dayAndTime(at: Date, withYear = false): string {
+  const day = uiDate(at, { day: 'numeric', month: 'short', ...(withYear && { year: 'numeric' }) });
+  return `${day}, ${clockTime(at)}`;
 }
 
 /** How long ago a moment was, in words. */

@@ -1,15 +1,14 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
-import { clockTime } from '../../shared/clock.ts';
 import { hasMdTable, mdTablesToText, mdToPlainPrompt } from '../../shared/md-plain.ts';
-import { formatTurnDuration } from '../../shared/strings-dict.ts';
 import { firstPress, iconButton, named } from '../base/buttons.ts';
 import { copyWithFlash } from '../base/clipboard.ts';
 import { el, icon } from '../base/el.ts';
-import { t, uiLang } from '../base/i18n.ts';
+import { t } from '../base/i18n.ts';
 import { menuRow, openMenuPop } from '../base/menu-pop.ts';
 import { quoteInst, replyWithQuote } from '../composer/quote-chips.ts';
 import { calls } from '../state/calls/index.ts';
 import { type Persist, ratingControls } from './answer-rating.ts';
+import { answerTime } from './answer-time.ts';
 import { addFileCards } from './file-cards.ts';
 import './answer-parts.css';
 
@@ -36,9 +35,7 @@ export function decorateAnswer(
   if (react) foot.append(react);
   foot.append(answerReplyBtn(bubble, raw) ?? '');
   if (onBranch) foot.append(footButton('branch', branchTitle ?? t('answer.branch'), onBranch));
-  const time = finishedAt(msg);
-  if (time) foot.append(el('span', 'af-time', time));
-  foot.append(rating.field);
+  foot.append(answerTime(msg), rating.field);
   bubble.append(foot);
   calls.msgHoverBar(bubble, () => raw, msg, persist, foot);
   addFileCards(bubble);
@@ -100,11 +97,4 @@ function speakButton(raw: string): HTMLElement {
   speak.setAttribute('aria-pressed', 'false');
   calls.followReading(raw, hooks);
   return speak;
-}
-
-/** "14:32, за 2 мин 8 с"; nothing for old messages. */
-function finishedAt(msg: ChatMessage | null): string {
-  if (!msg?.ts) return '';
-  const time = clockTime(new Date(msg.ts));
-  return !msg.dur ? time : t('answer.timeAndDuration', { time, dur: formatTurnDuration(msg.dur, uiLang()) });
 }

@@ -1,5 +1,6 @@
 import { offer } from '../state/calls/index.ts';
 import { onProjectsChanged } from '../state/projects.ts';
+import { followDays } from './answer-time.ts';
 import { setupFileChipOpen } from './file-chip-open.ts';
 import { startLivePhase } from './live-phase.ts';
 import { addBotText } from './saved-answer.ts';
@@ -16,4 +17,5 @@ export function startFeed(): void {
   });
   onProjectsChanged(refreshWelcome);
   setupFileChipOpen();
+  followDays();
 }

@@ -1,5 +1,5 @@
 import { clockTime } from '../../shared/clock.ts';
-import { uiDate } from '../base/dates.ts';
+import { dayAndTime } from '../base/dates.ts';
 import { t } from '../base/i18n.ts';
 import { projectAt, projectTitle } from '../state/projects.ts';
 import { agentLabel } from '../windows/agents.ts';
@@ -21,12 +21,6 @@ export function scheduleWhen({ days, time }: ScheduleEntry): string {
   return `${names.length % 7 === 0 ? t('sched.everyDay') : names.join(', ')} · ${timeOfDay(time)}`;
 }
 
-function lastRunText(lastRun: number): string {
-  const at = new Date(lastRun);
-  const day = uiDate(at, { day: 'numeric', month: 'short' });
-  return t('sched.last', { when: `${day}, ${clockTime(at)}` });
-}
-
 /** The second line of a row: when, what and where, and the last run. */
 export function scheduleSummary(entry: ScheduleEntry): string {
   const what =
@@ -37,7 +31,6 @@ export function scheduleSummary(entry: ScheduleEntry): string {
           projectTitle(projectAt(entry.project)),
           entry.phone && t('sched.phoneShort'),
         ];
-  return [scheduleWhen(entry), ...what, entry.lastRun && lastRunText(entry.lastRun)]
-    .filter(Boolean)
-    .join(' · ');
+  const last = entry.lastRun && t('sched.last', { when: dayAndTime(new Date(entry.lastRun)) });
+  return [scheduleWhen(entry), ...what, last].filter(Boolean).join(' · ');
 }
