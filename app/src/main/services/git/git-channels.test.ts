@@ -40,6 +40,7 @@ test('the state of all projects holds real names inside each project, and never 
   large.write({
     'top.md': 'x',
     'site/fresh/a': '',
+    'site/fresh/b': '',
     ...Object.fromEntries(names.map((name) => [`site/${name}`, ''])),
   });
   large.git('remote', 'add', 'origin', 'git@github.com:ann/shop.git');
@@ -56,7 +57,8 @@ test('the state of all projects holds real names inside each project, and never 
 
   const answer = await page.gitStatusAll({ withRemote: true });
   const [site, failed, capped, gone, plain] = answer.ok ? answer.projects : [];
-  expect(site).toMatchObject({ count: 9, github: 'ann/shop' });
+  // Each file of the new folder counts, as in the window of the changes.
+  expect(site).toMatchObject({ count: 10, github: 'ann/shop' });
   expect(site?.paths?.toSorted()).toEqual([...names, 'fresh', 'new name.md'].sort());
   expect(failed).toMatchObject({ isRepo: true, error: expect.stringContaining('index'), github: null });
   expect([capped?.capped, capped?.paths]).toEqual([true, undefined]);

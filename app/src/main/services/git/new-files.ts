@@ -7,6 +7,7 @@ import { orElse } from '../../core/attempt.ts';
 import { type DiskReader, diskReader } from '../../core/disk-reader.ts';
 import { ownTemp, removeFolder } from '../../core/own-temp.ts';
 import { repoRootOf } from './repo-lock.ts';
+import { FOLDER_MAX_FILES } from './repo-status.ts';
 import { type GitRunner, runGit } from './run-git.ts';
 
 /** Larger files are listed, and not shown. */
@@ -15,8 +16,6 @@ const ALL_MAX_BYTES = 8 * 1024 * 1024;
 /** Git reads a moved photo whole to know it again. With films that would take minutes. */
 const MOVED_MAX_BYTES = 1024 ** 3;
 const PORTION = 200;
-/** A new folder with more files stays one line: nobody wrote them by hand, unless as many are missing elsewhere. */
-const FOLDER_MAX_FILES = 100;
 
 /** `filesIn` tells how many files a new folder holds, by its name with the slash at its end. */
 export async function withNewFiles<Answer>(
@@ -100,6 +99,7 @@ async function newFilesIn(root: string) {
   let bytes = 0;
   let movedBytes = 0;
   for (const name of all) {
+    // They may have been moved there.
     if ((filesIn.get(folderOf(name)) ?? 0) > FOLDER_MAX_FILES + gone.length) continue;
     const found = await disk.lstat(join(root, name)).catch(() => undefined);
     // A link.

@@ -1,6 +1,7 @@
 import type { GitChange } from '../../../shared/channels/git.ts';
 import { countOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
+import { unquoted } from './changed-paths.ts';
 import { type GitRunner, runGit } from './run-git.ts';
 
 export interface RepoStatus {
@@ -29,6 +30,9 @@ export async function placeOf(
 
 /** The first line of a status names the branch, and how far it is from where it was last sent. */
 const AHEAD = /^## .*\[ahead (\d+)/;
+const FOLDERS_MAX = 100;
+/** A new folder with more files stays one change: nobody wrote them by hand. */
+export const FOLDER_MAX_FILES = 100;
 const STATUS = ['-c', 'core.quotepath=false', 'status', '--porcelain', '--branch', '--ahead-behind'];
 
 export async function statusOf(dir: string, run: GitRunner = runGit): Promise<RepoStatus> {
@@ -39,10 +43,24 @@ export async function statusOf(dir: string, run: GitRunner = runGit): Promise<Re
   const changes = lines.filter(Boolean).map((line) => ({ code: line.slice(0, 2), file: line.slice(3) }));
   return {
     isRepo: true,
-    count: changes.length,
+    count: changes.length + (await hiddenInFolders(changes, dir, run)),
     changes,
     ahead: countOf(Number(AHEAD.exec(branch)?.[1] ?? 0)),
   };
+}
+
+/**
+ * How many more changes there are than lines: a new folder is one line of the status, while the window of the changes
+ * names its files.
+ */
+async function hiddenInFolders(changes: readonly GitChange[], dir: string, run: GitRunner): Promise<number> {
+  const folders = changes.map(({ file }) => unquoted(file)).filter((name) => name.endsWith('/'));
+  if (folders.length === 0 || folders.length > FOLDERS_MAX) return 0;
+  const places = folders.map((folder) => `:(top,literal)${folder}`);
+  const listing = ['ls-files', '-z', '--others', '--exclude-standard', '--full-name', '--', ...places];
+  const files = (await run(listing, dir)).stdout.split('\0');
+  const counts = folders.map((folder) => files.filter((name) => name.startsWith(folder)).length);
+  return counts.reduce((sum, n) => sum + (n > 1 && n <= FOLDER_MAX_FILES ? n - 1 : 0), 0);
 }
 
 async function whyNone(dir: string, run: GitRunner, said: string): Promise<RepoStatus> {
