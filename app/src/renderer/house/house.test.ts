@@ -241,6 +241,17 @@ test('the sizes of a wall between the house and its garage stand in the garage, 
   expect(places.get(level.walls[1] as Wall)).toEqual({ side: -1, off: 0 });
 });
 
+test("the size of a wall in the house's inner corner stands beside it, not in the garage across the yard", () => {
+  const corners = [5, 9, 17, 9, 17, 16, 11, 16, 11, 20, 5, 20].map((metres) => metres * 1000);
+  const garage = through(19_000, 17_500, 23_000, 17_500, 23_000, 24_000, 19_000, 24_000);
+  const apart = wallsAround(garage, 250).map((wall) => ({ ...wall, id: `g${wall.id}` }));
+  const walls = [...wallsAround(through(...corners)), ...apart];
+  const [level] = houseOf({ levels: [{ walls, rooms: [{ id: 'r1', pts: garage }] }] }).levels;
+  const words = [{ x0: 6000, y0: 16_000, x1: 10_500, y1: 19_000 }];
+  const places = outerPlaces(level, archBox(level) as Box, 600, { things: [], words }, () => false);
+  expect(places.get(level.walls[3] as Wall)?.off).toBe(0);
+});
+
 test.each([
   ['a porch', 2000, 10.5],
   ['a conservatory', 3000, 13.5],

@@ -3,6 +3,7 @@
 import {
   archAlong,
   archBand,
+  archInPoly,
   archInward,
   archIsParallel,
   archLen,
@@ -140,8 +141,15 @@ export function outerPlaces(
       const { whole } = spotAt(usual, off);
       return ahead.every(({ ground }) => areApart(whole, ground));
     };
+    // In a garage that stands apart they would seem to be the garage's.
+    const isInOtherRoom = (off: number) => {
+      const [at, beside] = [off, 0].map((by) =>
+        moved(archAlong(wall, middle), archNormal(wall), usual * (wall.t / 2 + (LENGTH_OFF + by) * fs)),
+      ) as [Pt, Pt];
+      return level.rooms.some(({ pts }) => archInPoly(pts, at) && !archInPoly(pts, beside));
+    };
     const pushed = (pushes: readonly number[], mayStand = isOwn) => {
-      const off = pushes.find((by) => mayStand(by) && outdoors(by));
+      const off = pushes.find((by) => mayStand(by) && outdoors(by) && !isInOtherRoom(by));
       return off === undefined ? undefined : { side: usual, off };
     };
     const onWall = () => (isShort ? { side: usual, off: -LENGTH_OFF - wall.t / 2 / fs } : undefined);
