@@ -128,6 +128,24 @@ test.each<[string, Pt[], number[], Pt[], Pt[]]>([
   }
 });
 
+test('of a room parted by a wall and a slanted one that ends at it, the part that is outlined counts once', () => {
+  const part = through(200, 200, 2461, 200, 4440, 6136, 4440, 8800, 200, 8800);
+  const walls = [
+    { id: 'w1', a: [2500, 0], b: [4500, 6000], t: 200 },
+    { id: 'w2', a: [4500, 0], b: [4500, 9000], t: 120 },
+  ];
+  for (const order of [walls, walls.toReversed()]) {
+    const rooms = [{ id: 'r1', name: 'Parents', pts: SQUARE }];
+    const [level] = houseOf({ levels: [{ walls: order, rooms }] }).levels;
+    archAddRoom(level, part, 'Dressing room');
+    expect(level.rooms.map(({ name, pts }) => [name, pts])).toEqual([
+      ['Parents', through(4560, 200, 8800, 200, 8800, 8800, 4560, 8800)],
+      ['Parents', through(2672, 200, 4440, 200, 4440, 5504)],
+      ['Dressing room', part],
+    ]);
+  }
+});
+
 test('a wall taken away leaves a room without a name that has a floor of its own', () => {
   const [level] = starter().levels;
   const bedroom = level.rooms[1] as Room;

@@ -98,6 +98,8 @@ function linesAround(xs: readonly number[], ys: readonly number[], isFull: (p: P
   return closed;
 }
 
+const largestFirst = (parts: Pt[][]): Pt[][] => parts.sort((one, other) => archArea(other) - archArea(one));
+
 const placesOf = (shapes: readonly (readonly Pt[])[], axis: 0 | 1): number[] =>
   [...new Set(shapes.flat().map((p) => p[axis]))].sort((one, other) => one - other);
 
@@ -114,20 +116,23 @@ function leftOf(outline: readonly Pt[], shapes: readonly (readonly Pt[])[]): Pt[
   const isLeft = (p: Pt) => archInPoly(outline, p) && !cut.some((shape) => archInPoly(shape, p));
   const parts = linesAround(placesOf([outline, ...cut], 0), placesOf([outline, ...cut], 1), isLeft);
   if (parts.some((part) => archSignedArea(part) < 0)) return undefined;
-  return parts.sort((one, other) => archArea(other) - archArea(one));
+  return largestFirst(parts);
 }
 
 const isWide = (outline: readonly Pt[]): boolean => Math.min(...sizeOf(boxAround(outline))) >= NARROWEST;
 
 const standOf = ({ walls }: Level, wall: Wall): Pt[] => archBand(wall, ...archSpan(walls, wall), wall.t);
 
-/** The walls along an outline, which part it from what is left beside it. */
+/** The walls along an outline, which part it from what is left beside it. At a slant its side may reach past the wall's end. */
 const wallsAlong = (level: Level, outline: readonly Pt[]): Wall[] =>
   level.walls.filter((wall) =>
     archSides(outline).some(
       (side) =>
         archIsParallel(wall, side) &&
-        [side.a, side.b].every((end) => archNearWall(wall, end).d <= wall.t / 2 + 1),
+        [side.a, side.b].every(
+          (end) => Math.abs(dot(minus(end, wall.a), archNormal(wall))) <= wall.t / 2 + 1,
+        ) &&
+        archNearWall(wall, archCentroid([side.a, side.b])).d <= wall.t / 2 + 1,
     ),
   );
 
@@ -175,9 +180,11 @@ function leftBy(level: Level, room: Room, pts: Pt[]): Pt[][] {
   const left = leftOf(outline, [pts]);
   const parting = wallsAlong(level, pts);
   if (!left) {
-    const parts = parting.reduce((all, wall) => all.flatMap((part) => partedBy(part, wall)), [outline]);
+    // A wall that ends at another one goes right across only what that one has parted.
+    const inAnyOrder = parting.flatMap(() => parting);
+    const parts = inAnyOrder.reduce((all, wall) => all.flatMap((part) => partedBy(part, wall)), [outline]);
     const others = parts.filter((part) => !isUnder(part, pts));
-    return others.length < parts.length ? others : [room.pts];
+    return others.length < parts.length ? largestFirst(others) : [room.pts];
   }
   const before = archArea(outline);
   if (before - sum(left, archArea) <= STRIP * before ** 0.5) return [room.pts];
