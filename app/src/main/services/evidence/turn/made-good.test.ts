@@ -49,6 +49,18 @@ test.each<[string, End[], string[]]>([
     [],
   ],
   [
+    'lines that were held, and of which only a harmless form ran',
+    [
+      ['npm publish', 'HELD_BY_DOOR'],
+      ['npm publish --dry-run', 'SUCCEEDED'],
+      ['sed -i s/a/b/ f.txt', 'HELD_BY_DOOR'],
+      ['sed s/a/b/ f.txt', 'SUCCEEDED'],
+      ['git push 2>&1', 'HELD_BY_DOOR'],
+      ['git push', 'SUCCEEDED'],
+    ],
+    ['4'],
+  ],
+  [
     'tests of one file that passed with all others',
     [
       ['npx vitest run a.test.ts', 'FAILED'],

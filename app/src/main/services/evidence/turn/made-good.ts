@@ -19,7 +19,7 @@ interface Command {
 }
 
 interface Work {
-  /** As typed, without its flags. */
+  /** As typed; a run of tests or a check without its flags. With `--dry-run`, a push is another work. */
   readonly run: string;
   readonly folder: string;
   readonly isTest: boolean;
@@ -49,8 +49,9 @@ function worksOf({ line, folder }: Command): Work[] {
     if (program === 'cd') place = resolve(place || '/', rest[0] ?? '');
     if (program === 'cd' || isWrapper(program)) return [];
     const words = [program, ...rest];
-    const run = words.filter((word) => !isFlag(word)).join(' ');
-    const isTest = readArgvRunSignals(words).runClass === 'TEST' && !isCheck(run);
+    const { runClass } = readArgvRunSignals(words);
+    const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word)).join(' ');
+    const isTest = runClass === 'TEST' && !isCheck(run);
     const isPart = rest.some((word) => BY_NAME.test(word) || namesFile(word));
     return [{ run, folder: place, isTest, isPart, reads: subCommandReads(words) }];
   });
