@@ -6,14 +6,14 @@ import { openChat } from '../../tasks/testing/turn.ts';
 import type { ToolQuestion } from '../claude-core.ts';
 import { judgeTool } from './claude-roads.ts';
 
-/** Claude's own shell asks for one line, standing in the project. */
+/** Claude's own shell asks for one line, standing in the project, or another of its tools for its input. */
 function openShell({ root, person, startTurn }: ReturnType<typeof openChat>) {
   const { readMap } = startTurn(undefined, { commandTools: true });
   const steps = createTurnSteps();
-  return (command: string) =>
+  return (command: string, tool = 'Bash', input: Record<string, unknown> = { command }) =>
     judgeTool({
-      ...{ requestId: command, toolUseId: command, tool: 'Bash', input: { command }, cwd: root },
-      ...{ callArgs: JSON.stringify({ command }), steps, readMap, userText: 'Look.', chatId: 'chat' },
+      ...{ requestId: command, toolUseId: command, tool, input, cwd: root },
+      ...{ callArgs: JSON.stringify(input), steps, readMap, userText: 'Look.', chatId: 'chat' },
       ...{ level: 'full', instanceId: 'claude-1', wc: person.wc, withdrawn: new AbortController().signal },
       ...{ isLive: () => true, handToAgent: () => true },
     } satisfies ToolQuestion);
@@ -31,6 +31,27 @@ test('in the mode ask, one yes can stand for all reads of files in the project u
     await verdict(line);
   }
   expect(person.cards.map(({ bulkSafe }) => bulkSafe === true)).toEqual([true, false, false, false, false]);
+});
+
+test("Claude's own tools read what lies in .git only after the person's yes, also through a link", async () => {
+  const chat = openChat('auto');
+  const { at, person } = chat;
+  const verdict = openShell(chat);
+  mkdirSync(at('.git'));
+  writeFileSync(at('.git/config'), 'url = https://ann:password@example.com/shop');
+  symlinkSync('.git/config', at('notes.md'));
+  symlinkSync('.git', at('notes'));
+  const reads = [
+    ['Read', { file_path: at('.git/config') }],
+    ['Read', { file_path: at('notes.md') }],
+    ['Grep', { pattern: 'url', path: at('notes') }],
+  ] as const;
+  for (const [index, [tool, input]] of reads.entries()) {
+    person.reactions.push({ option: 1 });
+    expect(await verdict(`${index}`, tool, input)).toMatchObject({ behavior: 'deny' });
+  }
+  expect(person.cards).toHaveLength(reads.length);
+  expect(await verdict('page', 'Read', { file_path: at('index.html') })).toMatchObject({ behavior: 'allow' });
 });
 
 test('a read is free where the shell stands, unless the project makes more of it', async () => {
@@ -58,7 +79,7 @@ test('a read is free where the shell stands, unless the project makes more of it
 
   const verdict = openShell(chat);
   const refused = async (lines: readonly string[]) => {
-    const verdicts = await Promise.all(lines.map(verdict));
+    const verdicts = await Promise.all(lines.map((line) => verdict(line)));
     return lines.filter((_, at) => verdicts[at]?.behavior !== 'allow');
   };
 

@@ -3,7 +3,7 @@ import { isAbsolute } from 'node:path';
 import { cmdParse } from '../../../../shared/cmd-parse.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { agent } from '../../../core/i18n.ts';
-import { isSecretFile, toAbsolute } from '../../../core/safe/index.ts';
+import { isSecretFile, resolveSafe, toAbsolute } from '../../../core/safe/index.ts';
 import { alwaysAsk, toolPathOperands } from '../../access/access-levels.ts';
 import { commandBulkSafe, commandPlaces, commandTargetTaken } from '../../access/bulk-safe.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
@@ -65,7 +65,9 @@ function targetsOf({ tool, input, cwd }: ToolQuestion): string[] {
   // A pattern may bring a folder of its own.
   const ofPattern =
     tool === 'Glob' ? outsideGrantPath(tool, { pattern: input.pattern }, { inBelt: () => false }) : '';
-  return [named && toAbsolute(named, claudeWorkDir()), ofPattern].filter(Boolean);
+  const place = named && toAbsolute(named, claudeWorkDir());
+  // A link may lead into `.git`.
+  return [...new Set([place, place && resolveSafe(place), ofPattern])].filter(Boolean);
 }
 
 /** The classes that reach the person in the autonomous mode too. */
