@@ -476,6 +476,14 @@ test('subtitles follow trim and speed under every clip of their video; one that 
   // Ordered twice, they are there once.
   await videoJoin(host);
   expect(film.cut.texts.length).toBe(2);
+  for (const clip of film.cut.clips) clip.from = 8;
+  await videoJoin(host);
+  expect(toasts()).toEqual([
+    'Captions added: 2',
+    'The captions of this video are in the film already',
+    'No captions: nobody speaks in the part of the video that is in the film',
+  ]);
+  for (const clip of film.cut.clips) clip.from = 5;
   name = 'b.mp4';
   await videoJoin(host);
   expect([film.cut.clips.length, film.cut.texts[2]?.at]).toEqual([3, 24]);

@@ -26,7 +26,7 @@ export function cutSwapFile(cut: Cut, item: Stretch, name: string): void {
 
 /** One step: captions under every V1 clip of the video `name`, which is put there first when it has none. */
 export function cutSubtitles(film: CutState, name: string, lines: readonly SubtitleLine[]) {
-  const count = { added: 0, lost: 0 };
+  const count = { added: 0, lost: 0, there: 0 };
   const changed = cutStep(film, () => {
     const isOwn = (clip: { name: string; image: boolean }) => clip.name === name && !clip.image;
     if (!film.cut.clips.some(isOwn) && fileNamed(film.items, name)) cutAddClip(film, { name }, 'video');
@@ -37,10 +37,10 @@ export function cutSubtitles(film: CutState, name: string, lines: readonly Subti
         const at = start + (from - c.from) / cutRate(c);
         const dur = (to - from) / cutRate(c);
         // They were asked for once more.
-        if (film.cut.texts.some((x) => x.text === line.text && isNear(x.at, at))) continue;
-        const isFull = film.cut.texts.length >= CUT_MAX.texts;
-        count[isFull ? 'lost' : 'added'] += 1;
-        if (!isFull) film.cut.texts.push(newCaption({ ...SUBTITLE, text: line.text, at, dur }));
+        const isThere = film.cut.texts.some((x) => x.text === line.text && isNear(x.at, at));
+        const outcome = isThere ? 'there' : film.cut.texts.length < CUT_MAX.texts ? 'added' : 'lost';
+        count[outcome] += 1;
+        if (outcome === 'added') film.cut.texts.push(newCaption({ ...SUBTITLE, text: line.text, at, dur }));
       }
     if (count.added > 0) cutShow(film.cut, 't');
   });

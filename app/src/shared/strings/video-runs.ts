@@ -144,6 +144,16 @@ export const videoRunsStrings: Strings = {
   },
   'mvideo.lang': { ru: 'Язык', en: 'Language', hy: 'Լեզու' },
   'mvideo.subsDone': { ru: 'Добавлено титров: {n}', en: 'Captions added: {n}', hy: 'Ավելացված տիտրեր՝ {n}' },
+  'mvideo.subsNone': {
+    ru: 'Титров нет: в той части видео, которая стоит в фильме, никто не говорит',
+    en: 'No captions: nobody speaks in the part of the video that is in the film',
+    hy: 'Տիտրեր չկան. տեսանյութի այն մասում, որը ֆիլմում է, ոչ ոք չի խոսում',
+  },
+  'mvideo.subsThere': {
+    ru: 'Титры этого видео уже стоят в фильме',
+    en: 'The captions of this video are in the film already',
+    hy: 'Այս տեսանյութի տիտրերն արդեն ֆիլմում են',
+  },
   'mvideo.subsWait': {
     ru: 'Субтитры готовы. Они встанут в фильм, когда вы его откроете',
     en: 'The subtitles are ready. They go into the film once you open it',

@@ -1,8 +1,11 @@
 // `.video.json` says of each video what made it, at what price, and how long it is.
 import { basename, dirname, join } from 'node:path';
 import { listOf, recordOf } from '../../../shared/values.ts';
+import type { SubtitleLine } from '../../../shared/video/video-jobs.ts';
 import { chatsAwaiting, type Joining, type VideoEntry } from '../../../shared/video/video-library.ts';
+import { orElse } from '../../core/attempt.ts';
 import { isThere } from '../../core/safe/index.ts';
+import { statSync } from '../../core/safe/patient-fs.ts';
 import { mp4Seconds } from '../media/media-ffmpeg.ts';
 import { changeIndex, entryOf, readIndex } from '../media/media-index.ts';
 import { subsOf } from '../media/media-video-models.ts';
@@ -46,6 +49,15 @@ export const setMeta = (d: VideoDirs, changes: Readonly<Record<string, VideoEntr
     for (const [name, fields] of Object.entries(changes))
       index.items[name] = { ...entryOf(index, name), ...fields };
   });
+
+export const srtOf = (d: VideoDirs, src: string): string => join(d.video, `${stemOf(src)}.srt`);
+const changedAt = (file: string): number => orElse(() => statSync(file).mtimeMs, 0);
+
+/** What was paid for before. Without its subtitle file, or once the video is another, the text is ordered anew. */
+export function knownSubs(d: VideoDirs, src: string): readonly SubtitleLine[] | undefined {
+  const subs = readEntries(d).get(basename(src))?.subs;
+  return subs?.length && changedAt(srtOf(d, src)) >= changedAt(src) ? subs : undefined;
+}
 
 /** The entry of a finished video; without a model it was made on this computer, for nothing. */
 export function enter(d: VideoDirs, file: string, fields: VideoEntry): boolean {

@@ -15,11 +15,15 @@ import type { VideoHost } from '../video-state.ts';
 const NOBG_KEY = { color: '#00ff00', sim: 30, soft: 10 };
 
 export function videoSubsToCut(host: VideoHost, name: string, subs: readonly SubtitleLine[]): void {
-  const { changed, added, lost } = cutSubtitles(host.film, name, subs);
+  const { changed, added, lost, there } = cutSubtitles(host.film, name, subs);
+  const none = there ? 'mvideo.subsThere' : 'mvideo.subsNone';
   const isRefused = !!host.film.refusal;
   settle(host, changed, true);
   if (!isRefused)
-    say(host, t(lost ? 'mvideo.subsCut' : 'mvideo.subsDone', { n: added, lost, max: CUT_MAX.texts }));
+    say(
+      host,
+      t(lost ? 'mvideo.subsCut' : added ? 'mvideo.subsDone' : none, { n: added, lost, max: CUT_MAX.texts }),
+    );
 }
 
 /** `video`: what the background was removed from. */

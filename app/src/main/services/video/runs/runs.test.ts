@@ -1,5 +1,5 @@
 // Paid runs against the providers' double.
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, utimesSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ffmpeg, makeClip, makeMedia, soundOf } from '../../../../../test/clips.ts';
@@ -171,6 +171,26 @@ test("an agent's job tells its outcome in its file; a stop leaves the task paid 
     jsonAt(edit),
   ]).toMatchObject([{ ok: false }, { ok: true }, { ok: true }, { status: 'applied', files: ['film.mp4'] }]);
   expect([(await okOf(s.videoList(s.dir))).jobs, s.videoFiles()]).toEqual([[], ['talk.mp4', 'talk.srt']]);
+});
+
+test('the text of a clip is paid for once, until the clip or the language is another', async () => {
+  const s = await studio('wavespeed');
+  const video = basename(makeClip(join(s.d.video, 'talk.mp4')));
+  const job = { kind: 'subs', video };
+  const priceOf = async (wanted: object) => (await okOf(s.videoQuote(s.dir, wanted))).total;
+  const price = await priceOf(job);
+  const first = await okOf(s.run(job));
+  await s.videoJoining(s.dir);
+  expect([price > 0, first.paid, await priceOf(job)]).toEqual([true, price, 0]);
+  const spent = spentToday();
+  expect(await s.run(job)).toMatchObject({ ok: true, file: first.file, subs: first.subs, paid: 0 });
+  expect([await s.videoJoining(s.dir), service.submits.length, service.uploads.length, spentToday()]).toEqual(
+    [[{ name: video, subs: first.subs }], 1, 1, spent],
+  );
+  expect(await priceOf({ ...job, lang: 'ru' })).toBe(price);
+  const later = new Date(Date.now() + 60_000);
+  utimesSync(first.file, later, later);
+  expect(await priceOf(job)).toBe(price);
 });
 
 test("an agent's montage that would only empty the person's film is refused", async () => {

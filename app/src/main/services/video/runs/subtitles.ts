@@ -1,5 +1,5 @@
 // A transcript is kept twice: as a subtitle file beside its video, and as phrases in the video's entry.
-import { basename, join } from 'node:path';
+import { basename } from 'node:path';
 import type { RunFailure } from '../../../../shared/media/runs.ts';
 import type { SubtitleLine } from '../../../../shared/video/video-jobs.ts';
 import { chatsAwaiting } from '../../../../shared/video/video-library.ts';
@@ -7,8 +7,7 @@ import { saveFile } from '../../media/media-files.ts';
 import { failure, STOPPED } from '../../media/media-net.ts';
 import { subsOf } from '../../media/media-video-models.ts';
 import type { Run } from '../../media/paid-runs.ts';
-import { stemOf } from '../video-folders.ts';
-import { readEntries, setMeta } from '../video-index.ts';
+import { readEntries, setMeta, srtOf } from '../video-index.ts';
 import type { VideoMade } from './video-finish.ts';
 import type { VideoPlan } from './video-plan.ts';
 
@@ -22,18 +21,31 @@ const cuesOf = (lines: readonly SubtitleLine[]) =>
     .map(({ start, end, text }, i) => `${i + 1}\n${cueTime(start)} --> ${cueTime(end)}\n${text}\n`)
     .join('\n');
 
+/** The film may be closed by now: its window takes the phrases from the entry. */
+const joinsOf = ({ d, chat, src }: VideoPlan): string =>
+  [...new Set([...chatsAwaiting(readEntries(d).get(basename(src))), chat])].join('/');
+
+export async function giveAgain(
+  { plan, keep }: Run<VideoPlan>,
+  subs: readonly SubtitleLine[],
+): Promise<VideoMade | RunFailure> {
+  const { d, src } = plan;
+  if (!(await keep(() => setMeta(d, { [basename(src)]: { joins: joinsOf(plan) } })))) return STOPPED;
+  const text = subs.map((line) => line.text).join(' ');
+  return { ok: true, file: src, srt: srtOf(d, src), subs, text, paid: 0 };
+}
+
 export async function saveSubs(
-  { plan: { d, chat, src }, keep }: Run<VideoPlan>,
+  { plan, keep }: Run<VideoPlan>,
   output: unknown,
   paid: number,
 ): Promise<VideoMade | RunFailure> {
+  const { d, src } = plan;
   const { lines, srt: ready, text } = subsOf(output);
   if (!lines.length) return failure('main.mvideo.noSpeech');
-  const srt = join(d.video, `${stemOf(src)}.srt`);
+  const srt = srtOf(d, src);
   const cues = ready || cuesOf(lines);
-  // The film may be closed by now: its window takes them from here.
-  const awaiting = new Set([...chatsAwaiting(readEntries(d).get(basename(src))), chat]);
-  const entry = { subs: lines, joins: [...awaiting].join('/') };
+  const entry = { subs: lines, joins: joinsOf(plan) };
   const paidFile = () => ({
     ...{ file: srt, bytes: cues, index: d.index },
     ...{ entry, entryName: basename(src) },

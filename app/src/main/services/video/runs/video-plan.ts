@@ -3,7 +3,7 @@ import { basename } from 'node:path';
 import { AUDIO_RE, IMG_RE } from '../../../../shared/media/names.ts';
 import type { Quote } from '../../../../shared/media/runs.ts';
 import { cutNormalize } from '../../../../shared/montage/normalize.ts';
-import type { EditJob, VideoJob } from '../../../../shared/video/video-jobs.ts';
+import type { EditJob, SubtitleLine, VideoJob } from '../../../../shared/video/video-jobs.ts';
 import { VIDEO_RE } from '../../../../shared/video/video-library.ts';
 import { t } from '../../../core/i18n.ts';
 import { has, isSilent, knownDuration, mp4Seconds, withDurations } from '../../media/media-ffmpeg.ts';
@@ -13,6 +13,7 @@ import { videoQuote, wsKey } from '../../media/media-route.ts';
 import { EDITS, hasT2v, normalizeVideo, quoteVideo } from '../../media/media-video-models.ts';
 import { isTaken } from '../../media/taken-tasks.ts';
 import { dirsOf, fileIn, type VideoDirs } from '../video-folders.ts';
+import { knownSubs } from '../video-index.ts';
 
 /** The paths of a job's photo, song and source video; empty where it has none. */
 interface Inputs {
@@ -27,10 +28,13 @@ export interface VideoPlan extends ReadyPlan<VideoJob>, Inputs {
   readonly d: VideoDirs;
   /** The folder name of the chat whose film it is for. */
   readonly chat: string;
+  /** The text of a clip that was transcribed before: it costs nothing more. */
+  readonly known: readonly SubtitleLine[] | undefined;
   /** WaveSpeed's price; `cost` is this very record when WaveSpeed goes first. */
   readonly ws: Quote;
 }
 
+const FREE: Quote = { each: 0, total: 0, count: 1 };
 const NONE: Inputs = { img: '', song: '', src: '', seconds: 0 };
 
 /** From the file itself: agents can write the index, and an edit is priced by its length. */
@@ -80,9 +84,11 @@ export function planVideo(dir: string, raw: unknown): VideoPlan | FailedPlan<Vid
   const isMissing = typeof found === 'string';
   if (isMissing && !(isTaken(raw) && job.kind !== 'subs')) return { job, error: t(found) };
   const inputs = isMissing ? NONE : found;
-  const ws = quoteVideo(job, inputs.seconds);
+  // Whoever names the language wants another text.
+  const known = job.kind === 'subs' && !job.lang && inputs.src ? knownSubs(d, inputs.src) : undefined;
+  const ws = known ? FREE : quoteVideo(job, inputs.seconds);
   const cost = job.kind === 'video' ? videoQuote(job, !!inputs.img, ws) : ws;
-  return { job, d, chat: basename(dir), ...inputs, ws, cost, quote: sellQuote('video', cost) };
+  return { job, d, chat: basename(dir), ...inputs, known, ws, cost, quote: sellQuote('video', cost) };
 }
 
 /** Uploads go to WaveSpeed only. */

@@ -16,7 +16,7 @@ import { NOT_SENT, onlyFetches } from '../../media/taken-tasks.ts';
 import { wsUpload } from '../../media/wavespeed.ts';
 import { ffFailure } from '../progress.ts';
 import { sniffVideo } from '../video-folders.ts';
-import { saveSubs } from './subtitles.ts';
+import { giveAgain, saveSubs } from './subtitles.ts';
 import { finish, type VideoMade } from './video-finish.ts';
 import { measure, secondsOf, type VideoPlan } from './video-plan.ts';
 
@@ -75,7 +75,8 @@ async function voiceAddress(run: VideoRun, job: TalkJob, part: string): Promise<
 
 export function makeVideo(run: VideoRun): Promise<VideoMade | RunFailure> {
   const { plan } = run;
-  const { job, img, src } = plan;
+  const { job, img, src, known } = plan;
+  if (known) return giveAgain(run, known);
   return inWorkFolder(async (folder) => {
     const part = join(folder, 'part.mp3');
     if (img || src) run.tell({ type: 'stage', stage: 'upload' });
