@@ -102,6 +102,22 @@ test('nothing is laid, and no ceiling hung, where a stair goes up', () => {
   expect(Number(less('floor_parquet'))).toBeCloseTo(5.7 * 1.08);
 });
 
+test.each([
+  ['without rooms', [], 0.85 * 5.7],
+  [
+    'whose only room is the stairwell',
+    [{ name: 'Stairs', pts: through(6000, 7500, 7000, 7500, 7000, 8500, 6000, 8500) }],
+    1,
+  ],
+])('nothing is laid where a stair comes up on a floor %s', (_which, rooms, opened) => {
+  const house = starter();
+  archStackLevel(house, String);
+  Object.assign(house.levels[1] as Level, { rooms });
+  const before = archQuantities(house).w_intFloor ?? 0;
+  house.levels[0].stairs = [{ id: 's1', kind: 'u', x: 5500, y: 7000, w: 900, l: 3000, l2: 3000, rot: 0 }];
+  expect(before - (archQuantities(house).w_intFloor ?? 0)).toBeCloseTo(opened);
+});
+
 test('a floor is billed up to its outer walls, also where one roof covers more', () => {
   // 10 × 9 m without a corner of 2 × 2 m and half a square of 1 m.
   const outline = through(0, 0, 10_000, 0, 10_000, 7000, 8000, 7000, 8000, 9000, 1000, 9000, 0, 8000);

@@ -42,7 +42,9 @@ export function archOpenAir(level: Level): Room[] {
 export function archLevelArea(level: Level, openings: readonly Pt[][] = []): number {
   const openAir = archOpenAir(level);
   const rooms = level.rooms.filter((room) => !openAir.includes(room));
-  return sum(rooms, ({ pts }) => archAreaAround(pts, openings)) || ROOMS_IN_FRAME * archFloorArea(level);
+  return rooms.some(({ pts }) => archArea(pts) > 0)
+    ? sum(rooms, ({ pts }) => archAreaAround(pts, openings))
+    : ROOMS_IN_FRAME * archFloorArea(level, openings);
 }
 
 /** Less is a gap beside a wall, or a duct. */
