@@ -54,20 +54,34 @@ test('the file of a chat holds what the person answered on a card, and the names
       return { ok: true };
     },
   });
-  const early = 'I draw the chart.';
+  const note = (text: string, own = false) => ({ k: 'note', text, ...(own && { l: 1, p: 1 }) });
   const items = [
-    { k: 'note', text: early },
-    { k: 'note', text: 'Drop the last part.', l: 1, p: 1 },
+    note('I draw the chart.'),
+    note('Drop the last part.', true),
+    note('It is gone.'),
+    note('In which colour?\n\n→ Blue'),
+    // After a crash the question is not known any more.
+    note('→ Dark'),
   ];
+  const text = 'I draw the chart.\n\nIt is gone.\n\nAll is dark blue.';
+  const bold = { items: [note('It is big.'), note('Smaller', true)], from: 14 };
   const messages = [
     { role: 'user', text: 'A report, please.', attachments: [{ name: 'bank 2026.csv' }] },
-    { role: 'bot', text: `${early}\n\nIt is gone.`, work: { items, from: early.length } },
+    { role: 'bot', text, work: { items, from: text.indexOf('All') } },
+    { role: 'bot', text: 'It is **big**.\n\nDone.', work: bold },
   ];
   await exportChatFile('claude', { id: 'c', title: 'Report', messages, updatedAt: 0 });
-  expect(saved).toEqual([
-    { role: 'user', text: 'Files: bank 2026.csv\n\nA report, please.' },
-    { role: 'bot', text: early },
-    { role: 'user', text: 'Drop the last part.' },
-    { role: 'bot', text: '\n\nIt is gone.' },
+  expect(saved.map((message) => Object.values(message as object).join(': '))).toEqual([
+    'user: Files: bank 2026.csv\n\nA report, please.',
+    'bot: I draw the chart.',
+    'user: Drop the last part.',
+    'bot: It is gone.\n\nIn which colour?',
+    'user: Blue',
+    'bot: ',
+    'user: Dark',
+    'bot: All is dark blue.',
+    'bot: It is **big**.',
+    'user: Smaller',
+    'bot: Done.',
   ]);
 });
