@@ -135,15 +135,18 @@ async function lookAround(house: HouseSheet, { page, shot }: Workspace): Promise
   await house.edit(() => layouts.getByRole('button', { name: 'Remove this layout' }).click());
   expect(await count('.fp-wall')).toBe(6);
 
-  // The system's dialog can't be answered without a screen.
+  // Without a screen a print ends as if the person had cancelled the browser's dialog.
   const sheets = page.evaluate(
     () =>
       new Promise((report) => {
-        window.print = () => {
-          const shown = document.querySelectorAll('.arch-leaf').length;
-          window.dispatchEvent(new Event('afterprint'));
-          report([shown, document.querySelectorAll('.arch-leaf').length]);
+        const seen: number[] = [];
+        const look = () => seen.push(document.querySelectorAll('.arch-leaf').length);
+        window.addEventListener('beforeprint', look, { once: true });
+        const finish = () => {
+          look();
+          report(seen);
         };
+        window.addEventListener('afterprint', () => setTimeout(finish), { once: true });
       }),
   );
   await house.press('Print');

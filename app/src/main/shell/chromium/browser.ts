@@ -89,7 +89,10 @@ export function startBrowser(options: BrowserOptions): Browser {
     // The browser's sandbox refuses to run as root.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     // Without the speech service there are no voices. It outlives the browser, so only a real window starts it.
-    ...(headless ? ['--headless', '--screen-info={2560x1440}'] : ['--enable-speech-dispatcher']),
+    // Without a screen a print's preview never opens nor ends, and the page could make no PDF until the next start.
+    ...(headless
+      ? ['--headless', '--screen-info={2560x1440}', '--disable-print-preview']
+      : ['--enable-speech-dispatcher']),
     ...(devtools ? ['--remote-debugging-port=0'] : []),
     ...switches,
   ];
