@@ -227,7 +227,8 @@ test.runIf(sshdMayRun())(
     mkdirSync(studio);
     const write = (name: string, text: string) => writeFileSync(join(studio, name), text);
     write('story.html', '<a href="our%20vases.html">Vases</a><script src="menu.js"></script>');
-    write('menu.js', "add('visit.html')");
+    write('menu.js', "add('visit.html'); fetch('price-list.json')");
+    write('price-list.json', '[]');
     write('our vases.html', '<a href="story.html">Back</a>');
     write('cash box.html', 'Who counts it');
     write('vases.html', 'What they cost us');
@@ -240,13 +241,15 @@ test.runIf(sshdMayRun())(
     // Written by an agent while the person was asked.
     write('draft.html', 'Not yet');
     write('guests.json', '["Anna"]');
+    write('list.json', '["Anna, unpaid"]');
     write('make-bill.mjs', "readFileSync('bill.json')");
     write('bill.json', '{"to": "Anna"}');
-    const all = ['cash box.html', 'draft.html', 'vases.html', 'bill.json', 'guests.json', 'make-bill.mjs'];
+    const own = ['bill.json', 'guests.json', 'list.json', 'make-bill.mjs'];
+    const all = ['cash box.html', 'draft.html', 'vases.html', ...own];
     expect(await send(...pages)).toEqual({ ok: false, error: 'beside', pages: all });
     expect(readdirSync(join(server.home, 'site'))).toEqual([]);
-    expect(await send(...all)).toMatchObject({ ok: true, count: 13 });
-    expect(await send()).toMatchObject({ ok: true, count: 13 });
+    expect(await send(...all)).toMatchObject({ ok: true, count: 15 });
+    expect(await send()).toMatchObject({ ok: true, count: 15 });
   },
 );
 

@@ -91,6 +91,13 @@ export function pagesBeside(page: string, site: readonly SiteFile[]): SiteFile[]
 /** Asked for by browsers and search engines, without a link. */
 const ASKED_FOR = /^(?:favicon\.ico|robots\.txt|sitemap\.xml)$/i;
 
+/** "list.json" stands in "price-list.json", too. */
+const names = (text: string, name: string): boolean =>
+  text
+    .split(name)
+    .slice(0, -1)
+    .some((before) => !/[\p{L}\p{N}_.-]/u.test(before.at(-1) ?? ''));
+
 /** What lies among the pages and nothing they load names: notes, a photo, the script that made an invoice and its data. */
 export function filesBeside(site: readonly SiteFile[]): SiteFile[] {
   const isOfSite = ({ rel }: SiteFile) => /\/|\.(?:html?|css)$/i.test(rel) || ASKED_FOR.test(rel);
@@ -99,7 +106,7 @@ export function filesBeside(site: readonly SiteFile[]): SiteFile[] {
     const texts = reached
       .filter(({ rel }) => /\.(?:html?|css|m?js|json)$/i.test(rel))
       .map(({ abs }) => shortPictures(readFileSync(abs, 'utf8')).shown);
-    const isNamed = (name: string) => texts.some((text) => text.includes(name));
+    const isNamed = (name: string) => texts.some((text) => names(text, name));
     reached = beside.filter(({ rel }) => isNamed(rel) || isNamed(encodeURI(rel)));
     beside = beside.filter((file) => !reached.includes(file));
   }
