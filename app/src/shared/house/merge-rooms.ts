@@ -24,9 +24,11 @@ interface Drawn {
   readonly walls: readonly Wall[];
 }
 
-/** The line of the wall's face that the side runs along, where that wall stands now; or else the side's own. */
-function lineNow({ side, walls }: Drawn, now: readonly Wall[]): Line {
-  const off = (wall: Wall) => dot(minus(side.a, wall.a), archNormal(wall));
+const offOf = ({ side }: Drawn, wall: Wall): number => dot(minus(side.a, wall.a), archNormal(wall));
+
+/** The wall on whose face the side runs. */
+function wallAlong(drawn: Drawn): Wall | undefined {
+  const { side, walls } = drawn;
   const shared = (wall: Wall) => {
     const [from, to] = [side.a, side.b]
       .map((end) => dot(minus(end, wall.a), archDir(wall)))
@@ -34,16 +36,28 @@ function lineNow({ side, walls }: Drawn, now: readonly Wall[]): Line {
     return Math.abs(to - from);
   };
   const [wall] = walls
-    .filter((own) => archIsParallel(own, side) && Math.abs(Math.abs(off(own)) - own.t / 2) <= 1)
+    .filter((own) => archIsParallel(own, side) && Math.abs(Math.abs(offOf(drawn, own)) - own.t / 2) <= 1)
     .filter((own) => shared(own) > 1)
     .sort((one, other) => shared(other) - shared(one));
+  return wall;
+}
+
+/** The line of that face where the wall stands now; or else the side's own. */
+function lineNow(drawn: Drawn, now: readonly Wall[]): Line {
+  const wall = wallAlong(drawn);
   const moving = wall && now.find(({ id }) => id === wall.id);
-  if (!moving) return [side.a, archDir(side)];
-  return [moved(moving.a, archNormal(moving), (Math.sign(off(wall)) * moving.t) / 2), archDir(moving)];
+  if (!moving) return [drawn.side.a, archDir(drawn.side)];
+  const off = (Math.sign(offOf(drawn, wall)) * moving.t) / 2;
+  return [moved(moving.a, archNormal(moving), off), archDir(moving)];
 }
 
 /** Whoever has given the outline another shape is followed, the person first; or else whoever has moved a side of it. */
-function drawnSides(base: Room, mine: Room, theirs: Room, own: Level, other: Level): Drawn[] {
+function drawnSides(
+  base: Room,
+  mine: Room,
+  theirs: Room,
+  [was, own, other]: readonly [Level, Level, Level],
+): Drawn[] {
   const [before, person, agent] = [base, mine, theirs].map(({ pts }) => archSides(straightened(pts))) as [
     Side[],
     Side[],
@@ -58,20 +72,34 @@ function drawnSides(base: Room, mine: Room, theirs: Room, own: Level, other: Lev
   const byAgent = agent.map((side) => ({ side, walls: other.walls }));
   if (isReshaped(person)) return byPerson;
   if (isReshaped(agent)) return byAgent;
-  return byPerson.map((drawn, at) => (isMoved(drawn.side, at) ? drawn : (byAgent[at] as Drawn)));
+  /** As where a new partition divides the room. A side that only went along with its wall does so in any case. */
+  const isAtAnother = (drawn: Drawn, at: number) =>
+    wallAlong(drawn)?.id !== wallAlong({ side: before[at] as Side, walls: was.walls })?.id;
+  return byPerson.map((drawn, at) => {
+    const agents = byAgent[at] as Drawn;
+    const isAgents = !isMoved(drawn.side, at) || (isAtAnother(agents, at) && !isAtAnother(drawn, at));
+    return isAgents ? agents : drawn;
+  });
 }
 
-/** The outline of a room that both have changed follows the walls, wherever each of them has moved one. */
+/** An outline that either has drawn or changed follows the walls, wherever each of them has moved one. */
 export function archMergeRooms(merged: Level, base: Level, mine: Level, theirs: Level): void {
   for (const room of merged.rooms) {
     const versions = [base, mine, theirs].map(({ rooms }) => rooms.find(({ id }) => id === room.id));
     const [before, own, other] = versions;
-    const isChanged = (version: Room) => String(version.pts) !== String(before?.pts);
-    if (!before || !own || !other || !isChanged(own) || !isChanged(other)) continue;
-    const lines = drawnSides(before, own, other, mine, theirs).map((drawn) => lineNow(drawn, merged.walls));
+    const isChanged = (version: Room | undefined) =>
+      version !== undefined && String(version.pts) !== String(before?.pts);
+    const [byPerson, byAgent] = [isChanged(own), isChanged(other)];
+    if (!byPerson && !byAgent) continue;
+    const { walls } = byPerson ? mine : theirs;
+    const sides =
+      before && own && other && byPerson && byAgent
+        ? drawnSides(before, own, other, [base, mine, theirs])
+        : archSides(straightened(room.pts)).map((side) => ({ side, walls }));
+    const lines = sides.map((drawn) => lineNow(drawn, merged.walls));
     const corners = lines.map((line, at) => crossing(lines.at(at - 1) as Line, line));
     room.pts = corners.every((p) => p !== undefined)
       ? corners.map((p) => p.map((mm) => roundTo(mm, 1)) as Pt)
-      : own.pts;
+      : ((byPerson ? own : other) as Room).pts;
   }
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { archAddWall } from './draw-wall.ts';
 import { through } from './drawings/figure.ts';
 import { archRemove } from './elements.ts';
 import { archSerialize, parseArch } from './file.ts';
@@ -7,6 +8,7 @@ import { archLayoutAdd, archStackLevel } from './layouts.ts';
 import { archMerge } from './merge.ts';
 import type { HouseModel, Level, Pt } from './model.ts';
 import { archHouseShift, archShift, archWallRefs } from './move.ts';
+import { archDivideRooms } from './room-floors.ts';
 import { starter, wallIn } from './testing/houses.ts';
 import { archThicken } from './thicken.ts';
 
@@ -103,6 +105,25 @@ test.each<[string, Edit, Edit, Pt[]]>([
 ])('a room follows the wall that the person drags and an agent has %s', (_, mine, theirs, expected) => {
   expect(merged(mine, theirs)?.levels[0]?.rooms[0]?.pts).toEqual(expected);
   expect(merged(theirs, mine)?.levels[0]?.rooms[0]?.pts).toEqual(expected);
+});
+
+test('a room that one side divides while the other drags its wall counts once, up to that wall', () => {
+  const divide: Edit = (level) =>
+    archDivideRooms(
+      level,
+      archAddWall(level, { a: [7000, 6000], b: [7000, 14_000], t: 120, ext: false }),
+      String,
+    );
+  for (const sides of [
+    [drag('w4', -1000), divide],
+    [divide, drag('w4', -1000)],
+  ] as const) {
+    const rooms = merged(...sides)?.levels[0]?.rooms ?? [];
+    expect([rooms[0], rooms.at(-1)].map((room) => room?.pts)).toEqual([
+      through(7060, 6200, 10_900, 6200, 10_900, 13_800, 7060, 13_800),
+      through(4200, 6200, 6940, 6200, 6940, 13_800, 4200, 13_800),
+    ]);
+  }
 });
 
 test('where both changed the same value the person counts, and what cannot be joined is left to the disk', () => {
