@@ -1,7 +1,7 @@
 // `cat .e*` names no secret, but the shell puts one there. On the disk it can be looked up what a pattern stands for;
 // inside an archive or in git's history only the pattern itself can tell.
 import { homedir } from 'node:os';
-import { basename, isAbsolute, join } from 'node:path';
+import { basename, isAbsolute, join, resolve } from 'node:path';
 import { isExistingFile, isFolder, namesIn } from '../../core/look-up.ts';
 import { isSurelySecret, SECRET_FILE } from '../../core/safe/index.ts';
 import { formOf, wordPlaces } from './word-places.ts';
@@ -9,6 +9,8 @@ import { formOf, wordPlaces } from './word-places.ts';
 const PATTERN = /[*?]|\[[^\]]+\]/;
 /** As many folders are looked into on each level. */
 const FOLDERS_MAX = 200;
+/** A folder follows: `git -C keys`, `env --chdir keys`. */
+const MOVES = /^(?:cd|pushd|-\w*C|--(?:dir|chd)\w*)$/;
 const SECRET_NAMES = ['.env', ...SECRET_FILE.sshKeys, 'credentials', '.netrc', '.pgpass', '.npmrc'];
 
 /** As the shell writes it out: the command leaves the project, though the path doesn't look absolute. */
@@ -16,9 +18,30 @@ export const fromHome = (path: string) => path.replace(/^~(?=\/|$)/, homedir());
 
 export const wordsOf = (line: string): string[] => line.split(/[\s;&|<>()'"`=]+/).filter(Boolean);
 
+/** The names that stand behind other signs in one word: `-f.env`, `-bif.env`, `@.env`. */
+function namesInside(word: string): string[] {
+  const letters = /^-(\w+)/.exec(word)?.[1] ?? '';
+  const rests = letters ? [...letters].map((_, at) => word.slice(at + 2)) : [word];
+  // The shell fills in no pattern there.
+  return rests.map((rest) => rest.replace(/^@/, '')).filter((name) => name && !PATTERN.test(name));
+}
+
+/** The places, and the folders to which the words lead from there. */
+function foldersFrom(places: readonly string[], words: readonly string[]): string[] {
+  const folders = new Set(places.filter((place) => isAbsolute(place) && isFolder(place)));
+  for (const [at, word] of words.entries())
+    if (MOVES.test(words[at - 1] ?? ''))
+      for (const folder of [...folders].slice(0, FOLDERS_MAX)) {
+        const moved = resolve(folder, fromHome(word));
+        if (isFolder(moved)) folders.add(moved);
+      }
+  return [...folders].slice(0, FOLDERS_MAX);
+}
+
 /** The files of secrets that a command's words stand for in any of these places: by name, by a pattern or by a link. */
-export function secretsNamed(words: readonly string[], places: readonly string[]): string[] {
-  const folders = places.filter(isFolder);
+export function secretsNamed(given: readonly string[], places: readonly string[]): string[] {
+  const folders = foldersFrom(places, given);
+  const words = [...new Set([...given, ...given.flatMap(namesInside)])];
   // A long text has many words with a star.
   const known = new Map<string, string[]>();
   function listed(folder: string): string[] {
@@ -26,8 +49,8 @@ export function secretsNamed(words: readonly string[], places: readonly string[]
     known.set(folder, names);
     return names;
   }
-  // A link to a secret may have any name.
-  const linked = folders.slice(0, FOLDERS_MAX).flatMap((folder) => wordPlaces(words, folder));
+  // A link to a secret may have any name. Search patterns are gone from the words, and the first need be no program.
+  const linked = folders.flatMap((folder) => wordPlaces(['', ...words], folder));
   return [...new Set([...words, ...linked])].flatMap((word) =>
     // The name first: each look at the disk costs time, and a folder may hold thousands of files.
     pathsNamed(word, folders, listed).filter((path) => isSurelySecret(path) && isExistingFile(path)),
@@ -40,7 +63,7 @@ function pathsNamed(
   listed: (folder: string) => string[],
 ): string[] {
   const path = fromHome(word);
-  let found = isAbsolute(path) ? ['/'] : [...new Set(folders.filter((folder) => isAbsolute(folder)))];
+  let found = isAbsolute(path) ? ['/'] : [...folders];
   for (const part of path.split('/').filter(Boolean)) {
     const form = PATTERN.test(part) ? formOf(part) : undefined;
     // "*" leaves out what is hidden.
