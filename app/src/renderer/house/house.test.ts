@@ -252,6 +252,25 @@ test("the size of a wall in the house's inner corner stands beside it, not in th
   expect(places.get(level.walls[3] as Wall)?.off).toBe(0);
 });
 
+test('on a small scale the sizes of a window in an inner corner stand in the room, and its name beside them', () => {
+  const walls = wallsAround(through(0, 0, 18_000, 0, 18_000, 7000, 6000, 7000, 6000, 11_000, 0, 11_000));
+  const openings = [
+    { id: 'o1', wall: 'w3', kind: 'door', at: 10_000, w: 1000, h: 2100 },
+    { id: 'o2', wall: 'w4', kind: 'window', at: 2000, w: 2400, h: 2200, sill: 100 },
+  ];
+  const rooms = [
+    { id: 'r1', name: 'Living room', pts: through(200, 5000, 5800, 5000, 5800, 10_800, 200, 10_800) },
+  ];
+  const house = houseOf({ levels: [{ walls: [...walls, ...shedAt('g', 0, 16_000)], openings, rooms }] });
+  const plan = archPrintSheets(house, archShow({ unit: 'm' }))[1];
+  const xOf = (words: string) => {
+    const texts = [...(plan?.content[0]?.querySelectorAll('text') ?? [])];
+    return Number(texts.find(({ textContent }) => textContent === words)?.getAttribute('x'));
+  };
+  expect([plan?.scale, xOf('2,20 ↑0,10') < 5800]).toEqual([200, true]);
+  expect(xOf('Living room') + 1700).toBeLessThan(xOf('4,00'));
+});
+
 test.each([
   ['a porch', 2000, 10.5],
   ['a conservatory', 3000, 13.5],

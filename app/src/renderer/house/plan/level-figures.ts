@@ -25,6 +25,7 @@ import {
   middleOf,
   moved,
   openingsOf,
+  overlaps,
   placedOpenings,
 } from '../../../shared/house/geometry.ts';
 import type { Box, ElementType, Level, Opening, Pt, Room, Stair, Wall } from '../../../shared/house/model.ts';
@@ -172,14 +173,22 @@ export function levelParts(scene: PlanScene, k: number, below: readonly Part[]):
   );
   const walls = level.walls.filter(archLen).sort((one, other) => Number(one.ext) - Number(other.ext));
   const things = thingsOn(level, items, m.levels[lv - 1]);
-  const words = level.rooms.map((room) => roomWords(room, show, fs, things, Boolean(openingRow)));
-  const shown = words.flatMap(({ box, isCramped }) => (isCramped ? [] : [box]));
+  const wordsOf = (room: Room, taken: readonly Box[]) =>
+    roomWords(room, show, fs, [...things, ...taken], Boolean(openingRow));
+  const boxesOf = (words: readonly ReturnType<typeof roomWords>[]) =>
+    words.flatMap(({ box, isCramped }) => (isCramped ? [] : [box]));
+  const usual = level.rooms.map((room) => wordsOf(room, []));
   const hasRow = (wall: Wall) =>
     Boolean(openingRow) && openingsOf(level, wall).length + archJoints(level, wall).length > 0;
   const outer =
-    show.dims && frame ? outerPlaces(level, frame, fs, { things, words: shown }, hasRow) : undefined;
+    show.dims && frame ? outerPlaces(level, frame, fs, { things, words: boxesOf(usual) }, hasRow) : undefined;
+  const indoors = [...(outer?.values() ?? [])].flatMap((place) => place.indoors ?? []);
+  const words = usual.map((own, index) => {
+    const room = level.rooms[index];
+    return room && indoors.some((box) => overlaps(box, own.box)) ? wordsOf(room, indoors) : own;
+  });
   // Each length keeps off those before it, too.
-  const written = [...shown, ...[...(outer?.values() ?? [])].flatMap((place) => place.indoors ?? [])];
+  const written = [...boxesOf(words), ...indoors];
   const lengths = (outer ? walls : []).flatMap((wall): Part[] => {
     const outdoors = outer?.get(wall);
     const row = outdoors && hasRow(wall) && openingRow?.(wall, outdoors);

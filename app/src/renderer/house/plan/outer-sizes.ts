@@ -153,13 +153,19 @@ export function outerPlaces(
       return off === undefined ? undefined : { side: usual, off };
     };
     const onWall = () => (isShort ? { side: usual, off: -LENGTH_OFF - wall.t / 2 / fs } : undefined);
+    // In a deep room the words give way to a row of sizes.
+    const beforeWords = () => {
+      const behind = spotAt(-usual, BEYOND_ROW + HALF_LINE);
+      return hasRow(wall) && isClearOf(behind.inner, others) ? indoors(onThings) : undefined;
+    };
     const place = outdoors(0) ??
       indoors([...onThings, ...onWords]) ??
       onWall() ??
       pushed(PUSHES) ??
       indoors(onWords) ??
       pushed(FAR_PUSHES) ??
-      pushed([...PUSHES, ...FAR_PUSHES], () => true) ?? { side: usual, off: 0 };
+      pushed([...PUSHES, ...FAR_PUSHES], () => true) ??
+      beforeWords() ?? { side: usual, off: 0 };
     taken.push(spotAt(place.side, place.off));
     places.set(wall, place);
   }
