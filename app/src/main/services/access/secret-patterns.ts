@@ -49,8 +49,16 @@ export function secretsNamed(given: readonly string[], places: readonly string[]
     known.set(folder, names);
     return names;
   }
-  // A link to a secret may have any name. Search patterns are gone from the words, and the first need be no program.
-  const linked = folders.flatMap((folder) => wordPlaces(['', ...words], folder));
+  /** Where links lead: one to a secret may have any name. Of a long text few words can be names of that folder. */
+  function linkedFrom(folder: string, paths: readonly string[]): string[] {
+    const names = new Set(listed(folder));
+    const isNear = (path: string) =>
+      path.startsWith('.') || PATTERN.test(path) || names.has(path.split('/')[0] ?? '');
+    // The first word would count as the program.
+    return wordPlaces(['', ...paths.filter(isNear)], folder);
+  }
+  const fromRoot = words.filter((word) => isAbsolute(word)).map((word) => word.slice(1));
+  const linked = folders.flatMap((folder) => linkedFrom(folder, words)).concat(linkedFrom('/', fromRoot));
   return [...new Set([...words, ...linked])].flatMap((word) =>
     // The name first: each look at the disk costs time, and a folder may hold thousands of files.
     pathsNamed(word, folders, listed).filter((path) => isSurelySecret(path) && isExistingFile(path)),

@@ -110,6 +110,7 @@ test('in the autonomous mode too, a secret is printed only after the yes of the 
       'cat .e*',
       "tar --wildcards -xOf old.tar 'site.p*'",
       'cat docs/n*',
+      `cat ${at('docs/notes.txt')}`,
       'cd docs && cat ../.e*',
       'cat {.env,index.html}',
     ],
