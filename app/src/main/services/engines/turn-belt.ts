@@ -16,6 +16,8 @@ import { codexHomeDir } from './engine-homes.ts';
 export const turnBelt =
   (agent: string, chatId: string) =>
   (path: string): boolean => {
+    // First, as a search can meet thousands of links in a project.
+    if (isAllowedPath(path)) return true;
     const real = resolveSafe(path);
     const own = agent === 'claude' ? [] : [join(codexHomeDir(), 'tmp')];
     // The chat is only read for a file that may be one of its own.
@@ -28,9 +30,7 @@ export const turnBelt =
       shownIn(chatId),
     ];
     return (
-      isAllowedPath(path) ||
-      folders.some((folder) => isWithin(real, resolveSafe(folder))) ||
-      isChatAttachment(path, agent, chatId)
+      folders.some((folder) => isWithin(real, resolveSafe(folder))) || isChatAttachment(path, agent, chatId)
     );
   };
 
