@@ -2,10 +2,10 @@ import { expect, test } from 'vitest';
 import { through } from './drawings/figure.ts';
 import { archAddItem } from './elements.ts';
 import { archLen, roundTo } from './geometry.ts';
-import type { Level, Wall } from './model.ts';
+import type { Level, Pt, Wall } from './model.ts';
 import { archSlideOf } from './move.ts';
 import { archStretch } from './stretch.ts';
-import { houseOf, onGround, starter, wallIn, wallsAround } from './testing/houses.ts';
+import { houseOf, onGround, shedAt, starter, wallIn, wallsAround } from './testing/houses.ts';
 
 test('a typed length stretches the house, and even a very short wall', () => {
   const [level] = starter().levels;
@@ -104,4 +104,88 @@ test("beside a step of a hand's breadth in the front, a typed length moves the r
   const [level] = house.levels;
   archStretch(house.levels, wallIn(level, 'w2'), 6400);
   expect(level).toMatchObject({ walls: wallsAround(outline(600)), rooms: [{ pts: room(600) }] });
+});
+
+test.each([
+  ['beside the end', 'w1', 500, [8500, 8000], [0, 0]],
+  ['beside the end of a wall made shorter', 'w1', -500, [8500, 8000], [0, 0]],
+  ['beyond a longer wall', 'w1', 3000, [11_000, 2000], [3000, 0]],
+  ['beyond a shorter wall', 'w1', -3000, [11_000, 2000], [0, 0]],
+  ['beside a partition', 'p1', 500, [11_000, 2000], [0, 0]],
+  ['beside a partition that touches no wall', 'p2', 500, [11_000, 2000], [0, 0]],
+] as const)('a garage that stands apart keeps its size %s', (_, id, by, [x, y], [dx, dy]) => {
+  const partition = { t: 120, ext: false };
+  const shed = (at: Pt) => ({
+    walls: shedAt('g', ...at),
+    rooms: [
+      {
+        id: 'r1',
+        pts: through(at[0], at[1], at[0] + 4000, at[1], at[0] + 4000, at[1] + 5000, at[0], at[1] + 5000),
+      },
+    ],
+    openings: [{ id: 'o1', wall: 'gw1', kind: 'window', at: 3000, w: 1200 }],
+    items: [{ id: 'f1', kind: 'bed', x: at[0] + 3000, y: at[1] + 3000 }],
+    stairs: [{ id: 's1', kind: 'straight', x: at[0] + 1500, y: at[1] + 1000 }],
+  });
+  const house = (width: number, depth: number) =>
+    wallsAround(through(0, 0, width, 0, width, 4000, 6000, 4000, 6000, depth, 0, depth));
+  const garage = shed([x, y]);
+  const { levels } = houseOf({
+    levels: [
+      {
+        ...garage,
+        walls: [
+          ...house(10_000, 7000),
+          { id: 'p1', a: [3000, 0], b: [3000, 7000], ...partition },
+          { id: 'p2', a: [4500, 1000], b: [4500, 6000], ...partition },
+          ...garage.walls,
+        ],
+      },
+      { walls: [...house(10_000, 7000), ...garage.walls] },
+    ],
+  });
+  const wall = wallIn(levels[0], id);
+  archStretch(levels, wall, archLen(wall) + by);
+  const after = shed([x + dx, y + dy]);
+  expect(levels[0]).toMatchObject({ ...after, walls: expect.arrayContaining(after.walls) });
+  expect(levels[1]?.walls).toEqual(expect.arrayContaining(after.walls));
+  const [width, depth] = id === 'w1' ? [10_000 + by, 7000] : [10_000, 7000 + by];
+  for (const level of levels) expect(level.walls).toEqual(expect.arrayContaining(house(width, depth)));
+});
+
+test('beside a large garage, a house grows to the end that its wall was drawn to', () => {
+  const house = (width: number) => wallsAround(through(0, 0, width, 0, width, 8000, 0, 8000));
+  const garage = (x: number) =>
+    wallsAround(through(x, 0, x + 7000, 0, x + 7000, 7000, x, 7000)).map((wall) => ({
+      ...wall,
+      id: `g${wall.id}`,
+    }));
+  const { levels } = houseOf({ levels: [{ walls: [...house(8000), ...garage(10_000)] }] });
+  archStretch(levels, wallIn(levels[0], 'w1'), 11_000);
+  expect(levels[0].walls).toEqual([...house(11_000), ...garage(13_000)]);
+});
+
+test('an upper floor that is set back on all sides goes with the house below', () => {
+  const floors = (by: number) => [
+    wallsAround(through(0, 0, 10_000 + by, 0, 10_000 + by, 8000, 0, 8000)),
+    wallsAround(through(2000, 2000, 8000 + by, 2000, 8000 + by, 6000, 2000, 6000)),
+  ];
+  const partition: Wall = { id: 'p1', a: [0, 4000], b: [5000, 4000], t: 120, ext: false };
+  const { levels } = houseOf({ levels: floors(0).map((walls) => ({ walls })) });
+  levels[0].walls.push(partition);
+  archStretch(levels, partition, 6000);
+  expect(levels.map(({ walls }) => walls.filter(({ ext }) => ext))).toEqual(floors(1000));
+});
+
+test('a garage that stands askew beside the house keeps its right angles', () => {
+  const house = wallsAround(through(0, 0, 10_000, 0, 10_000, 8000, 0, 8000));
+  const garage = (width: number) =>
+    wallsAround(
+      through(14_000, 0, 14_000 + 4 * width, 3 * width, 11_000 + 4 * width, 4000 + 3 * width, 11_000, 4000),
+    );
+  const { levels } = houseOf({
+    levels: [{ walls: [...house, ...garage(1000).map((wall) => ({ ...wall, id: `g${wall.id}` }))] }],
+  });
+  archStretch(levels, wallIn(levels[0], 'gw1'), 6000);
+  expect(levels[0].walls.map(({ a }) => a)).toEqual([...house, ...garage(1200)].map(({ a }) => a));
 });

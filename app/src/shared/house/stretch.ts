@@ -1,4 +1,5 @@
 // Gives a wall a new length, and the house with it, in place.
+import { archBuildings, type Building } from './buildings.ts';
 import {
   archAlong,
   archDir,
@@ -69,9 +70,36 @@ function mainDir(walls: readonly Wall[]): Pt {
   return dirs[lengths.indexOf(Math.max(...lengths))] ?? [1, 0];
 }
 
+/** The buildings on the ground, with the floors on them. */
+function buildingsOf(storeys: readonly Level[]): Building[] {
+  const outer = storeys.flatMap(({ walls }) => walls.filter(({ ext }) => ext));
+  return archBuildings(outer).filter(({ walls }) => walls.some((wall) => storeys[0]?.walls.includes(wall)));
+}
+
+/** Whoever is inside a building is nearer to its walls than to those of any other. */
+function nearest(buildings: readonly Building[], p: Pt): Building | undefined {
+  const away = buildings.map(({ walls }) => Math.min(...walls.map((wall) => archNearWall(wall, p).d)));
+  return buildings[away.indexOf(Math.min(...away))];
+}
+
+const middle = (wall: Wall): Pt => archAlong(wall, archLen(wall) / 2);
+
+/** The level without what belongs to the buildings that stay as they are. */
+function without(level: Level, buildings: readonly Building[], staying: readonly Building[]): Level {
+  if (staying.length === 0) return level;
+  const goes = (p: Pt) => !staying.includes(nearest(buildings, p) as Building);
+  return {
+    ...level,
+    walls: level.walls.filter((wall) => goes(middle(wall))),
+    rooms: level.rooms.filter(({ pts }) => pts.some(goes)),
+    stairs: level.stairs.filter(({ x, y }) => goes([x, y])),
+    items: level.items.filter(({ x, y }) => goes([x, y])),
+  };
+}
+
 /** Whether most of the house lies beyond the wall's end `b`, as beside a garage whose front ends in the house. */
 function isHouseBeyond({ walls }: Level, wall: Wall): boolean {
-  const outer = walls.filter(({ ext }) => ext);
+  const outer = archBuildings(walls.filter(({ ext }) => ext))[0]?.walls ?? [];
   const beyond = outer.filter(({ a, b }) =>
     [a, b].every((p) => dot(minus(p, wall.b), archDir(wall)) > -wall.t),
   );
@@ -81,7 +109,8 @@ function isHouseBeyond({ walls }: Level, wall: Wall): boolean {
 /**
  * Gives a wall a new length by moving everything beyond its end `b`, so a rectangular house stays one, and its upper
  * floors stay above it. Where that is most of the house, the other end moves. A slanted wall pushes the house along
- * its other walls, which else would slant, too.
+ * its other walls, which else would slant, too. A building that stands apart keeps its size, and makes way as a whole
+ * where the house grows towards it.
  */
 export function archStretch(levels: readonly Level[], wall: Wall, length: number): void {
   const before = archLen(wall);
@@ -91,14 +120,21 @@ export function archStretch(levels: readonly Level[], wall: Wall, length: number
   const isTurned = isHouseBeyond(ground, wall);
   const start = [...(isTurned ? wall.b : wall.a)] as Pt;
   const u = isTurned ? archDir({ a: wall.b, b: wall.a }) : archDir(wall);
-  const main = mainDir(ground.walls);
+  const buildings = buildingsOf(storeys);
+  const own = nearest(buildings, middle(wall));
+  const main = mainDir(own?.walls ?? ground.walls);
   const ways = isSquare(u, main) ? [u] : [main, [-main[1], main[0]] as Pt];
   const closings = storeys.map(archHoldCorners);
   for (const way of ways) {
     const share = dot(u, way);
     const ahead = moved([0, 0], way, Math.sign(share));
-    for (const level of storeys)
-      pushBeyond(level, start, ahead, before * Math.abs(share), (length - before) * Math.abs(share));
+    const extent = before * Math.abs(share);
+    const makesWay = ({ walls }: Building) =>
+      length > before &&
+      walls.every(({ a, b }) => [a, b].every((p) => dot(minus(p, start), ahead) >= extent));
+    const staying = buildings.filter((building) => building !== own && !makesWay(building));
+    const parts = storeys.map((level) => without(level, buildings, staying));
+    for (const part of parts) pushBeyond(part, start, ahead, extent, (length - before) * Math.abs(share));
   }
   for (const close of closings) close();
   for (const level of storeys) archFitRooms(level, level.walls);
