@@ -5,33 +5,32 @@ import type { WorkItem, WorkLog } from '../feed/work-log.ts';
 /** A question with the option that was chosen, as the feed notes them. */
 const CHOSEN = /^(?:(?<question>.*)\n\n)?→ (?<answer>.+)$/s;
 
-/** What the person answered on a card; nothing for the agent's own words, which the message's text holds too. */
-function answerIn(item: WorkItem, text: string): { question?: string; answer?: string } {
-  if (item.p === 1) return { answer: item.text };
-  const chosen = item.k === 'note' ? CHOSEN.exec(item.text)?.groups : undefined;
-  return chosen && !text.includes(item.text) ? chosen : {};
-}
-
 /** All that was said in a chat. What the person answered on cards is kept with the answer that came after it. */
 export const saidIn = (messages: readonly ChatMessage[]): ChatMessage[] => messages.flatMap(partsOf);
 
+/** The saved feed has the order, the message's text the agent's words: it is cut from its end, card by card. */
 function partsOf(message: ChatMessage): ChatMessage[] {
   const { role } = message;
   const text = textOf(message.text);
   const { items, from = 0 } = (message.work as WorkLog | undefined) ?? {};
   const parts: ChatMessage[] = [];
-  let told = 0;
-  let end = 0;
-  for (const item of listOf(items).map(recordOf) as unknown as WorkItem[]) {
-    const { question = '', answer } = answerIn(item, text);
-    const at = item.k === 'note' && !answer ? text.indexOf(item.text, end) : -1;
-    if (at >= 0) end = at + item.text.length;
-    if (!answer) continue;
-    // Notes with bold words or links are kept as they were shown, and not found in the text.
-    end ||= from;
-    const before = [text.slice(told, end).trim(), question].filter(Boolean).join('\n\n');
-    parts.push({ role, text: before }, { role: 'user', text: answer });
-    told = end;
+  let start = from;
+  let end = text.length;
+  let asked = '';
+  const words = () => [text.slice(start, end).trim(), asked].filter(Boolean).join('\n\n');
+  for (const item of listOf(items).map(recordOf).reverse() as Partial<WorkItem>[]) {
+    if (item.k !== 'note') continue;
+    const note = textOf(item.text);
+    // The feed keeps no more than the beginning of a long remark.
+    const remark = item.p ? -1 : text.slice(0, start).lastIndexOf(note.replace(/…$/, ''));
+    if (remark >= 0) start = remark;
+    const { question = '', answer } = item.p ? { answer: note } : (CHOSEN.exec(note)?.groups ?? {});
+    if (remark >= 0 || !answer) continue;
+    parts.unshift({ role: 'user', text: answer }, { role, text: words() });
+    end = start;
+    asked = question;
   }
-  return parts.length > 0 ? [...parts, { ...message, text: text.slice(told).trim() }] : [message];
+  if (parts.length === 0) return [message];
+  start = 0;
+  return [{ role, text: words() }, ...parts];
 }

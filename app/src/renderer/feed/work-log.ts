@@ -1,5 +1,5 @@
 import { headOf } from '../../shared/utils-text.ts';
-import { isContentNote } from '../turns/work-notes.ts';
+import { isContentNote, writtenIn } from '../turns/work-notes.ts';
 import { asidesOf } from './answer-aside.ts';
 import { decorateEarlierAnswer } from './answer-footer.ts';
 import type { FeedTurn } from './feed-turn.ts';
@@ -113,7 +113,7 @@ function noteItem(note: HTMLElement): WorkItem {
   const isLifted = note.classList.contains('lifted') || (note.matches('.work-note') && isContentNote(note));
   return {
     k: 'note',
-    text: note.dataset.source ?? shownText(note),
+    text: note.dataset.source ?? bounded(writtenIn(note)),
     ...(note.classList.contains('service') && { s: 1 }),
     ...(isLifted && { l: 1 }),
     ...(note.classList.contains('own-words') && { p: 1 }),
@@ -135,8 +135,10 @@ function stepItem(row: StepRow): WorkItem {
   };
 }
 
-function shownText(element: Element | null): string {
-  const text = (element?.textContent ?? '').trim();
+const shownText = (element: Element | null): string => bounded(element?.textContent ?? '');
+
+function bounded(words: string): string {
+  const text = words.trim();
   if (text.length <= WORK_LOG_ITEM_MAX) return text;
   return `${headOf(text, WORK_LOG_ITEM_MAX)}…`;
 }

@@ -88,7 +88,7 @@ test('words that are written anew below a message of the person are saved once, 
 });
 
 test('words before and between actions go into the feed, which folds at the end', () => {
-  page.event({ type: 'delta', text: 'First I look.' });
+  page.event({ type: 'delta', text: 'First I **look**.' });
   tool('1', 'npm test', 'FAILED');
   expect([textOf('.preamble'), textOf('.answer'), textOf('.live-step')]).toEqual([
     ['First I look.'],
@@ -114,7 +114,7 @@ test('words before and between actions go into the feed, which folds at the end'
   expect(read).toEqual(Array(2).fill('Now I mend.\n\n```\ncode\n```\n\nDone.'));
   expect(message?.text?.slice((message.work as { from: number }).from)).toBe('Done.');
   expect(message?.work?.items).toMatchObject([
-    { k: 'note', text: 'First I look.' },
+    { k: 'note', text: 'First I **look**.' },
     { k: 'step', text: 'npm test', st: 'f' },
     { k: 'note', l: 1 },
     { k: 'step', text: 'npm test', st: 'u' },

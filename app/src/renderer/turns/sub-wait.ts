@@ -1,8 +1,7 @@
 import { t } from '../base/i18n.ts';
-import { setMd } from '../base/set-md.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { pinToBottom } from './turn-place.ts';
-import { appendWorkNote } from './work-notes.ts';
+import { appendWorkNote, setNoteText } from './work-notes.ts';
 
 /** One line for each turn that waits for its background agents; every pulse rewrites it in place. */
 export function applySubWait(
@@ -13,7 +12,7 @@ export function applySubWait(
   const text = t('chat.subWaitLive', { n: Number(data.live) || 0, min });
   pinToBottom(turn, () => {
     const line = turn.timelineEl.querySelector<HTMLElement>('[data-subwait]');
-    if (line) setMd(line, text);
+    if (line) setNoteText(line, text);
     else appendWorkNote(turn, text)?.setAttribute('data-subwait', '1');
   });
 }

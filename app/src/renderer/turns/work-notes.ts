@@ -7,6 +7,9 @@ import { timelineAppend } from './turn-place.ts';
 
 const written = new WeakMap<HTMLElement, string>();
 
+/** A note's words as they were written: what it shows has lost their marks. */
+export const writtenIn = (note: HTMLElement): string => written.get(note) ?? note.textContent ?? '';
+
 /**
  * Words between the actions. They end the fold before them, so that the feed reads prose, fold, prose.
  * The engine's own prose may make several notes; the last one is given back.
@@ -22,7 +25,6 @@ export function appendWorkNote(
   const notes = runs.map((run) => {
     const note = el('div', run.service ? 'work-note service' : 'work-note');
     setNoteText(note, run.text);
-    written.set(note, run.text);
     timelineAppend(turn, note);
     return note;
   });
@@ -35,10 +37,10 @@ export function appendLiftedNote(turn: FeedTurn, text: string): void {
   if (note) liftNote(note);
 }
 
-/** Its words are saved as they were written. */
+/** Its words are saved whole. */
 export function liftNote(note: HTMLElement): void {
   note.classList.add('lifted');
-  note.dataset.source = written.get(note) ?? '';
+  note.dataset.source = writtenIn(note);
 }
 
 /** What the person wrote in answer to a question. */
@@ -49,9 +51,10 @@ export function appendOwnWords(turn: FeedTurn, text: string): void {
 
 export const ownWords = (text: string): HTMLElement => el('div', 'work-note lifted own-words', text);
 
-/** Code and tables are saved as they were written: their shown text would lose its shape. */
+/** Code and tables are saved whole. */
 export function setNoteText(note: HTMLElement, text: string): void {
   setMd(note, text);
+  written.set(note, text.trim());
   if (isContentNote(note)) note.dataset.source = text.trim();
 }
 
