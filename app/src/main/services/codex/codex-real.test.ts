@@ -272,6 +272,23 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     expect(readMap?.readStateOf(at('a.txt')).read?.fullFile).toBe(true);
   });
 
+  test('a look for a closed file, or into it, asks nobody, and the agent hears that the file is there', async () => {
+    enabledProject({ 'a.txt': 'one\n', '.env': 'API=1\n' });
+    const door: ActionDoor = {
+      ...openDoor,
+      prepareStepPermission: () => Object.assign(() => undefined, { ...check, readOnly: true }),
+    };
+    const asked = vi.fn(cards(true).request);
+    const run = (cmd: string) => ({ name: 'exec_command', input: { cmd } });
+    const from = service.requests.length;
+    const script = toolScript(run('[ -f .env ] && echo yes || echo none'), run('grep API .env'));
+    await real({ door, cards: { ...cards(true), request: asked } }).start(script).over;
+    const [, looked, searched] = service.requests.slice(from).map(({ input }) => JSON.stringify(input));
+    expect(asked).not.toHaveBeenCalled();
+    expect(looked).toMatch(/none.*closed to agents: \.env\. Do not call them missing/);
+    expect(searched).toContain('This line was not run, because it opens a closed file.');
+  });
+
   test('a patch is judged by what was announced', async () => {
     const file = join(home, 'data/codex-home-codex/tmp/new.txt');
     const patch = `*** Begin Patch\n*** Add File: ${file}\n+hello\n*** End Patch`;

@@ -1,21 +1,24 @@
 import { isAbsolute } from 'node:path';
+import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { cmdParse } from '../../../../shared/cmd-parse.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { baseName, isSecretFile } from '../../../core/safe/index.ts';
-import { alwaysAsk, toolPathOperands } from '../../access/access-levels.ts';
+import { alwaysAsk, opensPackedSecret, toolPathOperands } from '../../access/access-levels.ts';
 import { commandBulkSafe, commandPlaces, commandTargetTaken } from '../../access/bulk-safe.ts';
+import { openedText } from '../../access/opened-words.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
-import { secretsNamed } from '../../access/secret-patterns.ts';
+import { secretsNamed, wordsOf } from '../../access/secret-patterns.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
-import { secretsIn } from '../../engines/project-secrets.ts';
+import { projectSecrets, secretsIn } from '../../engines/project-secrets.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
-import { isWritablePath } from '../../files/index.ts';
+import { enabledRoots, isWritablePath } from '../../files/index.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { cmdShellBody, cmdText, codexCmdLabel } from '../stream/codex-cmd-labels.ts';
 import type { CodexTurn } from '../turn/codex-turn.ts';
 import type { CardInfo } from './codex-door.ts';
 
+const OPENS_CLOSED = 'This line was not run, because it opens a closed file. Leave that out to run the rest.';
 const DETAIL_CHARS = 500;
 const SHOWN_FILES = 3;
 /** The kinds of change that take no file away. */
@@ -137,6 +140,20 @@ export function approvalAlwaysAsk(
   }
   const readOnly = info.readOnly === true;
   return alwaysAsk('tool', { outsideTool: true, paths: toolPathOperands(info.input), readOnly }, deps);
+}
+
+/** Without it the agent would take the files that its cage hides for missing. */
+export const closedFilesWord = (files = ''): string =>
+  files && texts.words.closedFiles.replace('{files}', () => files);
+
+/** For a read that opens only what the cage hides: no yes of the person would help it. */
+export function wordForVainRead({ detail, cwd }: CardInfo): string | undefined {
+  const opened = openedText(detail);
+  if (opensPackedSecret(opened)) return;
+  const found = secretsNamed(wordsOf(opened), [textOf(cwd), ...commandPlaces(detail, cwd)]);
+  const hidden = projectSecrets(enabledRoots());
+  if (found.length === 0 || !found.every((path) => hidden.includes(path))) return;
+  return `${OPENS_CLOSED} ${closedFilesWord([...new Set(found.map(baseName))].join(', '))}`;
 }
 
 export const absoluteTargets = (input: unknown): string[] =>

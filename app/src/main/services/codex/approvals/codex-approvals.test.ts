@@ -130,6 +130,8 @@ test.each(['uploads', 'codex-home-codex/tmp'])('a read in %s needs nobody', asyn
   });
 });
 
+const CLOSED = /closed to agents: \.env\. Do not call them missing/;
+
 test.each<[string, Scene, string, number, RegExp]>([
   ['a yes', { answer: { allow: true } }, 'accept', 1, /^$/],
   ['a yes with words beside it', { answer: { allow: true }, beside: 'Only two' }, 'accept', 1, /Only two/],
@@ -144,7 +146,16 @@ test.each<[string, Scene, string, number, RegExp]>([
     /It changed/,
   ],
   ['a proven read', { command: 'ls', check: { readOnly: true } }, 'accept', 0, /^$/],
-  ['a read of a secret', { command: 'cat .env', check: { readOnly: true } }, 'decline', 1, /^$/],
+  ['a look for a closed file', { command: '[ -f .env ]', check: { readOnly: true } }, 'accept', 0, CLOSED],
+  ['a read of a closed file', { command: 'grep A .env', check: { readOnly: true } }, 'decline', 0, CLOSED],
+  [
+    'a read of what it once was',
+    { command: 'git show -- .env', check: { readOnly: true } },
+    'decline',
+    1,
+    /^$/,
+  ],
+  ['a read of an open secret', { command: 'cat ../.env', check: { readOnly: true } }, 'decline', 1, /^$/],
   ['a read of one behind a pattern', { mode: 'auto', command: 'cat .e*' }, 'decline', 1, /^$/],
   ['a read of one in a folder', { mode: 'auto', command: 'cd keys && cat site.pem' }, 'decline', 1, /^$/],
   ['a read of one by a link', { mode: 'auto', command: 'cat keys/notes.txt' }, 'decline', 1, /^$/],
@@ -165,7 +176,7 @@ test.each<[string, Scene, string, number, RegExp]>([
   ['a command of GPT', { isGpt: true, answer: { allow: true } }, 'decline', 0, /no files are changed/],
 ])('%s', async (_name, scene, decision, cards, told) => {
   mkdirSync(join(project, 'keys'), { recursive: true });
-  for (const name of ['.env', 'keys/site.pem']) writeFileSync(join(project, name), '');
+  for (const name of ['.env', '../.env', 'keys/site.pem']) writeFileSync(join(project, name), '');
   symlinkSync('site.pem', join(project, 'keys/notes.txt'));
   const seen = await played(scene);
   expect(seen).toMatchObject({ decision, told: expect.stringMatching(told) });

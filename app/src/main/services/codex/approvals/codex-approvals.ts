@@ -24,8 +24,10 @@ import {
   absoluteTargets,
   approvalAlwaysAsk,
   approvalCardInfo,
+  closedFilesWord,
   isAutonomous,
   readAnywhereOf,
+  wordForVainRead,
 } from './codex-approval-info.ts';
 import type { CardAnswer, CardInfo, DoorCheck, PatchDoorFields, StepDoorFields, Word } from './codex-door.ts';
 import { stepFields } from './codex-evidence.ts';
@@ -126,7 +128,8 @@ function decide(core: CodexCore, action: Action): void {
   }
   const isFree = isAutonomous(turn) && !check.requiresPermission && !approvalAlwaysAsk(info, turn);
   const isHarmless = isRead && !approvalAlwaysAsk(info, turn);
-  const word = isFree || isHarmless ? action.judge() : check.holdBeforeCard?.();
+  const word =
+    isFree || isHarmless ? action.judge() : (isRead && wordForVainRead(info)) || check.holdBeforeCard?.();
   if (word) hold(core, action, word);
   else if (isFree || isHarmless) reply(true);
   else void askApprovalPermission(core, action);
@@ -198,22 +201,29 @@ export function askCommand(
     stepTargets: [cwd, ...commandPlaces(line, cwd)].filter(Boolean),
     readAnywhere: readAnywhereOf(turn),
   };
-  decideUnderTask(core, { turn, reply }, !door.stepOnlyReads(fields), () => ({
-    turn,
-    thread,
-    withdrawn,
-    itemId,
-    info: approvalCardInfo(method, bound, door.isProtectedTarget),
-    check: door.prepareStepPermission(fields),
-    fields,
-    judge: () => door.holdWordForStep(fields),
-    reply(allowed) {
-      // Before the server hears of it: the look at the files has to come first.
-      const watching = allowed && watchRun(core, turn, fields);
-      if (watching) void watching.then(() => reply(!turn.finished));
-      else reply(allowed);
-    },
-  }));
+  decideUnderTask(core, { turn, reply }, !door.stepOnlyReads(fields), () => {
+    const info = approvalCardInfo(method, bound, door.isProtectedTarget);
+    return {
+      turn,
+      thread,
+      withdrawn,
+      itemId,
+      info,
+      check: door.prepareStepPermission(fields),
+      fields,
+      judge: () => door.holdWordForStep(fields),
+      reply(allowed) {
+        // Before the server hears of it: the look at the files and the word have to come first.
+        const ready =
+          allowed &&
+          watchRun(core, turn, fields).then(() =>
+            doorWordToCodex(core, thread, closedFilesWord(info.closedFiles)),
+          );
+        if (ready) void ready.then(() => reply(!turn.finished));
+        else reply(allowed);
+      },
+    };
+  });
 }
 
 function watchRun(core: CodexCore, turn: CodexTurn, fields: StepDoorFields): Promise<void> {
