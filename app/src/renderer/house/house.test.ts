@@ -8,7 +8,7 @@ import { archStackLevel } from '../../shared/house/layouts.ts';
 import { archRowSizes } from '../../shared/house/lengths.ts';
 import type { Box, Level, Pt, Wall } from '../../shared/house/model.ts';
 import { archHouseShift } from '../../shared/house/move.ts';
-import { houseOf, shedAt, starter, uShaped, wallsAround } from '../../shared/house/testing/houses.ts';
+import { houseOf, shedAt, starter, uShaped, wallIn, wallsAround } from '../../shared/house/testing/houses.ts';
 import { el } from '../base/el.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { archChoiceOptions, archCustomAdd } from './names.ts';
@@ -250,6 +250,36 @@ test("the size of a wall in the house's inner corner stands beside it, not in th
   const words = [{ x0: 6000, y0: 16_000, x1: 10_500, y1: 19_000 }];
   const places = outerPlaces(level, archBox(level) as Box, 600, { things: [], words }, () => false);
   expect(places.get(level.walls[3] as Wall)?.off).toBe(0);
+});
+
+test.each([
+  ['a site plan', 600, false],
+  ['a plan', 300, true],
+])(
+  'on %s the sizes of a house and of the garage in its corner stand beside their own walls',
+  (_name, fs, hasRows) => {
+    const house = through(3000, 5000, 13_500, 5000, 13_500, 9000, 9000, 9000, 9000, 13_000, 3000, 13_000);
+    const garage = through(11_700, 11_200, 15_300, 11_200, 15_300, 15_800, 11_700, 15_800);
+    const walls = [...wallsAround(house), ...shedAt('g', 11_500, 11_000)];
+    const rooms = [house, garage].map((pts, at) => ({ id: `r${at}`, pts }));
+    const [level] = houseOf({ levels: [{ walls, rooms }] }).levels;
+    const words = [{ x0: 6350, y0: 10_400, x1: 8300, y1: 11_800 }];
+    const frame = archBox(level) as Box;
+    const places = outerPlaces(level, frame, fs, { things: [], words }, ({ id }) => hasRows && id === 'w4');
+    expect([...places.values()].filter(({ off }) => off !== 0)).toEqual([]);
+  },
+);
+
+test('the size of a wall with a garage right before it stands beyond the garage and its own size, not on its wall', () => {
+  const house = through(0, 0, 9000, 0, 9000, 8000, 0, 8000);
+  const walls = [...wallsAround(house), ...shedAt('g', 10_000, 1500)];
+  const garage = through(10_000, 1500, 14_000, 1500, 14_000, 6500, 10_000, 6500);
+  const rooms = [house, garage].map((pts, at) => ({ id: `r${at}`, pts }));
+  const [level] = houseOf({ levels: [{ walls, rooms }] }).levels;
+  const words = [{ x0: 6000, y0: 3000, x1: 8700, y1: 5000 }];
+  const places = outerPlaces(level, archBox(level) as Box, 600, { things: [], words }, () => false);
+  const offs = ['w2', 'gw2'].map((id) => places.get(wallIn(level, id))?.off);
+  expect(offs).toEqual([10.5, 0]);
 });
 
 test('on a small scale the sizes of a window in an inner corner stand in the room, and its name beside them', () => {

@@ -1,9 +1,9 @@
 // Where the sizes of the outer walls stand. Outdoors there is room for them, except in a corner that points inwards, at
 // a bay window or a wing: there two walls share the ground, and the shorter one's sizes give way.
+import { archBuildings } from '../../../shared/house/buildings.ts';
 import {
   archAlong,
   archBand,
-  archInPoly,
   archInward,
   archIsParallel,
   archLen,
@@ -108,6 +108,7 @@ export function outerPlaces(
   const bodies = level.walls
     .filter((wall) => archLen(wall) > 0)
     .map((wall) => ({ wall, ...shapeOf(archBand(wall, 0, archLen(wall), wall.t)) }));
+  const buildings = archBuildings(level.walls);
   const [onThings, onWords] = [shapesOf(things), shapesOf(words)];
   const outer = level.walls
     .filter((wall) => wall.ext && archLen(wall) > 0)
@@ -141,16 +142,23 @@ export function outerPlaces(
       const { whole } = spotAt(usual, off);
       return ahead.every(({ ground }) => areApart(whole, ground));
     };
-    // In a garage that stands apart they would seem to be the garage's.
-    const isInOtherRoom = (off: number) => {
-      const [at, beside] = [off, 0].map((by) =>
-        moved(archAlong(wall, middle), archNormal(wall), usual * (wall.t / 2 + (LENGTH_OFF + by) * fs)),
-      ) as [Pt, Pt];
-      return level.rooms.some(({ pts }) => archInPoly(pts, at) && !archInPoly(pts, beside));
+    // Inside or beyond a garage that stands apart hardly anybody would take them for this wall's.
+    const neighbours = buildings.filter((building) => !building.walls.includes(wall));
+    const apart = bodies.filter((body) => neighbours.some((building) => building.walls.includes(body.wall)));
+    const isBeforeOthers = (off: number) => {
+      const farSide = spotAt(usual, off).whole.points.slice(2);
+      return isClearOf(shapeOf([wall.a, wall.b, ...farSide]), apart);
     };
-    const pushed = (pushes: readonly number[], mayStand = isOwn) => {
-      const off = pushes.find((by) => mayStand(by) && outdoors(by) && !isInOtherRoom(by));
+    const pushed = (pushes: readonly number[], mayStand: (off: number) => boolean) => {
+      const off = pushes.find((by) => mayStand(by) && outdoors(by));
       return off === undefined ? undefined : { side: usual, off };
+    };
+    const isOwnAndNear = (off: number) => isOwn(off) && isBeforeOthers(off);
+    // Where a garage stands so close that they would lie on its wall, they can only be read beyond it.
+    const beyondOthers = () => {
+      const grounds = shapesOf(neighbours.map(({ box }) => box));
+      const isBeyond = (off: number) => isOwn(off) && isClearOf(spotAt(usual, off).whole, grounds);
+      return isBeforeOthers(0) ? undefined : pushed([...PUSHES, ...FAR_PUSHES], isBeyond);
     };
     const onWall = () => (isShort ? { side: usual, off: -LENGTH_OFF - wall.t / 2 / fs } : undefined);
     // In a deep room the words give way to a row of sizes.
@@ -161,11 +169,12 @@ export function outerPlaces(
     const place = outdoors(0) ??
       indoors([...onThings, ...onWords]) ??
       onWall() ??
-      pushed(PUSHES) ??
+      pushed(PUSHES, isOwnAndNear) ??
       indoors(onWords) ??
-      pushed(FAR_PUSHES) ??
-      pushed([...PUSHES, ...FAR_PUSHES], () => true) ??
-      beforeWords() ?? { side: usual, off: 0 };
+      pushed(FAR_PUSHES, isOwnAndNear) ??
+      pushed([...PUSHES, ...FAR_PUSHES], isBeforeOthers) ??
+      beforeWords() ??
+      beyondOthers() ?? { side: usual, off: 0 };
     taken.push(spotAt(place.side, place.off));
     places.set(wall, place);
   }
