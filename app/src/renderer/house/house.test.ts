@@ -383,7 +383,7 @@ test("a house on the boundary has the plot's sizes on the other side of the plot
   expect(leftmost('8,40')).toBeLessThan(leftmost('8,00') - 600);
 });
 
-test('the name of the septic tank stands left of it where a parking space is on its right', () => {
+test('the name of the septic tank stands left of it where a parking space or the pipe is on its right', () => {
   const house = starter();
   house.site.septic = [10_000, 20_000];
   const [level] = house.levels;
@@ -393,6 +393,10 @@ test('the name of the septic tank stands left of it where a parking space is on 
     )?.[1];
   expect(side()).toBe('left');
   archAddItem(level, 'parking', [13_000, 20_000]);
+  expect(side()).toBe('right');
+  house.site.septic = [3000, 21_000];
+  expect(side()).toBe('left');
+  level.walls.push(...shedAt('g', 0, 14_500));
   expect(side()).toBe('right');
 });
 

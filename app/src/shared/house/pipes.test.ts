@@ -25,6 +25,16 @@ test('the pipes lead to the building with the bathroom, and a tank keeps off eve
   ]);
 });
 
+test('of its two ways a pipe takes the one past the garage, not through its wall', () => {
+  const outline = through(3000, 5000, 9000, 5000, 9000, 13_000, 3000, 13_000);
+  const walls = [...wallsAround(outline), ...shedAt('g', 11_500, 11_000)];
+  const house = houseOf({ levels: [{ walls }], site: { septic: [11_500, 21_000] } });
+  const corner = () => archPipe(house, 'sewer')[1];
+  expect(corner()).toEqual([9000, 21_000]);
+  house.levels[0].walls.splice(4);
+  expect(corner()).toEqual([11_500, 13_000]);
+});
+
 test('the pipes reach the walls of an L, from its recess and from the street', () => {
   const outline = through(
     4000,

@@ -1,6 +1,16 @@
 // The pipes outdoors: from the well and the septic tank, or from the street, to the building that uses water.
 import { archBuildings, type Building } from './buildings.ts';
-import { archAlong, archBox, archCentroid, archNearWall, boxAround, distance } from './geometry.ts';
+import {
+  archAlong,
+  archBand,
+  archBox,
+  archCentroid,
+  archLen,
+  archNearWall,
+  boxAround,
+  distance,
+  overlaps,
+} from './geometry.ts';
 import { archIndoors, archIsIn } from './indoors.ts';
 import { archFirstLevel } from './layouts.ts';
 import type { Box, HouseModel, Pt, Wall } from './model.ts';
@@ -48,7 +58,10 @@ function frontAt({ walls, box }: Building, x: number): number {
   return crossed.length > 0 ? Math.max(...crossed) : box.y1;
 }
 
-/** By the shortest way from the well or the tank, straight from the street; none where no house stands. */
+/**
+ * By the shortest way from the well or the tank, past a garage that stands apart, and straight from the street; none where
+ * no house stands.
+ */
 export function archPipe(house: HouseModel, kind: 'water' | 'sewer'): Pt[] {
   const frame = archBox(archFirstLevel(house));
   const building = buildingWithWater(house);
@@ -57,7 +70,15 @@ export function archPipe(house: HouseModel, kind: 'water' | 'sewer'): Pt[] {
   if (source === 'well' || source === 'septic') {
     const p = archUtilAt(house, source, frame);
     const near = nearest(building.walls, p, pipeLength);
-    return [p, [p[0], near[1]], near];
+    const others = archFirstLevel(house).walls.filter((wall) => !building.walls.includes(wall));
+    const grounds = others.map((wall) => boxAround(archBand(wall, 0, archLen(wall), wall.t)));
+    const isFree = (way: Pt[]) =>
+      [way.slice(0, 2), way.slice(1)].every((leg) => !grounds.some((box) => overlaps(box, boxAround(leg))));
+    const ways: [Pt[], Pt[]] = [
+      [p, [p[0], near[1]], near],
+      [p, [near[0], p[1]], near],
+    ];
+    return ways.find(isFree) ?? ways[0];
   }
   const { x0, x1 } = building.box;
   const x = x0 + STREET_PIPES[kind] * (x1 - x0);

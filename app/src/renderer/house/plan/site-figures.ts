@@ -63,8 +63,8 @@ function streetName(kind: 'water' | 'sewer', [from, to]: readonly Pt[], k: numbe
 /** From the middle of the well or the tank to its name. */
 const NAME_OFF = { well: 800, septic: 1200 };
 
-/** Right of the well or the tank; left of it where only there no parking space or tree lies under the words. */
-function sourceName(house: HouseModel, source: UtilKind, frame: Box, k: number) {
+/** Right of the well or the tank; left of it where only there no parking space, tree or pipe lies under the words. */
+function sourceName(house: HouseModel, source: UtilKind, pipe: readonly Pt[], frame: Box, k: number) {
   const [x, y] = archUtilAt(house, source, frame);
   const text = t(`arch.util.${source}`);
   const boxAt = (side: number): Box => {
@@ -72,7 +72,11 @@ function sourceName(house: HouseModel, source: UtilKind, frame: Box, k: number) 
     return { x0: Math.min(from, to), y0: y - 7 * k, x1: Math.max(from, to), y1: y + 7 * k };
   };
   const { walls, items } = archFirstLevel(house);
-  const things = [...archBuildings(walls).map(({ box }) => box), ...items.map(archItemRect)];
+  const things = [
+    ...archBuildings(walls).map(({ box }) => box),
+    ...items.map(archItemRect),
+    boxAround(pipe.slice(0, 2)),
+  ];
   const side = [1, -1].find((way) => !things.some((thing) => overlaps(thing, boxAt(way)))) ?? 1;
   const look = side > 0 ? 'from-left' : 'from-right';
   return { box: boxAt(side), name: label(text, [x + side * NAME_OFF[source], y], 11 * k, look) };
@@ -84,7 +88,7 @@ const networkBoxes = (house: HouseModel, frame: Box, k: number): Box[] =>
     const source = house.build.util[kind];
     const pipe = archPipe(house, kind);
     return source === 'well' || source === 'septic'
-      ? [grown(boxAround(pipe), 1000), sourceName(house, source, frame, k).box]
+      ? [grown(boxAround(pipe), 1000), sourceName(house, source, pipe, frame, k).box]
       : [grown(boxAround(pipe), k), streetName(kind, pipe, k).box];
   });
 
@@ -185,7 +189,7 @@ function network(house: HouseModel, frame: Box, kind: 'water' | 'sewer', k: numb
   return [
     line,
     group(isBad ? 'place is-bad' : 'place', [figure], { 'data-type': 'util', 'data-id': source }),
-    sourceName(house, source, frame, k).name,
+    sourceName(house, source, pipe, frame, k).name,
   ];
 }
 
