@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { addProject, newChatInProject, offerProject } from './add-project.ts';
 import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts';
 import { sshdMayRun, startSshServer } from './doubles/ssh-server.ts';
+import { openPrintDialog } from './print-dialog.ts';
 import { tempFolder } from './temp-folder.ts';
 import { openSettings, startWorkspace } from './workspace.ts';
 
@@ -237,7 +238,7 @@ test.runIf(sshdMayRun())(
       `<style>main{height:100vh;overflow:auto}p{width:1500px;height:100vh}</style>${slides}`,
     );
     await frame.getByText('Two').waitFor({ state: 'attached' });
-    await page.keyboard.press('Control+P');
+    await openPrintDialog(page);
     const onPaper = (main: HTMLElement) => [
       getComputedStyle(main).overflowY,
       Number(main.ownerDocument.documentElement.style.zoom) < 0.5,
@@ -248,7 +249,7 @@ test.runIf(sshdMayRun())(
     // A poster that fills a sheet stays on one, though its width would give way.
     writeFileSync(file, '<style>body{display:flex}div{width:794px;height:1123px}</style><div>Jazz</div>');
     await frame.getByText('Jazz').waitFor();
-    await page.keyboard.press('Control+P');
+    await openPrintDialog(page);
     const poster = page.frameLocator('.printed-page').getByText('Jazz');
     await expect.poll(async () => (await poster.boundingBox())?.height).toBeLessThan(900);
     writeFileSync(file, typed);

@@ -7,6 +7,7 @@ import { installRealCodex } from './doubles/codex-program.ts';
 import { startCodexService } from './doubles/codex-service.ts';
 import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts';
 import { type ScriptedCall, toolScript } from './doubles/tool-script.ts';
+import { openPrintDialog } from './print-dialog.ts';
 import { hearToast } from './toasts.ts';
 
 const REAL = '.composer-row:not(.composer-ghost)';
@@ -101,7 +102,7 @@ test.runIf(AGENTS.length === 2)(
     await studio.frameLocator('iframe').locator('h1').click();
     await page.keyboard.type('!');
     // The last letters are on paper, too.
-    await page.keyboard.press('Control+P');
+    await openPrintDialog(page);
     expect(await page.locator('.printed-page').getAttribute('srcdoc')).toMatch(/<h1>.*!.*<.h1>/);
     await expect.poll(() => readFileSync(site, 'utf8')).toMatch(/<h1>.*!.*<.h1>/);
     // They go along into a separate window, and back.
