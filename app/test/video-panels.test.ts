@@ -151,11 +151,16 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
     page.locator('.plan-detach').click(),
   ]);
   const rotation = separate.getByRole('slider', { name: 'Rotation', exact: true });
-  // A window that is just opening may still move the slider away from under the hand.
-  do await panelHands(separate).slide('Rotation', 0.5, 0.74);
-  while ((await rotation.inputValue()) === '0');
-  await expect.poll(() => rotation.inputValue()).toBe('90');
+  // A window that is just opening may still move the slider under the hand: then the drag is taken back and done again.
+  await expect
+    .poll(async () => {
+      if ((await rotation.inputValue()) !== '0') await separate.keyboard.press('Control+z');
+      await panelHands(separate).slide('Rotation', 0.5, 0.74);
+      return rotation.inputValue();
+    })
+    .toBe('90');
   await separate.keyboard.press('Control+z');
+  await expect.poll(() => rotation.inputValue()).toBe('0');
   // The page goes with the click, which the driver may take for a failure.
   await separate
     .locator('.plan-detach')
