@@ -27,7 +27,7 @@ import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { keepStep } from '../studio/kept-step.ts';
 import { studioSave } from '../studio/studio-save.ts';
-import type { StudioState } from '../studio/studio-state.ts';
+import { STUDIO_HISTORY_MAX, type StudioState } from '../studio/studio-state.ts';
 import { type ArchShow, archShow } from './show.ts';
 
 export const ARCH_VIEWS = ['plan', '3d', 'elev', 'unfold', 'setup', 'estimate'] as const;
@@ -75,6 +75,8 @@ export interface ArchSheetState {
   measure?: [Pt, Pt] | undefined;
   rulers: [Pt, Pt][];
   v3?: { roof: boolean; upto: number; readonly camera: Camera };
+  /** Where the person made the edit that gave each of the last texts. */
+  readonly places: Map<string, Pick<ArchSheetState, 'tab' | 'stage'>>;
   /** Brings the open tab and the sheet's head up to date. */
   redraw(): void;
 }
@@ -105,6 +107,7 @@ export function archState(studio: StudioState, path: string): ArchSheetState {
     itemKind: '',
     draft: [],
     rulers: [],
+    places: new Map(),
     redraw() {},
   };
   states.set(studio, ofStudio.set(path, sheet));
@@ -169,6 +172,12 @@ function tellBlocked(sheet: ArchSheetState, before: string): void {
   if (blocked.some((pair) => !known.includes(pair))) archTell(sheet, t('arch.blocked'));
 }
 
+function notePlace({ places, tab, stage }: ArchSheetState, text: string): void {
+  const [oldest = ''] = places.keys();
+  if (places.size > STUDIO_HISTORY_MAX) places.delete(oldest);
+  places.set(text, { tab, stage });
+}
+
 /** Saves the changed house and shows it. What the next reading would lose is refused, and the house is as before. */
 export function archSave(sheet: ArchSheetState): boolean {
   const { file } = sheet.studio;
@@ -185,6 +194,7 @@ export function archSave(sheet: ArchSheetState): boolean {
   } else if (text !== sheet.written) {
     sheet.text = text;
     sheet.written = text;
+    notePlace(sheet, text);
     tellBlocked(sheet, file.text);
     void studioSave(sheet.studio, file, text);
   }

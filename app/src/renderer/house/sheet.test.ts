@@ -21,7 +21,6 @@ import { allSteps, type StudioState } from '../studio/studio-state.ts';
 import { openStudio, studioReload } from '../studio/studio-window.ts';
 import { one, openStudioPage, textsOf } from '../studio/testing/studio-page.ts';
 import { dragOf } from './plan/drags.ts';
-import { archUndo } from './plan/input.ts';
 import { ARCH_SECTIONS } from './plan/sections.ts';
 import { archDraftClick, archPlaceItem, archToolPick } from './plan/tools.ts';
 import { archPrint, archPrintMount } from './print/print.ts';
@@ -39,6 +38,7 @@ import {
   archState,
 } from './sheet-state.ts';
 import { startHouse } from './start.ts';
+import { archUndo } from './undo.ts';
 
 const NAME = 'home.arch.json';
 
@@ -181,6 +181,45 @@ test('who takes back the third floor is on the second one again', async () => {
   archSave(sheet);
   archUndo(sheet, false);
   expect([sheet.m.levels.length, sheet.lv]).toEqual([2, 1]);
+});
+
+test('undo and redo lead to the floor and the tab of their step', async () => {
+  const house = starter();
+  archStackLevel(house, String);
+  const { studio, sheet, write } = await openHouse(archSerialize(house));
+  const open = (tab: ArchSheetState['tab'], lv = 0) => {
+    archOpenLevel(sheet, lv);
+    Object.assign(sheet, { tab }).redraw();
+  };
+  const place = () => `${sheet.tab} ${sheet.lv} ${sheet.stage}`;
+  const edits: [...Parameters<typeof open>, stage: string, edit: () => void][] = [
+    ['plan', 1, 'walls', () => archAddItem(archLevel(sheet), 'sofa', [8000, 8000])],
+    ['estimate', 0, 'walls', () => typePrice('glue', '400')],
+    ['elev', 1, 'walls', () => archLevel(sheet).openings.pop()],
+    ['plan', 0, 'site', () => Object.assign(sheet.m.site, { septic: [1000, 1000] })],
+  ];
+  for (const [tab, lv, stage, edit] of edits) {
+    open(tab, lv);
+    sheet.stage = stage;
+    archSet(sheet, edit);
+    await studio.file?.flush?.();
+  }
+  write(NAME, archSerialize({ ...sheet.m, region: 'Tver', prices: {} }));
+  await studioReload(studio, true);
+  sheet.stage = 'walls';
+  const steps = (isRedo: boolean) =>
+    [1, 2, 3, 4, 5].map(() => {
+      archUndo(sheet, isRedo);
+      return place();
+    });
+  open('plan');
+  const back = steps(false);
+  sheet.stage = 'walls';
+  open('plan');
+  expect([back, steps(true)]).toEqual([
+    ['estimate 0 walls', 'plan 0 site', 'plan 1 site', 'estimate 1 site', 'plan 1 site'],
+    ['plan 1 walls', 'estimate 1 walls', 'elev 1 walls', 'plan 1 site', 'estimate 1 site'],
+  ]);
 });
 
 test('after a typed size Escape puts the tool away, and undo and Delete work in any view', async () => {

@@ -10,7 +10,7 @@ import { choiceField, panelTitle, yesOrNo } from '../panels/field.ts';
 import { archDelete } from '../panels/props.ts';
 import { type ArchSheetState, archLevel, archOpenLevel, archSaveTold, archScale } from '../sheet-state.ts';
 import { ARCH_COLORS, type ArchShow, archShow, tellUnit } from '../show.ts';
-import { archUndo } from './input.ts';
+import { archUndo } from '../undo.ts';
 import { archToolPick } from './tools.ts';
 import { ARCH_ZOOM, archFit, archZoomTo, type Plan } from './viewport.ts';
 

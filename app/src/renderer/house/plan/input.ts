@@ -4,8 +4,6 @@ import { archSame } from '../../../shared/house/geometry.ts';
 import { ARCH_SNAP_PX } from '../../../shared/house/grid.ts';
 import type { Pt } from '../../../shared/house/model.ts';
 import { DOUBLE_PRESS_MS } from '../../base/double-click.ts';
-import { studioRedo, studioUndo } from '../../studio/studio-save.ts';
-import { studioRender } from '../../studio/studio-window.ts';
 import { DRAG_FROM, lastingDrag, travel } from '../panels/edit-wrap.ts';
 import { archDelete } from '../panels/props.ts';
 import { type ArchSheetState, archSave, archScale } from '../sheet-state.ts';
@@ -33,21 +31,6 @@ interface Gesture {
 }
 
 const away = (press: MouseEvent, now: MouseEvent) => Math.hypot(...travel(press, now));
-
-/**
- * On the plan the last corner that no wall stands on yet goes first: what was drawn before is not meant. The sheet
- * shows the other text at once, so that no edit can start from the one before.
- */
-export function archUndo(sheet: ArchSheetState, isRedo: boolean): void {
-  const { studio, tab, tool, draft } = sheet;
-  if (!isRedo && tab === 'plan' && draft.length > 0 && (tool === 'room' || draft.length === 1)) {
-    draft.pop();
-    sheet.redraw();
-    return;
-  }
-  (isRedo ? studioRedo : studioUndo)(studio);
-  studioRender(studio);
-}
 
 /** A room that was pressed is selected, unless the press turns out to be a pan. */
 function pan({ sheet }: Plan, press: PointerEvent, room?: string): Gesture {

@@ -25,7 +25,7 @@ import {
 import { archLevelN, archLevelName } from '../show.ts';
 import { ARCH_SECTIONS, type PlanSection } from './sections.ts';
 import { archRadiatorsAuto, archToolPick, type ToolOptions } from './tools.ts';
-import { archNeedsPlot } from './viewport.ts';
+import { archOpenStage } from './viewport.ts';
 
 const ARCH_HELP_KEY = 'varnolt.arch.helpOff';
 const ARCH_THICK = [100, 120, 150, 200, 250, 300, 400, 500];
@@ -34,9 +34,7 @@ function archStageMenu(sheet: ArchSheetState, open: PlanSection): HTMLElement {
   const rows = () =>
     ARCH_SECTIONS.map(({ key }, index) => {
       const pick = () => {
-        const saw = archNeedsPlot(sheet);
-        sheet.stage = key;
-        if (sheet.view?.isFitted && archNeedsPlot(sheet) !== saw) sheet.view = undefined;
+        archOpenStage(sheet, key);
         archToolPick(sheet, 'select');
       };
       return menuRow(sign(key), `${index + 1}. ${t(`arch.sec.${key}`)}`, pick, {

@@ -32,6 +32,12 @@ export interface Plan {
 export const archNeedsPlot = ({ stage }: Pick<ArchSheetState, 'stage'>): boolean =>
   ['site', 'water', 'sewer'].includes(stage);
 
+export function archOpenStage(sheet: ArchSheetState, stage: string): void {
+  const saw = archNeedsPlot(sheet);
+  sheet.stage = stage;
+  if (sheet.view?.isFitted && archNeedsPlot(sheet) !== saw) sheet.view = undefined;
+}
+
 export function archFit({ sheet, area }: Pick<Plan, 'sheet' | 'area'>): PlanView {
   const [house, plot] = [archBox(archLevel(sheet)), archPlot(sheet.m)];
   const boxes = archNeedsPlot(sheet) ? [plot, house ?? plot] : [house ?? plot];

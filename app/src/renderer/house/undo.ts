@@ -1,0 +1,51 @@
+// Undo and redo of a house. They lead to where the step was made, so that one sees what goes and what comes back.
+import type { HouseModel } from '../../shared/house/model.ts';
+import { studioRedo, studioUndo } from '../studio/studio-save.ts';
+import { studioRender } from '../studio/studio-window.ts';
+import { archOpenStage } from './plan/viewport.ts';
+import { type ArchSheetState, archOpenLevel, archRead } from './sheet-state.ts';
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+/** `place` is where the person made the step; an agent's has none. */
+function tabOf(
+  { tab, m }: ArchSheetState,
+  was: HouseModel,
+  isOnFloor: boolean,
+  place?: ArchSheetState['tab'],
+) {
+  if (isOnFloor && tab === 'plan') return tab;
+  if (place) return place;
+  if (!isOnFloor && !isSame(m.prices, was.prices)) return 'estimate';
+  if (tab === '3d') return tab;
+  return isOnFloor ? 'plan' : 'setup';
+}
+
+function showStep(sheet: ArchSheetState, was: HouseModel, text: string): void {
+  const { levels } = sheet.m;
+  const longer = levels.length > was.levels.length ? levels : was.levels;
+  const changed = [...longer.keys()].filter((lv) => !isSame(levels[lv], was.levels[lv]));
+  const [first] = changed;
+  const place = sheet.places.get(text);
+  sheet.tab = tabOf(sheet, was, first !== undefined, place?.tab);
+  if (first !== undefined && !changed.includes(sheet.lv))
+    archOpenLevel(sheet, Math.min(first, levels.length - 1));
+  if (first === undefined && place?.tab === 'plan') archOpenStage(sheet, place.stage);
+}
+
+/**
+ * On the plan the last corner that no wall stands on yet goes first: what was drawn before is not meant. The sheet
+ * takes the other text at once, so that no edit can start from the one before.
+ */
+export function archUndo(sheet: ArchSheetState, isRedo: boolean): void {
+  const { studio, tab, tool, draft, m: was, text: before = '' } = sheet;
+  if (!isRedo && tab === 'plan' && draft.length > 0 && (tool === 'room' || draft.length === 1)) {
+    draft.pop();
+    sheet.redraw();
+    return;
+  }
+  (isRedo ? studioRedo : studioUndo)(studio);
+  const { text = before } = studio.file ?? {};
+  if (text !== before && archRead(sheet, text)) showStep(sheet, was, isRedo ? text : before);
+  studioRender(studio);
+}
