@@ -282,6 +282,38 @@ test('a montage becomes a video of the library, or an export whose blurred fill 
   expectNear(frames[23]?.at(0.5, 0.5) ?? [], [0, 0, 255], 6);
 });
 
+test("a frame or the sound of a film is saved by itself, however long the film's picture would take", async () => {
+  const s = studio();
+  makeMedia(join(s.d.media, 'blue.png'), { picture: 'color=blue:s=33x17,format=rgb24' });
+  const clips = [
+    { name: basename(s.src), to: 0.2 },
+    { name: 'blue.png', image: true, to: 0.2 },
+  ];
+  const before = s.videoFiles();
+  const saved = async (exp: ExportRequest, gap = 0) => {
+    const film = { clips: [...clips, { ...clips[0], gap }], exp: { w: 64, h: 36, name: 'Film', ...exp } };
+    const answer = await okOf(s.videoMontage('m', s.dir, film));
+    return 'path' in answer ? answer.path : '';
+  };
+  for (const [at, format, colour] of [
+    [0.1, 'jpg', BROWN],
+    [0.2, 'png', [0, 0, 255]],
+    [5000, 'png', [0, 0, 0]],
+    [9999, 'jpg', BROWN],
+  ] as const) {
+    const [frame, ...others] = framesOf(await saved({ tab: 'photo', at, format }, 7000));
+    expect([frame?.width, others]).toEqual([64, []]);
+    expectNear(frame?.at(0.5, 0.5) ?? [], colour, 6, `at ${at}`);
+  }
+  for (const format of ['mp3', 'm4a', 'wav']) {
+    const path = await saved({ tab: 'audio', format });
+    const sound = soundOf(path);
+    expect([basename(path), (await info(path))?.video]).toEqual([`Film.${format}`, false]);
+    expect([sound.level(440, 0.05, 0.15) > 0.1, sound.level(440, 0.25, 0.35) < 0.01]).toEqual([true, true]);
+  }
+  expect(s.videoFiles()).toEqual(before);
+});
+
 test('what an end of the workspace cut off is offered once, and made in the form that was ordered', async () => {
   const s = studio();
   const dest = tempFolder();

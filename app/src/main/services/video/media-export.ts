@@ -171,8 +171,8 @@ export function registerExport<Event extends { readonly sender: PageHandle }>(
   });
 
   const filmPlan: FilmPlan = async (dir, request) => {
-    const options = isRecord(request) && optsOf({ ...request, tab: 'video' });
-    if (!options || !['mp4', 'mov'].includes(options.format)) return null;
+    const options = isRecord(request) && optsOf(request);
+    if (!options || ['webm', 'gif'].includes(options.format)) return null;
     return { final: await filmFinal(options), target: targetOf(dir, options, picked) };
   };
   return { filmPlan, write, picked };

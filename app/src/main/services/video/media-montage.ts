@@ -4,10 +4,11 @@ import { clamp } from '../../../shared/video/numbers.ts';
 import { type FfResult, inWorkFolder, RUN_MS, run } from '../media/media-ffmpeg.ts';
 import { BT709_TAGS, FAST_START, libraryEncoding } from './encoding.ts';
 import { type Film, filmOf, lengthOf, type Span } from './render/film.ts';
-import { type Chain, createGraph, type Graph, n } from './render/graph.ts';
+import { type Chain, createGraph, type Graph, n, through } from './render/graph.ts';
+import { FILM_TO_RGB } from './render/look.ts';
 import { byStart, mixOf, soundOf } from './render/mix.ts';
 import { pictureOf } from './render/picture.ts';
-import type { RenderSpec } from './render/render-spec.ts';
+import type { FilmFinal, RenderSpec } from './render/render-spec.ts';
 import { FULL_STEREO, type Sounding, samplesOf, soundingsOf } from './render/soundings.ts';
 import { stretchesOf } from './render/stretches.ts';
 
@@ -91,8 +92,8 @@ export async function renderTimeline(
 ): Promise<FfResult> {
   const film = filmOf(spec);
   const enc = spec.final?.enc ?? (await libraryEncoding('film', stop));
-  const video = ['-r', String(film.fps), ...enc.video, ...BT709_TAGS];
-  const stretches = stretchesOf(film);
+  const video = enc.video && ['-r', String(film.fps), ...enc.video, ...BT709_TAGS];
+  const stretches = video ? stretchesOf(film) : [film.wanted];
   const progress = (from: number, to: number) => (seconds: number) =>
     onShare(from + (to - from) * clamp((seconds * film.fps) / lengthOf(film.wanted), 0, 1));
 
@@ -106,27 +107,47 @@ export async function renderTimeline(
       },
     };
     const inOneRun = stretches.length === 1;
-    const list = inOneRun ? '' : await makeStretches(job, stretches, video, progress(0, PICTURE_SHARE));
+    const list =
+      !video || inOneRun ? '' : await makeStretches(job, stretches, video, progress(0, PICTURE_SHARE));
     if (typeof list !== 'string') return list;
 
     const encodeWith = async (soundings: ReturnType<typeof soundingsOf>) => {
       const rest = await premixed(job, enc.audio ? soundings.rest : []);
       if ('ok' in rest) return rest;
       const graph = createGraph(folder);
-      const picture = inOneRun
-        ? pictureOf(graph, film, film.wanted)
-        : graph.input(['-f', 'concat', '-i', graph.file('txt', list)], 'v');
+      const pictureIn = () =>
+        inOneRun
+          ? pictureOf(graph, film, film.wanted)
+          : graph.input(['-f', 'concat', '-i', graph.file('txt', list)], 'v');
+      const picture = video ? [pictureIn()] : [];
       const mix = { ...soundings, rest, loud: !!spec.loud };
       const sound = enc.audio ? [soundOf(graph, mix, samplesOf(film.wanted, film.fps))] : [];
-      const codecs = [...(inOneRun ? video : ['-c:v', 'copy']), ...(enc.audio ?? [])];
+      const codecs = video ? [...(inOneRun ? video : ['-c:v', 'copy']), ...FAST_START] : [];
       // Else the film would take the place and the time of filming from its first clip.
-      const output = [...codecs, '-map_metadata', '-1', '-map_chapters', '-1', ...FAST_START, out];
-      return job.encode(graph, [picture, ...sound], output, progress(inOneRun ? 0 : PICTURE_SHARE, 1));
+      const output = [...codecs, ...(enc.audio ?? []), '-map_metadata', '-1', '-map_chapters', '-1', out];
+      return job.encode(graph, [...picture, ...sound], output, progress(inOneRun ? 0 : PICTURE_SHARE, 1));
     };
     const soundings = soundingsOf(film);
     const made = await encodeWith(soundings);
     if (!made.changed) return made;
     const music = await steadied(job, soundings.music, 'music');
     return encodeWith({ ...soundings, music, rest: await steadied(job, soundings.rest, 'rest') });
+  });
+}
+
+/** One frame of the film as a picture, without the film. */
+export function renderFrame(
+  spec: RenderSpec,
+  { at = 0, enc }: FilmFinal,
+  out: string,
+  stop: AbortSignal,
+): Promise<FfResult> {
+  const film = filmOf(spec);
+  const start = clamp(Math.floor(at * film.fps + 0.000001), 0, film.wanted.end - 1);
+  return inWorkFolder(async (folder) => {
+    const graph = createGraph(folder);
+    const picture = through(pictureOf(graph, film, { start, end: start + 1 }), ...FILM_TO_RGB);
+    const args = ['-y', '-v', 'error', ...(await graph.args([picture])), ...(enc.video ?? []), out];
+    return run('ffmpeg', args, stop, RUN_MS, undefined, folder);
   });
 }

@@ -7,7 +7,7 @@ import { failure, STOPPED } from '../media/media-net.ts';
 import { str } from '../media/media-util.ts';
 import { isExported } from './export/export-target.ts';
 import type { FilmPlan } from './media-export.ts';
-import { renderTimeline } from './media-montage.ts';
+import { renderFrame, renderTimeline } from './media-montage.ts';
 import { specOf } from './montage-intake.ts';
 import { ffFailure } from './progress.ts';
 import { filmOf, lengthOf, meets } from './render/film.ts';
@@ -41,7 +41,10 @@ export async function buildMontage(
   const film = { ...spec, final: exported?.final };
   const { captions, wanted } = filmOf(film);
   if (lengthOf(wanted) <= 0) return failure('main.mvideo.emptyRange');
-  const render = (partial: string) => renderTimeline(film, partial, stop, tell);
+  const render = (partial: string) =>
+    film.final?.at === undefined
+      ? renderTimeline(film, partial, stop, tell)
+      : renderFrame(film, film.final, partial, stop);
 
   if (exported) {
     if (!exported.target) return failure('main.mstudio.saveFail');

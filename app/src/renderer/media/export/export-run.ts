@@ -72,7 +72,7 @@ function requestOf(record: ExportRecord): ExportRequest {
 async function write(studio: StudioState, record: ExportRecord, id: string): Promise<Exported | WorkFailure> {
   const request = requestOf(record);
   const { film, path } = record.src;
-  if (film && request.tab === 'video' && ['mp4', 'mov'].includes(request.format ?? '')) {
+  if (film && !['webm', 'gif'].includes(request.format ?? '')) {
     record.stage = 'once';
     const written = await film.render(id, request);
     return 'file' in written ? { ok: false } : written;

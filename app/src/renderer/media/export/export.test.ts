@@ -148,6 +148,13 @@ test('a film goes in one pass as MP4; for another type it is assembled once, and
     4,
     { src: '/lib/film.mp4', format: 'webm' },
   ]);
+
+  // One frame needs no film.
+  await mediaExportOpen(studio);
+  press('Photo');
+  press('Save');
+  await vi.waitUntil(() => studio.media?.expRun?.done);
+  expect(render.mock.lastCall?.[1]).toMatchObject({ tab: 'photo', format: 'jpg' });
 });
 
 test('a studio closed during an export and opened again shows it, and whoever left it closed hears of the end', async () => {

@@ -63,7 +63,7 @@ async function render(host: VideoHost, id: string, order: FilmOrder): Promise<Mo
   const { range, exp, orders, cutOff } = order;
   host.progPause();
   for (const words of host.film.lacks?.splice(0) ?? []) words.remove();
-  if (!range) warnLeftOut(host);
+  if (!range && exp?.tab !== 'photo') warnLeftOut(host);
   await captionFonts(host.film.cut.texts);
   const job = cutJob(host.film, range, captionPainter);
   const answer = await (cutOff

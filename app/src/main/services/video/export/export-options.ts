@@ -14,7 +14,7 @@ import { input, PLAIN_FRAMES, videoEncoder } from '../../media/media-ffmpeg.ts';
 import { num } from '../../media/media-util.ts';
 import { FAST_START } from '../encoding.ts';
 import { convert, sizeInside } from '../render/look.ts';
-import type { Encoding, FilmFinal } from '../render/render-spec.ts';
+import type { FilmFinal } from '../render/render-spec.ts';
 
 /** `bits` are those of each pixel and frame, for the encoders without a constant quality. */
 const QUALITY = {
@@ -66,7 +66,18 @@ function fitFilter(options: ExportOptions): string {
   return `${fitted},setsar=1`;
 }
 
-async function encodingOf({ w, h, fps, format, quality, audio }: ExportOptions): Promise<Encoding> {
+const stillCodec = ({ format, quality }: ExportOptions): string[] => [
+  ...['-frames:v', '1'],
+  ...(format === 'jpg' ? ['-q:v', quality.jpeg] : []),
+  ...['-update', '1'],
+];
+
+function soundCodec({ format, quality }: ExportOptions): string[] {
+  if (format === 'wav') return ['-c:a', quality.pcm];
+  return ['-c:a', format === 'mp3' ? 'libmp3lame' : 'aac', '-b:a', quality.sound];
+}
+
+async function videoCodecs({ w, h, fps, format, quality, audio }: ExportOptions) {
   const sound = (codec: string) => (audio ? ['-c:a', codec, '-b:a', quality.sound] : null);
   if (format === 'webm')
     return {
@@ -79,11 +90,13 @@ async function encodingOf({ w, h, fps, format, quality, audio }: ExportOptions):
   return { video: ['-c:v', encoder, ...effort, '-pix_fmt', 'yuv420p'], audio: sound('aac') };
 }
 
-export const filmFinal = async (options: ExportOptions): Promise<FilmFinal> => ({
-  ...fitOf(options),
-  fps: options.fps,
-  enc: await encodingOf(options),
-});
+export async function filmFinal(options: ExportOptions): Promise<FilmFinal> {
+  const { tab, fps, at } = options;
+  const fit = fitOf(options);
+  if (tab === 'photo') return { ...fit, at, enc: { video: stillCodec(options), audio: null } };
+  if (tab === 'audio') return { ...fit, enc: { video: null, audio: soundCodec(options) } };
+  return { ...fit, fps, enc: await videoCodecs(options) };
+}
 
 const PALETTE = 'palette.png';
 
@@ -114,7 +127,7 @@ export async function videoArgs(
       `[1:v]${gifFrames(facts, options)}[a];[a][0:v]paletteuse=dither=bayer[v]`,
       ...['-map', '[v]', '-loop', '0'],
     ];
-  const { video, audio } = await encodingOf(options);
+  const { video, audio } = await videoCodecs(options);
   return [
     ...graph(
       `${PLAIN_FRAMES},fps=${options.fps},${fitFilter(options)}${subtitles && `,subtitles=${subtitles}`},format=yuv420p`,
@@ -132,20 +145,13 @@ export async function videoArgs(
 const ON_WHITE = 'format=gbrap,negate,premultiply=inplace=1,negate,format=gbrp,';
 
 export function photoArgs(src: string, facts: MediaInfo, options: ExportOptions): string[] {
-  const output = [
-    '-frames:v',
-    '1',
-    ...(options.format === 'jpg' ? ['-q:v', options.quality.jpeg] : []),
-    '-update',
-    '1',
-  ];
   const still = (first: string) => [
     ...input(src),
     '-filter_complex',
     `[0:v]${first}${fitFilter(options)}[v]`,
     '-map',
     '[v]',
-    ...output,
+    ...stillCodec(options),
   ];
   const mayBeClear = options.format === 'jpg' && !/\.jpe?g$/i.test(src);
   if (IMG_RE.test(src) || !facts.duration) return still(mayBeClear ? ON_WHITE : '');
@@ -160,8 +166,8 @@ export function photoArgs(src: string, facts: MediaInfo, options: ExportOptions)
   ];
 }
 
-export function audioArgs(src: string, { format, quality }: ExportOptions): string[] {
-  const codec =
-    format === 'wav' ? [quality.pcm] : [format === 'mp3' ? 'libmp3lame' : 'aac', '-b:a', quality.sound];
-  return [...input(src), '-vn', '-map', '0:a:0', '-c:a', ...codec];
-}
+export const audioArgs = (src: string, options: ExportOptions): string[] => [
+  ...input(src),
+  ...['-vn', '-map', '0:a:0'],
+  ...soundCodec(options),
+];

@@ -54,9 +54,9 @@ export interface RenderSound {
   readonly fo: number;
 }
 
-/** The encoders' arguments; without `audio` the file has no sound. */
+/** The encoders' arguments; without `video` the file has no picture, without `audio` no sound. */
 export interface Encoding {
-  readonly video: readonly string[];
+  readonly video: readonly string[] | null;
   readonly audio: readonly string[] | null;
 }
 
@@ -66,7 +66,10 @@ export interface FilmFinal {
   readonly fit: readonly string[];
   /** Makes a blurred fill, in whose middle the fitted frame is laid. */
   readonly blur: readonly string[] | null;
-  readonly fps: number;
+  /** Without it the film's own. */
+  readonly fps?: number | undefined;
+  /** Only the frame at this second is wanted, as a photo. */
+  readonly at?: number | undefined;
   readonly enc: Encoding;
 }
 
