@@ -17,19 +17,21 @@ import { marksOf, vtlSrcMark } from './range-marks.ts';
 import { keyOf } from './shortcuts.ts';
 import { say, settle, viewOf } from './view.ts';
 
-export function vtlSrcPut(host: TimelineHost, item: VideoFile, atLine: boolean): void {
+/** Puts the marked piece of a video into the film. False when none is marked. */
+export function vtlSrcPut(host: TimelineHost, item: VideoFile, atLine = false): boolean {
   const { film } = host;
   const piece = marksOf(host, item);
-  if (!piece || !isRange(piece)) return;
+  if (!piece || !isRange(piece)) return false;
   const x = atLine ? cutInsertClip(film, item, film.prog.T, piece) : cutAddPiece(film, item, piece);
   // The view stays on the video, also when it showed it only because the film was empty.
   if (x) Object.assign(film, { srcIO: null, source: true });
   // The next piece follows this one.
   if (x && atLine) film.prog.T = cutStart(film, x) + cutLen(film, x);
-  if (!settle(host, x, true)) return;
+  if (!settle(host, x, true)) return true;
   vtlSrcRepaint(host);
   const told = { n: decimals(piece.b - piece.a), at: progCode(cutLayout(film).total, film.cut.fps) };
   say(host, atLine ? 'mvideo.io.putLineDone' : 'mvideo.io.putDone', told);
+  return true;
 }
 
 function makeStrip(host: TimelineHost): HTMLElement {

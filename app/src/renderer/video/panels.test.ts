@@ -375,6 +375,14 @@ test('the film takes the place of a video in the monitor, unless a request is be
   expect(film.source).toBe(false);
 });
 
+test('of a video with a marked piece only that piece is added to the film', () => {
+  const long = file('long.mp4');
+  const marked = { source: true, cur: long.path, srcIO: { path: long.path, a: 2, b: 5 } };
+  const { film } = open((host) => [videoInfo(host, long)], TWO_CLIPS, {}, marked);
+  press('Add to the film');
+  expect(film.cut.clips.at(-1)).toMatchObject({ name: 'long.mp4', from: 2, to: 5 });
+});
+
 test("the words for a video's change are gone only once it was made", async () => {
   const videoRun = vi.fn(async () => ({ ok: true, file: '/v/a.mp4' }) as object);
   const bridge = { videoQuote: async () => ({ ok: true, total: 1 }), videoRun };

@@ -70,9 +70,9 @@ export const videoRunsStrings: Strings = {
   'mvideo.act.cut': { ru: 'В фильм', en: 'Add to the film', hy: 'Ավելացնել ֆիլմին' },
   'mvideo.act.inCut': { ru: 'Уже в фильме', en: 'In the film', hy: 'Արդեն ֆիլմում է' },
   'mvideo.actHint.cut': {
-    ru: 'Поставить это видео целиком в конец фильма',
-    en: 'Put this whole video at the end of the film',
-    hy: 'Այս տեսանյութն ամբողջությամբ դնել ֆիլմի վերջում',
+    ru: 'Поставить это видео или отмеченный кусок в конец фильма',
+    en: 'Put this video, or the piece marked in it, at the end of the film',
+    hy: 'Այս տեսանյութը կամ նշված կտորը դնել ֆիլմի վերջում',
   },
   'mvideo.actHint.extend': {
     ru: 'ИИ доснимет, что было после последнего кадра',

@@ -10,12 +10,14 @@ import { focusKey } from '../../media-kit/keep-focus.ts';
 import { libraryRuns } from '../../media-kit/progress.ts';
 import { lengthTime } from '../../media-kit/sound-wav.ts';
 import { speakerOf } from '../../media-kit/speaker.ts';
-import { VTL_DRAG_TYPE, vtlPut } from '../../timeline/index.ts';
+import { VTL_DRAG_TYPE, vtlPut, vtlSrcPut } from '../../timeline/index.ts';
 import { binHint, binSec } from '../properties/rows.ts';
 import { videoPendingTile } from '../runs/run-views.ts';
 import { type Trash, videoShowSource, videoTrash } from '../source-clip.ts';
 import { type VideoHost, type VideoRun, videoLabel } from '../video-state.ts';
 import { photoPicture, posterPicture } from './pictures.ts';
+
+const isShown = ({ film }: VideoHost, { path }: PhotoFile) => film.source && film.cur === path;
 
 /** Makes `entry` draggable, and gives its two buttons. */
 function binEntry(host: VideoHost, entry: HTMLElement, item: PhotoFile, src: BinItem, trash: Trash) {
@@ -37,7 +39,11 @@ function binEntry(host: VideoHost, entry: HTMLElement, item: PhotoFile, src: Bin
     return made;
   };
   return [
-    act('plus', `mvideo.bin.${hint}`, () => vtlPut(host, src, lane)),
+    act(
+      'plus',
+      `mvideo.bin.${hint}`,
+      () => (isShown(host, item) && vtlSrcPut(host, item)) || vtlPut(host, src, lane),
+    ),
     act('close', 'mvideo.trash', () => videoTrash(host, item, trash)),
   ];
 }
@@ -57,7 +63,7 @@ function videoTile(host: VideoHost, item: VideoFile): HTMLElement {
   if (item.meta?.duration) picture.append(el('span', 'thumb-time', lengthTime(item.meta.duration)));
   picture.append(el('span', 'thumb-acts', ...acts));
   tile.append(el('div', 'cut', label));
-  tile.ariaCurrent = String(host.film.source && host.film.cur === item.path);
+  tile.ariaCurrent = String(isShown(host, item));
   return tile;
 }
 
