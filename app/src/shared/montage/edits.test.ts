@@ -351,8 +351,8 @@ describe('extract and insert', () => {
   });
 
   test.each([
-    ['sound', 'A 0-21', 's 18-18.15, + 18.15-20.45, + 20.45-20.6, n 40-44', 't 17-20'],
-    ['video', 'A 0-18.15', 's 18-18.15, + 18.15-20.45, + 20.45-20.6, n 31.6-35.6', 't 17-18.15'],
+    ['sound', 'A 0-21', 's 18-20.3, n 40-44', 't 17-20'],
+    ['video', 'A 0-18', 's 18-20.3, n 31.3-35.3', 't 17-18'],
   ])('the pauses of a %s that is heard on a lane of its own', (src, pictures, voice, titles) => {
     const film = filmOf({
       clips: [clip('A', 21)],
@@ -366,7 +366,7 @@ describe('extract and insert', () => {
       [0, 5],
       [7, 11],
     ];
-    expect(cutPauses(film, { track: 'a1', id: 's' }, pauses).seconds).toBeCloseTo(8.4);
+    expect(cutPauses(film, { track: 'a1', id: 's' }, pauses).seconds).toBeCloseTo(8.7);
     expect([lane(film), lane(film, 'a1'), lane(film, 't')]).toEqual([pictures, voice, titles]);
     expect(film.hist.length).toBe(1);
   });

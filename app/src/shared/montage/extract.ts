@@ -210,9 +210,16 @@ export function cutPauses(
   if (!item || isCaption(item)) return { count: 0, seconds: 0 };
   const start = cutStart(film, item);
   const rate = isClip(item) ? cutRate(item) : 1;
+  const end = start + cutItemLen(film, item);
   const onTimeline = (second: number) => start + (second - item.from) / rate;
+  /** A pause at an edge of the item goes whole: what is kept of it would be a silent piece by itself. */
+  const toEdge = (time: number) =>
+    time - start < CUT_MIN_SEC ? start : end - time < CUT_MIN_SEC ? end : time;
   const ranges = pauses
-    .map(([a = 0, b = 0]) => ({ a: onTimeline(a) + SILENCE_KEEP, b: onTimeline(b) - SILENCE_KEEP }))
+    .map(([a = 0, b = 0]) => ({
+      a: toEdge(onTimeline(a) + SILENCE_KEEP),
+      b: toEdge(onTimeline(b) - SILENCE_KEEP),
+    }))
     .filter(({ a, b }) => b - a >= CUT_MIN_SEC - 1e-9);
   const others = new Set(cutListOf(film, sel.track).map(({ id }) => id));
   others.delete(item.id);
