@@ -215,7 +215,7 @@ test('the word of a publishing that failed goes when the person publishes again'
 test('who publishes again reads which page the site opens with, and then what is left to do there', async () => {
   const ends = { count: 3, start: 'Columns.html', left: ['Old.html'], missing: ['rose.jpg'] };
   const { write, col } = openStudioPage({
-    ownServerPublish: async () => ({ ok: true, url: '', page: '', ...ends }),
+    ownServerPublish: async () => ({ ok: true, url: 'https://garden.example', page: '', ...ends }),
   });
   write('garden.html', '<h1>My garden</h1>');
   const studio = (await openStudio(col, null, 'media')) as StudioState;
@@ -224,6 +224,9 @@ test('who publishes again reads which page the site opens with, and then what is
   // The last one lies on top.
   const words = ['still online: Old.html', 'lacks rose.jpg', 'opens with the page "Columns"'];
   await expect.poll(() => textsOf('.toast')).toEqual(words.map((word) => expect.stringContaining(word)));
+  // Whoever looked away still finds it there.
+  const published = /^Published at .+ · https:\/\/garden\.example$/;
+  expect(textsOf('.notice:not([hidden])')).toEqual([expect.stringMatching(published)]);
 });
 
 test('only the pages that the person was asked about are agreed to', async () => {

@@ -143,6 +143,11 @@ export const ownServerStrings: Strings = {
     en: 'Published. Files sent: {n}',
     hy: 'Հրապարակված է։ Ուղարկված ֆայլեր՝ {n}',
   },
+  'dev.publishedAt': {
+    ru: 'Опубликовано в {time}',
+    en: 'Published at {time}',
+    hy: 'Հրապարակված է ժամը {time}-ին',
+  },
   'dev.startsWith': {
     ru: 'Сайт открывается страницей «{name}». Чтобы сменить её, попросите агента',
     en: 'The site opens with the page "{name}". To change that, ask the agent',

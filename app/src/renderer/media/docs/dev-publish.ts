@@ -1,5 +1,6 @@
 // Publishing the studio's site to the person's own server.
 import type { OwnAnswer, OwnServerReason, PublishedSite } from '../../../shared/channels/own-server.ts';
+import { clockTime } from '../../../shared/clock.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { button } from '../../base/buttons.ts';
 import { confirmDialog } from '../../base/dialog.ts';
@@ -31,6 +32,7 @@ declare module '../media-state.ts' {
       readonly publish: HTMLButtonElement;
       readonly site: HTMLButtonElement;
       readonly unfinished: HTMLElement;
+      readonly published: HTMLElement;
     };
     /** What the person was warned of after the last publishing. */
     devWarnings?: HTMLElement[];
@@ -39,7 +41,7 @@ declare module '../media-state.ts' {
   }
 }
 
-/** The buttons, and the word that the last publishing was cut off. */
+/** The buttons, and the words of how the last publishing ended. */
 export function publishParts(studio: StudioState) {
   const media = mediaState(studio);
   const openSite = () => void answerOf(() => sundrel().ownServerOpenSite(media.devPage ?? ''));
@@ -54,6 +56,7 @@ export function publishParts(studio: StudioState) {
     unfinished: Object.assign(el('div', 'notice warn', el('span', '', t('dev.unfinished'))), {
       hidden: true,
     }),
+    published: Object.assign(el('div', 'notice'), { hidden: true }),
   };
   return media.devPublish;
 }
@@ -115,12 +118,13 @@ async function devPublish(
   const { devAt: page } = media;
   if (!page) return;
   for (const warning of media.devWarnings?.splice(0) ?? []) warning.remove();
-  const { publish, site, unfinished } = publishParts(studio);
+  const { publish, site, unfinished, published } = publishParts(studio);
   const publishAgain = (isSaved: boolean) => isSaved && devPublish(studio);
   // Were it to widen, another button could slide under the pointer of whoever presses twice.
   publish.style.width = `${publish.offsetWidth}px`;
   Object.assign(publish, { disabled: true, textContent: t('dev.publishing') });
   unfinished.hidden = true;
+  published.hidden = true;
   await Promise.all(openStudios().map(({ file }) => file?.flush?.()));
   const unsaved = [...waitingTexts().keys()].find(
     (path) => kindOf(path) === 'page' && liesIn(path, studio.folder),
@@ -134,6 +138,9 @@ async function devPublish(
   else if (answer?.ok) {
     tellPublished(studio, answer);
     media.devPage = answer.page;
+    const words = [t('dev.publishedAt', { time: clockTime(new Date()) }), answer.url];
+    published.replaceChildren(el('span', '', words.filter(Boolean).join(' · ')));
+    published.hidden = false;
     Object.assign(site, { title: answer.url, hidden: answer.url === '' });
   } else if (answer?.error === 'none') await openOwnServerModal(publish, publishAgain);
   else if (answer?.error && IN_SERVER_DATA.includes(answer.error))

@@ -86,6 +86,7 @@ function pageButtons(studio: StudioState, page: StudioDoc): HTMLElement[] {
 function mediaDevMain(studio: StudioState): void {
   const { devText = '', devUnread, devPhone, docsError } = mediaState(studio);
   const { main } = mediaSkeleton(studio);
+  const { unfinished, published } = publishParts(studio);
   const page = shownPage(studio);
   const head = el(
     'div',
@@ -104,7 +105,8 @@ function mediaDevMain(studio: StudioState): void {
     );
     main.replaceChildren(
       head,
-      publishParts(studio).unfinished,
+      unfinished,
+      published,
       el(
         'div',
         `dev-browser${devPhone ? ' is-phone' : ''}`,
