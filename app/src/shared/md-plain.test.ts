@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hasMdTable, mdTablesToText, mdToPlainPrompt } from './md-plain.ts';
+import { hasMdTable, mdTablesToText, mdToPlainPrompt, withPlainTables } from './md-plain.ts';
 import { ANSWER_CID_MAX, answerCid } from './turn-cid.ts';
 
 test.each([
@@ -16,6 +16,12 @@ test.each([
   ['__kept__ | a |', '__kept__ | a |'],
   ['Yours,\\\nAnna\n```\nnpm i \\\n  vite\n```', 'Yours,\nAnna\nnpm i \\\n  vite'],
 ])('the plain copy of %j', (md, plain) => expect(mdToPlainPrompt(md)).toBe(plain));
+
+test('a text with its tables as lines of words; code keeps its bars', () => {
+  const around = (table: string) => `Roses:\n\n${table}\n\n~~~\n| a |\n|---|\n~~~\n| or | nothing |`;
+  const md = around('| Kind | Price |\n|---|--:|\n| Red \\| pink | 3 |');
+  expect(withPlainTables(md)).toBe(around('Kind\tPrice\nRed | pink\t3'));
+});
 
 test('the rows of all tables, without their dividers', () => {
   const md = '| a | b |\n|---|:-:|\n| 1 | 2 |\ntext | no\n\n|c|\n|-|\n|3|';
@@ -34,7 +40,7 @@ test.each(['[', '\n', ' ', '`', '*', '**a ', '|', '| '])(
   'a megabyte of %j is looked through once',
   (piece) => {
     const text = piece.repeat(MEGABYTE / piece.length);
-    for (const work of [mdToPlainPrompt, mdTablesToText, hasMdTable])
+    for (const work of [mdToPlainPrompt, mdTablesToText, hasMdTable, withPlainTables])
       expect(String(work(text)).length).toBeLessThanOrEqual(text.length);
   },
 );

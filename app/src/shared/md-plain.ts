@@ -1,4 +1,4 @@
-import { replaceCode } from './code-blocks.ts';
+import { replaceCode, splitAtCode } from './code-blocks.ts';
 import { BREAK, FOOTNOTE, QUOTE_MARK, replaceLinks, STRONG } from './md-marks.ts';
 
 const EMPHASIS_OVER_LINES = /(?<![*\p{L}\p{N}_])\*(?!\s)([^*]+)(?<!\s)\*(?![\p{L}\p{N}_])/gu;
@@ -44,12 +44,24 @@ export function mdTablesToText(md?: string | null): string {
     .filter((row) => !isDivider(row))
     .map((row) =>
       row
-        .split('|')
-        .map((cell) => cell.trim())
+        .split(/(?<!\\)\|/)
+        .map((cell) => cell.trim().replaceAll('\\|', '|'))
         .join('\t'),
     )
     .join('\n');
 }
+
+const ROWS = /^[^\S\n]*\|.*\|[^\S\n]*$(?:\n[^\S\n]*\|.*\|[^\S\n]*$)+/gm;
+
+/** A text whose tables are lines of words: with tabs for a text program, with commas for a voice. */
+export const withPlainTables = (md: string, between = '\t'): string =>
+  splitAtCode(md)
+    .map((piece, at) => {
+      const plain = (rows: string) =>
+        hasMdTable(rows) ? mdTablesToText(rows).replaceAll('\t', between) : rows;
+      return at % 2 === 0 ? piece.replace(ROWS, plain) : piece;
+    })
+    .join('');
 
 /** Whether a text holds the divider row of a table. */
 export function hasMdTable(md?: string | null): boolean {

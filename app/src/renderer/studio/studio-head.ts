@@ -1,6 +1,6 @@
 // The pieces of a document's head: the tabs of the sections, "‹ N of M ›", the tools and the download menu.
 
-import { mdToPlainPrompt } from '../../shared/md-plain.ts';
+import { mdToPlainPrompt, withPlainTables } from '../../shared/md-plain.ts';
 import { studioDocTitle } from '../../shared/studio-docs.ts';
 import { copyToClipboard } from '../base/clipboard.ts';
 import { el } from '../base/el.ts';
@@ -159,7 +159,7 @@ export function studioMenuItems(studio: StudioState): HTMLElement[] {
   if (f.kind === 'doc') download.title = t('main.export.textOnly');
   const copy = wholeRow('studio.copy', async () => {
     // It is pasted into a letter or a voice-over, where the marks of Markdown would be read as words.
-    const text = f.kind === 'doc' ? mdToPlainPrompt(f.text) : f.text;
+    const text = f.kind === 'doc' ? mdToPlainPrompt(withPlainTables(f.text)) : f.text;
     tell((await copyToClipboard(text)) ? 'studio.copied' : 'copy.failed');
   });
   const reveal = menuRow(null, t('mexport.reveal'), () => showInFolder(f.path, studio.sheet));

@@ -1,5 +1,6 @@
 // The client of ElevenLabs: the account's voices, speech from a text, music from a description.
 import { ELEVEN_READ_MAX_CHARS, type ElevenVoice } from '../../../../shared/channels/read-aloud.ts';
+import { withPlainTables } from '../../../../shared/md-plain.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { fetchWithTimeout, isTimeoutError, readJsonCapped } from '../../../core/net.ts';
@@ -129,7 +130,7 @@ export function elevenTtsOnce(
   const url = `${eleven.apiUrl}/${encodeURIComponent(voiceId)}`;
   return generate(
     key,
-    { url, body: { text: textOf(text), model_id: eleven.model }, music: false },
+    { url, body: { text: withPlainTables(textOf(text), ', '), model_id: eleven.model }, music: false },
     controller,
     transport,
   );

@@ -1,5 +1,6 @@
 // Voice-overs and sound effects: a clean job, its price, its request at WaveSpeed and its entry in the index.
 import tables from '../../../../../data/media/voices.json' with { type: 'json' };
+import { withPlainTables } from '../../../../shared/md-plain.ts';
 import type { Quote } from '../../../../shared/media/runs.ts';
 import type {
   Gender,
@@ -61,7 +62,7 @@ function normalizeSpeech(raw: Raw): SpeechJob {
     kind: 'speech',
     model,
     own: raw.own === true,
-    text: str(raw.text, TEXT_MAX),
+    text: withPlainTables(str(raw.text, TEXT_MAX), ', '),
     gender,
     voice:
       kind === 'eleven'

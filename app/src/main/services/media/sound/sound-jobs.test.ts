@@ -82,6 +82,7 @@ test.each([
     { kind: 'speech', text: 'Привет' },
     { voice_id: 'Russian_ReliableMan', language_boost: 'Russian' },
   ],
+  [{ kind: 'speech', text: '| Rose | 3 |\n|---|---|\n| Lily | 4 |' }, { text: 'Rose, 3\nLily, 4' }],
   [{ kind: 'speech', text: 'Привет', gender: 'female' }, { voice_id: 'Russian_BrightHeroine' }],
   [
     { kind: 'speech', model: 'eleven-v3', text: 'Hi', emotion: 'whisper' },
