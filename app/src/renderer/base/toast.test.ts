@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { shareStyles } from './styles.ts';
 import { flashDismiss, flashFailure, flashStatus, flashUnsaved, markSaved, toastWhile } from './toast.ts';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -21,6 +22,19 @@ test('a notice shows text, in the window it belongs to, and goes by itself', () 
   expect(shown()).toHaveLength(1);
   vi.advanceTimersByTime(1);
   expect(shown()).toEqual([]);
+});
+
+test('who works in a separate window reads there what belongs to no other one', () => {
+  const separate = document.implementation.createHTMLDocument();
+  let hasFocus = true;
+  Object.assign(separate, { hasFocus: () => hasFocus });
+  document.hasFocus = () => !hasFocus;
+  shareStyles({ document: separate, addEventListener() {} } as unknown as Window);
+  flashDismiss('No voice');
+  expect([shown(), shown(separate)]).toEqual([[], ['No voice✕']]);
+  hasFocus = false;
+  flashDismiss('No voice');
+  expect([shown(), shown(separate)]).toEqual([['No voice✕'], []]);
 });
 
 test('the newest stands in front, and the one behind it comes back with the time it has left', () => {

@@ -1,6 +1,7 @@
 import { button, firstPress } from './buttons.ts';
 import { el } from './el.ts';
 import { t } from './i18n.ts';
+import { openPages } from './styles.ts';
 
 const PLAIN_MS = 2200;
 /** For one letter. */
@@ -8,6 +9,13 @@ const READING_MS = 60;
 const WARNING_MS = 30_000;
 const SAVED_MS = 2000;
 const STEP_MS = 200;
+
+/** The window of `near`, or else the one in which the person is. */
+const pageOf = (near?: Node | null): Document =>
+  near?.ownerDocument ?? openPages().find((page) => page.hasFocus()) ?? document;
+
+const warnings = (near?: Node) =>
+  (near ? [pageOf(near)] : openPages()).flatMap((page) => [...page.querySelectorAll('.toast-warn')]);
 
 function toast(text: string, page: Document, variant = ''): HTMLElement {
   const element = page.createElement('div');
@@ -39,15 +47,15 @@ function removeAfter(element: HTMLElement, ms: number): number {
   return clock;
 }
 
-/** Tells something for as long as it takes to read, in the window of `near` when that is a separate one. */
+/** Tells something for as long as it takes to read. */
 export function flashStatus(text: string, near?: Node | null): void {
-  const element = toast(text, near?.ownerDocument ?? document);
+  const element = toast(text, pageOf(near));
   setTimeout(() => element.remove(), Math.max(PLAIN_MS, text.length * READING_MS));
 }
 
 /** Tells what is being done, until it is. That may take minutes, so a warning soon stands in front of it again. */
 export function toastWhile<Answer>(text: string, work: Promise<Answer>, near?: Node): Promise<Answer> {
-  const page = near?.ownerDocument ?? document;
+  const page = pageOf(near);
   const element = toast(text, page);
   const stepBack = setTimeout(() => page.querySelector('.toast')?.before(element), PLAIN_MS);
   return work.finally(() => {
@@ -58,11 +66,9 @@ export function toastWhile<Answer>(text: string, work: Promise<Answer>, near?: N
 
 /** A warning to be read, with a button that closes it. */
 export function flashDismiss(text: string, ms?: number, closeLabel?: string, near?: Node): HTMLElement {
-  const page = near?.ownerDocument ?? document;
   // Said again, it stands there once, and is closed once.
-  for (const old of page.querySelectorAll('.toast-warn'))
-    if (old.firstChild?.textContent === text) old.remove();
-  const element = toast(text, page, ' toast-warn');
+  for (const old of warnings(near)) if (old.firstChild?.textContent === text) old.remove();
+  const element = toast(text, pageOf(near), ' toast-warn');
   const clock = removeAfter(element, typeof ms === 'number' && ms > 0 ? ms : WARNING_MS);
   const close = el('button', 't-x', '✕');
   close.type = 'button';
@@ -102,9 +108,7 @@ interface Saved {
 
 /** What begins so is no longer true: the next try works, or is under way. */
 export function dropWarnings(beginning: string, near?: Node): void {
-  const page = near?.ownerDocument ?? document;
-  for (const old of page.querySelectorAll('.toast-warn'))
-    if (old.textContent?.startsWith(beginning)) old.remove();
+  for (const old of warnings(near)) if (old.textContent?.startsWith(beginning)) old.remove();
 }
 
 /** Tells why a file was not saved. Once it is, the word of the try before goes. */
