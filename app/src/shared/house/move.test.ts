@@ -91,6 +91,17 @@ test('a garage is dragged beside the house, and nothing behind their common wall
   ]);
 });
 
+test('a thin-walled garage that gets narrower leaves the wall of the house as thick as it was', () => {
+  const [level] = starter().levels;
+  const garage = wallsAround(through(15_000, 10_000, 19_000, 10_000, 19_000, 14_000, 15_000, 14_000), 250);
+  level.walls.push(...garage.slice(0, 3).map((wall) => ({ ...wall, id: `g${wall.id}` })));
+  const front = wallIn(level, 'gw3');
+  archAddSteps(level, front);
+  archShift(archWallRefs(level, front), 0, -1000);
+  const between = level.walls.filter(({ a, b }) => a[0] === 15_000 && b[0] === 15_000);
+  expect(between.map(({ t }) => t)).toEqual([400, 400]);
+});
+
 test.each([-400, -200, 0, 200, 400])('a wall %i mm off the line of the next one is dragged alone', (step) => {
   const y = 6000 + step;
   const outline = through(0, 0, 9000, 0, 9000, 6000, 5000, 6000, ...(step ? [5000, y] : []), 0, y);

@@ -111,18 +111,22 @@ export function archEndsAt(level: Level, corner: Pt, wall: Wall): EndRef[] {
 
 /**
  * Where the next outer wall goes straight on and isn't among the `dragged` ones, dragging this one leaves a step: a wall
- * that has no length yet.
+ * that has no length yet. Where a third one gets shorter by it, as the house's behind its garage, the step is as thick.
  */
 export function archAddSteps(level: Level, wall: Wall, dragged: readonly Wall[] = [wall]): void {
   const n = archNormal(wall);
   for (const end of wall.ext ? [wall.a, wall.b] : []) {
-    const isNext = (other: Wall) =>
-      !dragged.includes(other) && other.ext && [other.a, other.b].some((p) => archSame(p, end));
-    const goesOn = level.walls.some(
-      (other) => isNext(other) && archLen(other) >= 1 && Math.abs(dot(archDir(other), n)) < 0.02,
+    const met = level.walls.filter(
+      (other) =>
+        !dragged.includes(other) &&
+        other.ext &&
+        archLen(other) >= 1 &&
+        [other.a, other.b].some((p) => archSame(p, end)),
     );
-    if (goesOn)
-      level.walls.push({ id: archNewId(level, 'wall'), a: [...end], b: [...end], t: wall.t, ext: true });
+    const goesOn = (other: Wall) => Math.abs(dot(archDir(other), n)) < 0.02;
+    if (!met.some(goesOn)) continue;
+    const { t } = met.find((other) => !goesOn(other)) ?? wall;
+    level.walls.push({ id: archNewId(level, 'wall'), a: [...end], b: [...end], t, ext: true });
   }
 }
 
