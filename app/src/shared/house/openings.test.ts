@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { through } from './drawings/figure.ts';
 import type { Opening, Pt } from './model.ts';
-import { archRefs } from './move.ts';
+import { archRefs, archShift, archWallRefs } from './move.ts';
 import { archAddOpening, archHoldOpenings, archSlide } from './openings.ts';
 import { archStretch } from './stretch.ts';
 import { houseOf, wallIn, wallsAround } from './testing/houses.ts';
@@ -63,4 +63,26 @@ test('windows that a shorter wall or a hand brings together stand side by side, 
   expect(places()).toEqual([2000, 3900, 5200]);
   archSlide(levels[0], wall, levels[0].openings[0] as Opening, 4000);
   expect(places()).toEqual([2600, 3900, 5200]);
+});
+
+test('a door in a partition keeps out of the outer wall that is dragged to it, and out of the one beside it', () => {
+  const walls = wallsAround(through(0, 0, 10_000, 0, 10_000, 8000, 0, 8000));
+  const partition = { id: 'p1', a: [4000, 0], b: [4000, 8000], t: 120 };
+  const openings = [{ id: 'o1', wall: 'p1', kind: 'door', at: 1200, w: 900 }];
+  const [level] = houseOf({ levels: [{ walls: [...walls, partition], openings }] }).levels;
+  const [host, [door]] = [wallIn(level, 'p1'), level.openings as [Opening]];
+  const refs = archWallRefs(level, wallIn(level, 'w1'));
+  const settle = archHoldOpenings(level, refs);
+  archShift(refs, 0, 1000);
+  settle();
+  const pushed = door.at;
+  archSlide(level, host, door, 9000);
+  expect([pushed, door.at]).toEqual([650, 6350]);
+});
+
+test('a new window comes down under the ceiling of a low floor', () => {
+  const [level] = houseOf({
+    levels: [{ height: 2100, walls: [{ id: 'w1', a: [0, 0], b: [5000, 0] }] }],
+  }).levels;
+  expect(archAddOpening(level, 'window', [2000, 0])).toMatchObject({ sill: 700, h: 1400 });
 });

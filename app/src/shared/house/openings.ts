@@ -3,8 +3,10 @@ import { archNewId } from './elements.ts';
 import {
   archAlong,
   archDir,
+  archIsParallel,
   archLen,
   archNearWall,
+  clamp,
   dot,
   minus,
   openingsOf,
@@ -18,20 +20,25 @@ const OPENING_CATCH = 500;
 const OPENING_MARGIN = 200;
 const NEW_OPENING = { door: { w: 900, h: 2100, sill: 0 }, window: { w: 1200, h: 1400, sill: 900 } };
 
-/** Where an opening's middle may stand when it is wanted at `s`. An outer wall's keeps out of the next wall, if it can. */
-export function archClampAt(wall: Wall, { w }: Pick<Opening, 'w'>, s: number): number {
-  const length = archLen(wall);
-  const edge = w / 2 + (wall.ext && length >= w + wall.t ? wall.t / 2 : 0);
-  return Math.max(edge, Math.min(length - edge, s));
+/** From where to where the opening's middle may stand. It keeps out of the walls that its own one ends in, if it can. */
+function archReach(level: Level, wall: Wall, { w }: Pick<Opening, 'w'>): Pt {
+  const inset = (end: Pt) => {
+    const met = level.walls.filter((other) => archNearWall(other, end).d < 1 && !archIsParallel(wall, other));
+    // Around its corners an outer wall is as thick.
+    return Math.max(wall.ext ? wall.t / 2 : 0, ...met.map(({ t }) => t / 2));
+  };
+  const [length, from, beyond] = [archLen(wall), inset(wall.a), inset(wall.b)];
+  const fits = length - from - beyond >= w;
+  return [w / 2 + (fits ? from : 0), Math.max(w / 2, length - w / 2 - (fits ? beyond : 0))];
 }
 
 /** The place nearest to `s` at which the opening keeps off the others of its wall, above and below them, too. */
-function archFreeAt(wall: Wall, opening: Opening, s: number, others: readonly Opening[]): number | undefined {
+function archFreeAt(reach: Pt, opening: Opening, s: number, others: readonly Opening[]): number | undefined {
   const beside = others.filter(({ sill, h }) => sill < opening.sill + opening.h && opening.sill < sill + h);
   const gapTo = (other: Opening) => (opening.w + other.w) / 2 + OPENING_MARGIN / 2;
   const places = beside.flatMap((other) => [other.at - gapTo(other), other.at + gapTo(other)]);
-  return [archClampAt(wall, opening, s), ...places]
-    .filter((at) => archClampAt(wall, opening, at) === at)
+  return [clamp(s, ...reach), ...places]
+    .filter((at) => clamp(at, ...reach) === at)
     .sort((one, other) => Math.abs(one - s) - Math.abs(other - s))
     .find((at) => beside.every((other) => Math.abs(other.at - at) >= (opening.w + other.w) / 2));
 }
@@ -49,20 +56,25 @@ export function archFitUnder({ height }: Level, opening: Opening, chosen: 'h' | 
 export function archSlide(level: Level, wall: Wall, opening: Opening, s: number): void {
   const others = openingsOf(level, wall).filter((other) => other !== opening);
   const at = Math.round(s / 10) * 10;
-  opening.at = archFreeAt(wall, opening, at, others) ?? archClampAt(wall, opening, at);
+  const reach = archReach(level, wall, opening);
+  opening.at = archFreeAt(reach, opening, at, others) ?? clamp(at, ...reach);
 }
 
 /** Puts openings where they are wanted. Those that a shorter wall pushes back push the next ones, and don't lie on them. */
-export function archSettle(wanted: readonly { opening: Opening; wall: Wall; at: number }[]): void {
+export function archSettle(
+  level: Level,
+  wanted: readonly { opening: Opening; wall: Wall; at: number }[],
+): void {
   const settled: Opening[] = [];
   const placed = wanted.map(({ opening, wall, at }) => {
-    const to = archClampAt(wall, opening, at);
-    return { opening, wall, to, pushed: Math.abs(to - at) };
+    const reach = archReach(level, wall, opening);
+    const to = clamp(at, ...reach);
+    return { opening, wall, reach, to, pushed: Math.abs(to - at) };
   });
-  for (const { opening, wall, to } of placed.sort((one, other) => other.pushed - one.pushed)) {
+  for (const { opening, wall, reach, to } of placed.sort((one, other) => other.pushed - one.pushed)) {
     const isTight = placed.some((other) => other.wall === wall && other.pushed > 0);
     const others = settled.filter((other) => other.wall === wall.id);
-    opening.at = (isTight ? archFreeAt(wall, opening, to, others) : undefined) ?? to;
+    opening.at = (isTight ? archFreeAt(reach, opening, to, others) : undefined) ?? to;
     settled.push(opening);
   }
 }
@@ -104,9 +116,11 @@ export function archAddOpening(
     .filter(({ wall, d }) => d < wall.t / 2 + OPENING_CATCH)
     .sort((one, other) => one.d - other.d);
   if (!nearest) return 'needWall';
-  const opening = { id: archNewId(level, 'open'), wall: nearest.wall.id, kind, at: 0, ...NEW_OPENING[kind] };
-  if (archLen(nearest.wall) < opening.w + OPENING_MARGIN) return 'wallShort';
-  const at = archFreeAt(nearest.wall, opening, roundTo(nearest.s, -1), openingsOf(level, nearest.wall));
+  const { wall, s } = nearest;
+  const opening = { id: archNewId(level, 'open'), wall: wall.id, kind, at: 0, ...NEW_OPENING[kind] };
+  if (archLen(wall) < opening.w + OPENING_MARGIN) return 'wallShort';
+  archFitUnder(level, opening);
+  const at = archFreeAt(archReach(level, wall, opening), opening, roundTo(s, -1), openingsOf(level, wall));
   if (at === undefined) return 'wallShort';
   level.openings.push(Object.assign(opening, { at }));
   return opening;
@@ -131,5 +145,9 @@ export function archHoldOpenings(level: Level, refs: readonly EndRef[]): () => v
     const onGround = moving.has(wall.b) ? dot(minus(place, wall.a), archDir(wall)) : at + grown;
     return roundTo(onGround, 1);
   }
-  return () => archSettle(held.map((one) => ({ ...one, at: wantedAt(one) })));
+  return () =>
+    archSettle(
+      level,
+      held.map((one) => ({ ...one, at: wantedAt(one) })),
+    );
 }

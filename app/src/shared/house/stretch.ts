@@ -139,5 +139,8 @@ export function archStretch(levels: readonly Level[], wall: Wall, length: number
   for (const close of closings) close();
   for (const level of storeys) archFitRooms(level, level.walls);
   for (const level of storeys)
-    archSettle(placedOpenings(level).map((placed) => ({ ...placed, at: placed.opening.at })));
+    archSettle(
+      level,
+      placedOpenings(level).map((placed) => ({ ...placed, at: placed.opening.at })),
+    );
 }
