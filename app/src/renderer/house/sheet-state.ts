@@ -66,6 +66,8 @@ export interface ArchSheetState {
   tool: Tool;
   wallT: number;
   wallExt: boolean;
+  /** The thicknesses that the person chose: for outer walls, for partitions, and before a tool was taken. */
+  readonly chosenT: Map<boolean | 'next', number>;
   stairKind: StairKind;
   itemKind: string;
   /** The corners of the wall or room being drawn. */
@@ -103,6 +105,7 @@ export function archState(studio: StudioState, path: string): ArchSheetState {
     tool: 'select',
     wallT: 200,
     wallExt: false,
+    chosenT: new Map(),
     stairKind: 'straight',
     itemKind: '',
     draft: [],

@@ -5,7 +5,7 @@ import { archAddWall } from '../../shared/house/draw-wall.ts';
 import { through } from '../../shared/house/drawings/figure.ts';
 import { archAddItem } from '../../shared/house/elements.ts';
 import { archSerialize, parseArch } from '../../shared/house/file.ts';
-import { archSides } from '../../shared/house/geometry.ts';
+import { archLen, archSides } from '../../shared/house/geometry.ts';
 import { archOutline } from '../../shared/house/indoors.ts';
 import { archLayoutAdd, archStackLevel } from '../../shared/house/layouts.ts';
 import type { Level, Pt, Wall } from '../../shared/house/model.ts';
@@ -551,6 +551,37 @@ test('the thickness of the next wall leaves a selected one as it is', async () =
   press('Partition');
   press('100');
   expect([sheet.wallT, sheet.m.levels[0]?.walls[0]?.t]).toEqual([100, 400]);
+});
+
+test('a thickness that was chosen before or with a wall tool stays with that tool', async () => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  const thickness = (...names: string[]) => {
+    for (const name of names) one(`[title="${name}"]`).click();
+    return sheet.wallT;
+  };
+  expect(thickness('300', 'Outer wall')).toBe(300);
+  expect(thickness('Partition')).toBe(120);
+  expect(thickness('150', 'Select', 'Partition')).toBe(150);
+  expect(thickness('Outer wall')).toBe(300);
+});
+
+test("a wall's length is typed in the unit in which the plan shows it", async () => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  const wall = sheet.m.levels[0]?.walls[0] as Wall;
+  archEditSelect(sheet, { type: 'wall', lv: 0, id: wall.id });
+  const lengths = (['cm', 'mm', 'm'] as const).map((unit, at) => {
+    Object.assign(sheet, { show: { ...sheet.show, unit } }).redraw();
+    const input = one<HTMLInputElement>('[data-key^="arch.prop.length"] input');
+    const { value } = input;
+    const typed = String(Number(value) * (at === 0 ? 1.1 : 1));
+    Object.assign(input, { value: typed }).dispatchEvent(new Event('change', { bubbles: true }));
+    return [value, archLen(wall)];
+  });
+  expect(lengths).toEqual([
+    ['1000', 11_000],
+    ['11000', 11_000],
+    ['11', 11_000],
+  ]);
 });
 
 test('an edit does not wait for its pause when the page goes', async () => {

@@ -7,7 +7,7 @@ import { t } from '../../base/i18n.ts';
 import { type Choice, choiceList, textInput } from '../controls.ts';
 import { keyed } from '../refill.ts';
 import { type ArchSheetState, archSet, archTell } from '../sheet-state.ts';
-import { archFmtLen, archImperial, archNumber } from '../show.ts';
+import { type ArchShow, archFmtLen, archImperial, archNumber } from '../show.ts';
 
 /** A decimal number within the bounds, written with a point or a comma, also as 1 250,50. The empty text is 0. */
 export function archParse(text: string, lo: number, hi: number): number | undefined {
@@ -80,6 +80,10 @@ export interface NumberLook {
   /** Model units in one of `unit`. */
   readonly scale?: number;
 }
+
+/** For a length that the plan writes beside the field's element. */
+export const lengthLook = ({ unit }: ArchShow): NumberLook =>
+  unit === 'ft' ? { unit: 'm', scale: METRIC.m } : { unit, scale: METRIC[unit] };
 
 /** The value and its bounds are in model units; the field shows them in the person's. */
 export function numberField(

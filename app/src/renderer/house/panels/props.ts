@@ -24,6 +24,7 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { archButton, type Choice, sideNote, textInput } from '../controls.ts';
 import { archRoomName } from '../names.ts';
+import { archThickness } from '../plan/tools.ts';
 import { keyed } from '../refill.ts';
 import { type ArchSheetState, archLevel, archSave, archSelected, archSet } from '../sheet-state.ts';
 import { archFmtArea, archFmtStep } from '../show.ts';
@@ -32,6 +33,7 @@ import {
   archMetres,
   archParse,
   choiceField,
+  lengthLook,
   numberField,
   panelTitle,
   plainNumberField,
@@ -81,7 +83,7 @@ function wallProps(sheet: ArchSheetState, wall: Wall): HTMLElement[] {
   const stretch = (length: number) => archStretch(sheet.m.levels, wall, length);
   return [
     panelTitle('arch.prop.wall'),
-    numberField(sheet, 'arch.prop.length', archLen(wall), WALL_LENGTH, stretch, { unit: 'm', scale: 1000 }),
+    numberField(sheet, 'arch.prop.length', archLen(wall), WALL_LENGTH, stretch, lengthLook(sheet.show)),
     numberField(sheet, 'arch.prop.thick', wall.t, ARCH_BOUNDS.thickness, (thickness) =>
       archThicken(archLevel(sheet), wall, thickness),
     ),
@@ -203,7 +205,7 @@ function newWallProps(sheet: ArchSheetState): HTMLElement[] {
     const [least, most] = ARCH_BOUNDS.thickness;
     const typed = archParse(String(archMetres(text) ?? withoutThousands(text)), least, most);
     if (typed === undefined) refuseNumber(sheet, least, most, t('arch.unit.mm'));
-    else set({ wallT: Math.round(typed) });
+    else archThickness(sheet, Math.round(typed));
   };
   return [
     panelTitle('arch.prop.newWall'),

@@ -24,7 +24,7 @@ import {
 } from '../sheet-state.ts';
 import { archLevelN, archLevelName } from '../show.ts';
 import { ARCH_SECTIONS, type PlanSection } from './sections.ts';
-import { archRadiatorsAuto, archToolPick, type ToolOptions } from './tools.ts';
+import { archRadiatorsAuto, archThickness, archToolPick, type ToolOptions } from './tools.ts';
 import { archOpenStage } from './viewport.ts';
 
 const ARCH_HELP_KEY = 'varnolt.arch.helpOff';
@@ -120,7 +120,7 @@ function archThickRow(sheet: ArchSheetState): HTMLElement {
         const wall = selected();
         sheet.wallT = thickness;
         if (wall) archSet(sheet, () => archThicken(archLevel(sheet), wall, thickness));
-        else sheet.redraw();
+        else archThickness(sheet, thickness);
       },
     ),
   );

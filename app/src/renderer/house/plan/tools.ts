@@ -35,9 +35,22 @@ import {
 export type ToolOptions = Partial<Pick<ArchSheetState, 'wallExt' | 'wallT' | 'stairKind' | 'itemKind'>>;
 
 export function archToolPick(sheet: ArchSheetState, tool: Tool, options: ToolOptions = {}): void {
-  // The thickness that is chosen for the next wall would also become that of a selected one.
-  if (tool === 'wall') sheet.sel = undefined;
-  Object.assign(sheet, options, { tool, draft: [] }).redraw();
+  Object.assign(sheet, options, { tool, draft: [] });
+  if (tool === 'wall') {
+    // The thickness that is chosen for the next wall would also become that of a selected one.
+    sheet.sel = undefined;
+    const { chosenT, wallExt } = sheet;
+    sheet.wallT = chosenT.get('next') ?? chosenT.get(wallExt) ?? sheet.wallT;
+    chosenT.set(wallExt, sheet.wallT).delete('next');
+  }
+  sheet.redraw();
+}
+
+/** Chooses the thickness of the walls that are drawn next. */
+export function archThickness(sheet: ArchSheetState, thickness: number): void {
+  sheet.wallT = thickness;
+  sheet.chosenT.set(sheet.tool === 'wall' ? sheet.wallExt : 'next', thickness);
+  sheet.redraw();
 }
 
 /** An outline of a room finds the corners of the walls' faces, or where there are none a wall's end. */
