@@ -6,7 +6,7 @@ import { archQuantities } from '../../shared/house/estimate/estimate.ts';
 import { archBox, overlaps, sum } from '../../shared/house/geometry.ts';
 import { archStackLevel } from '../../shared/house/layouts.ts';
 import { archRowSizes } from '../../shared/house/lengths.ts';
-import type { Box, Level, Pt, Wall } from '../../shared/house/model.ts';
+import type { Box, Level, Pt, Room, Wall } from '../../shared/house/model.ts';
 import { archHouseShift } from '../../shared/house/move.ts';
 import { houseOf, shedAt, starter, uShaped, wallIn, wallsAround } from '../../shared/house/testing/houses.ts';
 import { el } from '../base/el.ts';
@@ -270,16 +270,44 @@ test.each([
   },
 );
 
-test('the size of a wall with a garage right before it stands beyond the garage and its own size, not on its wall', () => {
+test('the size of a wall with a garage right before it stands in the house, whose name gives way, or beyond the garage and its own size', () => {
   const house = through(0, 0, 9000, 0, 9000, 8000, 0, 8000);
-  const walls = [...wallsAround(house), ...shedAt('g', 10_000, 1500)];
   const garage = through(10_000, 1500, 14_000, 1500, 14_000, 6500, 10_000, 6500);
   const rooms = [house, garage].map((pts, at) => ({ id: `r${at}`, pts }));
-  const [level] = houseOf({ levels: [{ walls, rooms }] }).levels;
+  const partition = { id: 'p1', a: [4000, 4000], b: [9000, 4000], t: 120, ext: false };
   const words = [{ x0: 6000, y0: 3000, x1: 8700, y1: 5000 }];
-  const places = outerPlaces(level, archBox(level) as Box, 600, { things: [], words }, () => false);
-  const offs = ['w2', 'gw2'].map((id) => places.get(wallIn(level, id))?.off);
-  expect(offs).toEqual([10.5, 0]);
+  const placesWith = (...more: object[]) => {
+    const walls = [...wallsAround(house), ...shedAt('g', 10_000, 1500), ...more];
+    const [level] = houseOf({ levels: [{ walls, rooms }] }).levels;
+    const places = outerPlaces(level, archBox(level) as Box, 600, { things: [], words }, () => false);
+    return ['w2', 'gw2'].map((id) => places.get(wallIn(level, id)));
+  };
+  expect(placesWith()).toMatchObject([
+    { side: 1, off: 0 },
+    { side: -1, off: 0 },
+  ]);
+  expect(placesWith(partition)).toMatchObject([
+    { side: -1, off: 10.5 },
+    { side: -1, off: 0 },
+  ]);
+});
+
+test('on a site plan the size of a garage stands in it, where no name is, not on the wall of the house beside it', () => {
+  const house = starter();
+  const [level] = house.levels;
+  level.walls.push(...shedAt('g', 16_000, 8000));
+  level.rooms.push({
+    ...(level.rooms[0] as Room),
+    id: 'r9',
+    pts: shedAt('g', 16_000, 8000).map(({ a }) => a),
+  });
+  const [plot] = archPrintSheets(house, archShow({ unit: 'm' }));
+  const texts = [...(plot?.content[0]?.querySelectorAll('text') ?? [])];
+  const places = texts
+    .filter((text) => text.textContent === '5,00')
+    .map((text) => Number(text.getAttribute('x')));
+  expect([...new Set(places)].sort()).toEqual([16_845, 20_845]);
+  expect(texts.filter(({ textContent }) => /Гостиная|3,70/.test(textContent ?? ''))).toEqual([]);
 });
 
 test('on a small scale the sizes of a window in an inner corner stand in the room, and its name beside them', () => {

@@ -41,6 +41,8 @@ import { lengthPlace, roomWords, swingOf, thingsOn } from './word-places.ts';
 export type PlanScene = Pick<ArchSheetState, 'm' | 'lv' | 'sel' | 'show' | 'stage'> & {
   /** The sizes of an outer wall's openings, which paper shows between the wall and its length. */
   readonly openingRow?: (wall: Wall, place: OuterPlace) => Figure;
+  /** At the scale of a site plan there is no room for words inside the house. */
+  readonly isSite?: boolean;
 };
 
 const roomFloor = (room: Room) => group(room.warm ? 'fp-room is-warm' : 'fp-room', [polygon(room.pts)]);
@@ -158,7 +160,7 @@ export const archPlotBelow = ({ items, rooms }: Level): Figure =>
 
 /** Bottom to top. `below` is what shows of the level below; it lies over the floors, which would hide it. */
 export function levelParts(scene: PlanScene, k: number, below: readonly Part[]): Part[] {
-  const { m, lv, sel, show, stage, openingRow } = scene;
+  const { m, lv, sel, show, stage, openingRow, isSite } = scene;
   const level = archLevel(scene);
   const fs = TEXT * k;
   const frame = archBox(level);
@@ -177,7 +179,7 @@ export function levelParts(scene: PlanScene, k: number, below: readonly Part[]):
     roomWords(room, show, fs, [...things, ...taken], Boolean(openingRow));
   const boxesOf = (words: readonly ReturnType<typeof roomWords>[]) =>
     words.flatMap(({ box, isCramped }) => (isCramped ? [] : [box]));
-  const usual = level.rooms.map((room) => wordsOf(room, []));
+  const usual = isSite ? [] : level.rooms.map((room) => wordsOf(room, []));
   const hasRow = (wall: Wall) =>
     Boolean(openingRow) && openingsOf(level, wall).length + archJoints(level, wall).length > 0;
   const outer =
@@ -193,7 +195,8 @@ export function levelParts(scene: PlanScene, k: number, below: readonly Part[]):
     const outdoors = outer?.get(wall);
     const row = outdoors && hasRow(wall) && openingRow?.(wall, outdoors);
     const middle = archLen(wall) / 2;
-    const inside = outdoors ? undefined : lengthPlace(level, wall, frame as Box, fs, written, things);
+    const inside =
+      outdoors || isSite ? undefined : lengthPlace(level, wall, frame as Box, fs, written, things);
     if (inside) written.push(inside.box);
     const found = outdoors
       ? { side: outdoors.side, at: middle, off: row ? BEYOND_ROW : LENGTH_OFF, pushed: outdoors.off }

@@ -76,9 +76,10 @@ interface Spot {
 }
 
 /**
- * The longest walls choose first. Who can't stand outdoors stands indoors, clear of `things` and of the `words` of rooms,
- * or else farther out, and a step in the outline, which is shorter than its size, on itself; only where there is no room at all, sizes lie on furniture, or on each other. `hasRow` tells
- * whether the sizes of a wall's openings stand along it.
+ * The longest walls choose first. Sizes that can't stand outdoors stand indoors, clear of `things` and of the `words` of
+ * rooms, or else farther out; those of a step in the outline, which is shorter than its size, stand on it. Only where there
+ * is no room at all they lie on furniture, or on each other. `hasRow` tells whether the sizes of a wall's openings stand
+ * along it.
  */
 export function outerPlaces(
   level: Level,
@@ -161,10 +162,10 @@ export function outerPlaces(
       return isBeforeOthers(0) ? undefined : pushed([...PUSHES, ...FAR_PUSHES], isBeyond);
     };
     const onWall = () => (isShort ? { side: usual, off: -LENGTH_OFF - wall.t / 2 / fs } : undefined);
-    // In a deep room the words give way to a row of sizes.
+    // In a deep room the words give way.
     const beforeWords = () => {
       const behind = spotAt(-usual, BEYOND_ROW + HALF_LINE);
-      return hasRow(wall) && isClearOf(behind.inner, others) ? indoors(onThings) : undefined;
+      return isClearOf(behind.inner, others) ? indoors(onThings) : undefined;
     };
     const place = outdoors(0) ??
       indoors([...onThings, ...onWords]) ??

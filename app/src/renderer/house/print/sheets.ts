@@ -122,6 +122,7 @@ function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string,
     lv,
     stage: '',
     show: { ...show, dims: true, items: true },
+    isSite: withSite,
     ...(!withSite && own && { openingRow: (wall, place) => openingRow(own, wall, place, show, fs) }),
   };
   const house = levelParts(scene, k, fixed(below ? [archStairVoids(below)] : [])).map(([, make]) => make());
@@ -143,7 +144,7 @@ function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string,
   return {
     title,
     scale,
-    content: [archPrintFit({ window, figures }, withSite ? 'fp is-site' : 'fp', scale)],
+    content: [archPrintFit({ window, figures }, 'fp', scale)],
     note: [
       archLevelsNote(withSite ? 'arch.print.siteNote' : 'arch.print.planNote', show),
       ...(withSite ? [] : notes),
