@@ -426,6 +426,8 @@ test('the name of the septic tank stands left of it where a parking space or the
   expect(side()).toBe('left');
   level.walls.push(...shedAt('g', 0, 14_500));
   expect(side()).toBe('right');
+  house.site.septic = [1000, 10_000];
+  expect(side()).toBe('right');
 });
 
 test('no height of the ground lies under the name of a pipe to the street', () => {

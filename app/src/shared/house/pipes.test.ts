@@ -25,14 +25,21 @@ test('the pipes lead to the building with the bathroom, and a tank keeps off eve
   ]);
 });
 
-test('of its two ways a pipe takes the one past the garage, not through its wall', () => {
+test.each<[string, Pt, Pt, Pt[]]>([
+  [
+    'on its other way',
+    [11_500, 11_000],
+    [11_500, 21_000],
+    through(11_500, 21_000, 9000, 21_000, 9000, 13_000),
+  ],
+  ['to another wall', [4000, 15_000], [6000, 22_000], through(6000, 22_000, 9000, 22_000, 9000, 13_000)],
+])('a pipe leads past a garage %s', (_name, [x, y], septic, way) => {
   const outline = through(3000, 5000, 9000, 5000, 9000, 13_000, 3000, 13_000);
-  const walls = [...wallsAround(outline), ...shedAt('g', 11_500, 11_000)];
-  const house = houseOf({ levels: [{ walls }], site: { septic: [11_500, 21_000] } });
-  const corner = () => archPipe(house, 'sewer')[1];
-  expect(corner()).toEqual([9000, 21_000]);
+  const walls = [...wallsAround(outline), ...shedAt('g', x, y)];
+  const house = houseOf({ levels: [{ walls }], site: { septic } });
+  expect(archPipe(house, 'sewer')).toEqual(way);
   house.levels[0].walls.splice(4);
-  expect(corner()).toEqual([11_500, 13_000]);
+  expect(archPipe(house, 'sewer')[1]).toEqual([septic[0], 13_000]);
 });
 
 test('the pipes reach the walls of an L, from its recess and from the street', () => {

@@ -22,20 +22,20 @@ const STREET_PIPES = { water: 0.25, sewer: 0.75 };
 
 const isWithin = ([x, y]: Pt, { x0, y0, x1, y1 }: Box) => x > x0 && x < x1 && y > y0 && y < y1;
 
-/** The place in or on the walls that is nearest to `p`; indoors that is `p` itself. */
-function nearest(walls: readonly Wall[], p: Pt, lengthOf: (from: Pt, to: Pt) => number): Pt {
+/** The place on each wall that is nearest to `p`, the nearest of all first; indoors that is `p` itself. */
+function nearest(walls: readonly Wall[], p: Pt, lengthOf: (from: Pt, to: Pt) => number): [Pt, ...Pt[]] {
   const frame = boxAround(walls.flatMap(({ a, b }) => [a, b]));
   // Indoors takes long to find in a house of many walls, and most wells and tanks stand off its frame.
-  if (isWithin(p, frame) && archIsIn(archIndoors(walls.filter(({ ext }) => ext)), p)) return p;
-  const [near = p] = walls
+  if (isWithin(p, frame) && archIsIn(archIndoors(walls.filter(({ ext }) => ext)), p)) return [p];
+  const [near = p, ...others] = walls
     .map((wall) => archAlong(wall, archNearWall(wall, p).s))
     .sort((one, other) => lengthOf(p, one) - lengthOf(p, other));
-  return near;
+  return [near, ...others];
 }
 
 /** From the well or the tank to the nearest building. */
 export const archUtilGap = (house: HouseModel, p: Pt): number =>
-  distance(p, nearest(archFirstLevel(house).walls, p, distance));
+  distance(p, nearest(archFirstLevel(house).walls, p, distance)[0]);
 
 /** A pipe has one right angle. */
 const pipeLength = (from: Pt, to: Pt) => Math.abs(from[0] - to[0]) + Math.abs(from[1] - to[1]);
@@ -58,9 +58,12 @@ function frontAt({ walls, box }: Building, x: number): number {
   return crossed.length > 0 ? Math.max(...crossed) : box.y1;
 }
 
+/** The boxes around what leads up to a pipe's corner, and on from there. */
+export const archPipeLegs = (pipe: readonly Pt[]): Box[] => [pipe.slice(0, 2), pipe.slice(1)].map(boxAround);
+
 /**
- * By the shortest way from the well or the tank, past a garage that stands apart, and straight from the street; none where
- * no house stands.
+ * By the shortest way from the well or the tank that keeps off a garage that stands apart, and straight from the street;
+ * none where no house stands.
  */
 export function archPipe(house: HouseModel, kind: 'water' | 'sewer'): Pt[] {
   const frame = archBox(archFirstLevel(house));
@@ -69,16 +72,18 @@ export function archPipe(house: HouseModel, kind: 'water' | 'sewer'): Pt[] {
   const source = house.build.util[kind];
   if (source === 'well' || source === 'septic') {
     const p = archUtilAt(house, source, frame);
-    const near = nearest(building.walls, p, pipeLength);
-    const others = archFirstLevel(house).walls.filter((wall) => !building.walls.includes(wall));
-    const grounds = others.map((wall) => boxAround(archBand(wall, 0, archLen(wall), wall.t)));
-    const isFree = (way: Pt[]) =>
-      [way.slice(0, 2), way.slice(1)].every((leg) => !grounds.some((box) => overlaps(box, boxAround(leg))));
-    const ways: [Pt[], Pt[]] = [
+    const ways = nearest(building.walls, p, pipeLength).flatMap((near): Pt[][] => [
       [p, [p[0], near[1]], near],
       [p, [near[0], p[1]], near],
-    ];
-    return ways.find(isFree) ?? ways[0];
+    ]);
+    const others = archFirstLevel(house).walls.filter((wall) => !building.walls.includes(wall));
+    const garages = others.map((wall) => boxAround(archBand(wall, 0, archLen(wall), wall.t)));
+    const own = building.walls.map(({ a, b }) => boxAround([a, b]));
+    const isClearOf = (boxes: readonly Box[]) => (way: Pt[]) =>
+      archPipeLegs(way).every((leg) => !boxes.some((box) => overlaps(box, leg)));
+    // Only the way to the nearest wall never leads through the house.
+    const way = ways.slice(0, 2).find(isClearOf(garages)) ?? ways.find(isClearOf([...garages, ...own]));
+    return way ?? ways[0] ?? [];
   }
   const { x0, x1 } = building.box;
   const x = x0 + STREET_PIPES[kind] * (x1 - x0);

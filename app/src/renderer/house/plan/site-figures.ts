@@ -30,7 +30,7 @@ import {
 } from '../../../shared/house/geometry.ts';
 import { archFirstLevel } from '../../../shared/house/layouts.ts';
 import type { Box, HouseModel, Level, Pt } from '../../../shared/house/model.ts';
-import { archPipe, archUtilGap } from '../../../shared/house/pipes.ts';
+import { archPipe, archPipeLegs, archUtilGap } from '../../../shared/house/pipes.ts';
 import { archWings } from '../../../shared/house/roofs.ts';
 import {
   ARCH_SEPTIC_GAP,
@@ -75,7 +75,7 @@ function sourceName(house: HouseModel, source: UtilKind, pipe: readonly Pt[], fr
   const things = [
     ...archBuildings(walls).map(({ box }) => box),
     ...items.map(archItemRect),
-    boxAround(pipe.slice(0, 2)),
+    ...archPipeLegs(pipe),
   ];
   const side = [1, -1].find((way) => !things.some((thing) => overlaps(thing, boxAt(way)))) ?? 1;
   const look = side > 0 ? 'from-left' : 'from-right';
