@@ -143,8 +143,8 @@ export function approvalAlwaysAsk(
 }
 
 /** Without it the agent would take the files that its cage hides for missing. */
-export const closedFilesWord = (files = ''): string =>
-  files && texts.words.closedFiles.replace('{files}', () => files);
+export const closedFilesWord = (files: string): string =>
+  texts.words.closedFiles.replace('{files}', () => files);
 
 /** For a read that opens only what the cage hides: no yes of the person would help it. */
 export function wordForVainRead({ detail, cwd }: CardInfo): string | undefined {

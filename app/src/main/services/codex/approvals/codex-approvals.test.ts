@@ -46,6 +46,20 @@ interface Scene {
   readonly beside?: string;
 }
 
+const place = { threadId: 'thread-1', turnId: 'n' };
+const { begins } = turnFrames('thread-1', 'n');
+
+function askToRun(command: string, id: number): void {
+  const itemId = `c${id + 1}`;
+  server.say(begins({ id: itemId, type: 'commandExecution', command, cwd: project }), {
+    id,
+    method: 'item/commandExecution/requestApproval',
+    params: { ...place, itemId, environmentId: 'local' },
+  });
+}
+
+const replyTo = (asked: number) => server.heard.find(({ id, method }) => id === asked && !method);
+
 /** One action from its announcement to its answer: the decision, the cards shown, and what the agent was told. */
 async function played({ mode = 'ask', level = 'folder', command = 'make', tool, ...scene }: Scene) {
   writeFileSync(join(data, 'perm-policy.json'), JSON.stringify({ policy: { codex: mode } }));
@@ -91,8 +105,6 @@ async function played({ mode = 'ask', level = 'folder', command = 'make', tool, 
     engine.call('codex:askSub', { id: 'g1', agent: 'gpt', prompt: 'hi', opts });
     await expect.poll(() => engine.queue).toContain('g1 confirmed');
   } else await engine.start('hi', { sandbox: level }).confirmed;
-  const place = { threadId: 'thread-1', turnId: 'n' };
-  const { begins } = turnFrames('thread-1', 'n');
   if (tool) {
     const _meta = { codex_approval_kind: 'mcp_tool_call', tool_params: {} };
     const params = { ...place, mode: 'form', serverName: 'notes', _meta };
@@ -101,13 +113,8 @@ async function played({ mode = 'ask', level = 'folder', command = 'make', tool, 
       method: 'mcpServer/elicitation/request',
       params,
     });
-  } else
-    server.say(begins({ id: 'c1', type: 'commandExecution', command, cwd: project }), {
-      id: 0,
-      method: 'item/commandExecution/requestApproval',
-      params: { ...place, itemId: 'c1', environmentId: 'local' },
-    });
-  const reply = () => server.heard.find(({ id, method }) => id === 0 && !method);
+  } else askToRun(command, 0);
+  const reply = () => replyTo(0);
   await expect.poll(() => reply()).toBeDefined();
   const { action, decision = action } = (reply()?.result ?? {}) as { decision?: string; action?: string };
   const told = server.asked('turn/steer').map(({ params: steer }) => JSON.stringify(steer));
@@ -181,6 +188,15 @@ test.each<[string, Scene, string, number, RegExp]>([
   const seen = await played(scene);
   expect(seen).toMatchObject({ decision, told: expect.stringMatching(told) });
   expect(seen.cards).toHaveLength(cards);
+});
+
+test('in one turn an agent hears once that a file is closed', async () => {
+  writeFileSync(join(project, '.env'), '');
+  const { told } = await played({ command: '[ -f .env ]', check: { readOnly: true } });
+  expect(told).toMatch(CLOSED);
+  askToRun('wc -c .env', 1);
+  await expect.poll(() => replyTo(1)).toMatchObject({ result: { decision: 'accept' } });
+  expect(server.asked('turn/steer')).toHaveLength(1);
 });
 
 const deep = { type: 'update', a: { b: { c: { d: {} } } } };

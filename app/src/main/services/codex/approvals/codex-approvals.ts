@@ -215,15 +215,21 @@ export function askCommand(
       reply(allowed) {
         // Before the server hears of it: the look at the files and the word have to come first.
         const ready =
-          allowed &&
-          watchRun(core, turn, fields).then(() =>
-            doorWordToCodex(core, thread, closedFilesWord(info.closedFiles)),
-          );
+          allowed && watchRun(core, turn, fields).then(() => tellOfClosed(core, thread, info.closedFiles));
         if (ready) void ready.then(() => reply(!turn.finished));
         else reply(allowed);
       },
     };
   });
+}
+
+const toldOfClosed = new WeakMap<CallTurn, string>();
+
+/** Once a turn: at each word a model that works by scripts gets its output one request later. */
+async function tellOfClosed(core: CodexCore, thread: CallTurn | undefined, files = ''): Promise<void> {
+  if (!thread || !files || toldOfClosed.get(thread) === files) return;
+  toldOfClosed.set(thread, files);
+  await doorWordToCodex(core, thread, closedFilesWord(files));
 }
 
 function watchRun(core: CodexCore, turn: CodexTurn, fields: StepDoorFields): Promise<void> {
