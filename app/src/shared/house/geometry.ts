@@ -13,10 +13,10 @@ export const radians = (degrees: number): number => (degrees * Math.PI) / 180;
 
 export const dot = (p: Pt, q: Pt): number => p[0] * q[0] + p[1] * q[1];
 export const minus = (p: Pt, q: Pt): Pt => [p[0] - q[0], p[1] - q[1]];
-/** Most run along an axis, and need no `Math.hypot`, which is slow. */
+/** `Math.hypot` would be several times slower, and a plan asks for thousands of distances at each move. */
 export function distance(p: Pt, q: Pt): number {
   const [dx, dy] = [p[0] - q[0], p[1] - q[1]];
-  return dx && dy ? Math.hypot(dx, dy) : Math.abs(dx + dy);
+  return Math.sqrt(dx * dx + dy * dy);
 }
 export const archSame = (p: Pt, q: Pt): boolean => Math.abs(p[0] - q[0]) < 1 && Math.abs(p[1] - q[1]) < 1;
 /** The point `by` away from `p` in the direction `u`. */
