@@ -53,3 +53,13 @@ test.each([
     expect(link?.text.replaceAll(/^Agent:\n/gm, '')).toContain(`\n\n${all}`);
   },
 );
+
+test('what Codex said before a card stands above the answer to it, though its text holds only the last words', () => {
+  const notes = ['Two faults in `total.js`.', 'Plan\n\n→ Accept', 'Now I mend them.'];
+  const items = notes.flatMap((text) => [
+    { k: 'note', text },
+    { k: 'step', text: 'node total.js' },
+  ]);
+  const said = saidIn([{ role: 'bot', text: 'All pass.', work: { items } }]);
+  expect(said.map(({ text }) => text)).toEqual(['Two faults in `total.js`.\n\nPlan', 'Accept', 'All pass.']);
+});

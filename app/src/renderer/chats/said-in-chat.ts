@@ -8,7 +8,10 @@ const CHOSEN = /^(?:(?<question>.*)\n\n)?→ (?<answer>.+)$/s;
 /** All that was said in a chat. What the person answered on cards is kept with the answer that came after it. */
 export const saidIn = (messages: readonly ChatMessage[]): ChatMessage[] => messages.flatMap(partsOf);
 
-/** The saved feed has the order, the message's text the agent's words: it is cut from its end, card by card. */
+/**
+ * The saved feed has the order, the message's text the agent's words: it is cut from its end, card by card. Of Codex the
+ * text holds only the last ones, so those before a card are taken from the feed.
+ */
 function partsOf(message: ChatMessage): ChatMessage[] {
   const { role } = message;
   const text = textOf(message.text);
@@ -16,19 +19,24 @@ function partsOf(message: ChatMessage): ChatMessage[] {
   const parts: ChatMessage[] = [];
   let start = from;
   let end = text.length;
-  let asked = '';
-  const words = () => [text.slice(start, end).trim(), asked].filter(Boolean).join('\n\n');
+  /** What the feed alone tells of the part: remarks, and the question at its end. */
+  let told: string[] = [];
+  const words = () => [text.slice(start, end).trim(), ...told].filter(Boolean).join('\n\n');
   for (const item of listOf(items).map(recordOf).reverse() as Partial<WorkItem>[]) {
     if (item.k !== 'note') continue;
     const note = textOf(item.text);
     // The feed keeps no more than the beginning of a long remark.
     const remark = item.p ? -1 : text.slice(0, start).lastIndexOf(note.replace(/…$/, ''));
-    if (remark >= 0) start = remark;
+    if (remark >= 0) {
+      start = remark;
+      continue;
+    }
     const { question = '', answer } = item.p ? { answer: note } : (CHOSEN.exec(note)?.groups ?? {});
-    if (remark >= 0 || !answer) continue;
-    parts.unshift({ role: 'user', text: answer }, { role, text: words() });
-    end = start;
-    asked = question;
+    if (answer) {
+      parts.unshift({ role: 'user', text: answer }, { role, text: words() });
+      end = start;
+      told = [question];
+    } else if (!from && !item.s && parts.length > 0) told.unshift(note);
   }
   if (parts.length === 0) return [message];
   start = 0;
