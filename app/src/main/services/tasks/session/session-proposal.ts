@@ -1,7 +1,8 @@
 // The road from a plan to the person's decision. Every check runs before the first write.
 import { dirname, resolve } from 'node:path';
-import { isFolder } from '../../../core/look-up.ts';
-import { isStudio } from '../../files/index.ts';
+import { isExistingFile, isFolder } from '../../../core/look-up.ts';
+import { checkPath, readCurrent } from '../../edits/provider-edits.ts';
+import { isAllowedPath, isStudio } from '../../files/index.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { type ScopeState, scopeReader, targetKey } from '../../task-policy/plan-scope.ts';
 import { assertMessagesServed, assertRequirementNotes } from '../../task-policy/task-requirement-policy.ts';
@@ -104,6 +105,23 @@ function assertFoldersPlanned({ scope, impact }: TaskPlan, root: string): void {
     });
 }
 
+/** Else the person would agree to the change of a file that no tool can change. One that only moves may be of any kind. */
+function assertFilesChangeable({ scope, impact }: TaskPlan, root: string): void {
+  if (scope.operations.includes('move_file')) return;
+  for (const { target } of impact) {
+    const path = targetKey(root, target);
+    if (!path || !isAllowedPath(path)) continue;
+    const hasText = isExistingFile(path);
+    const belt = checkPath(path, !hasText);
+    const found = belt.ok && hasText ? readCurrent(belt.real) : belt;
+    if (!found.ok)
+      fail('TASK_SCOPE_INVALID', {
+        at: 'plan.impact',
+        rule: `No card was shown, because of \`${target}\`. ${found.error} Propose the plan without it; if it only moves, add move_file.`,
+      });
+  }
+}
+
 /** Else the person would agree to a move that lets no file have its new name. */
 function assertMovesPlanned({ scope: { operations } }: TaskPlan): void {
   if (operations.includes('move_file') && !operations.includes('create_file'))
@@ -150,6 +168,7 @@ export function proposalRoad(core: SessionCore) {
     assertFilesOpen(plan, context.projectRef);
     assertFoldersPlanned(plan, context.projectRef);
     assertMovesPlanned(plan);
+    assertFilesChangeable(plan, context.projectRef);
     if (task) assertNotRejectedOption(task, plan);
     if (given.taskId !== null && task?.revision !== given.expectedRevision) fail('TASK_REVISION_CONFLICT');
     assertMessagesServed(plan, sources);
