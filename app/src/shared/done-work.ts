@@ -8,17 +8,17 @@ export interface DoneStep {
   readonly name?: string | undefined;
   /** So many files were changed by a command. */
   readonly changed?: number;
-  /** The name of that file, when it is only one. */
-  readonly changedFile?: string | undefined;
+  /** Their names, where they are few. */
+  readonly changedNames?: readonly string[];
 }
 
-/** A step that worked, as a report names it: by its file. Nothing for one that changed nothing. */
+/** A step that worked, as a report names it: by its files. Nothing for one that changed nothing. */
 export function doneWork(
-  { act, label, name, changed: n = 0, changedFile }: DoneStep,
+  { act, label, name, changed: n = 0, changedNames = [] }: DoneStep,
   t: (key: string, params?: Params) => string,
-): string {
-  if (n > 0) return changedFile || t('turnReport.changed', { label, n });
-  if (!['edit', 'write', 'folder'].includes(act)) return '';
+): readonly string[] {
+  if (n > 0) return changedNames.length === n ? changedNames : [t('turnReport.changed', { label, n })];
+  if (!['edit', 'write', 'folder'].includes(act)) return [];
   // "Moves a.md → b.md" tells more.
-  return name && label.endsWith(name) ? name : label;
+  return [name && label.endsWith(name) ? name : label];
 }

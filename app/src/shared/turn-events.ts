@@ -61,8 +61,8 @@ type CommonEvent =
       readonly madeGood?: readonly string[];
       /** So many files of the project were changed by a command. */
       readonly changed?: number;
-      /** The name of that file, when it is only one. */
-      readonly changedFile?: string;
+      /** Their names, where they are few. */
+      readonly changedNames?: readonly string[];
       /** A model by key read a file: how many of its characters it has had by now. */
       readonly read?: { readonly current: number; readonly total: number; readonly fullFile: boolean };
     }

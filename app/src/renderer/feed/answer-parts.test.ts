@@ -70,8 +70,8 @@ test('the report names a file that was held, whatever the answer says of it, and
     toolId: 'f',
     outcome: 'SUCCEEDED',
     ok: true,
-    changed: 1,
-    changedFile: 'd.md',
+    changed: 2,
+    changedNames: ['cart/index.js', 'mail/index.js'],
   });
   // Written anew, it is still one file.
   page.event({ type: 'tool', toolId: 'e', label: 'Writes c.ts', actKind: 'write', actName: 'c.ts' });
@@ -88,7 +88,7 @@ test('the report names a file that was held, whatever the answer says of it, and
   await expect
     .poll(() => texts('.turn-report'))
     .toEqual([
-      "DoneCommand: sed (changed files: 28)c.tsd.mdg.tsDidn't workWrites a.mdEdits g.tsQuestionsHow much? — 7",
+      "DoneCommand: sed (changed files: 28)c.tscart/index.jsmail/index.jsg.tsDidn't workWrites a.mdEdits g.tsQuestionsHow much? — 7",
     ]);
 });
 

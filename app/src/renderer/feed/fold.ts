@@ -38,8 +38,8 @@ export interface ToolDoneEvent {
   readonly madeGood?: readonly string[];
   /** So many files of the project were changed by a command. */
   readonly changed?: number;
-  /** The name of that file, when it is only one. */
-  readonly changedFile?: string;
+  /** Their names, where they are few. */
+  readonly changedNames?: readonly string[];
 }
 
 /** Draws an action of the agent and answers its row. */
@@ -83,7 +83,7 @@ export function closeFeedStep(turn: FeedTurn, data: ToolDoneEvent): boolean {
   const row: StepRow | undefined = turn.steps.get(data.toolId ?? '');
   if (!row || !data.toolId) return false;
   row._changed = (row._changed ?? 0) + (data.changed ?? 0);
-  row._changedFile = row._changed === 1 ? (data.changedFile ?? '') : '';
+  row._changedNames = [...(row._changedNames ?? []), ...(data.changedNames ?? [])];
   row._ran ||= !data.held;
   const outcome = data.outcome ?? (data.ok === false ? 'FAILED' : 'SUCCEEDED');
   const files = (outcome === 'SUCCEEDED' && row._edits?.get(data.toolId)) || [];

@@ -19,8 +19,8 @@ export interface StepRow extends HTMLElement {
   _changedFiles?: readonly string[];
   /** So many files were changed by its commands. */
   _changed?: number;
-  /** The name of that file, when it is only one. */
-  _changedFile?: string;
+  /** Their names, as far as they were told. */
+  _changedNames?: readonly string[];
   /** At least one of its actions was not refused before it ran. */
   _ran?: boolean;
   /** How many actions it holds: its weight in every count. */

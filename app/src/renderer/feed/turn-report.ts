@@ -44,7 +44,7 @@ export function turnReportSections(
         `${text} — ${answer || t(`turnReport.q.${state === 'answered' ? 'answered' : 'open'}`)}`,
     );
   return [
-    { key: 'done', items: unique([...before, ...worked.map((step) => doneWork(step, t))]) },
+    { key: 'done', items: unique([...before, ...worked.flatMap((step) => doneWork(step, t))]) },
     { key: 'failed', items: unique(steps.filter(staysFailed).map(({ label }) => label)) },
     { key: 'questions', items: asked },
   ].filter(({ items }) => items.length > 0);
@@ -57,7 +57,7 @@ const stepOf = (row: StepRow): ReportStep => ({
   // A row that holds several tries keeps the mark of the worst.
   done: row.classList.contains('done') || row._lastOutcome === 'SUCCEEDED',
   changed: row._changed ?? 0,
-  changedFile: row._changedFile,
+  changedNames: row._changedNames ?? [],
   worked: [...(row._outcomes?.values() ?? [])].includes('SUCCEEDED'),
   // What was held or refused surely never started: the agent's answer may name it as done.
   failed:

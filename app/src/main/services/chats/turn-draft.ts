@@ -47,7 +47,7 @@ interface DraftStep extends Omit<StepAt, 'st' | 'done' | 'g'> {
   readonly act: string;
   readonly name?: string;
   st?: NonNullable<StepAt['st']>;
-  done?: string;
+  done?: readonly string[];
   g?: 1;
 }
 
@@ -149,7 +149,7 @@ export function noteStep(
   if (ended) {
     ended.st = ENDED[textOf(outcome) || (ok === false ? 'FAILED' : 'SUCCEEDED')] ?? 'u';
     const { act, text: label, name } = ended;
-    const changes = { changed: countOf(event.changed), changedFile: textOf(event.changedFile) };
+    const changes = { changed: countOf(event.changed), changedNames: listOf(event.changedNames).map(textOf) };
     if (!ended.st) ended.done = doneWork({ act, label, name, ...changes }, t);
   }
   const madeGood = listOf(event.madeGood);

@@ -23,7 +23,7 @@ export interface StepAt {
   /** No step: what the person answered to a question of the agent, or where the agent's own answer to a message ends. */
   readonly answer?: 'words' | 'choice' | 'given';
   /** What it changed, in the words of a report. */
-  readonly done?: string;
+  readonly done?: readonly string[];
 }
 
 /** What a turn's latest message doesn't tell: the messages before it, and those of the person. */

@@ -152,7 +152,7 @@ test('tests that fail behind a pipe have failed, and so has a build or a script 
     const argv = ['-c', `${program} 2>&1; grep tested greet.txt`];
     const answer = JSON.stringify(await run('sh', ...argv));
     // The person isn't told that it went well.
-    expect(commandEnd(answer, { executable: 'sh', argv })).toEqual({ changed: 1, changedFile: 'greet.txt' });
+    expect(commandEnd(answer, { executable: 'sh', argv })).toEqual({ changed: 1, changedNames: ['greet.txt'] });
     read('greet.txt');
   }
 });
@@ -179,7 +179,7 @@ test('what a linter could mend is kept though it leaves a fault, and what a brok
     value: { exitCode: 1, appliedFiles: 1, note: expect.stringContaining('All changes are in the project') },
   });
   const call = { executable: './eslint', argv: ['--fix', '.'] };
-  expect(commandEnd(JSON.stringify(mended), call)).toEqual({ changed: 1, changedFile: 'greet.txt' });
+  expect(commandEnd(JSON.stringify(mended), call)).toEqual({ changed: 1, changedNames: ['greet.txt'] });
   expect(text('greet.txt')).toBe('hello\n');
 });
 
@@ -202,7 +202,7 @@ test('what a script changed is kept though the search behind it finds nothing, u
   const fixed = await run('sh', ...argv);
   expect(fixed).toMatchObject(kept);
   // The person isn't told that a change failed which is in the project.
-  const end = { changed: 1, changedFile: 'greet.txt', ok: true, outcome: 'SUCCEEDED' };
+  const end = { changed: 1, changedNames: ['greet.txt'], ok: true, outcome: 'SUCCEEDED' };
   expect(commandEnd(JSON.stringify(fixed), { executable: 'sh', argv })).toEqual(end);
   read('greet.txt');
   const written = `cat > /tmp/fix.py <<'END'\n${fix('hello', 'hi')}END\n`;
@@ -257,7 +257,7 @@ test('a command sees the whole project at its own path; new folders and files ar
   const copied = await run('sh', '-c', 'mkdir -p a/b && cp greet.txt a/b/welcome.txt');
   expect(copied).toMatchObject({ ok: true, value: { appliedFiles: 3 } });
   // The person is told of files.
-  expect(commandEnd(JSON.stringify(copied), {})).toEqual({ changed: 1, changedFile: 'welcome.txt' });
+  expect(commandEnd(JSON.stringify(copied), {})).toEqual({ changed: 1, changedNames: ['welcome.txt'] });
   expect([text('a/b/welcome.txt'), person.cards]).toEqual(['helo\n', []]);
   expect(await run('mkdir', '-m', '7777', 'a/b/c')).toMatchObject({ ok: true });
   expect((statSync(at('a/b/c')).mode & 0o7777).toString(8)).toBe('755');

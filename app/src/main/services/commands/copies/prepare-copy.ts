@@ -1,6 +1,7 @@
 // Every command sees the whole project, and none can write it: what it changed comes back only through the publisher.
 import { homedir } from 'node:os';
 import { basename, isAbsolute, join, relative, resolve } from 'node:path';
+import { tellingName } from '../../../../shared/telling-name.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { whileAnswering } from '../../../core/folder-looks.ts';
 import { disk, isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
@@ -60,6 +61,8 @@ const EXIT_IS_ANSWER = `Exit code 1 is only the last program's answer, such as a
 const notKept = (files: readonly string[]) =>
   `Without a confirmed plan no file that a command writes is kept: ${files.slice(0, DROPPED_MAX).join(', ')}. What the next command needs, write into /tmp.`;
 const DROPPED_MAX = 30;
+/** With more of them the number tells enough. */
+const APPLIED_NAMED = 12;
 /** By so much the times of files may lag behind. */
 const CLOCK_STEP_MS = 10;
 /** Caches, and the libraries with theirs: nobody misses them in the next command. */
@@ -318,11 +321,13 @@ export async function prepareCopy(
     ]
       .filter(Boolean)
       .join(' ');
-    const [sole, ...others] = changes.filter(({ operation }) => operation !== 'create_directory');
-    const one = sole && others.length === 0 ? { appliedFile: basename(sole.path) } : {};
+    const names = changes.flatMap(({ operation, path }) =>
+      operation === 'create_directory' ? [] : tellingName(path),
+    );
+    const few = names.length > 0 && names.length <= APPLIED_NAMED ? { appliedNames: names } : {};
     return extended(
       result,
-      { ...counts, ...one, ...(word && { note: word }) },
+      { ...counts, ...few, ...(word && { note: word }) },
       { ...counts, ...published.proof },
     );
   }

@@ -85,6 +85,7 @@ export function commandEnd(answer: string, call: unknown) {
   const applied = countOf(value.appliedFiles);
   // New folders are counted among them, and tell something only where no file was changed.
   const changed = applied - countOf(value.newFolders) || applied;
+  const names = listOf(value.appliedNames).map(textOf);
   const hasBuilt =
     value.commandOutcome === 'SUCCEEDED' && value.isChangeLost !== true && runClassOf(call) === 'BUILD';
   const line = lineOfCall(call);
@@ -98,7 +99,7 @@ export function commandEnd(answer: string, call: unknown) {
   const isDone = hasBuilt || isAnswer || isMade || hasDoneItsWork(call, value);
   return {
     ...(changed > 0 && { changed }),
-    ...(textOf(value.appliedFile) && { changedFile: textOf(value.appliedFile) }),
+    ...(names.length > 0 && { changedNames: names }),
     ...(isDone && ({ ok: true, outcome: 'SUCCEEDED' } as const)),
   };
 }
