@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { tellingName } from './telling-name.ts';
+import { nameAmong, tellingName } from './telling-name.ts';
 
 test.each([
   ['/home/ann/shop/modules/fares/src/index.test.ts', 'fares/src/index.test.ts'],
@@ -12,4 +12,15 @@ test.each([
   [undefined, ''],
 ])('%s is told as "%s"', (path, name) => {
   expect(tellingName(path)).toBe(name);
+});
+
+test('files of one name are told apart by as few folders as it takes', () => {
+  const paths = ['shop/cart/src/index.js', 'shop/mail/src/index.js', 'shop/lib/index.js', 'index.js', 'a.md'];
+  expect(paths.map((path) => nameAmong(paths, path))).toEqual([
+    'cart/src/index.js',
+    'mail/src/index.js',
+    'lib/index.js',
+    'index.js',
+    'a.md',
+  ]);
 });

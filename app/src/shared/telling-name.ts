@@ -18,3 +18,13 @@ export function tellingName(path: unknown): string {
   const name = parts.slice(Math.max(telling, 0)).join('/');
   return withoutStamp(name.replace(/^\.?\//, ''));
 }
+
+/** A file's name, with as many of its folders as tell it from the others in the same list. */
+export function nameAmong(paths: readonly string[], path: string): string {
+  const endOf = (each: string, parts: number) => each.split('/').slice(-parts).join('/');
+  const others = paths.filter((other) => other !== path);
+  let parts = 1;
+  while (endOf(path, parts) !== path && others.some((other) => endOf(other, parts) === endOf(path, parts)))
+    parts += 1;
+  return endOf(path, parts);
+}

@@ -1,4 +1,5 @@
 // The documents, pages and pictures that an answer names, as cards under it. A card shows only once its file is found.
+import { nameAmong } from '../../shared/telling-name.ts';
 import { headOf } from '../../shared/utils-text.ts';
 import { button, firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
@@ -30,12 +31,13 @@ export function addFileCards(bubble: HTMLElement): void {
     [...answer.querySelectorAll<HTMLElement>('.md-file')].map(({ title }) => title),
   );
   if (targets.length === 0) return;
+  const paths = targets.map(({ path }) => path);
   const row = el('div', 'file-cards');
   answer.after(row);
   // The chat is painted first.
   const fill = () => {
     for (const target of targets) {
-      const card = makeFileCard(target);
+      const card = makeFileCard(target, nameAmong(paths, target.path));
       // First: its chat says which project's file is meant.
       row.append(card);
       void fillFileCardPreview(card, target);
@@ -44,14 +46,14 @@ export function addFileCards(bubble: HTMLElement): void {
   requestAnimationFrame(() => setTimeout(fill, AFTER_PAINT_MS));
 }
 
-function makeFileCard(target: FileTarget): HTMLElement {
+function makeFileCard(target: FileTarget, shown: string): HTMLElement {
   const { name, path } = target;
   const badge = DESIGN_SYSTEM.test(name) ? 'DS' : (name.split('.').at(-1) ?? '').toUpperCase().slice(0, 4);
   const card: HTMLElement = button(
     `file-card${FILE_CARD_IMG.test(path) ? ' file-card-image' : ''}`,
     firstPress(() => void openChipFile(target, card)),
     el('span', 'file-card-shot', el('span', 'file-card-badge', badge)),
-    el('span', 'file-card-name cut', name),
+    el('span', 'file-card-name cut', shown),
   );
   Object.assign(card, { title: path, hidden: true });
   return card;

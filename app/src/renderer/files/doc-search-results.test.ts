@@ -22,6 +22,18 @@ test('only the latest query is drawn, and drawing it again asks nothing', async 
   expect(box.textContent).toBe(t('chat.searchEmpty'));
 });
 
+test('files of one name that hold the words are told apart by their folders', async () => {
+  const hits = ['cart', 'mail'].map((part) => ({
+    name: 'index.js',
+    rel: `shop/${part}/index.js`,
+    snippet: 'rate',
+  }));
+  Object.assign(window, { sundrel: { searchDocs: async () => ({ ok: true, hits }) } });
+  const box = document.createElement('div');
+  await createDocSearch().fill(box, 'rate', false);
+  expect(box.textContent).toBe(`${t('chat.searchDocs')}cart/index.jsratemail/index.jsrate`);
+});
+
 test('a search that stopped early never says that nothing was found', async () => {
   Object.assign(window, { sundrel: { searchDocs: async () => ({ ok: true, hits: [], more: true }) } });
   const box = document.createElement('div');

@@ -1,5 +1,6 @@
 // The files that the search of the left drawer finds, under its chats.
 import type { DocSearchHit } from '../../shared/channels/files.ts';
+import { nameAmong } from '../../shared/telling-name.ts';
 import { ask } from '../base/ask.ts';
 import { button, firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
@@ -10,8 +11,11 @@ import { kindIcon } from './file-kinds.ts';
 
 const DOC_SEARCH_MIN = 2;
 
-function hitRow({ path, name, rel, snippet }: DocSearchHit): HTMLElement {
-  const text = el('span', 'cut', el('span', 'cut', name), el('small', 'cut', snippet || rel));
+function hitRow(hit: DocSearchHit, _at: number, hits: readonly DocSearchHit[]): HTMLElement {
+  const { path, name, rel, snippet } = hit;
+  const all = hits.map((each) => each.rel);
+  const [title, below] = snippet ? [nameAmong(all, rel), snippet] : [name, rel];
+  const text = el('span', 'cut', el('span', 'cut', title), el('small', 'cut', below));
   const open = () => void calls.openFileViewer({ path, name, dir: false }, row);
   const row: HTMLElement = button('doc-hit', firstPress(open), kindIcon(name, false), text);
   row.title = rel;
