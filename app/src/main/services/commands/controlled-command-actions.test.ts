@@ -152,7 +152,10 @@ test('tests that fail behind a pipe have failed, and so has a build or a script 
     const argv = ['-c', `${program} 2>&1; grep tested greet.txt`];
     const answer = JSON.stringify(await run('sh', ...argv));
     // The person isn't told that it went well.
-    expect(commandEnd(answer, { executable: 'sh', argv })).toEqual({ changed: 1, changedNames: ['greet.txt'] });
+    expect(commandEnd(answer, { executable: 'sh', argv })).toEqual({
+      changed: 1,
+      changedNames: ['greet.txt'],
+    });
     read('greet.txt');
   }
 });
@@ -467,6 +470,18 @@ test('what a command leaves in /tmp and under a hidden name stays away from the 
   expect(await run('sh', '-c', line)).toMatchObject({
     value: { temporaryFiles: ['~/.config/'] },
   });
+});
+
+test('an agent whose program lacks a setting hears once of the closed file that may hold it', async () => {
+  const { run, read, at } = openCommands('auto');
+  read('greet.txt');
+  mkdirSync(at('api'));
+  for (const name of ['api/.env', 'site.pem']) writeFileSync(at(name), 'KEY=mine\n');
+  const program = ['python3', '-c', 'import os; print(os.environ.get("KEY", "KEY is not set"))'] as const;
+  expect(await run('cat', 'greet.txt')).not.toHaveProperty('value.closedFiles');
+  expect(await run('sed', '-i', 's/o/0/', 'greet.txt')).not.toHaveProperty('value.closedFiles');
+  expect(await run(...program)).toMatchObject({ value: { closedFiles: ['api/.env'] } });
+  expect(await run(...program)).not.toHaveProperty('value.closedFiles');
 });
 
 test.each([

@@ -60,6 +60,8 @@ const ALL_KEPT = 'All changes are in the project.';
 const EXIT_IS_ANSWER = `Exit code 1 is only the last program's answer, such as a search that found nothing. ${ALL_KEPT}`;
 const notKept = (files: readonly string[]) =>
   `Without a confirmed plan no file that a command writes is kept: ${files.slice(0, DROPPED_MAX).join(', ')}. What the next command needs, write into /tmp.`;
+/** Where programs have their settings and keys. */
+const SETTINGS = /^\.env(?:\.|$)/;
 const DROPPED_MAX = 30;
 /** With more of them the number tells enough. */
 const APPLIED_NAMED = 12;
@@ -147,12 +149,19 @@ export async function prepareCopy(
     return extended(result, { stdout: told('stdout'), stderr: told('stderr') });
   }
 
-  /** Those that the command asked for in vain: without a word the agent would take them for missing. */
-  function closedFiles(said: string): string[] {
+  /**
+   * Those that the command asked for in vain: without a word the agent would take them for missing. A program that misses
+   * its settings rarely names their file, so the first one that prints something tells of them, too.
+   */
+  function closedFiles(said: string, hasPrinted: boolean): string[] {
     const words = new Set(said.split(/[^\w.-]+/));
-    return [...project.hidden()]
-      .filter((name) => words.has(basename(name)) && isThere(join(root, name)))
+    const mayMiss = (name: string) =>
+      isLong && hasPrinted && SETTINGS.test(basename(name)) && !places.toldClosed.has(name);
+    const found = [...project.hidden()]
+      .filter((name) => (words.has(basename(name)) || mayMiss(name)) && isThere(join(root, name)))
       .slice(0, DROPPED_MAX);
+    for (const name of found) places.toldClosed.add(name);
+    return found;
   }
 
   /** As `sqlite3` opens a database for writing that it only reads. */
@@ -190,8 +199,9 @@ export async function prepareCopy(
     const temporary = diskFilled ? [] : writtenSince(startedMs, own, shown, input.argv.join(' '));
     // What lies in /tmp would go on filling the disk.
     if (diskFilled) places.empty();
-    const said = [...input.argv, textOf(result.value?.stdout), textOf(result.value?.stderr)].join(' ');
-    const closed = closedFiles(said);
+    const printed = `${textOf(result.value?.stdout)} ${textOf(result.value?.stderr)}`;
+    const said = [...input.argv, printed].join(' ');
+    const closed = closedFiles(said, printed !== ' ');
     const others = otherProjectsIn(said, root).filter(
       (other) => !linked.some((path) => isWithin(path, other)),
     );

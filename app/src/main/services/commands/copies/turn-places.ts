@@ -17,6 +17,8 @@ export interface TurnPlaces {
   /** Where their /tmp lies, once a command has run. */
   tmp(): string | undefined;
   readonly held: ReturnType<typeof heldRuns>;
+  /** The closed files of which the agent has heard. */
+  readonly toldClosed: Set<string>;
   close(): void;
   /** For a command that has filled the disk: what outlives the turn goes too. */
   empty(): void;
@@ -81,6 +83,7 @@ export function turnPlaces(root: string, first?: TurnPlaces): TurnPlaces {
   }
   return {
     held,
+    toldClosed: new Set(),
     tmp: () => (first ? first.tmp() : tmpAt),
     async open(withNetwork = false) {
       const shared = await ownOrFirst();

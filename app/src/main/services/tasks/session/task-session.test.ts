@@ -339,24 +339,27 @@ test.each([
   ['table.csv', 'a,b\n'.repeat(600_000), /too large for any tool.*Propose the plan without it/],
   ['old.txt', Buffer.from('caf\xe9', 'latin1'), /no tool can change it/],
   ['.env', 'KEY=1\n', /only the user changes it/],
-])('a plan to change %s, which no tool can, is refused before its card; a move is not', async (name, content, why) => {
-  const { startTurn, person, at } = openChat('ask');
-  writeFileSync(at(name), content);
-  const changing =
-    (...more: string[]) =>
-    ({ scope, impact }: TaskPlan) => ({
-      scope: { ...scope, operations: ['edit_file', ...more], targets: ['index.html', name] },
-      impact: [...impact, { ...impact[0], target: name }],
+])(
+  'a plan to change %s, which no tool can, is refused before its card; a move is not',
+  async (name, content, why) => {
+    const { startTurn, person, at } = openChat('ask');
+    writeFileSync(at(name), content);
+    const changing =
+      (...more: string[]) =>
+      ({ scope, impact }: TaskPlan) => ({
+        scope: { ...scope, operations: ['edit_file', ...more], targets: ['index.html', name] },
+        impact: [...impact, { ...impact[0], target: name }],
+      });
+    const turn = startTurn();
+    expect(await turn.propose(changing())).toMatchObject({
+      code: 'TASK_SCOPE_INVALID',
+      fields: { rule: expect.stringMatching(why) },
     });
-  const turn = startTurn();
-  expect(await turn.propose(changing())).toMatchObject({
-    code: 'TASK_SCOPE_INVALID',
-    fields: { rule: expect.stringMatching(why) },
-  });
-  expect(person.cards).toEqual([]);
-  person.reactions.push(YES);
-  expect(await turn.propose(changing('create_file', 'move_file'))).toMatchObject({ ok: true });
-});
+    expect(person.cards).toEqual([]);
+    person.reactions.push(YES);
+    expect(await turn.propose(changing('create_file', 'move_file'))).toMatchObject({ ok: true });
+  },
+);
 
 test.each([
   ['together with its new folder', ['news', 'news/may.html']],
