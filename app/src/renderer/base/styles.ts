@@ -16,15 +16,22 @@ export function addStyle(name: string, css: string): void {
   }
 }
 
+/** A sheet that would have to be loaded is written out: on a busy machine that takes seconds, with bare text meanwhile. */
+function copyOf(sheet: Element): Node {
+  if (!(sheet instanceof HTMLLinkElement) || !sheet.sheet) return sheet.cloneNode(true);
+  const rules = [...sheet.sheet.cssRules].map(({ cssText }) => cssText).join('\n');
+  const textContent = rules.replace(
+    /url\("([^"]+)"/g,
+    (_, address) => `url("${new URL(address, sheet.href)}"`,
+  );
+  return Object.assign(document.createElement('style'), { textContent });
+}
+
 /** Gives a separate window the page's styles: those it has now, and those of rooms that load later. */
 export function shareStyles(view: Window): void {
   if (separateWindows.has(view)) return;
-  for (const sheet of document.head.querySelectorAll('link[rel="stylesheet"], style')) {
-    const copy = sheet.cloneNode(true);
-    // An empty window has no address of its own to go by.
-    if (sheet instanceof HTMLLinkElement) (copy as HTMLLinkElement).href = sheet.href;
-    view.document.head.append(copy);
-  }
+  for (const sheet of document.head.querySelectorAll('link[rel="stylesheet"], style'))
+    view.document.head.append(copyOf(sheet));
   separateWindows.add(view);
   view.addEventListener('pagehide', () => separateWindows.delete(view), { once: true });
 }

@@ -72,8 +72,9 @@ export function planDetach(stage?: PlanStage | null, dock = false): boolean {
   col.dataset.separate = '';
   stage._mirror.remote(true);
   sizeWatchMove();
-  // Until its styles are there nothing can be scrolled in it.
-  for (const sheet of page.head.querySelectorAll('link')) sheet.addEventListener('load', restore);
+  restore();
+  // In the fonts that only load now a text has another height.
+  void page.fonts?.ready.then(restore);
   const isMedia = stage.matches('.is-studio') && stage._sheet.matches('.is-media');
   if (!dock) detachRemember(cw, isMedia ? { media: true } : undefined);
   watchWindow(stage, cw);
