@@ -320,7 +320,7 @@ test.runIf(AGENTS.includes('claude'))(
     await lookAround(starter, workspace);
     await priceIt(starter, workspace);
 
-    // The PDF is printed by the main window, also while the studio stands in a window of its own.
+    // The PDF shows the same sheets while the studio stands in a window of its own, which then prints them.
     expect(await page.locator('html').getAttribute('data-theme')).not.toBe('light');
     await setZoom(page, 1.25);
     const [separate] = await Promise.all([
@@ -336,7 +336,7 @@ test.runIf(AGENTS.includes('claude'))(
     await separate.locator('.studio-download-btn').click();
     await separate.getByRole('menuitem', { name: 'Drawing set as PDF' }).click();
     await expect
-      .poll(async () => existsSync(pdf) && (await page.locator('.arch-print').count()) === 0)
+      .poll(async () => existsSync(pdf) && (await separate.locator('.arch-print').count()) === 0)
       .toBe(true);
 
     const { info, pages, plan, paper, outerWidth } = readPdf(pdf);

@@ -6,13 +6,14 @@ import * as turnReplay from '../services/chats/turn-replay.ts';
 import * as turnRescue from '../services/chats/turn-rescue.ts';
 import type { Desk } from '../services/media/media-desk.ts';
 import * as outbox from '../services/outbox/outbox.ts';
+import { detachedPage } from '../services/window/detached-windows.ts';
 import { removeBelongings } from './chat-removal.ts';
 import type { Engines } from './engines.ts';
 import type { Workspace } from './workspace.ts';
 
 export function wireChats({ registry, getMainWindow }: Workspace, desk: Desk) {
   let codex: Engines['codex'] | undefined;
-  chatExport.register(registry, desk);
+  chatExport.register(registry, desk, detachedPage);
   chatStore.register(registry, {
     getMainWindow,
     getUserDataDir: userDataDir,

@@ -43,6 +43,8 @@ export interface ExportRequest {
   /** The same document for a file of plain text, which shows no pictures. */
   readonly plain?: string;
   readonly ext?: string;
+  /** The name of the separate window whose page becomes the PDF, in place of the main one. */
+  readonly window?: string | undefined;
 }
 export type ExportAnswer = MediaAnswer<{ readonly path: string }>;
 

@@ -29,6 +29,7 @@ async function save(request: ExportRequest, pick: string | undefined) {
   register(
     { handle: (channel, answer) => channels.set(channel, answer), on: () => {}, validateSender: () => true },
     desk,
+    (name) => (name === 'studio' ? { printToPDF: async () => Buffer.from('its sheets') } : undefined),
   );
   const sender = {
     printToPDF: async () => Buffer.from(desk.saved() ? '%PDF' : 'unseen by the closing window'),
@@ -58,6 +59,9 @@ test('a ready document is written as it is, under its own kind', async () => {
     Object.values(text),
   );
   expect((await save({ doc: 'pdf', ext: 'pdf' }, 'b.pdf')).text()).toBe('%PDF');
+  // While the main window's print dialog is open, its page can't become a PDF.
+  const separate = { doc: 'pdf', ext: 'pdf', window: 'studio' };
+  expect((await save(separate, 'c.pdf')).text()).toBe('its sheets');
 });
 
 test('a text is not written under the name of a Word file', async () => {

@@ -27,9 +27,11 @@ const OWN_KINDS: Readonly<Record<string, { readonly filter: string; readonly ext
 export function register<Event extends { readonly sender: PrintablePage }>(
   registry: Registry<Event>,
   desk: Pick<Desk, 'saveAs'>,
+  detachedPage: (name: unknown) => PrintablePage | undefined,
 ): void {
   serve(registry, chatsBridge, {
-    exportChat: (event, request) => exportChat(event.sender, request ?? {}, desk),
+    exportChat: (event, request) =>
+      exportChat(detachedPage(request?.window) ?? event.sender, request ?? {}, desk),
   });
 }
 

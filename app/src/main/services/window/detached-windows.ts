@@ -30,6 +30,8 @@ let wired = false;
 
 export const isDetachedWc = (page: Page): boolean => detachedPages.has(page);
 
+export const detachedPage = (name: unknown): Page | undefined => byName.get(String(name))?.webContents;
+
 export const isDetachRequest = (details: OpenRequest | null | undefined): boolean =>
   details?.url === 'about:blank' && DETACH_NAME_RE.test(details.frameName);
 

@@ -1,4 +1,5 @@
-// The set of A3 sheets, which only paper shows. The PDF is made in the main window, for a separate one has no bridge.
+// The set of A3 sheets, which only paper shows. It is printed from the window that shows the house: in another one a print
+// dialog may stand open, which would hold up both.
 import './print.css';
 import type { HouseModel } from '../../../shared/house/model.ts';
 import { studioDocTitle } from '../../../shared/studio-docs.ts';
@@ -45,7 +46,8 @@ function partEdges(set: HTMLElement): void {
 }
 
 /** Answers the operation that takes the set away again. */
-export function archPrintMount({ m, show }: ArchSheetState, page = document): () => void {
+export function archPrintMount({ m, show, studio }: ArchSheetState): () => void {
+  const page = studio.sheet.ownerDocument;
   const pages = archPrintSheets(m, show).map((sheet, index, { length }) => {
     const frame = el(
       'div',
@@ -65,11 +67,9 @@ export function archPrintMount({ m, show }: ArchSheetState, page = document): ()
   return () => set.remove();
 }
 
-/** Prints from the window that shows the house: the dialog of another one would open behind it, and hold up both. */
 export function archPrint(sheet: ArchSheetState): void {
-  const page = sheet.studio.sheet.ownerDocument;
-  const shown = page.defaultView ?? window;
-  shown.addEventListener('afterprint', archPrintMount(sheet, page), { once: true });
+  const shown = sheet.studio.sheet.ownerDocument.defaultView ?? window;
+  shown.addEventListener('afterprint', archPrintMount(sheet), { once: true });
   setTimeout(() => shown.print(), LAYOUT_MS);
 }
 
@@ -77,7 +77,7 @@ export async function archPdf(sheet: ArchSheetState): Promise<void> {
   const remove = archPrintMount(sheet);
   const title = archPaperName(sheet.m.name || studioDocTitle(sheet.studio.file?.name ?? ''), sheet.m);
   const answer = await sundrel()
-    .exportChat({ title, doc: 'pdf', ext: 'pdf' })
+    .exportChat({ title, doc: 'pdf', ext: 'pdf', window: sheet.studio.stage._detach?.name })
     .catch(() => undefined);
   remove();
   flashUnsaved(answer, t('chat.planDownloadFail'), sheet.studio.sheet);
