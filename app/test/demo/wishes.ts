@@ -5,7 +5,8 @@ import { asTask } from '../day/jobs.ts';
 import type { Said, Tongue } from '../day/projects.ts';
 import { SAMPLE_HOUSE } from '../doubles/sample-house.ts';
 import { FAIR_PLAN } from '../films/pottery.ts';
-import { BUG, RUSSIAN_PLAN, shopPage } from './sample.ts';
+import { inLanguage } from '../films/words.ts';
+import { BUG, shopPage } from './sample.ts';
 
 export interface Scene {
   readonly hands: Hands;
@@ -86,10 +87,14 @@ export const WISHES = {
   house: {
     line: { en: 'Draw a house', ru: 'Нарисуй дом' },
     words: /\bhouse|(?<![а-я])дом(а|ик)?(?![а-я])/i,
-    work: document({ en: 'orchard.arch.json', ru: 'у-сада.arch.json' }, () => JSON.stringify(SAMPLE_HOUSE), {
-      en: 'Move a wall, then look at 3D and the estimate.',
-      ru: 'Подвиньте стену, потом загляните в 3D и в смету.',
-    }),
+    work: document(
+      { en: 'orchard.arch.json', ru: 'у-сада.arch.json' },
+      (tongue) => inLanguage(tongue).tell(JSON.stringify(SAMPLE_HOUSE)),
+      {
+        en: 'Move a wall, then look at 3D and the estimate.',
+        ru: 'Подвиньте стену, потом загляните в 3D и в смету.',
+      },
+    ),
   },
   page: {
     line: { en: 'Make a page for the shop', ru: 'Сделай страницу магазина' },
@@ -104,7 +109,7 @@ export const WISHES = {
     words: /\bplan|план/i,
     work: document(
       { en: 'spring-fair.md', ru: 'ярмарка.md' },
-      (tongue) => ({ en: FAIR_PLAN, ru: RUSSIAN_PLAN })[tongue],
+      (tongue) => inLanguage(tongue).tell(FAIR_PLAN),
       { en: 'Tick an item, or add your own.', ru: 'Отметьте пункт или добавьте свой.' },
     ),
   },

@@ -1,4 +1,5 @@
-// The films are played in each language of the window. What people say in them is invented, and translated here.
+// The films are played in each language of the window, and the demo in Russian, too. What people say and make there is
+// invented, and translated here.
 import { STRINGS } from '../../src/shared/strings-dict.ts';
 import type { UiLang } from '../../src/shared/ui-lang.ts';
 
@@ -172,6 +173,13 @@ const WORDS: readonly (readonly [en: string, ru: string, hy: string])[] = [
   ['Study', 'Кабинет', 'Աշխատասենյակ'],
   ['Shower', 'Душевая', 'Լոգարան'],
   ['Boiler room', 'Котельная', 'Կաթսայատուն'],
+  ['Bedroom', 'Спальня', 'Ննջասենյակ'],
+  ['Nursery', 'Детская', 'Մանկասենյակ'],
+  ['Landing', 'Холл', 'Սրահ'],
+  ['Bathroom', 'Ванная', 'Լոգասենյակ'],
+  ['Guest room', 'Гостевая', 'Հյուրերի սենյակ'],
+  ['Tver region', 'Тверская область', 'Տվերի մարզ'],
+  ['Sample price', 'Цена для примера', 'Գինը՝ օրինակի համար'],
 ];
 
 const quoted = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
