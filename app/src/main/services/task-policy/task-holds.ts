@@ -64,7 +64,7 @@ export function unconfirmedTaskWord(
   if (intent?.planDeclined) return doorText('planDeclined');
   // No plan brings a commit about, so the person is asked for none.
   if (!changesOwnHistory(line) && onlyFor(isCommit, line)) return doorText('commandRouteLeft');
-  return doorText(intent?.taskId ? 'taskUnconfirmed' : 'taskMissing');
+  return `${doorText(intent?.taskId ? 'taskUnconfirmed' : 'taskMissing')} ${doorText('mereQuestion')}`;
 }
 
 /** What the door would have said, for a refusal of the task tools; null for a code that is not this guard's. */
