@@ -8,6 +8,8 @@ const SPELLINGS: readonly (readonly [said: RegExp, meant: string])[] = [
   [/’/g, "'"],
   // "Սկսի՛ր" is stressed, "Սկսե՞լ" is a question.
   [/[՛՜]/g, ''],
+  // What a dictation hears while the person thinks.
+  [/(?<![\p{L}-])(?:э(?:-?э)*-?м*|м(?:-?м)+|[хг]м+|ը+մ*|uh+|um+|er+m*|hm+)(?![\p{L}-])[\s,.…]*/gu, ''],
   [/(?:th(?:at|is)|(?<!\p{L})it) is|thats/gu, "that's"],
   [/[👍👌✅]\p{Emoji_Modifier}?|^\+1?(?=[\s.!]*$)/gu, ' ok '],
   // The polite form of a Russian order is the plain one with two more letters: "делайте".
