@@ -99,7 +99,12 @@ test('a press on a changed file shows only what changed in it, the next one show
 
 test('the versions are listed even where the status is unreadable, which is not shown as saved', async () => {
   const stamps = ['12/29/2026, 9:05:07 PM', '29.12.2026, 21:05:07'];
-  const versions = [...stamps.map((stamp) => `Cart — ${stamp}`), 'Plans — 2026'].map((subject) => ({
+  const subjects = [
+    ...stamps.map((stamp) => `Cart — ${stamp}`),
+    `Back to “Cart — ${stamps[0]}”`,
+    'Plans — 2026',
+  ];
+  const versions = subjects.map((subject) => ({
     hash: subject,
     iso: '2025-01-02 10:00:00 +0000',
     subject,
@@ -108,9 +113,9 @@ test('the versions are listed even where the status is unreadable, which is not 
   Object.assign(window, { sundrel: { gitLog, gitStatus: async () => ({ ok: false, error: 'bad index' }) } });
   await openVersionsModal({ dir: '/a', name: 'a' }, document.body);
   expect(texts('.versions-unsaved')).toEqual([`${t('verModal.loadFailed')}: bad index`]);
-  expect(texts('.version-row button')).toEqual(Array(2).fill(t('verModal.restoreBtn')));
+  expect(texts('.version-row button')).toEqual(Array(3).fill(t('verModal.restoreBtn')));
   // Its date stands below each.
-  expect(texts('.version-text > div')).toEqual(['Cart', 'Cart', 'Plans — 2026']);
+  expect(texts('.version-text > div')).toEqual(['Cart', 'Cart', 'Back to “Cart”', 'Plans — 2026']);
 });
 
 test('who has no version yet reads how to make the first, and is offered no way back', async () => {

@@ -33,7 +33,7 @@ const RESTORE = {
 };
 
 /** A version saved here also names its date, in the person's own way of writing it. */
-const STAMP = / — \d\d?[./]\d\d?[./]\d{4}, [\d:]+(\s[AP]M)?$/;
+const STAMP = / — \d\d?[./]\d\d?[./]\d{4}, [\d:]+(\s[AP]M)?(?=[”»]|$)/;
 
 const twoLines = (first: string, second: string) =>
   el('div', 'version-text', el('div', '', first), el('small', '', second));
