@@ -20,12 +20,17 @@ test('by the keyboard alone no letter lands where it was not meant', async () =>
   await field.click();
 
   // The first opening begins with a notice, and after a reload the emulator has to load anew.
-  for (const start of ['first', 'reloaded']) {
+  for (const start of ['typed', 'pasted', 'reloaded']) {
+    const mark = join(home, start);
+    await field.fill(`touch ${mark}`);
+    await keyboard.press('Control+A');
+    await keyboard.press('Control+C');
     await field.fill('A draft');
     await keyboard.press('Control+Backquote');
-    const mark = join(home, start);
-    await keyboard.type(`touch ${mark}\n`);
-    if (start === 'first') {
+    if (start === 'pasted') await keyboard.press('Control+V');
+    else await keyboard.type(`touch ${mark}`);
+    await keyboard.press('Enter');
+    if (start !== 'reloaded') {
       expect(await page.locator('.term-notice').isVisible()).toBe(true);
       await keyboard.press('Enter');
     }
@@ -34,6 +39,7 @@ test('by the keyboard alone no letter lands where it was not meant', async () =>
     await keyboard.press('Control+Backquote');
     await keyboard.type(', more');
     expect(await field.inputValue()).toBe('A draft, more');
+    if (start === 'typed') await page.evaluate(() => localStorage.removeItem('term-notice-seen'));
     await workspace.reload();
   }
 

@@ -96,6 +96,10 @@ export function createTermPanel(place: HTMLElement) {
   agree.addEventListener('keydown', (event) => {
     if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) early.focus();
   });
+  agree.addEventListener('paste', ({ clipboardData }) => {
+    early.focus();
+    typeOver(early, clipboardData?.getData('text/plain') ?? '');
+  });
   early.addEventListener('keydown', (event) => {
     if (notice.hidden || event.key !== 'Enter' || !/(^|\n)$/.test(early.value)) return;
     event.preventDefault();
