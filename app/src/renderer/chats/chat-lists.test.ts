@@ -13,7 +13,7 @@ import { cInst, xInst } from '../state/windows.ts';
 import { branchClaudeChatFrom } from './branch-chat.ts';
 import { deleteAgentChat, moveChat } from './chat-actions.ts';
 import { chatSendQuotes } from './chat-links.ts';
-import { chatsByProject } from './chat-pool.ts';
+import { chatsByProject, searchChats } from './chat-pool.ts';
 import { ensureClaudeChat } from './claude-chats.ts';
 import { createCodexAccount } from './codex-account.ts';
 import { ensureChat } from './ensure-chat.ts';
@@ -109,6 +109,11 @@ test.each([
   const found = [...document.querySelectorAll('#found-chats .chat-title')].map((each) => each.textContent);
   applySearch('');
   expect([found, asked[0]]).toEqual([[`On the ${wanted}s`], wanted]);
+});
+
+test('a search finds "ё" by "е", as most people type it, and the other way round', () => {
+  setChats('claude', chat('bread', { title: 'Тёплый хлеб' }), chat('other'));
+  expect(['теплый хлёб', 'ТЁПЛЫЙ', 'топлый'].map((query) => searchChats(query).length)).toEqual([1, 1, 0]);
 });
 
 test('a chat that was not opened since the start is found by what was said in it', async () => {

@@ -1,4 +1,5 @@
 // Which chats the person sees, and where each belongs.
+import { asSearched } from '../../shared/as-searched.ts';
 import { PROVIDER_CHAT_AGENTS } from '../state/agents.ts';
 import { byRecency, type Chat, chatsOf, codexAccount } from '../state/chats.ts';
 import { chatProjectPath, projects } from '../state/projects.ts';
@@ -43,7 +44,8 @@ export function chatsByProject(): Map<string, AgentChat[]> {
 
 /** Archived chats too. `stored`: the ids of those in whose messages on the disk the words stand. */
 export function searchChats(query: string, stored: ReadonlySet<string> = new Set()): AgentChat[] {
-  const pattern = new RegExp(query.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'i');
+  const escaped = asSearched(query).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+  const pattern = new RegExp(escaped.replaceAll('е', '[её]'), 'i');
   const has = (text: unknown) => typeof text === 'string' && pattern.test(text);
   return allAgentChats().filter(
     ({ chat }) =>

@@ -1,3 +1,4 @@
+import { asSearched } from '../../shared/as-searched.ts';
 import { button, named } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -36,8 +37,8 @@ export function buildIconPicker(record: Marked, onChange: () => void): HTMLEleme
   }
 
   function drawGrid(): void {
-    const wanted = query.value.trim().toLowerCase();
-    const found = Object.keys(ICON_SET).filter((key) => wordsOf(key).includes(wanted));
+    const wanted = asSearched(query.value.trim());
+    const found = Object.keys(ICON_SET).filter((key) => asSearched(wordsOf(key)).includes(wanted));
     const cell = (value: string, name = value) => choice('icon', value, name, iconMark({ icon: value }, ''));
     search.hidden = query.hidden = tab === 'emoji';
     grid.replaceChildren(

@@ -1,3 +1,4 @@
+import { asSearched } from '../../shared/as-searched.ts';
 import { button } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -54,7 +55,7 @@ function catalogCard(entry: McpCatalogEntry, onAdd: OnAdd, onFolder: () => void)
   function draw(category: string, search: string): boolean {
     const isAdded = mcpCatalogAdded(entry);
     const isShown =
-      ['all', entry.cat].includes(category) && `${name} ${description}`.toLowerCase().includes(search);
+      ['all', entry.cat].includes(category) && asSearched(`${name} ${description}`).includes(search);
     Object.assign(action, { disabled: isAdded, textContent: t(isAdded ? 'mcp.added' : 'mcp.add') });
     action.classList.toggle('on', isAdded);
     node.hidden = !isShown;
@@ -72,7 +73,7 @@ export function buildMcpCatalog(onAdd: OnAdd, onFolder: () => void): HTMLElement
   let category = 'all';
 
   function redraw(): void {
-    const words = search.input.value.trim().toLowerCase();
+    const words = asSearched(search.input.value.trim());
     nothing.hidden = cards.filter(({ draw }) => draw(category, words)).length > 0;
   }
 

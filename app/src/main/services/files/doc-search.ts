@@ -1,4 +1,5 @@
 import { dirname, extname, join, relative } from 'node:path';
+import { asSearched } from '../../../shared/as-searched.ts';
 import type { DocSearchAnswer, DocSearchHit } from '../../../shared/channels/files.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import type { DiskReader } from '../../core/disk-reader.ts';
@@ -34,7 +35,7 @@ let lastSearch = 0;
 
 /** Finds files by name, and only then by text. `more` says that it stopped at its budgets, or left out a disk that doesn't answer. */
 export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSearchAnswer> {
-  const wanted = normal(typeof query === 'string' ? query.trim().slice(0, QUERY_MAX) : '');
+  const wanted = asSearched(typeof query === 'string' ? query.trim().slice(0, QUERY_MAX) : '');
   if (wanted.length < QUERY_MIN) return { ok: true, hits: [], more: false };
 
   lastSearch += 1;
@@ -59,7 +60,7 @@ export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSe
     for (const name of files) {
       const path = join(folder, name);
       const hit = { path, name, rel: relative(dirname(root), path), snippet: '' };
-      if (normal(name).includes(wanted)) {
+      if (asSearched(name).includes(wanted)) {
         if (deps.isOpenable(path) && keep(hit)) return answer(true);
       } else if (deps.textExt.includes(extname(name).toLowerCase())) texts.push({ hit, disk });
     }
@@ -75,11 +76,6 @@ export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSe
     if (snippet !== undefined && keep({ ...hit, snippet })) return answer(true);
   }
   return answer(budget.isSpent === true || silentRoots().length > 0);
-}
-
-/** macOS stores names with their accents apart. */
-function normal(text: string): string {
-  return text.normalize('NFC').toLowerCase();
 }
 
 async function textOf(
@@ -106,7 +102,7 @@ const shownOn = (page: string): string =>
     .trim();
 
 function snippetOf(text: string, wanted: string): string | undefined {
-  const at = normal(text).indexOf(wanted);
+  const at = asSearched(text).indexOf(wanted);
   if (at < 0) return undefined;
   const from = Math.max(0, at - SNIPPET_BEFORE);
   const to = Math.min(text.length, at + wanted.length + SNIPPET_BEHIND);

@@ -134,6 +134,7 @@ test('the search finds names first, then a line of text, and no secret file', as
   const text = answer.ok ? answer.hits[1] : undefined;
   expect(text).toMatchObject({ name: 'Отчёт.md', rel: 'two/notes/Отчёт.md' });
   expect(text?.snippet).toMatch(/^….{0,14}искомое слово.*…$/);
+  expect(await search('отчет', deps)).toMatchObject({ hits: [{ name: 'Отчёт.md' }] });
   expect(await search('и', deps)).toEqual({ ok: true, hits: [], more: false });
 });
 

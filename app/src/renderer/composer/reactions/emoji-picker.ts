@@ -1,4 +1,5 @@
 import groups from '../../../../data/emoji.json' with { type: 'json' };
+import { asSearched } from '../../../shared/as-searched.ts';
 import { isEmojiReaction } from '../../../shared/emoji-reaction.ts';
 import { button, named } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
@@ -17,7 +18,7 @@ const EMOJI_GROUPS = groups.map(({ icon, titleKey, data }) => ({
   titleKey,
   entries: data.split('|').map((entry) => {
     const blank = entry.indexOf(' ');
-    return { emoji: entry.slice(0, blank), words: entry.slice(blank + 1) };
+    return { emoji: entry.slice(0, blank), words: asSearched(entry.slice(blank + 1)) };
   }),
 }));
 const ALL = EMOJI_GROUPS.flatMap(({ entries }) => entries);
@@ -40,7 +41,7 @@ export function emojiPickerEl(onPick: (emoji: string) => void): HTMLElement {
     emojiRemember(emoji);
     onPick(emoji);
   });
-  const fill = () => sections.show(sectionsFor(search.value.trim().toLowerCase()));
+  const fill = () => sections.show(sectionsFor(asSearched(search.value.trim())));
   const tabs = EMOJI_GROUPS.map(({ icon, titleKey }) => {
     const jump = () => {
       search.value = '';

@@ -1,4 +1,5 @@
 // "+ Add": a popup that offers what can be added.
+import { asSearched } from '../../../shared/as-searched.ts';
 import { button } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { focusableIn } from '../../base/focus-order.ts';
@@ -44,7 +45,7 @@ export function dsAddGroups(
 ) {
   const lists = groups.map(([title, items]) => {
     const rows = items.map(({ label, sample, hint, words = '', pick }) => ({
-      words: `${label} ${words}`.toLowerCase(),
+      words: asSearched(`${label} ${words}`),
       row: button(
         'menu-row',
         afterClosing(pick),
@@ -60,7 +61,7 @@ export function dsAddGroups(
   });
   const { input, box: field } = lineField('', t('ds.addFind'), () => {});
   const filter = () => {
-    const query = input.value.trim().toLowerCase();
+    const query = asSearched(input.value.trim());
     for (const { rows, box } of lists) {
       for (const { row, words } of rows) row.hidden = !words.includes(query);
       box.hidden = rows.every(({ row }) => row.hidden);

@@ -44,14 +44,14 @@ test('chats of all agents are found by what was said in them, and not by what el
     title: 'Письмо',
   });
   chats.appendMessage('codex', 'c2', { role: 'bot', cid: 'a1', text: 'История ЗАВОДА готова' });
-  chats.appendMessage('claude', 'c3', question('q3', 'Погода'));
+  chats.appendMessage('claude', 'c3', question('q3', 'Тёплая погода'));
   const found = async (query: string) => {
     const answer = await findChats(query);
     return answer.ok && answer.ids;
   };
   expect(await found('завода')).toEqual(['c1', 'c2']);
   expect([await found('завода»\n"вслух'), await found('cid')]).toEqual([['c1'], []]);
-  expect(await Promise.all([found('завода'), found('погода')])).toEqual([[], ['c3']]);
+  expect(await Promise.all([found('завода'), found('теплая погода')])).toEqual([[], ['c3']]);
 });
 
 test.each([

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { asSearched } from '../../../../shared/as-searched.ts';
 import type { ChatsFound } from '../../../../shared/channels/chats.ts';
 import { namesIn } from '../../../core/look-up.ts';
 import { AGENTS } from './ids.ts';
@@ -12,7 +13,7 @@ let searches = 0;
 export async function findChats(query: string): Promise<ChatsFound> {
   searches += 1;
   const own = searches;
-  const wanted = query.toLowerCase();
+  const wanted = asSearched(query);
   const written = JSON.stringify(wanted).slice(1, -1);
   const ids: string[] = [];
   for (const dir of AGENTS.map(agentDir)) {
@@ -20,9 +21,9 @@ export async function findChats(query: string): Promise<ChatsFound> {
       const text = await readFile(join(dir, name), 'utf8').catch(() => '');
       if (own !== searches) return { ok: true, ids: [] };
       // Most journals needn't be parsed.
-      const mayHold = text.toLowerCase().includes(written);
+      const mayHold = asSearched(text).includes(written);
       const said = mayHold ? parseJournal(text, name, Buffer.byteLength(text)).messages : [];
-      if (said.some((message) => message.text?.toLowerCase().includes(wanted)))
+      if (said.some((message) => asSearched(message.text ?? '').includes(wanted)))
         ids.push(basename(name, '.jsonl'));
     }
   }
