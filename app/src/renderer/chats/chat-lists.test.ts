@@ -122,14 +122,14 @@ test('a chat that was not opened since the start is found by what was said in it
   setChats('claude', chat('factory'), chat('other'));
   const mayBeEmpty: boolean[] = [];
   offer({ fillDocSearch: (_box, _query, hasChats) => mayBeEmpty.push(!hasChats) });
-  const found = { pine: ['other'], walnut: ['factory'] };
-  const chatsFind = async (query: keyof typeof found) => ({ ok: true, ids: found[query] ?? [] });
+  const found = { pine: { other: 'a pine' }, walnut: { factory: '…of walnut' } };
+  const chatsFind = async (query: keyof typeof found) => ({ ok: true, snippets: found[query] ?? {} });
   Object.assign(window, { sundrel: { ...window.sundrel, chatsFind } });
   const shown = () =>
-    [...document.querySelectorAll('#found-chats .chat-title')].map((each) => each.textContent);
+    [...document.querySelectorAll('#found-chats .chat-row')].map((each) => each.textContent);
   applySearch('pine');
   applySearch('walnut');
-  await expect.poll(shown).toEqual(['factory']);
+  await expect.poll(shown).toEqual(['factory…of walnut']);
   // "Nothing found" is said only when the disk was searched, too.
   applySearch('oak');
   await expect.poll(() => mayBeEmpty.at(-1)).toBe(true);

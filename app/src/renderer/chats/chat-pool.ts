@@ -8,6 +8,8 @@ import { offeredAgents } from '../windows/lookups.ts';
 export interface AgentChat {
   readonly agent: string;
   readonly chat: Chat;
+  /** What a search found in its messages. */
+  readonly snippet?: string | undefined;
 }
 
 const AGENTS = ['claude', 'codex', ...PROVIDER_CHAT_AGENTS];
@@ -42,16 +44,19 @@ export function chatsByProject(): Map<string, AgentChat[]> {
   return groups;
 }
 
-/** Archived chats too. `stored`: the ids of those in whose messages on the disk the words stand. */
-export function searchChats(query: string, stored: ReadonlySet<string> = new Set()): AgentChat[] {
+export type Snippets = Readonly<Record<string, string>>;
+
+/** Archived chats too. `stored`: those in whose messages on the disk the words stand, by their ids. */
+export function searchChats(query: string, stored: Snippets = {}): AgentChat[] {
   const escaped = asSearched(query).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
   const pattern = new RegExp(escaped.replaceAll('е', '[её]'), 'i');
   const has = (text: unknown) => typeof text === 'string' && pattern.test(text);
-  return allAgentChats().filter(
+  const found = allAgentChats().filter(
     ({ chat }) =>
       has(chat.customTitle || chat.title) ||
       has(chat.preview) ||
-      stored.has(chat.id) ||
+      Object.hasOwn(stored, chat.id) ||
       chat.messages.slice(-CHAT_SEARCH_SCAN).findLast(({ text }) => has(text)),
   );
+  return found.map((each) => ({ ...each, snippet: stored[each.chat.id] }));
 }

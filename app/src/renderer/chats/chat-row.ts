@@ -14,17 +14,18 @@ import { openChatFromProject } from './open-chat.ts';
 import { waitsForPerson } from './waiting-chats.ts';
 
 /** A chat keeps its row, so a repaint costs only what changed, and an open menu keeps its anchor. */
-const rows = new WeakMap<Chat, () => HTMLElement>();
+const rows = new WeakMap<Chat, (snippet?: string) => HTMLElement>();
 
-export function projectChatRow({ agent, chat }: AgentChat): HTMLElement {
+export function projectChatRow({ agent, chat, snippet }: AgentChat): HTMLElement {
   const paint = rows.get(chat) ?? makeRow(agent, chat);
   rows.set(chat, paint);
-  return paint();
+  return paint(snippet);
 }
 
-function makeRow(agent: string, chat: Chat): () => HTMLElement {
+function makeRow(agent: string, chat: Chat): (snippet?: string) => HTMLElement {
   const mark = el('span', 'chat-mark');
   const title = el('span', 'chat-title cut');
+  const said = el('small', 'chat-said cut');
   const archived = el('small', 'chat-archived', t('chat.archivedMark'));
   const waitMark = el('i', 'dot');
   const openMenu = (event: Event) => {
@@ -49,9 +50,11 @@ function makeRow(agent: string, chat: Chat): () => HTMLElement {
   });
 
   let painted = '';
-  return () => {
+  return (snippet = '') => {
     const waits = waitsForPerson(chat);
-    const state = [chat.customTitle, chat.title, chat.icon, chat.color, chat.archived, waits].join('\n');
+    const state = [chat.customTitle, chat.title, chat.icon, chat.color, chat.archived, waits, snippet].join(
+      '\n',
+    );
     if (state === painted) return row;
     painted = state;
     title.textContent = chatDisplayTitle(chat);
@@ -63,6 +66,9 @@ function makeRow(agent: string, chat: Chat): () => HTMLElement {
     else archived.remove();
     if (waits) more.before(waitMark);
     else waitMark.remove();
+    said.textContent = snippet;
+    if (snippet) row.append(said);
+    else said.remove();
     return row;
   };
 }

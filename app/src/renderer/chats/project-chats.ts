@@ -6,7 +6,7 @@ import { t } from '../base/i18n.ts';
 import { drawLongList } from '../base/long-list.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { calls } from '../state/calls/index.ts';
-import { type AgentChat, chatsByProject, searchChats } from './chat-pool.ts';
+import { type AgentChat, chatsByProject, type Snippets, searchChats } from './chat-pool.ts';
 import { projectChatRow } from './chat-row.ts';
 
 const PROJECT_CHATS_SHOWN = 5;
@@ -19,8 +19,8 @@ const SENTENCE_END = /(?<=[\p{L}\p{N}])[.!?…։]+$/u;
 /** The paths of the projects whose whole list is shown; the empty one stands for the chats without a project. */
 const expanded = new Set<string>();
 let query = '';
-/** The chats in which the query was said, on the disk: after a start their messages aren't here. Not known at first. */
-let stored: ReadonlySet<string> | undefined;
+/** Where the query was said, on the disk: after a start the chats' messages aren't here. Not known at first. */
+let stored: Snippets | undefined;
 let isDue = false;
 
 const byId = (id: string) => document.getElementById(id);
@@ -103,14 +103,14 @@ function clearSearchResults(): void {
 async function searchStored(words: string): Promise<void> {
   const answer = await ask(() => sundrel().chatsFind(words));
   if (query !== words) return;
-  stored = new Set(answer.ok ? answer.ids : []);
+  stored = answer.ok ? answer.snippets : {};
   drawChatLists();
 }
 
 export function applySearch(text: string): void {
   query = text.trim().replace(SENTENCE_END, '');
   const isLong = query.length >= STORED_SEARCH_MIN;
-  stored = isLong ? undefined : new Set();
+  stored = isLong ? undefined : {};
   if (isLong) void searchStored(query);
   byId('projects-tree')?.toggleAttribute('hidden', query !== '');
   byId('search-results')?.toggleAttribute('hidden', query === '');

@@ -18,7 +18,9 @@ export type ChatList =
   { readonly ok: true; readonly chats: readonly ChatIndexEntry[]; readonly migrated: boolean } | ChatRefusal;
 export type LoadedChat =
   { readonly ok: true; readonly messages: ChatMessage[]; readonly total: number } | ChatRefusal;
-export type ChatsFound = { readonly ok: true; readonly ids: readonly string[] } | ChatRefusal;
+/** What was said there last, by the chats' ids. */
+export type ChatsFound =
+  { readonly ok: true; readonly snippets: Readonly<Record<string, string>> } | ChatRefusal;
 export interface LoadOptions {
   readonly offset?: number;
   readonly limit?: number;

@@ -1,5 +1,5 @@
 import { dirname, extname, join, relative } from 'node:path';
-import { asSearched } from '../../../shared/as-searched.ts';
+import { asSearched, snippetOf } from '../../../shared/as-searched.ts';
 import type { DocSearchAnswer, DocSearchHit } from '../../../shared/channels/files.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import type { DiskReader } from '../../core/disk-reader.ts';
@@ -18,9 +18,6 @@ const MAX_READ_BYTES = 24 * 1024 * 1024;
 const MAX_MS = 2_500;
 /** As long as nothing was found: a busy machine or a disk that is read for the first time needs it. */
 const MAX_MS_WITHOUT_HIT = 30_000;
-/** A word or two: the list is narrow, and the find itself is to be read. */
-const SNIPPET_BEFORE = 14;
-const SNIPPET_BEHIND = 60;
 const QUERY_MIN = 2;
 const QUERY_MAX = 200;
 
@@ -100,15 +97,3 @@ const shownOn = (page: string): string =>
     .replace(/<[^>]*(?:>|$)|&nbsp;/g, ' ')
     .replace(/\s+/g, ' ')
     .trim();
-
-function snippetOf(text: string, wanted: string): string | undefined {
-  const at = asSearched(text).indexOf(wanted);
-  if (at < 0) return undefined;
-  const from = Math.max(0, at - SNIPPET_BEFORE);
-  const to = Math.min(text.length, at + wanted.length + SNIPPET_BEHIND);
-  const before = text.slice(from, at);
-  const line = `${from > 0 ? before.replace(/^\S*\s/, '') : before}${text.slice(at, to)}`
-    .replace(/\s+/g, ' ')
-    .trim();
-  return `${from > 0 ? '…' : ''}${line}${to < text.length ? '…' : ''}`;
-}

@@ -47,11 +47,14 @@ test('chats of all agents are found by what was said in them, and not by what el
   chats.appendMessage('claude', 'c3', question('q3', 'Тёплая погода'));
   const found = async (query: string) => {
     const answer = await findChats(query);
-    return answer.ok && answer.ids;
+    return answer.ok && answer.snippets;
   };
-  expect(await found('завода')).toEqual(['c1', 'c2']);
-  expect([await found('завода»\n"вслух'), await found('cid')]).toEqual([['c1'], []]);
-  expect(await Promise.all([found('завода'), found('теплая погода')])).toEqual([[], ['c3']]);
+  expect(await found('завода')).toEqual({
+    c1: '…«Историю завода» "вслух"',
+    c2: 'История ЗАВОДА готова',
+  });
+  expect([await found('завода»\n"вслух'), await found('cid')]).toEqual([{ c1: expect.any(String) }, {}]);
+  expect(await Promise.all([found('завода'), found('теплая погода')])).toEqual([{}, { c3: 'Тёплая погода' }]);
 });
 
 test.each([

@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { asSearched } from '../../../../shared/as-searched.ts';
+import { asSearched, snippetOf } from '../../../../shared/as-searched.ts';
 import type { ChatsFound } from '../../../../shared/channels/chats.ts';
+import { mdToPlainPrompt } from '../../../../shared/md-plain.ts';
 import { namesIn } from '../../../core/look-up.ts';
 import { AGENTS } from './ids.ts';
 import { parseJournal } from './journal.ts';
@@ -15,17 +16,17 @@ export async function findChats(query: string): Promise<ChatsFound> {
   const own = searches;
   const wanted = asSearched(query);
   const written = JSON.stringify(wanted).slice(1, -1);
-  const ids: string[] = [];
+  const snippets: Record<string, string> = {};
   for (const dir of AGENTS.map(agentDir)) {
     for (const name of namesIn(dir).filter((each) => each.endsWith('.jsonl'))) {
       const text = await readFile(join(dir, name), 'utf8').catch(() => '');
-      if (own !== searches) return { ok: true, ids: [] };
+      if (own !== searches) return { ok: true, snippets: {} };
       // Most journals needn't be parsed.
       const mayHold = asSearched(text).includes(written);
-      const said = mayHold ? parseJournal(text, name, Buffer.byteLength(text)).messages : [];
-      if (said.some((message) => asSearched(message.text ?? '').includes(wanted)))
-        ids.push(basename(name, '.jsonl'));
+      const { messages } = mayHold ? parseJournal(text, name, Buffer.byteLength(text)) : { messages: [] };
+      const said = messages.findLast((message) => asSearched(message.text ?? '').includes(wanted));
+      if (said) snippets[basename(name, '.jsonl')] = snippetOf(mdToPlainPrompt(said.text), wanted) ?? '';
     }
   }
-  return { ok: true, ids };
+  return { ok: true, snippets };
 }
