@@ -299,11 +299,11 @@ describe('extract and insert', () => {
     expect([lane(film), film.hist.length]).toEqual(['A 0-20, + 20-23, + 23-29', 1]);
   });
 
-  test('an insert right at the end of one song and the start of the next leaves both whole', () => {
-    const music = [sound('m', 0, 10.1, { fo: 3 }), sound('n', 9.9, 5, { fi: 2 })];
-    const film = filmOf({ clips: [clip('A', 20)], music });
+  test('an insert right at the end of one sentence and the start of the next leaves both whole', () => {
+    const voice = [sound('m', 0, 10.1, { fo: 3 }), sound('n', 9.9, 5, { fi: 2 })];
+    const film = filmOf({ clips: [clip('A', 20)], voice });
     cutInsertClip(film, BEACH, 10);
-    expect([lane(film, 'a2'), film.cut.music.map(({ fi, fo }) => fi + fo)]).toEqual([
+    expect([lane(film, 'a1'), film.cut.voice.map(({ fi, fo }) => fi + fo)]).toEqual([
       'm 0-10.1, n 13.9-18.9',
       [3, 2],
     ]);

@@ -2,11 +2,12 @@
 import { cutAddClip } from './edits.ts';
 import { cutRefuse, cutStep, cutText, LOCKED } from './history.ts';
 import { cutAudioKeys, cutAudioOf, cutFind, cutLaneItems, cutLanes, cutListOf, cutLocked } from './lanes.ts';
-import { cutItemLen, cutLayout, cutLen, cutRate, cutStart } from './layout.ts';
+import { cutItemLen, cutLayout, cutLen, cutRate, cutStart, type Layout } from './layout.ts';
 import { CUT_MIN_SEC, CUT_TEXT_DUR } from './limits.ts';
 import { cutCopy, cutId } from './normalize.ts';
 import { carve, cutNearJoint, EDGE_EPS, lineUp } from './place.ts';
 import {
+  type AudioPiece,
   type Clip,
   type Cut,
   type CutFiles,
@@ -20,7 +21,7 @@ import {
   type TimedItem,
   type TimeRange,
 } from './record.ts';
-import { carrySound, cutMakeRoom } from './scene-shift.ts';
+import { carrySound, cutMakeRoom, isLeftOver } from './scene-shift.ts';
 import { cutKeysFrom, insertAfter, splitPiece } from './split.ts';
 
 export const SILENCE_KEEP = 0.15;
@@ -65,19 +66,50 @@ export function cutExtractRange(film: CutFiles, a: number, b: number): TimeRange
   return cutLocked(film.cut, 'v') ? { a, b } : { a: cutNearJoint(film, a), b: cutNearJoint(film, b) };
 }
 
-/** Takes the range out of every lane that is not locked. */
-export const cutExtract = (film: CutState, from: number, to: number): boolean =>
-  cutStep(film, () => {
-    const { a, b } = cutExtractRange(film, from, to);
+/** A sound file lies over pictures that don't show who speaks in it. They stay whole when its pauses go. */
+export const closesUpAlone = (item: CutItem | undefined): boolean =>
+  !!item && isAudio(item) && item.src === 'sound';
+
+/** Songs play on, whatever is cut out of the scenes or put in between them. */
+const songsOf = ({ cut }: CutFiles): AudioPiece[] =>
+  cutLocked(cut, 'a2') ? [] : cut.music.filter(closesUpAlone);
+
+/** These edits see to every lane by themselves. */
+const CARRIED = { carries: 'none' } as const;
+
+/** Closes V1 up over a range that was carved out. Answers how far whatever began at a second moves. */
+function closeScenes(
+  film: CutState,
+  { a, b }: TimeRange,
+  songs: readonly AudioPiece[],
+  { slack = EDGE_EPS, keepsPieces = false } = {},
+): (at: number) => number {
+  const old = cutLayout(film);
+  closeUp(film, a, b, slack);
+  const shift = (at: number) => (at >= b ? a - b : Math.min(a - at, 0));
+  carrySound(film, 'a2', songs, { shift, old, went: [], keepsPieces });
+  moveMarksUp(film, a, b);
+  return shift;
+}
+
+/** Takes the range out of every lane that is not locked. Where scenes go, the music plays on. */
+export function cutExtract(film: CutState, from: number, to: number): boolean {
+  const extract = () => {
+    const range = cutExtractRange(film, from, to);
+    const { a, b } = range;
     if (b - a <= 0.05) return false;
-    if (!cutLocked(film.cut, 'v')) {
-      closeUp(film, a, b);
-      moveMarksUp(film, a, b);
-    }
+    const isOpen = !cutLocked(film.cut, 'v');
+    const hasScenes = isOpen && a < cutLayout(film).total - EDGE_EPS;
+    const songs = hasScenes ? songsOf(film).filter((x) => !isLeftOver(film, 'a2', x, [range])) : [];
     for (const key of openLanes(film))
-      for (const x of cutLaneItems(film, key)) cutItemCut(film, cutListOf(film, key), x, a, b);
-    return true;
-  });
+      for (const x of cutLaneItems(film, key))
+        if (!songs.some((song) => song === x)) cutItemCut(film, cutListOf(film, key), x, a, b);
+    if (!isOpen) return true;
+    lineUp(film, carve(film, a, b));
+    return closeScenes(film, range, songs);
+  };
+  return cutStep(film, extract, CARRIED);
+}
 
 /** The agents' range delete. It cuts V1 only; with `ripple`, captions, sound and markers behind it move up. */
 export function cutDeleteRange(film: CutState, from: number, to: number, ripple: boolean): boolean {
@@ -88,25 +120,28 @@ export function cutDeleteRange(film: CutState, from: number, to: number, ripple:
   // Agents read rounded times, so an item that starts or ends at an edge may lie a little past it.
   cut.texts = cut.texts.filter(({ at, dur }) => at < a - EDGE_EPS || at + dur > b + EDGE_EPS);
   if (!ripple) return true;
-  const old = cutLayout(film);
-  closeUp(film, a, b, 0.05);
-  const shift = (at: number) => (at >= b ? a - b : Math.min(a - at, 0));
-  carrySound(film, 'a2', cut.music, { shift, old, went: [], keepsPieces: true });
+  const shift = closeScenes(film, { a, b }, cut.music, { slack: 0.05, keepsPieces: true });
   for (const x of [...cut.texts, ...cut.voice, ...cut.tracks.flatMap(({ items }) => items)])
     x.at += shift(x.at);
-  moveMarksUp(film, a, b);
   return true;
 }
 
-/** Opens `d` seconds at `time` on every lane but V1 and the locked ones. No piece loses a splinter, and its fade with it. */
-export function cutOpenGap(film: CutFiles, time: number, d: number): void {
+/**
+ * Opens `d` seconds at `time` on every lane but V1 and the locked ones. No piece loses a splinter, and its fade with it.
+ * Songs play on over what the `old` scenes made room for.
+ */
+function cutOpenGap(film: CutState, time: number, d: number, old: Layout): void {
+  const songs = songsOf(film);
   for (const key of openLanes(film))
     for (const x of cutLaneItems(film, key)) {
+      if (songs.some((song) => song === x)) continue;
       const least = isCaption(x) ? EDGE_EPS : CUT_MIN_SEC;
       if (x.at >= time - least) x.at += d;
       else if (!isCaption(x) && x.at + cutItemLen(film, x) > time + least)
         insertAfter(cutListOf(film, key), x, { ...splitPiece(x, time), at: time + d });
     }
+  const shift = (at: number) => (at >= time - CUT_MIN_SEC ? d : 0);
+  carrySound(film, 'a2', songs, { shift, old, went: [] });
   for (const mark of film.cut.marks) if (mark.at >= time - EDGE_EPS) mark.at += d;
 }
 
@@ -133,8 +168,7 @@ export const cutCloseGap = (film: CutState, c: Clip): boolean => {
     if (prog.T > start - by) prog.T = Math.max(start, prog.T) - by;
     return by > 0;
   };
-  // It has carried everything itself.
-  return cutStep(film, close, { carries: 'none' });
+  return cutStep(film, close, CARRIED);
 };
 
 export interface PictureSource {
@@ -161,19 +195,21 @@ export function cutInsertClip(
   piece?: TimeRange | null,
 ): Clip | undefined {
   let x: Clip | undefined;
-  const done = cutStep(film, () => {
+  const insert = () => {
     x = cutAddPiece(film, src, piece);
     if (!x) return false;
     film.cut.clips.pop();
     const at = cutNearJoint(film, time);
     const len = cutLen(film, x);
     const spans = carve(film, at, at);
+    lineUp(film, spans);
+    const old = cutLayout(film);
     const early = spans.filter(({ start }) => start < at - EDGE_EPS);
     const late = spans.slice(early.length).map(({ c, start }) => ({ c, start: start + len }));
     lineUp(film, [...early, { c: x, start: at }, ...late]);
-    return cutOpenGap(film, cutStart(film, x), len);
-  });
-  return done ? x : undefined;
+    return cutOpenGap(film, cutStart(film, x), len, old);
+  };
+  return cutStep(film, insert, CARRIED) ? x : undefined;
 }
 
 /** Puts a clip, with its own length, in place of the range. */
@@ -185,17 +221,13 @@ export function cutReplaceRange(
 ): Clip | undefined {
   let x: Clip | undefined;
   const at = cutExtractRange(film, a, b).a;
-  const done = cutStep(film, () => {
+  const replace = () => {
     if (cutLocked(film.cut, 'v')) return cutRefuse(film, LOCKED);
     x = cutExtract(film, a, b) ? cutInsertClip(film, src, at, piece) : undefined;
     return !!x;
-  });
-  return done ? x : undefined;
+  };
+  return cutStep(film, replace, CARRIED) ? x : undefined;
 }
-
-/** A sound file lies over pictures that don't show who speaks in it. They stay whole when its pauses go. */
-export const closesUpAlone = (item: CutItem | undefined): boolean =>
-  !!item && isAudio(item) && item.src === 'sound';
 
 /**
  * Takes the pauses of an item, given in its source seconds, out of the film as one step. Answers how many
@@ -234,11 +266,12 @@ export function cutPauses(
     return b - a;
   };
   let seconds = 0;
-  const done = cutStep(film, () => {
+  const takeAllOut = () => {
     if (cutLocked(film.cut, sel.track)) return cutRefuse(film, LOCKED);
     // From the last to the first, so that no extract shifts a pause that is still to come.
     for (const range of ranges.toSorted((one, other) => other.a - one.a)) seconds += takeOut(range);
     return true;
-  });
+  };
+  const done = cutStep(film, takeAllOut, CARRIED);
   return { count: ranges.length, seconds: done ? seconds : 0 };
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { cutAiApply } from './agent-ops.ts';
 import { cutTrimToHead, vtlPlace } from './drag.ts';
 import { cutRemove } from './edits.ts';
-import { cutCloseGap } from './extract.ts';
+import { cutCloseGap, cutExtract, cutInsertClip, cutPauses, cutReplaceRange } from './extract.ts';
 import { cutRedo, cutStep, cutUndo } from './history.ts';
 import { cutLayout } from './layout.ts';
 import { cutPut } from './put.ts';
@@ -62,6 +62,34 @@ test.each<[string, object[], object[], (film: CutState) => unknown, string]>([
     (film) => cutPut(film, { kind: 'image', name: 'cat.png' }, 'v', 0),
     'song 0 at 60-13 at 25 to 20; two 20 at 25-23 at 100 to 40',
   ],
+  [
+    'a stretch is cut out',
+    SCENES,
+    [...song('song', 0, [15, 60], [18, 25], [30, 60]), ...song('two', 30, [60, 60])],
+    (film) => cutExtract(film, 4, 9),
+    'song 0 at 60-10 at 25-13 at 60 to 30; two 30 at 60 to 60',
+  ],
+  [
+    'pauses are cut out of a scene',
+    SCENES,
+    song('song', 0, [15, 60], [18, 25], [60, 60]),
+    (film) =>
+      cutPauses(film, { track: 'v', id: 'A' }, [
+        [1, 3.3],
+        [5, 8.3],
+      ]),
+    'song 0 at 60-10 at 25-13 at 60 to 60',
+  ],
+  [
+    'a photo is put in, and another one in place of a stretch',
+    SCENES,
+    song('song', 0, [15, 60], [18, 25], [60, 60]),
+    (film) => {
+      cutInsertClip(film, { name: 'cat.png', image: true }, 4);
+      cutReplaceRange(film, { name: 'cat.png', image: true }, { a: 25, b: 30 });
+    },
+    'song 0 at 60-18 at 25-21 at 60 to 60',
+  ],
 ])(
   'music that is quieter under a scene is so in whichever song plays there then: %s',
   (_, clips, music, edit, after) => {
@@ -70,6 +98,20 @@ test.each<[string, object[], object[], (film: CutState) => unknown, string]>([
     expect(heard(film)).toBe(after);
   },
 );
+
+test.each<[string, object, number, string]>([
+  [
+    'under scenes that are locked',
+    { lock: { v: true } },
+    12,
+    'song 0 at 60 to 12; song from 15 12 at 60 to 57',
+  ],
+  ['behind the last scene', {}, 42, 'song 0 at 60 to 42; song from 45 42 at 60 to 57'],
+])('what is cut out %s is cut out of the music', (_, more, from, after) => {
+  const film = filmOf({ clips: SCENES, music: song('song', 0, [60, 60]), ...more });
+  cutExtract(film, from, from + 3);
+  expect(heard(film)).toBe(after);
+});
 
 const toTheEnd = (film: CutState) => cutStep(film, () => vtlPlace(film, clipOf(film, 'B'), 40, 10));
 const closeGap = (film: CutState) => cutCloseGap(film, clipOf(film, 'C'));
@@ -215,6 +257,11 @@ test.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
         Object.assign(film, { sel: null, prog: { T: time() } });
         cutTrimToHead(film, pick(['l', 'r'] as const));
       },
+      cutOut: () => {
+        const from = time();
+        cutExtract(film, from, from + 3);
+      },
+      insert: () => cutInsertClip(film, { name: 'cat.png', image: true }, time()),
       closeGap: () => cutCloseGap(film, film.cut.clips.find(({ gap }) => gap > 0) ?? scene()),
       agent: () => {
         const from = time();

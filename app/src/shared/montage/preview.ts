@@ -104,7 +104,7 @@ export interface DuePiece extends SoundingPiece {
   readonly volume: number;
 }
 
-const playing = ({ x, len }: SoundingPiece) => ({ at: x.at, from: x.from, len, fi: x.fi });
+const playing = ({ x, len }: SoundingPiece) => ({ file: x.name, at: x.at, from: x.from, len, fi: x.fi });
 
 /** The heard pieces that sound at `time`, or start within `ahead` seconds. */
 export function soundsAt(

@@ -151,7 +151,7 @@ function moveSound(
  * Whether an item lies wholly in time that the film no longer has. The title and the music that the film begins with
  * go on, and so do a song that was split and a scene's unlinked sound.
  */
-function isLeftOver(film: CutState, key: string, x: TimedItem, went: readonly TimeRange[]): boolean {
+export function isLeftOver(film: CutState, key: string, x: TimedItem, went: readonly TimeRange[]): boolean {
   const end = x.at + cutItemLen(film, x);
   if ('link' in x && x.link) return false;
   if ((key === 't' || key === 'a2') && x.at < NEAR) return false;

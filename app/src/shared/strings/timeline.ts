@@ -392,9 +392,9 @@ export const timelineStrings: Strings = {
   },
   'mvideo.sil.btn': { ru: 'Вырезать паузы', en: 'Cut out pauses', hy: 'Կտրել դադարները' },
   'mvideo.sil.hint': {
-    ru: 'Найти тишину дольше полсекунды и вырезать её со всех незапертых дорожек',
-    en: 'Find silences longer than half a second and cut them out of every unlocked lane',
-    hy: 'Գտնել կես վայրկյանից երկար լռությունները և կտրել բոլոր չկողպված շերտերից',
+    ru: 'Найти тишину дольше полсекунды и вырезать её со всех незапертых дорожек. Музыка играет дальше',
+    en: 'Find silences longer than half a second and cut them out of every unlocked lane. The music plays on',
+    hy: 'Գտնել կես վայրկյանից երկար լռությունները և կտրել բոլոր չկողպված շերտերից։ Երաժշտությունը կշարունակվի',
   },
   'mvideo.sil.soundHint': {
     ru: 'Найти тишину дольше полсекунды и вырезать её из этого звука. Остальной фильм не изменится',
@@ -444,9 +444,9 @@ export const timelineStrings: Strings = {
   },
   'mvideo.range.cut': { ru: 'Вырезать', en: 'Cut out', hy: 'Կտրել' },
   'mvideo.range.cutHint': {
-    ru: 'Убрать отрезок со всех незапертых дорожек и сомкнуть остальное',
-    en: 'Take the range out of every unlocked lane and close up the rest',
-    hy: 'Հեռացնել հատվածը բոլոր չկողպված շերտերից և միացնել մնացածը',
+    ru: 'Убрать отрезок со всех незапертых дорожек и сомкнуть остальное. Музыка играет дальше',
+    en: 'Take the range out of every unlocked lane and close up the rest. The music plays on',
+    hy: 'Հեռացնել հատվածը բոլոր չկողպված շերտերից և միացնել մնացածը։ Երաժշտությունը կշարունակվի',
   },
   'mvideo.range.cutDone': { ru: 'Вырезано {n} с', en: 'Cut out {n} s', hy: 'Կտրվեց {n} վ' },
   'mvideo.range.ask': { ru: 'Спросить агента', en: 'Ask the agent', hy: 'Հարցնել գործակալին' },

@@ -211,8 +211,8 @@ test('each sound keeps its own level, and music under a voice is at 0.3', async 
     ],
     over: [layer(video(flat([9, 9, 9]), 1, 'sine=700:r=48000'), { at: 3, audio: true, vol: 50 })],
     voice: [piece(tone(1000), 1, 1), piece(tone(1000), 1.5, 1, { vol: 0 })],
-    // This and the own track are longer than the film, and fade at the film's end. The cut at second 4 isn't heard.
-    music: [piece(song, 0, 4), piece(song, 4, 8, { from: 4 })],
+    // This and the own track are longer than the film, and fade at the film's end. The seconds cut out at second 4 leave no hole.
+    music: [piece(song, 0, 4), piece(song, 4, 8, { from: 5 })],
     extra: [piece(tone(3000), 2, 7, { from: 1, vol: 150, fi: 2, fo: 1 })],
     duck: true,
   };
