@@ -18,7 +18,7 @@ const start = (more = {}) =>
 test.each([
   [{ from: 12, to: 20 }, 'A 0-12, + 12-22', 'on 17-19', 's 14-17'],
   [{ from: '12', to: 20, ripple: false }, 'A 0-12, + 20-30', 'on 25-27', 's 22-25'],
-  [{ from: 0.1, to: 5 }, '+ 0-25', 'in 8-10, on 20-22', 's 17-20'],
+  [{ from: 0.1, to: 5 }, 'A 0-25', 'in 8-10, on 20-22', 's 17-20'],
 ])('delete %j', (fields, ...lanes) => {
   const film = start();
   expect(cutAiApply(film, [{ op: 'delete', ...fields }])).toMatchObject({ changed: true, failures: 0 });
@@ -147,6 +147,13 @@ test("the agent hears which operation can't be done after the ones before it, an
   const late = { op: 'transition', clip: 'A', type: 'fade' };
   expect(write({ op: 'remove', clip: 'A' }, { op: 'mark', at: 1 }, late)).toContain(JSON.stringify(late));
   expect(write(late, { op: 'remove', clip: 'A' })).toBe('');
+  const half = { op: 'delete', from: 4, to: 6 };
+  const blend = { op: 'transition', clip: 'A', type: 'fade', dur: 1 };
+  expect(write(half, blend)).toContain('in several pieces by then');
+  expect([write(blend, half), write({ ...half, to: 14 }, { op: 'set', clip: 'B', vol: 50 })]).toEqual([
+    '',
+    '',
+  ]);
   // The file is longer than 30 seconds, which the snapshot doesn't tell.
   expect(write({ op: 'add', name: 'long.mp4' }, { op: 'trim', clip: 3, from: 30 })).toBe('');
 });

@@ -17,7 +17,7 @@ import {
 } from './lanes.ts';
 import { cutAudioLen, cutCloseEnds, cutSrcLen, cutTo, fileNamed, NEAR } from './layout.ts';
 import { CUT_LOCK_KEYS, CUT_TIME_MAX } from './limits.ts';
-import { joinMusic } from './music-carry.ts';
+import { joinMusic, piecesReadAs } from './music-carry.ts';
 import {
   cutId,
   cutLocks,
@@ -134,15 +134,22 @@ const OPERATIONS: Readonly<Record<OpName, Operation>> = {
         ...given(o, 'text at dur x y size color plate bold anim out'),
       });
     }),
-  audio({ cut }, o) {
-    const isThere = (key: string) => cutAudioOf(cut, key).some(({ id }) => id === o.id);
+  audio(film, o) {
+    const { cut } = film;
+    const isThere = (key: string) => piecesReadAs(film, cutAudioOf(cut, key), o.id).length > 0;
     const key = textOf(o.track) || cutAudioKeys(cut).find(isThere) || '';
     if (isOwnTrack(key) && !cutTrackOf(cut, key)) return false;
     const lane = isOwnTrack(key) || key === 'a2' ? key : 'a1';
     const list = cutAudioOf(cut, key === 'music' ? 'a2' : lane);
-    return editList(list, o, 'name', (old) =>
-      newAudio({ ...old, ...given(o, 'name src at from to vol off') }),
-    );
+    const edit = (id: unknown) =>
+      editList(list, { ...o, id }, 'name', (old) =>
+        newAudio({ ...old, ...given(o, 'name src at from to vol off') }),
+      );
+    const parts = piecesReadAs(film, list, o.id);
+    // They lie apart by now, and can't all go to one place.
+    if (parts.length > 1 && !o.remove && ['at', 'from', 'to'].some((field) => isGiven(o[field])))
+      return false;
+    return parts.length > 0 ? parts.every(({ id }) => edit(id)) : edit(o.id);
   },
   over: (film, o) =>
     editList(film.cut.over, o, 'name', (old) => {
@@ -242,13 +249,20 @@ export function cutAiApply(film: CutState, ops: unknown): Applied {
   const normalised = (cut: unknown) => ({ ...cutNormalize(cut), solo: film.cut.solo });
   const { hist, redo } = film;
   Object.assign(film, { hist: [], redo: [] });
-  const isDone = (o: unknown) => {
+  /** Clips of which a "delete" left two. The agent goes on to speak of the whole one, and can't know the second's id. */
+  const inTwo = new Set<unknown>();
+  const isDone = (raw: unknown) => {
+    const o = recordOf(raw);
+    const known = new Set(film.cut.clips.map(({ id }) => id));
     try {
-      return cutAiOp(film, o);
+      return !inTwo.has(o.clip) && cutAiOp(film, o);
     } catch {
       return false;
     } finally {
       film.hist.length = 0;
+      const { clips } = film.cut;
+      if (o.op === 'delete')
+        for (const [n, { id }] of clips.slice(1).entries()) if (!known.has(id)) inTwo.add(clips[n]?.id);
     }
   };
   /** A piece of the music may have gone with its scene. */

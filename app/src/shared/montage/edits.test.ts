@@ -221,7 +221,7 @@ describe('placing', () => {
 
   test.each([
     [3, 'A 0-3, + 3-7, + 7-10, B 10-20'],
-    [0.1, '+ 0-4, + 4-10, B 10-20'],
+    [0.1, '+ 0-4, A 4-10, B 10-20'],
     [6.1, 'A 0-6.1, + 6.1-10, B 10-20'],
   ])('an overwrite at %d moves nothing', (time, after) => {
     const film = filmOf({ clips: [clip('A', 10), clip('B', 10)] });
@@ -296,7 +296,7 @@ describe('extract and insert', () => {
     ]);
     cutUndo(film);
     cutReplaceRange(film, BEACH, { a: 19.9, b: 24 }, { a: 1, b: 4 });
-    expect([lane(film), film.hist.length]).toEqual(['A 0-20, + 20-23, + 23-29', 1]);
+    expect([lane(film), film.hist.length]).toEqual(['A 0-20, + 20-23, B 23-29', 1]);
   });
 
   test('an insert right at the end of one sentence and the start of the next leaves both whole', () => {

@@ -135,7 +135,7 @@ function undoneIn(film: Fields, ops: readonly Fields[]): string[] {
   const known = whole < 0 ? ops : ops.slice(0, whole);
   return cutAiApply(filmFrom(film, names), known).undone.map(
     (o) =>
-      `${JSON.stringify(o)} can't be done after the operations before it: what it names is gone or locked by then, or there is no room. "${o.op}" ${meaningOf(o.op)}`,
+      `${JSON.stringify(o)} can't be done after the operations before it: what it names is gone, locked or in several pieces by then, or there is no room. Put it before them, or into a job of its own: write that once these are in the film and you have read timeline.json again. "${o.op}" ${meaningOf(o.op)}`,
   );
 }
 

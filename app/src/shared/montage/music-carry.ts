@@ -134,6 +134,8 @@ function loudnessOf(
   const loudest = Math.max(...(isAlike(name) ? known : levels));
   const parts = heard.flatMap((part): Heard | [] => {
     const song = part.name;
+    // Behind the film there is no scene for which another song would get quieter.
+    if (song !== name && part.a > total - NEAR) return [];
     if (song === name || (isAlike(song) && isAlike(name)))
       return { ...part, vol: Math.min(part.vol, loudest) };
     // A whole song may have a loudness of its own, for its recording. It only gets quieter where another one was.
@@ -155,8 +157,26 @@ function loudnessOf(
   };
 }
 
-/** Pieces that an agent's job made by moving scenes. It can't know their ids before it has ended. */
-const nameless = new WeakSet<AudioPiece>();
+/**
+ * The pieces that an agent's job made by moving scenes, and the id of the one that the agent had read in their place. It
+ * can't know theirs before the job has ended.
+ */
+const readAs = new Map<string, string>();
+const idRead = ({ id }: AudioPiece) => readAs.get(id) ?? id;
+
+/**
+ * What an agent's operation on the piece that it read under this id has to change. Where moving scenes only made that
+ * louder or quieter for a while, it is one piece again.
+ */
+export function piecesReadAs(film: CutFiles, list: AudioPiece[], id: unknown): AudioPiece[] {
+  const parts = list.filter((x) => idRead(x) === id).sort((one, other) => one.at - other.at);
+  const [first, ...rest] = parts;
+  if (!first || rest.some((x, n) => !cutGoesOn(film, parts[n], x))) return parts;
+  const { to, fo } = parts.at(-1) as AudioPiece;
+  const { vol } = parts.find((x) => x.id === id) ?? first;
+  for (const x of rest) list.splice(list.indexOf(x), 1);
+  return [Object.assign(first, { id, to, fo, vol })];
+}
 
 /**
  * Splits a song, which is one piece, where it gets quieter or louder. What is left of its old pieces keeps their ids.
@@ -173,11 +193,16 @@ function splitSong(
   const { music } = film.cut;
   const { at, from, to, fi, fo } = whole;
   const end = at + cutAudioLen(film, whole);
-  let last = { a: at, b: end, ...heardAt(at) };
+  /** Another stretch of the same song has pieces of its own. */
+  const loudnessAt = (time: number) => {
+    const { vol, x } = heardAt(time);
+    return { vol, x: old.find((own) => own === x) };
+  };
+  let last = { a: at, b: end, ...loudnessAt(at) };
   const parts = [last];
   for (const time of times) {
     if (time < at || time > end - CUT_MIN_SEC) continue;
-    const now = heardAt(time);
+    const now = loudnessAt(time);
     if (now.vol === last.vol && (joins || !now.x || !last.x || now.x === last.x)) last.x ??= now.x;
     else if (time < last.a + CUT_MIN_SEC) Object.assign(last, now);
     // No edit of the scenes may fail because the lane is full.
@@ -193,21 +218,23 @@ function splitSong(
   for (const part of parts.toSorted((one, other) => other.b - other.a - one.b + one.a))
     if (part.x && free.delete(part.x)) kept.set(part, part.x);
   if (kept.size === 0) kept.set(last, whole);
+  let read = idRead(parts.find(({ x }) => x)?.x ?? whole);
   const copy = () => {
     const x = { ...cutCopy(whole), id: cutId() };
-    if (!joins) nameless.add(x);
+    if (!joins) readAs.set(x.id, read);
     return x;
   };
-  const pieces = parts.map((part) =>
-    Object.assign(kept.get(part) ?? copy(), {
+  const pieces = parts.map((part) => {
+    if (part.x) read = idRead(part.x);
+    return Object.assign(kept.get(part) ?? copy(), {
       at: part.a,
       from: from + (part.a - at),
       to: part === last ? to : from + (part.b - at),
       vol: part.vol,
       fi: part === parts[0] ? fi : 0,
       fo: part === last ? fo : 0,
-    }),
-  );
+    });
+  });
   music.splice(music.indexOf(whole), 1, ...pieces);
 }
 
@@ -236,7 +263,7 @@ export function joinMusic(film: CutFiles, before: readonly AudioPiece[], begun: 
       (x) => x.name === name && isNear(x.from, from) && before.some((last) => isAlike(film, last, x)),
     );
   joinAlike(film, (_, x) => !wasCut(x));
-  for (const x of film.cut.music) nameless.delete(x);
+  readAs.clear();
 }
 
 /** `move` gives the songs, each as one piece, their new places. `heard` tells how loud the music is to be then. */
@@ -265,5 +292,5 @@ export function carryMusic(
     if (heardAt) splitSong(film, whole, song, times, heardAt, joins);
   }
   // An agent's job may have a hundred operations, and the lane would be full.
-  if (!joins) joinAlike(film, (last, x) => nameless.has(last) && nameless.has(x));
+  if (!joins) joinAlike(film, (last, x) => readAs.has(x.id) && idRead(last) === idRead(x));
 }

@@ -211,6 +211,37 @@ test('an agent finds every piece of a song by its id, whatever its job did to th
   expect(heard(film)).toBe('song 0 at 60-8.5 at 50-18.5 at 20 to 40');
 });
 
+test.each<[string, object[], string]>([
+  ['a clip beside a song in pieces', [{ op: 'add', name: 'long.mp4', to: 4, at: 10 }], 'two 0 at 50 to 20'],
+  [
+    'a clip in the middle of a quiet piece',
+    [{ op: 'add', name: 'long.mp4', to: 4, at: 20 }],
+    'two 0 at 50 to 20',
+  ],
+  [
+    'all scenes in another order',
+    ['D', 'B', 'C', 'A', 'D'].map((id) => ({ op: 'move', clip: id, at: 0 })),
+    'two 0 at 50 to 20',
+  ],
+])('an agent replaces the music that it read also after %s', (_, ops, after) => {
+  const film = filmOf({
+    clips: SCENES,
+    music: [
+      ...song('song', 0, [8, 60], [25, 25], [30, 60]),
+      { id: 'rest', name: 'song.wav', at: 30, from: 40, to: 52, vol: 25 },
+      ...song('two', 42, [62, 60]),
+    ],
+  });
+  const old = film.cut.music.filter(({ name }) => name === 'song.wav');
+  const job = [
+    ...ops,
+    ...old.map(({ id }) => ({ op: 'audio', track: 'music', id, remove: true })),
+    { op: 'audio', track: 'music', id: 'two0', at: 0, vol: 50 },
+  ];
+  expect(cutAiApply(film, job).undone).toEqual([]);
+  expect(heard(film)).toBe(after);
+});
+
 test.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
   'songs play on through any edits, and stay as loud under each scene (%d)',
   (seed) => {

@@ -160,8 +160,11 @@ export function carve(film: CutFiles, a: number, b: number, slack = EDGE_EPS): S
     const rest = splitSpan(film, span, a)
       .flatMap((part) => splitSpan(film, part, b))
       .filter(({ start, end }) => start < a - slack || end > b + slack);
-    // A clip that only gets shorter fades as before.
-    if (rest[0] && !rest[1]) Object.assign(rest[0].c.fx, { fadeIn, fadeOut });
+    // A clip that only gets shorter is the same one, and fades as before.
+    if (rest[0] && !rest[1]) {
+      rest[0].c.id = span.c.id;
+      Object.assign(rest[0].c.fx, { fadeIn, fadeOut });
+    }
     return rest;
   };
   const parts = cutSpans(film)
