@@ -257,6 +257,10 @@ test.runIf(sshdMayRun())(
 
     // The rest happens in a window of its own.
     await studio.locator('[data-section="dev"]').click();
+    // Whoever prints a page may have pressed it before.
+    await studio.frameLocator('.dev-browser iframe').locator('h2').click();
+    await openPrintDialog(page);
+    await page.frameLocator('.printed-page').locator('h2').waitFor({ state: 'attached' });
     const [apart] = await Promise.all([
       page.context().waitForEvent('page'),
       studio.locator('.plan-detach').click(),

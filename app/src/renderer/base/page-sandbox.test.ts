@@ -49,7 +49,7 @@ test('a page with colours of its own looks as in a browser, any other one like t
 
 test('a clicked link of a page that is only viewed says where it works; one that is edited takes the caret', () => {
   const link = '<a href="b.html">b</a>';
-  const says = (options?: { isOpenToWindow: boolean }) =>
+  const says = (options?: { isEdited: boolean }) =>
     pageFrame(link, 'a.html', options).srcdoc.includes('Links work in the browser');
-  expect([says(), says({ isOpenToWindow: true })]).toEqual([true, false]);
+  expect([says(), says({ isEdited: true })]).toEqual([true, false]);
 });

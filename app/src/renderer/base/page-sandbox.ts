@@ -2,6 +2,7 @@
 // the other: its text is cleaned, and its frame allows no script and no network.
 import { getTheme, type Theme } from './appearance.ts';
 import { t } from './i18n.ts';
+import { sameKey } from './same-key.ts';
 
 const VALUE = String.raw`(?:"[^"]*"|'[^']*'|[^\s>]*)`;
 const tag = (names: string) => new RegExp(String.raw`</?(?:${names})(?![^\s/>])[^>]*(?:>|$)`, 'gi');
@@ -81,18 +82,24 @@ const linkHint = () =>
 /** Such a page looks as in a browser. In the dark look its links would be too pale for its own light ground. */
 const HAS_COLOURS = /[\s;{"'](?:background|color)(?:-color)?\s*:/i;
 
-/** With `isOpenToWindow` the window may listen inside the frame. No frame ever gets scripts. */
-export function pageFrame(
-  text: string,
-  fileName: string,
-  { isOpenToWindow = false } = {},
-): HTMLIFrameElement {
+/** Once a page was pressed, it gets the keys: the window's own, such as that for printing, go on to the window. */
+function passOnKeys(frame: HTMLIFrameElement): void {
+  const view = frame.ownerDocument.defaultView;
+  frame.contentDocument?.addEventListener('keydown', (event) => {
+    const isOfWindow = event.ctrlKey || event.metaKey || event.key === 'Escape';
+    if (isOfWindow && !frame.dispatchEvent(sameKey(event, view))) event.preventDefault();
+  });
+}
+
+/** The window may listen inside the frame, which never gets scripts. `isEdited`: it keeps the keys, and its links. */
+export function pageFrame(text: string, fileName: string, { isEdited = false } = {}): HTMLIFrameElement {
   const frame = document.createElement('iframe');
-  frame.setAttribute('sandbox', isOpenToWindow ? 'allow-same-origin' : '');
+  frame.setAttribute('sandbox', 'allow-same-origin');
   frame.title = fileName;
   const theme = HAS_COLOURS.test(text) ? 'light' : getTheme();
   // Not on the page's root: there it would keep the body's own background from filling the frame, as in a browser.
   Object.assign(frame.style, { colorScheme: theme, background: BASE_LOOK[theme].ground });
-  frame.srcdoc = buildHtmlDocSrcdoc(text, theme, isOpenToWindow ? '' : linkHint());
+  frame.srcdoc = buildHtmlDocSrcdoc(text, theme, isEdited ? '' : linkHint());
+  if (!isEdited) frame.addEventListener('load', () => passOnKeys(frame));
   return frame;
 }

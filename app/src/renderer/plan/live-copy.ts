@@ -1,5 +1,6 @@
 // A copy of a part of the page that follows its source. It has no behaviour: what is done to it is done to the source.
 import { clickThroughCopy } from '../base/popup.ts';
+import { sameKey } from '../base/same-key.ts';
 import { docOf } from '../base/size-watch.ts';
 import { emptySent } from '../base/undo-in-field.ts';
 
@@ -151,19 +152,4 @@ function pushText(copy: Field): Field | undefined {
   source.value = copy.value;
   source.dispatchEvent(new Event('input', { bubbles: true }));
   return source;
-}
-
-/** The same key press, to be raised somewhere else. It still tells in which window it was made. */
-export function sameKey({
-  view,
-  key,
-  code,
-  shiftKey,
-  metaKey,
-  ctrlKey,
-  altKey,
-  repeat,
-}: KeyboardEvent): KeyboardEvent {
-  const keys = { view, key, code, shiftKey, metaKey, ctrlKey, altKey, repeat };
-  return new KeyboardEvent('keydown', { ...keys, bubbles: true, cancelable: true });
 }

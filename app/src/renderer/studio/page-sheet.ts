@@ -23,7 +23,7 @@ function studioPage(studio: StudioState, f: StudioFile): HTMLElement {
   const file = parsePage(f.text);
   // A comment quotes the frame's own markup, which must then hold nothing of the rail's.
   const isPlain = studio.partsOff || studio.pick;
-  const frame = pageFrame(isPlain ? f.text : shownText(file), f.name, { isOpenToWindow: true });
+  const frame = pageFrame(isPlain ? f.text : shownText(file), f.name, { isEdited: true });
   const view = el('div', `studio-page${studio.phone ? ' is-phone' : ''}`, frame);
   const before = studio.sheet.querySelector<HTMLIFrameElement>('.studio-page iframe');
   const isSame = before?.title === f.name;
