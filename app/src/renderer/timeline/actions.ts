@@ -4,10 +4,10 @@ import { cutItemSplit, cutMarkToggle, cutSplit } from '../../shared/montage/edit
 import { cutCloseGap, cutExtract, cutExtractRange } from '../../shared/montage/extract.ts';
 import { cutRedo, cutUndo } from '../../shared/montage/history.ts';
 import { cutFind } from '../../shared/montage/lanes.ts';
-import { cutLayout, cutStart, isNear } from '../../shared/montage/layout.ts';
+import { cutLayout, cutStart, isNear, NEAR } from '../../shared/montage/layout.ts';
 import { type BinItem, cutPut } from '../../shared/montage/put.ts';
 import { ordered } from '../../shared/montage/range.ts';
-import { type Clip, isClip } from '../../shared/montage/record.ts';
+import { type Clip, type CutItem, isAudio, isClip } from '../../shared/montage/record.ts';
 import { cutSelect, cutSelForward, vtlEverySel, vtlSelAll } from '../../shared/montage/selection.ts';
 import {
   cutCopySel,
@@ -22,7 +22,7 @@ import { importSounds } from '../media-kit/sound-import.ts';
 import { warnNotTaken } from '../media-kit/warn.ts';
 import { projectBaseName } from '../state/projects.ts';
 import type { TimelineHost, Tool } from './host.ts';
-import { decimals } from './names.ts';
+import { decimals, vtlAudioName } from './names.ts';
 import { picked, repaint, say, selectionChanged, settle, viewOf, vtlEdit } from './view.ts';
 import { vtlShow } from './zoom.ts';
 
@@ -108,6 +108,16 @@ export function vtlRangeExtract(host: TimelineHost): void {
   if (settle(host, done)) say(host, 'mvideo.range.cutDone', { n: decimals(b - a) });
 }
 
+/** Brings a new item into view. Without a `time` of its own a sound may have come to where nobody hears it. */
+function showNew(host: TimelineHost, item: CutItem, time?: number | null): void {
+  const { film } = host;
+  const start = cutStart(film, item);
+  const { total } = cutLayout(film);
+  vtlShow(host, start);
+  if (isAudio(item) && typeof time !== 'number' && total > 0 && start > total - NEAR)
+    say(host, 'mvideo.tl.unheard', { name: vtlAudioName(host, item) });
+}
+
 /** Puts a file of the bin on a lane (`v-end` and `auto` too), at second `time` or behind the lane's last item. */
 export function vtlPut(
   host: TimelineHost,
@@ -119,13 +129,17 @@ export function vtlPut(
   const item = cutPut(host.film, src, lane, time, overwrite);
   if (item) host.film.source = false;
   settle(host, item);
-  if (item) vtlShow(host, cutStart(host.film, item));
+  if (item) showNew(host, item, time);
   return !!item;
 }
 
 /** Puts files that have just come into the studio on a lane, as one step. */
-export const vtlPutAll = (host: TimelineHost, files: readonly BinItem[], lane: string, time?: number) =>
-  files.length > 0 && vtlEdit(host, () => files.every((file) => cutPut(host.film, file, lane, time)));
+export function vtlPutAll(host: TimelineHost, files: readonly BinItem[], lane: string, time?: number): void {
+  const put = () => files.every((file) => cutPut(host.film, file, lane, time));
+  const done = files.length > 0 && vtlEdit(host, put);
+  const last = cutFind(host.film, host.film.sel);
+  if (done && last) showNew(host, last, time);
+}
 
 /** Copies dropped files, or those that the person picks, into the studio's sounds and puts them on a lane. */
 export async function vtlSoundImport(

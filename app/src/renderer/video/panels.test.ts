@@ -824,6 +824,16 @@ test('a song that was long on its way leaves open the video for which a change i
   expect([film.cut.music.length, film.source]).toEqual([2, false]);
 });
 
+test('who adds a song behind one that outlasts the film hears that nobody would hear it there', async () => {
+  const soundImport = async () => ({ ok: true, files: ['/s/waltz.mp3'] });
+  const { host } = open(() => [], TWO_CLIPS, { soundImport });
+  await vtlSoundImport(host, null, 'a2');
+  expect(toasts().join()).not.toContain('waltz.mp3');
+  Object.assign(host.film.cut.music[0] ?? {}, { to: 500 });
+  await vtlSoundImport(host, null, 'a2');
+  expect(toasts().join()).toContain('"waltz.mp3" begins only after the film\'s end');
+});
+
 test('a studio that was closed while a song came gets no photo that was dropped with it', async () => {
   const bridge = {
     mediaImport: async () => ({ ok: true, files: ['/p/one.jpg'] }),

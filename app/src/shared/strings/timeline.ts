@@ -146,6 +146,11 @@ export const timelineStrings: Strings = {
   },
   'mvideo.tl.addVoice': { ru: 'Добавить голос', en: 'Add a voice', hy: 'Ավելացնել խոսք' },
   'mvideo.tl.addMusic': { ru: 'Добавить музыку', en: 'Add music', hy: 'Ավելացնել երաժշտություն' },
+  'mvideo.tl.unheard': {
+    ru: '«{name}» начнётся только после конца фильма: до него играет другой звук. Удалите или укоротите его, затем передвиньте «{name}» раньше',
+    en: '"{name}" begins only after the film\'s end, as another sound lasts until there. Delete or shorten that one, then move "{name}" forward',
+    hy: '«{name}»-ը սկսվում է միայն ֆիլմի ավարտից հետո, քանի որ մինչ այդ մեկ այլ ձայն է հնչում։ Ջնջեք կամ կարճացրեք այն, ապա տեղափոխեք «{name}»-ը ավելի վաղ',
+  },
   'mvideo.tl.addFile': {
     ru: 'Файл с компьютера…',
     en: 'A file from this computer…',
