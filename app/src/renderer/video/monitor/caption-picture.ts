@@ -40,8 +40,11 @@ export function videoTextPng(x: Caption, w: number, h: number): { canvas: HTMLCa
   const lineHeight = 1.25 * s;
   const width = Math.min(0.94 * w, Math.max(...lines.map(widthOf)) + 1.2 * s);
   const height = lines.length * lineHeight + 0.7 * s;
-  const inside = (share: number, size: number, side: number) =>
-    Math.min(side - size / 2 - 0.04 * h, Math.max(size / 2 + 0.04 * h, share * side));
+  /** A wide caption has as much room on one side as on the other. */
+  const inside = (share: number, size: number, side: number) => {
+    const margin = Math.min(0.04 * h, (side - size) / 2);
+    return Math.min(side - size / 2 - margin, Math.max(size / 2 + margin, share * side));
+  };
   const [cx, cy] = [inside(x.x, width, w), inside(x.y, height, h)];
   const [left, top] = [cx - width / 2, cy - height / 2];
   if (x.plate) {
