@@ -772,6 +772,25 @@ test.each([
 });
 
 test.each([
+  ['a second after they began, to its pictures', 2, { at: 4, from: 1 }],
+  ['when they have said nearly all, whole', 8, { at: 4, from: 0 }],
+])('who starts the film %s has their words there', async (_, second, piece) => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const soundSaveRecord = async () => ({ ok: true, file: '/s/song.wav' });
+  const { host, film } = open({ clips: [clip('A', 60)] }, { soundSaveRecord });
+  film.prog.T = 4;
+  speaking(9);
+  await vtlRecord(host);
+  vi.advanceTimersByTime(1000 * (second - 1));
+  Object.assign(film.prog, { playing: true, T: 5 });
+  vi.advanceTimersByTime(1000);
+  film.rec?.stop();
+  await vi.waitUntil(() => film.cut.voice.length);
+  expect(film.cut.voice).toMatchObject([piece]);
+});
+
+test.each([
   ['closes the studio while they speak', {}],
   ['speaks for a locked lane', { lock: { a1: true } }],
 ])('whoever %s hears where the recording is', async (_, more) => {

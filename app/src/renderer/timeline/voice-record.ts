@@ -15,8 +15,19 @@ export const VTL_REC_MAX = 300;
 const WAV_RATE = 48_000;
 const FAILED = 'mvideo.tl.recFail';
 
+/** A recording's place in the film, and the seconds that passed until the film ran along. */
+interface Place {
+  readonly at: number;
+  readonly lead?: number | undefined;
+}
+
 /** The recording is saved among the studio's sounds even when the studio was closed meanwhile. */
-async function vtlRecSave(host: TimelineHost, recorded: Blob, at: number, drop: () => void): Promise<void> {
+async function vtlRecSave(
+  host: TimelineHost,
+  recorded: Blob,
+  { at, lead = 0 }: Place,
+  drop: () => void,
+): Promise<void> {
   const sound = await new OfflineAudioContext(1, 1, WAV_RATE).decodeAudioData(await recorded.arrayBuffer());
   const title = t('mvideo.tl.recTitle', { at: clockTime(new Date()) });
   const wav = soundWav([sound.getChannelData(0)], sound.sampleRate);
@@ -32,10 +43,12 @@ async function vtlRecSave(host: TimelineHost, recorded: Blob, at: number, drop: 
   await host.videoReload();
   const { film } = host;
   film.fitNext = true;
-  const free = cutFreeFrom(film, film.cut.voice, at, sound.duration);
+  // What was said to a picture stands there. Who spoke mostly without the film keeps every word.
+  const from = lead < sound.duration / 2 ? lead : 0;
+  const free = cutFreeFrom(film, film.cut.voice, at, sound.duration - from);
+  const spoken = { kind: 'audio', name: projectBaseName(answer.file), from };
   // The studio may be closed by now, or the lane locked.
-  if (!host.live() || !vtlPut(host, { kind: 'audio', name: projectBaseName(answer.file) }, 'a1', free))
-    mediaWarn(host.studio, t('mvideo.tl.recKept'));
+  if (!host.live() || !vtlPut(host, spoken, 'a1', free)) mediaWarn(host.studio, t('mvideo.tl.recKept'));
 }
 
 /** Writes the pieces down as they come: what a crash cuts off is found among the sounds at the next start. */
@@ -64,8 +77,11 @@ function record(host: TimelineHost, stream: MediaStream): void {
   const rec = { sec: 0, at: film.prog.T, stop: () => recorder.state === 'recording' && recorder.stop() };
   recorder.start(1000);
   const began = performance.now();
+  let lead: number | undefined;
   const timer = setInterval(() => {
-    rec.sec = Math.round((performance.now() - began) / 1000);
+    const passed = (performance.now() - began) / 1000;
+    rec.sec = Math.round(passed);
+    if (film.prog.playing) lead ??= Math.max(0, passed - (film.prog.T - rec.at));
     if (rec.sec >= VTL_REC_MAX) rec.stop();
     else repaint(host);
   }, 1000);
@@ -80,7 +96,7 @@ function record(host: TimelineHost, stream: MediaStream): void {
     film.rec = null;
     repaint(host);
     const recorded = new Blob(pieces, { type: 'audio/webm' });
-    vtlRecSave(host, recorded, rec.at, copy.drop).catch(() => say(host, FAILED));
+    vtlRecSave(host, recorded, { at: rec.at, lead }, copy.drop).catch(() => say(host, FAILED));
   });
   // A closed studio has no button left that could stop it.
   studio.signal.addEventListener('abort', rec.stop);

@@ -4,7 +4,7 @@ import { cutStep } from './history.ts';
 import { cutIsOver, cutLaneItems, cutTrackOf } from './lanes.ts';
 import { newAudio, newOver } from './normalize.ts';
 import { cutOverwrite, cutPlaceClip } from './place.ts';
-import { type CutItem, type CutState, isClip } from './record.ts';
+import { type CutItem, type CutState, isAudio, isClip } from './record.ts';
 import { cutSelect } from './selection.ts';
 import { cutUnlink } from './tracks.ts';
 
@@ -14,6 +14,8 @@ export interface BinItem {
   name: string;
   /** Somebody speaks in it: a voice-over, or a recording of the person. */
   voice?: boolean;
+  /** The second of a sound at which it begins. */
+  from?: number;
 }
 
 type Time = number | null | undefined;
@@ -54,6 +56,7 @@ export function cutPut(
   let placed: { track: string; item: CutItem | undefined } | undefined;
   const done = cutStep(film, () => {
     placed = src.name ? put(film, src, lane, time, overwrite) : undefined;
+    if (src.from && placed?.item && isAudio(placed.item)) placed.item.from = src.from;
     return !!placed?.item;
   });
   if (!done || !placed?.item) return undefined;
