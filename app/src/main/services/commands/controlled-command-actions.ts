@@ -16,7 +16,7 @@ import {
 } from '../actions/controlled-executor.ts';
 import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
 import { foundNoTests, hidesFailedRun } from '../evidence/turn/hidden-failure.ts';
-import { lineOnlyRuns, onlyLooks, runKindOf } from '../task-policy/run-kind.ts';
+import { lineOnlyRuns, lineRunsFirst, onlyLooks, runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { extended, thrownAnswer } from './command-answer.ts';
 import { commandLine, networkWord, policyFor } from './command-network.ts';
@@ -141,9 +141,11 @@ function resolveCall(args: unknown) {
     ...asked,
     executable: programPath(asked.executable, [...personPrograms().path, ...programDirs]),
   }) as CommandRequest;
+  const line = commandLine(input);
   // An agent without a shell of its own can look around too.
-  const isLook = isWordList(words) && onlyLooks(commandLine(input));
-  const run = { programDirs, isLong: kind !== 'NONE' || !isLook, onlyRuns: lineOnlyRuns(commandLine(input)) };
+  const isLook = isWordList(words) && onlyLooks(line);
+  const order = { onlyRuns: lineOnlyRuns(line), runsFirst: lineRunsFirst(line) };
+  const run = { programDirs, isLong: kind !== 'NONE' || !isLook, ...order };
   return { input, run, needsNoTask: kind === 'TEST' || isLook };
 }
 

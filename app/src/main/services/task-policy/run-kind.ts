@@ -12,7 +12,7 @@ import {
   readStepEffectSignals,
 } from '../../../control-core/commands/step-effect-signals.ts';
 import { readArgvRunSignals } from '../../../control-core/commands/verification-run-signals.ts';
-import { splitLine } from './shell-parts.ts';
+import { type ShellPart, type SplitLine, splitLine } from './shell-parts.ts';
 
 /**
  * LAUNCH: the start of an application, or its end. OTHER: an install, or a test that needs a browser. Both stay in the agent's own
@@ -65,25 +65,39 @@ const withoutBrackets = (words: readonly string[]): string[] =>
     return at === words.length - 1 ? opened.replace(/\)$/, '') : opened;
   });
 
-/** Nothing but runs, proven reads, `echo` and `cd`: for such a line the confirmed plan stands in for the person. */
+const isRun = ({ words }: ShellPart): boolean =>
+  readArgvRunSignals(withoutBrackets(words)).runClass !== 'NONE';
+
+/** A run, a proven read, `echo` or `cd`. */
+function isHarmless(part: ShellPart, { expanding }: SplitLine, depth: number): boolean {
+  const words = withoutBrackets(part.words);
+  if (part.redirect || part.subst || readArgvRunSignals(words).installClass !== 'NONE') return false;
+  if (isRun(part)) {
+    // A shell takes the class of the one test in its script, whatever else stands there.
+    const script = scriptIn(words);
+    return script === undefined || lineOnlyRuns(script, depth + 1);
+  }
+  if (part.words[0] === 'echo' || part.words[0] === 'cd') return true;
+  return !expanding.has(part) && effectOf(lineOf(part.words)) === 'READ_ONLY';
+}
+
+/** Nothing but runs, and what is harmless beside them: for such a line the confirmed plan stands in for the person. */
 export function lineOnlyRuns(text: unknown, depth = 0): boolean {
   const line = splitLine(text);
   if (!line || line.misread || depth > MAX_INLINE_DEPTH) return false;
-  let runs = 0;
-  for (const part of line.parts) {
-    const words = withoutBrackets(part.words);
-    const { runClass, installClass } = readArgvRunSignals(words);
-    if (part.redirect || part.subst || installClass !== 'NONE') return false;
-    if (runClass !== 'NONE') {
-      // A shell takes the class of the one test in its script, whatever else stands there.
-      const script = scriptIn(words);
-      if (script !== undefined && !lineOnlyRuns(script, depth + 1)) return false;
-      runs++;
-    } else if (part.words[0] !== 'echo' && part.words[0] !== 'cd') {
-      if (line.expanding.has(part) || effectOf(lineOf(part.words)) !== 'READ_ONLY') return false;
-    }
-  }
-  return runs > 0;
+  return line.parts.some(isRun) && line.parts.every((part) => isHarmless(part, line, depth));
+}
+
+/** Its tests saw the project as it is, whatever the line changes after them: `pytest && python3 chart.py`. */
+export function lineRunsFirst(text: unknown): boolean {
+  const line = splitLine(text);
+  if (!line || line.misread || line.parts.some(({ words }) => words[0] === 'do')) return false;
+  const last = line.parts.findLastIndex(isRun);
+  const upToIt = line.parts.slice(0, last + 1);
+  return (
+    last >= 0 &&
+    upToIt.every((part, at) => isHarmless(at === last ? { ...part, redirect: false } : part, line, 0))
+  );
 }
 
 /** The machine's own programs: a script of the project named `mv` may do anything. */

@@ -73,6 +73,8 @@ const UNNAMED = /(?:^|\/)(?:__pycache__|\.pytest_cache|\.mypy_cache|node_modules
 interface CommandRun {
   /** Nothing in the line is meant to change the project: the files that it leaves behind are by-products. */
   readonly onlyRuns: boolean;
+  /** What its tests said holds, whatever becomes of the files that it changed. */
+  readonly runsFirst: boolean;
   /** Whatever does more than look gets more time: nobody can tell how long `make soak` takes. */
   readonly isLong: boolean;
   readonly programDirs: readonly string[];
@@ -118,7 +120,7 @@ export async function prepareCopy(
   input: CommandRequest,
   policy: CommandPolicy,
   alive: () => void,
-  { isLong, onlyRuns, programDirs, places }: CommandRun,
+  { isLong, onlyRuns, runsFirst, programDirs, places }: CommandRun,
 ): Promise<CommandCopy> {
   const { root, publish, named } = settings;
   const { command, denied, mayWrite } = placed(settings, input, policy);
@@ -252,7 +254,7 @@ export async function prepareCopy(
     missed: number,
   ): Promise<CommandRunResult> {
     const lost = onlyRuns ? [] : found.altered.filter((name) => !isLockFile(name));
-    const loss = lost.length > 0 ? { isChangeLost: true } : {};
+    const loss = lost.length > 0 && !runsFirst ? { isChangeLost: true } : {};
     const left = (code: string, files: readonly string[]) =>
       extended(pending(code, 'NOT_APPLIED', files), loss);
     // `sed -i s/a/b/ x; npm test | tail`: the tests failed, and the edit is made all the same.
