@@ -4,9 +4,22 @@ import { svgCopy } from './icons.ts';
 import { sundrel } from './sundrel.ts';
 import { flashStatus } from './toast.ts';
 
+/** A spreadsheet or a mail takes the HTML, a plain field the text. Only the page in front can copy both. */
+async function copyBoth(text: string, html: string): Promise<boolean> {
+  const part = (content: string, type: string) => new Blob([content], { type });
+  const parts = { 'text/plain': part(text, 'text/plain'), 'text/html': part(html, 'text/html') };
+  try {
+    await navigator.clipboard.write([new ClipboardItem(parts)]);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 /** Copies through the main process, else through the page itself. */
-export async function copyToClipboard(text?: string | null): Promise<boolean> {
+export async function copyToClipboard(text?: string | null, html?: string): Promise<boolean> {
   const wanted = text ?? '';
+  if (html && (await copyBoth(wanted, html))) return true;
   const answer = await sundrel()
     ?.copyText?.(wanted)
     .catch(() => undefined);
@@ -19,8 +32,12 @@ export async function copyToClipboard(text?: string | null): Promise<boolean> {
   }
 }
 
-export async function copyWithFlash(text?: string | null, doneKey = 'copy.done'): Promise<void> {
-  flashStatus(t((await copyToClipboard(text)) ? doneKey : 'copy.failed'));
+export async function copyWithFlash(
+  text?: string | null,
+  doneKey = 'copy.done',
+  html?: string,
+): Promise<void> {
+  flashStatus(t((await copyToClipboard(text, html)) ? doneKey : 'copy.failed'));
 }
 
 /** A button of copied text: its click never reaches the bubble around it. */
@@ -29,6 +46,7 @@ export function copyButton(
   titleKey: string,
   getText: () => string,
   doneKey?: string,
+  getHtml?: () => string,
 ): HTMLButtonElement {
   const button = el('button', className, svgCopy());
   button.type = 'button';
@@ -36,7 +54,7 @@ export function copyButton(
   button.setAttribute('aria-label', t(titleKey));
   button.addEventListener('click', (event) => {
     event.stopPropagation();
-    void copyWithFlash(getText(), doneKey);
+    void copyWithFlash(getText(), doneKey, getHtml?.());
   });
   return button;
 }

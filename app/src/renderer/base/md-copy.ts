@@ -17,6 +17,7 @@ export function decorateTables(root?: ParentNode | null): void {
       'copy.tableTitle',
       () => tableToMarkdown(table),
       'copy.tableDone',
+      () => table.outerHTML,
     );
     button.append(t('copy.tableTitle'));
     wrap.after(button);

@@ -21,9 +21,18 @@ test('tables and code blocks get one button each that copies their source', asyn
   setMd(element, md);
   const buttons = [...element.querySelectorAll('button')];
   expect(buttons.map((button) => button.title)).toEqual(['Copy the table', 'Copy the code']);
-  for (const button of buttons) button.click();
-  await expect.poll(() => document.querySelectorAll('.toast')).toHaveLength(2);
-  expect(copied).toEqual(['| a | b |\n| :--- | ---: |\n| x | 1 |', 'a < b']);
+  for (const [at, button] of buttons.entries()) {
+    button.click();
+    await expect.poll(() => document.querySelectorAll('.toast')).toHaveLength(at + 1);
+  }
+  expect(copied).toEqual(['a < b']);
+  // A spreadsheet gets cells, a chat the source.
+  const [table] = await navigator.clipboard.read();
+  const copy = ['text/plain', 'text/html'].map(async (type) => (await table?.getType(type))?.text());
+  expect(await Promise.all(copy)).toEqual([
+    '| a | b |\n| :--- | ---: |\n| x | 1 |',
+    expect.stringMatching(/^<table.*<td.*1<\/td>.*<\/table>$/),
+  ]);
   expect([...document.querySelectorAll('.toast')].map((toast) => toast.textContent)).toEqual([
     'Table copied',
     'Code copied',
