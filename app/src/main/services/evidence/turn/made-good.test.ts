@@ -31,6 +31,7 @@ test.each<[string, End[], string[]]>([
     ],
     ['0', '1'],
   ],
+  ['a call that named no command', [['', 'HELD_BY_DOOR']], ['0']],
   [
     'a line of which only a part ran',
     [

@@ -91,6 +91,8 @@ export function madeGoodBy(
 ): { madeGood?: string[] } {
   const command = call && commandOf(call);
   if (!command || call.word === 'UNKNOWN') return {};
+  // Called in a wrong form it named no work that could be left undone.
+  if (!command.line) return { madeGood: [toolId] };
   const works = worksOf(command);
   const isHeld = call.word === 'HELD_BY_DOOR';
   const begun = isHeld ? [] : works;
