@@ -1,6 +1,7 @@
 // The road from a plan to the person's decision. Every check runs before the first write.
 import { dirname, resolve } from 'node:path';
 import { isExistingFile, isFolder } from '../../../core/look-up.ts';
+import { isThere } from '../../../core/safe/index.ts';
 import { checkPath, readCurrent } from '../../edits/provider-edits.ts';
 import { isAllowedPath, isStudio } from '../../files/index.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
@@ -105,6 +106,22 @@ function assertFoldersPlanned({ scope, impact }: TaskPlan, root: string): void {
     });
 }
 
+/** Else the person would agree to a file that may only be edited and isn't there, and see a second card for it. */
+function assertNewFilesPlanned({ scope: { operations }, impact }: TaskPlan, root: string): void {
+  const mayMake = ['create_file', 'create_directory'] as const;
+  if (!operations.includes('edit_file') || mayMake.some((operation) => operations.includes(operation)))
+    return;
+  const missing = impact.find(({ target }) => {
+    const path = targetKey(root, target);
+    return path && isAllowedPath(path) && !isThere(path);
+  });
+  if (missing)
+    fail('TASK_SCOPE_INVALID', {
+      at: 'plan.scope.operations',
+      rule: `No card was shown: \`${missing.target}\` does not exist yet. Add create_file, and propose again.`,
+    });
+}
+
 /** Else the person would agree to the change of a file that no tool can change. One that only moves may be of any kind. */
 function assertFilesChangeable({ scope, impact }: TaskPlan, root: string): void {
   if (scope.operations.includes('move_file')) return;
@@ -168,6 +185,7 @@ export function proposalRoad(core: SessionCore) {
     assertFilesOpen(plan, context.projectRef);
     assertFoldersPlanned(plan, context.projectRef);
     assertMovesPlanned(plan);
+    assertNewFilesPlanned(plan, context.projectRef);
     assertFilesChangeable(plan, context.projectRef);
     if (task) assertNotRejectedOption(task, plan);
     if (given.taskId !== null && task?.revision !== given.expectedRevision) fail('TASK_REVISION_CONFLICT');

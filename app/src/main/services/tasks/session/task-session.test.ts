@@ -324,6 +324,14 @@ test.each([
   [scoped({ exclusions: ['**/*.css'] }), {}, 'TASK_SCOPE_INVALID'],
   [scoped({ targets: ['*.html'] }), {}, 'TASK_SCOPE_INVALID'],
   [scoped({ operations: ['edit_file', 'move_file'] }), {}, 'TASK_SCOPE_INVALID'],
+  [
+    ({ scope, impact }: TaskPlan) => ({
+      scope: { ...scope, targets: ['new.html'] },
+      impact: [{ ...impact[0], target: 'new.html' }],
+    }),
+    {},
+    'TASK_SCOPE_INVALID',
+  ],
   [creating('news/may.html'), {}, 'TASK_SCOPE_INVALID'],
   [creating('news', 'news/2026/may.html'), {}, 'TASK_SCOPE_INVALID'],
   [undefined, { taskId: 'other', expectedRevision: 1 }, 'TASK_NOT_SELECTED'],
