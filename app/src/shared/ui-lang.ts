@@ -15,6 +15,10 @@ export function setCurrentLang(lang: unknown): UiLang {
   return current;
 }
 
+/** A number as the person's language writes it: "1.5" in English, "1,5" in the others. */
+export const numberText = (value: number | string): string =>
+  current === 'en' ? String(value) : String(value).replace('.', ',');
+
 /** The nearest of our languages to the system's: "ru-RU", or the first of "ru-RU,ru,en". */
 export function sysUiLang(tag: string): UiLang {
   const language = tag.toLowerCase().split(/[^a-z]/)[0];

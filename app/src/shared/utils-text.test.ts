@@ -16,7 +16,7 @@ afterEach(() => void setCurrentLang('ru'));
 
 test('sizes in the language of the interface', () => {
   const sizes = [0, 'x', -1, 1023, 1024, 1536, 1_048_575, 5 * 2 ** 40].map(fmtBytes);
-  expect(sizes).toEqual(['0 Б', '0 Б', '0 Б', '1023 Б', '1 КБ', '1.5 КБ', '1024 КБ', '5120 ГБ']);
+  expect(sizes).toEqual(['0 Б', '0 Б', '0 Б', '1023 Б', '1 КБ', '1,5 КБ', '1024 КБ', '5120 ГБ']);
   setCurrentLang('en');
   expect(fmtBytes(2048)).toBe('2 KB');
 });
@@ -25,11 +25,11 @@ test('compact counts', () => {
   expect([0, 999, 5234, 99_960, 120_400, 999_700, 1_340_000].map(formatTokens)).toEqual([
     '0',
     '999',
-    '5.2k',
+    '5,2k',
     '100k',
     '120k',
     '1M',
-    '1.3M',
+    '1,3M',
   ]);
 });
 

@@ -11,14 +11,14 @@ import {
 } from '../../shared/montage/record.ts';
 import { progCode } from '../../shared/montage/timecode.ts';
 import type { DragMode } from '../../shared/montage/trim-tool.ts';
-import { t, uiLocale } from '../base/i18n.ts';
+import { numberText } from '../../shared/ui-lang.ts';
+import { t } from '../base/i18n.ts';
 import type { TimelineHost, TimelineState } from './host.ts';
 
 export const dotted = (...parts: unknown[]): string => parts.filter(Boolean).join(' · ');
 export const oneLine = (text: string): string => text.replace(/\s+/g, ' ');
 
-export const decimals = (value: number, digits = 1): string =>
-  value.toFixed(digits).replace('.', uiLocale() === 'en-US' ? '.' : ',');
+export const decimals = (value: number, digits = 1): string => numberText(value.toFixed(digits));
 export const lengthText = (seconds: number): string => `${decimals(seconds)} ${t('mvideo.tl.s')}`;
 
 /** What the person calls a file that is away. */

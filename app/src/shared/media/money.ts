@@ -1,7 +1,7 @@
 // Prices as people read them. Every amount comes in dollars.
 import { pickPlural, STRINGS } from '../strings-dict.ts';
 import { t } from '../t.ts';
-import { currentLang, UI_LOCALES } from '../ui-lang.ts';
+import { currentLang, numberText, UI_LOCALES } from '../ui-lang.ts';
 import type { Quote } from './runs.ts';
 
 const CREDITS_PER_DOLLAR = 100;
@@ -20,7 +20,7 @@ export function creditsText(dollars: number): string {
 }
 
 export const moneyText = (dollars: number, inCredits: boolean): string =>
-  inCredits ? creditsText(dollars) : `$${dollars.toFixed(3).replace(/0$/, '')}`;
+  inCredits ? creditsText(dollars) : `$${numberText(dollars.toFixed(3).replace(/0$/, ''))}`;
 
 export function priceText({ total, count }: Quote, inCredits: boolean): string {
   const price = `≈ ${moneyText(total, inCredits)}`;

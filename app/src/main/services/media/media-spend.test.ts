@@ -35,7 +35,7 @@ test('money in flight counts against the day, and what was not paid comes back',
   expect(refusal(0.1)).toEqual({
     ok: false,
     limit: true,
-    error: t('main.mstudio.dayLimit', { spent: '4.95', daily: '5.00' }),
+    error: t('main.mstudio.dayLimit', { spent: '4,95', daily: '5,00' }),
   });
   expect(refusal(0.05)).toBeUndefined();
   expect([running.widen(0.06)?.limit, running.widen(0.05), refusal(0.001)?.limit]).toEqual([
@@ -53,7 +53,7 @@ test("a section's own limit holds beside the day's, whatever the permit", () => 
   hold(0.1).pay(0.95);
   const { permit } = offer('photo', 0.5);
   expect(refusal(0.5, permit)?.error).toBe(
-    t('main.mstudio.sectionLimit', { section: 'Фото', spent: '0.95', daily: '1.00' }),
+    t('main.mstudio.sectionLimit', { section: 'Фото', spent: '0,95', daily: '1,00' }),
   );
   expect(refusal(0.3, '', 'video')).toBeUndefined();
 });

@@ -1,4 +1,5 @@
 // The one gate of every paid run. Its test and its hold are one step, so two runs never pass a limit together.
+
 import { randomBytes } from 'node:crypto';
 import {
   type MediaSpendState,
@@ -7,6 +8,7 @@ import {
   SECTIONS,
   type Section,
 } from '../../../shared/media/runs.ts';
+import { numberText } from '../../../shared/ui-lang.ts';
 import { crashHold } from '../../core/crash-hold.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { t } from '../../core/i18n.ts';
@@ -22,6 +24,7 @@ const WEEK = 7;
 const PERMIT_TTL_MS = 30 * 60_000;
 const PERMITS_MAX = 300;
 const EPS = 1e-9;
+const dollars = (amount: number) => numberText(amount.toFixed(2));
 
 interface SpendPermit {
   readonly section: Section;
@@ -61,12 +64,12 @@ export function createSpendGate(folder: () => string) {
     const today = book.readDays()[localDay()];
     const spent = money(sum(today) + sum(held));
     if (spent + cost > daily + EPS)
-      return t('main.mstudio.dayLimit', { spent: spent.toFixed(2), daily: daily.toFixed(2) });
+      return t('main.mstudio.dayLimit', { spent: dollars(spent), daily: dollars(daily) });
     const own = sections[section];
     const mine = money((today?.[section] ?? 0) + held[section]);
     if (own === 0 || mine + cost <= own + EPS) return '';
     const name = t(`main.mstudio.section.${section}`);
-    return t('main.mstudio.sectionLimit', { section: name, spent: mine.toFixed(2), daily: own.toFixed(2) });
+    return t('main.mstudio.sectionLimit', { section: name, spent: dollars(mine), daily: dollars(own) });
   }
 
   function limitRefusal(section: Section, cost: number): RunFailure | undefined {

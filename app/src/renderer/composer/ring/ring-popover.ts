@@ -1,4 +1,5 @@
 import type { LimitLevel } from '../../../shared/limit-levels.ts';
+import { numberText } from '../../../shared/ui-lang.ts';
 import { button } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
@@ -31,7 +32,7 @@ export function fmtCtx(tokens: number): string {
   const count = Math.max(0, Math.round(tokens));
   if (count < 1000) return String(count);
   const [unit, suffix] = count < 999_950 ? [1000, 'k'] : [1_000_000, 'M'];
-  return `${Number((count / unit).toFixed(1))}${suffix}`;
+  return `${numberText(Number((count / unit).toFixed(1)))}${suffix}`;
 }
 
 /** The fill in numbers, the way to make room, and the limits of the plan. */

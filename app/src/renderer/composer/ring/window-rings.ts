@@ -1,4 +1,5 @@
 // What each engine's numbers mean for the ring of its window.
+import { numberText } from '../../../shared/ui-lang.ts';
 import { t, uiNumberLocale } from '../../base/i18n.ts';
 import { claudeUsageForRing } from '../../limits/claude-limit-banner.ts';
 import { updateCodexLimitBanner } from '../../limits/codex-limit-banner.ts';
@@ -60,7 +61,9 @@ export function addClaudeRing(col: HTMLElement): void {
   inst.ringUpdate = (report) => {
     const { used, window, estimate } = updateClaudeRingUsage(instanceId, inst, report, modelsOf('claude'));
     const about = estimate ? t('ctx.claudeRing.approxWord') : '';
-    const cost = report.cost ? t('ctx.claudeRing.cost', { cost: `$${report.cost.toFixed(3)}` }) : '';
+    const cost = report.cost
+      ? t('ctx.claudeRing.cost', { cost: `$${numberText(report.cost.toFixed(3))}` })
+      : '';
     line =
       window > 0
         ? t('ctx.claudeRing.normal', { about, ...figures(used, window) }) + cost

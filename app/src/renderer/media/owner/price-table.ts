@@ -1,5 +1,7 @@
 // What a generation costs the owner at each provider, and what it costs the people.
+
 import type { PriceTableRow } from '../../../shared/media/price-lists.ts';
+import { numberText } from '../../../shared/ui-lang.ts';
 import { ownerTable } from '../../base/data-table.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
@@ -22,11 +24,11 @@ export const MPRICE_UNIT = {
 } as const;
 const COLUMNS = ['model', 'cond', 'ws', 'am', 'via', 'sale', 'credits', 'profit'];
 
-export const mpriceMoney = (dollars: number): string => `$${Number(dollars.toFixed(4))}`;
+export const mpriceMoney = (dollars: number): string => `$${numberText(Number(dollars.toFixed(4)))}`;
 
 /** Says what is added on top of the official price. */
 export const mpriceMulLabel = (mul: number): string =>
-  mul === 1 ? t('mprices.officialMul') : `×${Number((mul - 1).toFixed(2))}`;
+  mul === 1 ? t('mprices.officialMul') : `×${numberText(Number((mul - 1).toFixed(2)))}`;
 
 export function mpriceCond({ cond: { res, sound, len }, unit }: PriceTableRow): string {
   return [

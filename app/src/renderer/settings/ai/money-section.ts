@@ -1,6 +1,8 @@
 // The money side of a model by key: what is left on the key, what its answers have cost, and its prices.
+
 import type { AiBalance } from '../../../shared/channels/ai-money.ts';
 import type { ProviderCaps } from '../../../shared/channels/providers.ts';
+import { numberText } from '../../../shared/ui-lang.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { answerOf, makeSetRow, setCard, setSection, setSub } from '../../base/setting-row.ts';
@@ -13,11 +15,14 @@ const MONEY_AGENTS = ['deepseek', 'gpt', 'gemini', 'perplexity', 'grok'];
 /** They don't tell what a search costs. */
 const SEARCHES_APART = ['gemini', 'grok'];
 
-const fmtUsd = (usd: number): string => `$${Number(usd.toFixed(usd >= 1 ? 2 : usd >= 0.01 ? 3 : 4))}`;
+const fmtUsd = (usd: number): string =>
+  `$${numberText(Number(usd.toFixed(usd >= 1 ? 2 : usd >= 0.01 ? 3 : 4)))}`;
 
 function balanceText(answer: AiBalance | undefined): string {
   if (answer?.ok && answer.items.length > 0) {
-    const sum = answer.items.map(({ total, currency }) => `${total.toFixed(2)} ${currency}`).join(' · ');
+    const sum = answer.items
+      .map(({ total, currency }) => `${numberText(total.toFixed(2))} ${currency}`)
+      .join(' · ');
     return t('aimoney.balance', { sum });
   }
   const reason = answer?.ok ? undefined : answer?.reason;

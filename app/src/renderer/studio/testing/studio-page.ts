@@ -3,6 +3,7 @@ import { onTestFinished } from 'vitest';
 import type { FsChange } from '../../../shared/channels/files.ts';
 import { MEDIA_NAMES } from '../../../shared/media/names.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
+import { setCurrentLang } from '../../../shared/ui-lang.ts';
 import { MEDIA_SECTIONS } from '../../media/media-state.ts';
 import { startMedia } from '../../media/start.ts';
 import { closePlanWindow, planStages } from '../../plan/plan-stage.ts';
@@ -20,6 +21,7 @@ export function openStudioPage(methods: object = {}) {
   localStorage.clear();
   for (const steps of Object.values(allSteps)) steps.clear();
   localStorage.setItem('ui:lang', 'en');
+  setCurrentLang('en');
   localStorage.setItem('varnolt.intro.seen3', JSON.stringify(MEDIA_SECTIONS));
   const { bridge } = openPage();
   startStudio();
