@@ -13,6 +13,10 @@ export const capitalized = (text: string): string => text.slice(0, 1).toUpperCas
 export const headOf = (text: string, length: number): string =>
   text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
 
+/** So much of a text at most, with a sign where it goes on. */
+export const shortened = (text: string, length: number): string =>
+  text.length > length ? `${headOf(text, length).trim()}…` : text;
+
 const GREETING =
   'здравствуй(?:те)?|добр(?:ый|ое) (?:день|утро|вечер)|good (?:morning|afternoon|evening)(?=[,.!])|բարև(?: ձեզ)?';
 const PLEASE =

@@ -1,5 +1,5 @@
 import { mdToPlainPrompt } from '../../shared/md-plain.ts';
-import { headOf } from '../../shared/utils-text.ts';
+import { shortened } from '../../shared/utils-text.ts';
 import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { refreshSendState } from '../send/send-button.ts';
@@ -54,12 +54,10 @@ export function addQuote(col: HTMLElement, text: string): void {
 /** Quotes a whole message: its beginning as plain text, a short mark in the place of each drawing. */
 export function replyWithQuote(col: HTMLElement, markdown: string): void {
   const text = mdToPlainPrompt(markdown.replace(/```svg[^\n]*\n[\s\S]*?```/gi, t('reply.svgMark')));
-  addQuote(col, text.length > REPLY_QUOTE_MAX ? `${headOf(text, REPLY_QUOTE_MAX).trimEnd()}…` : text);
+  addQuote(col, shortened(text, REPLY_QUOTE_MAX));
 }
 
 function labelOf({ text }: Quote): string {
   const known = calls.planQuoteLabel(text) ?? chatQuoteLabel(text);
-  const line = text.replace(/\s+/g, ' ');
-  if (known || line.length <= SHOWN) return known ?? line;
-  return `${headOf(line, SHOWN).trim()}…`;
+  return known ?? shortened(text.replace(/\s+/g, ' '), SHOWN);
 }

@@ -1,4 +1,5 @@
 import type { Imported } from '../../shared/media/runs.ts';
+import { shortened } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 import { dropWarnings, flashDismiss } from '../base/toast.ts';
 import { openStudios, type StudioState } from '../studio/studio-state.ts';
@@ -15,7 +16,7 @@ export const mediaWarn = (studio: StudioState, text: string): HTMLElement =>
 
 const NAME_MAX = 60;
 
-const nameOf = (what: string) => (what.length > NAME_MAX ? `${what.slice(0, NAME_MAX).trim()}…` : what);
+const nameOf = (what: string) => shortened(what, NAME_MAX);
 
 /** `what` was ordered minutes ago, and the person may be in another chat by now. */
 export function mediaFailed(studio: StudioState, what: string, error: string | undefined): void {

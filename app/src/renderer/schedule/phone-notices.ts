@@ -1,6 +1,8 @@
 // What the phone is told of a scheduled task while it runs and at its end.
+
 import type { CardClosed, PermissionCard } from '../../shared/channels/permissions.ts';
 import { CALL_AFTER_MS } from '../../shared/channels/phone.ts';
+import { shortened } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 import { hasQueue } from '../state/agents.ts';
 import { changeEntry, type ScheduleEntry, schedulePhoneSay } from './entries.ts';
@@ -27,7 +29,9 @@ export function noteCard({ permId, instanceId }: PermissionCard): void {
 }
 
 const say = (key: string, { text }: ScheduleEntry, failure = '') =>
-  schedulePhoneSay(`${t(key, { text: text.slice(0, NOTICE_MAX) })}\n${failure.slice(0, FAILURE_MAX)}`.trim());
+  schedulePhoneSay(
+    `${t(key, { text: shortened(text, NOTICE_MAX) })}\n${shortened(failure, FAILURE_MAX)}`.trim(),
+  );
 
 /** From now on the phone awaits the end of this run, also after the page or the workspace has ended. */
 export function awaitEnd(task: ScheduleEntry, instanceId: string, requestId: string): void {

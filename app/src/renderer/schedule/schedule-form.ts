@@ -7,6 +7,7 @@ import { buildLookPick } from '../base/look-picks.ts';
 import { makeSetRow, setCard, textArea, textField } from '../base/setting-row.ts';
 import { flashStatus } from '../base/toast.ts';
 import { chatAgents } from '../chats/chat-pool.ts';
+import { openProject } from '../frame/side-drawers.ts';
 import { projects, projectTitle } from '../state/projects.ts';
 import { agentLabel } from '../windows/agents.ts';
 import {
@@ -44,7 +45,7 @@ export function scheduleForm(entry: ScheduleEntry | undefined, onDone: () => voi
   const project = select(
     t('sched.project'),
     [['', t('sched.noProject')], ...projects.map((each) => [each.path, projectTitle(each)] as const)],
-    shown ? shown.project : projects[0]?.path,
+    shown ? shown.project : openProject(),
   );
   const flagRow = (flag: 'alarm' | 'phone') =>
     makeSetRow(

@@ -1,6 +1,8 @@
 // Fires what is due. It runs only while the window is open.
+
 import { clockTime, weekday } from '../../shared/clock.ts';
 import { messageOf } from '../../shared/errors.ts';
+import { shortened } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
 import { warn } from '../chats/warn.ts';
@@ -42,7 +44,7 @@ function scheduleRemind(entry: ScheduleEntry): void {
 
 function showReminder({ id, text }: ScheduleEntry): void {
   const setUnread = (isUnread: boolean) => changeEntry(id, (stored) => Object.assign(stored, { isUnread }));
-  const shown = leaveWord(t('sched.remindNow', { text: text.slice(0, 80) }));
+  const shown = leaveWord(t('sched.remindNow', { text: shortened(text, 80) }));
   shown.querySelector('button')?.addEventListener('click', () => setUnread(false));
   setUnread(true);
 }
@@ -70,7 +72,7 @@ export function createScheduler(runTask: typeof scheduleRun) {
 
   /** By hand at each press, else once a day. The task stays due. */
   function tellObstacle(entry: ScheduleEntry, obstacle: Obstacle, dueAt: Date | undefined): void {
-    const text = entry.text.slice(0, 60);
+    const text = shortened(entry.text, 60);
     const isAway = obstacle === 'noProject';
     const told = isAway
       ? t('sched.projectAway', {
@@ -93,7 +95,7 @@ export function createScheduler(runTask: typeof scheduleRun) {
     if (!missed) return;
     changeEntry(entry.id, (stored) => Object.assign(stored, { toldDay: scheduleDayKey(missed) }));
     const when = `${weekday(missed)}, ${clockTime(missed)}`;
-    const told = t('sched.missed', { when, text: entry.text.slice(0, 60) });
+    const told = t('sched.missed', { when, text: shortened(entry.text, 60) });
     leaveWord(told);
     if (entry.phone) schedulePhoneSay(told);
   }
@@ -108,7 +110,7 @@ export function createScheduler(runTask: typeof scheduleRun) {
     changeEntry(entry.id, (stored) =>
       Object.assign(stored, { lastDay: scheduleDayKey(at), lastRun: Date.now() }),
     );
-    const text = entry.text.slice(0, 60);
+    const text = shortened(entry.text, 60);
     if (outcome === 'sent') flashStatus(t('sched.started', { text }));
     if (outcome === 'refused') leaveWord(t('sched.refused', { text }));
     else if (!dueAt && scheduleAhead(entry, at))

@@ -1,5 +1,7 @@
 // What the list and the cards say of a file, a job and a run.
+
 import type { SoundItem, SoundItemMeta } from '../../shared/media/sound.ts';
+import { shortened } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 import { waitText } from '../media-kit/progress.ts';
 import { lengthTime, soundTime } from '../media-kit/sound-wav.ts';
@@ -61,7 +63,7 @@ function jobWords(job: SoundOrder): string {
 
 export function soundJobLine(job: SoundOrder): string {
   const line = jobWords(job).replace(/\s+/g, ' ').trim();
-  return line.length > LINE_MAX ? `${line.slice(0, LINE_MAX).trim()}…` : line;
+  return shortened(line, LINE_MAX);
 }
 
 export const soundRunText = (run: SoundRun): string =>

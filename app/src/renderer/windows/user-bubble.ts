@@ -1,5 +1,5 @@
 import type { ChatMessage, StoredAttachment } from '../../shared/chat-records.ts';
-import { headOf } from '../../shared/utils-text.ts';
+import { shortened } from '../../shared/utils-text.ts';
 import { el, icon } from '../base/el.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { calls } from '../state/calls/index.ts';
@@ -67,7 +67,7 @@ export const quoteLabel = (text: string): string | undefined =>
 
 function quoteLine(text: string): HTMLElement {
   const label = quoteLabel(text);
-  const cut = text.length > QUOTE_SHOWN ? `${headOf(text, QUOTE_SHOWN).trim()}…` : text;
+  const cut = shortened(text, QUOTE_SHOWN);
   const line = el('div', 'bubble-quote');
   if (!label) line.append(el('span', 'sign quote', '💬 '));
   line.append(el('span', 'cut', (label ?? cut).replace(/\s+/g, ' ')));

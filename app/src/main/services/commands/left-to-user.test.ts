@@ -1,5 +1,8 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { leftToUser } from './left-to-user.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { leftToUser, refusedDeletion } from './left-to-user.ts';
 
 const isLeft = (line: string, stderr = '') =>
   leftToUser(
@@ -53,3 +56,18 @@ test('an undo and a move that git itself has to make are told the way, in a shel
 
 test('an install that finds the project broken has failed', () =>
   expect(isLeft('npm install', 'npm error code EJSONPARSE')).toBe(false));
+
+test.each([
+  ['rmdir */', ['Lenz']],
+  ['rmdir *', ['Lenz']],
+  ['rm -r L*/ a.pdf', ['Lenz', 'a.pdf']],
+  ['rm *', ['Lenz', 'a.pdf']],
+  ['rmdir a.pdf', []],
+])('what `%s` would delete is told by name', (line, names) => {
+  const cwd = tempFolder();
+  mkdirSync(join(cwd, 'Lenz'));
+  writeFileSync(join(cwd, 'a.pdf'), '');
+  const told: string[] = [];
+  refusedDeletion({ executable: '/bin/sh', argv: ['-c', line], cwd }, cwd, (path) => told.push(path));
+  expect(told.sort()).toEqual(names.map((name) => join(cwd, name)));
+});

@@ -87,19 +87,25 @@ function deletedBy({ executable, argv, cwd }: CommandRequest, root: string): str
   let folder = cwd;
   for (const { words } of split.parts) {
     const { code, links } = cmdParse(words);
-    if (code === 'delete')
-      names.push(...(links?.[0]?.paths ?? []).map((name) => relative(root, resolve(folder, name))));
-    else if (words[0] === 'cd') folder = resolve(folder, words[1] ?? '');
+    if (code === 'delete') {
+      // `rmdir` and the form `*/` leave files alone.
+      const end = (name: string) => (words[0] === 'rmdir' || name.endsWith('/') ? '/' : '');
+      names.push(
+        ...(links?.[0]?.paths ?? []).map((name) => relative(root, resolve(folder, name)) + end(name)),
+      );
+    } else if (words[0] === 'cd') folder = resolve(folder, words[1] ?? '');
     else if (!isRead(words)) return [];
   }
   return names;
 }
 
-/** What of it the project has. */
+/** What of it the project has. With a slash at its end a name means only a folder. */
 function found(root: string, name: string): string[] {
-  if (!/[*?[]/.test(name)) return isThere(join(root, name)) ? [name] : [];
-  const [folder, form] = [dirname(name), formOf(basename(name))];
-  return namesIn(join(root, folder)).flatMap((each) => (form.test(each) ? [join(folder, each)] : []));
+  const [folder, form, end] = [dirname(name), formOf(basename(name)), name.endsWith('/') ? '/' : ''];
+  const names = /[*?[]/.test(name)
+    ? namesIn(join(root, folder)).flatMap((each) => (form.test(each) ? [join(folder, each) + end] : []))
+    : [name];
+  return names.filter((each) => isThere(join(root, each)));
 }
 
 /** The rule for a mere deletion in the project. Of what git ignores, too, only the command's copy would be gone. */
@@ -112,7 +118,7 @@ export function refusedDeletion(
   if (names.some((name) => name.startsWith('..'))) return undefined;
   const there = names.flatMap((name) => found(root, name));
   if (there.length === 0) return undefined;
-  for (const name of there) tell(join(root, name));
+  for (const name of there) tell(resolve(join(root, name)));
   return DELETE_BY_HAND;
 }
 

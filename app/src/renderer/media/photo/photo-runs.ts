@@ -1,7 +1,9 @@
 // Paid runs of the photo section, the person's and the agents'. The main process prices and judges each.
+
 import { messageOf } from '../../../shared/errors.ts';
 import type { PhotoJob, PhotoRunResult } from '../../../shared/media/photo.ts';
 import type { MediaJobCard, MediaProgressEvent, RunOptions } from '../../../shared/media/runs.ts';
+import { shortened } from '../../../shared/utils-text.ts';
 import { ask } from '../../base/ask.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
@@ -161,7 +163,7 @@ export async function mediaRun(
 export function mediaJobLine({ kind = 'create', prompt = '', title }: PhotoOrder): string {
   if (kind !== 'create') return t(`mstudio.act.${kind}`);
   const line = (title || prompt).replace(/\s+/g, ' ');
-  return line.length > LINE_MAX ? `${line.slice(0, LINE_MAX).trim()}…` : line;
+  return shortened(line, LINE_MAX);
 }
 
 /** The person agrees to what is ordered, not to what an agent calls it. */

@@ -1,4 +1,5 @@
 // How a run shows while it lasts: a strip in the middle, and a tile in the bin.
+import { shortened } from '../../../shared/utils-text.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
@@ -13,7 +14,7 @@ export function videoJobLine({ kind, prompt = '', download }: VideoOrder): strin
   const words = prompt.replace(/\s+/g, ' ').trim();
   const work = download === undefined ? kind !== 'video' && t(`mvideo.act.${kind}`) : t('mexport.title');
   const line = [work, words, download].filter(Boolean).join(' · ');
-  return line.length > LINE_MAX ? `${line.slice(0, LINE_MAX).trim()}…` : line;
+  return shortened(line, LINE_MAX);
 }
 
 export function videoRunText(run: VideoRun): string {
