@@ -185,9 +185,9 @@ film('onboarding/settings', async (stage) => {
 });
 
 film('onboarding/cabinet', async (stage) => {
-  const { page, at, camera, account, home, opened, label } = stage;
+  const { page, at, camera, account, home, opened, label, tell } = stage;
   const last = (name: string) => page.getByRole('button', { name: label(name, true) }).last();
-  Object.assign(account.people.tester.profile, { name: 'Anna' });
+  Object.assign(account.people.tester.profile, { name: tell('Anna') });
   account.people.tester.email = 'anna@glina.example';
   await page.waitForTimeout(2500);
   await openSettings(stage, 'Account');

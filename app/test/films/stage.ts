@@ -77,10 +77,13 @@ async function setStage(name: string, lang: UiLang) {
     await workspace.stop();
   });
   await page.setViewportSize(WINDOW);
-  await page.evaluate((key) => {
-    localStorage.setItem('user:name', 'Anna');
-    return window.sundrel.saveProviderKey('wavespeed', key);
-  }, DOUBLE_KEY);
+  await page.evaluate(
+    ([name, key]) => {
+      localStorage.setItem('user:name', name);
+      return window.sundrel.saveProviderKey('wavespeed', key);
+    },
+    [tell('Anna'), DOUBLE_KEY] as const,
+  );
   await workspace.reload();
   await addProject(page);
   await newChatInProject(page, 'Claude');

@@ -6,6 +6,7 @@ import type { UiLang } from '../../src/shared/ui-lang.ts';
 /** English, Russian, Armenian. A shorter phrase may stand inside a longer one. */
 const WORDS: readonly (readonly [en: string, ru: string, hy: string])[] = [
   // The workshop and its files
+  ['Anna', 'Анна', 'Աննա'],
   ['Glina pottery', 'Гончарня «Глина»', '«Գլինա» խեցեգործարան'],
   ['The site of our workshop.', 'Сайт нашей мастерской.', 'Մեր արհեստանոցի կայքը։'],
   ['<h1>Glina</h1>', '<h1>Глина</h1>', '<h1>Գլինա</h1>'],
