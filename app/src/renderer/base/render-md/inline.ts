@@ -27,11 +27,15 @@ const linkify = (text: string, blocks: Blocks) =>
 
 const STRONG_UNDERSCORES = /(?<![\p{L}\p{N}_])__(?!\s)([^_]+)(?<!\s)__(?![\p{L}\p{N}_])/gu;
 
+/** "35 000 ₽" stays on one line. */
+const SUM = /(?<![\d.,])\d{1,3}(?: \d{3})+(?!\d)(?: [₽€$֏%])?|\d [₽€$֏%]/g;
+
 const emphasize = (markup: string) =>
   markup
     .replace(STRONG, '<strong>$1</strong>')
     .replace(STRONG_UNDERSCORES, '<strong>$1</strong>')
     .replace(EMPHASIS, '<em>$1</em>')
+    .replace(SUM, '<span class="whole">$&</span>')
     .replace(FOOTNOTE, '<sup>$1$2</sup>');
 
 function codeMarkup(code: string): string {

@@ -52,9 +52,21 @@ test.each([
 ])('%j', (text, markup) => expect(renderMd(text)).toBe(markup));
 
 test('a number stays in one line with its unit, and nothing else in a table does', () => {
-  const cells = ['10 мин', '€ 29.50', '8:00–9:30 h', 'Слушают', 'Показываете чугунную', '12 детей поют'];
+  const cells = [
+    '10 мин',
+    '€ 29.50',
+    '8:00–9:30 h',
+    '1 062,50 ₽',
+    'Слушают',
+    'Показываете чугунную',
+    '12 детей поют',
+  ];
   const whole = show(`|a|\n|-|\n${cells.map((cell) => `|${cell}|\n`).join('')}`).querySelectorAll('.whole');
-  expect([...whole].map(({ textContent }) => textContent)).toEqual(cells.slice(0, 3));
+  expect([...whole].map(({ textContent }) => textContent)).toEqual(cells.slice(0, 4));
+  const sums = show(
+    'До 20 января **35 000 ₽**, всего 1 420 000, скидка 15 %, дом 8, 2025 100',
+  ).querySelectorAll('.whole');
+  expect([...sums].map(({ textContent }) => textContent)).toEqual(['35 000 ₽', '1 420 000', '5 %']);
 });
 
 test('a table has one cell for each heading, aligned like it', () => {

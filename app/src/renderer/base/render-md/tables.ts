@@ -62,7 +62,7 @@ export function parseTables(src: string, blocks: Blocks, room: TableRoom = roomF
 }
 
 /** "10 мин" or "€ 29.50": broken into two lines it would look like two things. */
-const NUMBER_WITH_UNIT = /^(?:[\d.,:–-]{1,9} \S{1,4}|\S{1,3} [\d.,]{1,9})$/;
+const NUMBER_WITH_UNIT = /^(?:[\d.,:–-]{1,9}(?: \d{3}[\d,]*)* \S{1,4}|\S{1,3} [\d.,]{1,9})$/;
 
 function tableMarkup(columns: readonly string[], table: readonly string[], blocks: Blocks): string {
   const aligned = tableAlign(table[1] as string).map((side) => (side ? ` style="text-align:${side}"` : ''));
