@@ -106,6 +106,11 @@ export const tasksStrings: Strings = {
     en: "The agent's tools for the project could not be connected. Send the message again.",
     hy: 'Չհաջողվեց գործակալին միացնել նախագծի գործիքները։ Ուղարկեք հաղորդագրությունը կրկին։',
   },
+  'main.taskTools.advice': {
+    ru: 'Агент советует: {text}',
+    en: 'The agent recommends: {text}',
+    hy: 'Գործակալը խորհուրդ է տալիս՝ {text}',
+  },
   'main.taskTools.questionFallback': {
     ru: 'Выберите вариант или ответьте своими словами.',
     en: 'Choose an option, or answer in your own words.',

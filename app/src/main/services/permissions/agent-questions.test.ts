@@ -39,7 +39,9 @@ test.each<[PermissionAnswer, object]>([
   await vi.waitFor(() => expect(session.read()).toMatchObject([state]));
   expect(session.ask(QUESTION)).toMatchObject(state);
   expect(() => session.ask({ ...QUESTION, question: 'Which!' })).toThrow('TASK_QUESTION_CHANGED');
-  expect(card).toHaveBeenCalledOnce();
+  expect(card).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ reviewText: 'Which?\n\nАгент советует: The first' }),
+  );
 });
 
 test("of the server's questions the first three count, each id once", () => {

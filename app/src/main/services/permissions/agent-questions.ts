@@ -1,5 +1,6 @@
 // An agent's own questions to the person. An answer is information, never a right to act.
 import { isRecord, listOf, recordOf, textOf } from '../../../shared/values.ts';
+import { t } from '../../core/i18n.ts';
 import { fail, frozen, hash, record, text } from '../../core/task-values.ts';
 import { type PermissionAnswer, type PermissionRequest, request } from './permissions.ts';
 
@@ -25,7 +26,8 @@ export interface ProtocolQuestion {
 interface AgentQuestion {
   readonly id: string;
   readonly question: string;
-  readonly recommendation: string;
+  /** Null for a question of the Codex server that recommends none of its options. */
+  readonly recommendation: string | null;
   readonly options: readonly Option[];
   readonly isSecret?: boolean;
 }
@@ -78,7 +80,7 @@ function checkedQuestion(input: unknown): AgentQuestion {
   if (hasSecretMark && typeof input.isSecret !== 'boolean') fail('TASK_QUESTION_INPUT');
   text(input.id, ID_MAX);
   text(input.question);
-  text(input.recommendation);
+  if (input.recommendation !== null) text(input.recommendation);
   if (!Array.isArray(input.options) || input.options.length > OPTIONS_MAX) fail('TASK_QUESTION_OPTIONS');
   for (const option of input.options as unknown[]) {
     record(option, ['label', 'description']);
@@ -112,12 +114,15 @@ export function createQuestionSession(
     options,
     isSecret,
   }: AgentQuestion): Promise<QuestionState> {
+    const advice = recommendation
+      ? t('main.taskTools.advice', { text: recommendation })
+      : t('main.taskTools.questionFallback');
     const reply = await raiseCard({
       ...presentation,
       kind: 'question',
       label: question,
       detail: question,
-      reviewText: `${question}\n\n${recommendation}`,
+      reviewText: `${question}\n\n${advice}`,
       qOptions: options,
       qIsSecret: isSecret === true,
       // A secret is for the card alone.

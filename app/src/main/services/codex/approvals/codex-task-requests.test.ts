@@ -89,7 +89,7 @@ test("the server's own question becomes a card, and its answer a source of the t
     await ask('item/tool/requestUserInput', { questions: [{ id: 'q', question: 'Which colour?', options }] }),
   ).toContain('on a card');
   expect(person.cards).toMatchObject([
-    { reviewText: 'Which colour?\n\nAs Blue (Recommended)', qOptions: [{}, {}, {}] },
+    { reviewText: 'Which colour?\n\nАгент советует: As Blue (Recommended)', qOptions: [{}, {}, {}] },
   ]);
   expect(await call()).toContain('"state":"ANSWERED"');
   expect(journal()).toContain('Green');

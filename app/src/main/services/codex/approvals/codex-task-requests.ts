@@ -1,5 +1,4 @@
 // The server's requests that belong to the task: calls of its function tools, and its own questions to the person.
-import { t } from '../../../core/i18n.ts';
 import { hash } from '../../../core/task-values.ts';
 import { normalizeQuestions, type ProtocolQuestion } from '../../permissions/agent-questions.ts';
 import type { TaskToolResult } from '../../tasks/tools/task-tools.ts';
@@ -59,7 +58,7 @@ function taskQuestion(requestRef: string, { id, question, isSecret, options }: P
     id: hash([requestRef, id]),
     question,
     isSecret,
-    recommendation: recommended?.description || t('main.taskTools.questionFallback'),
+    recommendation: recommended?.description || null,
     options: options.slice(0, 3).map(({ label, description }) => ({
       label: label.slice(0, OPTION_TEXT_MAX),
       description: description || label.slice(0, OPTION_TEXT_MAX),
