@@ -25,6 +25,13 @@ test('a long quote is cut and put on one line; its hint holds it whole', () => {
   expect(textOf('.bubble-text')).toEqual(['<b>hi</b>']);
 });
 
+test('rows out of a spreadsheet stand in columns, and code keeps its own look', () => {
+  const widthOf = (text: string) =>
+    addUserBubble(feed, text).querySelector<HTMLElement>('.bubble-text')?.style.tabSize;
+  const rows = 'Rent, shop\t1450\t\nSales\t\t80938\n'.repeat(20_000);
+  expect([rows, 'if a:\n\tb = 1\t# one', 'hi'].map(widthOf)).toEqual(['12ch', '', '']);
+});
+
 test('messages that are drawn follow another colour of their project', () => {
   const row = addUserBubble(feed, 'hi');
   const colors = ['red', undefined].map((color) => {

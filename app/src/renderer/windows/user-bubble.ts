@@ -16,6 +16,19 @@ interface UserBubbleOptions {
 }
 
 const QUOTE_SHOWN = 200;
+/** In letters. Wider columns would wrap. */
+const COLUMN_MAX = 22;
+/** The first rows tell. */
+const COLUMNS_FROM = 4000;
+
+/** Rows out of a spreadsheet stand in columns. Code, which begins its lines with tabs, stays as it is. */
+function textBox(text: string): HTMLElement {
+  const box = el('div', 'bubble-text', text);
+  const cells = /^\t/m.test(text) ? [] : (text.slice(0, COLUMNS_FROM).match(/[^\t\n]+(?=\t)/g) ?? []);
+  const longest = Math.max(...cells.map(({ length }) => Math.min(length, COLUMN_MAX)));
+  if (cells.length > 0) box.style.tabSize = `${longest + 2}ch`;
+  return box;
+}
 
 /** Draws the person's message and returns its row. */
 export function addUserBubble(
@@ -30,7 +43,7 @@ export function addUserBubble(
   tint(row, history.closest<HTMLElement>('.agent-col'));
   addQuoteLines(row, quotes);
   if (atts.length > 0) bubble.append(el('div', 'bubble-atts', ...atts.map(attachmentChip)));
-  if (text) bubble.append(el('div', 'bubble-text', text));
+  if (text) bubble.append(textBox(text));
   if (text || quotes.length > 0) calls.msgHoverBar(bubble, () => text, msg, persist);
 
   if (msg?.cid?.startsWith('q')) row.dataset.qid = msg.cid;
