@@ -701,7 +701,8 @@ test('a film of half an hour fits, and its cover gives it its shape before its f
     },
   );
   onTestFinished(() => void vi.unstubAllGlobals());
-  const raw = { clips: [clip('A', 5)], music: [sound('m', 1770, 30)] };
+  // The rest of a song under the film doesn't count.
+  const raw = { clips: [clip('A', 5)], music: [sound('n', 0, 3000), sound('m', 1770, 30)] };
   const { host, film } = open(raw, { videoStrip: () => new Promise(() => {}) });
   const [video] = film.items;
   film.posters.set(video?.path ?? '', 'data:image/jpeg;base64,AA==');

@@ -1,5 +1,5 @@
 // Zoom and scroll of the lanes, and the playhead, which moves without a repaint.
-import { cutSpan } from '../../shared/montage/layout.ts';
+import { cutLayout, cutSpan } from '../../shared/montage/layout.ts';
 import { progCode } from '../../shared/montage/timecode.ts';
 import { clamp } from '../../shared/video/numbers.ts';
 import { videoAiSync } from './agent.ts';
@@ -25,14 +25,21 @@ export function vtlShow(host: TimelineHost, time: number): void {
 const EMPTY_SEC = 30;
 
 /** A film of some minutes fits only below the usual bound. Above it a whole number keeps the ticks sharp. */
-export function fittingZoom(host: TimelineHost, width: number): number {
-  const pps = (width - 2 * VTL_PAD) / Math.max(5, cutSpan(host.film).end || EMPTY_SEC);
+function zoomTo(end: number, width: number): number {
+  const pps = (width - 2 * VTL_PAD) / Math.max(5, end || EMPTY_SEC);
   return pps < VTL_ZOOM.min ? pps : Math.min(Math.floor(pps), VTL_ZOOM.max);
+}
+
+/** Shows the whole film. A song is mostly longer, and nobody hears its rest. */
+export function fittingZoom({ film }: TimelineHost, width: number): number {
+  const { total } = cutLayout(film);
+  const music = film.cut.music.filter(({ at }) => at >= total);
+  return zoomTo(cutSpan({ ...film, cut: { ...film.cut, music } }).end, width);
 }
 
 function smallestZoom(host: TimelineHost): number {
   const width = vtlScroller(host)?.clientWidth;
-  return width ? Math.min(VTL_ZOOM.min, fittingZoom(host, width)) : VTL_ZOOM.min;
+  return width ? Math.min(VTL_ZOOM.min, zoomTo(cutSpan(host.film).end, width)) : VTL_ZOOM.min;
 }
 
 export function vtlFit(host: TimelineHost): void {
