@@ -1,6 +1,15 @@
 // The one way to ffmpeg and ffprobe. They are the computer's own copies; the workspace ships neither.
 export { graphFileOption, hasFilter, videoEncoder } from './ffmpeg/abilities.ts';
-export { cutAudio, ffmpeg, mux, PLAIN_FRAMES, poster, strip, write } from './ffmpeg/commands.ts';
+export {
+  cutAudio,
+  ffmpeg,
+  mux,
+  PLAIN_FIELDS,
+  PLAIN_FRAMES,
+  poster,
+  strip,
+  write,
+} from './ffmpeg/commands.ts';
 export {
   contentMark,
   firstBytes,

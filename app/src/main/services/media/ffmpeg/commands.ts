@@ -19,12 +19,17 @@ export const ffmpeg = (args: readonly string[], { stop, ms, onTime, cwd }: RunOp
 export const write = (args: readonly string[], out: string, options: RunOptions = {}): Promise<FfResult> =>
   whenComplete(out, (partial) => ffmpeg(['-y', '-v', 'error', ...args, partial], options));
 
+const plain = (sends: 'frame' | 'field') =>
+  `bwdif=mode=send_${sends}:deint=interlaced,scale='max(2,round(iw*sar))':ih,setsar=1`;
+
 /**
  * The first filters on every video. HDV, AVCHD, DV and DVD store pixels wider or narrower than high, and often two
  * half pictures in one, which shows as combs wherever something moves. All that follows counts on whole frames of
  * square pixels. Others pass untouched. Never on photos, whose density means no shape.
  */
-export const PLAIN_FRAMES = "bwdif=mode=send_frame:deint=interlaced,scale='max(2,round(iw*sar))':ih,setsar=1";
+export const PLAIN_FRAMES = plain('frame');
+/** The same for a film that is fast enough to show both half pictures, one after the other. */
+export const PLAIN_FIELDS = plain('field');
 
 /** Without `-update` a "%d" in the picture's path would be filled in. */
 const oneJpeg = (filters: string, quality: string) => [

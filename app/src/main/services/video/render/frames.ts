@@ -2,7 +2,7 @@
 // the piece's own time, so that every effect is the same wherever a stretch or a range begins.
 import { printed } from '../../../../shared/video/numbers.ts';
 import { speedPts, speedSrc } from '../../../../shared/video/video-speed.ts';
-import { input, PLAIN_FRAMES } from '../../media/media-ffmpeg.ts';
+import { input, PLAIN_FIELDS, PLAIN_FRAMES } from '../../media/media-ffmpeg.ts';
 import { type FrameSize, lengthOf, movingSeconds, type Span } from './film.ts';
 import { type Chain, type Graph, generated, n, through } from './graph.ts';
 import type { RenderSource } from './render-spec.ts';
@@ -69,7 +69,7 @@ export function sourceFrames(
 
   const sinceStart = reversed ? `${n(to - seek - TOLERANCE)}/TB-PTS` : `PTS+${n(seek - from - TOLERANCE)}/TB`;
   const timing = [
-    PLAIN_FRAMES,
+    fps > 30 ? PLAIN_FIELDS : PLAIN_FRAMES,
     `trim=end=${n(Math.max(to - TOLERANCE, video.lead + 0.1) - seek)}`,
     // A still screen sends no frames, and a file's picture may end before its sound.
     `tpad=stop_mode=clone:stop_duration=${n(to + 2)}`,

@@ -105,6 +105,16 @@ test('a fast film of photos alone changes its picture in time, and ends in time'
   expect([greens.findIndex((green) => green > 128), greens.length]).toEqual([12, 24]);
 });
 
+test('a fast film shows each half picture of a camcorder by itself', async () => {
+  const file = join(folder, 'halves.mp4');
+  const picture = "color=s=80x60:r=50,format=gray,geq=lum='20+4*N',interlace=lowpass=0,format=yuv420p";
+  const halves = '-t 1 -c:v libx264 -qp 0 -flags +ildct+ilme -x264opts tff=1'.split(' ');
+  ffmpeg('-f', 'lavfi', '-i', picture, ...halves, file);
+  const frames = framesOf(await render({ ...TINY, fps: 60, clips: [clip(file, { to: 1 })] }));
+  const greens = frames.map((frame) => frame.at(0.5, 0.5)[1]);
+  expect([greens.length, new Set(greens).size > 40]).toEqual([60, true]);
+});
+
 test('a photo stands for its whole length, whatever is done to its colours', async () => {
   const clear = photo('color=white@0.5:s=80x60,format=rgba');
   const clips = [clip(clear, { to: 0.5, fx: { contrast: 10 } }), clip(counted, { to: 0.5 })];
