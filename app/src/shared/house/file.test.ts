@@ -118,16 +118,23 @@ test.each([
   expect([build.walls.material, variants[MATERIAL]]).toEqual([kind, kept]);
 });
 
-test('a finer material loses the prices of its field, but not those of the work', () => {
-  const house = houseOf({ prices: { block: { price: 1 }, w_masonry: { price: 2 }, sand: { price: 3 } } });
+test('a finer material starts without a price, and the one before has its own again when one goes back', () => {
+  const price = (value: number) => ({ price: value, note: 'quote' });
+  const [block, timber, work, sand] = [1, 2, 3, 4].map(price);
+  let house = houseOf({ prices: { block, timber, w_masonry: work, sand } });
+  const pricesAfter = (value: string) => {
+    archChoose(house, MATERIAL, value);
+    house = houseOf(JSON.parse(archSerialize(house)));
+    return house.prices;
+  };
+  expect(pricesAfter('timber')).toEqual({ block, timber, w_masonry: work, sand });
+  expect(pricesAfter('Siberian cedar')).toEqual({ w_masonry: work, sand });
+  expect([house.build.walls.material, house.variants]).toEqual(['timber', { [MATERIAL]: 'Siberian cedar' }]);
+  house.prices.timber = price(5);
+  expect(pricesAfter('foamblock')).toEqual({ w_masonry: work, sand });
+  expect(pricesAfter('gasblock')).toEqual({ block, timber, w_masonry: work, sand });
   archChoose(house, MATERIAL, 'timber');
-  expect(Object.keys(house.prices)).toHaveLength(3);
-  archChoose(house, MATERIAL, 'Siberian cedar');
-  expect([house.build.walls.material, house.variants, Object.keys(house.prices)]).toEqual([
-    'timber',
-    { [MATERIAL]: 'Siberian cedar' },
-    ['w_masonry', 'sand'],
-  ]);
+  expect(pricesAfter('Siberian cedar')).toEqual({ timber: price(5), w_masonry: work, sand });
 });
 
 test('an edit that the next reading would lose is named', () => {

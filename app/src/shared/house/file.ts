@@ -9,15 +9,16 @@ import {
   archText,
   type HouseModel,
   type Level,
+  type Prices,
 } from './model.ts';
 import { archLevelsParse } from './read-levels.ts';
 import { ARCH_STAGES, archFields, archGet, archPut, archSetupValue } from './setup.ts';
-import { archChoiceParse } from './variants.ts';
+import { archChoiceParse, archKeepPrices } from './variants.ts';
 
 /** The most that the viewer gives of a house file. */
 export const ARCH_FILE_BYTES = 2 * 1024 * 1024;
 
-function readPrices(raw: unknown): HouseModel['prices'] {
+function readPrices(raw: unknown): Prices {
   const kept = Object.entries(recordOf(raw)).filter(
     ([code, entry], index) => !archPriceDropReason(code, entry, index),
   );
@@ -68,6 +69,11 @@ export function archHouseOf(raw: Entry, levels: Level[]): HouseModel {
     prices: readPrices(raw.prices),
   } as HouseModel;
   archBuildParse(raw, house);
+  const others = Object.entries(recordOf(raw.otherPrices)).slice(0, ARCH_MAX.prices);
+  archKeepPrices(
+    house,
+    others.map(([variant, prices]) => [variant, readPrices(prices)]),
+  );
   readLayouts(raw, house);
   for (const place of ['well', 'septic'] as const) {
     const point = recordOf(raw.site)[place];

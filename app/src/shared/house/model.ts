@@ -88,6 +88,9 @@ export interface Site {
   septic?: Pt;
 }
 
+/** By the estimate's item codes. */
+export type Prices = Record<string, { price: number; note: string }>;
+
 export interface HouseModel {
   app: 'varnolt-arch';
   version: 1;
@@ -108,7 +111,9 @@ export interface HouseModel {
     /** The stages that the estimate leaves out. */
     off: string[];
   };
-  prices: Record<string, { price: number; note: string }>;
+  prices: Prices;
+  /** Those of the materials that were chosen before, by variant; under '' stand those of the main kinds. */
+  otherPrices?: Record<string, Prices>;
   variants: Record<string, string>;
   layoutName?: string;
   alts?: { name: string; levels: Level[] }[];

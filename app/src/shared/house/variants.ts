@@ -1,6 +1,6 @@
 // A choice field always holds a main kind, by which things are counted. A finer choice stands beside it in `variants`.
 import { archIsWork } from './estimate/item-codes.ts';
-import { type HouseModel, rowOf } from './model.ts';
+import { type HouseModel, type Prices, rowOf } from './model.ts';
 import { archFieldDef, archGet, archPut, type ChoiceField } from './setup.ts';
 
 /** For each field, its variants with the main kind that each counts as. */
@@ -141,17 +141,37 @@ export function archChoiceParse(field: ChoiceField, raw: unknown, variant: unkno
 export const archVariant = (house: HouseModel, path: string): string =>
   house.variants[path] || String(archGet(house, path));
 
-/** Another material makes its old price wrong, so that goes; what the work costs stays. */
+/** A finer material starts without a price. That of the one before waits until it is chosen again; the work's stays. */
 export function archChoose(house: HouseModel, path: string, value: string): void {
   const field = archFieldDef(path);
   if (!field || !('opt' in field)) return;
   const kind = recognised(field, value).kind ?? archGet(house, path);
   archPut(house, path, kind);
-  const before = archVariant(house, path);
-  if (value === kind) delete house.variants[path];
-  else house.variants[path] = value;
-  if (before === value) return;
-  for (const code of ARCH_ITEM_FIELD[path] ?? []) if (!archIsWork(code)) delete house.prices[code];
+  const [before, now] = [house.variants[path] ?? '', value === kind ? '' : value];
+  if (now) house.variants[path] = now;
+  else delete house.variants[path];
+  if (before !== now) changePrices(house, path, before, now);
+}
+
+function changePrices(house: HouseModel, path: string, before: string, now: string): void {
+  const waiting = new Map(Object.entries(house.otherPrices ?? {}));
+  const [kept, back] = [{ ...waiting.get(before) }, { ...waiting.get(now) }];
+  for (const code of ARCH_ITEM_FIELD[path] ?? []) {
+    if (archIsWork(code)) continue;
+    const [old, price] = [house.prices[code], back[code]];
+    delete house.prices[code];
+    delete back[code];
+    if (old) kept[code] = old;
+    if (price) house.prices[code] = price;
+  }
+  archKeepPrices(house, [...waiting.set(before, kept).set(now, back)]);
+}
+
+/** Most houses have none, and then no such entry. */
+export function archKeepPrices(house: HouseModel, lists: readonly [string, Prices][]): void {
+  const priced = lists.filter(([, prices]) => Object.keys(prices).length > 0);
+  if (priced.length > 0) house.otherPrices = Object.fromEntries(priced);
+  else delete house.otherPrices;
 }
 
 /** The field whose variant stands in an item's name. */

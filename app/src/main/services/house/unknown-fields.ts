@@ -28,6 +28,7 @@ const TOP: readonly (keyof HouseModel)[] = [
   'roof',
   'build',
   'prices',
+  'otherPrices',
   'variants',
   'layoutName',
   'alts',
