@@ -27,7 +27,7 @@ export const actionRow = (sign: string, key: string, action: () => unknown, dang
 
 function switchArchived(agent: string, chat: Chat): void {
   setArchived(agent, chat, !chat.archived);
-  if (chat.archived) flashStatus(t('projMenu.archived', { n: 1 }));
+  if (chat.archived) flashStatus(t('chat.archived'));
 }
 
 export function projectChatMenu(anchor: HTMLElement, row: HTMLElement, agent: string, chat: Chat): void {

@@ -325,7 +325,7 @@ test.each([
 ])("a publishing that fails with %s leads to the server's data", async (error, why) => {
   const { write, col } = openStudioPage({
     ownServerPublish: async () => ({ ok: false, error }),
-    ownServerStatus: async () => ({ ok: true, cfg: null, pub: '', unfinished: [] }),
+    ownServerStatus: async () => ({ ok: true, cfg: null, pub: '', unfinished: [], online: {} }),
     ownServerKey: async () => ({ ok: true, pub: 'key' }),
   });
   write('fair.html', '<h1>Fair</h1>');

@@ -68,6 +68,8 @@ export interface OwnServerStatus {
   readonly pub: string;
   /** The studios whose last publishing did not come to its end. */
   readonly unfinished: readonly string[];
+  /** The page with which each studio's site begins there; the empty text for the start page. None without an address. */
+  readonly online: Readonly<Record<string, { readonly page: string; readonly url: string }>>;
 }
 
 export const ownServerBridge = {

@@ -77,6 +77,11 @@ export const historyStrings: Strings = {
   'chat.rename': { ru: 'Переименовать', en: 'Rename', hy: 'Վերանվանել' },
   'chat.archive': { ru: 'Убрать в архив', en: 'Archive', hy: 'Արխիվացնել' },
   'chat.unarchive': { ru: 'Вернуть из архива', en: 'Take out of the archive', hy: 'Վերադարձնել արխիվից' },
+  'chat.archived': {
+    ru: 'Чат убран в архив. Его можно найти поиском',
+    en: 'The chat is archived. The search still finds it',
+    hy: 'Զրույցն արխիվացվել է։ Այն կարելի է գտնել որոնմամբ',
+  },
   'chat.archivedMark': { ru: 'архив', en: 'archived', hy: 'արխիվ' },
   'chat.copyLink': { ru: 'Скопировать ссылку', en: 'Copy link', hy: 'Պատճենել հղումը' },
   'chat.linkCopied': {

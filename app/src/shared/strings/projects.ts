@@ -100,7 +100,7 @@ export const projectsStrings: Strings = {
     hy: 'Արխիվացնել բոլոր զրույցները',
   },
   'projMenu.archived': {
-    ru: 'Убрано в архив чатов: {n}. Их можно найти поиском',
+    ru: 'Чатов убрано в архив: {n}. Их можно найти поиском',
     en: 'Chats archived: {n}. The search still finds them',
     hy: 'Արխիվացվել է {n} զրույց։ Դրանք կարելի է գտնել որոնմամբ',
   },

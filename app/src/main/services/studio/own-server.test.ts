@@ -141,6 +141,13 @@ test.runIf(sshdMayRun())(
     expect(await publish('Other', 'plan.md')).toMatchObject({ error: 'gone' });
     expect(await call('publish', dirname(project), '')).toMatchObject({ error: 'projectOff' });
     expect([await call('open-site', ''), opened]).toEqual([{ ok: true }, ['https://glina.example/']]);
+    // After a restart, too, the window knows what is online.
+    expect(await call('status')).toMatchObject({
+      online: {
+        [join(project, 'Other')]: { page: '', url: 'https://glina.example/' },
+        [join(project, 'Café "Sun" \\ [1]')]: { page: 'c.html', url: 'https://glina.example/c.html' },
+      },
+    });
   },
 );
 
@@ -398,7 +405,7 @@ test.runIf(sshdMayRun())(
     ]);
     await call('forget');
     expect([await call('status'), existsSync(join(data, 'own-server'))]).toEqual([
-      { ok: true, cfg: null, pub: '', unfinished: [] },
+      { ok: true, cfg: null, pub: '', unfinished: [], online: {} },
       false,
     ]);
     server.authorize((await call('key')).pub);

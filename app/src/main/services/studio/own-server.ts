@@ -18,6 +18,7 @@ import { cleanCfg, readCfg, removeCfg, storeCfg } from './own-server-record.ts';
 import { createSsh, publicKey, removeKeys, SFTP_TIMEOUT_MS } from './own-server-ssh.ts';
 import {
   bringSitesAlong,
+  firstPagesAt,
   followStudios,
   noteSent,
   noteUnfinished,
@@ -91,7 +92,15 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
 
   function status(): OwnAnswer<OwnServerStatus> {
     const cfg = readCfg();
-    return { ok: true, cfg, pub: publicKey(), unfinished: cfg ? unfinishedSites() : [] };
+    const pages = cfg?.url ? [...firstPagesAt(placeOf(cfg))] : [];
+    const online = pages.map(([studio, page]) => [studio, { page, url: cfg ? addressOf(cfg, page) : '' }]);
+    return {
+      ok: true,
+      cfg,
+      pub: publicKey(),
+      unfinished: cfg ? unfinishedSites() : [],
+      online: Object.fromEntries(online),
+    };
   }
 
   async function key(): Promise<OwnAnswer<{ pub: string }>> {

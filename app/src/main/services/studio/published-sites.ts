@@ -3,6 +3,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { OwnServerConfig } from '../../../shared/channels/own-server.ts';
+import { kindOf } from '../../../shared/studio-docs.ts';
 import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { userDataDir } from '../../core/user-data.ts';
@@ -34,6 +35,16 @@ export function bringSitesAlong(cfg: OwnServerConfig | null): void {
 /** Which studio each file in that place came from, as far as it was sent from here. */
 export const studiosAt = (place: string): ReadonlyMap<string, string> =>
   new Map(Object.entries(recordOf(file.read()[place])).map(([name, studio]) => [name, textOf(studio)]));
+
+/** The page with which each studio's site begins in that place; the empty text for the start page. */
+export function firstPagesAt(place: string): ReadonlyMap<string, string> {
+  const first = new Map<string, string>();
+  for (const [name, studio] of studiosAt(place)) {
+    if (name === START_PAGE) first.set(studio, '');
+    else if (kindOf(name) === 'page' && !first.has(studio)) first.set(studio, name);
+  }
+  return first;
+}
 
 const startKey = (place: string) => `start page ${place}`;
 

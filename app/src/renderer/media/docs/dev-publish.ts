@@ -62,9 +62,17 @@ export function publishParts(studio: StudioState) {
 }
 
 export async function devPublishReload(studio: StudioState): Promise<void> {
-  const { publish, unfinished } = publishParts(studio);
+  const { publish, site, unfinished } = publishParts(studio);
   const status = await answerOf(() => sundrel().ownServerStatus());
   unfinished.hidden = publish.disabled || !(status?.ok && status.unfinished.includes(studio.folder));
+  const online = status?.ok ? status.online[studio.folder] : undefined;
+  if (online) showSite(studio, online);
+  else site.hidden = true;
+}
+
+function showSite(studio: StudioState, { page, url }: { readonly page: string; readonly url: string }): void {
+  mediaState(studio).devPage = page;
+  Object.assign(publishParts(studio).site, { title: url, hidden: url === '' });
 }
 
 /** A studio's folder keeps the name that its chat had first, and the person knows the one in the list. */
@@ -118,7 +126,7 @@ async function devPublish(
   const { devAt: page } = media;
   if (!page) return;
   for (const warning of media.devWarnings?.splice(0) ?? []) warning.remove();
-  const { publish, site, unfinished, published } = publishParts(studio);
+  const { publish, unfinished, published } = publishParts(studio);
   const publishAgain = (isSaved: boolean) => isSaved && devPublish(studio);
   // Were it to widen, another button could slide under the pointer of whoever presses twice.
   publish.style.width = `${publish.offsetWidth}px`;
@@ -137,11 +145,10 @@ async function devPublish(
   if (unsaved) warn(studio, t('dev.unsaved', { name: projectBaseName(unsaved) }));
   else if (answer?.ok) {
     tellPublished(studio, answer);
-    media.devPage = answer.page;
     const words = [t('dev.publishedAt', { time: clockTime(new Date()) }), answer.url];
     published.replaceChildren(el('span', '', words.filter(Boolean).join(' · ')));
     published.hidden = false;
-    Object.assign(site, { title: answer.url, hidden: answer.url === '' });
+    showSite(studio, answer);
   } else if (answer?.error === 'none') await openOwnServerModal(publish, publishAgain);
   else if (answer?.error && IN_SERVER_DATA.includes(answer.error))
     await openOwnServerModal(publish, publishAgain, answer.error);
