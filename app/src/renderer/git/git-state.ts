@@ -88,9 +88,12 @@ export function refreshGitSoon(project: string): void {
 
 export const hasNews = ({ count, ahead }: ProjectGitState): boolean => count > 0 || ahead > 0;
 
-/** The open project; where that one is under no git, one with something to save. */
-export const pickVersionsProject = (): ProjectGitState | undefined =>
-  snapshot.find(({ dir }) => dir === currentFoldersProject()) ?? snapshot.find(hasNews) ?? snapshot[0];
+/** The open project; where that one is off or gone, one with something to save. None for a project without git. */
+export function pickVersionsProject(): ProjectGitState | undefined {
+  const open = states.find(({ dir }) => dir === currentFoldersProject());
+  if (open?.exists && !open.isRepo) return undefined;
+  return snapshot.find(({ dir }) => dir === open?.dir) ?? snapshot.find(hasNews) ?? snapshot[0];
+}
 
 export const versionsProjectName = (dir: string): string =>
   projectTitle(projectAt(dir)) || projectBaseName(dir);
