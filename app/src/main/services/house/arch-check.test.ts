@@ -220,10 +220,12 @@ test('every field and size that the app writes itself is known', () => {
   expect(archUnknownFields(whole as never)).toEqual([]);
 });
 
-test('a copy of a layout is not to be furnished where the layout was not', () => {
+test('a copy of a layout is not to be furnished where the layout was not, nor the person’s one behind it', () => {
   const house = starter();
-  const before = archSerialize(house);
-  const after = archSerialize({ ...house, alts: [{ name: 'Copy', levels: house.levels }] });
+  const [level] = house.levels;
+  const mine = { name: 'My "Bungalow"', levels: [{ ...level, name: 'Below', items: [] }] };
+  const before = archSerialize({ ...house, alts: [mine] });
+  const after = archSerialize({ ...house, alts: [{ name: 'Copy', levels: house.levels }, mine] });
   expect(archCheckText('/studio/home.arch.json', after, before)).not.toContain('fix before you finish');
 });
 
@@ -258,8 +260,8 @@ test('another layout is checked like the open one, unless it is blank', () => {
   const [level] = house.alts?.[0]?.levels ?? [];
   Object.assign(level ?? {}, { walls: wallsAround(through(0, 0, 9000, 0, 9000, 9000, 0, 9000)).slice(1) });
   expect(problems(archSerialize(house)).filter((line) => !alone.includes(line))).toEqual([
-    '"alts" entry 1, level Floor 1: exterior walls do not close: loose ends at [9000,0] [0,0]',
-    '"alts" entry 1, plot is not laid out: missing gate, path',
+    '"alts" entry "2", level Floor 1: exterior walls do not close: loose ends at [9000,0] [0,0]',
+    '"alts" entry "2", plot is not laid out: missing gate, path',
   ]);
 });
 

@@ -64,8 +64,10 @@ const isBlank = (levels: readonly unknown[]) =>
 function problemsOfLayouts(alts: unknown, plot: Plot): string[] {
   let kept = 0;
   return listOf(alts).flatMap((layout, index) => {
-    const name = `"alts" entry ${index + 1}`;
-    const levels = listOf(recordOf(layout).levels);
+    const { name: title, levels: drawn } = recordOf(layout);
+    // By its name: an agent may have put another layout in front of it.
+    const name = `"alts" entry "${said(title || index + 1).replaceAll('"', "'")}"`;
+    const levels = listOf(drawn);
     if (levels.length === 0) return dropped(name, 'it has no "levels"');
     if (++kept > ARCH_MAX.alts) return dropped(name, `at most ${ARCH_MAX.alts} are read`);
     const reported = new Set<Entry>();
@@ -140,7 +142,7 @@ export function archCheckText(filePath: string, text: string, before = ''): stri
   const known = new Set(earlier && problemsBefore(earlier, recordOf(house)));
   // A copy of a layout lacks what the layout lacks.
   const isKnown = (problem: string) =>
-    known.has(problem) || known.has(problem.replace(/^"alts" entry \d+, /, ''));
+    known.has(problem) || known.has(problem.replace(/^"alts" entry "[^"]*", /, ''));
   return [
     listed(
       'House check, fix before you finish',
