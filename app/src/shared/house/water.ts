@@ -15,12 +15,12 @@ export const archIsBathroom = ({ name, pts }: Room, { items }: Level): boolean =
   BATHROOM.test(name) ||
   items.some(({ kind, x, y }) => BATH_FIXTURES.includes(kind) && archInPoly(pts, [x, y]));
 
+export const archDrawnBathrooms = ({ levels }: HouseModel): number =>
+  sum(levels, (level) => level.rooms.filter((room) => archIsBathroom(room, level)).length);
+
 /** As many as the plan has, even where the setting still names fewer. */
-export const archBathrooms = ({ build, levels }: HouseModel): number =>
-  Math.max(
-    build.util.baths,
-    sum(levels, (level) => level.rooms.filter((room) => archIsBathroom(room, level)).length),
-  );
+export const archBathrooms = (house: HouseModel): number =>
+  Math.max(house.build.util.baths, archDrawnBathrooms(house));
 
 /** A pavilion without a bathroom, a kitchen or a tap has neither water nor a sewer. */
 export const archHasWater = (house: HouseModel): boolean =>

@@ -1,7 +1,14 @@
 // A construction setting as a row, for the Construction tab, the stage panel and the panel beside 3D and facades.
-import { archGet, archPut, type ChoiceField, type SetupField } from '../../../shared/house/setup.ts';
+import {
+  archGet,
+  archPut,
+  type ChoiceField,
+  type NumberField,
+  type SetupField,
+} from '../../../shared/house/setup.ts';
 import { archFollowFence } from '../../../shared/house/site.ts';
 import { ARCH_CUSTOM_MAX, archChoose, archCustomText, archVariant } from '../../../shared/house/variants.ts';
+import { archDrawnBathrooms } from '../../../shared/house/water.ts';
 import { t } from '../../base/i18n.ts';
 import { askInPlace, choiceList } from '../controls.ts';
 import { archChoiceOptions, archCustomAdd } from '../names.ts';
@@ -22,7 +29,8 @@ function archOwnInput(sheet: ArchSheetState, list: Element, path: string): void 
 }
 
 function choiceRow(sheet: ArchSheetState, { p }: ChoiceField): HTMLElement {
-  const choices = [...archChoiceOptions(sheet.m, p), [OWN, t('arch.custom.add')] as const];
+  const own = p === 'site.fallDir' ? [] : [[OWN, t('arch.custom.add')] as const];
+  const choices = [...archChoiceOptions(sheet.m, p), ...own];
   const list: HTMLElement = choiceList(choices, archVariant(sheet.m, p), (value) => {
     if (value === OWN) archOwnInput(sheet, list.parentElement ?? list, p);
     else archSet(sheet, () => archChoose(sheet.m, p, value));
@@ -30,23 +38,21 @@ function choiceRow(sheet: ArchSheetState, { p }: ChoiceField): HTMLElement {
   return archField(`arch.f.${p}`, 'select', list);
 }
 
+function numberRow(sheet: ArchSheetState, field: NumberField): HTMLElement {
+  const put = (value: number) => {
+    const { w, h } = sheet.m.site;
+    archPut(sheet.m, field.p, value);
+    archFollowFence(sheet.m, { w, h });
+  };
+  const [least, most] = field.num;
+  // The plan's bathrooms are counted in any case. As a setting they would count in every layout.
+  const drawn = field.p === 'build.util.baths' ? archDrawnBathrooms(sheet.m) : least;
+  const value = Math.max(drawn, Number(archGet(sheet.m, field.p)));
+  return numberField(sheet, `arch.f.${field.p}`, value, [drawn, Math.max(drawn, most)], put, field);
+}
+
 /** The rows of those fields whose condition holds. */
 export const archSetupFields = (sheet: ArchSheetState, fields: readonly SetupField[]): HTMLElement[] =>
   fields
     .filter(({ when }) => when?.(sheet.m) ?? true)
-    .map((field) => {
-      if ('opt' in field) return choiceRow(sheet, field);
-      const put = (value: number) => {
-        const { w, h } = sheet.m.site;
-        archPut(sheet.m, field.p, value);
-        archFollowFence(sheet.m, { w, h });
-      };
-      return numberField(
-        sheet,
-        `arch.f.${field.p}`,
-        Number(archGet(sheet.m, field.p)),
-        field.num,
-        put,
-        field,
-      );
-    });
+    .map((field) => ('opt' in field ? choiceRow(sheet, field) : numberRow(sheet, field)));
