@@ -142,6 +142,8 @@ export interface Kit extends Shaper {
   readonly y0: number;
   readonly y1: number;
   full(za: number, zb: number, mat: string): void;
+  /** From where to where the wall behind it has no window or door between two heights. */
+  solid(za: number, zb: number): Pt[];
 }
 
 export type Shapes = Readonly<Record<string, (kit: Kit) => void>>;

@@ -5,6 +5,7 @@ import {
   archAlong,
   archBand,
   archCentroid,
+  archDir,
   archFloorOf,
   archLen,
   archNormal,
@@ -15,7 +16,9 @@ import {
   dot,
   minus,
   openingsOf,
+  placedOpenings,
   radians,
+  turned,
 } from '../geometry.ts';
 import { archTopLevel } from '../layouts.ts';
 import {
@@ -25,6 +28,7 @@ import {
   type Level,
   type Opening,
   type Owner,
+  type Pt,
   rowOf,
   type Stair,
   type Wall,
@@ -41,6 +45,8 @@ import { OUTDOOR_SHAPES } from './outdoor-shapes.ts';
 const BAR = 60;
 /** A floor lies this far above the top of the walls below it. */
 const FLOORING = 2;
+/** What stands at a wall may be this far from it. */
+const BEFORE_WALL = 100;
 /** A gable ends this far below the ridge, or its edge would show through the cover. */
 const UNDER_COVER = 20;
 const GROUND_COVERS = ['lawn', 'path', 'parking', 'flowerbed', 'pond'];
@@ -119,7 +125,26 @@ function stairFaces(level: Level, stair: Stair, base: number, quad: Quad): void 
   }
 }
 
-function itemFaces(item: Item, base: number, quad: Quad): void {
+function solidBehind(level: Level, { x, y, w, d, rot }: Item, za: number, zb: number): Pt[] {
+  const [along, back] = [turned([1, 0], rot), turned([0, -1], rot)];
+  const openings = placedOpenings(level).flatMap(({ opening, wall }): Pt[] => {
+    const { at, w: width, h, sill } = opening;
+    const to = minus(archAlong(wall, at), [x, y]);
+    const isBehind =
+      Math.abs(dot(archDir(wall), back)) < 0.1 && Math.abs(dot(to, back) - d / 2) < wall.t / 2 + BEFORE_WALL;
+    const middle = dot(to, along);
+    return isBehind && sill < zb && sill + h > za ? [[middle - width / 2, middle + width / 2]] : [];
+  });
+  const parts: Pt[] = [];
+  let from = -w / 2;
+  for (const [start, end] of openings.sort(([one], [other]) => one - other)) {
+    parts.push([from, Math.min(start, w / 2)]);
+    from = Math.max(from, end);
+  }
+  return [...parts, [from, w / 2]];
+}
+
+function itemFaces(item: Item, level: Level, base: number, quad: Quad): void {
   const { kind, w, d } = item;
   const shape = rowOf(INDOOR_SHAPES, kind) ?? rowOf(OUTDOOR_SHAPES, kind);
   const shaper = arch3dShaper(item, base, quad);
@@ -128,19 +153,20 @@ function itemFaces(item: Item, base: number, quad: Quad): void {
   const y0 = -d / 2;
   const y1 = d / 2;
   const full = (za: number, zb: number, mat: string) => shaper.box(x0, y0, x1, y1, za, zb, mat);
-  shape?.({ ...shaper, full, w, d, h: archKindOf(kind)?.h || 2500, x0, x1, y0, y1 });
+  const solid = (za: number, zb: number) => solidBehind(level, item, za, zb);
+  shape?.({ ...shaper, full, solid, w, d, h: archKindOf(kind)?.h || 2500, x0, x1, y0, y1 });
 }
 
 /** What covers the ground follows its slope; everything else stands level, at the height of its centre. */
-function outdoorFaces(item: Item, { z }: Ground, quad: Quad): void {
+function outdoorFaces(item: Item, level: Level, { z }: Ground, quad: Quad): void {
   const draped: Quad = (pts, n, mat) =>
     quad(
       pts.map(([x, y, up]) => [x, y, up + z([x, y])]),
       n,
       mat,
     );
-  if (GROUND_COVERS.includes(item.kind)) itemFaces(item, 0, draped);
-  else itemFaces(item, z([item.x, item.y]), quad);
+  if (GROUND_COVERS.includes(item.kind)) itemFaces(item, level, 0, draped);
+  else itemFaces(item, level, z([item.x, item.y]), quad);
 }
 
 function arch3dRoof(
@@ -215,8 +241,8 @@ export function arch3dFaces(house: HouseModel, shown: Shown): Face[] {
     for (const stair of level.stairs) stairFaces(level, stair, base, quadFor('stair', stair.id));
     for (const item of level.items) {
       const quad = quadFor('item', item.id);
-      if (lv === 0 && isOfPlot(item, level.rooms)) outdoorFaces(item, ground, quad);
-      else itemFaces(item, base + FLOORING, quad);
+      if (lv === 0 && isOfPlot(item, level.rooms)) outdoorFaces(item, level, ground, quad);
+      else itemFaces(item, level, base + FLOORING, quad);
     }
   }
   if (shown.roof && count === house.levels.length) {

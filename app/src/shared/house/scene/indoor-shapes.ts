@@ -1,5 +1,7 @@
 import type { Shapes } from './face.ts';
 
+const NARROWEST_CUPBOARD = 250;
+
 export const INDOOR_SHAPES: Shapes = {
   bed({ box, full, w, d, x0, x1, y0, y1 }) {
     const pillow = (w - 200) / 2;
@@ -43,11 +45,13 @@ export const INDOOR_SHAPES: Shapes = {
     box(5, y1 - 20, x1 - 5, y1, 60, h - 5, 'wood2');
     for (const left of [-60, 30]) box(left, y1, left + 30, y1 + 25, 0.45 * h, 0.55 * h, 'metal');
   },
-  kitchen({ box, full, w, x0, x1, y0, y1 }) {
+  kitchen({ box, full, w, x0, x1, y0, y1, solid }) {
     box(x0, y0, x1, y1 - 60, 0, 100, 'dark');
     box(x0, y0, x1, y1 - 20, 100, 860, 'cabinet');
     full(860, 900, 'counter');
-    box(x0, y0, x1, y0 + 350, 1450, 2150, 'cabinet');
+    for (const [from, to] of solid(1450, 2150)) {
+      if (to - from >= NARROWEST_CUPBOARD) box(from, y0, to, y0 + 350, 1450, 2150, 'cabinet');
+    }
     box(x0 + 0.6 * w, y0 + 100, x0 + 0.6 * w + 500, y1 - 120, 900, 905, 'metal');
   },
   stove({ full }) {

@@ -151,6 +151,23 @@ test.each([
   expect(steps.filter((step) => archIsIn(floor, archCentroid(step)))).toEqual([]);
 });
 
+test('the wall cupboards of a kitchen leave its window free', () => {
+  const house = starter();
+  const walls = wallsAround(through(0, 0, 5000, 0, 5000, 4000, 0, 4000));
+  const kitchen = { id: 'k', kind: 'kitchen', x: 2500, y: 450, w: 3600, d: 600, rot: 0 } as const;
+  const cupboards = (sill: number) => {
+    const openings = [{ id: 'o', wall: walls[0]?.id ?? '', kind: 'window', at: 2300, w: 1800, h: 500, sill }];
+    Object.assign(house.levels[0], { walls, openings, items: [kitchen] });
+    const tops = of(arch3dFaces(house, whole), 'k').filter(({ pts }) => pts.every(([, , z]) => z === 2152));
+    return tops.map(({ pts }) => boxAround(pts.map(([x, y]) => [x, y])));
+  };
+  expect(cupboards(900).map(({ x0, x1 }) => [x0, x1])).toEqual([[700, 4300]]);
+  expect(cupboards(1000).map(({ x0, x1 }) => [x0, x1])).toEqual([
+    [700, 1400],
+    [3200, 4300],
+  ]);
+});
+
 test('a bench stands on the floor of its room, and outdoors on the ground', () => {
   const house = starter();
   const benches = [9000, 24_000].map((y) => archAddItem(house.levels[0], 'bench', [8000, y]));
