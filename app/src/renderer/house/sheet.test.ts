@@ -222,6 +222,17 @@ test('undo and redo lead to the floor and the tab of their step', async () => {
   ]);
 });
 
+test('an undo in 3D opens the floor of its step where that is hidden', async () => {
+  const house = starter();
+  archStackLevel(house, String);
+  const { sheet } = await openHouse(archSerialize(house));
+  Object.assign(sheet, { tab: '3d', lv: 1 }).redraw();
+  archSet(sheet, () => archAddItem(archLevel(sheet), 'sofa', [8000, 8000]));
+  Object.assign(sheet.v3 ?? {}, { upto: 1, roof: false });
+  archUndo(sheet, false);
+  expect(sheet).toMatchObject({ tab: '3d', lv: 1, v3: { upto: 2 } });
+});
+
 test('after a typed size Escape puts the tool away, and undo and Delete work in any view', async () => {
   const { studio, sheet } = await openHouse(archSerialize(starter()));
   const press = (key: string, more = {}) =>

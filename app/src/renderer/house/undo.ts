@@ -1,5 +1,6 @@
 // Undo and redo of a house. They lead to where the step was made, so that one sees what goes and what comes back.
 import type { HouseModel } from '../../shared/house/model.ts';
+import { archLevelsShown } from '../../shared/house/scene/faces.ts';
 import { studioRedo, studioUndo } from '../studio/studio-save.ts';
 import { studioRender } from '../studio/studio-window.ts';
 import { archOpenStage } from './plan/viewport.ts';
@@ -30,6 +31,8 @@ function showStep(sheet: ArchSheetState, was: HouseModel, text: string): void {
   sheet.tab = tabOf(sheet, was, first !== undefined, place?.tab);
   if (first !== undefined && !changed.includes(sheet.lv))
     archOpenLevel(sheet, Math.min(first, levels.length - 1));
+  const { tab, v3, lv } = sheet;
+  if (first !== undefined && tab === '3d' && v3 && lv >= archLevelsShown(sheet.m, v3)) v3.upto = lv + 1;
   if (first === undefined && place?.tab === 'plan') archOpenStage(sheet, place.stage);
 }
 
