@@ -116,6 +116,13 @@ test('a search finds "ё" by "е", as most people type it, and the other way rou
   expect(['теплый хлёб', 'ТЁПЛЫЙ', 'топлый'].map((query) => searchChats(query).length)).toEqual([1, 1, 0]);
 });
 
+test('words that stand apart find a chat where none says them as they were typed', () => {
+  const titles = ['A chart of the takings', 'Chart takings', 'Chart'];
+  setChats('claude', ...titles.map((title) => chat(title, { title })));
+  const found = (query: string) => searchChats(query).map(({ chat: { id } }) => id);
+  expect([found('chart takings'), found('takings chart')]).toEqual([['Chart takings'], titles.slice(0, 2)]);
+});
+
 test('a chat that was not opened since the start is found by what was said in it', async () => {
   const places = ['projects-tree', 'found-chats', 'found-docs'].map((id) => `<div id="${id}"></div>`);
   document.body.insertAdjacentHTML('beforeend', places.join(''));

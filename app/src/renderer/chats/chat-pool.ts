@@ -1,5 +1,5 @@
 // Which chats the person sees, and where each belongs.
-import { asSearched } from '../../shared/as-searched.ts';
+import { asSearched, wordsOf } from '../../shared/as-searched.ts';
 import { PROVIDER_CHAT_AGENTS } from '../state/agents.ts';
 import { byRecency, type Chat, chatsOf, codexAccount } from '../state/chats.ts';
 import { chatProjectPath, projects } from '../state/projects.ts';
@@ -46,17 +46,26 @@ export function chatsByProject(): Map<string, AgentChat[]> {
 
 export type Snippets = Readonly<Record<string, string>>;
 
+/** Whether a chat holds all of these in its title, or in one of its messages. */
+function saying(parts: readonly string[]): (each: AgentChat) => boolean {
+  const patterns = parts.map((part) => {
+    const escaped = part.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+    return new RegExp(escaped.replaceAll('е', '[её]'), 'i');
+  });
+  const has = (text: unknown) => typeof text === 'string' && patterns.every((pattern) => pattern.test(text));
+  return ({ chat }) =>
+    has(chat.customTitle || chat.title) ||
+    has(chat.preview) ||
+    chat.messages.slice(-CHAT_SEARCH_SCAN).some(({ text }) => has(text));
+}
+
 /** Archived chats too. `stored`: those in whose messages on the disk the words stand, by their ids. */
 export function searchChats(query: string, stored: Snippets = {}): AgentChat[] {
-  const escaped = asSearched(query).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
-  const pattern = new RegExp(escaped.replaceAll('е', '[её]'), 'i');
-  const has = (text: unknown) => typeof text === 'string' && pattern.test(text);
-  const found = allAgentChats().filter(
-    ({ chat }) =>
-      has(chat.customTitle || chat.title) ||
-      has(chat.preview) ||
-      Object.hasOwn(stored, chat.id) ||
-      chat.messages.slice(-CHAT_SEARCH_SCAN).findLast(({ text }) => has(text)),
-  );
-  return found.map((each) => ({ ...each, snippet: stored[each.chat.id] }));
+  const all = allAgentChats();
+  const wanted = asSearched(query);
+  const whole = all.filter(saying([wanted]));
+  const found = new Set(whole.length > 0 ? whole : all.filter(saying(wordsOf(wanted))));
+  return all
+    .filter((each) => found.has(each) || Object.hasOwn(stored, each.chat.id))
+    .map((each) => ({ ...each, snippet: stored[each.chat.id] }));
 }

@@ -1,5 +1,5 @@
 import { dirname, extname, join, relative } from 'node:path';
-import { asSearched, snippetOf } from '../../../shared/as-searched.ts';
+import { asSearched, type Sought, soughtIn } from '../../../shared/as-searched.ts';
 import type { DocSearchAnswer, DocSearchHit } from '../../../shared/channels/files.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import type { DiskReader } from '../../core/disk-reader.ts';
@@ -44,10 +44,16 @@ export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSe
   const isOver = () =>
     thisSearch !== lastSearch || Date.now() - start > (hits.size > 0 ? MAX_MS : MAX_MS_WITHOUT_HIT);
   const budget: WalkBudget = { entries: MAX_ENTRIES, isOver };
-  const answer = (more: boolean): DocSearchAnswer => ({ ok: true, hits: [...hits.values()], more });
-  const keep = (hit: DocSearchHit) => {
+  /** Those with each of the words, for when none says them as they were typed. */
+  const loose = new Map<string, DocSearchHit>();
+  const answer = (more: boolean): DocSearchAnswer => {
+    const found = hits.size > 0 ? hits : loose;
+    return { ok: true, hits: [...found.values()].slice(0, MAX_HITS), more };
+  };
+  const keep = (hit: DocSearchHit, { isWhole, snippet }: Sought) => {
+    const list = isWhole ? hits : loose;
     const real = resolveSafe(hit.path);
-    if (!hits.has(real)) hits.set(real, hit);
+    if (!list.has(real)) list.set(real, { ...hit, snippet });
     return hits.size >= MAX_HITS;
   };
 
@@ -57,9 +63,9 @@ export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSe
     for (const name of files) {
       const path = join(folder, name);
       const hit = { path, name, rel: relative(dirname(root), path), snippet: '' };
-      if (asSearched(name).includes(wanted)) {
-        if (deps.isOpenable(path) && keep(hit)) return answer(true);
-      } else if (deps.textExt.includes(extname(name).toLowerCase())) texts.push({ hit, disk });
+      const found = soughtIn(name, wanted);
+      if (found && deps.isOpenable(path) && keep(hit, { ...found, snippet: '' })) return answer(true);
+      if (!found?.isWhole && deps.textExt.includes(extname(name).toLowerCase())) texts.push({ hit, disk });
     }
   }
 
@@ -69,8 +75,8 @@ export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSe
     const text = await textOf(hit.path, disk, deps.isOpenable);
     bytesLeft -= Buffer.byteLength(text);
     const shown = kindOf(hit.name) === 'page' ? shownOn(text) : text;
-    const snippet = snippetOf(shown, wanted) ?? snippetOf(text, wanted);
-    if (snippet !== undefined && keep({ ...hit, snippet })) return answer(true);
+    const found = soughtIn(shown, wanted) ?? soughtIn(text, wanted);
+    if (found && keep(hit, found)) return answer(true);
   }
   return answer(budget.isSpent === true || silentRoots().length > 0);
 }

@@ -135,6 +135,10 @@ test('the search finds names first, then a line of text, and no secret file', as
   expect(text).toMatchObject({ name: 'Отчёт.md', rel: 'two/notes/Отчёт.md' });
   expect(text?.snippet).toMatch(/^….{0,14}искомое слово.*…$/);
   expect(await search('отчет', deps)).toMatchObject({ hits: [{ name: 'Отчёт.md' }] });
+  // Nothing says these in a row.
+  expect(await search('слово искомое', deps)).toMatchObject({
+    hits: [{ name: 'Отчёт.md', snippet: expect.stringContaining('искомое слово') }],
+  });
   expect(await search('и', deps)).toEqual({ ok: true, hits: [], more: false });
 });
 

@@ -55,6 +55,10 @@ test('chats of all agents are found by what was said in them, and not by what el
   });
   expect([await found('завода»\n"вслух'), await found('cid')]).toEqual([{ c1: expect.any(String) }, {}]);
   expect(await Promise.all([found('завода'), found('теплая погода')])).toEqual([{}, { c3: 'Тёплая погода' }]);
+  expect([await found('готова завода'), await found('погода завода')]).toEqual([
+    { c2: '…ЗАВОДА готова' },
+    {},
+  ]);
 });
 
 test.each([

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { asSearched, snippetOf } from '../../../../shared/as-searched.ts';
+import { asSearched, soughtIn, wordsOf } from '../../../../shared/as-searched.ts';
 import type { ChatsFound } from '../../../../shared/channels/chats.ts';
 import { mdToPlainPrompt } from '../../../../shared/md-plain.ts';
 import { namesIn } from '../../../core/look-up.ts';
@@ -15,18 +15,25 @@ export async function findChats(query: string): Promise<ChatsFound> {
   searches += 1;
   const own = searches;
   const wanted = asSearched(query);
-  const written = JSON.stringify(wanted).slice(1, -1);
-  const snippets: Record<string, string> = {};
+  const written = wordsOf(wanted).map((word) => JSON.stringify(word).slice(1, -1));
+  const found: Record<'whole' | 'loose', Record<string, string>> = { whole: {}, loose: {} };
   for (const dir of AGENTS.map(agentDir)) {
     for (const name of namesIn(dir).filter((each) => each.endsWith('.jsonl'))) {
       const text = await readFile(join(dir, name), 'utf8').catch(() => '');
       if (own !== searches) return { ok: true, snippets: {} };
       // Most journals needn't be parsed.
-      const mayHold = asSearched(text).includes(written);
+      const read = asSearched(text);
+      const mayHold = written.every((word) => read.includes(word));
       const { messages } = mayHold ? parseJournal(text, name, Buffer.byteLength(text)) : { messages: [] };
-      const said = messages.findLast((message) => asSearched(message.text ?? '').includes(wanted));
-      if (said) snippets[basename(name, '.jsonl')] = snippetOf(mdToPlainPrompt(said.text), wanted) ?? '';
+      const says = messages.flatMap(({ text: words = '' }) => {
+        const sought = soughtIn(words, wanted);
+        return sought ? [{ words, isWhole: sought.isWhole }] : [];
+      });
+      const said = says.findLast(({ isWhole }) => isWhole) ?? says.at(-1);
+      if (!said) continue;
+      const snippet = soughtIn(mdToPlainPrompt(said.words), wanted)?.snippet ?? '';
+      found[said.isWhole ? 'whole' : 'loose'][basename(name, '.jsonl')] = snippet;
     }
   }
-  return { ok: true, snippets };
+  return { ok: true, snippets: Object.keys(found.whole).length > 0 ? found.whole : found.loose };
 }
