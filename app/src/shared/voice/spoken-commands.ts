@@ -104,12 +104,18 @@ function replaceNames(text: string, commands: Commands, write: Write): string {
   return text.replace(new RegExp(`(${MARKS})${ORDER}(${phrases})${ORDER}(${MARKS})`, 'gi'), replace);
 }
 
+/** A dash on one side of a spoken sign alone belongs to the sentence: "«Warm bread» — the best bakery". */
+const dashIn = (marks: string, others: string): string =>
+  /[–—]/.test(marks) && !/[–—]/.test(others) ? ' —' : '';
+
 /** Line breaks, brackets and quotes stand beside the mark of a sentence. */
 const writeBeside: Write = (sign, { before, after }) => {
   const marks = withoutPauses(before);
-  if (!/[)\]»”]/.test(sign)) return `${marks} ${sign} `;
+  if (sign.includes('\n')) return `${marks} ${sign} `;
+  if (!/[)\]»”]/.test(sign)) return `${marks}${dashIn(before, after)} ${sign} `;
   // The engine ends the words in the brackets and the bracket's name alike.
-  return `${/[^ ]/.test(after) ? marks.replace('.', '') : marks} ${sign}${withoutPauses(after)} `;
+  const inside = /[^ ]/.test(after) ? marks.replace('.', '') : marks;
+  return `${inside} ${sign}${withoutPauses(after)}${dashIn(after, before)} `;
 };
 
 /** Any other sign stands in place of it. Only a dash may follow a question: "— Надолго? — спросил он". */
