@@ -1,6 +1,6 @@
 // A garage or a sauna may stand apart from the house, on the same level.
 import { archNearWall, boxAround, sizeOf } from './geometry.ts';
-import type { Box, Wall } from './model.ts';
+import type { Box, Pt, Wall } from './model.ts';
 
 export interface Building {
   readonly walls: readonly Wall[];
@@ -33,4 +33,15 @@ export function archBuildings(walls: readonly Wall[]): Building[] {
   }
   const areaOf = ({ box }: Building) => sizeOf(box)[0] * sizeOf(box)[1];
   return buildings.sort((one, other) => areaOf(other) - areaOf(one));
+}
+
+/** What goes along when the building at `taken` is moved: a garage goes alone, and the house takes all with it. */
+export function archGoesWith(walls: readonly Wall[], taken: Pt): (p: Pt) => boolean {
+  const buildings = archBuildings(walls.filter(({ ext }) => ext)).filter((own) => own.walls.length > 2);
+  const at = (p: Pt) => {
+    const away = buildings.map((own) => Math.min(...own.walls.map((wall) => archNearWall(wall, p).d)));
+    return away.indexOf(Math.min(...away));
+  };
+  const own = at(taken);
+  return (p) => own <= 0 || at(p) === own;
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { archGoesWith } from './buildings.ts';
 import { through } from './drawings/figure.ts';
 import { archAddItem, archDropFlatWalls } from './elements.ts';
 import { archArea } from './geometry.ts';
@@ -15,7 +16,7 @@ import {
 } from './move.ts';
 import { archHoldOpenings } from './openings.ts';
 import { archRoomSteps } from './room-steps.ts';
-import { houseOf, onGround, starter, wallIn, wallsAround } from './testing/houses.ts';
+import { houseOf, onGround, shedAt, starter, wallIn, wallsAround } from './testing/houses.ts';
 
 test('a dragged outer wall takes the partition and the rooms along, and other openings stay where they are', () => {
   const [level] = starter().levels;
@@ -144,6 +145,19 @@ test('on the plot the house moves with all that is in it, and trees stay', () =>
     [8000, 9000],
   ]);
   expect(ground.rooms.map(({ pts }) => archArea(pts))).toEqual(areas);
+});
+
+test('a garage that stands apart is moved alone by itself, and goes along with the house', () => {
+  const { levels } = starter();
+  const [level] = levels;
+  level.walls.push(...shedAt('g', 16_000, 8000));
+  const things = [8000, 18_000].map((x) => archAddItem(level, 'sofa', [x, 10_000]));
+  const places = () => [...['w1', 'gw1'].map((id) => wallIn(level, id).a[0]), ...things.map(({ x }) => x)];
+  const drag = (from: number) => archHouseShift(levels, archGoesWith(level.walls, [from, 11_000]))(1000, 0);
+  drag(18_000);
+  expect(places()).toEqual([5000, 17_000, 8000, 19_000]);
+  drag(8000);
+  expect(places()).toEqual([6000, 18_000, 9000, 20_000]);
 });
 
 test('outer walls carry those that stand on them, and nothing below', () => {

@@ -63,13 +63,16 @@ export const archHangingOn = ({ items }: Level, wall: Wall): Item[] =>
   });
 
 /** Moves the house as one thing: all its floors, and what stands in them. The rest of the plot stays. */
-export function archHouseShift(levels: readonly Level[]): (dx: number, dy: number) => void {
+export function archHouseShift(
+  levels: readonly Level[],
+  goes: (p: Pt) => boolean = () => true,
+): (dx: number, dy: number) => void {
   const corners = levels.flatMap(({ walls, rooms }) => [
     ...walls.flatMap(({ a, b }) => [a, b]),
     ...rooms.flatMap(({ pts }) => pts),
   ]);
-  const refs = archRefs(corners);
-  const shiftThings = archThingShift(levels.flatMap(thingsIn));
+  const refs = archRefs(corners.filter(goes));
+  const shiftThings = archThingShift(levels.flatMap(thingsIn).filter(({ x, y }) => goes([x, y])));
   return (dx, dy) => {
     archShift(refs, dx, dy);
     shiftThings(dx, dy);

@@ -1,4 +1,5 @@
 // What the select tool drags. Each drag changes the house in place at every move; it is saved at the release.
+import { archGoesWith } from '../../../shared/house/buildings.ts';
 import {
   archDir,
   archNearWall,
@@ -131,9 +132,11 @@ function selectionDrag(sheet: ArchSheetState, start: Pt): Drag | undefined {
   return (p) => archDragTo(thing, drag, p, item ? archSnapStep(scale) : archSnapBase(scale));
 }
 
-/** On the plot the house is one thing. */
+/** On the plot the house is one thing, and so is a garage that stands apart. */
 function houseDrag(sheet: ArchSheetState, start: Pt): Drag {
-  const shift = archHouseShift(sheet.m.levels);
+  const { levels } = sheet.m;
+  const walls = levels.flatMap((level) => level.walls);
+  const shift = archHouseShift(levels, archGoesWith(walls, start));
   return (p) => {
     const [dx, dy] = minus(p, start).map((way) => archToGrid(way, archSnapBase(archScale(sheet)))) as Pt;
     shift(dx, dy);
