@@ -11,7 +11,7 @@ import { archHouseShift } from '../../shared/house/move.ts';
 import { houseOf, shedAt, starter, uShaped, wallIn, wallsAround } from '../../shared/house/testing/houses.ts';
 import { el } from '../base/el.ts';
 import { setUiLang } from '../base/i18n.ts';
-import { archChoiceOptions, archCustomAdd } from './names.ts';
+import { archChoiceOptions, archCustomAdd, archItemName } from './names.ts';
 import { archMetres, archParse } from './panels/field.ts';
 import { levelParts } from './plan/level-figures.ts';
 import { outerPlaces } from './plan/outer-sizes.ts';
@@ -480,6 +480,16 @@ test('the plan of a house with a garage apart is as large as the sheet allows', 
   };
   const { x0 = 0, y0 = 0 } = archBox(starter().levels[0]) ?? {};
   expect([scaleOf(x0 + 20_000, y0 + 19_900), scaleOf(x0 + 20_000, y0 + 20_100)]).toEqual([100, 200]);
+});
+
+test.each([
+  ['roof.cover', 'ceramicTile', 'cover_metal', 'Clay tile'],
+  ['roof.cover', 'Thatch', 'cover_metal', 'Metal tile roofing or similar — Thatch'],
+  ['build.util.heat', 'heatPump', 'boiler_electric', 'Heat pump'],
+  ['foundation.type', 'screw', 'concrete', 'Foundation concrete C20/25 — Screw piles'],
+])('in the estimate %s of the kind %s is called what it is', (path, variant, code, name) => {
+  setUiLang('en');
+  expect(archItemName(houseOf({ variants: { [path]: variant } }), code)).toBe(name);
 });
 
 test('no sheet of the estimate ends on the name of a stage', () => {
