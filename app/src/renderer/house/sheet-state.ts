@@ -7,6 +7,7 @@ import {
   archSerialize,
   parseArch,
 } from '../../shared/house/file.ts';
+import { archOverStairs } from '../../shared/house/floor-openings.ts';
 import type { Scale, Snapped } from '../../shared/house/grid.ts';
 import { archFirstLevel, archHasSwitched } from '../../shared/house/layouts.ts';
 import {
@@ -166,13 +167,17 @@ export const archScale = ({ view, show }: ArchSheetState): Scale => ({
 
 export const archTell = (sheet: ArchSheetState, text: string): void => flashStatus(text, sheet.studio.sheet);
 
-/** A partition in front of a window looks right on the plan, and the builder then leaves one of them out. */
+const IN_THE_WAY = { 'arch.blocked': archBlocked, 'arch.overStairs': archOverStairs };
+
+/** On the plan a wall in front of a window or over a stair looks right, and the builder then leaves one of them out. */
 function tellBlocked(sheet: ArchSheetState, before: string): void {
-  const blocked = archBlocked(sheet.m);
-  const was = blocked.length > 0 && parseArch(before);
-  if (!was || was.layoutName !== sheet.m.layoutName) return;
-  const known = archBlocked(was);
-  if (blocked.some((pair) => !known.includes(pair))) archTell(sheet, t('arch.blocked'));
+  for (const [words, pairsOf] of Object.entries(IN_THE_WAY)) {
+    const pairs = pairsOf(sheet.m);
+    const was = pairs.length > 0 && parseArch(before);
+    if (!was || was.layoutName !== sheet.m.layoutName) continue;
+    const known = pairsOf(was);
+    if (pairs.some((pair) => !known.includes(pair))) archTell(sheet, t(words));
+  }
 }
 
 function notePlace({ places, tab, stage }: ArchSheetState, text: string): void {

@@ -11,6 +11,7 @@ import { archLayoutAdd, archStackLevel } from '../../shared/house/layouts.ts';
 import type { Level, Pt, Wall } from '../../shared/house/model.ts';
 import { archHouseShift } from '../../shared/house/move.ts';
 import { archAddRadiators } from '../../shared/house/radiators.ts';
+import { archNewStair } from '../../shared/house/stairs.ts';
 import { archStretch } from '../../shared/house/stretch.ts';
 import { hostileText, houseText, starter, wallsAround } from '../../shared/house/testing/houses.ts';
 import { archThicken } from '../../shared/house/thicken.ts';
@@ -538,6 +539,23 @@ test('a bush that was chosen stays so when an agent gives its new bench the same
   level.items.unshift({ ...bush, kind: 'bench' });
   archRead(sheet, archSerialize(house));
   expect(archSelected(sheet, 'item', archLevel(sheet).items)?.kind).toBe('bush');
+});
+
+test('who moves a stair under a wall of the next floor hears of it', async () => {
+  const house = starter();
+  const [level] = house.levels;
+  level.stairs.push(archNewStair('s1', 'straight', level, [7000, 12_000], 100));
+  archStackLevel(house, String);
+  house.levels[1]?.walls.push({ id: 'p1', a: [5000, 9000], b: [12_000, 9000], t: 120, ext: false });
+  const { sheet } = await openHouse(archSerialize(house));
+  const moveTo = (y: number) => {
+    archSet(sheet, () => Object.assign(sheet.m.levels[0]?.stairs[0] ?? {}, { y }));
+    return textsOf('.toast').join();
+  };
+  expect([moveTo(9060), moveTo(8500)]).toEqual([
+    '',
+    'On the next floor a wall now stands over the stairs. Move one of them.',
+  ]);
 });
 
 test('who draws a partition into a window hears of it, once', async () => {

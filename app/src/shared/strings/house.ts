@@ -59,6 +59,11 @@ export const houseStrings: Strings = {
     en: 'A wall now runs into a window or a door. Move one of them.',
     hy: 'Պատը դեմ է առնում պատուհանին կամ դռանը։ Տեղաշարժեք դրանցից մեկը։',
   },
+  'arch.overStairs': {
+    ru: 'Над лестницей на следующем этаже стоит стена. Сдвиньте её или лестницу.',
+    en: 'On the next floor a wall now stands over the stairs. Move one of them.',
+    hy: 'Հաջորդ հարկում սանդուղքի վրա պատ է կանգնած։ Տեղաշարժեք դրանցից մեկը։',
+  },
   'arch.wallShort': {
     ru: 'В этой стене нет места для такого проёма.',
     en: 'This wall has no room for the opening.',
