@@ -1,6 +1,6 @@
 // A garage or a sauna may stand apart from the house, on the same level.
 import { archNearWall, boxAround, sizeOf } from './geometry.ts';
-import type { Box, Pt, Wall } from './model.ts';
+import type { Box, Level, Pt, Wall } from './model.ts';
 
 export interface Building {
   readonly walls: readonly Wall[];
@@ -35,13 +35,21 @@ export function archBuildings(walls: readonly Wall[]): Building[] {
   return buildings.sort((one, other) => areaOf(other) - areaOf(one));
 }
 
+/** The buildings on the ground, with the floors on them. */
+export function archBuildingsOn(storeys: readonly Level[]): Building[] {
+  const outer = storeys.flatMap(({ walls }) => walls.filter(({ ext }) => ext));
+  return archBuildings(outer).filter(({ walls }) => walls.some((wall) => storeys[0]?.walls.includes(wall)));
+}
+
+/** Whoever is inside a building is nearer to its walls than to those of any other. */
+export function archNearestBuilding(buildings: readonly Building[], p: Pt): Building | undefined {
+  const away = buildings.map(({ walls }) => Math.min(...walls.map((wall) => archNearWall(wall, p).d)));
+  return buildings[away.indexOf(Math.min(...away))];
+}
+
 /** What goes along when the building at `taken` is moved: a garage goes alone, and the house takes all with it. */
-export function archGoesWith(walls: readonly Wall[], taken: Pt): (p: Pt) => boolean {
-  const buildings = archBuildings(walls.filter(({ ext }) => ext)).filter((own) => own.walls.length > 2);
-  const at = (p: Pt) => {
-    const away = buildings.map((own) => Math.min(...own.walls.map((wall) => archNearWall(wall, p).d)));
-    return away.indexOf(Math.min(...away));
-  };
-  const own = at(taken);
-  return (p) => own <= 0 || at(p) === own;
+export function archGoesWith(levels: readonly Level[], taken: Pt): (p: Pt) => boolean {
+  const buildings = archBuildingsOn(levels);
+  const own = archNearestBuilding(buildings, taken);
+  return (p) => own === buildings[0] || archNearestBuilding(buildings, p) === own;
 }

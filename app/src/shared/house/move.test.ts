@@ -153,7 +153,7 @@ test('a garage that stands apart is moved alone by itself, and goes along with t
   level.walls.push(...shedAt('g', 16_000, 8000));
   const things = [8000, 18_000].map((x) => archAddItem(level, 'sofa', [x, 10_000]));
   const places = () => [...['w1', 'gw1'].map((id) => wallIn(level, id).a[0]), ...things.map(({ x }) => x)];
-  const drag = (from: number) => archHouseShift(levels, archGoesWith(level.walls, [from, 11_000]))(1000, 0);
+  const drag = (from: number) => archHouseShift(levels, archGoesWith(levels, [from, 11_000]))(1000, 0);
   drag(18_000);
   expect(places()).toEqual([5000, 17_000, 8000, 19_000]);
   drag(8000);

@@ -1,5 +1,5 @@
 // Gives a wall a new length, and the house with it, in place.
-import { archBuildings, type Building } from './buildings.ts';
+import { archBuildings, archBuildingsOn, archNearestBuilding, type Building } from './buildings.ts';
 import {
   archAlong,
   archDir,
@@ -70,24 +70,12 @@ function mainDir(walls: readonly Wall[]): Pt {
   return dirs[lengths.indexOf(Math.max(...lengths))] ?? [1, 0];
 }
 
-/** The buildings on the ground, with the floors on them. */
-function buildingsOf(storeys: readonly Level[]): Building[] {
-  const outer = storeys.flatMap(({ walls }) => walls.filter(({ ext }) => ext));
-  return archBuildings(outer).filter(({ walls }) => walls.some((wall) => storeys[0]?.walls.includes(wall)));
-}
-
-/** Whoever is inside a building is nearer to its walls than to those of any other. */
-function nearest(buildings: readonly Building[], p: Pt): Building | undefined {
-  const away = buildings.map(({ walls }) => Math.min(...walls.map((wall) => archNearWall(wall, p).d)));
-  return buildings[away.indexOf(Math.min(...away))];
-}
-
 const middle = (wall: Wall): Pt => archAlong(wall, archLen(wall) / 2);
 
 /** The level without what belongs to the buildings that stay as they are. */
 function without(level: Level, buildings: readonly Building[], staying: readonly Building[]): Level {
   if (staying.length === 0) return level;
-  const goes = (p: Pt) => !staying.includes(nearest(buildings, p) as Building);
+  const goes = (p: Pt) => !staying.includes(archNearestBuilding(buildings, p) as Building);
   return {
     ...level,
     walls: level.walls.filter((wall) => goes(middle(wall))),
@@ -120,8 +108,8 @@ export function archStretch(levels: readonly Level[], wall: Wall, length: number
   const isTurned = isHouseBeyond(ground, wall);
   const start = [...(isTurned ? wall.b : wall.a)] as Pt;
   const u = isTurned ? archDir({ a: wall.b, b: wall.a }) : archDir(wall);
-  const buildings = buildingsOf(storeys);
-  const own = nearest(buildings, middle(wall));
+  const buildings = archBuildingsOn(storeys);
+  const own = archNearestBuilding(buildings, middle(wall));
   const main = mainDir(own?.walls ?? ground.walls);
   const ways = isSquare(u, main) ? [u] : [main, [-main[1], main[0]] as Pt];
   const closings = storeys.map(archHoldCorners);

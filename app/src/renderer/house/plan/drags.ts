@@ -135,8 +135,7 @@ function selectionDrag(sheet: ArchSheetState, start: Pt): Drag | undefined {
 /** On the plot the house is one thing, and so is a garage that stands apart. */
 function houseDrag(sheet: ArchSheetState, start: Pt): Drag {
   const { levels } = sheet.m;
-  const walls = levels.flatMap((level) => level.walls);
-  const shift = archHouseShift(levels, archGoesWith(walls, start));
+  const shift = archHouseShift(levels, archGoesWith(levels, start));
   return (p) => {
     const [dx, dy] = minus(p, start).map((way) => archToGrid(way, archSnapBase(archScale(sheet)))) as Pt;
     shift(dx, dy);
