@@ -177,6 +177,17 @@ test('an upper floor that is set back on all sides goes with the house below', (
   expect(levels.map(({ walls }) => walls.filter(({ ext }) => ext))).toEqual(floors(1000));
 });
 
+test('the floors stay above each other where a thicker annex is made shorter', () => {
+  const house = (depth: number) => wallsAround(through(0, 0, 11_000, 0, 11_000, depth, 0, depth), 300);
+  const corners = through(11_000, 5000, 15_000, 5000, 15_000, 7700, 11_000, 7700);
+  const annex = wallsAround(corners, 400)
+    .slice(0, 3)
+    .map((wall) => ({ ...wall, id: `a${wall.id}` }));
+  const { levels } = houseOf({ levels: [{ walls: [...house(7500), ...annex] }, { walls: house(7500) }] });
+  archStretch(levels, wallIn(levels[0], 'aw2'), 2600);
+  for (const level of levels) expect(level.walls.slice(0, 4)).toEqual(house(7400));
+});
+
 test('a garage that stands askew beside the house keeps its right angles', () => {
   const house = wallsAround(through(0, 0, 10_000, 0, 10_000, 8000, 0, 8000));
   const garage = (width: number) =>

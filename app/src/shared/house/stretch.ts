@@ -37,9 +37,7 @@ function wallAt({ walls }: Level, way: Pt, corner: Pt): Wall | undefined {
 /** Moves everything that lies `extent` or farther from `start` in a direction. */
 function pushBeyond(level: Level, start: Pt, way: Pt, extent: number, further: number): void {
   const by: Pt = [Math.round(way[0] * further), Math.round(way[1] * further)];
-  // The start of a very short wall never counts as beyond its end.
-  const tolerance = Math.min(Math.max(...level.walls.map(({ t }) => t)) / 2 + 1, extent - 0.5);
-  const isBeyond = (p: Pt) => dot(minus(p, start), way) >= extent - tolerance;
+  const isBeyond = (p: Pt) => dot(minus(p, start), way) >= extent;
   // In a wall that gets longer or shorter, an opening goes with the room that it belongs to.
   for (const { opening, wall } of placedOpenings(level)) {
     const goes = isBeyond(archAlong(wall, opening.at));
@@ -122,7 +120,10 @@ export function archStretch(levels: readonly Level[], wall: Wall, length: number
       walls.every(({ a, b }) => [a, b].every((p) => dot(minus(p, start), ahead) >= extent));
     const staying = buildings.filter((building) => building !== own && !makesWay(building));
     const parts = storeys.map((level) => without(level, buildings, staying));
-    for (const part of parts) pushBeyond(part, start, ahead, extent, (length - before) * Math.abs(share));
+    // The same on each floor, or they would come apart. The start of a very short wall is never beyond its end.
+    const thickest = Math.max(...parts.flatMap(({ walls }) => walls.map(({ t }) => t)));
+    const from = Math.max(0.5, extent - thickest / 2 - 1);
+    for (const part of parts) pushBeyond(part, start, ahead, from, (length - before) * Math.abs(share));
   }
   for (const close of closings) close();
   for (const level of storeys) archFitRooms(level, level.walls);
