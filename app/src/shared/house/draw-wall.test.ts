@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { archAddWall } from './draw-wall.ts';
 import { through } from './drawings/figure.ts';
 import { archSides } from './geometry.ts';
-import { starter, wallIn } from './testing/houses.ts';
+import { houseOf, shedAt, starter, wallIn } from './testing/houses.ts';
 
 test('a garage that is drawn all around onto the house shares its wall', () => {
   const [level] = starter().levels;
@@ -14,6 +14,13 @@ test('a garage that is drawn all around onto the house shares its wall', () => {
     ['w9', 19_000, 16_000, 15_000, 16_000],
     ['w10', 15_000, 16_000, 15_000, 14_000],
   ]);
+});
+
+test('the wall of a house that is drawn onto its garage is equally thick all along', () => {
+  const [level] = houseOf({ levels: [{ walls: shedAt('g', 0, 2000) }] }).levels;
+  archAddWall(level, { a: [4000, 10_000], b: [4000, 0], t: 400, ext: true });
+  const shared = level.walls.filter(({ a, b }) => a[0] === 4000 && b[0] === 4000);
+  expect(shared.map(({ t }) => t)).toEqual([400, 400, 400]);
 });
 
 test('an outer wall drawn over a partition takes its place and its doors, and the rooms give way', () => {

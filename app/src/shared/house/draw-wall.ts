@@ -18,11 +18,11 @@ export function archUnwalled(level: Level, line: Omit<Wall, 'id'>): Pt[] {
 
 /**
  * Where a garage is drawn onto the house, its wall would lie unseen on that of the house, and count a second time. A
- * partition that is drawn over becomes the new wall, and keeps its doors. An outer wall stays as it is.
+ * partition that is drawn over becomes the new wall, and keeps its doors. An outer wall only gets as thick as a new one.
  */
 export function archAddWall(level: Level, wall: Omit<Wall, 'id'>): Wall[] {
   const isUnder = (other: Wall) => [other.a, other.b].every((end) => archNearWall(wall, end).d < 1);
-  for (const other of level.walls.filter((own) => !own.ext && isUnder(own))) {
+  for (const other of level.walls.filter((own) => (wall.ext || !own.ext) && isUnder(own))) {
     if (other.t < wall.t) archThicken(level, other, wall.t);
     other.ext = wall.ext;
   }
