@@ -87,7 +87,7 @@ test.each([
   ['"id":"w4"', '"id":"w1"', 'two walls have the id w1, give the new one another'],
   ['"at":3000', '"at":499', 'opening o1 (w 1000, at 499) does not fit wall w3 of length 6000'],
   ['"sill":900', '"sill":1700', 'opening o2 is taller than the level (sill + h > 3000)'],
-  ['"kind":"door"', '"kind":"window"', 'room "Bedroom" has no door on its boundary'],
+  ['"h":2100,"sill":0', '"h":2100,"sill":100,"kind":"window"', 'room "Bedroom" has no door on its boundary'],
   [WINDOW, '"kind":"door","at":2500', 'room "Bedroom" has no window'],
   ['"y":20500', '"y":12000', 'path f2 stands inside a room'],
   ['"y":24900', '"y":25001', 'gate f3 is outside the plot'],
@@ -250,6 +250,10 @@ test.each([
   if (list === 'items') upper.items.push({ id: 'f9', kind: 'tree', x: by, y: 3000 });
   if (list === 'walls') for (const { a, b } of upper.walls) for (const end of [a, b]) end[0] += by;
   expect(loft()).toContain(`level Loft: ${problem}`);
+});
+
+test('a glass door, a window without a sill, leads into a room', () => {
+  expect(problems(ARCH_AI_EXAMPLE.replace('"kind":"door"', '"kind":"window"'))).toEqual([]);
 });
 
 test('another layout is checked like the open one, unless it is blank', () => {

@@ -37,7 +37,12 @@ const LIVING = new RegExp(patterns.living, 'iu');
 export type Report = (problem: string, entry?: Entry) => void;
 export type Plot = { readonly w: number; readonly h: number } | undefined;
 /** An opening's centre, and how far from it a room's edge may lie. */
-type Centre = { readonly p: Pt; readonly reach: number; readonly isDoor: boolean };
+type Centre = {
+  readonly p: Pt;
+  readonly reach: number;
+  readonly isDoor: boolean;
+  readonly isWindow: boolean;
+};
 
 const isPoint = (value: unknown): value is Pt =>
   Array.isArray(value) && value.length >= 2 && value.every(Number.isFinite);
@@ -97,10 +102,11 @@ function checkOpenings(level: Entry, report: Report): Centre[] {
     if (numberOf(opening.sill) + numberOf(opening.h) > height) {
       report(`opening ${id} is taller than the level (sill + h > ${height})`, opening);
     }
-    const isDoor = opening.kind === 'door';
-    return [
-      { p: archAlong(wall, clamp(at, 0, length)), reach: numberOf(wall.t) || (isDoor ? 200 : 300), isDoor },
-    ];
+    const isWindow = opening.kind !== 'door';
+    // A glass door is a window without a sill.
+    const isDoor = !isWindow || opening.sill === 0;
+    const reach = numberOf(wall.t) || (isWindow ? 300 : 200);
+    return [{ p: archAlong(wall, clamp(at, 0, length)), reach, isDoor, isWindow }];
   });
 }
 
@@ -129,7 +135,7 @@ function accessOf(
           .map(([from, to]) => archAlong(side, (from + to) / 2)),
       );
     const isReached = around.some(({ isDoor }) => isDoor) || arrivals.some((p) => archInPoly(outline, p));
-    return { room, sides, openings, isReached, isLit: around.some(({ isDoor }) => !isDoor) };
+    return { room, sides, openings, isReached, isLit: around.some(({ isWindow }) => isWindow) };
   });
   type Own = (typeof all)[number];
   const leadsTo = ({ openings }: Own, next: Own) =>
