@@ -310,6 +310,14 @@ test('on a site plan the size of a garage stands in it, where no name is, not on
   expect(texts.filter(({ textContent }) => /Гостиная|3,70/.test(textContent ?? ''))).toEqual([]);
 });
 
+test('what stands in the way of a door is taken hold of before the door', () => {
+  const house = starter();
+  archAddItem(house.levels[0], 'wardrobe', [10_000, 13_000]);
+  const plan = archPrintSheets(house, archShow())[1]?.content[0];
+  const parts = [...(plan?.querySelectorAll('.catch, .fp-item, .fp-door') ?? [])];
+  expect(parts.map((part) => part.classList[0]).join()).toMatch(/^(catch,)+fp-item,(fp-door,?)+$/);
+});
+
 test('on a small scale the sizes of a window in an inner corner stand in the room, and its name beside them', () => {
   const walls = wallsAround(through(0, 0, 18_000, 0, 18_000, 7000, 6000, 7000, 6000, 11_000, 0, 11_000));
   const openings = [

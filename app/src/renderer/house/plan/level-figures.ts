@@ -129,7 +129,6 @@ function archDrawOpening(opening: Opening, wall: Wall): Figure {
   if (kind === 'window') return group('fp-window', [polygon(gap), lines([[p0, p1]])]);
   return group('fp-door', [
     polygon(gap, 'sill'),
-    polygon([p0, p1, swung, tip], 'catch'),
     ...(isGarageDoor(opening)
       ? [lines([[p0, p1]], 'heavy'), lines([[p0, tip, swung, p1]], 'swing')]
       : [
@@ -209,6 +208,12 @@ export function levelParts(scene: PlanScene, k: number, below: readonly Part[]):
   return [
     ...level.rooms.map((room) => part('room', room, 0, () => roomFloor(room))),
     ...below,
+    // A door can be taken hold of by all that it sweeps, but not through what stands there.
+    ...placedOpenings(level)
+      .filter(({ opening }) => opening.kind === 'door')
+      .map(({ opening, wall }) =>
+        part('open', opening, [wall, 'catch'], () => polygon(swingOf(opening, wall), 'catch')),
+      ),
     ...level.stairs.map((stair) =>
       part('stair', stair, level.height, () => archDrawStair(stair, archStairSteps(level))),
     ),
