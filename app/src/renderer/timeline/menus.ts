@@ -9,6 +9,7 @@ import {
   isClip,
   type PhotoFile,
   type Selection,
+  type VideoFile,
 } from '../../shared/montage/record.ts';
 import { cutSelect, cutSelPress, selectedItems, vtlIsSel } from '../../shared/montage/selection.ts';
 import { cutReplace } from '../../shared/montage/tracks.ts';
@@ -72,28 +73,29 @@ export function openMenu(host: TimelineHost, anchor: HTMLElement, rows: readonly
   });
 }
 
-/** How many files of each kind a menu offers. The lists begin with the oldest, and what was just made is wanted most. */
-const OFFERED = { videos: 30, photos: 20, sounds: 40 };
-
 type Pick = (src: BinItem) => unknown;
 const lengthOf = (seconds = 0) => (seconds ? lengthTime(seconds) : '');
 
-const videoRows = (host: TimelineHost, pick: Pick, but?: string): Entry[] =>
-  host.film.items
-    .slice(-OFFERED.videos)
+/** As in the bin the newest come first. Films that were built here stand behind the clips of which they are made. */
+function videoRows(host: TimelineHost, pick: Pick, but?: string): Entry[] {
+  const isBuilt = (item: VideoFile) => item.meta?.kind === 'montage';
+  return host.film.items
     .filter(({ name }) => name !== but)
+    .toReversed()
+    .sort((one, other) => Number(isBuilt(one)) - Number(isBuilt(other)))
     .map((item) => ({
       label: host.videoLabel(item),
       sub: lengthOf(item.meta?.duration),
       pick: () => pick({ kind: 'video', name: item.name }),
     }));
+}
 
 /** The studio's videos and photos, but for the file `but`. */
 export const pictureRows = (host: TimelineHost, pick: Pick, but?: string): Row[] => [
   ...videoRows(host, pick, but),
   ...host.film.photos
-    .slice(-OFFERED.photos)
     .filter(({ name }) => name !== but)
+    .toReversed()
     .map((photo) => ({
       label: dotted(t('mvideo.bin.photo'), photoTitle(photo.meta ?? {}) || photo.name),
       photo,
@@ -103,7 +105,7 @@ export const pictureRows = (host: TimelineHost, pick: Pick, but?: string): Row[]
 ];
 
 const soundRows = (sounds: TimelineHost['film']['music'], pick: Pick): Entry[] =>
-  sounds.slice(-OFFERED.sounds).map((sound) => ({
+  sounds.toReversed().map((sound) => ({
     label: sound.title || sound.name,
     sub: dotted(speakerOf(sound), lengthOf(sound.duration)),
     pick: () => pick({ kind: 'audio', name: sound.name }),
@@ -118,9 +120,8 @@ export function vtlAddMenu(host: TimelineHost, anchor: HTMLElement, lane: string
   const ownFiles = fileRows(() => vtlSoundImport(host, null, lane));
   if (lane === 'a1' || lane === 'a2') {
     const fits = ({ kind }: (typeof music)[number]) => videoVoiceKind(kind) === (lane === 'a1');
-    const own = music.filter(fits).slice(-OFFERED.sounds);
-    const others = music.filter((sound) => !fits(sound)).slice(own.length - OFFERED.sounds || music.length);
-    const rows = soundRows([...own, ...others], (src) => vtlPut(host, src, lane));
+    const others = music.filter((sound) => !fits(sound));
+    const rows = soundRows([...others, ...music.filter(fits)], (src) => vtlPut(host, src, lane));
     openMenu(host, anchor, [...rows, rows.length === 0 && none, ...ownFiles]);
     return;
   }

@@ -311,7 +311,7 @@ test('an edit that found no room on the disk reaches the agents without another 
   expect(JSON.parse(videoSaveTimeline.mock.lastCall?.[1] ?? '').playhead).toBe(2.5);
 });
 
-test('of many files the menus offer the newest, and a lane the sounds of its kind first', () => {
+test('the menus offer every file, the newest first, and a lane the sounds of its kind before others', () => {
   const { film, find } = open({});
   const files = (count: number, kind = '') =>
     Array.from({ length: count }, (_, n) => ({
@@ -321,16 +321,20 @@ test('of many files the menus offer the newest, and a lane the sounds of its kin
       duration: 0,
       kind,
     }));
-  Object.assign(film, { items: [], photos: files(22), music: [...files(39, 'speech'), ...files(3, 'song')] });
+  Object.assign(film, {
+    items: [...files(35, 'clip'), { name: 'film', path: '', meta: { kind: 'montage' } }],
+    photos: files(22),
+    music: [...files(39, 'speech'), ...files(3, 'song')],
+  });
   const offered = (lane: string) => {
     find(`.tl-head[data-lane="${lane}"] [data-act="add"]`)[0]?.click();
     const names = find('.media-menu .menu-row').map(({ textContent }) => textContent);
     return [names.length, names[0], names.at(-2)];
   };
   expect(['v2', 'a1', 'a2'].map(offered)).toEqual([
-    [21, 'Photo · 2', 'Photo · 21'],
-    [41, 'speech0', 'song2'],
-    [41, 'song0', 'speech38'],
+    [59, 'clip34', 'Photo · 0'],
+    [43, 'speech38', 'song0'],
+    [43, 'song2', 'speech0'],
   ]);
 });
 
@@ -341,7 +345,7 @@ test('the same words in two voices are told apart in the menu of a lane', () => 
   Object.assign(film, { music: voices.map((voice, n) => ({ ...spoken, ...voice, name: `${n}.mp3` })) });
   find('.tl-head[data-lane="a1"] [data-act="add"]')[0]?.click();
   const rows = find('.media-menu .menu-row').map(({ textContent }) => textContent);
-  expect(rows.slice(0, 2)).toEqual(['Our yardMy voice · 0:04', 'Our yardDeep · 0:04']);
+  expect(rows.slice(0, 2)).toEqual(['Our yardDeep · 0:04', 'Our yardMy voice · 0:04']);
 });
 
 test('a menu shows the photos, with the name that the person knows', async () => {
