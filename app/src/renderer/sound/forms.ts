@@ -67,7 +67,8 @@ export function speechForm(given: unknown): SpeechForm {
   return {
     model: cut(raw.model, 40) || 'speech-turbo',
     text: cut(raw.text, TEXT_MAX.text),
-    voice: cut(raw.voice, 60) || 'Russian_ReliableMan',
+    /** Without one the column takes the first that it offers. */
+    voice: cut(raw.voice, 60),
     emotion: cut(raw.emotion, 20) || 'neutral',
     speed: numberOf(raw.speed) || 1,
     pitch: numberOf(raw.pitch),

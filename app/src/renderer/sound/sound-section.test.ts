@@ -42,7 +42,7 @@ const voice = {
     { id: 'mirelo-sfx', label: 'Short', max: 22, perSec: 0.02 },
   ],
   own: { perK: 0.06, min: 0.01 },
-  voices: [{ id: 'Calm_Woman', gender: 'female' }],
+  voices: ['Russian_BrightHeroine', 'Calm_Woman'].map((id) => ({ id, gender: 'female' })),
   eleven: [{ id: 'Sarah', gender: 'female' }],
   ...{ langs: [], emotions: ['happy'], tags: ['calm'], stability: ['normal'] },
 };
@@ -156,6 +156,11 @@ test('the lists on the left follow the chosen model', async () => {
   one('[data-column="voice"] .pane-head .pick :last-child').click();
   takeSecondModel();
   expect([sound.tab, sound.sfx.duration]).toEqual(['sfx', 20]);
+});
+
+test('who works in English is offered an English voice first', async () => {
+  const { sound } = await openSound([], { speech: { gender: 'female' } });
+  expect(sound.speech.voice).toBe('Calm_Woman');
 });
 
 test('an answer that comes late leaves the open menu open, and the press on a button whole', async () => {

@@ -1,7 +1,7 @@
 // Speech on the left of the board. Every list follows the chosen model.
 import type { Gender, SpeechCatalogModel } from '../../../shared/media/sound.ts';
 import { el } from '../../base/el.ts';
-import { t, uiNumberLocale } from '../../base/i18n.ts';
+import { t, uiLang, uiNumberLocale } from '../../base/i18n.ts';
 import type { ModelChoice } from '../../media-kit/model-drawer.ts';
 import { mediaMoney } from '../../media-kit/money.ts';
 import { soundSeg } from '../../media-kit/widgets.ts';
@@ -81,6 +81,9 @@ function soundSpeechFields(host: SoundHost): Block[] {
     label: (id: string) => string,
   ): Block => {
     const ids = all.flatMap(({ id, gender }) => (gender === speech.gender ? id : []));
+    // Who works in English mostly wants English spoken.
+    const isRussian = (id: string) => Number(id.startsWith('Russian_'));
+    if (uiLang() === 'en') ids.sort((one, other) => isRussian(one) - isRussian(other));
     return ids.length > 0 ? soundField('modelVoice', offered('voice', ids, label)) : '';
   };
   const delivery = (keys: readonly string[] | undefined, family: string) =>
