@@ -12,15 +12,16 @@ export function notTaken(
   kinds: string,
   why = '',
   cutOff: readonly string[] = [],
+  most = IMPORT_MAX,
 ): { notTaken?: string } {
-  const refused = chosen.slice(0, IMPORT_MAX).filter((file) => !taken.includes(file));
-  const rest = chosen.length - IMPORT_MAX;
+  const refused = chosen.slice(0, most).filter((file) => !taken.includes(file));
+  const rest = chosen.length - most;
   const namesOf = (files: readonly string[]) => files.map((file) => basename(file)).join(', ');
   const names = namesOf(refused);
   const words = [
     names && t('main.mstudio.notTaken', { names, why: why || t('main.mstudio.unfit', { kinds }) }),
     cutOff.length > 0 && t('main.mstudio.cutOff', { names: namesOf(cutOff) }),
-    rest > 0 && t('main.mstudio.atOnce', { n: IMPORT_MAX, rest }),
+    rest > 0 && t('main.mstudio.atOnce', { n: most, rest }),
   ].filter(Boolean);
   return words.length ? { notTaken: words.join(' ') } : {};
 }
@@ -35,7 +36,8 @@ export const noneTaken = (
   kinds: string,
   why: string,
   alone: string,
+  most = IMPORT_MAX,
 ): MediaRefusal => ({
   ok: false,
-  error: why || (chosen.length > 1 && notTaken(chosen, [], kinds).notTaken) || t(alone),
+  error: why || (chosen.length > 1 && notTaken(chosen, [], kinds, '', [], most).notTaken) || t(alone),
 });

@@ -96,7 +96,7 @@ test('what was made of a video goes once that has been gone for a week, and what
   expect(readdirSync(cache).sort()).toEqual(['here.mp4.play.mp4', 'moved.mov.play.mp4', 'notes.txt']);
 });
 
-test('only real videos are imported, twenty at most, and trashed only from their own folder', async () => {
+test('only real videos are imported, however many, and trashed only from their own folder', async () => {
   const s = openVideoStudio(service);
   const real = join(outside, 'Holiday.mov');
   const fake = put(join(outside, 'fake.mp4'), 'no video, only some text');
@@ -118,13 +118,13 @@ test('only real videos are imported, twenty at most, and trashed only from their
   const [named = ''] = (await okOf(s.videoImport(s.dir, [real], ' My trip.mov'))).files;
   const { files } = await okOf(s.videoImport(s.dir, Array(25).fill(real), 'ignored'));
   const { items } = await okOf(s.videoList(s.dir));
-  expect([files.length, s.videoFiles().length, readFileSync(named).equals(CLIP)]).toEqual([20, 21, true]);
+  expect([files.length, s.videoFiles().length, readFileSync(named).equals(CLIP)]).toEqual([25, 26, true]);
   expect(items.find(({ path }) => path === named)?.meta).toMatchObject({
     kind: 'import',
     title: 'My trip',
     duration: 1,
   });
-  expect(items.filter(({ meta }) => meta.title === 'Holiday')).toHaveLength(20);
+  expect(items.filter(({ meta }) => meta.title === 'Holiday')).toHaveLength(25);
 
   const elsewhere = put(join(s.project, 'other', 'Студия', 'x', 'Видео', 'a.mp4'), CLIP);
   expect([await s.videoTrash(s.dir, elsewhere), await s.videoTrash(s.dir, named)]).toEqual([
@@ -184,7 +184,7 @@ test("a camcorder's recording comes in whole, what doesn't is named, and no film
   );
   const cutOff = put(join(outside, 'cut off.mov'), CLIP.subarray(0, 2000));
   const { files, notTaken } = await okOf(
-    s.videoImport(s.dir, [camcorder, cutOff, ...Array(20).fill(cutOff)]),
+    s.videoImport(s.dir, [camcorder, cutOff, ...Array(300).fill(join(outside, 'gone.mov'))]),
   );
   expect([files.length, notTaken]).toEqual([1, expect.stringMatching(/cut off\.mov.* 2\D*$/)]);
 
