@@ -167,7 +167,11 @@ export const archScale = ({ view, show }: ArchSheetState): Scale => ({
 
 export const archTell = (sheet: ArchSheetState, text: string): void => flashStatus(text, sheet.studio.sheet);
 
-const IN_THE_WAY = { 'arch.blocked': archBlocked, 'arch.overStairs': archOverStairs };
+const IN_THE_WAY = {
+  'arch.blocked': archBlocked,
+  'arch.overStairs': ({ levels }: HouseModel) =>
+    levels.flatMap((level, lv) => archOverStairs(levels, lv).map(({ id }) => `${level.id} ${id}`)),
+};
 
 /** On the plan a wall in front of a window or over a stair looks right, and the builder then leaves one of them out. */
 function tellBlocked(sheet: ArchSheetState, before: string): void {

@@ -554,7 +554,7 @@ test('who moves a stair under a wall of the next floor hears of it', async () =>
   };
   expect([moveTo(9060), moveTo(8500)]).toEqual([
     '',
-    'On the next floor a wall now stands over the stairs. Move one of them.',
+    'On the next floor a wall or furniture now stands over the stairs. Move one of them.',
   ]);
 });
 

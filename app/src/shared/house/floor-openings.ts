@@ -1,4 +1,5 @@
 // A stair comes up through an opening in the floor above it: nothing is laid there, and no ceiling is below.
+import { archItemRect, archKindOf } from './furniture.ts';
 import {
   archAlong,
   archArea,
@@ -10,6 +11,7 @@ import {
   boxAround,
   cornersOf,
   dot,
+  grown,
   middleOf,
   minus,
   moved,
@@ -18,7 +20,7 @@ import {
   sum,
   times,
 } from './geometry.ts';
-import type { HouseModel, Level, Pt, Wall } from './model.ts';
+import type { Item, Level, Pt, Wall } from './model.ts';
 import { lifted, UP } from './scene/face.ts';
 import { arch3dTris } from './scene/triangles.ts';
 import { archStairParts, archStairSteps } from './stairs.ts';
@@ -46,23 +48,27 @@ export function archFloorOpenings(levels: readonly Level[], lv: number): Pt[][] 
   });
 }
 
-/** How far a wall may reach over the edge of an opening: the railing stands there. */
+/** How far something may reach over the edge of an opening: the railing stands there. */
 const EDGE = 150;
 
-/** Each wall that stands over a stair from the floor below, with its level. */
-export const archOverStairs = ({ levels }: Pick<HouseModel, 'levels'>): string[] =>
-  levels.flatMap((level, lv) => {
-    const openings = archFloorOpenings(levels, lv);
-    const isOver = (wall: Wall) =>
-      openings.some((opening) =>
-        times(Math.ceil(archLen(wall) / EDGE), (i) => archAlong(wall, i * EDGE)).some(
-          (p) =>
-            archInPoly(opening, p) &&
-            archSides(opening).every((side) => archNearWall(side, p).d > wall.t / 2 + EDGE),
-        ),
-      );
-    return level.walls.filter(isOver).map(({ id }) => `${level.id} ${id}`);
-  });
+/** The walls and the furniture of this level that stand over a stair from the one below. */
+export function archOverStairs(levels: readonly Level[], lv: number): (Wall | Item)[] {
+  const openings = archFloorOpenings(levels, lv);
+  const { walls = [], items = [] } = levels[lv] ?? {};
+  const isInside = (p: Pt, off: number) =>
+    openings.some(
+      (opening) =>
+        archInPoly(opening, p) && archSides(opening).every((side) => archNearWall(side, p).d > off),
+    );
+  const crosses = (wall: Wall) =>
+    times(Math.ceil(archLen(wall) / EDGE), (i) => archAlong(wall, i * EDGE)).some((p) =>
+      isInside(p, wall.t / 2 + EDGE),
+    );
+  const covers = (item: Item) =>
+    ['furniture', 'plumbing'].includes(archKindOf(item.kind)?.group ?? '') &&
+    openings.some((opening) => overlaps(grown(archItemRect(item), -EDGE), boxAround(opening)));
+  return [...walls.filter(crosses), ...items.filter(covers)];
+}
 
 /** The part of a piece that lies on the right of a line, which is inside a clockwise outline; or, with -1, on its left. */
 function partBeside(piece: readonly Pt[], line: Pick<Wall, 'a' | 'b'>, side: 1 | -1): Pt[] {

@@ -60,9 +60,9 @@ export const houseStrings: Strings = {
     hy: 'Պատը դեմ է առնում պատուհանին կամ դռանը։ Տեղաշարժեք դրանցից մեկը։',
   },
   'arch.overStairs': {
-    ru: 'Над лестницей на следующем этаже стоит стена. Сдвиньте её или лестницу.',
-    en: 'On the next floor a wall now stands over the stairs. Move one of them.',
-    hy: 'Հաջորդ հարկում սանդուղքի վրա պատ է կանգնած։ Տեղաշարժեք դրանցից մեկը։',
+    ru: 'На следующем этаже над лестницей стоит стена или мебель. Сдвиньте их или лестницу.',
+    en: 'On the next floor a wall or furniture now stands over the stairs. Move one of them.',
+    hy: 'Հաջորդ հարկում սանդուղքի վրա պատ կամ կահույք է կանգնած։ Տեղաշարժեք դրանցից մեկը։',
   },
   'arch.wallShort': {
     ru: 'В этой стене нет места для такого проёма.',

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
 import { ARCH_AI_EXAMPLE, ARCH_AI_RULE } from '../../../shared/house/ai-rule.ts';
 import { through } from '../../../shared/house/drawings/figure.ts';
+import { archAddItem } from '../../../shared/house/elements.ts';
 import { archSerialize } from '../../../shared/house/file.ts';
 import { ARCH_FURN } from '../../../shared/house/furniture.ts';
-import { archLayoutAdd, archLayoutPick } from '../../../shared/house/layouts.ts';
+import { archLayoutAdd, archLayoutPick, archStackLevel } from '../../../shared/house/layouts.ts';
+import type { Level } from '../../../shared/house/model.ts';
+import { archNewStair } from '../../../shared/house/stairs.ts';
 import { hostileText, houseOf, starter, wallsAround } from '../../../shared/house/testing/houses.ts';
 import { archCheckText } from './arch-check.ts';
 import { archUnknownFields } from './unknown-fields.ts';
@@ -250,6 +253,25 @@ test.each([
   if (list === 'items') upper.items.push({ id: 'f9', kind: 'tree', x: by, y: 3000 });
   if (list === 'walls') for (const { a, b } of upper.walls) for (const end of [a, b]) end[0] += by;
   expect(loft()).toContain(`level Loft: ${problem}`);
+});
+
+test('an agent that moves a stair hears what stands over it on the next floor', () => {
+  const house = starter();
+  const [level] = house.levels;
+  archStackLevel(house, String);
+  const wall = { id: 'p1', a: [5000, 9000], b: [12_000, 9000], t: 120, ext: false };
+  Object.assign(house.levels[1] ?? {}, { name: 'Loft', walls: [...level.walls.slice(0, 4), wall] });
+  archAddItem(house.levels[1] as Level, 'desk', [8000, 8400]);
+  const over = (y: number) => {
+    level.stairs = [archNewStair('s1', 'straight', level, [8000, y], 100)];
+    return problems(archSerialize(house)).filter((line) => line.includes('over the stairs'));
+  };
+  expect([over(11_000), over(9000)]).toEqual([
+    [],
+    ['wall p1', 'desk f1'].map(
+      (what) => `level Loft: ${what} stands over the stairs of the level below, move one of them`,
+    ),
+  ]);
 });
 
 test('a glass door, a window without a sill, leads into a room', () => {

@@ -1,8 +1,10 @@
 // How a floor stands on the one below: an agent that moves a house may leave one of them behind.
 import type { Entry } from '../../../shared/house/dropped.ts';
+import { archOverStairs } from '../../../shared/house/floor-openings.ts';
 import { isOfPlot } from '../../../shared/house/furniture.ts';
 import { archInPoly, boxAround, cornersOf, distance, sizeOf } from '../../../shared/house/geometry.ts';
 import type { Box } from '../../../shared/house/model.ts';
+import { archLevelsParse } from '../../../shared/house/read-levels.ts';
 import { textOf } from '../../../shared/values.ts';
 import { centreOf, entriesOf, hasEnds, outlineOf, type Report, said } from './level-check.ts';
 
@@ -38,6 +40,10 @@ export function checkStorey(level: Entry, below: Entry, report: Report): void {
   if (isShifted(box, base) || areaOf(common(box, base)) < areaOf(box) / 2)
     report('does not stand on the level below, move both by the same way');
   if (entriesOf(below.stairs).length === 0) report('no stair leads up to it, add one to the level below');
+  for (const own of archOverStairs(archLevelsParse([below, level]), 1)) {
+    const kind = 'kind' in own ? own.kind : 'wall';
+    report(`${kind} ${own.id} stands over the stairs of the level below, move one of them`);
+  }
   const rooms = entriesOf(level.rooms).map((room) => ({ pts: outlineOf(room) }));
   for (const item of entriesOf(level.items)) {
     const p = centreOf(item);
