@@ -1,5 +1,6 @@
 // A plan or a text: drawn as a page whose task items can be worked on, or edited as it is written.
 import { mergeText } from '../../shared/merge-text.ts';
+import { kindOf } from '../../shared/studio-docs.ts';
 import { textOf } from '../../shared/values.ts';
 import { firstPress, iconButton } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
@@ -11,21 +12,40 @@ import { setMd } from '../base/set-md.ts';
 import { docOf } from '../base/size-watch.ts';
 import { readStoredRecord, writeStored } from '../base/stored.ts';
 import { addTask, dropTask, tickTask, wireTasks } from '../base/task-lines.ts';
+import { openChatFromProject } from '../chats/open-chat.ts';
+import { changedFilesIn } from '../feed/step-row.ts';
 import { withLineEndsOf } from '../files/viewer/text-buffer.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
-import { planIconBtn } from '../plan/plan-elements.ts';
+import { planButtonEl, planIconBtn } from '../plan/plan-elements.ts';
+import { calls } from '../state/calls/index.ts';
+import { chatDisplayTitle } from '../state/chat-record.ts';
+import { projectBaseName } from '../state/projects.ts';
 import { keepMdPlace } from './md-place.ts';
 import { studioCommentField } from './own-chat.ts';
+import { chatWithDoc, liesIn } from './studio-folder.ts';
 import { studioDraw } from './studio-head.ts';
 import { STUDIO_ICON } from './studio-icons.ts';
 import { saveTyping, studioSave } from './studio-save.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
 import type { StudioSheet } from './studio-table.ts';
 
+/** A chat that goes on from another one works on in the documents of that. */
+function inOtherStudio({ col, folder }: StudioState): HTMLElement[] {
+  const path = changedFilesIn(col).findLast((each) => kindOf(each) && !liesIn(each, folder));
+  const other = path && chatWithDoc(path);
+  if (!other) return [];
+  const words = t('studio.inOther', { name: projectBaseName(path), chat: chatDisplayTitle(other.chat) });
+  const open = () => {
+    openChatFromProject(other.agent, other.chat);
+    void calls.openInStudio(path);
+  };
+  return [el('span', '', words), planButtonEl('btn small primary', t('dev.openThere'), '', open)];
+}
+
 function studioEmpty(studio: StudioState): HTMLElement {
   const words = studio.docs.length
     ? [el('b', '', t('studio.unreadable')), el('span', '', studio.unread ?? '')]
-    : [el('b', '', t('studio.emptyTitle')), el('span', '', t('studio.emptyHint'))];
+    : [el('b', '', t('studio.emptyTitle')), el('span', '', t('studio.emptyHint')), ...inOtherStudio(studio)];
   return el('div', 'empty-state', svgIcon(STUDIO_ICON.studio), ...words);
 }
 

@@ -8,7 +8,7 @@ import { t } from '../base/i18n.ts';
 import { answerOf } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashFailure, flashStatus } from '../base/toast.ts';
-import { everyChat } from '../chats/chat-pool.ts';
+import { type AgentChat, allAgentChats, everyChat } from '../chats/chat-pool.ts';
 import { ensureProviderChat } from '../chats/provider-records.ts';
 import { changedFilesIn } from '../feed/step-row.ts';
 import { currentFoldersProject } from '../frame/side-drawers.ts';
@@ -207,6 +207,10 @@ export async function studioAdopt(col: HTMLElement, path: string): Promise<void>
   if (own && !(await ask(() => sundrel().studioDrop(own))).ok) return;
   replaceEmpty(agent, chat, dir);
 }
+
+/** The chat in whose studio a document lies. */
+export const chatWithDoc = (path: string): AgentChat | undefined =>
+  allAgentChats().find(({ chat }) => chat.studio === path.slice(0, -projectBaseName(path).length - 1));
 
 /** Whether the path is a document directly in the studio of the window's chat. */
 export function studioHas(col: HTMLElement, path: string): boolean {

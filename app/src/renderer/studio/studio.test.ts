@@ -13,6 +13,7 @@ import { queued } from '../send/fixture.ts';
 import { performSend } from '../send/perform-send.ts';
 import { applyRecState } from '../send/queue-row.ts';
 import { calls } from '../state/calls/index.ts';
+import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
 import { birthProjects, projects } from '../state/projects.ts';
 import { studioChatsOfBefore } from '../state/studio-chats.ts';
@@ -121,6 +122,17 @@ test('who opens Media before the agent has answered finds the page that it has m
   Object.assign(chat, { studio: undefined, createdAt: 200 });
   col.append(Object.assign(stepRow('Writes bread.html'), { _changedFiles: [path] }));
   expect(await openStudio(col, null, 'media')).toMatchObject({ folder: '/shop/Студия/Bread' });
+});
+
+test('the empty studio of a chat that goes on from another one leads to the documents of that', async () => {
+  const { col } = openStudioPage({ studioList: async () => ({ ok: true, docs: [] }) });
+  const first = Object.assign(newChatObject('claude', 1), { title: 'Winter', studio: '/shop/Студия/Winter' });
+  chatsOf('claude').push(first);
+  col.append(Object.assign(stepRow('Changes'), { _changedFiles: ['/shop/Студия/Winter/plan.md'] }));
+  await openStudio(col);
+  expect(textsOf('.empty-state')).toEqual([
+    expect.stringContaining('“plan.md” lies in the Studio of the chat “Winter”'),
+  ]);
 });
 
 test.each([

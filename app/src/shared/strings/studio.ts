@@ -120,6 +120,11 @@ export const studioStrings: Strings = {
     en: 'Ask the agent for a plan, a text or a page.',
     hy: 'Խնդրեք գործակալին կազմել պլան, գրել տեքստ կամ պատրաստել էջ։',
   },
+  'studio.inOther': {
+    ru: 'Документ «{name}» лежит в студии чата «{chat}».',
+    en: 'The document “{name}” lies in the Studio of the chat “{chat}”.',
+    hy: '«{name}» փաստաթուղթը «{chat}» զրույցի ստուդիայում է։',
+  },
   'studio.changedOutside': {
     ru: 'Документ изменился на диске. Вашу правку вернёт кнопка отмены',
     en: 'The document changed on disk. Undo brings your edit back',

@@ -10,7 +10,6 @@ import { pressOver } from '../../base/press-over.ts';
 import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
-import { allAgentChats } from '../../chats/chat-pool.ts';
 import { changedFilesIn } from '../../feed/step-row.ts';
 import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
 import { mediaNote } from '../../media-kit/menu.ts';
@@ -20,7 +19,7 @@ import { calls } from '../../state/calls/index.ts';
 import { chatDisplayTitle } from '../../state/chat-record.ts';
 import { projectBaseName } from '../../state/projects.ts';
 import { reopenStudio, studioBeginRequest } from '../../studio/own-chat.ts';
-import { liesIn } from '../../studio/studio-folder.ts';
+import { chatWithDoc, liesIn } from '../../studio/studio-folder.ts';
 import { STUDIO_ICON } from '../../studio/studio-icons.ts';
 import { openStudios, type StudioState } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
@@ -125,7 +124,7 @@ function noPage(studio: StudioState): HTMLElement {
     isOwn && changedFilesIn(col).findLast((path) => kindOf(path) === 'page' && !liesIn(path, folder));
   if (!page) return mediaNote(t('dev.empty'));
   const name = projectBaseName(page);
-  const other = allAgentChats().find(({ chat }) => chat.studio === page.slice(0, -name.length - 1));
+  const other = chatWithDoc(page);
   if (other) {
     const note = mediaNote(t('dev.inOther', { name, chat: chatDisplayTitle(other.chat) }));
     const open = async () => {
