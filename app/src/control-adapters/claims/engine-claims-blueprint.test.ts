@@ -56,6 +56,8 @@ const SENTENCES = {
     'Отменил свою правку в `cart.test.ts`.',
     'Вернул `cart.test.ts` к прежнему виду.',
     'Файл cart.ts создан.',
+    'Сделал «Прайс-лист.md»: пять позиций.',
+    'Сделала страницу «Цены для кафе.html».',
   ],
   RUN: ['I ran the migration.', 'Installed the dependencies.', 'Запустил сервер на порту 3000.'],
   VERSION: [
