@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { sizeOf } from './geometry.ts';
 import type { Pt } from './model.ts';
-import { archNewStair, archStairArrow, archStairParts, archStairSteps } from './stairs.ts';
+import { archChangeStair, archNewStair, archStairArrow, archStairParts, archStairSteps } from './stairs.ts';
 import { starter } from './testing/houses.ts';
 
 test('stairs suit the storey', () => {
@@ -21,4 +21,11 @@ test('stairs suit the storey', () => {
   expect(shape('spiral').size[0]).toBeGreaterThan(1780);
   const [tip, barb] = shape('u').arrow.slice(-2) as [Pt, Pt];
   expect(barb[0] - tip[0]).toBe(150);
+});
+
+test('a stair that becomes one of another kind gets the length that this one needs', () => {
+  const [level] = starter().levels;
+  const stair = archNewStair('s1', 'u', level, [0, 0], 100);
+  const lengths = (['straight', 'l', 'u'] as const).map((kind) => archChangeStair(stair, kind, level).l);
+  expect(lengths).toEqual([4760, 3520, 3520]);
 });

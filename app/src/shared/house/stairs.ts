@@ -70,13 +70,20 @@ export function archStairArrow(stair: Stair, steps: readonly Pt[][]): Pt[] {
   return [...middles, barb(1), tip, barb(-1)];
 }
 
+/** With these each tread is as deep as it should be. */
+function lengthsOf(kind: StairKind, level: Pick<Level, 'height'>, w: number): Pick<Stair, 'l' | 'l2'> {
+  const treads = archStairSteps(level) - 1;
+  const half = clamp(Math.ceil(treads / 2) * TREAD + w, 2000, 8000);
+  return { l: kind === 'straight' ? clamp(treads * TREAD, 2500, 8000) : half, l2: half };
+}
+
+export const archChangeStair = (stair: Stair, kind: StairKind, level: Pick<Level, 'height'>): Stair =>
+  Object.assign(stair, { kind, ...lengthsOf(kind, level, stair.w) });
+
 /** A stair that suits the level's height, with its middle at the point. */
 export function archNewStair(id: string, kind: StairKind, level: Level, [x, y]: Pt, snap: number): Stair {
-  const risers = archStairSteps(level);
   const w = kind === 'spiral' ? 900 : 1000;
-  const half = clamp(Math.ceil((risers - 1) / 2) * TREAD + w, 2000, 8000);
-  const l = kind === 'straight' ? clamp((risers - 1) * TREAD, 2500, 8000) : half;
-  const stair: Stair = { id, kind, x: 0, y: 0, w, l, l2: half, rot: 0 };
-  const [width, depth] = sizeOf(archStairParts(stair, risers).box);
+  const stair: Stair = { id, kind, x: 0, y: 0, w, ...lengthsOf(kind, level, w), rot: 0 };
+  const [width, depth] = sizeOf(archStairParts(stair, archStairSteps(level)).box);
   return { ...stair, x: archToGrid(x - width / 2, snap), y: archToGrid(y - depth / 2, snap) };
 }

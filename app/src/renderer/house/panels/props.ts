@@ -17,7 +17,7 @@ import { archFitUnder, archSlide } from '../../../shared/house/openings.ts';
 import { ARCH_BOUNDS } from '../../../shared/house/read-levels.ts';
 import { archJoinRooms } from '../../../shared/house/room-floors.ts';
 import { ARCH_SETUP } from '../../../shared/house/setup.ts';
-import { ARCH_STAIR_KINDS, archStairSteps } from '../../../shared/house/stairs.ts';
+import { ARCH_STAIR_KINDS, archChangeStair, archStairSteps } from '../../../shared/house/stairs.ts';
 import { archStretch } from '../../../shared/house/stretch.ts';
 import { archThicken } from '../../../shared/house/thicken.ts';
 import { el } from '../../base/el.ts';
@@ -150,7 +150,7 @@ function archStairProps(sheet: ArchSheetState, stair: Stair): HTMLElement[] {
   return [
     panelTitle('arch.sec.stairs'),
     choiceField('arch.stair.kind', kinds, stair.kind, (kind) =>
-      archSet(sheet, () => Object.assign(stair, { kind: kind as StairKind })),
+      archSet(sheet, () => archChangeStair(stair, kind as StairKind, level)),
     ),
     sizeField(sheet, isSpiral ? 'arch.stair.radius' : 'arch.prop.width', stair, 'w', 'stairW'),
     ...(isSpiral ? [] : [sizeField(sheet, 'arch.prop.length', stair, 'l', 'stairL')]),
