@@ -3,7 +3,9 @@ import { through } from './drawings/figure.ts';
 import { archAddItem } from './elements.ts';
 import { archBox, times } from './geometry.ts';
 import type { Box } from './model.ts';
+import { archUtilGap } from './pipes.ts';
 import {
+  ARCH_SEPTIC_GAP,
   archContours,
   archFloorFor,
   archFollowFence,
@@ -12,7 +14,7 @@ import {
   archSiteGap,
   archUtilAt,
 } from './site.ts';
-import { houseOf, starter, wallsAround } from './testing/houses.ts';
+import { houseOf, shedAt, starter, wallsAround } from './testing/houses.ts';
 
 test('the ground falls from the highest corner of the house', () => {
   const house = starter();
@@ -39,6 +41,15 @@ test('the septic tank first stands where no door to the street opens on it', () 
   expect(tank()).toEqual([11_000, 19_800]);
   house.site.septic = [13_000, 18_000];
   expect(tank()).toEqual([13_000, 18_000]);
+});
+
+test('beside a garage the septic tank first stands far enough from both buildings, where the plot has room', () => {
+  const house = starter();
+  Object.assign(house.site, { w: 22_000, h: 28_000 });
+  const [level] = house.levels;
+  level.walls.push(...shedAt('g', 12_000, 16_000));
+  const tank = archUtilAt(house, 'septic', archBox(level) as Box);
+  expect(archUtilGap(house, tank)).toBeGreaterThanOrEqual(ARCH_SEPTIC_GAP);
 });
 
 test('gates stay in the fence of a plot that gets longer, in every layout, and the path to the street reaches it', () => {

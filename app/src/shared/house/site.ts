@@ -1,6 +1,17 @@
 // The plot's ground and its networks. Heights count from the first floor; the street runs along the lower edge.
 import { ARCH_FURN_MAX, ARCH_FURN_MIN, archItemRect, isGate, isOfPlot } from './furniture.ts';
-import { archAlong, archBox, archDir, clamp, cornersOf, placedOpenings, roundTo } from './geometry.ts';
+import {
+  archAlong,
+  archBox,
+  archDir,
+  archNearWall,
+  clamp,
+  cornersOf,
+  distance,
+  placedOpenings,
+  roundTo,
+  times,
+} from './geometry.ts';
 import { archIndoors, archIsIn } from './indoors.ts';
 import { archFirstLevel } from './layouts.ts';
 import { ARCH_FOOT, ARCH_INCH, archLength } from './lengths.ts';
@@ -116,28 +127,39 @@ export function archContours(house: HouseModel, inFeet = false): Contour[] {
 
 export type UtilKind = 'well' | 'septic';
 
-/** The place nearest to `usual` at which the tank is not in the way of a door to the street. */
-function besideDoors(house: HouseModel, { y0, y1 }: Box, usual: number): number {
-  const doors = placedOpenings(archFirstLevel(house)).flatMap(({ opening: { kind, at, w }, wall }) => {
+const SEARCH_STEP = 1000;
+
+/** Below the house; or the next place that is neither in the way of a door to the street nor too near a garage. */
+function tankPlace(house: HouseModel, { x0, x1, y0, y1 }: Box): Pt {
+  const { w, h } = house.site;
+  const level = archFirstLevel(house);
+  const usual: Pt = [x0 + 0.75 * (x1 - x0), Math.min(h - EDGE, y1 + ARCH_SEPTIC_GAP + 800)];
+  const doors = placedOpenings(level).flatMap(({ opening: { kind, at, w: width }, wall }) => {
     const [x, y] = archAlong(wall, at);
     const isToStreet = wall.ext && kind === 'door' && y > (y0 + y1) / 2 && Math.abs(archDir(wall)[0]) > 0.7;
-    return isToStreet ? [{ x, off: w / 2 + EDGE }] : [];
+    return isToStreet ? [{ x, off: width / 2 + EDGE }] : [];
   });
-  const isFree = (place: number) => doors.every(({ x, off }) => Math.abs(place - x) >= off);
-  const places = doors
+  const isFree = ([x]: Pt) => doors.every((door) => Math.abs(x - door.x) >= door.off);
+  const isFar = (p: Pt) =>
+    (p[0] < x0 || p[0] > x1 || p[1] < y0 || p[1] > y1) &&
+    level.walls.every((wall) => archNearWall(wall, p).d >= ARCH_SEPTIC_GAP);
+  if (isFree(usual) && isFar(usual)) return usual;
+  const nearestFirst = (places: Pt[]) =>
+    places.sort((one, other) => distance(one, usual) - distance(other, usual));
+  const besideDoors = doors
     .flatMap(({ x, off }) => [x + off, x - off])
-    .filter((place) => isFree(place) && place >= EDGE && place <= house.site.w - EDGE)
-    .sort((one, other) => Math.abs(one - usual) - Math.abs(other - usual));
-  return isFree(usual) ? usual : (places[0] ?? usual);
+    .filter((x) => x >= EDGE && x <= w - EDGE)
+    .map((x): Pt => [x, usual[1]]);
+  const inSteps = (size: number) =>
+    times(Math.floor((size - 2 * EDGE) / SEARCH_STEP) + 1, (i) => size - EDGE - i * SEARCH_STEP);
+  const onPlot = inSteps(w).flatMap((x) => inSteps(h).map((y): Pt => [x, y]));
+  const places = [usual, ...nearestFirst(besideDoors), ...nearestFirst(onPlot)].filter(isFree);
+  return places.find(isFar) ?? places[0] ?? usual;
 }
 
 /** Where the person put it, else a fitting place beside the house's frame. */
 export function archUtilAt(house: HouseModel, kind: UtilKind, frame: Box): Pt {
-  const { site } = house;
-  if (site[kind]) return site[kind];
+  if (house.site[kind]) return house.site[kind];
   if (kind === 'well') return [Math.max(EDGE, frame.x0 - 4000), Math.max(EDGE, frame.y0 - 3000)];
-  return [
-    besideDoors(house, frame, frame.x0 + 0.75 * (frame.x1 - frame.x0)),
-    Math.min(site.h - EDGE, frame.y1 + ARCH_SEPTIC_GAP + 800),
-  ];
+  return tankPlace(house, frame);
 }

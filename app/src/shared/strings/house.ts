@@ -387,6 +387,11 @@ export const houseStrings: Strings = {
   },
   'arch.util.well': { ru: 'Скважина', en: 'Well', hy: 'Հորատանցք' },
   'arch.util.septic': { ru: 'Септик', en: 'Septic tank', hy: 'Սեպտիկ' },
+  'arch.util.tooNear': {
+    ru: 'Септик: слишком близко к постройке',
+    en: 'Septic tank: too near a building',
+    hy: 'Սեպտիկ՝ շատ մոտ է շինությանը',
+  },
   'arch.util.waterIn': { ru: 'Ввод воды', en: 'Water inlet', hy: 'Ջրի մուտք' },
   'arch.util.sewerOut': { ru: 'Выпуск канализации', en: 'Sewer outlet', hy: 'Կոյուղու ելք' },
   'arch.setup.lead': {

@@ -60,13 +60,16 @@ function streetName(kind: 'water' | 'sewer', [from, to]: readonly Pt[], k: numbe
   return { box, name: label(text, [x + 200, y], 11 * k, 'from-left') };
 }
 
+const isTooNear = (house: HouseModel, source: UtilKind, p: Pt): boolean =>
+  source === 'septic' && archUtilGap(house, p) < ARCH_SEPTIC_GAP;
+
 /** From the middle of the well or the tank to its name. */
 const NAME_OFF = { well: 800, septic: 1200 };
 
 /** Right of the well or the tank; left of it where only there no parking space, tree or pipe lies under the words. */
 function sourceName(house: HouseModel, source: UtilKind, pipe: readonly Pt[], frame: Box, k: number) {
   const [x, y] = archUtilAt(house, source, frame);
-  const text = t(`arch.util.${source}`);
+  const text = t(isTooNear(house, source, [x, y]) ? 'arch.util.tooNear' : `arch.util.${source}`);
   const boxAt = (side: number): Box => {
     const [from, to] = [x + side * NAME_OFF[source], x + side * (NAME_OFF[source] + 6 * k * text.length)];
     return { x0: Math.min(from, to), y0: y - 7 * k, x1: Math.max(from, to), y1: y + 7 * k };
@@ -184,11 +187,13 @@ function network(house: HouseModel, frame: Box, kind: 'water' | 'sewer', k: numb
   if (source !== 'well' && source !== 'septic') return [line, streetName(kind, pipe, k).name];
   const p = archUtilAt(house, source, frame);
   const tank = { x0: p[0] - 1000, y0: p[1] - 800, x1: p[0] + 1000, y1: p[1] + 800 };
-  const isBad = source === 'septic' && archUtilGap(house, p) < ARCH_SEPTIC_GAP;
   const figure = source === 'well' ? circle(p, 600) : rect(tank, undefined, 300);
   return [
     line,
-    group(isBad ? 'place is-bad' : 'place', [figure], { 'data-type': 'util', 'data-id': source }),
+    group(isTooNear(house, source, p) ? 'place is-bad' : 'place', [figure], {
+      'data-type': 'util',
+      'data-id': source,
+    }),
     sourceName(house, source, pipe, frame, k).name,
   ];
 }
