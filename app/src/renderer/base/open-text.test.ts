@@ -7,14 +7,14 @@ import { setMd } from './set-md.ts';
 followOpenText(document);
 
 /** Selects from one text to another, and copies. */
-function copied(page: string, first: string, last: string): string {
+function copied(page: string, first: string, last: string, kind = 'text/html'): string {
   document.body.innerHTML = page;
   const end = (selector: string) => document.querySelector(selector)?.firstChild as Text;
   document.getSelection()?.setBaseAndExtent(end(first), 0, end(last), end(last).length);
   const data = new Map<string, string>();
   const clipboardData = { setData: (kind: string, text: string) => data.set(kind, text) };
   document.body.dispatchEvent(Object.assign(new Event('copy', { bubbles: true }), { clipboardData }));
-  return data.get('text/html') ?? '';
+  return data.get(kind) ?? '';
 }
 
 test.each([
@@ -43,6 +43,14 @@ test.each([
   ],
 ])('%s stay apart where they are pasted', (_what, page, first, last, html) => {
   expect(copied(page, first, last)).toBe(html);
+});
+
+test('the prices that are typed in a table come along, each in its column', () => {
+  const row = (name: string, price: string) =>
+    `<tr><td class="${name}">${name}</td><td><span class="field"><input value="${price}"></span></td><td>m</td></tr>`;
+  const table = `<table><tr><th class="stage" colspan="2">Site</th><td>9</td></tr>${row('sand', '5')}${row('fence', '')}</table><p>end</p>`;
+  expect(copied(table, '.stage', 'p', 'text/plain')).toBe('Site\t\t9\nsand\t5\tm\nfence\t\tm\nend');
+  expect(copied(table, '.stage', 'p')).toContain('<td>5</td>');
 });
 
 test.each([

@@ -207,12 +207,31 @@ function selectedPart(range: Range): HTMLElement {
   return part;
 }
 
+/** What is typed in a table's fields becomes text, such as the prices of an estimate. The answer is whether there is any. */
+function fieldsToText(copy: HTMLElement): boolean {
+  const fields = [...copy.querySelectorAll('td .field')];
+  for (const field of fields) field.replaceWith(field.querySelector('input')?.value ?? '');
+  return fields.length > 0;
+}
+
+/** Rows as a spreadsheet takes them, and the lines around the table. */
+const inColumns = (copy: HTMLElement): string =>
+  [...copy.querySelectorAll<HTMLTableRowElement | HTMLParagraphElement>('tr, p:not(tr p)')]
+    .map((line) =>
+      'cells' in line
+        ? [...line.cells].map((cell) => cell.textContent + '\t'.repeat(cell.colSpan - 1)).join('\t')
+        : line.textContent,
+    )
+    .join('\n');
+
 /** The browser would add the window's own colours: light words, which nobody can read on a white page. */
 function copyPlainly(event: ClipboardEvent, page: Document): void {
   const selection = page.getSelection();
   const isField = elementAt(event.target as Node)?.closest('input, textarea');
   if (event.defaultPrevented || isField || !selection || selection.isCollapsed) return;
-  const copy = without(LEFT_OUT, selectedPart(selection.getRangeAt(0)));
+  const part = selectedPart(selection.getRangeAt(0));
+  const hadFields = fieldsToText(part);
+  const copy = without(LEFT_OUT, part);
   for (const picture of copy.querySelectorAll<HTMLImageElement>('img[src^="data:image/svg"]')) {
     const shown = [...page.images].find(({ src, complete }) => complete && src === picture.src);
     if (!shown) continue;
@@ -221,7 +240,7 @@ function copyPlainly(event: ClipboardEvent, page: Document): void {
     Object.assign(picture, { src: asPng(shown, width), width });
   }
   event.preventDefault();
-  event.clipboardData?.setData('text/plain', String(selection));
+  event.clipboardData?.setData('text/plain', hadFields ? inColumns(copy) : String(selection));
   event.clipboardData?.setData('text/html', copy.innerHTML);
 }
 
