@@ -201,6 +201,24 @@ test('a new document stands among the others while its agent still works', async
   await expect.poll(() => textsOf('.doc-tile b')).toEqual(['report']);
 });
 
+test('two houses of one name are told apart by their files', async () => {
+  const names = [
+    ['New house', 'Home'],
+    ['From Anna', 'Home'],
+    ['Sauna', 'Sauna'],
+  ];
+  const docs = names.map(([name, title]) => ({
+    ...{ name: `${name}.arch.json`, path: `${STUDIO}/${name}.arch.json`, title },
+    ...{ kind: 'arch', mtimeMs: 1 },
+  }));
+  const { col } = openStudioPage({ studioList: async () => ({ ok: true, docs }) });
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
+  await mediaShow(studio, 'arch');
+  await expect
+    .poll(() => textsOf('.doc-tile .side-note'))
+    .toEqual(['House · New house', 'House · From Anna', 'House']);
+});
+
 test('the word of a publishing that failed goes when the person publishes again', async () => {
   const { write, col } = openStudioPage({ ownServerPublish: async () => ({ ok: false, error: 'reach' }) });
   write('fair.html', '<h1>Fair</h1>');

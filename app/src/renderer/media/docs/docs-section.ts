@@ -45,11 +45,14 @@ function newButton(studio: StudioState, [kind, key]: NonNullable<DocSection['mak
   return [focusKey(made, name), el('span', 'side-note', t('mdoc.askLabel'))];
 }
 
-function tileOf(
-  studio: StudioState,
-  { kind, name, path, title = studioDocTitle(name) }: StudioDoc,
-): HTMLElement {
-  const words = [el('b', 'cut', title), el('span', 'side-note', t(`mdoc.kind.${kind}`))];
+const titleOf = ({ name, title = studioDocTitle(name) }: StudioDoc): string => title;
+
+function tileOf(studio: StudioState, doc: StudioDoc, own: readonly StudioDoc[]): HTMLElement {
+  const { kind, name, path } = doc;
+  // A copy of a house has its name, too. Only their files tell them apart.
+  const hasTwin = own.some((other) => other !== doc && titleOf(other) === titleOf(doc));
+  const note = t(`mdoc.kind.${kind}`) + (hasTwin ? ` · ${studioDocTitle(name)}` : '');
+  const words = [el('b', 'cut', titleOf(doc)), el('span', 'side-note cut', note)];
   const open = async ({ detail }: MouseEvent) => {
     await reopenStudio(studio, path);
     // The tile is gone: the keyboard goes on from the document's head.
@@ -79,7 +82,7 @@ function mediaDocsPaint(studio: StudioState): void {
     ...(makes ? newButton(studio, makes) : []),
     ...asks.map(askButton),
   );
-  const tiles = el('div', 'pane-body', el('div', 'doc-tiles', ...own.map((doc) => tileOf(studio, doc))));
+  const tiles = el('div', 'pane-body', el('div', 'doc-tiles', ...own.map((doc) => tileOf(studio, doc, own))));
   const { main } = mediaSkeleton(studio);
   const body =
     own.length > 0 ? tiles : mediaNote(docsError || `${t(`mdoc.empty.${section}`)} ${t('mdoc.otherChats')}`);
