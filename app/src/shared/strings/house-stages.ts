@@ -11,9 +11,9 @@ export const houseStagesStrings: Strings = {
   'arch.stage.facade': { ru: 'Фасад', en: 'Facade', hy: 'Ճակատ' },
   'arch.stage.interior': { ru: 'Отделка', en: 'Interior finishes', hy: 'Հարդարում' },
   'arch.sec.start.help': {
-    ru: 'Выберите этап в списке сверху, возьмите инструмент и щёлкайте по плану. Колесо меняет масштаб, Esc возвращает к выбору, любой шаг можно отменить.',
-    en: 'Choose a stage in the list above, take a tool and click on the plan. The wheel zooms, Esc returns to selecting, and every step can be undone.',
-    hy: 'Ընտրեք փուլը վերևի ցանկից, վերցրեք գործիքը և սեղմեք հատակագծին։ Անիվը փոխում է մասշտաբը, Esc-ը վերադարձնում է ընտրությանը, ամեն քայլ կարելի է հետարկել։',
+    ru: 'Выберите этап в списке сверху, возьмите инструмент и щёлкайте по плану. Колесо меняет масштаб, Esc возвращает к выбору, последние 30 шагов можно отменить.',
+    en: 'Choose a stage in the list above, take a tool and click on the plan. The wheel zooms, Esc returns to selecting, and the last 30 steps can be undone.',
+    hy: 'Ընտրեք փուլը վերևի ցանկից, վերցրեք գործիքը և սեղմեք հատակագծին։ Անիվը փոխում է մասշտաբը, Esc-ը վերադարձնում է ընտրությանը, վերջին 30 քայլը կարելի է հետարկել։',
   },
   'arch.sec.site': { ru: 'Участок', en: 'Site', hy: 'Հողամաս' },
   'arch.sec.site.help': {
