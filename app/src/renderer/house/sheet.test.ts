@@ -13,7 +13,7 @@ import { archHouseShift } from '../../shared/house/move.ts';
 import { archAddRadiators } from '../../shared/house/radiators.ts';
 import { archNewStair } from '../../shared/house/stairs.ts';
 import { archStretch } from '../../shared/house/stretch.ts';
-import { hostileText, houseText, starter, wallsAround } from '../../shared/house/testing/houses.ts';
+import { hostileText, houseText, starter, wallIn, wallsAround } from '../../shared/house/testing/houses.ts';
 import { archThicken } from '../../shared/house/thicken.ts';
 import { startLastEdits } from '../base/last-edits.ts';
 import { closePlanWindow } from '../plan/plan-stage.ts';
@@ -331,6 +331,31 @@ test.each([
     expect([after, after.filter(([x], at) => x !== before[at]?.[0]).length]).toEqual([places(), 1]);
   },
 );
+
+test('a radiator goes along with the window that is dragged over it', async () => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  const level = sheet.m.levels[0] as Level;
+  archAddRadiators(level);
+  const before = level.items.map(({ x }) => x);
+  const pane = level.openings.find(({ kind, wall }) => kind === 'window' && wall === 'w1');
+  const x = 5000 + (pane?.at ?? 0);
+  dragOf(sheet, { type: 'open', id: pane?.id ?? '' }, [x, 6000])?.([x + 600, 6000]);
+  const moved = level.items.filter((item, at) => item.x !== before[at]);
+  expect(moved.map((item) => item.x)).toEqual([x + 600]);
+  expect(archAddRadiators(level)).toBe(0);
+});
+
+test.each([
+  ['that ends at other walls stays between them', 'w6', 11_000],
+  ['that stands free can be slid along itself', 'p1', 7000],
+])('a partition %s', async (_, id, x) => {
+  const house = starter();
+  house.levels[0].walls.push({ id: 'p1', a: [6000, 10_000], b: [9000, 10_000], t: 120, ext: false });
+  const { sheet } = await openHouse(archSerialize(house));
+  sheet.show = { ...sheet.show, unit: 'm' };
+  dragOf(sheet, { type: 'wall', id }, [8000, 10_000])?.([9000, 10_000]);
+  expect(wallIn(archLevel(sheet), id).a).toEqual([x, 10_000]);
+});
 
 test('a wall that comes upon a bath pushes it along on every floor, and gives its place back in the same drag', async () => {
   const house = starter();

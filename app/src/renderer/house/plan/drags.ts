@@ -5,6 +5,7 @@ import {
   archNearWall,
   archNormal,
   dot,
+  isOverRadiator,
   minus,
   moved,
   wallOf,
@@ -17,7 +18,7 @@ import {
   archSnapStep,
   archToGrid,
 } from '../../../shared/house/grid.ts';
-import type { Pt, Wall } from '../../../shared/house/model.ts';
+import type { Item, Level, Opening, Pt, Wall } from '../../../shared/house/model.ts';
 import {
   archAddSteps,
   archEndsAt,
@@ -62,7 +63,8 @@ function endDrag(sheet: ArchSheetState, end: 'a' | 'b'): Drag | undefined {
 
 /**
  * A wall moves across itself, and all that is joined to it follows. No hand moves quite straight, and a wall that also
- * slid along itself would slant the house; only a partition does, when that is the way it is mostly dragged.
+ * slid along itself would slant the house or leave a hole; only a partition that ends at no other wall does, when that is
+ * the way it is mostly dragged.
  * The floors above go along where they stand on it.
  */
 function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
@@ -92,6 +94,10 @@ function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
     ),
   );
   const inSteps = (way: number) => archToGrid(way, archSnapBase(archScale(sheet)));
+  const others = archLevel(sheet).walls.filter((other) => other !== wall);
+  const endsAt = (other: Wall) =>
+    [wall.a, wall.b].some((end) => archNearWall(other, end).d <= other.t / 2 + 1);
+  const isLoose = !wall.ext && !others.some(endsAt);
   return (p) => {
     const [along, across] = [u, n].map((axis) => dot(minus(p, start), axis)) as Pt;
     const way = inSteps(across * slant) / slant;
@@ -99,7 +105,7 @@ function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
     for (const { ref, slide } of joined) archShift([ref], ...moved(aside, u, slide * way));
     for (const { room, pts } of outlines) room.pts = pts;
     for (const step of steps) step(aside);
-    const isAlong = !wall.ext && Math.abs(along) > Math.abs(across);
+    const isAlong = isLoose && Math.abs(along) > Math.abs(across);
     const by = isAlong ? moved(aside, u, inSteps(along)) : aside;
     if (isAlong) archShift(ends, ...by);
     shiftHanging(...by);
@@ -107,6 +113,18 @@ function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
     for (const close of closings) close();
     for (const storey of stack) archFitRooms(storey.level, [storey.wall]);
     for (const settle of settles) settle();
+  };
+}
+
+/** The radiator under a window goes along. */
+function openingDrag(level: Level, host: Wall, opening: Opening): Drag {
+  const from = opening.at;
+  const isUnder = (item: Item) =>
+    item.kind === 'radiator' && Math.abs(archNearWall(host, [item.x, item.y]).s - from) < opening.w / 2;
+  const shift = archThingShift(isOverRadiator(opening) ? archHangingOn(level, host).filter(isUnder) : []);
+  return (p) => {
+    archSlide(level, host, opening, archNearWall(host, p).s);
+    shift(...moved([0, 0], archDir(host), opening.at - from));
   };
 }
 
@@ -124,7 +142,7 @@ function selectionDrag(sheet: ArchSheetState, start: Pt): Drag | undefined {
   }
   const opening = archSelected(sheet, 'open', level.openings);
   const host = opening && wallOf(level, opening);
-  if (host) return (p) => archSlide(level, host, opening, archNearWall(host, p).s);
+  if (host) return openingDrag(level, host, opening);
   const item = archSelected(sheet, 'item', level.items);
   const thing = item ?? archSelected(sheet, 'stair', level.stairs);
   if (!thing) return undefined;
