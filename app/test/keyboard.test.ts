@@ -35,6 +35,8 @@ test('by the keyboard alone no letter lands where it was not meant', async () =>
       await keyboard.press('Enter');
     }
     await expect.poll(() => existsSync(mark)).toBe(true);
+    // Pasted twice, the line would make this, too.
+    expect(existsSync(`${mark}touch`)).toBe(false);
     expect(await field.inputValue()).toBe('A draft');
     await keyboard.press('Control+Backquote');
     await keyboard.type(', more');

@@ -96,9 +96,11 @@ export function createTermPanel(place: HTMLElement) {
   agree.addEventListener('keydown', (event) => {
     if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) early.focus();
   });
-  agree.addEventListener('paste', ({ clipboardData }) => {
+  agree.addEventListener('paste', (event) => {
+    // The browser would paste it once more, into the field that now has the focus.
+    event.preventDefault();
     early.focus();
-    typeOver(early, clipboardData?.getData('text/plain') ?? '');
+    typeOver(early, event.clipboardData?.getData('text/plain') ?? '');
   });
   early.addEventListener('keydown', (event) => {
     if (notice.hidden || event.key !== 'Enter' || !/(^|\n)$/.test(early.value)) return;
