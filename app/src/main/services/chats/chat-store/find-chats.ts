@@ -25,14 +25,12 @@ export async function findChats(query: string): Promise<ChatsFound> {
       const read = asSearched(text);
       const mayHold = written.every((word) => read.includes(word));
       const { messages } = mayHold ? parseJournal(text, name, Buffer.byteLength(text)) : { messages: [] };
-      const says = messages.flatMap(({ text: words = '' }) => {
-        const sought = soughtIn(words, wanted);
-        return sought ? [{ words, isWhole: sought.isWhole }] : [];
-      });
-      const said = says.findLast(({ isWhole }) => isWhole) ?? says.at(-1);
-      if (!said) continue;
-      const snippet = soughtIn(mdToPlainPrompt(said.words), wanted)?.snippet ?? '';
-      found[said.isWhole ? 'whole' : 'loose'][basename(name, '.jsonl')] = snippet;
+      const texts = messages.map(({ text: words = '' }) => words);
+      const whole = texts.findLast((words) => soughtIn(words, wanted)?.isWhole);
+      const said = whole ?? texts.findLast((words) => soughtIn(words, wanted));
+      if (said === undefined) continue;
+      const snippet = soughtIn(mdToPlainPrompt(said), wanted)?.snippet ?? '';
+      found[whole === undefined ? 'loose' : 'whole'][basename(name, '.jsonl')] = snippet;
     }
   }
   return { ok: true, snippets: Object.keys(found.whole).length > 0 ? found.whole : found.loose };
