@@ -1,5 +1,6 @@
 // The road from a plan to the person's decision. Every check runs before the first write.
 import { dirname, resolve } from 'node:path';
+import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder } from '../../../core/look-up.ts';
 import { isThere } from '../../../core/safe/index.ts';
 import { checkPath, readCurrent } from '../../edits/provider-edits.ts';
@@ -130,8 +131,9 @@ function assertFilesChangeable({ scope, impact }: TaskPlan, root: string): void 
     if (!path || !isAllowedPath(path)) continue;
     const hasText = isExistingFile(path);
     const belt = checkPath(path, !hasText);
-    const found = belt.ok && hasText ? readCurrent(belt.real) : belt;
-    if (!found.ok)
+    // One that nobody may read is told of when it is to change.
+    const found = belt.ok && hasText ? orElse(() => readCurrent(belt.real), undefined) : belt;
+    if (found?.ok === false)
       fail('TASK_SCOPE_INVALID', {
         at: 'plan.impact',
         rule: `No card was shown, because of \`${target}\`. ${found.error} Propose the plan without it; if it only moves, add move_file.`,
