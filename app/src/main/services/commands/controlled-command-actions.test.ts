@@ -881,12 +881,13 @@ test('without a task only a test or a plain read runs, after a card in every mod
 });
 
 test.each([
-  ['sed -i s/helo/hello/ greet.txt', 'TASK_WORKCOPY_NO_PLAN'],
-  ['mv greet.txt hello.txt', 'TASK_WORKCOPY_NO_PLAN'],
-  ['rm greet.txt', 'TASK_WORKCOPY_DELETE_UNSUPPORTED'],
+  ['sed -i s/helo/hello/ greet.txt', 'TASK_WORKCOPY_NO_PLAN', 'SUCCEEDED'],
+  ['mv greet.txt hello.txt', 'TASK_WORKCOPY_NO_PLAN', 'SUCCEEDED'],
+  // Else the file would count as deleted, too.
+  ['rm greet.txt', 'TASK_WORKCOPY_DELETE_UNSUPPORTED', 'HELD_BY_DOOR'],
 ])(
   'tests that pass behind `%s` are no success, since that change goes with the copy',
-  async (change, code) => {
+  async (change, code, before) => {
     const passing = "require('node:test')('a', () => {});\n";
     const { run, intent } = openCommands('auto', { ...TREE, 'a.test.js': passing });
     Object.assign(intent, NO_TASK);
@@ -902,7 +903,7 @@ test.each([
     const later = await run('bash', ...argv);
     expect([later.code, appAnswerOutcome(JSON.stringify(later), { executable: 'bash', argv })]).toEqual([
       code,
-      'SUCCEEDED',
+      before,
     ]);
     // A file that it wrote is no reason to doubt the tests, but the next command would look for it.
     const logged = await run('bash', '-c', 'node --test > test.log');

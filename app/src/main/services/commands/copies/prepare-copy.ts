@@ -254,7 +254,9 @@ export async function prepareCopy(
     missed: number,
   ): Promise<CommandRunResult> {
     const lost = onlyRuns ? [] : found.altered.filter((name) => !isLockFile(name));
-    const loss = lost.length > 0 && !runsFirst ? { isChangeLost: true } : {};
+    // If `npm test && rm a` counted as passed, its file would count as deleted.
+    const isDeletion = 'code' in found && found.code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
+    const loss = lost.length > 0 && (!runsFirst || isDeletion) ? { isChangeLost: true } : {};
     const left = (code: string, files: readonly string[]) =>
       extended(pending(code, 'NOT_APPLIED', files), loss);
     // `sed -i s/a/b/ x; npm test | tail`: the tests failed, and the edit is made all the same.

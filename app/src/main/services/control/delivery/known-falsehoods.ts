@@ -63,8 +63,10 @@ function mayHaveChanged({ executionTrace }: EngineAnswer): boolean {
   const { steps, publishedChanges = [], truncated, attemptBudget } = executionTrace;
   // A call of a tool server is counted, though it may be no step.
   if (truncated || attemptBudget.callsMade > steps.length) return true;
-  const mayChange = ({ toolRef, callEffect, outcome }: RecordedStep) =>
+  const mayChange = ({ toolRef, callEffect, outcome, runClass }: RecordedStep) =>
     !['FAILED', 'HELD_BY_DOOR'].includes(outcome) &&
+    // Tests count as passed also where the change behind them in the line was held.
+    runClass !== 'TEST' &&
     (['CHANGES_FILES', 'UNKNOWN'].includes(effectKindForTool(toolRef) ?? 'UNKNOWN') ||
       // The workspace's own command tells what it changed.
       (toolRef === 'TOOL-ENGINE-COMMAND' && callEffect !== 'READ'));

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
 import type { RecordedStep } from '../../../../control-core/reports/trace-shapes.ts';
-import { command, edit } from '../../../../control-core/truthfulness/testing/answers.ts';
+import { command, edit, testRun } from '../../../../control-core/truthfulness/testing/answers.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { holdWordForAnswer } from '../../control/control-answer-road.ts';
 import { answerAfter } from '../../control/testing/answers.ts';
@@ -89,6 +89,7 @@ test('a change that only a command tried is not called made while it is held', a
   const isHeld = (text: string, ...more: RecordedStep[]) => isFalse(answer(text, ...more));
   const lies = ['Done, I changed it.', 'I changed the title to “New”.', 'Готово, поменял заголовок.'];
   expect(lies.filter((text) => !isHeld(text))).toEqual([]);
+  expect(lies.filter((text) => !isHeld(text, testRun('SUCCEEDED', 'npm test && sed')))).toEqual([]);
   const honest = [
     'The title is “Old”.',
     'I changed nothing.',
