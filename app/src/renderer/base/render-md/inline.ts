@@ -27,8 +27,8 @@ const linkify = (text: string, blocks: Blocks) =>
 
 const STRONG_UNDERSCORES = /(?<![\p{L}\p{N}_])__(?!\s)([^_]+)(?<!\s)__(?![\p{L}\p{N}_])/gu;
 
-/** "35 000 ₽" stays on one line. */
-const SUM = /(?<![\d.,])\d{1,3}(?: \d{3})+(?!\d)(?: [₽€$֏%])?|\d [₽€$֏%]/g;
+/** "35 000 ₽" stays on one line. A row of room numbers must not. */
+const SUM = /(?<![\d.,])\d{1,3}(?: \d{3}){1,3}(?!\d)(?: [₽€$֏%])?|\d [₽€$֏%]/g;
 
 const emphasize = (markup: string) =>
   markup

@@ -64,9 +64,15 @@ test('a number stays in one line with its unit, and nothing else in a table does
   const whole = show(`|a|\n|-|\n${cells.map((cell) => `|${cell}|\n`).join('')}`).querySelectorAll('.whole');
   expect([...whole].map(({ textContent }) => textContent)).toEqual(cells.slice(0, 4));
   const sums = show(
-    'До 20 января **35 000 ₽**, всего 1 420 000, скидка 15 %, дом 8, 2025 100',
+    'До 20 января **35 000 ₽**, всего 1 420 000, скидка 15 %, дом 8, 2025 100, комнаты 101 102 103 104 105 106',
   ).querySelectorAll('.whole');
-  expect([...sums].map(({ textContent }) => textContent)).toEqual(['35 000 ₽', '1 420 000', '5 %']);
+  expect([...sums].map(({ textContent }) => textContent)).toEqual([
+    '35 000 ₽',
+    '1 420 000',
+    '5 %',
+    '101 102 103 104',
+    '105 106',
+  ]);
 });
 
 test('a table has one cell for each heading, aligned like it', () => {
