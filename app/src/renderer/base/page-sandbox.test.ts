@@ -53,3 +53,14 @@ test('a clicked link of a page that is only viewed says where it works; one that
     pageFrame(link, 'a.html', options).srcdoc.includes('Links work in the browser');
   expect([says(), says({ isEdited: true })]).toEqual([true, false]);
 });
+
+test('a page that was pressed leaves printing to the window, and copies its own text', () => {
+  const frame = pageFrame('<p>a</p>', 'a.html');
+  document.body.append(frame);
+  frame.dispatchEvent(new Event('load'));
+  const heard: string[] = [];
+  document.addEventListener('keydown', ({ key }) => heard.push(key));
+  for (const key of ['p', 'c', 'a', 'z', 'Escape'])
+    frame.contentDocument?.dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey: key !== 'Escape' }));
+  expect(heard).toEqual(['p', 'Escape']);
+});

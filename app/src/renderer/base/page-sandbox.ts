@@ -3,6 +3,7 @@
 import { getTheme, type Theme } from './appearance.ts';
 import { t } from './i18n.ts';
 import { sameKey } from './same-key.ts';
+import { isShortcut } from './shortcuts.ts';
 
 const VALUE = String.raw`(?:"[^"]*"|'[^']*'|[^\s>]*)`;
 const tag = (names: string) => new RegExp(String.raw`</?(?:${names})(?![^\s/>])[^>]*(?:>|$)`, 'gi');
@@ -82,11 +83,14 @@ const linkHint = () =>
 /** Such a page looks as in a browser. In the dark look its links would be too pale for its own light ground. */
 const HAS_COLOURS = /[\s;{"'](?:background|color)(?:-color)?\s*:/i;
 
-/** Once a page was pressed, it gets the keys: the window's own, such as that for printing, go on to the window. */
+/** What else is pressed stays in the page, such as Ctrl+C: a film behind it would copy its clips. */
+const OF_WINDOW = ['print', 'settings', 'terminal', 'saveFile'] as const;
+
+/** Once a page was pressed, it gets the keys: the window's own go on to the window. */
 function passOnKeys(frame: HTMLIFrameElement): void {
   const view = frame.ownerDocument.defaultView;
   frame.contentDocument?.addEventListener('keydown', (event) => {
-    const isOfWindow = event.ctrlKey || event.metaKey || event.key === 'Escape';
+    const isOfWindow = event.key === 'Escape' || OF_WINDOW.some((name) => isShortcut(event, name));
     if (isOfWindow && !frame.dispatchEvent(sameKey(event, view))) event.preventDefault();
   });
 }
