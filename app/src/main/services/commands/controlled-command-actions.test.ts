@@ -898,13 +898,16 @@ test.each([
       expect(appAnswerOutcome(JSON.stringify(lost), { executable: 'bash', argv })).not.toBe('SUCCEEDED');
       if (line.includes('&&')) expect(lost).toMatchObject({ code, value: { files: ['greet.txt'] } });
     }
-    // What the tests saw was the project as it is.
-    const argv = ['-c', `node --test && ${change}`];
-    const later = await run('bash', ...argv);
-    expect([later.code, appAnswerOutcome(JSON.stringify(later), { executable: 'bash', argv })]).toEqual([
-      code,
-      before,
-    ]);
+    // What the tests saw was the project as it is. Where their words went elsewhere, they may have failed.
+    for (const [tests, outcome] of [
+      ['node --test &&', before],
+      ['node --test > /tmp/log;', 'HELD_BY_DOOR'],
+    ]) {
+      const argv = ['-c', `${tests} ${change}`];
+      const later = await run('bash', ...argv);
+      const told = appAnswerOutcome(JSON.stringify(later), { executable: 'bash', argv });
+      expect([later.code, told]).toEqual([code, outcome]);
+    }
     // A file that it wrote is no reason to doubt the tests, but the next command would look for it.
     const logged = await run('bash', '-c', 'node --test > test.log');
     expect(logged).toMatchObject({ ok: true, value: { note: expect.stringContaining('kept: test.log') } });

@@ -93,11 +93,7 @@ export function lineRunsFirst(text: unknown): boolean {
   const line = splitLine(text);
   if (!line || line.misread || line.parts.some(({ words }) => words[0] === 'do')) return false;
   const last = line.parts.findLastIndex(isRun);
-  const upToIt = line.parts.slice(0, last + 1);
-  return (
-    last >= 0 &&
-    upToIt.every((part, at) => isHarmless(at === last ? { ...part, redirect: false } : part, line, 0))
-  );
+  return last >= 0 && line.parts.slice(0, last + 1).every((part) => isHarmless(part, line, 0));
 }
 
 /** The machine's own programs: a script of the project named `mv` may do anything. */
