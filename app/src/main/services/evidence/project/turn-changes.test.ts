@@ -146,6 +146,14 @@ test('a test, a configuration and the entry of a package are found by their name
   expect(answer('Done.').qualityLook).toMatchObject({ params: { orphans: [] } });
 });
 
+test('a page that the turn changed uses the scripts that it loads, also by the names which they get when built', () => {
+  const { change } = project({ 'month.html': '' });
+  const module = 'export const a = 1;';
+  change('EDIT', { 'month.html': '<script type="module" src="dist/month.js?v=2"></script>' });
+  change('CREATE', { 'src/month.ts': module, 'src/year.ts': module });
+  expect(answer('Done.').qualityLook).toMatchObject({ params: { orphans: ['src/year.ts'] } });
+});
+
 test('what was not searched to the end, or is too much, is never called clean', () => {
   const { change, at } = project({ [`${'d/'.repeat(17)}a.md`]: '' });
   change('CREATE', { 'a.json': '{}' });

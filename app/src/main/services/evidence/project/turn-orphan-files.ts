@@ -1,4 +1,4 @@
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, parse } from 'node:path';
 import { counted } from '../../../../control-core/reports/counts.ts';
 import { MEASURED_KINDS, QUALITY_KINDS } from '../../../../control-core/words/file-kinds.ts';
 import { namesFile } from '../../../core/document-links.ts';
@@ -40,8 +40,13 @@ export function turnQualityLook(
   const created = standing
     .filter((real) => turn.files.get(real)?.created)
     .map((real) => ({ real, ...usersOf(real) }));
+  const loaded = new Set(standing.filter((real) => !isScriptName(real)).flatMap(scriptsOfPage));
   const orphans = created.filter(
-    ({ real, state, paths }) => state === 'SCANNED' && paths.length === 0 && !namesFile(answerText, real),
+    ({ real, state, paths }) =>
+      state === 'SCANNED' &&
+      paths.length === 0 &&
+      !loaded.has(parse(real).name) &&
+      !namesFile(answerText, real),
   );
   const unsearched = created.filter(({ state }) => state === 'SCAN_LIMIT');
   return {
@@ -61,6 +66,12 @@ export function turnQualityLook(
   };
 }
 
+/** What the page's script tags load, without endings: `month` for `dist/month.js`, which is built from `src/month.ts`. */
+const scriptsOfPage = (real: string): string[] =>
+  [...(readText(real) ?? '').matchAll(/<script\s[^>]*?\bsrc\s*=\s*["']?([^"'\s>?#]+)/gi)].map(
+    ([, source = '']) => parse(source).name,
+  );
+
 /** A test runner or another tool finds these by their names. */
 const FOUND_BY_NAME =
   /\.(?:test|spec|e2e|bench|stories|config|d)\.\w+$|(?:^|\/)(?:(?:tests?|__tests__|specs?|e2e)\/|(?:package|[jt]sconfig[\w.-]*|\.\w+rc)\.json$)/i;
@@ -74,7 +85,7 @@ function isPackageEntry(real: string): boolean {
 
 const isFoundByName = (real: string) => FOUND_BY_NAME.test(relOfPath(real)) || isPackageEntry(real);
 
-/** The index knows only imports: not the script tags of a page, nor who uses a document or a studio's file. */
+/** The index knows only imports: not the script tags of older pages, nor who uses a document or a studio's file. */
 function usersOf(real: string): ScanLook {
   const isImported = isScriptName(real)
     ? declarationFacts(real, readText(real))?.scope !== 'GLOBAL'
