@@ -26,5 +26,6 @@ export function fileChip(code: string): string | undefined {
 export function fileChipFrom(fullEsc: string, name: string, ext: string, lines: string): string {
   const badge = (FILE_BADGE[ext] ?? ext.toUpperCase()).slice(0, 5);
   const line = lines && `<span class="md-file-line">:${lines}</span>`;
-  return `<span class="md-file" role="link" tabindex="0" draggable="true" title="${escapeQuotes(fullEsc)}"><span class="md-file-badge">${badge}</span><span class="md-file-name">${name}</span>${line}</span>`;
+  // The badge is drawn by the look: a text that can't be marked would end a triple click's paragraph.
+  return `<span class="md-file" role="link" tabindex="0" draggable="true" title="${escapeQuotes(fullEsc)}"><span class="md-file-badge" data-badge="${badge}"></span><span class="md-file-name">${name}</span>${line}</span>`;
 }
