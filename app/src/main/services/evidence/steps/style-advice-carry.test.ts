@@ -34,6 +34,8 @@ test.each([
   ['Look over everything we changed today, as a strict reviewer would.', 'LINE-NUMBER', 0],
   ['`packItems` reads badly.', 'IDENTIFIER', 0],
   ['В какой строке ошибка?', 'LINE-NUMBER', 0],
+  ['Look through both projects for places where a refusal goes unnoticed.', 'LINE-NUMBER', 0],
+  ['Where do I press?', 'IDENTIFIER', 1],
   ['Please review the code changes of today.', 'EXCESSIVE-BULK', 1],
   ['Why is the price wrong?', 'LINE-NUMBER', 1],
 ])('after "%s" the measure %s gives %i notes', (userText, measure, count) => {

@@ -28,11 +28,19 @@ const ASKS_FOR_CODE =
 /** Whoever asks for code needs its places, its names and the code itself. */
 const OF_CODE = /-STYLE-(?:LINE-NUMBER|IDENTIFIER|CODE-CHUNK)-/;
 
+/** "Find the places that still say 2024", "Where is the price computed?" */
+const ASKS_FOR_PLACES =
+  /(?<!\p{L})(?:where|places?|find|где|мест(?:о|а|ах)?|найди(?:те)?|որտեղ|տեղեր(?:ը|ն)?|գտ(?:իր|եք))(?!\p{L})/iu;
+
+const isAskedFor = (code: string, asked: string) =>
+  (OF_CODE.test(code) && ASKS_FOR_CODE.test(asked)) ||
+  (code.includes('-STYLE-LINE-NUMBER-') && ASKS_FOR_PLACES.test(asked));
+
 /** A code without a phrase, such as the guard's general one, says nothing. */
 function measuresOf(outcome: unknown, asked: StyleFields['userText'], lookUp: (key: string) => string) {
   const { decision, reasonCodes } = recordOf(outcome);
-  const isLeftOut = (code: unknown) => OF_CODE.test(String(code)) && ASKS_FOR_CODE.test(asked ?? '');
-  const codes = decision === 'YELLOW' ? listOf(reasonCodes).filter((code) => !isLeftOut(code)) : [];
+  const codes =
+    decision === 'YELLOW' ? listOf(reasonCodes).filter((code) => !isAskedFor(String(code), asked ?? '')) : [];
   const keys = codes.map((code) => MEASURE_KEY + code);
   return keys.flatMap((key) => (lookUp(key) === key ? [] : lookUp(key))).join('; ');
 }
