@@ -64,6 +64,7 @@ export const tasksStrings: Strings = {
     found: ['нашёл', 'found', 'գտել է'],
     whyNotReuse: ['почему новое', 'why a new one', 'ինչու նորը'],
     impact: ['Что будет затронуто', 'What it touches', 'Ինչին է առնչվում'],
+    impactAdded: ['Теперь будет затронуто и это', 'Now it also touches', 'Այժմ առնչվում է նաև'],
     owner: ['часть проекта', 'part of the project', 'նախագծի մաս'],
     requirements: ['требования', 'requirements', 'պահանջներ'],
     related: ['связано с', 'related', 'կապված է'],

@@ -54,11 +54,15 @@ export function taskCardText(
   const { plan } = proposal;
   const confirmed = facts?.confirmedPlan ?? null;
   const { changed, removed } = requirementChanges(confirmed, plan);
+  const expansion = expansionOf(confirmed, plan, context.projectRef);
   const before = (id: string) => changed.find(({ after }) => after.id === id)?.before;
   const removalNote = (id: string) => plan.removedRequirements?.find((one) => one.id === id)?.note ?? [];
   const within = (piece: Piece | false) => piece && fromProject(context.projectRef, piece);
   const rest = AS_WRITTEN.filter((name) => name in plan).map((name) => [name, plan[name]]);
   return blocks(
+    // First: the rest reads as it did on the card before, and may fill some screens.
+    within(expansionText(plan, expansion)),
+    confirmed && within(newlyTouchedText(confirmed, plan, expansion.targets)),
     lines(heading(label('words')), ...sources.map((source, index) => sourceText(source, index, facts))),
     heading(label('understood')),
     field('objective', plan.objective, '', { look: 'main' }),
@@ -69,7 +73,6 @@ export function taskCardText(
         ...removed.map((one) => lines(head(one), field('note', removalNote(one.id)))),
       ),
     within(scopeText(plan.scope)),
-    within(expansionText(plan, expansionOf(confirmed, plan, context.projectRef))),
     plan.searchReceipts && within(lines(heading(label('similar')), ...plan.searchReceipts.map(receiptText))),
     plan.impact.length > 0 && within(lines(heading(label('impact')), ...plan.impact.map(impactText))),
     rest.length > 0 &&
@@ -183,6 +186,17 @@ function expansionText(
     expansion && field('expansionWhy', expansion.why, ''),
     expansion && field('expansionCost', expansion.cost, ''),
   );
+}
+
+/** Within the confirmed bounds, too, the plan may touch more than it did. */
+function newlyTouchedText(
+  confirmed: TaskPlan,
+  { impact }: TaskPlan,
+  named: readonly string[],
+): Piece | false {
+  const known = new Set([...named, ...confirmed.impact.map(({ target }) => target)]);
+  const added = impact.map(({ target }) => target).filter((target) => !known.has(target));
+  return added.length > 0 && field('impactAdded', added, '', { look: 'files' });
 }
 
 const about = (target: string, ...told: readonly Piece[]): Piece => ({

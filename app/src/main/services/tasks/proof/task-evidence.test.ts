@@ -208,7 +208,8 @@ test('the plan card keeps the words of the person, of the agent and its own apar
   ])
     expect(shown).toContain(part);
 
-  const headings = ['words', 'understood', 'removed', 'scope', 'expansion', 'impact'];
+  // What is new stands first.
+  const headings = ['expansion', 'words', 'understood', 'removed', 'scope', 'impact'];
   expect(parts.flatMap(({ look, name }) => (look === 'heading' ? [name] : []))).toEqual(
     headings.map((name) => t(`main.taskCard.${name}`)),
   );
