@@ -128,6 +128,21 @@ test('the next turn goes on with the plan as the person left it, in the open win
   ]);
 });
 
+test('a later task names its plan, which takes the open window over from one that is done', () => {
+  const { event, turn, next, col } = open();
+  const say = (text: string) => turn.chat?.messages.push({ role: 'user', text });
+  say('Read the price list and tell me what is missing');
+  event({ type: 'todo', items: [{ text: 'A', status: 'done' }] });
+  one('.plan-strip-open').click();
+  say('Now write the reminder letters to all members');
+  say('Yes, do it');
+  next().list('X');
+  expect(col.querySelector('.plan-strip .cut')?.textContent).toBe(
+    'Plan: Now write the reminder letters to all members, 0 of 1 done',
+  );
+  expect(texts('.plan-item-text')).toEqual(['X']);
+});
+
 test('edits go with one message, and with the next if that one is refused', async () => {
   const { list, col } = open();
   list('A');

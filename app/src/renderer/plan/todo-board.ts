@@ -1,9 +1,10 @@
 // The plan in its agent window: the card above the answer, and the strip above the composer.
 import type { ChatMessage } from '../../shared/chat-records.ts';
-import { headOf } from '../../shared/utils-text.ts';
+import { chatTitleFrom, headOf } from '../../shared/utils-text.ts';
 import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
+import { docOf } from '../base/size-watch.ts';
 import type { PlanQuote } from '../state/calls/plan.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { PendingClaude } from '../state/turns.ts';
@@ -60,6 +61,7 @@ export function renderPlan(turn: PendingClaude, turnId: string, items: AgentList
   notePlanOfTurn(turnId, doc.id);
   const record = known ?? newRecord(col, doc, turn.bubble);
   if (next) moveOpenSheets(last, record);
+  else if (!known && last) leaveFinishedSheet(col, last, record);
   planRefresh(record);
 }
 
@@ -74,6 +76,15 @@ function moveOpenSheets(last: PlanDoc, record: PlanRecord): void {
       movePlanSheet(stage, record);
     }
   }
+}
+
+/** Beside new work, a window with a plan that is done would say that all is done. */
+function leaveFinishedSheet(col: HTMLElement, last: PlanDoc, record: PlanRecord): void {
+  const stage = planStageOf(col);
+  const open = stage?._owner;
+  const isFinished = planDone(last.items) === last.items.length;
+  if (!stage || !isPlanRecord(open) || open.planDoc !== last || !isFinished) return;
+  if (!stage.contains(docOf(stage).activeElement)) showPlanSheet(record, planEdited);
 }
 
 /** What the agent knows as the chat's plan: a copy that waits to be sent is none yet. */
@@ -94,8 +105,15 @@ export function restorePlan(bubble: HTMLElement, msg: ChatMessage): void {
   planRefresh(newRecord(col, doc, bubble));
 }
 
+/** "Yes, do it" is no name for a plan. */
+const TELLS_A_TASK = /(?:\S+\s+){3}\S/;
+
+/** The chat's name tells of its first task; a later plan is named after the message that asked for it. */
 function subjectOf(chat: PendingClaude['chat']): string {
-  const name = chat && chatOwnName(chat) ? chatDisplayTitle(chat) : '';
+  const asked = chat?.messages.filter(({ role }) => role === 'user') ?? [];
+  const task = asked.findLast(({ text }) => TELLS_A_TASK.test(text ?? ''));
+  const ownName = chat && chatOwnName(chat) ? chatDisplayTitle(chat) : '';
+  const name = task && task !== asked[0] ? chatTitleFrom(task.text) : ownName;
   return name.length > SUBJECT_MAX ? `${headOf(name, SUBJECT_MAX - 1).trimEnd()}…` : name;
 }
 
