@@ -74,8 +74,8 @@ export const closesUpAlone = (item: CutItem | undefined): boolean =>
 const songsOf = ({ cut }: CutFiles): AudioPiece[] =>
   cutLocked(cut, 'a2') ? [] : cut.music.filter(closesUpAlone);
 
-/** These edits see to every lane by themselves. */
-const CARRIED = { carries: 'none' } as const;
+/** These edits move the music by themselves. */
+const MUSIC_CARRIED = { carries: 'allButMusic' } as const;
 
 /** Closes V1 up over a range that was carved out. Answers how far whatever began at a second moves. */
 function closeScenes(
@@ -108,7 +108,7 @@ export function cutExtract(film: CutState, from: number, to: number): boolean {
     lineUp(film, carve(film, a, b));
     return closeScenes(film, range, songs);
   };
-  return cutStep(film, extract, CARRIED);
+  return cutStep(film, extract, MUSIC_CARRIED);
 }
 
 /** The agents' range delete. It cuts V1 only; with `ripple`, captions, sound and markers behind it move up. */
@@ -168,7 +168,8 @@ export const cutCloseGap = (film: CutState, c: Clip): boolean => {
     if (prog.T > start - by) prog.T = Math.max(start, prog.T) - by;
     return by > 0;
   };
-  return cutStep(film, close, CARRIED);
+  // It has carried everything itself.
+  return cutStep(film, close, { carries: 'none' });
 };
 
 export interface PictureSource {
@@ -209,7 +210,7 @@ export function cutInsertClip(
     lineUp(film, [...early, { c: x, start: at }, ...late]);
     return cutOpenGap(film, cutStart(film, x), len, old);
   };
-  return cutStep(film, insert, CARRIED) ? x : undefined;
+  return cutStep(film, insert, MUSIC_CARRIED) ? x : undefined;
 }
 
 /** Puts a clip, with its own length, in place of the range. */
@@ -226,7 +227,7 @@ export function cutReplaceRange(
     x = cutExtract(film, a, b) ? cutInsertClip(film, src, at, piece) : undefined;
     return !!x;
   };
-  return cutStep(film, replace, CARRIED) ? x : undefined;
+  return cutStep(film, replace, MUSIC_CARRIED) ? x : undefined;
 }
 
 /**
@@ -272,6 +273,6 @@ export function cutPauses(
     for (const range of ranges.toSorted((one, other) => other.a - one.a)) seconds += takeOut(range);
     return true;
   };
-  const done = cutStep(film, takeAllOut, CARRIED);
+  const done = cutStep(film, takeAllOut, MUSIC_CARRIED);
   return { count: ranges.length, seconds: done ? seconds : 0 };
 }

@@ -147,7 +147,7 @@ interface StepOptions {
   /** Agents' operations pass locks by. */
   readonly locks?: boolean;
   /** What goes along with the scenes. */
-  readonly carries?: 'all' | 'music' | 'none';
+  readonly carries?: 'all' | 'music' | 'allButMusic' | 'none';
 }
 
 /**

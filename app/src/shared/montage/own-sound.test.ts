@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { cutSwapFile } from './ai-results.ts';
 import { cutTrimToHead, vtlApply, vtlPlace, vtlPressed } from './drag.ts';
 import { cutItemSplit, cutRemove, cutSplit } from './edits.ts';
-import { cutCloseGap, cutExtract } from './extract.ts';
+import { cutCloseGap, cutExtract, cutInsertClip } from './extract.ts';
 import { cutStep, cutText, cutUndo } from './history.ts';
 import { cutLayout } from './layout.ts';
 import type { CutState } from './record.ts';
@@ -61,6 +61,15 @@ test.each<[string, (film: CutState) => unknown, string]>([
       cutExtract(film, 5, 7);
     },
     '2-10 at 5',
+  ],
+  [
+    'a photo is put in between its sound, which begins earlier, and its picture',
+    (film) => {
+      const c = film.cut.clips[1] as never;
+      cutStep(film, () => vtlApply(film, 'v', c, vtlPressed(film, c), 'left', 2));
+      cutInsertClip(film, { name: 'cat.png', image: true }, 7);
+    },
+    '0-2 at 8, 2-10 at 10',
   ],
   [
     'its end begins earlier than its middle',

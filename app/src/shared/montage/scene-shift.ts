@@ -240,7 +240,12 @@ export function cutMakeRoom(
  * Moves what an edit of the scenes left where it was in `before`, on every lane that isn't locked. Agents move most of it
  * themselves: after most of their operations only the `music` goes on.
  */
-export function cutCarry(film: CutState, before: Cut, carries: 'all' | 'music', keepsPieces: boolean): void {
+export function cutCarry(
+  film: CutState,
+  before: Cut,
+  carries: 'all' | 'music' | 'allButMusic',
+  keepsPieces: boolean,
+): void {
   if (!film.link) return;
   const { cut } = film;
   const [old, now] = [cutLayout({ ...film, cut: before }), cutLayout(film)];
@@ -283,7 +288,7 @@ export function cutCarry(film: CutState, before: Cut, carries: 'all' | 'music', 
   for (const x of left(cut.over, before.over))
     if (!cutLocked(cut, cutOverKey(x)))
       x.at = Math.max(0, x.at + pictureShift(x.at, x.at + cutItemLen(film, x)));
-  for (const key of cutAudioKeys(cut)) carry(key, went);
+  for (const key of cutAudioKeys(cut)) if (key !== 'a2' || carries === 'all') carry(key, went);
   cutMakeRoom(film, went, before, cutOff);
   for (const mark of left(cut.marks, before.marks)) mark.at = Math.max(0, mark.at + shift(mark.at));
   cut.marks.sort((one, other) => one.at - other.at);
