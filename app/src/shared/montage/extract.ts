@@ -77,17 +77,20 @@ const songsOf = ({ cut }: CutFiles): AudioPiece[] =>
 /** These edits move the music by themselves. */
 const MUSIC_CARRIED = { carries: 'allButMusic' } as const;
 
+const startsOf = ({ clips }: Layout) => clips.map(({ start }) => start);
+
 /** Closes V1 up over a range that was carved out. Answers how far whatever began at a second moves. */
 function closeScenes(
   film: CutState,
   { a, b }: TimeRange,
   songs: readonly AudioPiece[],
+  starts: readonly number[],
   { slack = EDGE_EPS, keepsPieces = false } = {},
 ): (at: number) => number {
   const old = cutLayout(film);
   closeUp(film, a, b, slack);
   const shift = (at: number) => (at >= b ? a - b : Math.min(a - at, 0));
-  carrySound(film, 'a2', songs, { shift, old, went: [], keepsPieces });
+  carrySound(film, 'a2', songs, { shift, old, went: [], keepsPieces, starts });
   moveMarksUp(film, a, b);
   return shift;
 }
@@ -105,8 +108,9 @@ export function cutExtract(film: CutState, from: number, to: number): boolean {
       for (const x of cutLaneItems(film, key))
         if (!songs.some((song) => song === x)) cutItemCut(film, cutListOf(film, key), x, a, b);
     if (!isOpen) return true;
+    const starts = startsOf(cutLayout(film));
     lineUp(film, carve(film, a, b));
-    return closeScenes(film, range, songs);
+    return closeScenes(film, range, songs, starts);
   };
   return cutStep(film, extract, MUSIC_CARRIED);
 }
@@ -116,11 +120,12 @@ export function cutDeleteRange(film: CutState, from: number, to: number, ripple:
   const { cut } = film;
   const { a, b } = cutExtractRange(film, from, to);
   if (cutLocked(cut, 'v') || b - a < 0.05 - 1e-9) return false;
+  const starts = startsOf(cutLayout(film));
   lineUp(film, carve(film, a, b, 0.05));
   // Agents read rounded times, so an item that starts or ends at an edge may lie a little past it.
   cut.texts = cut.texts.filter(({ at, dur }) => at < a - EDGE_EPS || at + dur > b + EDGE_EPS);
   if (!ripple) return true;
-  const shift = closeScenes(film, { a, b }, cut.music, { slack: 0.05, keepsPieces: true });
+  const shift = closeScenes(film, { a, b }, cut.music, starts, { slack: 0.05, keepsPieces: true });
   for (const x of [...cut.texts, ...cut.voice, ...cut.tracks.flatMap(({ items }) => items)])
     x.at += shift(x.at);
   return true;
@@ -141,7 +146,7 @@ function cutOpenGap(film: CutState, time: number, d: number, old: Layout): void 
         insertAfter(cutListOf(film, key), x, { ...splitPiece(x, time), at: time + d });
     }
   const shift = (at: number) => (at >= time - CUT_MIN_SEC ? d : 0);
-  carrySound(film, 'a2', songs, { shift, old, went: [] });
+  carrySound(film, 'a2', songs, { shift, old, went: [], starts: startsOf(old) });
   for (const mark of film.cut.marks) if (mark.at >= time - EDGE_EPS) mark.at += d;
 }
 

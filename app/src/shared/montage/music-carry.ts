@@ -289,7 +289,8 @@ export function carryMusic(
   move(songs.map(({ whole }) => whole));
   for (const { song, whole } of songs) {
     const heardAt = loudness.get(whole.name);
-    if (heardAt) splitSong(film, whole, song, times, heardAt, joins);
+    // One that had lost its scene is gone.
+    if (heardAt && music.includes(whole)) splitSong(film, whole, song, times, heardAt, joins);
   }
   // An agent's job may have a hundred operations, and the lane would be full.
   if (!joins) joinAlike(film, (last, x) => readAs.has(x.id) && idRead(last) === idRead(x));

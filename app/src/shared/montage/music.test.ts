@@ -67,7 +67,18 @@ test.each<[string, object[], object[], (film: CutState) => unknown, string]>([
     SCENES,
     [...song('song', 0, [15, 60], [18, 25], [30, 60]), ...song('two', 30, [60, 60])],
     (film) => cutExtract(film, 4, 9),
-    'song 0 at 60-10 at 25-13 at 60 to 30; two 30 at 60 to 60',
+    'song 0 at 60-10 at 25-13 at 60 to 25; two 25 at 60 to 55',
+  ],
+  [
+    'a stretch is cut out of a film whose scenes have each their own music',
+    SCENES,
+    [
+      ...song('song', 0, [8, 60], [10, 60]),
+      ...song('two', 10, [15, 25], [20, 60]),
+      ...song('three', 20, [40, 60]),
+    ],
+    (film) => cutExtract(film, 7, 12),
+    'song 0 at 60 to 7; two 7 at 25-10 at 60 to 15; three 15 at 60 to 35',
   ],
   [
     'pauses are cut out of a scene',
@@ -259,7 +270,8 @@ test.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
     let end = 0;
     const music = ['song', 'two', 'three'].flatMap((name) => {
       const start = end;
-      end += int(15, 40);
+      // None begins with a scene, or it would stay with that.
+      end += int(15, 40) + 0.3;
       const parts = laid.map(
         ({ c }, n) => [laid[n + 1]?.start ?? end, loud.get(c.id) ?? 0] as [number, number],
       );

@@ -130,10 +130,10 @@ test('the film keeps its own title, one elsewhere in the picture, and its music 
   const film = filmOf({
     clips: FILM.clips,
     texts: [caption('t', 0, 3), { ...caption('top', 1, 2), y: 0.1 }, caption('b', 5, 3), caption('c', 10, 3)],
-    music: [sound('m', 0, 5), sound('n', 5, 5, { vol: 20 }), sound('o', 10, 20)],
+    music: [sound('m', 0, 5), sound('n', 5, 10, { from: 5, vol: 20 }), sound('o', 10, 30, { from: 10 })],
   });
   cutRemove(film, { track: 'v', id: 'B' }, true);
-  expect([lane(film, 't'), lane(film, 'a2')]).toEqual(['t 0-3, top 1-3, c 5-8', 'm 0-5, n 5-10, o 10-30']);
+  expect([lane(film, 't'), lane(film, 'a2')]).toEqual(['t 0-3, top 1-3, c 5-8', 'm 0-30']);
   cutRemove(film, { track: 'v', id: 'A' }, true);
   expect(lane(film, 't')).toBe('t 0-3, top 1-3, c 3-6');
 });

@@ -8,8 +8,18 @@ import {
   cutLocked,
   cutOverKey,
 } from './lanes.ts';
-import { cutAudioLen, cutItemLen, cutLayout, isNear, type LaidClip, type Layout, NEAR } from './layout.ts';
-import { CUT_TEXT_DUR } from './limits.ts';
+import {
+  cutAudioLen,
+  cutAudioSrc,
+  cutGoesOn,
+  cutItemLen,
+  cutLayout,
+  isNear,
+  type LaidClip,
+  type Layout,
+  NEAR,
+} from './layout.ts';
+import { CUT_MIN_SEC, CUT_TEXT_DUR } from './limits.ts';
 import { carryMusic, heardUnder } from './music-carry.ts';
 import { followPicture } from './own-sound.ts';
 import {
@@ -18,6 +28,7 @@ import {
   type Clip,
   type Cut,
   type CutState,
+  isAudio,
   isCaption,
   type TimedItem,
   type TimeRange,
@@ -118,30 +129,56 @@ function moveTitles(
   }
 }
 
+/** Sounds of a lane that move together. */
+interface Row extends TimeRange {
+  by: number;
+  readonly pieces: AudioPiece[];
+}
+
+/** Lets the songs of a row end at this second; the last one also later than before, as far as there is more of it. */
+function endSongs(film: CutState, row: Row, end: number): void {
+  const { music } = film.cut;
+  const last = row.pieces.at(-1);
+  for (const x of row.pieces.splice(0)) {
+    const len = cutAudioLen(film, x);
+    const most = x === last ? Math.max(len, cutAudioSrc(film, x) - x.from) : len;
+    x.to = x.from + Math.min(end - x.at, most);
+    if (end - x.at < CUT_MIN_SEC) music.splice(music.indexOf(x), 1);
+    else row.pieces.push(x);
+  }
+  row.b = end - row.by;
+}
+
 /**
- * Songs or sentences in a row stay so, and none begins before those ahead of it have ended. A sentence that begins with
- * its scene begins a row; songs play on.
+ * Songs or sentences in a row stay so, and none begins before those ahead of it have ended. What begins with its scene
+ * begins a row: a sentence, and a song of `cues`. The song ahead of that ends when it begins.
  */
 function moveSound(
   film: CutState,
   pieces: readonly AudioPiece[],
   shiftOf: (at: number, end: number) => number,
   goesOn: (last: TimeRange, x: TimeRange) => boolean,
+  cues: ReadonlySet<AudioPiece>,
 ): void {
-  const rows: (TimeRange & { by: number; pieces: AudioPiece[] })[] = [];
+  const rows: Row[] = [];
   for (const x of [...pieces].sort((one, other) => one.at - other.at)) {
     const range = { a: x.at, b: x.at + cutAudioLen(film, x) };
-    const last = rows.findLast((row) => goesOn(row, range));
+    const last = cues.has(x) ? undefined : rows.findLast((row) => goesOn(row, range));
     if (last) {
       last.pieces.push(x);
       last.b = range.b;
     } else rows.push({ ...range, by: 0, pieces: [x] });
   }
   for (const row of rows) row.by = shiftOf(row.a, row.b);
-  const ahead: typeof rows = [];
+  const ahead: Row[] = [];
   for (const row of rows.sort((one, other) => one.a + one.by - other.a - other.by)) {
-    for (const { a, b, by } of ahead)
-      if (a > row.b - NEAR || row.a > b - NEAR) row.by = Math.max(row.by, b + by - row.a);
+    const isCue = row.pieces.some((x) => cues.has(x));
+    for (const last of ahead) {
+      const { a, b, by } = last;
+      if (isCue && a < row.a && b < row.b)
+        endSongs(film, last, row.a > b + NEAR ? Math.min(b + by, row.a + row.by) : b + row.by);
+      else if (a > row.b - NEAR || row.a > b - NEAR) row.by = Math.max(row.by, b + by - row.a);
+    }
     for (const x of row.pieces) x.at = Math.max(0, x.at + row.by);
     ahead.push(row);
   }
@@ -155,8 +192,7 @@ export function isLeftOver(film: CutState, key: string, x: TimedItem, went: read
   const end = x.at + cutItemLen(film, x);
   if ('link' in x && x.link) return false;
   if ((key === 't' || key === 'a2') && x.at < NEAR) return false;
-  const isSplitFrom = (y: AudioPiece) =>
-    'name' in x && x.name === y.name && (isNear(y.at, end) || isNear(y.at + cutAudioLen(film, y), x.at));
+  const isSplitFrom = (y: AudioPiece) => isAudio(x) && (cutGoesOn(film, x, y) || cutGoesOn(film, y, x));
   if (key === 'a2' && film.cut.music.some(isSplitFrom)) return false;
   return liesIn(went, x.at, end);
 }
@@ -168,6 +204,8 @@ interface SceneMove {
   readonly went: readonly TimeRange[];
   /** An agent's: it goes on to name the pieces of a song by their ids. */
   readonly keepsPieces?: boolean;
+  /** Where scenes began that follow each other as before: a song that was to begin with one stays with it. */
+  readonly starts?: readonly number[];
 }
 
 /** Moves the sound of a lane with its scenes. */
@@ -175,13 +213,18 @@ export function carrySound(
   film: CutState,
   key: string,
   pieces: readonly AudioPiece[],
-  { shift, old, went, keepsPieces }: SceneMove,
+  { shift, old, went, keepsPieces, starts = [] }: SceneMove,
 ): void {
   // One that follows its picture may get another one behind it on the lane.
   const others = [...pieces].filter((x) => !followPicture(film, cutAudioOf(film.cut, key), x, old));
   for (const x of others) if (x.link) x.at = Math.max(0, x.at + shift(x.at, x.at, x.link));
   const loose = others.filter((x) => !x.link);
   const isMusic = key === 'a2';
+  const isCue = (x: AudioPiece) =>
+    x.at > NEAR &&
+    starts.some((start) => isNear(start, x.at)) &&
+    !loose.some((last) => cutGoesOn(film, last, x));
+  const cues = new Set(loose.filter(isCue));
   const move = (sounds: readonly AudioPiece[]) =>
     moveSound(
       film,
@@ -192,6 +235,7 @@ export function carrySound(
         isMusic
           ? a < last.b + NEAR && b > last.b
           : isNear(a, last.b) && !old.clips.some(({ start }) => isNear(start, a)),
+      cues,
     );
   if (isMusic) carryMusic(film, loose, heardUnder(film, loose, shift, old), move, !keepsPieces);
   else move(loose);
