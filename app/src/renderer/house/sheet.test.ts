@@ -332,6 +332,23 @@ test.each([
   },
 );
 
+test('who changes the roof while there are other layouts hears that it is theirs, too', async () => {
+  const house = starter();
+  const { sheet } = await openHouse(archSerialize(house));
+  one('[role="tab"][data-key="setup"]').click();
+  const pitch = (value: string) => {
+    Object.assign(one('[data-key^="arch.f.roof.pitch"] input'), { value }).dispatchEvent(new Event('change'));
+    return textsOf('.toast').join();
+  };
+  const alone = pitch('35');
+  archSet(sheet, () => archLayoutAdd(sheet.m, String));
+  expect([alone, pitch('40'), sheet.m.roof.pitch]).toEqual([
+    '',
+    'This now holds for all layouts of the house: only the floors are their own.',
+    40,
+  ]);
+});
+
 test('a radiator goes along with the window that is dragged over it', async () => {
   const { sheet } = await openHouse(archSerialize(starter()));
   const level = sheet.m.levels[0] as Level;

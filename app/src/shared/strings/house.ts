@@ -399,6 +399,11 @@ export const houseStrings: Strings = {
     en: 'Nine stages in the order of building. The estimate, 3D and the elevations follow your choices at once.',
     hy: 'Ինը փուլ՝ շինարարության հերթականությամբ։ Նախահաշիվը, 3D-ն և ճակատները միանգամից հետևում են ձեր ընտրությանը։',
   },
+  'arch.setup.allLayouts': {
+    ru: 'Это теперь во всех вариантах дома: отдельно у каждого только этажи.',
+    en: 'This now holds for all layouts of the house: only the floors are their own.',
+    hy: 'Սա այժմ տան բոլոր տարբերակներում է․ առանձին են միայն հարկերը։',
+  },
   'arch.setup.inEstimate': { ru: 'В смете', en: 'In the estimate', hy: 'Նախահաշվում' },
   'arch.est.region': { ru: 'Регион', en: 'Region', hy: 'Տարածաշրջան' },
   'arch.est.currency': { ru: 'Валюта', en: 'Currency', hy: 'Արժույթ' },

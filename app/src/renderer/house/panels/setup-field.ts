@@ -12,18 +12,30 @@ import { archDrawnBathrooms } from '../../../shared/house/water.ts';
 import { t } from '../../base/i18n.ts';
 import { askInPlace, choiceList } from '../controls.ts';
 import { archChoiceOptions, archCustomAdd } from '../names.ts';
-import { type ArchSheetState, archSet } from '../sheet-state.ts';
+import { type ArchSheetState, archSet, archTell } from '../sheet-state.ts';
 import { archField, numberField } from './field.ts';
 
 /** No own variant can have this value: one holds no control character. */
 const OWN = '\nown';
+
+/** Who tries another roof in one layout would else meet it in the one that was chosen, and only on paper. */
+function tellOfLayouts(sheet: ArchSheetState, path: string): void {
+  if (sheet.m.alts && !path.startsWith('site.')) archTell(sheet, t('arch.setup.allLayouts'));
+}
+
+function choose(sheet: ArchSheetState, path: string, value: string): void {
+  archSet(sheet, () => {
+    archChoose(sheet.m, path, value);
+    tellOfLayouts(sheet, path);
+  });
+}
 
 function archOwnInput(sheet: ArchSheetState, list: Element, path: string): void {
   const accept = (typed: string) => {
     const text = archCustomText(typed);
     if (!text) return sheet.redraw();
     archCustomAdd(path, text);
-    archSet(sheet, () => archChoose(sheet.m, path, text));
+    choose(sheet, path, text);
   };
   askInPlace(list, { placeholder: t('arch.custom.ph'), maxLength: ARCH_CUSTOM_MAX }, accept, true);
 }
@@ -33,7 +45,7 @@ function choiceRow(sheet: ArchSheetState, { p }: ChoiceField): HTMLElement {
   const choices = [...archChoiceOptions(sheet.m, p), ...own];
   const list: HTMLElement = choiceList(choices, archVariant(sheet.m, p), (value) => {
     if (value === OWN) archOwnInput(sheet, list.parentElement ?? list, p);
-    else archSet(sheet, () => archChoose(sheet.m, p, value));
+    else choose(sheet, p, value);
   });
   return archField(`arch.f.${p}`, 'select', list);
 }
@@ -43,6 +55,7 @@ function numberRow(sheet: ArchSheetState, field: NumberField): HTMLElement {
     const { w, h } = sheet.m.site;
     archPut(sheet.m, field.p, value);
     archFollowFence(sheet.m, { w, h });
+    tellOfLayouts(sheet, field.p);
   };
   const [least, most] = field.num;
   // The plan's bathrooms are counted in any case. As a setting they would count in every layout.
