@@ -1,4 +1,5 @@
 // Who agrees may repeat what stands on the card: "Да, меняй даты" to "Поменять даты похода", "Убирай" to "Удалить повторы".
+import { isKind } from './said-words.ts';
 import { ELSE, FORBIDS, mayBeYes, plain, wordsOf } from './says-only.ts';
 
 /** What the person has before them. */
@@ -11,7 +12,7 @@ export interface ShownPlan {
 
 /** Said to any plan, these may take it back. */
 const TAKES_BACK =
-  /^(?:остав|отмен|отлож|останов|прекра|брос|забуд|переде|закрой|пере?стан|отстан|постой|прости|погод|подожд|конча|(?:по)?слуш|извин|бери|leave|keep|stop|cancel|drop|forget|skip|wait|undo|listen)/;
+  /^(?:остав|отмен|отлож|останов|прекра|брос|забуд|переде|закрой|пере?стан|отстан|постой|прости|погод|подожд|конча|(?:по)?слуш|извин|бери|опять|жаль|wrong|bad|later|nothing|hold|leave|keep|stop|cancel|drop|forget|skip|wait|undo|listen)/;
 /** Who says again what only these asked for wants to see it first. */
 const LOOKS =
   /^(?:пока[жз]|(?:по|про)?смотр|провер|най[дт]|(?:по)?ищи|ра[сз]ска[жз]|скаж|объясн|сравн|про?ч[ит]|(?:по)?чита|(?:по|под|со)?счита|look|show|check|find|search|read|tell|explain|list|compare|see|count|ցույց|նայ|ստուգ|գտ|ասա|պատմ|կարդ)/;
@@ -61,15 +62,26 @@ function repeats(order: string, deed: string): boolean {
 /** In characters. A longer text is one that is worked on, whose orders aren't the person's. */
 const LONGEST_REQUEST = 2_000;
 
-/** The words that order something: each begins a part of a sentence, and none that forbids. */
-export function deedsIn(text: string): string[] {
+/** The words of each part of a sentence, but for those that forbid something. */
+function ordersIn(text: string): string[][] {
   if (text.length > LONGEST_REQUEST) return [];
   const parts = text.split(/[.!?։\n,;:–—]+|\s(?:и|and|և)\s/).filter((part) => !FORBIDS.test(part));
-  return parts.flatMap((part) => wordsOf(plain(part).replace(/^(?:пожалуйста|please) /, ''))[0] ?? []);
+  return parts.map((part) => wordsOf(plain(part).replace(/^(?:пожалуйста|please) /, '')));
 }
 
-/** What the person's request ordered to be changed. */
-export const changesIn = (request: string): string[] => deedsIn(request).filter((deed) => !LOOKS.test(deed));
+/** The words that order something: each begins a part of a sentence. */
+export const deedsIn = (text: string): string[] => ordersIn(text).flatMap(([first]) => first ?? []);
+
+/**
+ * What the person's request ordered to be changed. "Nein, put it back" and "Wrong amount" begin with what may turn the
+ * next plan down: alone a word is no order, and in Latin letters only a known verb is one.
+ */
+export const changesIn = (request: string): string[] =>
+  ordersIn(request).flatMap(([deed = '', ...others]) =>
+    others.length > 0 && !LOOKS.test(deed) && (!/^[a-z]/.test(deed) || SAME.some((same) => same.test(deed)))
+      ? [deed]
+      : [],
+  );
 
 export const removes = (deed: string): boolean => repeats(deed, 'удалить');
 
@@ -81,6 +93,7 @@ export const readDeeds = (text: string, deeds: readonly string[]): string =>
   plain(text).replace(/\p{L}+/gu, (word) =>
     /[йиь]$|^[a-z]+$|(?:իր|եք|ու)$/.test(word) &&
     !TAKES_BACK.test(word) &&
+    !isKind(word, 'no', 'stop') &&
     deeds.some((deed) => repeats(word, deed))
       ? GOES_ON.test(word)
         ? 'doit'

@@ -374,3 +374,13 @@ test.each([
   const agreed = known.split(', ').filter((order) => isYesToPlan(order, objective, request));
   expect(agreed).toEqual(orders);
 });
+
+test.each(
+  'Nope, Nah, Wrong, Hold on, Bad, Nothing, Later, Dont, Неа, Отбой, Опять, Блин, Nein, Non, Nie, Falsch, Halt'.split(
+    ', ',
+  ),
+)('“%s” turns a plan down or is a wish, also where the request began with it', (word) => {
+  const requests = [`${word}, that was my mistake. Put the amount back`, `${word} that was my mistake`];
+  for (const plan of ['Mark every member as not paid', 'Wrong amounts: mark them'])
+    expect(requests.filter((request) => isYesToPlan(word, plan, request))).toEqual([]);
+});
