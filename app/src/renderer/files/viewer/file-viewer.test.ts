@@ -37,7 +37,8 @@ beforeEach(() => {
     duringWrite();
     return { ok: true, mtimeMs: changeOnDisk(content).mtimeMs };
   }
-  Object.assign(window, { sundrel: { readFile, writeFile } });
+  const resolveFile = async (path: string) => ({ ok: true, path, moved: false });
+  Object.assign(window, { sundrel: { readFile, writeFile, resolveFile } });
 });
 
 test.each([
@@ -135,6 +136,30 @@ test('a conflict writes nothing unless the person says so, and a reload that is 
     true,
     undefined,
   ]);
+  pressEscape();
+});
+
+test('a file that an agent moves while the person types is saved in its new place, not beside another of its name', async () => {
+  const files = new Map([['/p/src/a.txt', 'one\n']]);
+  const written: string[] = [];
+  const view = (content?: string) =>
+    content === undefined ? { ok: false } : { ok: true, kind: 'text', name: 'a.txt', content, mtimeMs: 1 };
+  Object.assign(window.sundrel, {
+    readFile: async (path: string) => view(files.get(path)),
+    resolveFile: async () => ({ ok: false, reason: 'many', candidates: ['/p/b/a.txt', '/p/new/a.txt'] }),
+    async writeFile(path: string, content: string) {
+      if (!files.has(path)) return { ok: false, conflict: true };
+      written.push(`${path}: ${content}`);
+      return { ok: true, mtimeMs: 2 };
+    },
+  });
+  await open();
+  await press('files.viewerEdit');
+  type('one\ntwo\n');
+  files.clear();
+  files.set('/p/b/a.txt', 'another').set('/p/new/a.txt', 'one\n');
+  await press('common.save');
+  await expect.poll(() => written).toEqual(['/p/new/a.txt: one\ntwo\n']);
   pressEscape();
 });
 

@@ -32,7 +32,7 @@ export function withLineEndsOf(original: string, typed: string): string {
 
 export function createTextBuffer(
   /** Its folder may move while it is open. */
-  place: { readonly path: string },
+  place: { path: string },
   opened: TextFile,
   field: { value: string },
   trigger: HTMLElement,
@@ -82,7 +82,26 @@ export function createTextBuffer(
     return true;
   }
 
+  /** An agent may have moved the file into another folder, where its name and its text tell it from others. */
+  async function goAlong(): Promise<boolean> {
+    const found = await sundrel()
+      .resolveFile(place.path)
+      .catch(() => undefined);
+    const moved = found?.ok && found.moved ? [found.path] : [];
+    for (const path of found && 'candidates' in found ? found.candidates : moved) {
+      const file = await ask(() => sundrel().readFile(path));
+      if (!isOnDiskText || !file.ok || file.kind !== 'text' || !diskText.trim()) continue;
+      if (file.content !== disk.content) continue;
+      forget();
+      place.path = path;
+      remember(file);
+      return true;
+    }
+    return false;
+  }
+
   async function resolveConflict(): Promise<SaveOutcome> {
+    if (await goAlong()) return write(disk.mtimeMs);
     if (await takeIn()) return write(disk.mtimeMs);
     const agrees = (text: string, yes: string) => confirmDialog({ title: disk.name, text, yes, trigger });
     if (await agrees(t('files.conflictOverwrite'), t('files.overwrite'))) return write(null);

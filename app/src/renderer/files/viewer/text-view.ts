@@ -49,7 +49,7 @@ const indentOf = (text: string): string => /^( {2,}|\t)/m.exec(text)?.[1] ?? '\t
 /** With `showDesign` the text is read as a design system, whose page edits the buffer. */
 export function showText(
   { win, head, body }: FloatingWindow,
-  place: { readonly path: string },
+  place: { path: string },
   file: TextFile,
   showDesign?: ShowDesignPage,
 ): TextView {
