@@ -2,6 +2,7 @@
 export { graphFileOption, hasFilter, videoEncoder } from './ffmpeg/abilities.ts';
 export {
   cutAudio,
+  FULL_STEREO,
   ffmpeg,
   mux,
   PLAIN_FIELDS,

@@ -1,7 +1,7 @@
 // Turns a checked montage into one file. Usually that is one run of ffmpeg. A heavy film's picture is made in
 // stretches, each encoded once as the film is, which the last run joins unchanged under the whole sound.
 import { clamp } from '../../../shared/video/numbers.ts';
-import { type FfResult, inWorkFolder, RUN_MS, run } from '../media/media-ffmpeg.ts';
+import { type FfResult, FULL_STEREO, inWorkFolder, RUN_MS, run } from '../media/media-ffmpeg.ts';
 import { BT709_TAGS, FAST_START, libraryEncoding } from './encoding.ts';
 import { type Film, filmOf, lengthOf, type Span } from './render/film.ts';
 import { type Chain, createGraph, type Graph, n, through } from './render/graph.ts';
@@ -9,7 +9,7 @@ import { FILM_TO_RGB } from './render/look.ts';
 import { byStart, mixOf, soundOf } from './render/mix.ts';
 import { pictureOf } from './render/picture.ts';
 import type { FilmFinal, RenderSpec } from './render/render-spec.ts';
-import { FULL_STEREO, type Sounding, samplesOf, soundingsOf } from './render/soundings.ts';
+import { type Sounding, samplesOf, soundingsOf } from './render/soundings.ts';
 import { stretchesOf } from './render/stretches.ts';
 
 /** ffmpeg's work for each sample grows with the number of filters in its graph. */
@@ -74,7 +74,7 @@ async function steadied(job: Job, soundings: readonly Sounding[], kind: string):
   for (const sounding of soundings) {
     const graph = createGraph(job.folder);
     const name = `${kind}${steady.length}.mka`;
-    const output = ['-af', FULL_STEREO.join(), '-c:a', 'wavpack', name];
+    const output = ['-af', FULL_STEREO, '-c:a', 'wavpack', name];
     const { ok } = await job.encode(graph, [graph.input(sounding.input, 'a')], output);
     // Sound that starts after the picture still does.
     const input = ['-vn', '-seek_timestamp', '1', '-ss', '0', '-i', name];

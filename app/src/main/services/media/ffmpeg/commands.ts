@@ -70,7 +70,11 @@ export function mux(video: string, audio: string, out: string, stop?: AbortSigna
   return write([...input(video), ...input(audio), ...streams.split(' ')], out, { stop });
 }
 
+/** A mono file plays at its full level on both sides, as in the monitor; ffmpeg's own way is 3 dB less. */
+export const FULL_STEREO =
+  'aformat=sample_fmts=fltp:channel_layouts=mono|stereo,pan=stereo|FL=FL+FC|FR=FR+FC';
+
 export function cutAudio(src: string, from: number, len: number, out: string, stop?: AbortSignal) {
-  const mp3 = '-vn -ac 2 -ar 44100 -c:a libmp3lame -b:a 192k'.split(' ');
+  const mp3 = ['-vn', '-af', FULL_STEREO, ...'-ar 44100 -c:a libmp3lame -b:a 192k'.split(' ')];
   return write(['-ss', printed(from, 6), '-t', printed(len, 6), ...input(src), ...mp3], out, { stop });
 }

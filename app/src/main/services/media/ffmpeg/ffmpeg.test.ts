@@ -158,6 +158,8 @@ test('the ready-made commands work on any name', async () => {
   expect(await pictureSize(join(into, 'strip.jpg'))).toEqual({ width: 640, height: 90 });
   const song = makeMedia(join(folder, 'high.wav'), { sound: 'sine=1000', seconds: 3 });
   await ff.cutAudio(song, 1, 1.5, join(into, 'part.mp3'));
+  const [whole, part] = [song, join(into, 'part.mp3')].map((file) => soundOf(file).level(1000, 0.2, 1));
+  expect(part).toBeCloseTo(whole ?? 0, 2);
   await ff.mux(clip, join(into, 'part.mp3'), join(into, 'dubbed.mp4'));
   const sound = soundOf(join(into, 'dubbed.mp4'));
   expect([sound.level(1000, 0.2, 1) > 0.05, sound.level(440, 0.2, 1) < 0.01]).toEqual([true, true]);

@@ -11,7 +11,7 @@ import { t } from '../../../core/i18n.ts';
 import { isExistingFile, namesIn } from '../../../core/look-up.ts';
 import { renameSync, rmSync } from '../../../core/safe/patient-fs.ts';
 import { writeDenyReason } from '../../files/index.ts';
-import { info, input, sweepLeftovers, write } from '../media-ffmpeg.ts';
+import { FULL_STEREO, info, input, sweepLeftovers, write } from '../media-ffmpeg.ts';
 import { newPath, saveFile } from '../media-files.ts';
 import { changeIndex, setEntry } from '../media-index.ts';
 import type { ReadyPlan } from '../media-job-files.ts';
@@ -24,9 +24,7 @@ const FADE_SEC = 0.2;
 /** A longer song is saved as MP3: its WAV would take long to reach the editor, and above eleven minutes not open. */
 const WAV_MAX_SEC = 300;
 const MP3_KBITS = [320, 256, 192, 128, 96, 64];
-/** A mono file feeds both sides at its full level. */
-const STEREO =
-  'aresample=44100,aformat=sample_fmts=fltp:channel_layouts=mono|stereo,pan=stereo|FL=FL+FC|FR=FR+FC,asetpts=N/SR/TB';
+const STEREO = `aresample=44100,${FULL_STEREO},asetpts=N/SR/TB`;
 
 /** The names of the pieces that this process is joining. */
 const joining = new Set<string>();

@@ -2,7 +2,7 @@
 import { musicTail } from '../../../../shared/montage/music-tail.ts';
 import { kfExpr } from '../../../../shared/video/video-kf.ts';
 import { speedRate } from '../../../../shared/video/video-speed.ts';
-import { input } from '../../media/media-ffmpeg.ts';
+import { FULL_STEREO, input } from '../../media/media-ffmpeg.ts';
 import { type Film, isReversed, lengthOf, meets, type Placed, type Span } from './film.ts';
 import { n } from './graph.ts';
 import { fadesOf } from './main-lane.ts';
@@ -11,12 +11,6 @@ import type { RenderClip, RenderPicture, RenderSound } from './render-spec.ts';
 export const RATE = 48_000;
 /** The first frames after a seek lack what came before them, so decoding starts a little earlier. */
 const RUN_UP = 0.2;
-
-/** A mono file plays at its full level on both sides, as in the monitor; ffmpeg's own way is 3 dB less. */
-export const FULL_STEREO = [
-  'aformat=sample_fmts=fltp:channel_layouts=mono|stereo',
-  'pan=stereo|FL=FL+FC|FR=FR+FC',
-];
 
 /** `start` and `end` count samples. */
 export interface Sounding extends Span {
@@ -44,7 +38,7 @@ function reading(
     filters: [
       // Sound that starts after the picture gets its silence in front.
       `aresample=${RATE}:async=1:first_pts=0`,
-      ...FULL_STEREO,
+      FULL_STEREO,
       `atrim=start=${n(from - seek)}:end=${n(to - seek)}`,
       'asetpts=N/SR/TB',
       ...effects,
