@@ -79,6 +79,7 @@ export const videoBridge = {
   ),
   /** The person doesn't want it any more. */
   videoLetGo: invoke<[dir: string, film: string], boolean>('video:letGo', NO),
+  /** `id` is a run's, or the folder of the library into which videos are being copied. */
   videoStop: invoke<[id: string], boolean>('video:stop', NO),
   onVideoProgress: event<[progress: VideoProgress]>('video:progress'),
   videoJobMark: invoke<

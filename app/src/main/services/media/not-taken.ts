@@ -4,6 +4,8 @@ import type { MediaRefusal } from '../../../shared/media/runs.ts';
 import { t } from '../../core/i18n.ts';
 
 export const IMPORT_MAX = 20;
+/** A camera's folder holds a small file beside each video. */
+const NAMED = 10;
 
 /** What to say of the chosen files that are not among the `taken`, or lack their end; nothing when all came whole. `kinds` would do. */
 export function notTaken(
@@ -16,7 +18,11 @@ export function notTaken(
 ): { notTaken?: string } {
   const refused = chosen.slice(0, most).filter((file) => !taken.includes(file));
   const rest = chosen.length - most;
-  const namesOf = (files: readonly string[]) => files.map((file) => basename(file)).join(', ');
+  const namesOf = (files: readonly string[]) => {
+    const more = files.length - NAMED;
+    const names = files.slice(0, NAMED).map((file) => basename(file));
+    return names.join(', ') + (more > 0 ? ` ${t('main.control.afterRunMore', { n: more })}` : '');
+  };
   const names = namesOf(refused);
   const words = [
     names && t('main.mstudio.notTaken', { names, why: why || t('main.mstudio.unfit', { kinds }) }),

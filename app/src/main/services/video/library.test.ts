@@ -159,6 +159,19 @@ test('videos whose copying a restart cut off come in after it, and those of a ph
   expect([await s.videoJoining(s.dir), await s.videoJoining(s.dir)]).toEqual([joining, []]);
 });
 
+test('who stops the copying of many videos keeps those that have come, also after a restart', async () => {
+  const s = openVideoStudio(service);
+  const phone = [1, 2, 3].map((n) => put(join(tempFolder(), `IMG_${n}.MOV`), CLIP));
+  const begun = s.videoImport(s.dir, phone);
+  expect(await s.videoStop(s.d.video)).toBe(true);
+  const { files, notTaken } = await okOf(begun);
+  expect([files.length < 3, notTaken]).toEqual([true, undefined]);
+  s.quit();
+  registerVideo(s.registry as unknown as Registry<RecorderEvent>, s);
+  const { items, rest } = await okOf(s.videoList(s.dir));
+  expect([items.length, rest]).toEqual([files.length, false]);
+});
+
 test('clips that had just been copied in for a film at a restart join it once, without a complaint', async () => {
   const s = openVideoStudio(service);
   for (const name of ['a.mp4', 'b.mp4']) put(join(s.d.video, name), CLIP);

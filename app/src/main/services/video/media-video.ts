@@ -173,7 +173,7 @@ export function registerVideo<Event extends RecorderEvent>(
       noteFilm(dir, recordOf(order?.film).orders, { error: 'the user no longer wants this film built' });
       return order !== undefined;
     },
-    videoStop: (_event, id) => runs.stop(id),
+    videoStop: (_event, id) => imports.stop(id) || runs.stop(id),
     videoJobMark: (_event, dir, jobPath, status) =>
       okStudio(dir) && JOB_MARKS.includes(status) && jobs.close(dir, jobPath, { status }) ? { ok: true } : NO,
     videoJobFilm(_event, dir, jobPath, film) {

@@ -71,22 +71,30 @@ async function wayOf(source: string): Promise<Take | undefined> {
 /** For a video that is in the library already. */
 const leave: Take = async () => ({ ok: true });
 
-export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) {
-  const underWay = new Set<OrderedFilm>();
+export function createImport(desk: Desk, films: CutOffFilms, ending: AbortSignal) {
+  /** With what the person stops each by. */
+  const underWay = new Map<OrderedFilm, AbortController>();
 
   /** Whoever misses their videos after a crash may choose them again while they are copied on. */
   const comingAnyway = ({ dir }: OrderedFilm): readonly string[] =>
-    [...underWay]
+    [...underWay.keys()]
       .filter((other) => other.dir === dir)
       .flatMap(({ sources = [], copied = [] }) => [...sources, ...copied]);
 
   const takeIn = (order: OrderedFilm, d: VideoDirs): Promise<Imported> => {
     const twice = comingAnyway(order);
-    underWay.add(order);
-    return copyAll(order, d, twice).finally(() => underWay.delete(order));
+    const stopping = new AbortController();
+    underWay.set(order, stopping);
+    const stop = AbortSignal.any([ending, stopping.signal]);
+    return copyAll(order, d, twice, stop).finally(() => underWay.delete(order));
   };
 
-  const copyAll = (order: OrderedFilm, d: VideoDirs, twice: readonly string[]): Promise<Imported> =>
+  const copyAll = (
+    order: OrderedFilm,
+    d: VideoDirs,
+    twice: readonly string[],
+    stop: AbortSignal,
+  ): Promise<Imported> =>
     films.noted(order, async (note) => {
       const { sources = [], title, joins, copying } = order;
       const last = copying ? join(d.video, basename(copying.name)) : '';
@@ -106,7 +114,7 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
         });
       const all = sources.slice(0, IMPORT_MAX);
       for (const [index, source] of all.entries()) {
-        if (stop.aborted) return NO;
+        if (stop.aborted) break;
         if (twice.includes(source)) {
           refused.push(source);
           failed = t('main.mvideo.underWay');
@@ -127,7 +135,7 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
         coming.set(file, all.length > 1 ? `${index + 1}/${all.length} · ${name}` : name);
         noteRest({ source, name: basename(file) });
         const copied = await take(source, file, stop).finally(() => coming.delete(file));
-        if (!copied.ok && stop.aborted) return NO;
+        if (!copied.ok && stop.aborted) break;
         if (!copied.ok) {
           // The person hears of it at once. At the next start it would come in beside what they have chosen again.
           if (copied.unwritten) refused.push(source);
@@ -140,12 +148,14 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
         arrived.push(basename(file));
         noteRest();
       }
+      if (ending.aborted) return NO;
       if (refused.length > 0) noteRest();
       // All at once: an undo meanwhile is to take back what the person did, not a clip that came.
       if (joins) {
         note({ ...order, arrived: [], sources: left() });
         setMeta(d, Object.fromEntries(arrived.map((name) => [name, { joins }])));
       }
+      if (stop.aborted) return { ok: true, files };
       const away = all.filter((source) => !taken.includes(source));
       const why = failed || ofOtherKind(away, isRecorded, t('main.mvideo.otherKind', { kinds: KINDS }));
       if (files.length === 0 && !order.arrived?.length)
@@ -171,6 +181,12 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
       const [rest] = films.list(d.video);
       const order = rest && films.take(d.video, rest.id);
       return order ? takeIn(order, d) : NO;
+    },
+    /** The person wants no more of what is being copied into this library. What has come stays. */
+    stop(library: string): boolean {
+      const those = [...underWay].filter(([{ dir }]) => dir === library);
+      for (const [, stopping] of those) stopping.abort();
+      return those.length > 0;
     },
   };
 }

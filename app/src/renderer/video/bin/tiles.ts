@@ -6,6 +6,7 @@ import { firstPress, iconButton } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { mediaStopBtn } from '../../media-kit/cards.ts';
 import { focusKey } from '../../media-kit/keep-focus.ts';
 import { libraryRuns } from '../../media-kit/progress.ts';
 import { lengthTime } from '../../media-kit/sound-wav.ts';
@@ -96,9 +97,13 @@ function binSound(host: VideoHost, item: SoundFile): HTMLElement {
   return row;
 }
 
-function comingTile(title: string): HTMLElement {
+function comingTile({ film }: VideoHost, title: string): HTMLElement {
   const words = t('mvideo.bin.coming', { title });
-  const tile = el('div', 'thumb', el('div', 'thumb-pic', el('i', 'dot')), el('div', 'cut', words));
+  const stop = mediaStopBtn(
+    () => [],
+    () => film.dirs && void sundrel().videoStop(film.dirs.video),
+  );
+  const tile = el('div', 'thumb', el('div', 'thumb-pic', el('i', 'dot'), stop), el('div', 'cut', words));
   return Object.assign(tile, { ariaBusy: 'true', title: words });
 }
 
@@ -108,7 +113,7 @@ export function binMedia(host: VideoHost): (Node | string)[] {
     ...libraryRuns<VideoRun>('video', studio)
       .filter(([, { job }]) => job.download === undefined)
       .map(([id, run]) => videoPendingTile(run, id)),
-    ...coming.map(comingTile),
+    ...coming.map((title) => comingTile(host, title)),
     ...items.toReversed().map((item) => videoTile(host, item)),
   ];
   const pictures = el('div', 'thumbs', ...photos.toReversed().map((item) => photoTile(host, item)));
