@@ -1,9 +1,11 @@
 // Of many files that the person chose or dropped, some may not come into the library.
 import { basename } from 'node:path';
 import type { MediaRefusal } from '../../../shared/media/runs.ts';
+import { CUT_MAX } from '../../../shared/montage/limits.ts';
 import { t } from '../../core/i18n.ts';
 
-export const IMPORT_MAX = 20;
+/** As many as a film holds. */
+export const IMPORT_MAX = CUT_MAX.clips;
 /** A camera's folder holds a small file beside each video. */
 const NAMED = 10;
 
@@ -14,10 +16,9 @@ export function notTaken(
   kinds: string,
   why = '',
   cutOff: readonly string[] = [],
-  most = IMPORT_MAX,
 ): { notTaken?: string } {
-  const refused = chosen.slice(0, most).filter((file) => !taken.includes(file));
-  const rest = chosen.length - most;
+  const refused = chosen.slice(0, IMPORT_MAX).filter((file) => !taken.includes(file));
+  const rest = chosen.length - IMPORT_MAX;
   const namesOf = (files: readonly string[]) => {
     const more = files.length - NAMED;
     const names = files.slice(0, NAMED).map((file) => basename(file));
@@ -27,7 +28,7 @@ export function notTaken(
   const words = [
     names && t('main.mstudio.notTaken', { names, why: why || t('main.mstudio.unfit', { kinds }) }),
     cutOff.length > 0 && t('main.mstudio.cutOff', { names: namesOf(cutOff) }),
-    rest > 0 && t('main.mstudio.atOnce', { n: most, rest }),
+    rest > 0 && t('main.mstudio.atOnce', { n: IMPORT_MAX, rest }),
   ].filter(Boolean);
   return words.length ? { notTaken: words.join(' ') } : {};
 }
@@ -42,8 +43,7 @@ export const noneTaken = (
   kinds: string,
   why: string,
   alone: string,
-  most = IMPORT_MAX,
 ): MediaRefusal => ({
   ok: false,
-  error: why || (chosen.length > 1 && notTaken(chosen, [], kinds, '', [], most).notTaken) || t(alone),
+  error: why || (chosen.length > 1 && notTaken(chosen, [], kinds).notTaken) || t(alone),
 });

@@ -3,7 +3,6 @@ import { stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import { isRecorded, PHOTOS, RECORDED } from '../../../shared/media/names.ts';
 import type { Imported } from '../../../shared/media/runs.ts';
-import { CUT_MAX } from '../../../shared/montage/limits.ts';
 import { titleOfAttached } from '../../../shared/telling-name.ts';
 import { listOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
@@ -22,15 +21,13 @@ import {
   write,
 } from '../media/media-ffmpeg.ts';
 import { str } from '../media/media-util.ts';
-import { noneTaken, notTaken, ofOtherKind } from '../media/not-taken.ts';
+import { IMPORT_MAX, noneTaken, notTaken, ofOtherKind } from '../media/not-taken.ts';
 import type { CutOffFilms, OrderedFilm } from './cut-off-films.ts';
 import { FAST_START } from './encoding.ts';
 import { ffWords } from './progress.ts';
 import { NO, newName, sniffVideo, stemOf, type VideoDirs } from './video-folders.ts';
 import { enter, setMeta } from './video-index.ts';
 
-/** As many as a film holds. They are copied one after the other, and the list tells how far that is. */
-const IMPORT_MAX = CUT_MAX.clips;
 const IMPORT_MAX_BYTES = 40 * 2 ** 30;
 const CAMCORDER_RE = /\.(mts|m2ts)$/i;
 const KINDS = 'MP4, MOV, M4V, MTS';
@@ -159,11 +156,11 @@ export function createImport(desk: Desk, films: CutOffFilms, ending: AbortSignal
       const away = all.filter((source) => !taken.includes(source));
       const why = failed || ofOtherKind(away, isRecorded, t('main.mvideo.otherKind', { kinds: KINDS }));
       if (files.length === 0 && !order.arrived?.length)
-        return noneTaken(sources, KINDS, why, 'main.mvideo.badFile', IMPORT_MAX);
+        return noneTaken(sources, KINDS, why, 'main.mvideo.badFile');
       return {
         ok: true,
         files,
-        ...notTaken(sources, taken, KINDS, why, taken.filter(isCutOff), IMPORT_MAX),
+        ...notTaken(sources, taken, KINDS, why, taken.filter(isCutOff)),
       };
     });
 

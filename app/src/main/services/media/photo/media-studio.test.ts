@@ -25,7 +25,7 @@ import { okOf, openStudio, put, useMediaService } from '../testing/studio.ts';
 const service = useMediaService();
 const picture = (path: string, size = '32x32') => makeMedia(path, { picture: `color=red:s=${size}` });
 
-test('own photos are taken by their bytes, twenty at a time, and references up to four', async () => {
+test('own photos are taken by their bytes, however many, and references up to four', async () => {
   const { dir, person, mediaImport, mediaAddRefs, mediaDropRef, mediaList } = openStudio(service);
   const own = picture(join(tempFolder(), 'own.png'));
   const misnamed = put(join(tempFolder(), 'own.jpg'), readFileSync(own));
@@ -37,7 +37,7 @@ test('own photos are taken by their bytes, twenty at a time, and references up t
   expect(await mediaImport(dir)).toEqual({ ok: false, canceled: true });
   const { files } = await okOf(mediaImport(dir, Array(25).fill(misnamed)));
   expect([files.length, basename(files[0] ?? '')]).toEqual([
-    20,
+    25,
     expect.stringMatching(/^\d+-[0-9a-f]{4}-1\.png$/),
   ]);
   expect((await okOf(mediaList(dir))).items[0]?.meta).toMatchObject({

@@ -1,5 +1,6 @@
 // The person's own pictures: references of a face, and photos to work on. They are copied, never moved.
 import { basename, extname } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { PHOTOS } from '../../../../shared/media/names.ts';
 import { type MediaItemMeta, RATIOS, REFS_MAX } from '../../../../shared/media/photo.ts';
 import type { Imported, LibraryFile, MediaAnswer } from '../../../../shared/media/runs.ts';
@@ -22,18 +23,23 @@ const IMPORT_MAX_BYTES = 40 * MIB;
 const pictureFilter = () => ({ name: t('main.files.imgFilter'), extensions: PHOTOS });
 
 /** Each path that was chosen with its copy. What is no picture, or too big, is skipped. */
-const copyPictures = (
+async function copyPictures(
   chosen: readonly string[],
   folder: string,
   maxBytes: number,
   onFailure?: (error: unknown) => void,
-): [string, string][] =>
-  chosen.flatMap((file, index) => {
+): Promise<[string, string][]> {
+  const copies: [string, string][] = [];
+  for (const [index, file] of chosen.entries()) {
+    // The window answers also while hundreds come.
+    await nextTurn();
     const bytes = readChosen(file, maxBytes);
     const type = typeof bytes === 'string' ? null : sniffImage(bytes);
     const copy = type && newPath(folder, `-${index + 1}.${type.ext}`, String(Date.now()));
-    return copy && saveFile(copy, bytes, onFailure) ? [[file, copy]] : [];
-  });
+    if (copy && saveFile(copy, bytes, onFailure)) copies.push([file, copy]);
+  }
+  return copies;
+}
 
 export async function addRefs(
   desk: Desk,
@@ -44,7 +50,7 @@ export async function addRefs(
   const chosen = await desk.chooseFiles(pictureFilter());
   if (!chosen) return CANCELED;
   let why = '';
-  const copies = copyPictures(chosen.slice(0, room()), d.refs, REF_MAX_BYTES, (error) => {
+  const copies = await copyPictures(chosen.slice(0, room()), d.refs, REF_MAX_BYTES, (error) => {
     why = whyNotSaved(error);
   });
   if (why && copies.length === 0) return { ok: false, error: why };
@@ -55,7 +61,7 @@ export async function importPhotos(desk: Desk, d: PhotoDirs, dropped: unknown): 
   const chosen = await desk.droppedOrChosen(dropped, pictureFilter());
   if (!chosen) return CANCELED;
   let why = '';
-  const copies = copyPictures(chosen.slice(0, IMPORT_MAX), d.media, IMPORT_MAX_BYTES, (error) => {
+  const copies = await copyPictures(chosen.slice(0, IMPORT_MAX), d.media, IMPORT_MAX_BYTES, (error) => {
     why = whyNotSaved(error);
   });
   const files = copies.map(([, copy]) => copy);

@@ -1,5 +1,6 @@
 // Sounds that come from the person or the window, not from a provider: own files and recordings.
 import { join, parse } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { AUDIO_RE } from '../../../../shared/media/names.ts';
 import type { Imported, MediaAnswer } from '../../../../shared/media/runs.ts';
 import { titleOfAttached } from '../../../../shared/telling-name.ts';
@@ -63,6 +64,8 @@ export async function importSounds(
     why = reason;
   };
   for (const path of chosen.slice(0, IMPORT_MAX)) {
+    // The window answers also while hundreds come.
+    await nextTurn();
     const sound = asSound(readChosen(path, SONG_MAX_BYTES)) ?? (await memoOf(path, onFull));
     const title = titleOfAttached(parse((chosen.length === 1 && textOf(name)) || path).name);
     const copy = sound && save(d, sound, ownEntry('import', title), (error) => onFull(whyNotSaved(error)));
