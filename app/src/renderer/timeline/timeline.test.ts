@@ -777,9 +777,10 @@ test.each([
 });
 
 test.each([
-  ['a second after they began, to its pictures', 2, { at: 4, from: 1 }],
-  ['when they have said nearly all, whole', 8, { at: 4, from: 0 }],
-])('who starts the film %s has their words there', async (_, second, piece) => {
+  ['a second after they began, to its pictures', 2, 5, { at: 4, from: 1 }],
+  ['at another place, to its pictures', 3, 20.5, { at: 19.5, from: 2 }],
+  ['when they have said nearly all, whole', 8, 5, { at: 4, from: 0 }],
+])('who starts the film %s has their words there', async (_, second, T, piece) => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] });
   onTestFinished(() => void vi.useRealTimers());
   const soundSaveRecord = async () => ({ ok: true, file: '/s/song.wav' });
@@ -788,7 +789,7 @@ test.each([
   speaking(9);
   await vtlRecord(host);
   vi.advanceTimersByTime(1000 * (second - 1));
-  Object.assign(film.prog, { playing: true, T: 5 });
+  Object.assign(film.prog, { playing: true, T });
   vi.advanceTimersByTime(1000);
   film.rec?.stop();
   await vi.waitUntil(() => film.cut.voice.length);

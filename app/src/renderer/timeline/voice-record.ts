@@ -77,11 +77,16 @@ function record(host: TimelineHost, stream: MediaStream): void {
   const rec = { sec: 0, at: film.prog.T, stop: () => recorder.state === 'recording' && recorder.stop() };
   recorder.start(1000);
   const began = performance.now();
-  let lead: number | undefined;
+  let place: Place | undefined;
+  /** The film began to run since the last look, maybe from another second than at which it stood. */
+  const placeOf = (T: number, passed: number): Place => {
+    const at = T >= rec.at && T < rec.at + 2 ? rec.at : Math.max(0, T - 1);
+    return { at, lead: Math.max(0, passed - (T - at)) };
+  };
   const timer = setInterval(() => {
     const passed = (performance.now() - began) / 1000;
     rec.sec = Math.round(passed);
-    if (film.prog.playing) lead ??= Math.max(0, passed - (film.prog.T - rec.at));
+    if (film.prog.playing) place ??= placeOf(film.prog.T, passed);
     if (rec.sec >= VTL_REC_MAX) rec.stop();
     else repaint(host);
   }, 1000);
@@ -96,7 +101,7 @@ function record(host: TimelineHost, stream: MediaStream): void {
     film.rec = null;
     repaint(host);
     const recorded = new Blob(pieces, { type: 'audio/webm' });
-    vtlRecSave(host, recorded, { at: rec.at, lead }, copy.drop).catch(() => say(host, FAILED));
+    vtlRecSave(host, recorded, place ?? rec, copy.drop).catch(() => say(host, FAILED));
   });
   // A closed studio has no button left that could stop it.
   studio.signal.addEventListener('abort', rec.stop);
