@@ -81,6 +81,11 @@ export const gitStrings: Strings = {
     en: 'Could not save the version.',
     hy: 'Չհաջողվեց պահպանել տարբերակը։',
   },
+  'main.git.checkRefused': {
+    ru: 'Её не пропустила собственная проверка проекта. Всё, что она говорит, покажет в терминале {line}\n{error}',
+    en: "The project's own check refused it. In the terminal {line} shows all that it says\n{error}",
+    hy: 'Նախագծի սեփական ստուգումը մերժեց այն։ Տերմինալում {line} ցույց կտա ամբողջ պատասխանը\n{error}',
+  },
   'main.git.commitDefault': { ru: 'Сохранённая версия', en: 'Saved version', hy: 'Պահպանված տարբերակ' },
   'main.git.logErr': {
     ru: 'Не удалось прочитать список версий.',

@@ -457,7 +457,11 @@ test('a refused safety version or a merge on the way leaves the files as they we
     error: `${t('main.git.pointRefused')}\nNo semicolon`,
   });
   hook('pre-commit', 'seq 99; echo "Begin it like feat:"; exit 1');
-  expect(await page.gitCommit('x')).toEqual({ ok: false, error: '95\n96\n97\n98\n99\nBegin it like feat:' });
+  const refusedWith = (error: string) =>
+    refuse('main.git.checkRefused', { line: `git -C ${root} commit`, error });
+  expect(await page.gitCommit('x')).toEqual(refusedWith('95\n96\n97\n98\n99\nBegin it like feat:'));
+  hook('pre-commit', 'echo "--- FAIL: TestTwice"; seq 99; exit 1');
+  expect(await page.gitCommit('x')).toEqual(refusedWith('--- FAIL: TestTwice'));
   hook('pre-commit', 'exit 0');
   expect(await page.gitRestoreVersion(first)).toEqual(refuse('main.git.revertConflict'));
   // Not even for a moment: an agent may be at work in them.

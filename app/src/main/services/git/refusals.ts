@@ -29,12 +29,12 @@ export const failed = (result: GitRunResult, key: string): Refusal =>
 /** For a step in the middle, of which git's own words would tell the person nothing. */
 export const failedWithin = (result: GitRunResult, key: string): Refusal => known(result) ?? refuse(key);
 
-/** Hooks tell all that they do, and at the end why they refuse. */
+/** Hooks tell all that they do. Why they refuse stands where something failed, or else at the end. */
 const REASON_LINES = 6;
+const TELLS_FAILURE = /(?<![\w-])(?:FAIL(?:ED|URE)?|ERROR|[Ee]rror)(?![\w-])|^\s*[✗✖×]/;
 
-export const said = ({ stderr, stdout }: GitRunResult): string =>
-  (stderr.trim() || stdout)
-    .split('\n')
-    .filter((line) => line.trim())
-    .slice(-REASON_LINES)
-    .join('\n');
+export function said({ stderr, stdout }: GitRunResult): string {
+  const lines = (stderr.trim() || stdout).split('\n').filter((line) => line.trim());
+  const failures = lines.length > REASON_LINES ? lines.filter((line) => TELLS_FAILURE.test(line)) : [];
+  return (failures.length > 0 ? failures.slice(0, REASON_LINES) : lines.slice(-REASON_LINES)).join('\n');
+}

@@ -1,10 +1,12 @@
 import { userInfo } from 'node:os';
+import { join, resolve } from 'node:path';
 import type { Done } from '../../../shared/channels/git.ts';
 import { STUDIO_DIR } from '../../../shared/file-types.ts';
 import { gitLine } from '../../../shared/git-line.ts';
 import { RECORDED } from '../../../shared/media/names.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
+import { isThere } from '../../core/safe/index.ts';
 import { mkdirSync } from '../../core/safe/patient-fs.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
 import { changedInside } from './inner-repositories.ts';
@@ -70,7 +72,21 @@ export async function saveVersion(
     return { ok: true, committed: true, ...(folder && { note: t('main.git.savedWithout', { folder }) }) };
   }
   if (hadNothingToCommit(saved)) return refuse('main.git.noChanges');
-  return failed({ ...saved, stderr: said(saved) }, 'main.git.commitFail');
+  const error = said(saved);
+  const failure = failed({ ...saved, stderr: error }, 'main.git.commitFail');
+  const isOfGit = failure.error !== error || /^fatal: /m.test(saved.stderr);
+  return !isOfGit && (await hasOwnCheck(dir))
+    ? refuse('main.git.checkRefused', { line: gitLine(dir, 'commit'), error })
+    : failure;
+}
+
+/** Git runs it before each version, and shows its words as if they were git's own. */
+async function hasOwnCheck(dir: string): Promise<boolean> {
+  const places = ['rev-parse', '--path-format=absolute', '--show-toplevel', '--git-common-dir'];
+  const [top = '', common = ''] = (await runGit(places, dir)).stdout.split('\n');
+  const chosen = (await runGit(['config', '--local', '--get', 'core.hooksPath'], dir)).stdout.trim();
+  const folder = chosen ? resolve(top, chosen) : join(common, 'hooks');
+  return ['pre-commit', 'commit-msg'].some((name) => isThere(join(folder, name)));
 }
 
 /** Of a repository that lies inside this one a version holds only the name, and nobody would expect that. */
