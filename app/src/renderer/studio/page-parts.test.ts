@@ -10,7 +10,10 @@ test.each([
   ],
   ['<div><div><p></p><p></p></div></div>', ['Part 1']],
   [`<nav></nav><main><h1>${'x'.repeat(60)}</h1></main>`, ['Navigation', 'x'.repeat(48)]],
-  ['<h1>Sales</h1><p>They grew.</p>', ['Sales', 'Part 2']],
+  [
+    '<h1>Sales</h1><p>They grew.</p><figure>10 20<figcaption>By year</figcaption></figure>',
+    ['Sales', 'They grew.', 'By year'],
+  ],
   ['Only words', []],
 ])('the parts of %s', (body, names) => {
   localStorage.setItem('ui:lang', 'en');

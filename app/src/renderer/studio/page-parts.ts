@@ -3,7 +3,8 @@ import { t } from '../base/i18n.ts';
 
 const PART_SKIP = new Set(['style', 'script', 'link', 'meta', 'title', 'noscript', 'template', 'base']);
 const NAMED = new Set(['header', 'footer', 'nav']);
-const HEADINGS = 'h1, h2, h3, h4';
+/** The likeliest first. In a page of prose most parts are paragraphs and photos. */
+const NAMED_BY = ['h1, h2, h3, h4', 'figcaption, caption', 'p, li, dt, th, td'];
 const NAME_MAX = 48;
 
 /** The parser would take a byte order mark for the body's first letter, and drop the doctype and the head behind it. */
@@ -38,6 +39,8 @@ export function studioPartsOf(page: Document): Element[] {
 
 export function studioPartName(part: Element, at: number): string {
   if (NAMED.has(part.localName)) return t(`studio.part.${part.localName}`);
-  const heading = part.matches(HEADINGS) ? part : part.querySelector(HEADINGS);
-  return wordsOf(heading, NAME_MAX) || t('studio.part.n', { n: at + 1 });
+  const name = NAMED_BY.map((texts) =>
+    wordsOf(part.matches(texts) ? part : part.querySelector(texts), NAME_MAX),
+  ).find(Boolean);
+  return name ?? t('studio.part.n', { n: at + 1 });
 }
