@@ -39,6 +39,17 @@ test.each([
   expect(turnReportSections(records)).toEqual(sections);
 });
 
+test('the report names both of two files of one name', () => {
+  const made = (path: string) => ({
+    ...{ act: 'write', label: 'Creates remind.go', name: 'remind.go', done: true, failed: false },
+    files: [path],
+  });
+  const steps = ['/p/cmd/remind.go', '/p/internal/remind.go', '/p/cmd/remind.go'].map(made);
+  expect(turnReportSections(steps)).toEqual([
+    { key: 'done', items: ['cmd/remind.go', 'internal/remind.go'] },
+  ]);
+});
+
 test('the report names a file that was held, whatever the answer says of it, and no card of the workspace', async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
   const card = { instanceId: 'claude-1', kind: 'question', detail: '' } as const;

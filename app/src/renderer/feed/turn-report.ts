@@ -1,6 +1,7 @@
 // After a turn in which nobody was asked: what was done, what failed, what came up. It is made from the feed's own
 // steps, never from the model's account.
 import { type DoneStep, doneWork } from '../../shared/done-work.ts';
+import { nameAmong, tellingName } from '../../shared/telling-name.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -16,6 +17,8 @@ interface ReportStep extends DoneStep {
   readonly failed: boolean;
   /** One of several tries worked, whatever became of the last: its file is changed. */
   readonly worked?: boolean;
+  /** The files that it changed, by their paths. */
+  readonly files?: readonly string[];
 }
 
 interface Section {
@@ -37,6 +40,16 @@ export function turnReportSections(
   const staysFailed = ({ failed, label }: ReportStep, at: number) =>
     failed && !label.startsWith('varnolt_') && (lastSuccess.get(label) ?? -1) < at;
   const worked = steps.filter((step) => step.worked || succeeded(step));
+  const paths = unique(worked.flatMap(({ files = [] }) => files));
+  /** Two new files may both be called "remind.go". */
+  const nameOf = (path: string) => {
+    const [short, long] = [tellingName(path), nameAmong(paths, path)];
+    return long.length > short.length ? long : short;
+  };
+  const workOf = (step: ReportStep) => {
+    const work = doneWork(step, t);
+    return step.files?.length && work[0] === step.name ? step.files.map(nameOf) : work;
+  };
   const asked = questions
     .filter(({ text }) => text)
     .map(
@@ -44,7 +57,7 @@ export function turnReportSections(
         `${text} — ${answer || t(`turnReport.q.${state === 'answered' ? 'answered' : 'open'}`)}`,
     );
   return [
-    { key: 'done', items: unique([...before, ...worked.flatMap((step) => doneWork(step, t))]) },
+    { key: 'done', items: unique([...before, ...worked.flatMap(workOf)]) },
     { key: 'failed', items: unique(steps.filter(staysFailed).map(({ label }) => label)) },
     { key: 'questions', items: asked },
   ].filter(({ items }) => items.length > 0);
@@ -58,6 +71,7 @@ const stepOf = (row: StepRow): ReportStep => ({
   done: row.classList.contains('done') || row._lastOutcome === 'SUCCEEDED',
   changed: row._changed ?? 0,
   changedNames: row._changedNames ?? [],
+  files: row._changedFiles ?? [],
   worked: [...(row._outcomes?.values() ?? [])].includes('SUCCEEDED'),
   // What was held or refused surely never started: the agent's answer may name it as done.
   failed:
