@@ -1,7 +1,7 @@
 // The server that the person has linked. Its fields go into a command line, so each is held to a narrow form.
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { domainToASCII } from 'node:url';
+import { domainToASCII, domainToUnicode } from 'node:url';
 import type { OwnServerConfig } from '../../../shared/channels/own-server.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { userDataDir } from '../../core/user-data.ts';
@@ -15,6 +15,12 @@ const DIR = /^[\w./~ -]{1,200}$/;
 
 const path = () => join(userDataDir(), 'own-server.json');
 const file = recordFile(path, { damaged: 'setAside', mode: 0o600 });
+
+/** A whole web address with its site as people read it: "https://глина.рф/", which URL would code. */
+export function readable(address: string): string {
+  const { href, hostname } = new URL(address);
+  return href.replace(hostname, domainToUnicode(hostname) || hostname);
+}
 
 /** Null when any field breaks its rule. */
 export function cleanCfg(given: unknown): OwnServerConfig | null {
@@ -38,7 +44,7 @@ export function cleanCfg(given: unknown): OwnServerConfig | null {
     dir !== '~' &&
     !dir.split('/').includes('..') &&
     (url === '' || (URL.canParse(url) && /^https?:$/.test(new URL(url).protocol)));
-  return isSound ? { host, user, port: Number(port), dir, url: url && new URL(url).href } : null;
+  return isSound ? { host, user, port: Number(port), dir, url: url && readable(url) } : null;
 }
 
 export const readCfg = (): OwnServerConfig | null => cleanCfg(file.read());

@@ -35,7 +35,10 @@ test('a sound record is kept in its normal form', () => {
     url: 'https://example.com/',
   };
   expect([cleanCfg(SOUND), cleanCfg(cfg)]).toEqual([cfg, cfg]);
-  expect(cleanCfg({ ...SOUND, host: 'Глина.рф' })?.host).toBe('xn--80afpll.xn--p1ai');
+  expect(cleanCfg({ ...SOUND, host: 'Глина.рф', url: 'https://Глина.рф' })).toMatchObject({
+    host: 'xn--80afpll.xn--p1ai',
+    url: 'https://глина.рф/',
+  });
 });
 
 test.each(

@@ -14,7 +14,7 @@ import { attempt } from '../../core/attempt.ts';
 import { warn } from '../../core/log.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { onProjectMove } from '../files/index.ts';
-import { cleanCfg, readCfg, removeCfg, storeCfg } from './own-server-record.ts';
+import { cleanCfg, readable, readCfg, removeCfg, storeCfg } from './own-server-record.ts';
 import { createSsh, publicKey, removeKeys, SFTP_TIMEOUT_MS } from './own-server-ssh.ts';
 import {
   bringSitesAlong,
@@ -71,7 +71,7 @@ function addressOf({ url }: OwnServerConfig, page: string): string {
   if (!url || !page) return url;
   const address = new URL(url);
   address.pathname = `${address.pathname.replace(/\/$/, '')}/${encodeURIComponent(page)}`;
-  return address.href;
+  return readable(address.href);
 }
 
 const answering =
@@ -199,7 +199,7 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
 
   async function openSite(page: string): Promise<OwnAnswer> {
     const cfg = readCfg();
-    if (cfg?.url) await deps.openExternal(addressOf(cfg, page));
+    if (cfg?.url) await deps.openExternal(new URL(addressOf(cfg, page)).href);
     return cfg?.url ? { ok: true } : { ok: false };
   }
 
