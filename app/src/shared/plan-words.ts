@@ -13,9 +13,6 @@ export interface ShownPlan {
 /** Said to any plan, these may take it back. */
 const TAKES_BACK =
   /^(?:остав|отмен|отлож|останов|прекра|брос|забуд|переде|закрой|пере?стан|отстан|постой|прости|погод|подожд|конча|(?:по)?слуш|извин|бери|опять|жаль|wrong|bad|later|nothing|hold|leave|keep|stop|cancel|drop|forget|skip|wait|undo|listen)/;
-/** Who says again what only these asked for wants to see it first. */
-const LOOKS =
-  /^(?:пока[жз]|(?:по|про)?смотр|провер|най[дт]|(?:по)?ищи|ра[сз]ска[жз]|скаж|объясн|сравн|про?ч[ит]|(?:по)?чита|(?:по|под|со)?счита|look|show|check|find|search|read|tell|explain|list|compare|see|count|ցույց|նայ|ստուգ|գտ|ասա|պատմ|կարդ)/;
 /** What a plan can't take back is agreed to in its own words only, and not in those of the request. */
 const IS_FINAL =
   /(?<!\p{L})(?:удал|убрать|сотр|стер|очист|отправ|разосл|о?публик|delet|remov|eras|clean|send|publish|post|deploy|ջնջ|հեռաց|ուղարկ|հրապարակ)/iu;
@@ -62,26 +59,18 @@ function repeats(order: string, deed: string): boolean {
 /** In characters. A longer text is one that is worked on, whose orders aren't the person's. */
 const LONGEST_REQUEST = 2_000;
 
-/** The words of each part of a sentence, but for those that forbid something. */
-function ordersIn(text: string): string[][] {
+/** The words that order something: each begins a part of a sentence, and none that forbids. */
+export function deedsIn(text: string): string[] {
   if (text.length > LONGEST_REQUEST) return [];
   const parts = text.split(/[.!?։\n,;:–—]+|\s(?:и|and|և)\s/).filter((part) => !FORBIDS.test(part));
-  return parts.map((part) => wordsOf(plain(part).replace(/^(?:пожалуйста|please) /, '')));
+  return parts.flatMap((part) => wordsOf(plain(part).replace(/^(?:пожалуйста|please) /, ''))[0] ?? []);
 }
 
-/** The words that order something: each begins a part of a sentence. */
-export const deedsIn = (text: string): string[] => ordersIn(text).flatMap(([first]) => first ?? []);
+/** "Nope", "only May" and "wrong file", with which a request may begin, too, turn the next plan down. */
+const isChange = (deed = ''): boolean => SAME.some((same) => same.test(deed));
 
-/**
- * What the person's request ordered to be changed. "Nein, put it back" and "Wrong amount" begin with what may turn the
- * next plan down: alone a word is no order, and in Latin letters only a known verb is one.
- */
-export const changesIn = (request: string): string[] =>
-  ordersIn(request).flatMap(([deed = '', ...others]) =>
-    others.length > 0 && !LOOKS.test(deed) && (!/^[a-z]/.test(deed) || SAME.some((same) => same.test(deed)))
-      ? [deed]
-      : [],
-  );
+/** What the person's request ordered to be changed. */
+export const changesIn = (request: string): string[] => deedsIn(request).filter(isChange);
 
 export const removes = (deed: string): boolean => repeats(deed, 'удалить');
 
@@ -91,7 +80,7 @@ const GOES_ON = /(?:[аяу]й|носи|води)$|^(?:пиши|ставь|пр�
 /** Reads every order to do one of the deeds as "doit" or "deed". */
 export const readDeeds = (text: string, deeds: readonly string[]): string =>
   plain(text).replace(/\p{L}+/gu, (word) =>
-    /[йиь]$|^[a-z]+$|(?:իր|եք|ու)$/.test(word) &&
+    /(?<![ыи])й$|[иь]$|^[a-z]+$|(?:իր|եք|ու)$/.test(word) &&
     !TAKES_BACK.test(word) &&
     !isKind(word, 'no', 'stop') &&
     deeds.some((deed) => repeats(word, deed))
@@ -121,7 +110,10 @@ function withoutThings(text: string, { plan, request }: ShownPlan): string {
   if (FORBIDS.test(deed) || /[,;:.]\s|\s(?:и|and|և)\s/.test(deed)) return text;
   const [object = '', ...places] = deed.split(PLACES);
   const sentences = request.length > LONGEST_REQUEST ? [] : request.split(/[.!?։\n]+/);
-  const asked = sentences.flatMap((sentence) => wordsOf(plain(sentence).split(OBJECT_END)[0] ?? '').slice(1));
+  const asked = sentences.flatMap((sentence) => {
+    const [order, ...objects] = wordsOf(plain(sentence).split(OBJECT_END)[0] ?? '');
+    return isChange(order) ? objects : [];
+  });
   // "Yes, stop" doesn't mean the stop button.
   const things = [...wordsOf(object).slice(1), ...asked].filter(
     (word) => !ELSE.test(word) && !TAKES_BACK.test(word),

@@ -375,12 +375,23 @@ test.each([
   expect(agreed).toEqual(orders);
 });
 
-test.each(
-  'Nope, Nah, Wrong, Hold on, Bad, Nothing, Later, Dont, Неа, Отбой, Опять, Блин, Nein, Non, Nie, Falsch, Halt'.split(
-    ', ',
-  ),
-)('“%s” turns a plan down or is a wish, also where the request began with it', (word) => {
-  const requests = [`${word}, that was my mistake. Put the amount back`, `${word} that was my mistake`];
+test.each([
+  ...[
+    'Nope',
+    'Nah',
+    'Wrong',
+    'Wrong file!',
+    'Still wrong',
+    'Too dark',
+    'Hold on',
+    'Why',
+    'None of that',
+    'Almost',
+  ],
+  ...['Only May!', 'Maybe', 'Go back', 'Revert', 'Later', 'Dont', 'Nein', 'Non', 'Nie', 'Falsch', 'Halt'],
+  ...['Неа', 'Отбой', 'Опять', 'Блин', 'Неверный файл', 'Другой файл', 'Правый столбец', 'Только май'],
+])('“%s” agrees to no plan, also where the request began with it', (words) => {
+  const requests = [`${words}, that was my mistake. Put the amount back`, `${words} that was my mistake`];
   for (const plan of ['Mark every member as not paid', 'Wrong amounts: mark them'])
-    expect(requests.filter((request) => isYesToPlan(word, plan, request))).toEqual([]);
+    expect(requests.filter((request) => isYesToPlan(words, plan, request))).toEqual([]);
 });
