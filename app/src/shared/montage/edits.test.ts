@@ -371,6 +371,11 @@ describe('extract and insert', () => {
     expect(film.hist.length).toBe(1);
   });
 
+  test('a scene in which nobody makes a sound stays', () => {
+    const film = filmOf({ clips: [clip('A', 5), clip('B', 5)] });
+    expect([cutPauses(film, v('A'), [[0, 5]]).seconds, lane(film)]).toEqual([0, 'A 0-5, B 5-10']);
+  });
+
   test('a silence cut that would pass 300 clips cuts nothing', () => {
     const film = filmOf({ clips: [clip('A', 1000)] });
     const pauses = Array.from({ length: 320 }, (_, i) => [3 * i + 1, 3 * i + 2]);

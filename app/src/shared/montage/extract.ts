@@ -258,7 +258,8 @@ export function cutPauses(
       a: toEdge(onTimeline(a) + SILENCE_KEEP),
       b: toEdge(onTimeline(b) - SILENCE_KEEP),
     }))
-    .filter(({ a, b }) => b - a >= CUT_MIN_SEC - 1e-9);
+    // A scene without a sound is no pause.
+    .filter(({ a, b }) => b - a >= CUT_MIN_SEC - 1e-9 && (a > start || b < end));
   const others = new Set(cutListOf(film, sel.track).map(({ id }) => id));
   others.delete(item.id);
   /** Answers the seconds that went. */
