@@ -149,6 +149,18 @@ test('where a whole stick is one repository, no version takes its trash along', 
   expect([await page.gitStatus(), read('a.md')]).toMatchObject([{ ok: true }, 'one\n']);
 });
 
+test('installed libraries get into no version, unless git has them already', async () => {
+  const { root, git, write, save } = repository();
+  const page = gitWindow([join(root, 'scripts')]);
+  save('an action that brings its libraries along', { 'node_modules/a.js': '' });
+  write({ 'scripts/.venv/pyvenv.cfg': '', 'scripts/.venv/lib/pandas.py': '', 'scripts/a.py': '' });
+  write({ 'scripts/node_modules/b.js': '', 'node_modules/b.js': '', 'environment/plan.md': '' });
+  expect(await page.gitCommit('')).toEqual({ ok: true, committed: true });
+  expect(git('ls-files').split('\n')).toEqual([
+    ...['a.md', 'environment/plan.md', 'node_modules/a.js', 'node_modules/b.js', 'scripts/a.py'],
+  ]);
+});
+
 test.each(['the first', 'a linked'])(
   'half a film, which a crash left in a studio, gets into no version of %s work tree',
   async (which) => {

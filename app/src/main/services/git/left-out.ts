@@ -1,22 +1,45 @@
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
 import { isDiskFolder, PART_NAME, STUDIO_DIR } from '../../../shared/file-types.ts';
 import { diskReader } from '../../core/disk-reader.ts';
 import { warn } from '../../core/log.ts';
 import { mkdirSync } from '../../core/safe/patient-fs.ts';
 import { sharedGitFolderOf } from './git-folder.ts';
+import { runGit } from './run-git.ts';
+
+/** The folders that `python -m venv` and Node's package managers fill: thousands of files, and none of the person's. */
+async function librariesIn(folder: string, root: string): Promise<string[]> {
+  const disk = diskReader(root);
+  const libraries: string[] = [];
+  for (const entry of (await disk.list(folder).catch(() => undefined)) ?? []) {
+    const path = join(folder, entry.name);
+    const isPython = () => disk.stat(join(path, 'pyvenv.cfg')).catch(() => undefined);
+    if (entry.name === 'node_modules' || (/env/i.test(entry.name) && (await isPython())))
+      libraries.push(relative(root, path));
+  }
+  return libraries;
+}
+
+/** Some keep their libraries in git on purpose. */
+const isInVersion = async (path: string, root: string): Promise<boolean> =>
+  (await runGit(['cat-file', '-e', `HEAD:${path}`], root)).code === 0;
 
 /**
- * What no version is to take along: where a whole disk is one repository, its trash, which stands among the files; and in
- * a project with a studio the halves of films that are being made, or were when the workspace crashed. So git is told to
- * pass them over, in the repository's own list that goes nowhere else.
+ * What no version is to take along: installed libraries; where a whole disk is one repository, its trash, which stands
+ * among the files; and in a project with a studio the halves of films that are being made, or were when the workspace
+ * crashed. So git is told to pass them over, in the repository's own list that goes nowhere else.
  */
 export async function leaveOutOfVersions(root: string, project: string): Promise<void> {
   const disk = diskReader(root);
   const entries = (await disk.list(root).catch(() => undefined)) ?? [];
   const trash = entries.filter((entry) => entry.isDirectory() && isDiskFolder(entry.name));
   const hasStudio = await disk.stat(join(project, STUDIO_DIR)).catch(() => undefined);
-  const lines = [...trash.map(({ name }) => `/${name}/`), ...(hasStudio ? [`${PART_NAME}*`] : [])];
+  const folders = new Set([root, (await disk.realPath(project).catch(() => undefined)) ?? root]);
+  const libraries = (await Promise.all([...folders].map((folder) => librariesIn(folder, root)))).flat();
+  const lines = [
+    ...[...trash.map(({ name }) => name), ...libraries].map((name) => `/${name}/`),
+    ...(hasStudio ? [`${PART_NAME}*`] : []),
+  ];
   if (lines.length === 0) return;
   const git = await sharedGitFolderOf(root);
   // A stranger's repository may lead anywhere from here.
@@ -28,6 +51,10 @@ export async function leaveOutOfVersions(root: string, project: string): Promise
     if (found && !found.isFile()) return;
     const known = new Set((found && (await disk.text(list)))?.split('\n'));
     const missing = lines.filter((line) => !known.has(line));
+    for (const path of libraries) {
+      const at = missing.indexOf(`/${path}/`);
+      if (at >= 0 && (await isInVersion(path, root))) missing.splice(at, 1);
+    }
     if (missing.length === 0) return;
     mkdirSync(folder, { recursive: true });
     await disk.append(list, Buffer.from(`\n${missing.join('\n')}\n`));
