@@ -2,8 +2,25 @@
 const SNIPPET_BEFORE = 14;
 const SNIPPET_BEHIND = 60;
 
-/** As every search compares it. Most Russians type "е" for "ё", and macOS stores names with their accents apart. */
-export const asSearched = (text: string): string => text.normalize('NFC').toLowerCase().replaceAll('ё', 'е');
+/** Nobody types "Novák" or «тёплый» with a keyboard that lacks these letters, or in a hurry. */
+const ACCENTED = /[à-žḁ-ỹё]/g;
+const WITHOUT: { readonly [letter: string]: string } = { ł: 'l', ø: 'o', đ: 'd', ı: 'i' };
+const plainLetter = (letter: string): string => WITHOUT[letter] ?? letter.normalize('NFD').charAt(0);
+
+/** As every search compares it, letter for letter. macOS stores names with their accents apart. */
+export const asSearched = (text: string): string =>
+  text.normalize('NFC').toLowerCase().replace(ACCENTED, plainLetter);
+
+/** Finds `wanted`, which is written `asSearched`, in texts as they are: to rewrite them all would take longer. */
+export function patternOf(wanted: string): RegExp {
+  const letters = Array.from({ length: 0x1f00 }, (_, code) => String.fromCharCode(code)).join('');
+  const accented = letters.match(ACCENTED) ?? [];
+  const read = [...wanted].map((letter) => {
+    const same = /\p{L}/u.test(letter) ? accented.filter((each) => plainLetter(each) === letter) : [];
+    return same.length > 0 ? `[${letter}${same.join('')}]` : letter.replace(/[\\^$.*+?()[\]{}|]/, '\\$&');
+  });
+  return new RegExp(read.join(''), 'i');
+}
 
 export const wordsOf = (wanted: string): string[] => wanted.split(/\s+/);
 

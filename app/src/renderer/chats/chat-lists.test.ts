@@ -111,9 +111,11 @@ test.each([
   expect([found, asked[0]]).toEqual([[`On the ${wanted}s`], wanted]);
 });
 
-test('a search finds "ё" by "е", as most people type it, and the other way round', () => {
-  setChats('claude', chat('bread', { title: 'Тёплый хлеб' }), chat('other'));
-  expect(['теплый хлёб', 'ТЁПЛЫЙ', 'топлый'].map((query) => searchChats(query).length)).toEqual([1, 1, 0]);
+test('a search finds letters without their accents, as most people type them, and the other way round', () => {
+  setChats('claude', chat('bread', { title: 'Тёплый хлеб (ŁUKASIK, Nováková)' }), chat('other'));
+  const found = (query: string) => searchChats(query).length;
+  expect(['теплый хлёб', 'ТЁПЛЫЙ', '(lukasik, novak', 'Łukášik'].map(found)).toEqual([1, 1, 1, 1]);
+  expect(['топлый', 'теплыи', 'nóvik'].map(found)).toEqual([0, 0, 0]);
 });
 
 test('words that stand apart find a chat where none says them as they were typed', () => {

@@ -1,5 +1,5 @@
 // Which chats the person sees, and where each belongs.
-import { asSearched, wordsOf } from '../../shared/as-searched.ts';
+import { asSearched, patternOf, wordsOf } from '../../shared/as-searched.ts';
 import { PROVIDER_CHAT_AGENTS } from '../state/agents.ts';
 import { byRecency, type Chat, chatsOf, codexAccount } from '../state/chats.ts';
 import { chatProjectPath, projects } from '../state/projects.ts';
@@ -48,10 +48,7 @@ export type Snippets = Readonly<Record<string, string>>;
 
 /** Whether a chat holds all of these in its title, or in one of its messages. */
 function saying(parts: readonly string[]): (each: AgentChat) => boolean {
-  const patterns = parts.map((part) => {
-    const escaped = part.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
-    return new RegExp(escaped.replaceAll('е', '[её]'), 'i');
-  });
+  const patterns = parts.map(patternOf);
   const has = (text: unknown) => typeof text === 'string' && patterns.every((pattern) => pattern.test(text));
   return ({ chat }) =>
     has(chat.customTitle || chat.title) ||

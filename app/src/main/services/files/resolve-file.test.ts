@@ -32,7 +32,7 @@ beforeAll(() => {
     symlinkSync(join(dir, 'outside/out.ts'), join(dir, `one/links${copy}/real.ts`));
   }
   put('two/a/b/c/real.ts');
-  put('two/notes/Отчёт.md', `${'слово '.repeat(30)}ЗДЕСЬ\nискомое${' слово'.repeat(30)}`);
+  put('two/notes/Отчёт.md', `${'слово '.repeat(30)}ЗДЕСЬ\nискомое${' слово'.repeat(30)} Nováková`);
   put('two/notes/secret.md', 'искомое');
   put('two/искомое.bin');
 });
@@ -134,7 +134,8 @@ test('the search finds names first, then a line of text, and no secret file', as
   const text = answer.ok ? answer.hits[1] : undefined;
   expect(text).toMatchObject({ name: 'Отчёт.md', rel: 'two/notes/Отчёт.md' });
   expect(text?.snippet).toMatch(/^….{0,14}искомое слово.*…$/);
-  expect(await search('отчет', deps)).toMatchObject({ hits: [{ name: 'Отчёт.md' }] });
+  for (const typed of ['отчет', 'novakova'])
+    expect(await search(typed, deps)).toMatchObject({ hits: [{ name: 'Отчёт.md' }] });
   // Nothing says these in a row.
   expect(await search('слово искомое', deps)).toMatchObject({
     hits: [{ name: 'Отчёт.md', snippet: expect.stringContaining('искомое слово') }],
