@@ -41,15 +41,20 @@ export function archBuildingsOn(storeys: readonly Level[]): Building[] {
   return archBuildings(outer).filter(({ walls }) => walls.some((wall) => storeys[0]?.walls.includes(wall)));
 }
 
-/** Whoever is inside a building is nearer to its walls than to those of any other. */
-export function archNearestBuilding(buildings: readonly Building[], p: Pt): Building | undefined {
-  const away = buildings.map(({ walls }) => Math.min(...walls.map((wall) => archNearWall(wall, p).d)));
+/** Whoever is inside a building is nearer to its walls than to those of any other. A terrace belongs to what it touches. */
+export function archNearestBuilding(
+  buildings: readonly Building[],
+  ...corners: readonly Pt[]
+): Building | undefined {
+  const away = buildings.map(({ walls }) =>
+    Math.min(...walls.flatMap((wall) => corners.map((p) => archNearWall(wall, p).d))),
+  );
   return buildings[away.indexOf(Math.min(...away))];
 }
 
 /** What goes along when the building at `taken` is moved: a garage goes alone, and the house takes all with it. */
-export function archGoesWith(levels: readonly Level[], taken: Pt): (p: Pt) => boolean {
+export function archGoesWith(levels: readonly Level[], taken: Pt): (...corners: Pt[]) => boolean {
   const buildings = archBuildingsOn(levels);
   const own = archNearestBuilding(buildings, taken);
-  return (p) => own === buildings[0] || archNearestBuilding(buildings, p) === own;
+  return (...corners) => own === buildings[0] || archNearestBuilding(buildings, ...corners) === own;
 }

@@ -147,17 +147,22 @@ test('on the plot the house moves with all that is in it, and trees stay', () =>
   expect(ground.rooms.map(({ pts }) => archArea(pts))).toEqual(areas);
 });
 
-test('a garage that stands apart is moved alone by itself, and goes along with the house', () => {
-  const { levels } = starter();
+test('a garage that stands apart is moved alone by itself, without the terrace before it, and goes along with the house', () => {
+  const pts = through(15_200, 8000, 18_600, 8000, 18_600, 11_000, 15_200, 11_000);
+  const { levels } = houseOf({ levels: [{ ...starter().levels[0], rooms: [{ id: 'r1', pts }] }] });
   const [level] = levels;
-  level.walls.push(...shedAt('g', 16_000, 8000));
-  const things = [8000, 18_000].map((x) => archAddItem(level, 'sofa', [x, 10_000]));
-  const places = () => [...['w1', 'gw1'].map((id) => wallIn(level, id).a[0]), ...things.map(({ x }) => x)];
+  level.walls.push(...shedAt('g', 19_000, 8000));
+  const things = [8000, 21_000].map((x) => archAddItem(level, 'sofa', [x, 10_000]));
+  const places = () => [
+    ...['w1', 'gw1'].map((id) => wallIn(level, id).a[0]),
+    ...things.map(({ x }) => x),
+    ...(level.rooms[0]?.pts ?? []).slice(0, 2).map(([x]) => x),
+  ];
   const drag = (from: number) => archHouseShift(levels, archGoesWith(levels, [from, 11_000]))(1000, 0);
-  drag(18_000);
-  expect(places()).toEqual([5000, 17_000, 8000, 19_000]);
+  drag(21_000);
+  expect(places()).toEqual([5000, 20_000, 8000, 22_000, 15_200, 18_600]);
   drag(8000);
-  expect(places()).toEqual([6000, 18_000, 9000, 20_000]);
+  expect(places()).toEqual([6000, 21_000, 9000, 23_000, 16_200, 19_600]);
 });
 
 test('outer walls carry those that stand on them, and nothing below', () => {

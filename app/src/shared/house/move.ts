@@ -65,13 +65,13 @@ export const archHangingOn = ({ items }: Level, wall: Wall): Item[] =>
 /** Moves the house as one thing: all its floors, and what stands in them. The rest of the plot stays. */
 export function archHouseShift(
   levels: readonly Level[],
-  goes: (p: Pt) => boolean = () => true,
+  goes: (...corners: Pt[]) => boolean = () => true,
 ): (dx: number, dy: number) => void {
-  const corners = levels.flatMap(({ walls, rooms }) => [
-    ...walls.flatMap(({ a, b }) => [a, b]),
-    ...rooms.flatMap(({ pts }) => pts),
+  const outlines = levels.flatMap(({ walls, rooms }) => [
+    ...walls.map(({ a, b }) => [a, b]),
+    ...rooms.map(({ pts }) => pts),
   ]);
-  const refs = archRefs(corners.filter(goes));
+  const refs = archRefs(outlines.filter((corners) => goes(...corners)).flat());
   const shiftThings = archThingShift(levels.flatMap(thingsIn).filter(({ x, y }) => goes([x, y])));
   return (dx, dy) => {
     archShift(refs, dx, dy);
