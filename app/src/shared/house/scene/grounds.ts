@@ -1,4 +1,5 @@
 // What stands around the house and belongs to no element: ground, plinth, fence, window sills and porches.
+import { archWallPieces } from '../drawings/wall-pieces.ts';
 import { archItemRect, isGate } from '../furniture.ts';
 import {
   archAlong,
@@ -7,18 +8,24 @@ import {
   archFloorOf,
   archInward,
   archLen,
+  archNearWall,
   archSides,
   archSpan,
+  boxAround,
   clamp,
   cornersOf,
+  dot,
   facing,
   grown,
   isGarageDoor,
+  middleOf,
   moved,
+  overlaps,
   placedOpenings,
+  sizeOf,
 } from '../geometry.ts';
 import { archFirstLevel } from '../layouts.ts';
-import { type Box, type HouseModel, type Pt, rowOf } from '../model.ts';
+import { type Box, type HouseModel, type Pt, rowOf, type Wall } from '../model.ts';
 import { ARCH_GATE_REACH, archPlot, type Ground } from '../site.ts';
 import { archVariant } from '../variants.ts';
 import { arch3dShaper, prism, type Quad, type Shaper, UP, unit, type Vec } from './face.ts';
@@ -43,24 +50,33 @@ export function arch3dGround(house: HouseModel, { z }: Ground, quad: Quad): void
     prism(quad, wall, ...archSpan(walls, wall), Math.min(z(wall.a), z(wall.b)) - 200, 0, 'plinth');
 }
 
+/** A post at the start of each span. The panels reach into the posts, and those of a gate. */
+function fencePiece(piece: Pick<Wall, 'a' | 'b'>, mat: string, z: Ground['z'], quad: Quad): void {
+  const spans = Math.max(1, Math.round(archLen(piece) / FENCE_SPAN));
+  const length = archLen(piece) / spans;
+  for (let i = 0; i < spans; i++) {
+    const start = archAlong(piece, i * length);
+    const [x, y] = archAlong(piece, (i + 0.5) * length);
+    const base = Math.min(z(start), z(archAlong(piece, (i + 1) * length)));
+    arch3dShaper({ x: start[0], y: start[1], rot: 0 }, base, quad).box(-50, -50, 50, 50, 0, 1900, 'post');
+    const { box } = arch3dShaper({ x, y, rot: archDir(piece)[0] ? 0 : 90 }, base, quad);
+    box(-length / 2, -20, length / 2, 20, 120, 1800, mat);
+  }
+}
+
 export function arch3dFence(house: HouseModel, { z }: Ground, quad: Quad): void {
   if (house.site.fence === 'none') return;
   const mat = rowOf(ARCH3D_FENCE_MAT, archVariant(house, 'site.fence')) ?? 'fence_profile';
-  const gates = archFirstLevel(house)
-    .items.filter(isGate)
-    .map((gate) => grown(archItemRect(gate), ARCH_GATE_REACH));
+  const gates = archFirstLevel(house).items.filter(isGate).map(archItemRect);
   for (const side of archSides(cornersOf(archPlot(house)))) {
-    const spans = Math.max(1, Math.round(archLen(side) / FENCE_SPAN));
-    const length = archLen(side) / spans;
-    for (let i = 0; i < spans; i++) {
-      const start = archAlong(side, i * length);
-      const [x, y] = archAlong(side, (i + 0.5) * length);
-      if (gates.some(({ x0, y0, x1, y1 }) => x > x0 && x < x1 && y > y0 && y < y1)) continue;
-      const base = Math.min(z(start), z(archAlong(side, (i + 1) * length)));
-      arch3dShaper({ x: start[0], y: start[1], rot: 0 }, base, quad).box(-50, -50, 50, 50, 0, 1900, 'post');
-      const { box } = arch3dShaper({ x, y, rot: archDir(side)[0] ? 0 : 90 }, base, quad);
-      box(50 - length / 2, -20, length / 2 - 50, 20, 120, 1800, mat);
-    }
+    const gaps = gates
+      .filter((gate) => overlaps(grown(gate, ARCH_GATE_REACH), boxAround([side.a, side.b])))
+      .map((gate) => ({
+        at: archNearWall(side, middleOf(gate)).s,
+        w: Math.abs(dot(sizeOf(gate), archDir(side))),
+      }));
+    for (const [from, to] of archWallPieces([0, archLen(side)], gaps))
+      fencePiece({ a: archAlong(side, from), b: archAlong(side, to) }, mat, z, quad);
   }
 }
 

@@ -130,7 +130,11 @@ test('every kind but the signs has a shape, and a gate opens the fence', () => {
     'hood',
     'grille',
   ]);
-  expect([made(faces, 'fence_wood').length, top(made(faces, 'leaf'))]).toEqual([34 * 5, 4300]);
+  expect(top(made(faces, 'leaf'))).toBe(4300);
+  // The larger of the two gates, 4 m wide, stands in the middle.
+  const fence = made(faces, 'fence_wood').flatMap(({ pts }) => pts.filter(([, y]) => y > 24_000));
+  expect(fence.filter(([x]) => Math.abs(x - 10_000) < 2000)).toEqual([]);
+  for (const post of [8000, 12_000]) expect(fence.some(([x]) => Math.abs(x - post) < 1)).toBe(true);
 });
 
 test.each([
