@@ -13,11 +13,13 @@ import {
   type Ray,
 } from '../../../shared/house/scene/camera.ts';
 import type { Face } from '../../../shared/house/scene/face.ts';
+import { ARCH_GROUND_COVERS } from '../../../shared/house/scene/faces.ts';
 import { DRAG_FROM, lastingDrag, travel } from '../panels/edit-wrap.ts';
 import { WHEEL_ZOOM } from '../plan/input.ts';
 import {
   type ArchSheetState,
   archEditSelect,
+  archIsSelected,
   archLevel,
   archSave,
   archScale,
@@ -59,6 +61,13 @@ function dragOf(sheet: ArchSheetState, pressed: Ray): ((ray: Ray) => void) | und
   return (ray) => archSlide(level, wall, opening, offset + arch3dOnWall(ray, wall));
 }
 
+/** A lawn or a terrace looks like the ground on which one takes hold to turn the house, so it is moved once it is selected. */
+function isMovable(sheet: ArchSheetState, owner: Owner | undefined): owner is Owner {
+  if (owner?.type !== 'item') return owner?.type === 'open';
+  const { kind = '' } = sheet.m.levels[owner.lv]?.items.find(({ id }) => id === owner.id) ?? {};
+  return archIsSelected(sheet, owner) || !['terrace', ...ARCH_GROUND_COVERS].includes(kind);
+}
+
 /** The canvas goes on to the next view when `signal` is aborted. */
 export function arch3dEdit(sheet: ArchSheetState, view: View3d, signal: AbortSignal): void {
   const { canvas, camera } = view;
@@ -76,10 +85,10 @@ export function arch3dEdit(sheet: ArchSheetState, view: View3d, signal: AbortSig
     if (press.button > 1) return;
     const ray = rayAt(press);
     const owner = arch3dPick(view.faces(), ray)?.face.ref;
-    const isMovable = owner?.type === 'item' || owner?.type === 'open';
+    const isTaken = isMovable(sheet, owner);
     view.hold(true);
-    if (isMovable) archEditSelect(sheet, owner);
-    const drag = isMovable ? lastingDrag(sheet, () => dragOf(sheet, ray)) : undefined;
+    if (isTaken) archEditSelect(sheet, owner);
+    const drag = isTaken ? lastingDrag(sheet, () => dragOf(sheet, ray)) : undefined;
     held = { press, camera: { ...camera }, owner, drag };
     isMoved = false;
     canvas.setPointerCapture(press.pointerId);

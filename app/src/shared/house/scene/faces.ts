@@ -49,7 +49,8 @@ const FLOORING = 2;
 const BEFORE_WALL = 100;
 /** A gable ends this far below the ridge, or its edge would show through the cover. */
 const UNDER_COVER = 20;
-const GROUND_COVERS = ['lawn', 'path', 'parking', 'flowerbed', 'pond'];
+/** They lie on the ground, and follow its fall. */
+export const ARCH_GROUND_COVERS: readonly string[] = ['lawn', 'path', 'parking', 'flowerbed', 'pond'];
 
 export interface Shown {
   readonly roof: boolean;
@@ -165,7 +166,7 @@ function outdoorFaces(item: Item, level: Level, { z }: Ground, quad: Quad): void
       n,
       mat,
     );
-  if (GROUND_COVERS.includes(item.kind)) itemFaces(item, level, 0, draped);
+  if (ARCH_GROUND_COVERS.includes(item.kind)) itemFaces(item, level, 0, draped);
   else itemFaces(item, level, z([item.x, item.y]), quad);
 }
 
