@@ -16,12 +16,21 @@ interface TextFile {
   readonly kind?: string;
   readonly content?: string;
   readonly truncated?: boolean;
+  readonly path?: string;
 }
+
+/** Else a model would count the lines that it sees, and take them for all. */
+const restOf = ({ truncated, path }: TextFile): string =>
+  truncated && path
+    ? `\nOnly the beginning of this file stands above. The whole of it lies at ${path}, where your tools can read it. Without tools, say that you know only the beginning.`
+    : '';
 
 /** The attached texts, each between marks that name it. */
 export const fileBlocks = (files: readonly TextFile[]): string[] =>
-  files.flatMap(({ kind, name = '', content = '', truncated }) =>
-    kind === 'text'
-      ? [`<file name=${JSON.stringify(name)}${truncated ? ' cut="true"' : ''}>\n${content}\n</file>`]
-      : [],
-  );
+  files.flatMap((file) => {
+    const { kind, name = '', content = '', truncated } = file;
+    const mark = truncated ? ' cut="true"' : '';
+    return kind === 'text'
+      ? [`<file name=${JSON.stringify(name)}${mark}>\n${content}\n</file>${restOf(file)}`]
+      : [];
+  });

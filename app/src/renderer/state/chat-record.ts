@@ -50,7 +50,9 @@ export function slimAttachments(
 ): readonly StoredAttachment[] | undefined {
   if (!list?.length) return undefined;
   return list.map(({ name = '', kind = '', path, content = '', truncated = false }) =>
-    path ? { name, kind, path } : { name, kind, content, truncated },
+    path && kind !== 'text'
+      ? { name, kind, path }
+      : { name, kind, content, truncated, ...(path && { path }) },
   );
 }
 

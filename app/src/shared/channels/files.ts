@@ -44,7 +44,15 @@ export type AttachmentRecord =
       /** Of a copy: the same for two copies of one unchanged file. */
       readonly source?: string;
     }
-  | { readonly name: string; readonly kind: 'text'; readonly content: string; readonly truncated: boolean }
+  | {
+      readonly name: string;
+      readonly kind: 'text';
+      readonly content: string;
+      readonly truncated: boolean;
+      /** Of a text that is cut: where the whole file lies, for the commands of an agent. */
+      readonly path?: string;
+      readonly source?: string;
+    }
   | { readonly name: string; readonly kind: 'doc-error'; readonly error: string };
 
 export interface AttachOptions {

@@ -20,6 +20,7 @@ export const composerBarStrings: Strings = {
     en: 'Content of the attachment',
     hy: 'Կցորդի բովանդակությունը',
   },
+  'attach.beginning': { ru: 'только начало', en: 'only the beginning', hy: 'միայն սկիզբը' },
   'attach.truncated': {
     ru: '\n\n… Файл длиннее: агент получает только это начало.',
     en: '\n\n… The file is longer: the agent gets only this beginning.',

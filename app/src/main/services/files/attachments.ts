@@ -48,6 +48,11 @@ export async function attachmentsFromPaths(
   for (const fitted of fitting.values()) fitted.catch(() => undefined);
   const fit: FitPicture = (path) => fitting.get(path) ?? fitPicture(path);
   const copy = copier((path) => attachedPicture(path, fit, opensFiles), opensFiles);
+  /** The message carries only the beginning of a long text. */
+  const withWhole = async (record: AttachmentRecord, path: string): Promise<AttachmentRecord> => {
+    const whole = record.kind === 'text' && record.truncated && (await copy(path, record.name));
+    return whole && whole.kind === 'file' ? { ...whole, ...record } : record;
+  };
   for (const path of paths) {
     const name = basename(path);
     const extension = extname(path).toLowerCase();
@@ -59,10 +64,14 @@ export async function attachmentsFromPaths(
       const text = textOf(path, name, opensFiles);
       // An agent that opens files can read on, and find out the encoding.
       const isEnough = text && !(text.kind === 'text' && text.truncated && opensFiles);
-      records.push(isEnough ? text : await copy(path, name));
+      records.push(await withWhole(isEnough ? text : await copy(path, name), path));
     } else if (!opensFiles && isDocExt(extension)) {
       const read = await extractDocText(docReaders, path);
-      records.push(read.ok ? textRecord(name, read.content) : { name, kind: 'doc-error', error: read.error });
+      records.push(
+        read.ok
+          ? await withWhole(textRecord(name, read.content), path)
+          : { name, kind: 'doc-error', error: read.error },
+      );
     } else {
       const record = await copy(path, name);
       if (hasPlacedText(extension) && record.kind === 'file') await placeText(docReaders, record.path);

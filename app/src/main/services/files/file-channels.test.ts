@@ -333,10 +333,12 @@ test('attachments: a short text inside, the rest by its path, secrets named and 
     { name: 'b.png', kind: 'image' },
   ]);
   expect(readFileSync(records[2]?.path ?? '')).toEqual(png);
-  // A model that opens no files gets the beginning.
-  expect(await ask('attachPaths', [project('long.csv')], { extractDocs: true })).toMatchObject([
-    { kind: 'text', content: 'я'.repeat(8000), truncated: true },
-  ]);
+  // A model by key gets the beginning, and its tools the whole.
+  const [long] = (await ask('attachPaths', [project('long.csv')], { extractDocs: true })) as [
+    { path: string },
+  ];
+  expect(long).toMatchObject({ kind: 'text', content: 'я'.repeat(8000), truncated: true });
+  expect(readFileSync(long.path, 'utf8')).toBe('я'.repeat(8001));
   expect(told).toMatchObject([{ detail: 'notes.txt' }]);
   expect(await ask('attachDropped', [outside, project('sub')])).toMatchObject([
     { name: 'x.zip', kind: 'file' },
@@ -379,7 +381,7 @@ test('attachments: a short text inside, the rest by its path, secrets named and 
       ['a.md', 'long.csv'].map((name) => ({ name, kind: 'doc-error', error })),
     );
   }
-  expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(2 * ATTACH_MAX_FILES + 4);
+  expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(2 * ATTACH_MAX_FILES + 5);
 });
 
 test.each([

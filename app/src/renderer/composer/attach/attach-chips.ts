@@ -25,7 +25,16 @@ export function renderAttach(instanceId: string): void {
     };
     const remove = button('att-x', firstPress(takeOut), '✕');
     remove.ariaLabel = t('attach.removeAttach');
-    return el('span', 'att-chip', icon(attachment.kind === 'image' ? 'image' : 'clip'), label, remove);
+    const isCut = attachment.kind === 'text' && attachment.truncated;
+    const cut = isCut ? [el('span', 'side-note whole', t('attach.beginning'))] : [];
+    return el(
+      'span',
+      'att-chip',
+      icon(attachment.kind === 'image' ? 'image' : 'clip'),
+      label,
+      ...cut,
+      remove,
+    );
   });
   col.querySelector('.attach-row')?.remove();
   if (chips.length > 0) col.querySelector('.composer-top')?.before(el('div', 'attach-row', ...chips));

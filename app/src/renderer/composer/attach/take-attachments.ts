@@ -115,7 +115,7 @@ function refusalLine([msg, names]: readonly [string, readonly string[]]): string
   return t('provider.attachErrMany', { names: named, msg });
 }
 
-const sourceOf = ({ path, source = path }: { path: string; source?: string }) => source;
+const sourceOf = ({ path, source = path }: { path?: string; source?: string }) => source;
 
 /** Dropped once more, a file is still one file. */
 const isSameFile = (attached: Attachment, record: AttachmentRecord): boolean =>

@@ -5,12 +5,13 @@ import { orElse } from '../../../core/attempt.ts';
 import { inputOnDisk } from '../../../core/disk-names.ts';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { shownIn } from '../../../core/shown-temp.ts';
+import { chatFiles } from '../../engines/chat-files.ts';
 import { skillsDir } from '../../engines/customizations.ts';
 import { taskReaders } from '../../engines/turn-task.ts';
 import { createReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { reachOf, stepKeys } from '../../evidence/turn/attempt-targets.ts';
 import { createTurnSteps } from '../../evidence/turn/turn-steps.ts';
-import { isAllowedPath } from '../../files/index.ts';
+import { isAllowedPath, isInUploads } from '../../files/index.ts';
 import { hearPerson } from '../../permissions/permissions.ts';
 import { isTaskTool } from '../../tasks/tools/tool-catalog.ts';
 import type { TurnTools } from '../../tasks/tools/turn-tools.ts';
@@ -44,12 +45,13 @@ function bindTask({ createTurnTools }: ProviderPorts, turn: ProviderTurn): TurnT
 }
 
 /**
- * The enabled folders, the agent's own skills, whose instructions name their files, and the copies of what the chat's
- * commands left in /tmp.
+ * The enabled folders, the files attached in this chat, the agent's own skills, whose instructions name their files, and
+ * the copies of what the chat's commands left in /tmp.
  */
-const beltOf = (agent: string, chatId: string) => (path: string) =>
-  isAllowedPath(path) ||
-  [skillsDir(agent), shownIn(chatId)].some((folder) => isWithin(resolveSafe(path), resolveSafe(folder)));
+const beltOf = (agent: string, chatId: string) => (path: string) => {
+  const open = isInUploads(path) ? chatFiles(agent, chatId) : [skillsDir(agent), shownIn(chatId)];
+  return isAllowedPath(path) || open.some((place) => isWithin(resolveSafe(path), resolveSafe(place)));
+};
 
 /** The turn's runner and its task tools. They share one read map, so the change door knows what was read. */
 export function makeReadRunner(ports: ProviderPorts, turn: ProviderTurn, ceiling: number) {
