@@ -57,7 +57,9 @@ export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSe
     return hits.size >= MAX_HITS;
   };
 
-  const texts: { readonly hit: DocSearchHit; readonly disk: DiskReader }[] = [];
+  /** `turn`: how many texts of its project come before it. */
+  const texts: { readonly hit: DocSearchHit; readonly disk: DiskReader; readonly turn: number }[] = [];
+  const counts = new Map<string, number>();
   const isPassedOver = (name: string) => name.startsWith('.') || deps.isSkippedName(name);
   for await (const { root, folder, files, disk } of walkProjects(enabledRoots(), isPassedOver, budget)) {
     for (const name of files) {
@@ -65,12 +67,16 @@ export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSe
       const hit = { path, name, rel: relative(dirname(root), path), snippet: '' };
       const found = soughtIn(name, wanted);
       if (found && deps.isOpenable(path) && keep(hit, { ...found, snippet: '' })) return answer(true);
-      if (!found?.isWhole && deps.textExt.includes(extname(name).toLowerCase())) texts.push({ hit, disk });
+      if (found?.isWhole || !deps.textExt.includes(extname(name).toLowerCase())) continue;
+      const turn = counts.get(root) ?? 0;
+      counts.set(root, turn + 1);
+      texts.push({ hit, disk, turn });
     }
   }
 
   let bytesLeft = MAX_READ_BYTES;
-  for (const { hit, disk } of texts) {
+  // The projects take turns: a large one would use up the search before a small one is read.
+  for (const { hit, disk } of texts.sort((one, other) => one.turn - other.turn)) {
     if (bytesLeft <= 0 || isOver()) return answer(true);
     const text = await textOf(hit.path, disk, deps.isOpenable);
     bytesLeft -= Buffer.byteLength(text);

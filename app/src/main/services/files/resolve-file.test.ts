@@ -163,6 +163,21 @@ test('what stands on a page is shown as the page shows it, and its source by wha
   expect(await snippet('sour')).toBe('Sour apples');
 });
 
+test('a large project leaves the search time for a small one', async () => {
+  const before = roots;
+  const [large, small] = [tempFolder(), tempFolder()];
+  roots = [large, small];
+  onTestFinished(() => {
+    roots = before;
+  });
+  // More than a search reads.
+  const text = 'a'.repeat(500 * 1024);
+  writeTree(large, Object.fromEntries(Array.from({ length: 60 }, (_, n) => [`${n}.md`, text])));
+  writeTree(small, { 'notes/loans.md': 'Okafor has the drill' });
+  const deps = { isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.md'] };
+  expect(await search('okafor', deps)).toMatchObject({ more: true, hits: [{ name: 'loans.md' }] });
+});
+
 test('on a slow machine a search goes on until it has found something, or the person searches for something else', async () => {
   const deps = { isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.md'] };
   let now = 0;
