@@ -78,8 +78,8 @@ export interface ArchSheetState {
   measure?: [Pt, Pt] | undefined;
   rulers: [Pt, Pt][];
   v3?: { roof: boolean; upto: number; readonly camera: Camera };
-  /** Where the person made the edit that gave each of the last texts. */
-  readonly places: Map<string, Pick<ArchSheetState, 'tab' | 'stage'>>;
+  /** Where the person made the last edits, each by the texts before and after it. */
+  readonly places: (Pick<ArchSheetState, 'tab' | 'stage'> & { readonly from: string; readonly to: string })[];
   /** Brings the open tab and the sheet's head up to date. */
   redraw(): void;
 }
@@ -111,7 +111,7 @@ export function archState(studio: StudioState, path: string): ArchSheetState {
     itemKind: '',
     draft: [],
     rulers: [],
-    places: new Map(),
+    places: [],
     redraw() {},
   };
   states.set(studio, ofStudio.set(path, sheet));
@@ -184,10 +184,9 @@ function tellBlocked(sheet: ArchSheetState, before: string): void {
   }
 }
 
-function notePlace({ places, tab, stage }: ArchSheetState, text: string): void {
-  const [oldest = ''] = places.keys();
-  if (places.size > STUDIO_HISTORY_MAX) places.delete(oldest);
-  places.set(text, { tab, stage });
+function notePlace({ places, tab, stage }: ArchSheetState, from: string, to: string): void {
+  places.push({ from, to, tab, stage });
+  if (places.length > STUDIO_HISTORY_MAX) places.shift();
 }
 
 /** Saves the changed house and shows it. What the next reading would lose is refused, and the house is as before. */
@@ -206,7 +205,7 @@ export function archSave(sheet: ArchSheetState): boolean {
   } else if (text !== sheet.written) {
     sheet.text = text;
     sheet.written = text;
-    notePlace(sheet, text);
+    notePlace(sheet, file.text, text);
     tellBlocked(sheet, file.text);
     void studioSave(sheet.studio, file, text);
   }

@@ -15,6 +15,7 @@ import { archNewStair } from '../../shared/house/stairs.ts';
 import { archStretch } from '../../shared/house/stretch.ts';
 import { hostileText, houseText, starter, wallIn, wallsAround } from '../../shared/house/testing/houses.ts';
 import { archThicken } from '../../shared/house/thicken.ts';
+import { archChoose } from '../../shared/house/variants.ts';
 import { startLastEdits } from '../base/last-edits.ts';
 import { closePlanWindow } from '../plan/plan-stage.ts';
 import { studioUndo } from '../studio/studio-save.ts';
@@ -221,6 +222,25 @@ test('undo and redo lead to the floor and the tab of their step', async () => {
     ['estimate 0 walls', 'plan 0 site', 'plan 1 site', 'estimate 1 site', 'plan 1 site'],
     ['plan 1 walls', 'estimate 1 walls', 'elev 1 walls', 'plan 1 site', 'estimate 1 site'],
   ]);
+});
+
+test('undo leads to a typed price also after another material was tried, and left the same house', async () => {
+  const { studio, sheet } = await openHouse(archSerialize(starter()));
+  const tabs: string[] = [];
+  for (const [tab, edit] of [
+    ['estimate', () => typePrice('block', '145')],
+    ['setup', () => archSet(sheet, () => archChoose(sheet.m, 'build.walls.material', 'foamblock'))],
+    ['setup', () => archSet(sheet, () => archChoose(sheet.m, 'build.walls.material', 'gasblock'))],
+  ] as const) {
+    Object.assign(sheet, { tab }).redraw();
+    edit();
+    await studio.file?.flush?.();
+  }
+  for (let n = 0; n < 3; n += 1) {
+    archUndo(sheet, false);
+    tabs.push(sheet.tab);
+  }
+  expect(tabs).toEqual(['setup', 'setup', 'estimate']);
 });
 
 test('an undo in 3D opens the floor of its step where that is hidden', async () => {

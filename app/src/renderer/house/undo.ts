@@ -22,12 +22,17 @@ function tabOf(
   return isOnFloor ? 'plan' : 'setup';
 }
 
-function showStep(sheet: ArchSheetState, was: HouseModel, text: string): void {
+/** The person may have made the same text twice. Of a burst of edits, which is one step, the last one counts. */
+function placeOf({ places }: ArchSheetState, from: string, to: string) {
+  const made = places.filter((place) => place.to === to);
+  return made.find((place) => place.from === from) ?? made.at(-1);
+}
+
+function showStep(sheet: ArchSheetState, was: HouseModel, place: ReturnType<typeof placeOf>): void {
   const { levels } = sheet.m;
   const longer = levels.length > was.levels.length ? levels : was.levels;
   const changed = [...longer.keys()].filter((lv) => !isSame(levels[lv], was.levels[lv]));
   const [first] = changed;
-  const place = sheet.places.get(text);
   sheet.tab = tabOf(sheet, was, first !== undefined, place?.tab);
   if (first !== undefined && !changed.includes(sheet.lv))
     archOpenLevel(sheet, Math.min(first, levels.length - 1));
@@ -49,6 +54,7 @@ export function archUndo(sheet: ArchSheetState, isRedo: boolean): void {
   }
   (isRedo ? studioRedo : studioUndo)(studio);
   const { text = before } = studio.file ?? {};
-  if (text !== before && archRead(sheet, text)) showStep(sheet, was, isRedo ? text : before);
+  if (text !== before && archRead(sheet, text))
+    showStep(sheet, was, isRedo ? placeOf(sheet, before, text) : placeOf(sheet, text, before));
   studioRender(studio);
 }
