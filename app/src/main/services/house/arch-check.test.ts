@@ -223,13 +223,19 @@ test('every field and size that the app writes itself is known', () => {
   expect(archUnknownFields(whole as never)).toEqual([]);
 });
 
-test('a copy of a layout is not to be furnished where the layout was not, nor the person’s one behind it', () => {
+test('what a layout lacks is not to be mended where an agent copies it, puts another in front, renames or opens it', () => {
   const house = starter();
   const [level] = house.levels;
   const mine = { name: 'My "Bungalow"', levels: [{ ...level, name: 'Below', items: [] }] };
   const before = archSerialize({ ...house, alts: [mine] });
-  const after = archSerialize({ ...house, alts: [{ name: 'Copy', levels: house.levels }, mine] });
-  expect(archCheckText('/studio/home.arch.json', after, before)).not.toContain('fix before you finish');
+  for (const change of [
+    { alts: [{ name: 'Copy', levels: house.levels }, mine] },
+    { alts: [{ ...mine, name: 'Bungalow' }] },
+    { ...mine, alts: [{ name: 'House', levels: house.levels }] },
+  ]) {
+    const after = archSerialize({ ...house, ...change, name: house.name } as typeof house);
+    expect(archCheckText('/studio/home.arch.json', after, before)).not.toContain('fix before you finish');
+  }
 });
 
 test('an agent that makes the plot longer hears of the gate that it leaves in the yard', () => {

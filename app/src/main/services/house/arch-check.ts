@@ -124,7 +124,7 @@ function problemsBefore(earlier: Entry, house: Entry): string[] {
     ...level,
     rooms: renamed(level.rooms, entriesOf(house.levels).find(({ id }) => id === level.id)?.rooms),
   }));
-  return problemsOf({ ...earlier, levels });
+  return [...problemsOf(earlier), ...problemsOf({ ...earlier, levels })];
 }
 
 /** The empty text for any other file. With the text `before` an edit, what the person's house lacked already is told apart. */
@@ -139,10 +139,10 @@ export function archCheckText(filePath: string, text: string, before = ''): stri
   const problems = problemsOf(recordOf(house));
   if (problems.length === 0) return `\n${ALL_WELL}`;
   const earlier = parseRecord(before);
-  const known = new Set(earlier && problemsBefore(earlier, recordOf(house)));
-  // A copy of a layout lacks what the layout lacks.
-  const isKnown = (problem: string) =>
-    known.has(problem) || known.has(problem.replace(/^"alts" entry "[^"]*", /, ''));
+  // A layout lacks as much once it is copied, renamed or opened.
+  const inAnyLayout = (problem: string) => problem.replace(/^"alts" entry "[^"]*", /, '');
+  const known = earlier ? problemsBefore(earlier, recordOf(house)).map(inAnyLayout) : [];
+  const isKnown = (problem: string) => known.includes(inAnyLayout(problem));
   return [
     listed(
       'House check, fix before you finish',
