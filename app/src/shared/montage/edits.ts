@@ -61,12 +61,12 @@ export function cutAddClip(film: CutState, { name }: Named, kind: string): Clip 
   if (kind === 'video' || kind === 'image')
     return cutAppend(film, 'v', newClip({ name, image: kind === 'image' }));
   if (kind === 'voice') {
-    const earliest = isAtFilmEnd(film) ? 0 : film.prog.T;
-    return cutAppend(
-      film,
-      'a1',
-      newAudio({ name, at: Math.max(earliest, cutLaneEnd(film, film.cut.voice)) }),
-    );
+    const { voice } = film.cut;
+    const x = newAudio({ name });
+    x.at = isAtFilmEnd(film)
+      ? cutLaneEnd(film, voice)
+      : cutFreeFrom(film, voice, film.prog.T, cutAudioLen(film, x));
+    return cutAppend(film, 'a1', x);
   }
   return cutAppend(film, 'a2', newAudio({ name, at: cutLaneEnd(film, film.cut.music), vol: 60 }));
 }

@@ -45,7 +45,7 @@ function put(film: CutState, { kind, name, voice }: BinItem, lane: string, time:
   return { track: item && isClip(item) ? 'v' : spoken ? 'a1' : 'a2', item };
 }
 
-/** `lane` is a lane key, `v-end` or `auto`. Without a time the item goes behind the last one of V1, A1 or A2, and elsewhere to the playhead. */
+/** `lane` is a lane key, `v-end` or `auto`. Without a time the item goes behind the last one of V1 or A2, and elsewhere to the playhead, or behind what lies there. */
 export function cutPut(
   film: CutState,
   src: BinItem,

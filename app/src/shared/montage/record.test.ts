@@ -107,6 +107,15 @@ test('words and a voice that are added after watching the film to its end are st
   expect(cutAddText(film, 'Not the end')).toMatchObject({ at: 6 });
 });
 
+test.each([
+  [4, 4],
+  [9, 22],
+])('a voice that is added with the playhead at %d, between others, speaks at %d', (T, at) => {
+  const film = filmOf({ clips: [clip('A', 60)], voice: [sound('a', 11, 4), sound('b', 18, 4)] });
+  Object.assign(film, { prog: { T }, music: [{ name: 'words.mp3', duration: 4 }] });
+  expect(cutAddClip(film, { name: 'words.mp3' }, 'voice')).toMatchObject({ at });
+});
+
 test('the job holds what is seen and heard, with every end closed', () => {
   const film = filmOf({
     clips: [{ name: 'ten.mp4', off: true, fx: { kf: { vol: [[0, 50]], zoom: [[0, 120]] } } }],
