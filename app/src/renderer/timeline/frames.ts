@@ -1,6 +1,6 @@
 // The pictures on a block: the frames that play there, a photo, or a video's cover until its frames come.
 
-import { cutSrcAt, cutSrcLen, fileNamed } from '../../shared/montage/layout.ts';
+import { cutSrcAt, cutSrcLen, cutTo, fileNamed } from '../../shared/montage/layout.ts';
 import { CUT_RATIOS } from '../../shared/montage/limits.ts';
 import {
   type Clip,
@@ -50,6 +50,7 @@ export function askedOnce<T>(
 export function forgetPictures(host: TimelineHost, path: string): void {
   const { strips, stills, peaks } = viewOf(host);
   for (const store of [strips, stills, peaks]) store.delete(path);
+  for (const key of [...stills.keys()]) if (key.startsWith(`${path} `)) stills.delete(key);
 }
 
 function videoStripLoad(host: TimelineHost, { path }: VideoFile): Strip | null {
@@ -74,6 +75,17 @@ export const photoAddress = async (
   { path }: PhotoFile,
 ): Promise<string | undefined> => film.thumbs.get(path) || (await sundrel().mediaThumb(path))?.url;
 
+/** A short piece of a long video lies between two frames of the strip, and has a picture of its own. */
+function pieceOf(host: TimelineHost, c: Clip | OverClip, { path }: VideoFile, { n }: Strip): Strip | null {
+  const { film } = host;
+  const isShort = cutTo(film, c) - c.from < cutSrcLen(film, c) / n;
+  // A drag of its edge would ask for one at every second.
+  if (!isShort || film.held) return null;
+  const second = Math.floor(c.from);
+  const address = async () => (await sundrel().videoPoster(path, second)) ?? undefined;
+  return still(host, `${path} ${second}`, address);
+}
+
 function pictureOf(host: TimelineHost, c: Clip | OverClip): Strip | null {
   const { film } = host;
   const photo = c.image && fileNamed(film.photos, c.name);
@@ -81,7 +93,7 @@ function pictureOf(host: TimelineHost, c: Clip | OverClip): Strip | null {
   const video = !c.image && fileNamed(film.items, c.name);
   if (!video) return null;
   const strip = videoStripLoad(host, video);
-  if (strip) return strip;
+  if (strip) return pieceOf(host, c, video, strip) ?? strip;
   const poster = film.posters.get(video.path);
   if (poster === undefined) host.videoPosterLoad(video);
   return poster ? still(host, video.path, async () => poster) : null;

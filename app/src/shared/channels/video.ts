@@ -59,8 +59,8 @@ export const videoBridge = {
   ),
   /** The same of a small copy, for a video that the player can't show or sound well. It may take minutes to make. One made ahead leaves more of the disk free. */
   videoCopy: invoke<[file: string, isAhead?: boolean], VideoCopy>('video:copy', BARE_NO),
-  /** A JPEG data address. */
-  videoPoster: invoke<[file: string], string | null>('video:poster', NOTHING),
+  /** A JPEG data address. With a whole `second` it shows what the file shows there. */
+  videoPoster: invoke<[file: string, second?: number], string | null>('video:poster', NOTHING),
   videoStrip: invoke<[file: string], VideoStrip | null>('video:strip', NOTHING),
   videoQuote: invoke<[dir: string, job: object, scenes?: number], MediaAnswer<VideoQuote>>(
     'video:quote',

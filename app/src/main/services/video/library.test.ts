@@ -294,6 +294,9 @@ test('poster, strip and waveform are made once for each version of a video', asy
   const chunks = await Promise.all([1.7, 45].map((second) => s.videoScrubPcm(file, second)));
   expect(chunks.map((chunk) => (chunk?.data.length ?? -1) / 64_000)).toEqual([expect.closeTo(1, 1), 0]);
 
+  const pieces = await Promise.all([0, 1, 1].map((second) => s.videoPoster(file, second)));
+  expect(new Set([...pieces, poster, null]).size).toBe(4);
+
   const cover = join(s.d.video, '.posters', `${basename(file)}.cover2.jpg`);
   utimesSync(cover, 2000, 2000);
   expect([await s.videoPoster(file), statSync(cover).mtimeMs]).toEqual([poster, 2_000_000]);

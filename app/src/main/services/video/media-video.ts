@@ -151,7 +151,7 @@ export function registerVideo<Event extends RecorderEvent>(
       const d = studios.check(dir);
       return d ? listing(dir, d) : closedStudio(dir);
     },
-    videoPoster: (_event, file) => cache.poster(file),
+    videoPoster: (_event, file, second) => cache.poster(file, second),
     videoStrip: (_event, file) => cache.strip(file),
     videoQuote: (_event, dir, job, scenes) => (okStudio(dir) ? quote(dir, job, scenes) : NO),
     videoRun: runs.run,

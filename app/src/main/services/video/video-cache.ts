@@ -88,10 +88,12 @@ export function createVideoCache() {
   return {
     made,
     cached,
-    async poster(video: string): Promise<string | null> {
-      const jpeg = await cached(video, '.cover2.jpg', async (path) => {
+    /** With a `second` the picture of a piece that begins there. */
+    async poster(video: string, second?: number): Promise<string | null> {
+      const at = Number.isInteger(second) ? second : undefined;
+      const jpeg = await cached(video, at === undefined ? '.cover2.jpg' : `.at${at}.jpg`, async (path) => {
         const facts = await probe(video);
-        return facts ? poster(video, path, facts) : NO;
+        return facts ? poster(video, path, facts, at) : NO;
       });
       return jpeg && jpegAddress(jpeg);
     },

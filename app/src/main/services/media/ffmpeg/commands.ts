@@ -43,10 +43,10 @@ type Source = Pick<MediaInfo, 'duration' | 'matrix'>;
 const shrunk = (size: string, { matrix }: Source) =>
   `${PLAIN_FRAMES},scale=${size}:in_color_matrix=${matrix},format=rgb24`;
 
-/** The most typical of 60 frames, a little way in: the first seconds are often dark. */
-export async function poster(file: string, out: string, source: Source, stop?: AbortSignal) {
+/** The most typical of 60 frames from a second on, or from a little way in: the first seconds are often dark. */
+export async function poster(file: string, out: string, source: Source, second?: number, stop?: AbortSignal) {
   const picture = [...input(file), ...oneJpeg(`${shrunk('480:-2', source)},thumbnail=60`, '4')];
-  const start = Math.max(0.5, source.duration * 0.15).toFixed(2);
+  const start = (second ?? Math.max(0.5, source.duration * 0.15)).toFixed(2);
   const made = await write(['-ss', start, ...picture], out, { stop });
   // A very short clip has no frame that late, and neither has a recording whose camera stalled.
   return made.ok ? made : write(picture, out, { stop });
