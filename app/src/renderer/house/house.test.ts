@@ -327,7 +327,11 @@ test('on a small scale the sizes of a window in an inner corner stand in the roo
   const rooms = [
     { id: 'r1', name: 'Living room', pts: through(200, 5000, 5800, 5000, 5800, 10_800, 200, 10_800) },
   ];
-  const house = houseOf({ levels: [{ walls: [...walls, ...shedAt('g', 0, 16_000)], openings, rooms }] });
+  // A garden wall keeps the garage on the plan of the house.
+  const garden = { id: 'f', a: [0, 11_000], b: [0, 16_000], t: 200, ext: true };
+  const house = houseOf({
+    levels: [{ walls: [...walls, garden, ...shedAt('g', 0, 16_000)], openings, rooms }],
+  });
   const plan = archPrintSheets(house, archShow({ unit: 'm' }))[1];
   const xOf = (words: string) => {
     const texts = [...(plan?.content[0]?.querySelectorAll('text') ?? [])];
@@ -480,14 +484,27 @@ test('the printed set picks its scales and cuts the estimate into sheets', () =>
   expect(sheets.at(-1)?.content[0]?.textContent).toMatch(/Итого: 0 ₽ · строк без цены: \d+$/);
 });
 
-test('the plan of a house with a garage apart is as large as the sheet allows', () => {
-  const scaleOf = (x: number, y: number) => {
-    const house = starter();
-    house.levels[0].walls.push(...shedAt('g', x - 4000, y - 5000));
-    return archPrintSheets(house, archShow())[1]?.scale;
-  };
+test('a garage apart is on the plan of the house, or on a sheet of its own where both would get too small', () => {
   const { x0 = 0, y0 = 0 } = archBox(starter().levels[0]) ?? {};
-  expect([scaleOf(x0 + 20_000, y0 + 19_900), scaleOf(x0 + 20_000, y0 + 20_100)]).toEqual([100, 200]);
+  const plans = (depth: number) => {
+    const house = starter();
+    house.levels[0].walls.push(...shedAt('g', x0 + 16_000, y0 + depth - 5000));
+    return archPrintSheets(house, archShow({ unit: 'm' }))
+      .slice(1)
+      .filter(({ content }) => content[0]?.querySelector('.fp-wall'))
+      .map(({ scale, content: [plan] }) => [
+        scale,
+        plan?.querySelectorAll('.fp-wall').length,
+        plan?.querySelectorAll('.fp-cut').length,
+      ]);
+  };
+  expect([plans(19_900), plans(20_100)]).toEqual([
+    [[100, 10, 2]],
+    [
+      [100, 6, 2],
+      [100, 4, 0],
+    ],
+  ]);
 });
 
 test.each([

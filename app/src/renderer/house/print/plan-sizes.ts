@@ -147,13 +147,15 @@ export function plotSizes(house: HouseModel, show: ArchShow, fs: number): Figure
   ];
 }
 
-/** Where the section is taken, and which way it looks. */
+/** Where the section is taken, and which way it looks; nothing for a building that it doesn't cut. */
 export function sectionMarks(house: HouseModel, level: Level, fs: number): Figure[] {
   const own = archBox(level);
   if (!own || !archBox(archFirstLevel(house))) return [];
   const look = ARCH_ELEV_VIEWS[archElevFrame(house).alongX ? 'right' : 'front'];
   const along: Pt = [-look[1], look[0]];
-  const start = moved([0, 0], look, archSectionDepth(house, look));
+  const depth = archSectionDepth(house, look);
+  if (clamp(depth, ...archElevSpan(own, look)) !== depth) return [];
+  const start = moved([0, 0], look, depth);
   const on = (u: number) => moved(start, along, u);
   const [from, to] = archElevSpan(own, along);
   const mark = (end: number, way: number) => {

@@ -1,4 +1,6 @@
 // The content of the printed set: drawings at their true scale, and the estimate in tables that fit a sheet.
+
+import { archBuildings, archNearestBuilding, type Building } from '../../../shared/house/buildings.ts';
 import { ARCH_ELEV_VIEWS, archElevFrame, type ElevName } from '../../../shared/house/drawings/elevation.ts';
 import { archElevFacade } from '../../../shared/house/drawings/facade.ts';
 import type { Drawing } from '../../../shared/house/drawings/figure.ts';
@@ -10,6 +12,7 @@ import {
   archBox,
   archCentroid,
   archInPoly,
+  boxAround,
   cornersOf,
   distance,
   grown,
@@ -102,8 +105,35 @@ const settings = (m: HouseModel, show: ArchShow, ...stages: Stage[]): string =>
     })
     .join(' · ');
 
-function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string, withSite = false): Sheet {
-  const walls = withSite ? undefined : archBox(m.levels[lv]);
+/** Of this level, all that stands on one sheet: a sauna behind the garden has its own where the house would get too small. */
+function sheetsOf(level: Level): Level[] {
+  const scaleOf = (box: Box) => largestScale(sizeOf(box), WALLS_AREA);
+  const groups: Building[] = [];
+  for (const { walls, box } of archBuildings(level.walls)) {
+    const withIt = groups.map((group) => ({
+      walls: [...group.walls, ...walls],
+      box: boxAround([group.box, box].flatMap(cornersOf)),
+    }));
+    const at = withIt.findIndex(
+      (joined, index) => scaleOf(joined.box) === scaleOf((groups[index] as Building).box),
+    );
+    if (at < 0) groups.push({ walls, box });
+    else groups[at] = withIt[at] as Building;
+  }
+  if (groups.length < 2) return [level];
+  return groups.map((group) => ({
+    ...level,
+    walls: level.walls.filter((wall) => group.walls.includes(wall)),
+    rooms: level.rooms.filter(({ pts }) => archNearestBuilding(groups, ...pts) === group),
+    stairs: level.stairs.filter(({ x, y }) => archNearestBuilding(groups, [x, y]) === group),
+  }));
+}
+
+/** The plan of what stands on one sheet; without it the site plan. */
+function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string, drawn?: Level): Sheet {
+  const withSite = !drawn;
+  const own = drawn ?? m.levels[lv];
+  const walls = withSite ? undefined : archBox(own);
   const window = grown(walls ?? archPlot(m), PLAN_MARGIN);
   const scale = walls ? largestScale(sizeOf(walls), WALLS_AREA) : archPrintScale(window);
   const k = scale * POINT;
@@ -111,12 +141,11 @@ function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string,
   // A terrace or a tree that the window would cut through is left to the site plan.
   const isSeenWhole = (item: Item) =>
     cornersOf(archItemRect(item)).every((p) => archInPoly(cornersOf(window), p));
-  const levels = m.levels.map((own) => ({
-    ...own,
-    items: own.items.filter((item) => withSite || isSeenWhole(item)),
-  }));
+  const levels = m.levels.map((level, index) => ({
+    ...(index === lv ? own : level),
+    items: level.items.filter((item) => withSite || isSeenWhole(item)),
+  })) as Level[];
   const fs = TEXT * k;
-  const own = m.levels[lv];
   const scene: PlanScene = {
     m: { ...m, levels },
     lv,
@@ -213,10 +242,13 @@ function archPrintEstimate(m: HouseModel, show: ArchShow): Sheet[] {
 }
 
 export const archPrintSheets = (m: HouseModel, show: ArchShow): Sheet[] => [
-  archPrintPlan(m, show, 0, t('arch.print.site'), true),
-  ...m.levels.map((level, lv) =>
-    archPrintPlan(m, show, lv, t('arch.print.plan', { name: archLevelName(level, lv) })),
-  ),
+  archPrintPlan(m, show, 0, t('arch.print.site')),
+  ...m.levels.flatMap((level, lv) => {
+    const title = t('arch.print.plan', { name: archLevelName(level, lv) });
+    return sheetsOf(level).map((own, index) =>
+      archPrintPlan(m, show, lv, index > 0 ? `${title} (${index + 1})` : title, own),
+    );
+  }),
   facadeSheet(m, show, 'fb', ['front', 'back']),
   facadeSheet(m, show, 'rl', ['right', 'left']),
   {
