@@ -81,7 +81,7 @@ const readsBehindSyntax = (fields: StepFields, guard: StepGuardFacts) =>
 
 const holdWithoutTask = (fields: StepFields, guard: StepGuardFacts) =>
   holdUntaskedRun(fields, kindOf(fields, guard), guard.protection.shellLine ? lineOf(fields) : '') ??
-  holdTaskIntent(fields, PHASES.STEP, taskGuardIsOn(), guard.protection.shellLine ? lineOf(fields) : '');
+  holdTaskIntent(fields, PHASES.STEP, taskGuardIsOn(), guard.protection.shellLine ? lineOf(fields) : null);
 
 /** Before any card: no yes would make it a mere read. */
 function holdSteered(fields: StepFields, { readOnly, protection }: StepGuardFacts): string | null {

@@ -44,7 +44,7 @@ export function holdTaskIntent(
   fields: DoorFields,
   phase: string,
   doorJudges = false,
-  line = '',
+  line: string | null = null,
 ): string | null {
   const intent = readIntent(fields.readTaskIntent);
   if (intent?.ready === true || (doorJudges && APPROVAL_JUDGED_AT_DOOR.includes(intent?.approval)))

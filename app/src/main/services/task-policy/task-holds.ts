@@ -54,17 +54,21 @@ export function configureRemoteTools(test: typeof isRemoteTool): void {
 /** With one of these a changing step goes on to the door, which holds it in the task guard's name. */
 export const APPROVAL_JUDGED_AT_DOOR: readonly unknown[] = ['STALE', 'REVOKED'];
 
-/** Tells the agent what is missing for a confirmed task, and its next step. `line` is what its own shell was to run. */
+/**
+ * Tells the agent what is missing for a confirmed task, and its next step. `line` is what its own shell was to run; null for
+ * a step that runs no command, such as a call to a connection.
+ */
 export function unconfirmedTaskWord(
   intent: Pick<TaskIntent, 'taskId' | 'approval' | 'phase' | 'planDeclined' | 'readOnly'> | null | undefined,
-  line = '',
+  line: string | null = '',
 ): string {
   if (intent?.readOnly) return doorText('readOnlyTurn');
   if (intent?.approval === 'REVOKED') return doorText('taskDeclined');
   if (intent?.planDeclined) return doorText('planDeclined');
   // No plan brings a commit about, so the person is asked for none.
-  if (!changesOwnHistory(line) && onlyFor(isCommit, line)) return doorText('commandRouteLeft');
-  return `${doorText(intent?.taskId ? 'taskUnconfirmed' : 'taskMissing')} ${doorText('mereQuestion')}`;
+  if (line && !changesOwnHistory(line) && onlyFor(isCommit, line)) return doorText('commandRouteLeft');
+  const missing = doorText(intent?.taskId ? 'taskUnconfirmed' : 'taskMissing');
+  return line === null ? missing : `${missing} ${doorText('mereQuestion')}`;
 }
 
 /** What the door would have said, for a refusal of the task tools; null for a code that is not this guard's. */

@@ -6,7 +6,7 @@ import { openChat } from '../../tasks/testing/turn.ts';
 import { engineOn } from '../testing/codex-fixture.ts';
 import { scriptedServer, turnFrames } from '../testing/codex-server-fixture.ts';
 
-async function runningTurn(whileStarting = (_project: string) => {}) {
+async function runningTurn(whileStarting = (_project: string) => {}, sandbox = 'folder') {
   const chat = openChat('ask');
   const server = scriptedServer({
     'turn/start': () => ({ result: { turn: { id: 'n', status: 'inProgress' } } }),
@@ -20,7 +20,7 @@ async function runningTurn(whileStarting = (_project: string) => {}) {
     },
   });
   onTestFinished(() => void engine.killAppServer());
-  const turn = engine.start('Hi');
+  const turn = engine.start('Hi', { sandbox });
   await turn.confirmed;
   let asked = 0;
 
@@ -76,6 +76,15 @@ test("a new thread begins with all its tools, also for its sub-agents, and while
   const { dynamicTools, config } = params as { dynamicTools: { name: string }[]; config: object };
   expect(dynamicTools.map(({ name }) => name)).toContain('varnolt_command');
   expect(Object.keys(config).join()).toContain('mcp_servers.varnolt_task_');
+});
+
+test('a thread that began with planning has the tools to go on with, which that turn may not use', async () => {
+  const { server, call } = await runningTurn(undefined, 'plan');
+  const [{ params } = {}] = server.asked('thread/start');
+  expect((params as { dynamicTools: { name: string }[] }).dynamicTools.map(({ name }) => name)).toEqual(
+    expect.arrayContaining(['varnolt_task_propose', 'varnolt_file_edit', 'varnolt_command']),
+  );
+  expect(await call({ tool: 'varnolt_file_edit' })).toContain('TASK_TOOL_NOT_GRANTED');
 });
 
 test("the server's own question becomes a card, and its answer a source of the task", async () => {

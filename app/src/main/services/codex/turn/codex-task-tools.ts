@@ -5,6 +5,7 @@ import { hash } from '../../../core/task-values.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import { serveTaskTools, type TaskEndpoint } from '../../tasks/tools/task-endpoint.ts';
+import { lastingSpecs } from '../../tasks/tools/tool-catalog.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { CodexAskRequest } from './codex-ask-types.ts';
 import { holdTurnIdle, releaseTurnIdle } from './codex-idle.ts';
@@ -48,7 +49,10 @@ export function bindTasks(
   }
 
   return {
-    threadTools: () => tools.specs().map((spec) => ({ type: 'function', ...spec })),
+    threadTools() {
+      const lasting = agent === 'codex' ? lastingSpecs(tools.capabilities()) : tools.specs();
+      return lasting.map((spec) => ({ type: 'function', ...spec }));
+    },
 
     /** The setting that names the turn's endpoint to a thread. */
     async endpointSetting() {

@@ -45,6 +45,8 @@ export function threadRulesText(place: ThreadPlace): string {
     isAgent && level === 'plan' && planningRule(),
     hands && ownProgramRule(true),
     hands && taskRoadRule(editsAllowed('codex')),
+    // New threads get the tools of every mode; older ones have only those of their first turn.
+    hands && text.longNames,
     isAgent && editsAllowed('codex') && autonomyRule(),
     readAnywhere && readAnywhereRule(),
     foldersText(place),

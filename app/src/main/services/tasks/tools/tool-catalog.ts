@@ -53,16 +53,29 @@ export function allowsTaskTool(name: unknown, can: ToolCapabilities): boolean {
 }
 
 export const specs = (can: ToolCapabilities): readonly TaskToolSpec[] =>
+  specsFor(can, can.messageTask !== true && can.fileEdit === true ? 'underPlan' : 'underMessage');
+
+/**
+ * For a program that keeps the tools of a chat's first turn: those of every mode to which the person may change. Each call
+ * is judged by the mode of its own turn.
+ */
+export const lastingSpecs = (can: Pick<ToolCapabilities, 'specialists'>): readonly TaskToolSpec[] =>
+  specsFor({ ...can, messageTask: false, fileEdit: true, fileRead: true, commandExecute: true }, 'either');
+
+type Way = 'underPlan' | 'underMessage' | 'either';
+
+const specsFor = (can: ToolCapabilities, way: Way): readonly TaskToolSpec[] =>
   TOOL_NAMES.filter((name) => allowsTaskTool(name, can)).map((name) => ({
     name,
-    description: descriptionOf(name, can.messageTask !== true && can.fileEdit === true),
+    description: descriptionOf(name, way),
     inputSchema: INPUT_SCHEMAS[name],
   }));
 
-function descriptionOf(name: TaskToolName, needsPlan: boolean): string {
+function descriptionOf(name: TaskToolName, way: Way): string {
   const told: { text: string; underPlan?: string; underMessage?: string; example?: unknown } =
     texts.tools[name];
+  const either = told.underPlan && `In a turn whose rules ask for a plan: ${told.underPlan}`;
   // Some agent programs strip a large schema, so the example stands in the description.
   const example = told.example && `Example: ${JSON.stringify(told.example)}`;
-  return [told.text, needsPlan ? told.underPlan : told.underMessage, example].filter(Boolean).join(' ');
+  return [told.text, way === 'either' ? either : told[way], example].filter(Boolean).join(' ');
 }
