@@ -59,6 +59,9 @@ export const archKindOf = (kind: unknown): ItemKind | undefined => rowOf(ARCH_FU
 /** Of the plot's things these may stand in a pavilion or a sauna, too. */
 export const ARCH_IN_PAVILION: readonly unknown[] = ['bench', 'bbq'];
 
+/** They lie on the ground, and follow its fall. */
+export const ARCH_GROUND_COVERS: readonly string[] = ['lawn', 'path', 'parking', 'flowerbed', 'pond'];
+
 /** Whether an item belongs to the plot, not to the house. */
 export const isOfPlot = (
   { kind, x, y }: Pick<Item, 'kind' | 'x' | 'y'>,

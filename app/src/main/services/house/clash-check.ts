@@ -1,5 +1,6 @@
 // What each looks right by itself, but stands in another one's place.
 import type { Entry } from '../../../shared/house/dropped.ts';
+import { ARCH_GROUND_COVERS, archItemRect, archKindOf } from '../../../shared/house/furniture.ts';
 import {
   archAlong,
   archDir,
@@ -10,11 +11,13 @@ import {
   archSides,
   boxAround,
   dot,
+  grown,
   minus,
   overlaps,
 } from '../../../shared/house/geometry.ts';
-import type { Pt } from '../../../shared/house/model.ts';
+import type { Item, Pt } from '../../../shared/house/model.ts';
 import { archIsBefore } from '../../../shared/house/openings.ts';
+import { archItemsParse } from '../../../shared/house/read-levels.ts';
 import { entriesOf, hasEnds, numberOf, outlineOf, type Report, said } from './level-check.ts';
 
 type Placed = Entry & { a: Pt; b: Pt };
@@ -83,6 +86,21 @@ function checkRooms(rooms: readonly Entry[], walls: readonly Placed[], report: R
   }
 }
 
+/** What an agent builds may come to stand in the garden's barbecue or tree. At its edge that may be meant. */
+function checkGarden(items: unknown, walls: readonly Placed[], report: Report): void {
+  const isStanding = ({ kind }: Item) =>
+    archKindOf(kind)?.group === 'site' && !ARCH_GROUND_COVERS.includes(kind);
+  for (const item of archItemsParse(items).filter(isStanding)) {
+    const core = archItemRect({ ...item, w: item.w / 2, d: item.d / 2 });
+    const isThrough = (wall: Placed) => {
+      const nearest = archAlong(wall, archNearWall(wall, [item.x, item.y]).s);
+      return overlaps(grown(core, numberOf(wall.t) / 2), boxAround([nearest]));
+    };
+    const wall = walls.find(isThrough);
+    if (wall) report(`wall ${said(wall.id)} runs through ${item.kind} ${item.id}, move one of them`);
+  }
+}
+
 export function checkClashes(level: Entry, report: Report): void {
   const walls = entriesOf(level.walls).filter((wall): wall is Placed => hasEnds(wall) && archLen(wall) >= 1);
   for (const [one, other] of pairs(walls)) {
@@ -91,4 +109,5 @@ export function checkClashes(level: Entry, report: Report): void {
   }
   checkOpenings(entriesOf(level.openings), walls, report);
   checkRooms(entriesOf(level.rooms), walls, report);
+  checkGarden(level.items, walls, report);
 }

@@ -1,4 +1,5 @@
 // The pointer in 3D: a click selects, items and openings are dragged, anything else turns the house.
+import { ARCH_GROUND_COVERS } from '../../../shared/house/furniture.ts';
 import { archFloorOf, clamp, wallOf } from '../../../shared/house/geometry.ts';
 import { archDragTo, archSnapBase } from '../../../shared/house/grid.ts';
 import type { Owner, Pt } from '../../../shared/house/model.ts';
@@ -13,7 +14,6 @@ import {
   type Ray,
 } from '../../../shared/house/scene/camera.ts';
 import type { Face } from '../../../shared/house/scene/face.ts';
-import { ARCH_GROUND_COVERS } from '../../../shared/house/scene/faces.ts';
 import { DRAG_FROM, lastingDrag, travel } from '../panels/edit-wrap.ts';
 import { WHEEL_ZOOM } from '../plan/input.ts';
 import {

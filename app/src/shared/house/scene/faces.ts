@@ -1,6 +1,6 @@
 import { ARCH_FLAT_ROOF, archElevFrame, type ElevFrame } from '../drawings/elevation.ts';
 import { archAroundOpenings, archFloorOpenings } from '../floor-openings.ts';
-import { archKindOf, isOfPlot } from '../furniture.ts';
+import { ARCH_GROUND_COVERS, archKindOf, isOfPlot } from '../furniture.ts';
 import {
   archAlong,
   archBand,
@@ -49,8 +49,6 @@ const FLOORING = 2;
 const BEFORE_WALL = 100;
 /** A gable ends this far below the ridge, or its edge would show through the cover. */
 const UNDER_COVER = 20;
-/** They lie on the ground, and follow its fall. */
-export const ARCH_GROUND_COVERS: readonly string[] = ['lawn', 'path', 'parking', 'flowerbed', 'pond'];
 
 export interface Shown {
   readonly roof: boolean;
