@@ -1,4 +1,5 @@
 import { ARCH_FLAT_ROOF, archElevFrame, type ElevFrame } from '../drawings/elevation.ts';
+import { archWallPieces } from '../drawings/wall-pieces.ts';
 import { archAroundOpenings, archFloorOpenings } from '../floor-openings.ts';
 import { ARCH_GROUND_COVERS, archKindOf, isOfPlot } from '../furniture.ts';
 import {
@@ -126,21 +127,14 @@ function stairFaces(level: Level, stair: Stair, base: number, quad: Quad): void 
 
 function solidBehind(level: Level, { x, y, w, d, rot }: Item, za: number, zb: number): Pt[] {
   const [along, back] = [turned([1, 0], rot), turned([0, -1], rot)];
-  const openings = placedOpenings(level).flatMap(({ opening, wall }): Pt[] => {
+  const openings = placedOpenings(level).flatMap(({ opening, wall }) => {
     const { at, w: width, h, sill } = opening;
     const to = minus(archAlong(wall, at), [x, y]);
     const isBehind =
       Math.abs(dot(archDir(wall), back)) < 0.1 && Math.abs(dot(to, back) - d / 2) < wall.t / 2 + BEFORE_WALL;
-    const middle = dot(to, along);
-    return isBehind && sill < zb && sill + h > za ? [[middle - width / 2, middle + width / 2]] : [];
+    return isBehind && sill < zb && sill + h > za ? [{ at: dot(to, along), w: width }] : [];
   });
-  const parts: Pt[] = [];
-  let from = -w / 2;
-  for (const [start, end] of openings.sort(([one], [other]) => one - other)) {
-    parts.push([from, Math.min(start, w / 2)]);
-    from = Math.max(from, end);
-  }
-  return [...parts, [from, w / 2]];
+  return archWallPieces([-w / 2, w / 2], openings);
 }
 
 function itemFaces(item: Item, level: Level, base: number, quad: Quad): void {
