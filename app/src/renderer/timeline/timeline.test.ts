@@ -716,6 +716,18 @@ test('a film of half an hour fits, and its cover gives it its shape before its f
   await vi.waitFor(() => expect([film.cut.ratio, film.cut.ratioSet]).toEqual(['16:9', true]));
 });
 
+test('of a long video only a short piece asks for a picture of its own', async () => {
+  const strip = { url: 'data:image/jpeg;base64,AA==', n: 24, w: 160, h: 90 };
+  const videoPoster = vi.fn(async () => null);
+  const clips = [clip('A', 185, { from: 180.4 }), clip('B', 600)];
+  const { host, film } = open({ clips }, { videoStrip: async () => strip, videoPoster });
+  const [video] = film.items;
+  Object.assign(video ?? {}, { meta: { duration: 720 } });
+  videoPaintTimeline(host);
+  await vi.waitUntil(() => videoPoster.mock.calls.length);
+  expect(videoPoster.mock.calls).toEqual([[video?.path, 180]]);
+});
+
 /** A microphone into which somebody speaks for so many seconds, whenever a recording is stopped. */
 function speaking(duration: number) {
   const getUserMedia = async () => ({ getTracks: () => [] });
