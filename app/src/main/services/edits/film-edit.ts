@@ -65,5 +65,5 @@ export function filmEditProblem(path: string, text: string): string {
   };
   const waiting = version && waitingEdit(path, version, isForNow);
   if (!waiting) return '';
-  return `Not written: the edit "${waiting}" is not in the film yet, and it may shift the seconds of this one. Read timeline.json again, and write the job with the new "version" there. While the "version" stays the same, that edit waits for the person: ask them to open Media, Video.`;
+  return `Not written: the edit "${waiting}" is not in the film yet, and it may shift the seconds of this one. Read "${waiting}" again. Once it has a "status", read timeline.json again, and write this job with the "version" there. Until then it waits for the person: ask them to open Media, Video.`;
 }
