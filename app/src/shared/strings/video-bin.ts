@@ -35,6 +35,11 @@ export const videoBinStrings: Strings = {
     en: 'Videos added: {n}',
     hy: 'Ավելացված տեսանյութեր՝ {n}',
   },
+  'mvideo.known': {
+    ru: 'Эти видео уже есть в «Медиа»',
+    en: 'These videos are in Media already',
+    hy: 'Այս տեսանյութերն արդեն կան «Մեդիայում»',
+  },
   'mvideo.bin.coming': {
     ru: '{title} · копируется',
     en: '{title} · being copied',

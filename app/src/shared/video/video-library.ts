@@ -41,6 +41,8 @@ export interface VideoEntry {
   shape?: number;
   /** The file's size when its length was measured. */
   measured?: string;
+  /** Name and content of the person's file that was copied in. */
+  origin?: string;
   /** How many clips a montage has. */
   clips?: number;
   /** Whether its captions stand in its picture. */

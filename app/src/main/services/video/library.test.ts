@@ -116,7 +116,10 @@ test('only real videos are imported, however many, and trashed only from their o
   expect(readdirSync(join(s.data, 'cut-off-films'))).toEqual([]);
   expect(await s.videoChoose()).toEqual([]);
   const [named = ''] = (await okOf(s.videoImport(s.dir, [real], ' My trip.mov'))).files;
-  const { files } = await okOf(s.videoImport(s.dir, Array(25).fill(real), 'ignored'));
+  const card = Array.from({ length: 25 }, (_, n) => put(join(tempFolder(), `Holiday ${n}.mov`), CLIP));
+  const { files } = await okOf(s.videoImport(s.dir, card, 'ignored'));
+  // Chosen again, they are there.
+  expect(await okOf(s.videoImport(s.dir, [real, ...card]))).toEqual({ ok: true, files: [named, ...files] });
   const { items } = await okOf(s.videoList(s.dir));
   expect([files.length, s.videoFiles().length, readFileSync(named).equals(CLIP)]).toEqual([25, 26, true]);
   expect(items.find(({ path }) => path === named)?.meta).toMatchObject({
@@ -124,7 +127,7 @@ test('only real videos are imported, however many, and trashed only from their o
     title: 'My trip',
     duration: 1,
   });
-  expect(items.filter(({ meta }) => meta.title === 'Holiday')).toHaveLength(25);
+  expect(items.filter(({ meta }) => meta.title?.startsWith('Holiday'))).toHaveLength(25);
 
   const elsewhere = put(join(s.project, 'other', 'Студия', 'x', 'Видео', 'a.mp4'), CLIP);
   expect([await s.videoTrash(s.dir, elsewhere), await s.videoTrash(s.dir, named)]).toEqual([

@@ -10,6 +10,7 @@ import { isFolder } from '../../core/look-up.ts';
 import { isThere } from '../../core/safe/index.ts';
 import type { Desk } from '../media/media-desk.ts';
 import {
+  contentMark,
   copyWhole,
   type FfResult,
   firstBytes,
@@ -26,7 +27,7 @@ import type { CutOffFilms, OrderedFilm } from './cut-off-films.ts';
 import { FAST_START } from './encoding.ts';
 import { ffWords } from './progress.ts';
 import { NO, newName, sniffVideo, stemOf, type VideoDirs } from './video-folders.ts';
-import { enter, setMeta } from './video-index.ts';
+import { enter, readEntries, setMeta } from './video-index.ts';
 
 const IMPORT_MAX_BYTES = 40 * 2 ** 30;
 const CAMCORDER_RE = /\.(mts|m2ts)$/i;
@@ -110,6 +111,13 @@ export function createImport(desk: Desk, films: CutOffFilms, ending: AbortSignal
           copied: [...(order.copied ?? []), ...taken],
         });
       const all = sources.slice(0, IMPORT_MAX);
+      const here = new Map([...readEntries(d)].map(([name, { origin }]) => [origin, join(d.video, name)]));
+      const come = (source: string, file: string) => {
+        files.push(file);
+        taken.push(source);
+        arrived.push(basename(file));
+        noteRest();
+      };
       for (const [index, source] of all.entries()) {
         if (stop.aborted) break;
         if (twice.includes(source)) {
@@ -120,6 +128,13 @@ export function createImport(desk: Desk, films: CutOffFilms, ending: AbortSignal
         // The workspace may have ended right after this one was copied.
         const hasArrived = source === copying?.source && isThere(last);
         const isFit = hasArrived || (await isVideo(source));
+        const origin = `${basename(source)} ${contentMark(source)}`;
+        const known = here.get(origin);
+        // The person looked through the same memory card before.
+        if (isFit && known && isThere(known)) {
+          come(source, known);
+          continue;
+        }
         const take = hasArrived ? leave : isFit && (await wayOf(source));
         const file = hasArrived ? last : take && newName(d);
         if (!isFit) refused.push(source);
@@ -139,11 +154,9 @@ export function createImport(desk: Desk, films: CutOffFilms, ending: AbortSignal
           failed = copied.missing ? t('main.mvideo.noFfmpeg') : ffWords(copied);
           continue;
         }
-        enter(d, file, { kind: 'import', title: name });
-        files.push(file);
-        taken.push(source);
-        arrived.push(basename(file));
-        noteRest();
+        enter(d, file, { kind: 'import', title: name, origin });
+        here.set(origin, file);
+        come(source, file);
       }
       if (ending.aborted) return NO;
       if (refused.length > 0) noteRest();

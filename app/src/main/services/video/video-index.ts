@@ -23,6 +23,7 @@ const FIELDS = {
     'fix',
     'fixOf',
     'measured',
+    'origin',
     'joins',
   ],
   number: ['price', 'at', 'duration', 'shape', 'clips'],

@@ -72,6 +72,7 @@ export async function videoImport(
   const { film } = host;
   const sources: readonly Source[] = dropped ?? (await sundrel().videoChoose());
   const refusal = refusals.get(host);
+  const before = new Set([...film.items, ...film.photos, ...film.music].map(({ name }) => name));
   const taken: BinItem[] = [];
   const order = new Map<string, number>();
   // A big video takes minutes, and the list says that it is on its way.
@@ -97,7 +98,8 @@ export async function videoImport(
   taken.sort((one, other) => placeOf(one) - placeOf(other));
   refusal?.remove();
   const onlyVideos = taken.every(({ kind }) => kind === 'video');
-  say(host, t(onlyVideos ? 'mvideo.imported' : 'msound.imported', { n: taken.length }));
+  const n = taken.filter(({ name }) => !before.has(name)).length;
+  say(host, t(n === 0 ? 'mvideo.known' : onlyVideos ? 'mvideo.imported' : 'msound.imported', { n }));
   // The videos were put there by the reload.
   const others = toCut ? taken.filter(({ kind }) => kind !== 'video') : [];
   const putAll = () => others.filter((item) => putAmong(film, item, order)).length > 0;

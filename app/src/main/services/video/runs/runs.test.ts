@@ -40,7 +40,7 @@ test('a dear clip from a photo is made after its card, and its scenes share one 
   expect([await s.run(job), service.submits]).toMatchObject([{ needConfirm: true, quote: { total: 2 } }, []]);
   expect(await s.videoQuote(s.dir, job, 0)).not.toHaveProperty('permit');
   const dearer = async (scenes: number) => (await okOf(s.videoQuote(s.dir, job, scenes))).overLimit;
-  expect([await dearer(25), await dearer(26)]).toEqual(['', expect.stringContaining('50.00')]);
+  expect([await dearer(25), await dearer(26)]).toEqual(['', expect.stringContaining('50,00')]);
   const { permit } = await okOf(s.videoQuote(s.dir, job, 2));
   const [made] = await Promise.all(['a', 'b'].map((id) => okOf(s.videoRun(id, s.dir, job, { permit }))));
   expect(await s.videoRun('c', s.dir, job, { permit })).toMatchObject({ needConfirm: true });
