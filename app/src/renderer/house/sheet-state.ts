@@ -24,6 +24,7 @@ import {
 import { archBlocked } from '../../shared/house/openings.ts';
 import { archLevelsParse } from '../../shared/house/read-levels.ts';
 import type { Camera } from '../../shared/house/scene/camera.ts';
+import { ARCH_LIFT_SEEN, archUnderHouse } from '../../shared/house/site.ts';
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { keepStep } from '../studio/kept-step.ts';
@@ -167,15 +168,16 @@ export const archScale = ({ view, show }: ArchSheetState): Scale => ({
 
 export const archTell = (sheet: ArchSheetState, text: string): void => flashStatus(text, sheet.studio.sheet);
 
-const IN_THE_WAY = {
+const HIDDEN_ON_PLAN = {
   'arch.blocked': archBlocked,
   'arch.overStairs': ({ levels }: HouseModel) =>
     levels.flatMap((level, lv) => archOverStairs(levels, lv).map(({ id }) => `${level.id} ${id}`)),
+  'arch.lifted': (house: HouseModel) => (archUnderHouse(house).lift >= ARCH_LIFT_SEEN ? ['house'] : []),
 };
 
-/** On the plan a wall in front of a window or over a stair looks right, and the builder then leaves one of them out. */
-function tellBlocked(sheet: ArchSheetState, before: string): void {
-  for (const [words, pairsOf] of Object.entries(IN_THE_WAY)) {
+/** On the plan a wall in front of a window, or a house on a high pedestal, looks right. The person hears of what is new. */
+function tellHidden(sheet: ArchSheetState, before: string): void {
+  for (const [words, pairsOf] of Object.entries(HIDDEN_ON_PLAN)) {
     const pairs = pairsOf(sheet.m);
     const was = pairs.length > 0 && parseArch(before);
     if (!was || was.layoutName !== sheet.m.layoutName) continue;
@@ -206,7 +208,7 @@ export function archSave(sheet: ArchSheetState): boolean {
     sheet.text = text;
     sheet.written = text;
     notePlace(sheet, file.text, text);
-    tellBlocked(sheet, file.text);
+    tellHidden(sheet, file.text);
     void studioSave(sheet.studio, file, text);
   }
   sheet.redraw();

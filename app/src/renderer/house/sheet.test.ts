@@ -13,7 +13,14 @@ import { archHouseShift } from '../../shared/house/move.ts';
 import { archAddRadiators } from '../../shared/house/radiators.ts';
 import { archNewStair } from '../../shared/house/stairs.ts';
 import { archStretch } from '../../shared/house/stretch.ts';
-import { hostileText, houseText, starter, wallIn, wallsAround } from '../../shared/house/testing/houses.ts';
+import {
+  hostileText,
+  houseText,
+  shedAt,
+  starter,
+  wallIn,
+  wallsAround,
+} from '../../shared/house/testing/houses.ts';
 import { archThicken } from '../../shared/house/thicken.ts';
 import { archChoose } from '../../shared/house/variants.ts';
 import { startLastEdits } from '../base/last-edits.ts';
@@ -617,6 +624,24 @@ test('who moves a stair under a wall of the next floor hears of it', async () =>
   expect([moveTo(9060), moveTo(8500)]).toEqual([
     '',
     'On the next floor a wall or furniture now stands over the stairs. Move one of them.',
+  ]);
+});
+
+test('who gives a plot a slope hears that the sauna uphill lifts the house', async () => {
+  const house = starter();
+  house.levels[0].walls.push(...shedAt('g', 5000, 0));
+  const { sheet } = await openHouse(archSerialize(house));
+  one('[role="tab"][data-key="setup"]').click();
+  const fall = (by: number) => {
+    archSet(sheet, () => Object.assign(sheet.m.site, { fall: by }));
+    return [textsOf('.toast').join(), textsOf('.side-note')[1]];
+  };
+  expect([fall(500), fall(5000)]).toEqual([
+    ['', expect.stringMatching(/^The ground drops 0.16 m under the house, .* away\.$/)],
+    [
+      'The building uphill now lifts the house, for they have one floor level. Look at the elevations.',
+      expect.stringMatching(/drops 1.6 m under the house.* lifts the house by 1.2 m/),
+    ],
   ]);
 });
 

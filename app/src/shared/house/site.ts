@@ -1,4 +1,5 @@
 // The plot's ground and its networks. Heights count from the first floor; the street runs along the lower edge.
+import { archBuildings } from './buildings.ts';
 import { ARCH_FURN_MAX, ARCH_FURN_MIN, archItemRect, isGate, isOfPlot } from './furniture.ts';
 import {
   archAlong,
@@ -85,6 +86,20 @@ export function archGround(house: HouseModel): Ground {
   const [hi, lo] = [Math.max(...corners), Math.min(...corners)];
   return { z: (p) => belowHighEdge(p) - hi - plinth, hi: -plinth, lo: lo - hi - plinth, drop: hi - lo, d };
 }
+
+/**
+ * How far the ground falls under the house alone, and how much higher the house stands for a building uphill that is apart
+ * from it: all have one floor level.
+ */
+export function archUnderHouse(house: HouseModel): { drop: number; lift: number } {
+  const level = archFirstLevel(house);
+  const [{ walls } = level] = archBuildings(level.walls);
+  const alone = archGround({ ...house, levels: [{ ...level, walls: [...walls] }] });
+  return { drop: alone.drop, lift: alone.z([0, 0]) - archGround(house).z([0, 0]) };
+}
+
+/** Less than this nobody sees. */
+export const ARCH_LIFT_SEEN = 300;
 
 /** "±0,000", "+3,000", "−0,500"; or "+9′ 10″" for who reads feet. */
 export function archMark(z: number, locale: string, inFeet = false): string {

@@ -64,6 +64,11 @@ export const houseStrings: Strings = {
     en: 'On the next floor a wall or furniture now stands over the stairs. Move one of them.',
     hy: 'Հաջորդ հարկում սանդուղքի վրա պատ կամ կահույք է կանգնած։ Տեղաշարժեք դրանցից մեկը։',
   },
+  'arch.lifted': {
+    ru: 'Постройка выше по склону теперь поднимает дом: уровень пола у них один. Посмотрите на фасады.',
+    en: 'The building uphill now lifts the house, for they have one floor level. Look at the elevations.',
+    hy: 'Լանջով վերև գտնվող շինությունն այժմ բարձրացնում է տունը՝ հատակի մակարդակը նույնն է։ Նայեք ճակատները։',
+  },
   'arch.wallShort': {
     ru: 'В этой стене нет места для такого проёма.',
     en: 'This wall has no room for the opening.',
@@ -379,6 +384,11 @@ export const houseStrings: Strings = {
     ru: 'Перепад земли под домом {drop}, до ближайшей границы участка {gap}.',
     en: 'The ground drops {drop} under the house, and the nearest boundary is {gap} away.',
     hy: 'Տան տակ հողի անկումը {drop} է, մինչև մոտակա սահմանը՝ {gap}։',
+  },
+  'arch.site.lifted': {
+    ru: 'У всех построек один уровень пола, поэтому постройка выше по склону поднимает дом на {by}. Поставьте её ниже или начертите как отдельный дом.',
+    en: 'All buildings have one floor level, so the one uphill lifts the house by {by}. Put it lower, or draw it as a house of its own.',
+    hy: 'Բոլոր շինությունների հատակի մակարդակը նույնն է, ուստի լանջով վերև գտնվողը տունը բարձրացնում է {by}։ Տեղադրեք այն ավելի ցածր կամ գծեք որպես առանձին տուն։',
   },
   'arch.site.tooClose': {
     ru: 'Это меньше отступа в {need}: сдвиньте дом или увеличьте участок.',

@@ -1,7 +1,7 @@
 // The Construction tab: a card for each stage of building.
 import { archEstimate, type EstimateStage } from '../../../shared/house/estimate/estimate.ts';
 import { ARCH_SETUP } from '../../../shared/house/setup.ts';
-import { archGround, archSiteGap } from '../../../shared/house/site.ts';
+import { ARCH_LIFT_SEEN, archSiteGap, archUnderHouse } from '../../../shared/house/site.ts';
 import { el } from '../../base/el.ts';
 import { makeSwitch } from '../../base/elements.ts';
 import { t } from '../../base/i18n.ts';
@@ -18,7 +18,9 @@ function archSiteNote({ m: house, show }: ArchSheetState): HTMLElement {
   const metres = (mm: number) => (Number.isFinite(mm) ? length(Math.max(0, mm)) : NO_FIGURE);
   const gap = archSiteGap(house);
   const { setback } = house.site;
-  const text = t('arch.site.info', { drop: metres(archGround(house).drop), gap: metres(gap) });
+  const { drop, lift } = archUnderHouse(house);
+  const lifted = lift < ARCH_LIFT_SEEN ? '' : ` ${t('arch.site.lifted', { by: metres(lift) })}`;
+  const text = t('arch.site.info', { drop: metres(drop), gap: metres(gap) }) + lifted;
   return gap < setback
     ? sideNote(`${text} ${t('arch.site.tooClose', { need: metres(setback) })}`, 'is-bad')
     : sideNote(text);
