@@ -631,16 +631,21 @@ test('who gives a plot a slope hears that the sauna uphill lifts the house', asy
   const house = starter();
   house.levels[0].walls.push(...shedAt('g', 5000, 0));
   const { sheet } = await openHouse(archSerialize(house));
-  one('[role="tab"][data-key="setup"]').click();
+  Object.assign(sheet, { tab: 'setup' }).redraw();
   const fall = (by: number) => {
     archSet(sheet, () => Object.assign(sheet.m.site, { fall: by }));
-    return [textsOf('.toast').join(), textsOf('.side-note')[1]];
+    const [ground = ''] = textsOf('p.side-note').filter((text) => text.startsWith('The ground drops'));
+    return [
+      textsOf('.toast').join(),
+      ...(ground.match(/drops \d+′ \d+″|lifts the house by \d+′ \d+″/g) ?? []),
+    ];
   };
   expect([fall(500), fall(5000)]).toEqual([
-    ['', expect.stringMatching(/^The ground drops 0.16 m under the house, .* away\.$/)],
+    ['', 'drops 0′ 6″'],
     [
       'The building uphill now lifts the house, for they have one floor level. Look at the elevations.',
-      expect.stringMatching(/drops 1.6 m under the house.* lifts the house by 1.2 m/),
+      'drops 5′ 3″',
+      'lifts the house by 3′ 11″',
     ],
   ]);
 });
