@@ -6,6 +6,11 @@ export const projectEvidenceStrings: Strings = {
     en: 'This answer could be plainer: {measures}. The agent gets this advice with your next message.',
     hy: 'Պատասխանը կարող էր ավելի պարզ լինել՝ {measures}։ Գործակալը կստանա այս խորհուրդը հաջորդ հաղորդագրության հետ։',
   },
+  'main.control.falseAnswer': {
+    ru: 'Проверка не подтвердила этот ответ: посмотрите сами, что сделано. Агент узнает об этом со следующим сообщением.',
+    en: 'The check found that this answer is not true: look for yourself at what was done. The agent hears of it with your next message.',
+    hy: 'Ստուգումը չհաստատեց այս պատասխանը. ինքներդ նայեք, թե ինչ է արված։ Գործակալը դա կիմանա հաջորդ հաղորդագրության հետ։',
+  },
   'main.control.styleAdvice': {
     ru: '[Совет рабочей среды, не пользователя] Прошлый ответ читался труднее, чем мог бы: {measures}. Следующий напиши простыми, короткими словами. Не повторяй прошлый ответ и не упоминай этот совет.',
     en: '[Advice from the workspace, not from the user] Your last answer was harder to read than it had to be: {measures}. Put the next one in plain, short words. Do not repeat the last answer and do not mention this advice.',

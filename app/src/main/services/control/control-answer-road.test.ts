@@ -57,8 +57,10 @@ test.each<[() => boolean | Promise<boolean>, boolean, string]>([
   [() => Promise.reject(new Error('refused')), true, 'MODEL_UNREACHABLE'],
 ])('a word is written as handed only when it went out (%#)', async (handToAgent, returned, handoff) => {
   const answer = lie();
-  expect(holdWordForAnswer({ ...answer, handToAgent }) !== null).toBe(returned);
+  const markUnheard = vi.fn();
+  expect(holdWordForAnswer({ ...answer, handToAgent, markUnheard }) !== null).toBe(returned);
   await expect.poll(() => journalOf(answer)).toEqual([`HELD_DOOR_WORD ${handoff}`]);
+  expect(markUnheard).toHaveBeenLastCalledWith(handoff === 'MODEL_UNREACHABLE');
 });
 
 test('a false answer’s word that came too late is kept for the next turn; a remark is not', async () => {

@@ -19,13 +19,9 @@ export interface ShownAnswer extends EngineAnswer {
   readonly nextMessageReplaces?: boolean;
   /** Takes the word on a false answer whose turn was over before it could go out: the agent hears it with the next one. */
   readonly keepForNextTurn?: (word: string) => void;
+  /** Whether the agent has not heard, or not yet, that its answer is false: at the turn's end the person is told. */
+  readonly markUnheard?: (isUnheard: boolean) => void;
   readonly noteToHuman?: ((line: string) => unknown) | null | undefined;
-}
-
-/** A remark on the form of an answer is worth nothing a turn later; what is false still stands before the person. */
-function keepLate(answer: ShownAnswer, judged: JudgedAnswer): void {
-  if (listOf(judged.fields.redReasonCodes).length > 0)
-    attempt('[control] late word', () => answer.keepForNextTurn?.(wordFor(ANSWER_LATE, answer, judged)));
 }
 
 function noteHanded(
@@ -34,6 +30,11 @@ function noteHanded(
   word: string,
   handed: boolean | Promise<boolean>,
 ): string | null {
+  // A remark on the form of an answer is worth nothing a turn later; what is false still stands before the person.
+  const isFalse = listOf(judged.fields.redReasonCodes).length > 0;
+  const mark = (isUnheard: boolean) =>
+    isFalse && attempt('[control] unheard word', () => answer.markUnheard?.(isUnheard));
+  mark(true);
   function note(wentOut: boolean): void {
     remember({
       ...judged.fields,
@@ -41,7 +42,9 @@ function noteHanded(
       doorWord: true,
       handoff: wentOut ? 'HANDED_TO_MODEL' : 'MODEL_UNREACHABLE',
     });
-    if (!wentOut) keepLate(answer, judged);
+    if (wentOut) mark(false);
+    else if (isFalse)
+      attempt('[control] late word', () => answer.keepForNextTurn?.(wordFor(ANSWER_LATE, answer, judged)));
   }
   if (handed instanceof Promise) {
     void handed.then(

@@ -44,6 +44,9 @@ export const answerWordToCodex =
       nextMessageReplaces: true,
       styleWindow: turn.instanceId,
       noteToHuman: (line) => send(turn, { type: 'note', text: line, aside: true }),
+      markUnheard(isUnheard) {
+        turn.isFalseUnheard = isUnheard;
+      },
       handToAgent: (word) => doorWordToCodex(core, turn, word),
       keepForNextTurn: (word) => dropOldest(core.lateWords.set(turn.threadId, word), TOMBSTONE_CAP),
     });

@@ -62,6 +62,8 @@ export function applyTurnStatus(core: CodexCore, turn: CodexTurn, { status, erro
   } else {
     tell(() => noteCodexLogin(true));
     tell(() => reportFinalStatus(turn));
+    // The server took no more words: the answer stays as it is until the person's next message.
+    if (turn.isFalseUnheard) send(turn, { type: 'note', text: t('main.control.falseAnswer'), aside: true });
     send(turn, { type: 'done', threadId, acct });
     // Their answer isn't proven, so they go again before the rest is counted as answered.
     for (const { steerId, answered } of turn.relayAcked)

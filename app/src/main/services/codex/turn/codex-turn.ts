@@ -91,6 +91,8 @@ export interface CodexTurn extends CallTurn {
   readonly relayAcked: { readonly steerId: string; readonly text: string; answered: boolean }[];
   /** The second message that the agent took up last: the doors have a word of its own for the answer to it. */
   takenUp?: string;
+  /** The answer was found false, and the agent has not heard of it. */
+  isFalseUnheard?: boolean;
   /** Of the answer to it: the agent still owes it, has just said that it will look, or has just given it. */
   reply?: 'due' | 'promised' | 'given' | undefined;
   /** The newest message is marked as the answer. The turn may still go on. */

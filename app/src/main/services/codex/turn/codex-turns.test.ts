@@ -629,8 +629,9 @@ test('the agent’s final message is judged once, as soon as it stands; its word
   expect(server.asked('turn/steer')).toMatchObject([{ params: { input: [{ text: 'Check it again' }] } }]);
 });
 
-test('a word that came after the end of a turn goes with the thread’s next message, once', async () => {
+test('a word that came after the end of a turn is told to the person, and goes with the thread’s next message, once', async () => {
   const said: string[] = [];
+  const told: unknown[] = [];
   server = scriptedServer({
     'turn/start'({ input }) {
       said.push((input as { text: string }[])[0]?.text ?? '');
@@ -638,7 +639,11 @@ test('a word that came after the end of a turn goes with the thread’s next mes
     },
   });
   engine = engineOn(server.launch, {
-    holdWordForAnswer: ({ text, keepForNextTurn }) => text === 'Done.' && keepForNextTurn?.('Put it right.'),
+    holdWordForAnswer({ text, keepForNextTurn, markUnheard }) {
+      if (text !== 'Done.') return;
+      markUnheard?.(true);
+      keepForNextTurn?.('Put it right.');
+    },
   });
   const threadId = ownThread();
   for (const [index, text] of ['Done.', 'Right.', 'Bye.'].entries()) {
@@ -646,7 +651,9 @@ test('a word that came after the end of a turn goes with the thread’s next mes
     const { ends, completed } = turnFrames(threadId, `server-${index + 1}`);
     server.say(ends({ id: 'm', type: 'agentMessage', text, phase: 'final_answer' }), completed());
     await turn.over;
+    told.push(turn.events.some((event) => event.text === t('main.control.falseAnswer')));
   }
+  expect(told).toEqual([true, false, false]);
   expect(said.map((text) => text.includes('Put it right.\n\nmessage 1'))).toEqual([false, true, false]);
   expect(said[2]).not.toContain('Put it right.');
 });
