@@ -482,6 +482,7 @@ test('the printed set picks its scales and cuts the estimate into sheets', () =>
   const rows = sheets[10]?.content[0]?.querySelectorAll('tr');
   expect([rows?.length, rows?.[1]?.textContent]).toEqual([45, '2. Фундамент—']);
   expect(sheets.at(-1)?.content[0]?.textContent).toMatch(/Итого: 0 ₽ · строк без цены: \d+$/);
+  expect(sheets.at(-1)?.note).toContain('В смету не входят: Участок.');
 });
 
 test('a garage apart is on the plan of the house, or on a sheet of its own where both would get too small', () => {

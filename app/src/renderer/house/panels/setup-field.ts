@@ -19,14 +19,14 @@ import { archField, numberField } from './field.ts';
 const OWN = '\nown';
 
 /** Who tries another roof in one layout would else meet it in the one that was chosen, and only on paper. */
-function tellOfLayouts(sheet: ArchSheetState, path: string): void {
+export function archTellLayouts(sheet: ArchSheetState, path: string): void {
   if (sheet.m.alts && !path.startsWith('site.')) archTell(sheet, t('arch.setup.allLayouts'));
 }
 
 function choose(sheet: ArchSheetState, path: string, value: string): void {
   archSet(sheet, () => {
     archChoose(sheet.m, path, value);
-    tellOfLayouts(sheet, path);
+    archTellLayouts(sheet, path);
   });
 }
 
@@ -55,7 +55,7 @@ function numberRow(sheet: ArchSheetState, field: NumberField): HTMLElement {
     const { w, h } = sheet.m.site;
     archPut(sheet.m, field.p, value);
     archFollowFence(sheet.m, { w, h });
-    tellOfLayouts(sheet, field.p);
+    archTellLayouts(sheet, field.p);
   };
   const [least, most] = field.num;
   // The plan's bathrooms are counted in any case. As a setting they would count in every layout.

@@ -43,6 +43,7 @@ import {
   archNumber,
 } from '../show.ts';
 import { drawingSvg, fixed } from '../svg.ts';
+import { archEstimateNotes } from '../views/estimate.ts';
 import { captioned, roomTitle, unfolded } from '../views/unfoldings.ts';
 import { openingRow, partitionSizes, plotSizes, sectionMarks } from './plan-sizes.ts';
 
@@ -203,7 +204,8 @@ function facadeSheet(m: HouseModel, show: ArchShow, key: string, names: ElevName
 }
 
 function archPrintEstimate(m: HouseModel, show: ArchShow): Sheet[] {
-  const { stages, total, missing } = archEstimate(m);
+  const estimate = archEstimate(m);
+  const { stages, total, missing } = estimate;
   const line = (look: string, cells: string[], tag: 'td' | 'th' = 'td') =>
     el('tr', look, ...cells.map((text) => el(tag, '', text)));
   const rows = stages.flatMap((stage, index) => {
@@ -231,13 +233,18 @@ function archPrintEstimate(m: HouseModel, show: ArchShow): Sheet[] {
     const isHeadingLast = rows.length > ARCH_PRINT_ROWS && rows[ARCH_PRINT_ROWS - 1]?.matches('.is-stage');
     pages.push(rows.splice(0, ARCH_PRINT_ROWS - (isHeadingLast ? 1 : 0)));
   }
-  return pages.map((own) => {
+  return pages.map((own, index) => {
     const head = line(
       '',
       ['item', 'unit', 'qty', 'price', 'sum'].map((column) => t(`arch.est.${column}`)),
       'th',
     );
-    return { title: t('arch.view.estimate'), scale: 0, content: [el('table', 'arch-bill', head, ...own)] };
+    return {
+      title: t('arch.view.estimate'),
+      scale: 0,
+      content: [el('table', 'arch-bill', head, ...own)],
+      ...(index === pages.length - 1 && { note: archEstimateNotes({ m, show }, estimate).join(' ') }),
+    };
   });
 }
 

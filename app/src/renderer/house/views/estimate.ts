@@ -91,7 +91,11 @@ function table(sheet: ArchSheetState, { stages, total, missing }: HouseEstimate)
   );
 }
 
-function notes({ m, show }: ArchSheetState, { stages, total, works, area }: HouseEstimate): HTMLElement[] {
+/** What one must know beside the total, also on paper. */
+export function archEstimateNotes(
+  { m, show }: Pick<ArchSheetState, 'm' | 'show'>,
+  { stages, total, works, area }: HouseEstimate,
+): string[] {
   const split = {
     mat: archMoney(total - works, m.currency),
     work: archMoney(works, m.currency),
@@ -108,7 +112,7 @@ function notes({ m, show }: ArchSheetState, { stages, total, works, area }: Hous
     off.length > 0 ? t('arch.est.off', { list: off.join(', ') }) : '',
     t('arch.est.disclaimer'),
   ];
-  return texts.filter(Boolean).map((text) => sideNote(text));
+  return texts.filter(Boolean);
 }
 
 function topRow(sheet: ArchSheetState): HTMLElement[] {
@@ -144,7 +148,10 @@ export const archEstimateView: ArchView = (sheet) => {
     redraw() {
       const estimate = archEstimate(sheet.m);
       refill(top, topRow(sheet));
-      refill(body, [table(sheet, estimate), ...notes(sheet, estimate)]);
+      refill(body, [
+        table(sheet, estimate),
+        ...archEstimateNotes(sheet, estimate).map((text) => sideNote(text)),
+      ]);
     },
   };
 };

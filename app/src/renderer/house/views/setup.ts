@@ -7,7 +7,7 @@ import { makeSwitch } from '../../base/elements.ts';
 import { t } from '../../base/i18n.ts';
 import { sideNote } from '../controls.ts';
 import { archRowTexts, archStageTitle, NO_FIGURE } from '../names.ts';
-import { archSetupFields } from '../panels/setup-field.ts';
+import { archSetupFields, archTellLayouts } from '../panels/setup-field.ts';
 import { keyed, refill } from '../refill.ts';
 import { type ArchSheetState, type ArchView, archSet } from '../sheet-state.ts';
 import { archFmtLen, archMoney, archNumber } from '../show.ts';
@@ -35,6 +35,7 @@ function stageCard(
     archSet(sheet, () => {
       const others = sheet.m.build.off.filter((name) => name !== stage);
       sheet.m.build.off = isCounted ? others : [...others, stage];
+      archTellLayouts(sheet, 'build.off');
     });
   const head = el(
     'header',
