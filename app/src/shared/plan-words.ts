@@ -28,10 +28,14 @@ const SAME = [
   /^(?:зака[зж]|покуп|купи|order|buy|պատվ)/,
   /^(?:о?публик|вы(?:лож|клад)|publish|post(?!p))/,
 ];
-const PREFIXES = /^(?:вы|до|за|из|ис|на|об|от|пере|под|по|при|про|раз|рас|со|с|у|в)(?=[а-я]{3})/;
+/** More orders to change something. None means the same as another. */
+const CHANGES =
+  /^(?:переимен|пере?ве[дс]|перевод|перепи[сш]|(?:от|рас)?сортир|сокра[тщ]|обнов|(?:с|пере)дела|(?:по|на|пере)стро|(?:на|пере)рис|раздел|объедин|увелич|уменьш|renam|translat|rewrit|sort|shorten|updat|make|build|draw|split|merge|refactor|convert|resize|թարգման|վերանվան|դասավոր|կրճատ|թարմաց)/;
+const PREFIXES = /^(?:вы|до|за|из|ис|на|об|от|пере|под|по|при|про|раз|рас|со(?!рт)|с(?!орт)|у|в)(?=[а-я]{3})/;
 /** With these a verb means something else than without: "Меняй" is no yes to "отменить", nor "правь" to "отправить". */
 const TURNED = /^(?:от(?!.*ир)|раз|рас(?!печат|крас)|у)/;
-const ENDINGS = /(?:[ое]ва|[аеиоуыя])?(?:ть|ти|ние)$|ка$|(?:(?<=[бвмпф])л)?(?:[ыи]?ва|[аяу])?й$|[иь]$/;
+const ENDINGS =
+  /(?:[ое]ва|[аеиоуыя])?(?:ть|ти|ние)$|ка$|(?:(?<=[бвмпф])л)?(?:(?:[ое]в)?[ыи]ва|ва|[аяу])?й$|[иь]$/;
 const SOFT: { readonly [letter: string]: string } = { ш: 'с', ж: 'з', щ: 'т', ч: 'т' };
 
 /** The prefix of a Russian verb, and the consonants of its root, which all its forms share. */
@@ -67,7 +71,7 @@ export function deedsIn(text: string): string[] {
 }
 
 /** "Nope", "only May" and "wrong file", with which a request may begin, too, turn the next plan down. */
-const isChange = (deed = ''): boolean => SAME.some((same) => same.test(deed));
+const isChange = (deed = ''): boolean => [...SAME, CHANGES].some((changes) => changes.test(deed));
 
 /** What the person's request ordered to be changed. */
 export const changesIn = (request: string): string[] => deedsIn(request).filter(isChange);

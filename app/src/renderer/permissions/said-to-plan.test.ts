@@ -345,7 +345,23 @@ test.each([
     ['Да, удаляй'],
     ['Покажи', 'Да, покажи файлы', 'Сделай копию', 'Да, копию'],
   ],
-  [['Show me the photos', 'Sort the photos', ''], ['Yes, sort them'], ['Yes, show them', 'Show the photos']],
+  [
+    ['Show me the photos', 'Sort the photos', ''],
+    ['Yes, sort them'],
+    ['Yes, show them', 'Show the photos', 'Sort of'],
+  ],
+  // The agent may have put it in other words, or in another language.
+  [
+    ['Rename the photos by date', 'Give each photo its date as a name', ''],
+    ['Yes, rename them', 'Rename the photos'],
+    ['Sort them', 'Rename it back'],
+  ],
+  [
+    ['Переименуй фотографии', 'Rename the photos', ''],
+    ['Да, переименуй фотографии', 'Переименовывай'],
+    ['Сортируй'],
+  ],
+  [['Наведи порядок', 'Отсортировать строки', ''], ['Да, сортируй'], ['Да, переименовывай']],
   // What can't be taken back is agreed to only where the plan names it.
   [
     ['Change the dates.', 'Move the hike to 21–23 August', ''],
