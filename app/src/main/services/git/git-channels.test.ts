@@ -153,11 +153,11 @@ test('installed libraries get into no version, unless git has them already', asy
   const { root, git, write, save } = repository();
   const page = gitWindow([join(root, 'scripts')]);
   save('an action that brings its libraries along', { 'node_modules/a.js': '' });
-  write({ 'scripts/.venv/pyvenv.cfg': '', 'scripts/.venv/lib/pandas.py': '', 'scripts/a.py': '' });
+  write({ 'scripts/.venv/pyvenv.cfg': '', 'scripts/.venv/lib/pandas.py': '', 'scripts/.venv/own.py': '' });
   write({ 'scripts/node_modules/b.js': '', 'node_modules/b.js': '', 'environment/plan.md': '' });
   expect(await page.gitCommit('')).toEqual({ ok: true, committed: true });
   expect(git('ls-files').split('\n')).toEqual([
-    ...['a.md', 'environment/plan.md', 'node_modules/a.js', 'node_modules/b.js', 'scripts/a.py'],
+    ...['a.md', 'environment/plan.md', 'node_modules/a.js', 'node_modules/b.js', 'scripts/.venv/own.py'],
   ]);
 });
 

@@ -7,15 +7,19 @@ import { mkdirSync } from '../../core/safe/patient-fs.ts';
 import { sharedGitFolderOf } from './git-folder.ts';
 import { runGit } from './run-git.ts';
 
-/** The folders that `python -m venv` and Node's package managers fill: thousands of files, and none of the person's. */
+/** What `python -m venv` makes in its folder, where some keep their own scripts, too. */
+const OF_PYTHON = ['bin', 'include', 'lib', 'lib64', 'pyvenv.cfg', 'Scripts', 'share'];
+
+/** What `python -m venv` and Node's package managers install: thousands of files, and none of the person's. */
 async function librariesIn(folder: string, root: string): Promise<string[]> {
   const disk = diskReader(root);
   const libraries: string[] = [];
-  for (const entry of (await disk.list(folder).catch(() => undefined)) ?? []) {
-    const path = join(folder, entry.name);
-    const isPython = () => disk.stat(join(path, 'pyvenv.cfg')).catch(() => undefined);
-    if (entry.name === 'node_modules' || (/env/i.test(entry.name) && (await isPython())))
-      libraries.push(relative(root, path));
+  for (const { name } of (await disk.list(folder).catch(() => undefined)) ?? []) {
+    const path = relative(root, join(folder, name));
+    const isPython = () => disk.stat(join(root, path, 'pyvenv.cfg')).catch(() => undefined);
+    if (name === 'node_modules') libraries.push(path);
+    else if (/env/i.test(name) && (await isPython()))
+      libraries.push(...OF_PYTHON.map((part) => join(path, part)));
   }
   return libraries;
 }
@@ -37,7 +41,8 @@ export async function leaveOutOfVersions(root: string, project: string): Promise
   const folders = new Set([root, (await disk.realPath(project).catch(() => undefined)) ?? root]);
   const libraries = (await Promise.all([...folders].map((folder) => librariesIn(folder, root)))).flat();
   const lines = [
-    ...[...trash.map(({ name }) => name), ...libraries].map((name) => `/${name}/`),
+    ...trash.map(({ name }) => `/${name}/`),
+    ...libraries.map((path) => `/${path}`),
     ...(hasStudio ? [`${PART_NAME}*`] : []),
   ];
   if (lines.length === 0) return;
@@ -52,7 +57,7 @@ export async function leaveOutOfVersions(root: string, project: string): Promise
     const known = new Set((found && (await disk.text(list)))?.split('\n'));
     const missing = lines.filter((line) => !known.has(line));
     for (const path of libraries) {
-      const at = missing.indexOf(`/${path}/`);
+      const at = missing.indexOf(`/${path}`);
       if (at >= 0 && (await isInVersion(path, root))) missing.splice(at, 1);
     }
     if (missing.length === 0) return;
