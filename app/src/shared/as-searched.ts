@@ -3,13 +3,16 @@ const SNIPPET_BEFORE = 14;
 const SNIPPET_BEHIND = 60;
 
 /** Nobody types "Novák" or «тёплый» with a keyboard that lacks these letters, or in a hurry. */
-const ACCENTED = /[à-žḁ-ỹё]/g;
+const ACCENTED = /[À-ɏḀ-ỹЁё]/g;
 const WITHOUT: { readonly [letter: string]: string } = { ł: 'l', ø: 'o', đ: 'd', ı: 'i' };
-const plainLetter = (letter: string): string => WITHOUT[letter] ?? letter.normalize('NFD').charAt(0);
+function plainLetter(letter: string): string {
+  const small = letter.toLowerCase();
+  return WITHOUT[small] ?? small.normalize('NFD').charAt(0);
+}
 
 /** As every search compares it, letter for letter. macOS stores names with their accents apart. */
 export const asSearched = (text: string): string =>
-  text.normalize('NFC').toLowerCase().replace(ACCENTED, plainLetter);
+  text.normalize('NFC').replace(ACCENTED, plainLetter).toLowerCase();
 
 /** Finds `wanted`, which is written `asSearched`, in texts as they are: to rewrite them all would take longer. */
 export function patternOf(wanted: string): RegExp {

@@ -112,9 +112,14 @@ test.each([
 });
 
 test('a search finds letters without their accents, as most people type them, and the other way round', () => {
-  setChats('claude', chat('bread', { title: 'Тёплый хлеб (ŁUKASIK, Nováková)' }), chat('other'));
+  setChats(
+    'claude',
+    chat('bread', { title: 'Тёплый хлеб (ŁUKASIK, Nováková, İpek, Șerban)' }),
+    chat('other'),
+  );
   const found = (query: string) => searchChats(query).length;
-  expect(['теплый хлёб', 'ТЁПЛЫЙ', '(lukasik, novak', 'Łukášik'].map(found)).toEqual([1, 1, 1, 1]);
+  const typed = ['теплый хлёб', 'ТЁПЛЫЙ', '(lukasik, novak', 'Łukášik', 'ipek, serban'];
+  expect(typed.filter((query) => found(query) !== 1)).toEqual([]);
   expect(['топлый', 'теплыи', 'nóvik'].map(found)).toEqual([0, 0, 0]);
 });
 
