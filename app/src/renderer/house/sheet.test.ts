@@ -250,6 +250,13 @@ test('undo leads to a typed price also after another material was tried, and lef
   expect(tabs).toEqual(['setup', 'setup', 'estimate']);
 });
 
+test('a right click on a drawing opens no menu for texts', async () => {
+  await openHouse(archSerialize(starter()));
+  const isLeft = (at: string) =>
+    one(at).dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  expect(['.arch-plan svg', '.arch-props input'].map(isLeft)).toEqual([false, true]);
+});
+
 test('an undo in 3D opens the floor of its step where that is hidden', async () => {
   const house = starter();
   archStackLevel(house, String);

@@ -137,6 +137,10 @@ function mountSheet(sheet: ArchSheetState) {
   };
   root.addEventListener('input', ({ target }) => target && typed.add(target));
   root.addEventListener('change', ({ target }) => target && typed.delete(target));
+  // The menu at a right click is for texts: on a drawing it would select the chat behind it.
+  root.addEventListener('contextmenu', (event) => {
+    if ((event.target as Element).closest('svg, canvas')) event.preventDefault();
+  });
   // In every view, at the buttons above it, and in a field whose text is committed.
   for (const part of [root, layouts, tools]) {
     part.addEventListener('keydown', (event) => {
