@@ -510,7 +510,8 @@ test('a garage apart is on the plan of the house, or on a sheet of its own where
 
 test.each([
   ['roof.cover', 'ceramicTile', 'cover_metal', 'Clay tile'],
-  ['roof.cover', 'Thatch', 'cover_metal', 'Metal tile roofing or similar — Thatch'],
+  ['roof.cover', 'Thatch', 'cover_metal', 'Thatch'],
+  ['build.facade.finish', 'Slate', 'facadePlaster', 'Slate'],
   ['build.util.heat', 'heatPump', 'boiler_electric', 'Heat pump'],
   ['foundation.type', 'screw', 'concrete', 'Foundation concrete C20/25 — Screw piles'],
 ])('in the estimate %s of the kind %s is called what it is', (path, variant, code, name) => {

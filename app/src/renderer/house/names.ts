@@ -47,7 +47,8 @@ export const archChoiceOptions = (house: HouseModel, path: string): Choice[] =>
   );
 
 /** These are bought as what was chosen: a heat pump is no electric boiler. Others are a part of it, as the concrete of a slab. */
-const IS_THE_CHOICE = /^(?:block|ceramic|brick|timber|cover_.*|boiler_(?:electric|solid)|well|septic)$/;
+const IS_THE_CHOICE =
+  /^(?:block|ceramic|brick|timber|cover_.*|facadePlaster|facingBrick|siding|boiler_(?:electric|solid)|well|septic)$/;
 
 export function archItemName(house: HouseModel, code: string): string {
   const path = archFieldOfItem(code) ?? '';
@@ -55,7 +56,7 @@ export function archItemName(house: HouseModel, code: string): string {
   const name = t(`arch.item.${code}`);
   if (!variant) return name;
   const label = archChoiceLabel(path, variant);
-  return IS_THE_CHOICE.test(code) && archKnownChoices(path).includes(variant) ? label : `${name} — ${label}`;
+  return IS_THE_CHOICE.test(code) ? label : `${name} — ${label}`;
 }
 
 /** A row of the estimate as the tab, the cards and the printed sheets write it. */
