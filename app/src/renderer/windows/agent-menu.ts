@@ -3,6 +3,7 @@ import { appZoom, clampPopupToViewport } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { writes } from '../base/menu-pop.ts';
 import { closePopup, togglePopup } from '../base/popup.ts';
+import { flashStatus } from '../base/toast.ts';
 import { bringUnsentBack } from '../send/unsent-text.ts';
 import { agentLabel } from './agents.ts';
 import { focusInput, offeredAgents } from './lookups.ts';
@@ -31,7 +32,10 @@ function drawMenu(anchor: HTMLElement, screen: HTMLElement | null): HTMLElement 
   const choose = (agent: string) => {
     closePopup();
     const col = openAgentWindow(agent, screen, true);
-    if (!col) return anchor.focus();
+    if (!col) {
+      flashStatus(t('tabs.maxWindows', { agent: agentLabel(agent) }));
+      return anchor.focus();
+    }
     bringUnsentBack(col);
     focusInput(col);
   };

@@ -185,10 +185,13 @@ test('a reload gives no window rights that only another one has', async () => {
   expect(modes()).toEqual(['plan', 'full']);
 });
 
-test('an agent has so many windows and no more', () => {
+test('an agent has so many windows and no more, and who asks for one hears it', () => {
   for (let n = 1; n < page.MAX_WINDOWS_PER_AGENT; n += 1) expect(add('claude')).not.toBeNull();
   expect(add('claude')).toBeNull();
   expect(page.toggleOf('claude')?.className).toContain('limit-hit');
+  press('.g-add');
+  press('.agent-menu [data-agent="claude"]');
+  expect(document.querySelector('.toast')?.textContent).toContain('close one of them first');
   expect(document.querySelectorAll('.agent-col')).toHaveLength(page.MAX_WINDOWS_PER_AGENT);
 });
 

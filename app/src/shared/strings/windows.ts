@@ -16,6 +16,11 @@ export const windowsStrings: Strings = {
     en: 'Open an agent in a new window',
     hy: 'Բացել գործակալ նոր պատուհանում',
   },
+  'tabs.maxWindows': {
+    ru: 'Больше окон {agent} не открыть: сначала закройте одно из них',
+    en: 'No further window of {agent} can be open: close one of them first',
+    hy: '{agent}-ի այլ պատուհան չի բացվի. նախ փակեք դրանցից մեկը',
+  },
   'tabs.maxScreens': {
     ru: 'Больше трёх экранов рядом не помещается',
     en: 'No more than three screens fit beside each other',
