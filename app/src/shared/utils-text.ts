@@ -26,9 +26,13 @@ const PLEASE =
 const OPENER =
   '(?:ну )?(?:так|итак|вот|что ж|слушай(?:те)?|смотри(?:те)?|короче|в общем|ладно|хорошо|ой|ах|ох)|oh|so|okay|ok|well|alright|listen|right|այսպես|լավ';
 
+/** What a dictation hears while the person thinks. */
+const HUM =
+  '(?:э{2,}м*|эм+|м{3,}|хм+|гм+|(?:uh+|um+|er+m*|hm+)(?=[,.…])|(?<=^|,\\s*)(?:ну|значит|так сказать|это самое|как бы|you know|i mean|like)(?=,))(?!\\p{L})';
+
 /** "Добрый день, Анна! Будьте добры, помогите мне" before what is wanted. But "Hello world" is a program. */
 const POLITE = new RegExp(
-  `^\\s*(?:(?:${GREETING}|привет|hello|hi)(?:,? \\p{L}+)?[.!։…]+\\s+|(?:${GREETING}|${PLEASE})(?![\\p{L}'’-])[\\s,.!։…]+|(?:${OPENER}),\\s+)+(?=\\S)`,
+  `^\\s*(?:(?:${GREETING}|привет|hello|hi)(?:,? \\p{L}+)?[.!։…]+\\s+|(?:привет|hello|hi), (?!мир|world)(?=\\p{L}+ )|(?:${GREETING}|${PLEASE})(?![\\p{L}'’-])[\\s,.!։…]+|(?:${OPENER}),\\s+|${HUM}[\\s,.…]+)+(?=\\S)`,
   'iu',
 );
 
@@ -40,9 +44,7 @@ const INTRODUCTION =
 const BEGUN =
   /^(?![^:՝]*(?:дом|house|տ[ոա]ն))[^\n:՝]{0,90}(?:в студии|in the Studio|ստուդիա)[^\n:՝]{0,60}[:՝]\s+(?=\S)/iu;
 
-/** What a dictation hears while the person thinks. */
-const HUM =
-  /,?\s*(?<!\p{L})(?:э{2,}м*|эм+|м{3,}|хм+|гм+|(?:uh+|um+|er+m*|hm+)(?=[,.…])|(?<=^|,\s*)(?:ну|значит|так сказать|это самое|как бы|you know|i mean|like)(?=,))(?!\p{L})[,.…]*/giu;
+const HUMS = new RegExp(`,?\\s*(?<!\\p{L})${HUM}[,.…]*`, 'giu');
 
 /** A chat's title from its first text: the first line that says something, cut at a word. Links, greetings and hums say nothing. */
 export function chatTitleFrom(text?: string | null): string {
@@ -52,7 +54,7 @@ export function chatTitleFrom(text?: string | null): string {
     .replace(POLITE, '')
     .replace(INTRODUCTION, '')
     .replace(POLITE, '')
-    .replace(HUM, '');
+    .replace(HUMS, '');
   const line =
     `${words}\n${text ?? ''}`.split('\n').find((candidate) => /[\p{L}\p{N}]/u.test(candidate)) ?? '';
   const said = line
