@@ -1,6 +1,6 @@
 // Who agrees may repeat what stands on the card: "Да, меняй даты" to "Поменять даты похода", "Убирай" to "Удалить повторы".
 import { isKind } from './said-words.ts';
-import { ELSE, FORBIDS, mayBeYes, plain, wordsOf } from './says-only.ts';
+import { beginsWithNo, ELSE, FORBIDS, mayBeYes, plain, wordsOf } from './says-only.ts';
 
 /** What the person has before them. */
 export interface ShownPlan {
@@ -138,5 +138,7 @@ export function readPlan(text: string, shown: ShownPlan): string {
 }
 
 /** "Yes, go with twenty of them then" may agree to the plan, and so may an order to do what it says. */
-export const mayAgree = (text: string, { plan, request }: ShownPlan): boolean =>
-  mayBeYes(readDeeds(text, [...deedsIn(plan), ...changesIn(request)]));
+export function mayAgree(text: string, { plan, request }: ShownPlan): boolean {
+  const said = readDeeds(text, [...deedsIn(plan), ...changesIn(request)]);
+  return mayBeYes(said) && !beginsWithNo(said);
+}

@@ -64,6 +64,13 @@ export const saysNo = (text: string, ...more: readonly Kind[]): boolean =>
     ...more,
   );
 
+/** "No, wait. First I read it through" and "Не вставляй" are for the agent to read; "No, all is well" may be a yes. */
+export function beginsWithNo(said: string): boolean {
+  const [start = ''] = said.split(/[,.!։]/);
+  const behind = said.slice(start.length);
+  return saysNo(start) && !(saysOnly(start, 'no') && saysOnly(behind, 'yes', 'good', 'go', 'allow'));
+}
+
 /** What makes an answer another one than yes, whatever it begins with. */
 export const ELSE = new RegExp(
   `[?՞]|(?<!\\p{L})(?:${oneLine(`но|а|и|не|нет|только|если|кроме|вместо|лучше|сначала|сперва|потом|позже|подожди|погоди|стой|стоп

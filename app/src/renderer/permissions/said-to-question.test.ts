@@ -245,14 +245,17 @@ test.each([
   expect(besides).toEqual(meant === 'allow' ? [words] : []);
 });
 
-test.each(['Make it three days', 'Пусть поход будет на три дня', 'Сколько это стоит?'])(
-  'a wish without a yes in it goes to the agent at once: %s',
-  (words) => {
-    ask('', PLAN);
-    say(words);
-    expect([replies, besides]).toMatchObject([[{ message: words }], []]);
-  },
-);
+test.each([
+  'Make it three days',
+  'Пусть поход будет на три дня',
+  'Сколько это стоит?',
+  'No, only 2025',
+  'нет, сделай график',
+])('a wish without a yes in it goes to the agent at once: %s', (words) => {
+  ask('', PLAN);
+  say(words);
+  expect([replies, besides]).toMatchObject([[{ message: words }], []]);
+});
 
 test('thanks accept a result and no plan, and praise takes nothing back', () => {
   speak('ru');

@@ -3,7 +3,15 @@ import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { permClassOf, permWhatText } from '../../shared/perm-phrase.ts';
 import { changesIn, deedsIn, readDeeds, removes } from '../../shared/plan-words.ts';
 import { isKind } from '../../shared/said-words.ts';
-import { holds, isKnown, mayBeYes, partWith, saysNo, saysOnly } from '../../shared/says-only.ts';
+import {
+  beginsWithNo,
+  holds,
+  isKnown,
+  mayBeYes,
+  partWith,
+  saysNo,
+  saysOnly,
+} from '../../shared/says-only.ts';
 import { holdsNumber } from '../../shared/voice/spelt-out.ts';
 import type { Decision } from './card-parts.ts';
 import { liveTurnOf } from './question-anchors.ts';
@@ -53,11 +61,7 @@ function meantBy(card: PermissionCard, text: string, isNext: boolean): Meant {
     : holds(said, 'allow', named) && saysOnly(said, 'yes', 'good', 'go', 'allow', named);
   const isSame = isChange && isNext && saysOnly(text, 'yes', 'allow', 'too');
   if (isAllowed || isSame) return { allow: true };
-  // "No, wait. First I read it through." and "Не вставляй" are for the agent to read.
-  const [start = ''] = said.split(/[,.!։]/);
-  const isYesBehind =
-    saysOnly(start, 'no') && saysOnly(said.slice(start.length), 'yes', 'good', 'go', 'allow');
-  if (saysNo(said) || (saysNo(start) && !isYesBehind))
+  if (saysNo(said) || beginsWithNo(said))
     return { allow: false, ...(!saysOnly(text, 'no') && { message: text }) };
   if (kind === 'edit' && CORRECTION.test(said)) return { allow: false, message: text };
   return mayBeYes(said) ? 'unclear' : undefined;
