@@ -120,8 +120,8 @@ test.each([
   ['`console.log`', undefined],
   ['[x](file:///a/b.md)', undefined],
 ])('%s names a file: %s', (text, chip) => {
-  const element = show(text).querySelector('.md-file');
-  expect(element && [...element.children].map((part) => part.textContent).join('|')).toBe(chip ?? null);
+  const parts = show(text).querySelectorAll<HTMLElement>('.md-file > *');
+  expect([...parts].map((part) => part.dataset.badge ?? part.textContent).join('|')).toBe(chip ?? '');
 });
 
 test('only web addresses become links, only pictures of files become pictures', () => {
@@ -190,6 +190,7 @@ test('hostile texts stay texts', () => {
   const root = show(HOSTILE.join('\n\n'), [{ url: 'https://x.io/"onclick="y' }]);
   const allowed = new Set([
     'class',
+    'data-badge',
     'title',
     'draggable',
     'role',
