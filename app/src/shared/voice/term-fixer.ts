@@ -44,9 +44,11 @@ const asAgent = (name: string): string =>
 
 /** What is said of the stone, and hardly ever beside the program for notes. */
 const OF_A_STONE =
-  '(?<![а-яё])(?:базальт|вулкан|добыва|камен|камн|куск|кусоч|кусок|месторожд|наконечник|нож|оскол|пород|скал|склон|стекл|стрел|туф|украшени)';
+  '(?<![а-яё])(?:базальт|браслет|брош[иь]|бусы|вулкан|добыва|камен|камн|кольц|кулон|куск|кусоч|кусок|месторожд|наконечник|нож|оскол|пород|серьг|скал|склон|стекл|стрел|туф|украшени)';
 
-const TITLE = '(?<![а-яё])(?:доктор|профессор|месье|господин|пациент|больно|художник|дяд)[а-яё]*';
+/** Behind these stands the name of a person or a ship. */
+const BEARER =
+  '(?<![а-яё])(?:доктор|профессор|месье|господин|пациент|больно|художник|дяд|сосед|звал|зовут|пароход|теплоход|корабл|яхт|катер)[а-яё]*';
 /** "Клода Дюбуа": a surname follows, and no model's name. */
 const isPerson = (heard: string, after: string): boolean =>
   /^Клод[а-я]*$/.test(heard) && /^ (?!Опус|Сонн?ет|Хайку)[А-ЯЁ][а-яё]/.test(after);
@@ -60,7 +62,7 @@ function withinName(pattern: string): string {
   // Whoever says «в обсидиане» means the notes.
   if (/^обсидиан(?:а|у|ом)$/.test(pattern))
     return `${pattern}(?<!${OF_A_STONE}.{0,99})(?!.{0,99}${OF_A_STONE})`;
-  return /^клод[а-я]*$/.test(pattern) ? `(?<![а-я]-|${TITLE} )${pattern}` : pattern;
+  return /^(?:клод|веспер)[а-я]*$/.test(pattern) ? `(?<![а-я]-|${BEARER} «?)${pattern}` : pattern;
 }
 
 /** One pattern for all variants, the longest first. The person's own words win over the dictionary. */
