@@ -175,9 +175,7 @@ async function priceIt(house: HouseSheet, { page, shot }: Workspace): Promise<vo
   await house.tab('Estimate');
   expect(await house.sheet.locator('tfoot').textContent()).toContain('Total: 0 ₽');
   await house.press('Find prices with the AI');
-  expect(await page.locator(INPUT).first().inputValue()).toContain(
-    'block (Aerated concrete block or similar — Straw bales, m³); glue',
-  );
+  expect(await page.locator(INPUT).first().inputValue()).toContain('block (Straw bales, m³); glue');
   await house.press('Hide chat');
 }
 
