@@ -64,6 +64,11 @@ test.each([
     { id: 'r3', pts: through(11_100, 9000, 14_800, 9000, 14_800, 13_800, 11_100, 13_800) },
     'rooms "Bedroom" and "Bathroom" overlap, their areas count twice',
   ],
+  [
+    'rooms',
+    { id: 'r1', pts: through(5200, 6200, 10_900, 6200, 10_900, 12_800, 5200, 12_800) },
+    'room "Living room" does not reach its walls, draw its "pts" along them again',
+  ],
   // The house's south wall stands on y = 14 m.
   ['items', { id: 'b1', kind: 'bbq', x: 8000, y: 14_200 }, 'wall w3 runs through bbq b1, move one of them'],
   [

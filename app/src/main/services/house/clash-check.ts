@@ -13,8 +13,10 @@ import {
   dot,
   grown,
   minus,
+  moved,
   overlaps,
 } from '../../../shared/house/geometry.ts';
+import { archIndoors, archIsIn } from '../../../shared/house/indoors.ts';
 import type { Item, Pt } from '../../../shared/house/model.ts';
 import { archIsBefore } from '../../../shared/house/openings.ts';
 import { archItemsParse } from '../../../shared/house/read-levels.ts';
@@ -26,6 +28,8 @@ type Placed = Entry & { a: Pt; b: Pt };
 const SHARED = 100;
 /** Of an opening that names none: no window stands above it by its sill alone. */
 const LEAST_HEIGHT = 1400;
+/** Off a room's outline: within its wall, and so far that no careless outline leaves as much. */
+const STRIP = [60, 300];
 /** Who walks through a gap needs more. */
 const GAP = 400;
 
@@ -86,6 +90,25 @@ function checkRooms(rooms: readonly Entry[], walls: readonly Placed[], report: R
   }
 }
 
+/** Behind a wall that was moved outwards without the room's outline a strip has no floor, and counts nowhere. */
+function checkFloors(rooms: readonly Entry[], walls: readonly Placed[], report: Report): void {
+  const outer = walls.filter(({ ext }) => ext !== false);
+  const indoors = archIndoors(outer.map(({ a, b, t }) => ({ id: '', a, b, t: numberOf(t), ext: true })));
+  const outlines = rooms.map(outlineOf);
+  const isBare = (p: Pt) =>
+    archIsIn(indoors, p) &&
+    !outlines.some((pts) => archInPoly(pts, p)) &&
+    !walls.some((wall) => archNearWall(wall, p).d <= numberOf(wall.t) / 2);
+  for (const [index, pts] of outlines.entries()) {
+    const isOff = archSides(pts).some((side) => {
+      const middle = archAlong(side, archLen(side) / 2);
+      return [1, -1].some((way) => STRIP.every((off) => isBare(moved(middle, archNormal(side), way * off))));
+    });
+    if (isOff)
+      report(`room ${nameOf(rooms[index] ?? {})} does not reach its walls, draw its "pts" along them again`);
+  }
+}
+
 /** What an agent builds may come to stand in the garden's barbecue or tree. At its edge that may be meant. */
 function checkGarden(items: unknown, walls: readonly Placed[], report: Report): void {
   const isStanding = ({ kind }: Item) =>
@@ -109,5 +132,6 @@ export function checkClashes(level: Entry, report: Report): void {
   }
   checkOpenings(entriesOf(level.openings), walls, report);
   checkRooms(entriesOf(level.rooms), walls, report);
+  checkFloors(entriesOf(level.rooms), walls, report);
   checkGarden(level.items, walls, report);
 }
