@@ -96,22 +96,21 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
     readdirSync(join(project, LIBRARY)).filter((name) => name.endsWith('.mp4') && !name.startsWith('.'));
 
   // Three own clips come in, and go onto the timeline by dragging and by their button.
-  const colours = { red: '0xc03030', blue: '0x3030c0', green: '0x20c040' };
-  dialogAnswers(
-    ...Object.entries(colours).map(([name, colour]) =>
-      makeMedia(join(folder, `${name}.mp4`), {
-        picture: `color=${colour}:s=320x180`,
-        sound: 'sine=440',
-        seconds: 3,
-      }),
-    ),
+  const colours = { grey: '0x808080', red: '0xc03030', blue: '0x3030c0', green: '0x20c040' };
+  const [grey = '', ...chosen] = Object.entries(colours).map(([name, colour]) =>
+    makeMedia(join(folder, `${name}.mp4`), {
+      picture: `color=${colour}:s=320x180`,
+      sound: 'sine=440',
+      seconds: 3,
+    }),
   );
+  dialogAnswers(...chosen);
   await press('Own video');
   await hearToast(page, 'Videos added: 3');
-  await dropFiles(page, await hands.middleOf(page.locator('.media-main')), join(folder, 'green.mp4'));
+  await dropFiles(page, await hands.middleOf(page.locator('.media-main')), grey);
   await expect.poll(() => page.locator('.thumb img').count()).toBe(4);
-  await tile('green').first().hover();
-  await tile('green').first().locator('[data-act="trash"]').click();
+  await tile('grey').hover();
+  await tile('grey').locator('[data-act="trash"]').click();
   await expect.poll(() => tile().count()).toBe(3);
   // The format's button stands over the chat, which covers nothing of its menu.
   await press('AI');
