@@ -101,9 +101,11 @@ test.each([
 });
 
 test.each([
-  ['a page beside the chat', '.input', true],
-  ['the chat, once it was pressed', '.answer', false],
-])('prints %s', (_what, pressed, isPage) => {
+  ['a page beside the chat', '.input', '', 'content: counter(page)'],
+  ['letters that say how their sheets look', '.input', '@page { margin: 25mm }', 'content: ""'],
+  ['the chat, once it was pressed', '.answer'],
+])('prints %s', (_what, pressed, ownPaper = '', foot = '') => {
+  const isPage = foot !== '';
   document.body.innerHTML =
     '<div class="agent-history"><p class="answer" tabindex="0">Here is the page</p></div><input class="input">' +
     '<div class="is-behind"><div class="viewer-body"><iframe srcdoc="Behind the studio"></iframe></div></div>' +
@@ -114,6 +116,7 @@ test.each([
   vi.spyOn(HTMLIFrameElement.prototype, 'contentWindow', 'get').mockReturnValue(frameWindow as never);
   const sheets = document.implementation.createHTMLDocument();
   sheets.title = 'Walks in May';
+  sheets.body.innerHTML = `<style>${ownPaper}</style>`;
   vi.spyOn(HTMLIFrameElement.prototype, 'contentDocument', 'get').mockReturnValue(sheets);
   const key = new KeyboardEvent('keydown', { key: 'p', code: 'KeyP', ctrlKey: true, cancelable: true });
   Object.defineProperty(key, 'view', { value: window });
@@ -126,7 +129,7 @@ test.each([
   );
   expect(printed?.getAttribute('srcdoc')).toBe(isPage ? 'Walks' : undefined);
   // Without a foot of its own it would bear the window's address.
-  expect(sheets.head.innerHTML.includes('counter(page)')).toBe(isPage);
+  expect(/content: [^;]*/.exec(sheets.head.innerHTML)?.[0] ?? '').toBe(foot);
   // With the window's own origin a script would have its rights.
   expect(printed?.getAttribute('sandbox') ?? '').not.toContain('scripts');
 });

@@ -112,6 +112,10 @@ function nameWindow(page: Document, name?: string | null): () => void {
   };
 }
 
+/** Its author says what stands around the text: letters to many people aren't numbered by their place in the pile. */
+const paperOf = (page: Document): string =>
+  page.documentElement.innerHTML.includes('@page') ? PAPER.replace('counter(page)', '""') : PAPER;
+
 /** Such a page has measured its paper itself. */
 const NAMES_PAPER = /@page[^{}]*\{[^{}]*\bsize\s*:/;
 
@@ -155,7 +159,7 @@ function printPage(shown: HTMLIFrameElement): void {
     const page = frame.contentDocument;
     if (page) fitPage(frame, page);
     // Before the page's own styles, which may want other sheets.
-    page?.head.prepend(el('style', '', PAPER));
+    page?.head.prepend(el('style', '', paperOf(page)));
     const unname = nameWindow(shown.ownerDocument, page?.title || frame.title);
     win?.addEventListener('afterprint', () => {
       frame.remove();
