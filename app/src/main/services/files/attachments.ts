@@ -5,7 +5,7 @@ import type { AttachmentRecord } from '../../../shared/channels/files.ts';
 import { PROVIDER_IMG_MAX_BYTES } from '../../../shared/channels/providers.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { ATTACH_TEXT_EXT } from '../../../shared/file-types.ts';
-import { attempt } from '../../core/attempt.ts';
+import { attempt, orElse } from '../../core/attempt.ts';
 import { diskReader, told } from '../../core/disk-reader.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
@@ -66,11 +66,9 @@ export async function attachmentsFromPaths(
       const isEnough = text && !(text.kind === 'text' && text.truncated && opensFiles);
       records.push(await withWhole(isEnough ? text : await copy(path, name), path));
     } else if (!opensFiles && isDocExt(extension)) {
-      const read = await extractDocText(docReaders, path);
+      const read = await extractDocText(docReaders, path, { isWhole: true });
       records.push(
-        read.ok
-          ? await withWhole(textRecord(name, read.content), path)
-          : { name, kind: 'doc-error', error: read.error },
+        read.ok ? documentRecord(path, read.content) : { name, kind: 'doc-error', error: read.error },
       );
     } else {
       const record = await copy(path, name);
@@ -92,6 +90,17 @@ async function placeText(docReaders: Workers, path: string): Promise<void> {
 function textRecord(name: string, text: string): AttachmentRecord {
   const { content, truncated } = sliceUnicodeChunk(text, 0, AI_TEXT_LIMIT);
   return { name, kind: 'text', content, truncated };
+}
+
+/** The tools of a model by key read no document, so the whole text of a long one lies in a file of its own. */
+function documentRecord(path: string, text: string): AttachmentRecord {
+  const record = textRecord(basename(path), text);
+  if (record.kind !== 'text' || !record.truncated) return record;
+  return orElse(() => {
+    const whole = join(ensureUploadsDir(), stampedName(`${record.name}.txt`, randomInt(2 ** 40)));
+    writeFileSync(whole, text);
+    return { ...record, path: whole, source: `${path} ${statSync(path).mtimeMs}` };
+  }, record);
 }
 
 /** The composer names the file with its reason: none goes missing in silence. */

@@ -394,3 +394,11 @@ test.each([
   const own = giveToChat(copy?.path ?? '', 'claude', 'c1');
   expect(readFileSync(textOfUpload(own) ?? '', 'utf8')).toBe('Ледоход');
 });
+
+test('a model by key finds the whole text of a long document in a file that its tools can read', async () => {
+  const [path, text] = [join(dir, 'outside', 'long.docx'), 'Ледоход '.repeat(9000).trim()];
+  writeFileSync(path, await docxWith(text));
+  const [record] = (await ask('attachDropped', [path], { extractDocs: true })) as { path: string }[];
+  expect(record).toMatchObject({ name: 'long.docx', kind: 'text', truncated: true });
+  expect(readFileSync(record?.path ?? '', 'utf8')).toBe(text);
+});
