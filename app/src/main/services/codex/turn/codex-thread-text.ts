@@ -45,7 +45,7 @@ export function threadRulesText(place: ThreadPlace): string {
     isAgent && level === 'plan' && planningRule(),
     hands && ownProgramRule(true),
     hands && taskRoadRule(editsAllowed('codex')),
-    // New threads get the tools of every mode; older ones have only those of their first turn.
+    // A thread keeps the tools of its first turn: none without a project, and older ones have only those of its mode.
     hands && text.longNames,
     isAgent && editsAllowed('codex') && autonomyRule(),
     readAnywhere && readAnywhereRule(),
