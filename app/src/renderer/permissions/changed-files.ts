@@ -3,11 +3,11 @@ import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { el } from '../base/el.ts';
 import { drawLongList } from '../base/long-list.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { projects } from '../state/projects.ts';
+import { projectWith } from '../state/projects.ts';
 import { detailBlock, scrolling, shortened } from './card-parts.ts';
 
 function fileRow(permId: string, path: string, place: number): HTMLElement {
-  const project = projects.find((each) => path.startsWith(`${each.path}/`))?.path ?? '';
+  const project = projectWith(path)?.path ?? '';
   const row = el(
     'details',
     'perm-changed',

@@ -46,6 +46,10 @@ export const projectTitle = (project?: ProjectEntry): string =>
 export const projectAt = (path: string | undefined): ProjectEntry | undefined =>
   projects.find((project) => project.path === path);
 
+/** The project that holds a file. */
+export const projectWith = (path: string): ProjectEntry | undefined =>
+  projects.find((project) => path.startsWith(`${project.path}/`));
+
 /** A chat begun from the phone has only a working folder. */
 export const chatProjectPath = (chat: Chat | null | undefined): string => chat?.project || chat?.cwd || '';
 

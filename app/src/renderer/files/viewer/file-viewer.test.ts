@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { followOpenText } from '../../base/open-text.ts';
 import { closePlanWindow, planStages } from '../../plan/plan-stage.ts';
 import { openPlanWindow } from '../../plan/plan-window.ts';
+import { projects } from '../../state/projects.ts';
 import { onFsChangedApply } from '../files-panel.ts';
 import { openFileViewer } from './file-viewer.ts';
 import { withLineEndsOf } from './text-buffer.ts';
@@ -140,13 +141,15 @@ test('a conflict writes nothing unless the person says so, and a reload that is 
 });
 
 test('a file that an agent moves while the person types is saved in its new place, not beside another of its name', async () => {
+  projects.push({ path: '/p', enabled: true }, { path: '/copy', enabled: true });
+  onTestFinished(() => void projects.splice(0));
   const files = new Map([['/p/src/a.txt', 'one\n']]);
   const written: string[] = [];
   const view = (content?: string) =>
     content === undefined ? { ok: false } : { ok: true, kind: 'text', name: 'a.txt', content, mtimeMs: 1 };
   Object.assign(window.sundrel, {
     readFile: async (path: string) => view(files.get(path)),
-    resolveFile: async () => ({ ok: false, reason: 'many', candidates: ['/p/b/a.txt', '/p/new/a.txt'] }),
+    resolveFile: async () => ({ ok: false, reason: 'many', candidates: [...files.keys()] }),
     async writeFile(path: string, content: string) {
       if (!files.has(path)) return { ok: false, conflict: true };
       written.push(`${path}: ${content}`);
@@ -157,7 +160,7 @@ test('a file that an agent moves while the person types is saved in its new plac
   await press('files.viewerEdit');
   type('one\ntwo\n');
   files.clear();
-  files.set('/p/b/a.txt', 'another').set('/p/new/a.txt', 'one\n');
+  files.set('/copy/a.txt', 'one\n').set('/p/b/a.txt', 'another').set('/p/new/a.txt', 'one\n');
   await press('common.save');
   await expect.poll(() => written).toEqual(['/p/new/a.txt: one\ntwo\n']);
   pressEscape();

@@ -6,6 +6,7 @@ import { ask } from '../../base/ask.ts';
 import { confirmDialog } from '../../base/dialog.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { projectWith } from '../../state/projects.ts';
 import { keepUnsaved, takeUnsaved } from './unsaved-text.ts';
 
 export type TextFile = Extract<FileView, { kind: 'text' }>;
@@ -82,13 +83,14 @@ export function createTextBuffer(
     return true;
   }
 
-  /** An agent may have moved the file into another folder, where its name and its text tell it from others. */
+  /** An agent may have moved the file into another folder of its project, where its name and its text tell it from others. */
   async function goAlong(): Promise<boolean> {
     const found = await sundrel()
       .resolveFile(place.path)
       .catch(() => undefined);
     const moved = found?.ok && found.moved ? [found.path] : [];
     for (const path of found && 'candidates' in found ? found.candidates : moved) {
+      if (projectWith(path) !== projectWith(place.path)) continue;
       const file = await ask(() => sundrel().readFile(path));
       if (!isOnDiskText || !file.ok || file.kind !== 'text' || !diskText.trim()) continue;
       if (file.content !== disk.content) continue;
