@@ -55,7 +55,7 @@ export function launchClaude(
   const rules = [
     opts.skills,
     deps.conduct(),
-    prompt.policy.perm !== 'ask' && autonomyRule(),
+    prompt.level !== 'plan' && prompt.policy.perm !== 'ask' && autonomyRule(),
     readAnywhere && readAnywhereRule(),
   ];
   const rulesPath = ensureClaudeRules(rules.filter(Boolean).join('\n\n'));

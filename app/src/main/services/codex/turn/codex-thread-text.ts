@@ -47,7 +47,7 @@ export function threadRulesText(place: ThreadPlace): string {
     hands && taskRoadRule(editsAllowed('codex')),
     // A thread keeps the tools of its first turn: none without a project, and older ones have only those of its mode.
     hands && text.longNames,
-    isAgent && editsAllowed('codex') && autonomyRule(),
+    isAgent && level !== 'plan' && editsAllowed('codex') && autonomyRule(),
     readAnywhere && readAnywhereRule(),
     foldersText(place),
     place.projectNote,

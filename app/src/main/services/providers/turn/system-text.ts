@@ -37,13 +37,14 @@ export function buildSystem(
   { skills, brainState, writeFs }: SealedAsk['opts'],
   mode: FileMode,
 ): string {
+  const onlyPlans = mode === 'read' && cfg.write && writeFs !== false;
   const conduct = [
     cfg.persona,
     deliveryRules(uiLang(), mode === 'write'),
-    editsAllowed(agent) && autonomyRule(),
+    !onlyPlans && editsAllowed(agent) && autonomyRule(),
     mode === 'write' && checkOn?.() && checkRule(),
     mode === 'none' && enabledRoots().length === 0 ? noProjectRule() : PERSONA_FS[mode],
-    mode === 'read' && cfg.write && writeFs !== false && planningRule(),
+    onlyPlans && planningRule(),
     mode !== 'none' && project.note,
     (mode === 'read' || mode === 'write') && readAnywhere && readAnywhereRule(),
     mode === 'write' && taskRoadRule(editsAllowed(agent)),
