@@ -245,6 +245,19 @@ test("each file that exists gets one card, and is sought in the chat's project f
   expect([...homes]).toEqual(['/p']);
 });
 
+test('an answer tells two files of one name apart by their folders', () => {
+  addBotText(
+    page.feed,
+    '`src/report/manifest.rs:4`, `/p/src/api/manifest.rs`, `src/api/manifest.rs`, `src/a.rs`',
+  );
+  expect(texts('.md-file-name')).toEqual([
+    'report/manifest.rs',
+    'api/manifest.rs',
+    'api/manifest.rs',
+    'a.rs',
+  ]);
+});
+
 test('a picture is read once, and again after a step', async () => {
   let dataUrl = 'data:image/png;old';
   bridge({

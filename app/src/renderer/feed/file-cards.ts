@@ -24,12 +24,26 @@ export function fileCardTargets(titles: readonly string[]): FileTarget[] {
   return [...targets.values()].slice(0, FILE_CARD_MAX);
 }
 
+/** Of two files called "manifest.rs" the text names the folder, too. A bare name, or a part of a path, is no other file. */
+function tellApart(chips: readonly HTMLElement[]): void {
+  const pathOf = ({ title }: HTMLElement) => fileTargetFrom(title)?.path ?? '';
+  const paths = [...new Set(chips.map(pathOf))];
+  const isWithin = (path: string, other: string) => `/${path}`.endsWith(`/${other}`);
+  for (const chip of chips) {
+    const path = pathOf(chip);
+    const others = paths.filter((other) => !isWithin(path, other) && !isWithin(other, path));
+    const name = nameAmong(others, path);
+    const shown = chip.querySelector('.md-file-name');
+    if (shown && name.includes('/') && name.length > shown.textContent.length) shown.textContent = name;
+  }
+}
+
 export function addFileCards(bubble: HTMLElement): void {
   const answer = bubble.querySelector('.answer');
   if (!answer || bubble.querySelector('.file-cards')) return;
-  const targets = fileCardTargets(
-    [...answer.querySelectorAll<HTMLElement>('.md-file')].map(({ title }) => title),
-  );
+  const chips = [...answer.querySelectorAll<HTMLElement>('.md-file')];
+  tellApart(chips);
+  const targets = fileCardTargets(chips.map(({ title }) => title));
   if (targets.length === 0) return;
   const paths = targets.map(({ path }) => path);
   const row = el('div', 'file-cards');
