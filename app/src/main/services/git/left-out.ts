@@ -8,7 +8,7 @@ import { sharedGitFolderOf } from './git-folder.ts';
 import { runGit } from './run-git.ts';
 
 /** What `python -m venv` makes in its folder, where some keep their own scripts, too. */
-const OF_PYTHON = ['bin', 'include', 'lib', 'lib64', 'pyvenv.cfg', 'Scripts', 'share'];
+const OF_PYTHON = ['bin', 'etc', 'include', 'lib', 'lib64', 'pyvenv.cfg', 'Scripts', 'share'];
 
 /** What `python -m venv` and Node's package managers install: thousands of files, and none of the person's. */
 async function librariesIn(folder: string, root: string): Promise<string[]> {
@@ -25,8 +25,11 @@ async function librariesIn(folder: string, root: string): Promise<string[]> {
 }
 
 /** Some keep their libraries in git on purpose. */
-const isInVersion = async (path: string, root: string): Promise<boolean> =>
-  (await runGit(['cat-file', '-e', `HEAD:${path}`], root)).code === 0;
+async function savedOf(paths: readonly string[], root: string): Promise<Set<string>> {
+  if (paths.length === 0) return new Set();
+  const { stdout } = await runGit(['ls-tree', '-z', '--name-only', 'HEAD', '--', ...paths], root);
+  return new Set(stdout.split('\0'));
+}
 
 /**
  * What no version is to take along: installed libraries; where a whole disk is one repository, its trash, which stands
@@ -55,11 +58,11 @@ export async function leaveOutOfVersions(root: string, project: string): Promise
     const found = await disk.lstat(list).catch(() => undefined);
     if (found && !found.isFile()) return;
     const known = new Set((found && (await disk.text(list)))?.split('\n'));
-    const missing = lines.filter((line) => !known.has(line));
-    for (const path of libraries) {
-      const at = missing.indexOf(`/${path}`);
-      if (at >= 0 && (await isInVersion(path, root))) missing.splice(at, 1);
-    }
+    const saved = await savedOf(
+      libraries.filter((path) => !known.has(`/${path}`)),
+      root,
+    );
+    const missing = lines.filter((line) => !known.has(line) && !saved.has(line.slice(1)));
     if (missing.length === 0) return;
     mkdirSync(folder, { recursive: true });
     await disk.append(list, Buffer.from(`\n${missing.join('\n')}\n`));
