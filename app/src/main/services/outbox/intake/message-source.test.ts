@@ -33,8 +33,11 @@ test('a queued message names each attachment, then each quotation, by its exact 
 test('a message without attachments has no lists, and a saved one its own prefix', () => {
   const bare = userSourceOf({ qid: 'q1', chatId: 'c1', text: 'hi', atts: [], quotes: [] });
   expect(Object.keys(bare)).toEqual(['messageRef', 'conversationRef', 'text']);
-  const saved = journalUserSourceOf('c1', { cid: 'q1', text: 'hi', attachments: [text], quotes: ['said'] });
-  expect(saved.attachmentRefs).toHaveLength(2);
+  const whole = { ...text, path: '/uploads/a.txt' };
+  const saved = journalUserSourceOf('c1', {
+    ...{ cid: 'q1', text: 'hi', attachments: [text, whole], quotes: ['said'] },
+  });
+  expect(saved.attachmentRefs).toHaveLength(3);
   expect(saved.partialAttachmentRefs).toEqual([
     `journal:q1:${sha(`{"kind":"attachment","index":0,"value":${JSON.stringify(text)}}`)}`,
   ]);

@@ -59,7 +59,8 @@ export function userSourceOf(
 
 export function journalUserSourceOf(conversationRef: string, message: SavedUserMessage): UserSource {
   const atts = (message.attachments ?? []).map((value, index): Item => {
-    const partial = isRecord(value) && value.kind === 'text' && value.truncated === true;
+    // Where the whole file lies beside its beginning, the agent can read it all.
+    const partial = isRecord(value) && value.kind === 'text' && value.truncated === true && !value.path;
     return { value: { kind: 'attachment', index, value }, partial };
   });
   const quotes = (message.quotes ?? []).map((value, index): Item => {
