@@ -64,3 +64,22 @@ test('a page that was pressed leaves printing to the window, and copies its own 
     frame.contentDocument?.dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey: key !== 'Escape' }));
   expect(heard).toEqual(['p', 'Escape']);
 });
+
+test.each([false, true])(
+  'no key of the browser closes the window from within a page (edited: %s)',
+  (isEdited) => {
+    const frame = pageFrame('<p>a</p>', 'a.html', { isEdited });
+    document.body.append(frame);
+    frame.dispatchEvent(new Event('load'));
+    const goesOn = (key: string) =>
+      frame.contentDocument?.dispatchEvent(
+        new KeyboardEvent('keydown', {
+          key,
+          code: `Key${key.toUpperCase()}`,
+          ctrlKey: true,
+          cancelable: true,
+        }),
+      );
+    expect(['w', 'n', 'c', 'u'].map(goesOn)).toEqual([false, false, true, isEdited]);
+  },
+);

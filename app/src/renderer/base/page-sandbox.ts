@@ -1,5 +1,6 @@
 // A page that an agent or the person wrote is shown without running anything in it. Two defences stand one behind
 // the other: its text is cleaned, and its frame allows no script and no network.
+import { isBrowserKey } from '../../shared/browser-keys.ts';
 import { getTheme, type Theme } from './appearance.ts';
 import { t } from './i18n.ts';
 import { sameKey } from './same-key.ts';
@@ -86,12 +87,17 @@ const HAS_COLOURS = /[\s;{"'](?:background|color)(?:-color)?\s*:/i;
 /** What else is pressed stays in the page, such as Ctrl+C: a film behind it would copy its clips. */
 const OF_WINDOW = ['print', 'settings', 'terminal', 'saveFile'] as const;
 
-/** Once a page was pressed, it gets the keys: the window's own go on to the window. */
-function passOnKeys(frame: HTMLIFrameElement): void {
+/**
+ * Once a page was pressed, it gets the keys: the window's own go on to the window, unless the page is edited. What guards
+ * the window runs in no frame without scripts, so there Ctrl+W would close it.
+ */
+function shareKeys(frame: HTMLIFrameElement, isEdited: boolean): void {
   const view = frame.ownerDocument.defaultView;
   frame.contentDocument?.addEventListener('keydown', (event) => {
     const isOfWindow = event.key === 'Escape' || OF_WINDOW.some((name) => isShortcut(event, name));
-    if (isOfWindow && !frame.dispatchEvent(sameKey(event, view))) event.preventDefault();
+    const isTaken = !isEdited && isOfWindow && !frame.dispatchEvent(sameKey(event, view));
+    const underlines = isEdited && event.code === 'KeyU';
+    if (isTaken || (isBrowserKey(event) && !underlines)) event.preventDefault();
   });
 }
 
@@ -104,6 +110,6 @@ export function pageFrame(text: string, fileName: string, { isEdited = false } =
   // Not on the page's root: there it would keep the body's own background from filling the frame, as in a browser.
   Object.assign(frame.style, { colorScheme: theme, background: BASE_LOOK[theme].ground });
   frame.srcdoc = buildHtmlDocSrcdoc(text, theme, isEdited ? '' : linkHint());
-  if (!isEdited) frame.addEventListener('load', () => passOnKeys(frame));
+  frame.addEventListener('load', () => shareKeys(frame, isEdited));
   return frame;
 }
