@@ -28,9 +28,9 @@ const SAME = [
   /^(?:зака[зж]|покуп|купи|order|buy|պատվ)/,
   /^(?:о?публик|вы(?:лож|клад)|publish|post(?!p))/,
 ];
-/** More orders to change something. None means the same as another. */
+/** More orders to change something, and not "Обновление сломалось". None means the same as another. */
 const CHANGES =
-  /^(?:переимен|пере?ве[дс]|перевод|перепи[сш]|(?:от|рас)?сортир|сокра[тщ]|обнов|(?:с|пере)дела|(?:по|на|пере)стро|(?:на|пере)рис|раздел|объедин|увелич|уменьш|renam|translat|rewrit|sort|shorten|updat|make|build|draw|split|merge|refactor|convert|resize|թարգման|վերանվան|դասավոր|կրճատ|թարմաց)/;
+  /^(?:переимен|пере?ве[дс]|перевод|перепи[сш]|(?:от|рас)?сортир|сокра[тщ]|обнов|(?:с|пере)дела|(?:по|на|пере)стро|(?:на|пере)рис|раздел|объедин|увелич|уменьш)[а-я]*[йиь]$|^(?:renam|translat|rewrit|sort|shorten|updat|make|build|draw|split|merge|refactor|convert|resize|թարգման|վերանվան|դասավոր|կրճատ|թարմաց)/;
 const PREFIXES = /^(?:вы|до|за|из|ис|на|об|от|пере|под|по|при|про|раз|рас|со(?!рт)|с(?!орт)|у|в)(?=[а-я]{3})/;
 /** With these a verb means something else than without: "Меняй" is no yes to "отменить", nor "правь" to "отправить". */
 const TURNED = /^(?:от(?!.*ир)|раз|рас(?!печат|крас)|у)/;
