@@ -60,6 +60,8 @@ export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSe
   /** `turn`: how many texts of its project come before it. */
   const texts: { readonly hit: DocSearchHit; readonly disk: DiskReader; readonly turn: number }[] = [];
   const counts = new Map<string, number>();
+  // One of them may be back before the search ends, which has not seen it.
+  const leftOut = silentRoots();
   const isPassedOver = (name: string) => name.startsWith('.') || deps.isSkippedName(name);
   for await (const { root, folder, files, disk } of walkProjects(enabledRoots(), isPassedOver, budget)) {
     for (const name of files) {
@@ -84,7 +86,7 @@ export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSe
     const found = soughtIn(shown, wanted) ?? soughtIn(text, wanted);
     if (found && keep(hit, found)) return answer(true);
   }
-  return answer(budget.isSpent === true || silentRoots().length > 0);
+  return answer(budget.isSpent === true || leftOut.length + silentRoots().length > 0);
 }
 
 async function textOf(

@@ -192,6 +192,19 @@ test('on a slow machine a search goes on until it has found something, or the pe
   expect([older, newer]).toMatchObject([{ more: true, hits: [] }, { hits: [{ name: 'Only.ts' }] }]);
 });
 
+test('a search says that it is not whole when a disk that it left out is back before its end', async () => {
+  let silent = ['/share'];
+  configurePlaces({ getEnabledRoots: () => roots, getSilentRoots: () => silent });
+  onTestFinished(() => configurePlaces({ getEnabledRoots: () => roots }));
+  const isOpenable = () => {
+    silent = [];
+    return true;
+  };
+  const deps = { isSkippedName: () => false, isOpenable, textExt: [] };
+  expect(await search('only', deps)).toMatchObject({ more: true, hits: [{ name: 'Only.ts' }] });
+  expect(await search('only', deps)).toMatchObject({ more: false });
+});
+
 test.runIf(canKillDisks())('a disk that dies while its texts are searched holds no search up', async () => {
   const before = roots;
   const share = join(dir, 'share');
