@@ -22,9 +22,9 @@ export const phoneStrings: Strings = {
     hy: 'Ձեր առաջադրանքը սպասում է ձեր որոշմանը՝ {what}\nԳրեք գործակալին, որ շարունակի, կամ որոշեք համակարգչում։',
   },
   'main.telegram.agentAsks': {
-    ru: 'Агент спрашивает: {what}\nНапишите ему ответ или выберите его на компьютере.',
-    en: 'The agent asks: {what}\nWrite your answer to it, or choose one at the computer.',
-    hy: 'Գործակալը հարցնում է՝ {what}\nԳրեք նրան պատասխանը կամ ընտրեք այն համակարգչում։',
+    ru: 'Агент спрашивает: {what}\n\nНапишите ему ответ или выберите его на компьютере.',
+    en: 'The agent asks: {what}\n\nWrite your answer to it, or choose one at the computer.',
+    hy: 'Գործակալը հարցնում է՝ {what}\n\nԳրեք նրան պատասխանը կամ ընտրեք այն համակարգչում։',
   },
   'main.telegram.cardAtDesk': {
     ru: 'Ваше задание ждёт решения на компьютере: {what}\nАгент подождёт час, а потом закончит без вашего ответа.',

@@ -152,6 +152,14 @@ export function cardInBrief(card: PermissionCard): string {
   return withPlainSigns([name, subject].filter(Boolean).join(': '));
 }
 
+/** An agent's own question can be answered by a message from away: whoever writes it must know the options. */
+export function questionFromAway({ reviewText = '', qOptions = [] }: PermissionCard): string {
+  const options = qOptions.map(({ label, description }) =>
+    ['–', label, description !== label && description && `(${description})`].filter(Boolean).join(' '),
+  );
+  return withPlainSigns(cut([reviewText, options.join('\n')].filter(Boolean).join('\n\n'), DETAIL_MAX));
+}
+
 const placeText = ({ folder }: TypedCommand, project: string) =>
   t('perm.card.folder', { name: folder ? `${project}/${folder}` : project });
 

@@ -347,6 +347,18 @@ test('desk and phone show what a yes lets be written, masked; whoever is away is
   expect(callPerson.mock.lastCall).toMatchObject([{ label: t('perm.what.edit', { name: 'a.txt' }) }]);
 });
 
+test('who is called for a question of the agent reads its options, as a message can answer it', () => {
+  const callPerson = vi.fn();
+  void open({ callPerson }).ask({
+    ...question,
+    reviewText: 'Which walk?\n\nThe agent recommends: The castle',
+    qOptions: [{ label: 'Castle', description: '3 hours, steep' }, { label: 'River' }],
+    hearsMessages: true,
+  });
+  const label = 'Which walk?\n\nThe agent recommends: The castle\n\n– Castle (3 hours, steep)\n– River';
+  expect(callPerson.mock.lastCall).toMatchObject([{ label }]);
+});
+
 test('the phone reads a command in words and as one would type it, with its folder and the notes of its review', () => {
   const shown: RemoteCard[] = [];
   const callPerson = vi.fn();

@@ -15,7 +15,7 @@ import { agent, t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
-import { type BuiltCard, buildCard, cardInBrief, refusalOf, remoteCardOf } from './card.ts';
+import { type BuiltCard, buildCard, cardInBrief, questionFromAway, refusalOf, remoteCardOf } from './card.ts';
 import { logCard } from './card-log.ts';
 import { answerOf, closed, refusalWith } from './card-reply.ts';
 import { changePreview, type TextChange } from './change-preview.ts';
@@ -118,7 +118,7 @@ export function createPermissions() {
           permId,
           agent: asked.agent,
           instanceId: asked.instanceId,
-          label: cardInBrief(built.card),
+          label: asked.hearsMessages ? questionFromAway(built.card) : cardInBrief(built.card),
           isOnPhone: open.phone !== 'none',
           hearsMessages: asked.hearsMessages,
         }),
