@@ -69,7 +69,8 @@ function noteOutcome(core: CodexCore, turn: CodexTurn, item: Frame, thread: Call
         ? fileChangeOutcome(item)
         : mcpToolOutcome(thread, item);
   const word = outcome === 'DECLINED' ? outcome : (workspaceToolOutcome(item) ?? outcome);
-  if (word) noteStepEnd(turn, item, word);
+  // The person's Stop proves nothing against a step: "The tests pass" stays true when the next run is cut off.
+  if (word) noteStepEnd(turn, item, word === 'FAILED' && isStopWanted(turn) ? 'UNKNOWN' : word);
   return outcome;
 }
 

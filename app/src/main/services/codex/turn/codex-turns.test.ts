@@ -729,6 +729,34 @@ test('the window hears which failed tests passed later, by whichever tool and fi
   expect(turn.ofType('tool_done')).toMatchObject([{ ok: false }, { ok: true, madeGood: ['c1'] }]);
 });
 
+test('a test run that the person’s Stop cuts off has not failed', async () => {
+  const seen: unknown[] = [];
+  server = scriptedServer({
+    'turn/start': () => running('server-1'),
+    'turn/interrupt': () => ({ result: {} }),
+  });
+  const evidence: TurnEvidence = {
+    noteWebStep: () => undefined,
+    watchRun: async () => undefined,
+    rememberStepPastDoor: () => undefined,
+    subAgentTaskWord: (turn) => void seen.push(stepsOf(turn).trace()),
+  };
+  engine = engineOn(server.launch, { evidence });
+  const turn = await liveTurn();
+  const { begins, ends, completed } = turnFrames('thread-1', 'server-1');
+  const run = { id: 'c1', type: 'commandExecution', command: 'npm test', cwd: '/p' };
+  server.say(begins(run));
+  await expect.poll(() => turn.ofType('tool')).toHaveLength(1);
+  engine.call('codex:stop', { id: turn.id });
+  server.say(
+    ends({ ...run, status: 'failed', exitCode: -1 }),
+    ends({ id: 's1', type: 'collabAgentToolCall', tool: 'spawnAgent', receiverThreadIds: ['child'] }),
+    completed('interrupted'),
+  );
+  await turn.over;
+  expect(seen).toMatchObject([{ steps: [{ runClass: 'TEST', outcome: 'UNKNOWN' }] }]);
+});
+
 test('what a turn did is written down where the guards read it', async () => {
   const seen: unknown[] = [];
   const evidence: TurnEvidence = {
