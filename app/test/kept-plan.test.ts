@@ -48,6 +48,8 @@ test.runIf(AGENTS.includes('claude'))(
     const thinking = { say: 'Let me think. '.repeat(60), pauseMs: 100, thenSay: 'The fair can begin.' };
     await say('Finish it', { ...read('shelf.txt'), say: 'Once more the shelf.' }, done('2', thinking));
     await expect.poll(() => claude.locator('.answer').last().textContent()).toContain('think');
+    // A shorter turn is shown without its time.
+    await expect.poll(() => claude.locator('.thinking-line').textContent()).toMatch(/[1-9] ?s/);
     service.hurry();
     // The page hears nothing more of the turn.
     await page
