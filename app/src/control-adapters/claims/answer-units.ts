@@ -94,8 +94,11 @@ const isUnsure = (words: string, { honest, hedge }: Language): boolean =>
 
 function classOf(unit: Unit): UnitKind {
   if (unit.fenced) return classOfBlock(unit);
-  if (!asserts(unit)) return 'NARRATIVE';
-  const { words, language } = unit;
+  const { words, question, language } = unit;
+  // "I also changed `a.ts`, which failed whenever you ran it": the condition is about the file.
+  const said = words.slice(Math.max(0, words.search(language.changedFile)));
+  const isSureOfFile = !question && language.changedFile.test(said) && !isUnsure(said, language);
+  if (!asserts(unit)) return isSureOfFile ? 'EDIT' : 'NARRATIVE';
   if (isUnsure(words, language)) {
     // "I fixed the typo, but have not run the tests" is sure of the typo.
     const deed = words.replace(language.aside, '');

@@ -47,8 +47,13 @@ const inBoth = (lists: typeof ru | typeof en, word: (body: string) => RegExp) =>
   or: word(lists.or),
 });
 
+/** A file by its name, as agents write it. */
+const FILE = '`[^`]+\\.\\w+`';
+
 export type Language = ReturnType<typeof inBoth> &
-  Readonly<Record<'edit' | 'run' | 'verify' | 'honest' | 'notAsserted' | 'next' | 'aside', RegExp>> &
+  Readonly<
+    Record<'edit' | 'changedFile' | 'run' | 'verify' | 'honest' | 'notAsserted' | 'next' | 'aside', RegExp>
+  > &
   Readonly<{ isOwnDeed(sentence: string): boolean }>;
 
 function compile() {
@@ -64,6 +69,7 @@ function compile() {
   const RUSSIAN: Language = {
     ...inBoth(ru, russian),
     edit: russian(`${russianPast(ru.edit)}|${anyOf(ru.editDone)}(?:${ru.doneEnding})`),
+    changedFile: pattern(`(?:^|, | и )(?:я )?(?:(?:также|ещё|еще) )?${russianPast(ru.edit)} ${FILE}`),
     run: russian(russianPast(ru.run)),
     verify: russian(`${russianPast(ru.verify)}|${anyOf(ru.verifyPhrase)}`),
     honest: pattern(`(?<!${CYRILLIC})(?:${ru.negation})\\s+(?:${CYRILLIC}+\\s+){0,2}(?:${ru.deedStem})`),
@@ -76,6 +82,9 @@ function compile() {
   const ENGLISH: Language = {
     ...inBoth(en, english),
     edit: englishPast([...en.edit, en.editDone]),
+    changedFile: pattern(
+      `(?:^|, |\\band )I(?:['’]ve| have)? (?:(?:also|just|now) )?${anyOf(en.edit)} ${FILE}`,
+    ),
     run: englishPast(en.run),
     verify: english(anyOf([...en.verifyPhrase, ...en.verify])),
     honest: english(`(?:${en.negation})\\s+(?:\\w+\\s+){0,2}(?:${en.deedBase})|${en.honestWords}`),
