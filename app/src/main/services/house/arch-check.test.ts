@@ -245,6 +245,14 @@ test('what a layout lacks is not to be mended where an agent copies it, puts ano
   }
 });
 
+test('an agent that makes the plot smaller than the house and its setback need hears how near the boundary is', () => {
+  const smaller = JSON.parse(ARCH_AI_EXAMPLE);
+  smaller.site.w = 15_800;
+  expect(problems(JSON.stringify(smaller))).toContain(
+    'the house stands 2600 mm from the plot\'s edge, nearer than "site.setback" 3000: move it, or tell the person',
+  );
+});
+
 test('an agent that makes the plot longer hears of the gate that it leaves in the yard', () => {
   const longer = ARCH_AI_EXAMPLE.replace('"h":25000', '"h":30000');
   expect(problems(longer)).toEqual([expect.stringContaining('gate f3 stands in the yard')]);
@@ -301,6 +309,7 @@ test('another layout is checked like the open one, unless it is blank', () => {
   expect(problems(archSerialize(house)).filter((line) => !alone.includes(line))).toEqual([
     '"alts" entry "2", level Floor 1: exterior walls do not close: loose ends at [9000,0] [0,0]',
     '"alts" entry "2", plot is not laid out: missing gate, path',
+    '"alts" entry "2", the house stands 0 mm from the plot\'s edge, nearer than "site.setback" 3000: move it, or tell the person',
   ]);
 });
 

@@ -1,7 +1,10 @@
 // Tells an agent what is wrong with the house that it is writing. It never holds the write.
 import { messageOf } from '../../../shared/errors.ts';
 import { archDropReasons, archPriceDropReason, type Entry } from '../../../shared/house/dropped.ts';
+import { archHouseOf } from '../../../shared/house/file.ts';
 import { ARCH_LISTS, ARCH_MAX, archIsHouseFile } from '../../../shared/house/model.ts';
+import { archLevelsParse } from '../../../shared/house/read-levels.ts';
+import { archSiteGap } from '../../../shared/house/site.ts';
 import { isRecord, listOf, parseRecord, recordOf } from '../../../shared/values.ts';
 import { checkClashes } from './clash-check.ts';
 import { checkLevel, entriesOf, numberOf, type Plot, said } from './level-check.ts';
@@ -57,11 +60,20 @@ function problemOfPlot(levels: readonly unknown[], plot: Plot, hasFence: boolean
   return plot && missing.length > 0 ? [`plot is not laid out: missing ${missing.join(', ')}`] : [];
 }
 
+function problemOfSetback(levels: readonly unknown[], site: unknown): string[] {
+  const house = archHouseOf({ site }, archLevelsParse(levels));
+  const { setback } = house.site;
+  const gap = house.levels.length > 0 ? archSiteGap(house) : setback;
+  if (gap >= setback) return [];
+  const place = `${Math.max(0, Math.round(gap))} mm from the plot's edge`;
+  return [`the house stands ${place}, nearer than "site.setback" ${setback}: move it, or tell the person`];
+}
+
 /** The person may have left one blank, to draw it later. */
 const isBlank = (levels: readonly unknown[]) =>
   levels.every((level) => listOf(recordOf(level).walls).length === 0);
 
-function problemsOfLayouts(alts: unknown, plot: Plot): string[] {
+function problemsOfLayouts({ alts, site }: Entry, plot: Plot): string[] {
   let kept = 0;
   return listOf(alts).flatMap((layout, index) => {
     const { name: title, levels: drawn } = recordOf(layout);
@@ -73,7 +85,11 @@ function problemsOfLayouts(alts: unknown, plot: Plot): string[] {
     const reported = new Set<Entry>();
     const problems = isBlank(levels)
       ? []
-      : [...problemsOfLevels(levels, plot, reported), ...problemOfPlot(levels, plot, true)];
+      : [
+          ...problemsOfLevels(levels, plot, reported),
+          ...problemOfPlot(levels, plot, true),
+          ...problemOfSetback(levels, site),
+        ];
     return [...problems, ...droppedOfLevels(levels, reported)].map((problem) => `${name}, ${problem}`);
   });
 }
@@ -97,8 +113,9 @@ function problemsOf(house: Entry): string[] {
   return problems.concat(
     problemsOfLevels(levels, plot, reported),
     problemOfPlot(levels, plot, Boolean(site.fence)),
+    problemOfSetback(levels, site),
     droppedOfLevels(levels, reported),
-    problemsOfLayouts(house.alts, plot),
+    problemsOfLayouts(house, plot),
     droppedOfPrices(house.prices),
     archUnknownFields(house),
   );
