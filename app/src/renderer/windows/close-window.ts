@@ -8,7 +8,7 @@ import { claudeInstances, codexInstances } from '../state/windows.ts';
 import { colOf, groupOf, openWindowsOf, toggleOf } from './lookups.ts';
 import { tidyScreens } from './screens.ts';
 import { forgetTabOrder } from './tab-order.ts';
-import { markAsking } from './tabs.ts';
+import { markToggle } from './tabs.ts';
 import { returnTabsBar } from './tabs-bar.ts';
 
 /** By a press of the person, who may only want the window out of the way: work is ended on their word alone. */
@@ -44,7 +44,7 @@ export function closeWindow(col: HTMLElement | null): void {
   forgetTabOrder(instanceId);
   (agent === 'claude' ? claudeInstances : codexInstances).delete(instanceId);
   toggleOf(agent)?.classList.toggle('is-on', openWindowsOf(agent).length > 0);
-  markAsking(agent);
+  markToggle(agent);
   tidyScreens(screen);
   if (hadFocus) (nextInFront(screen) ?? toggleOf(agent))?.focus();
 }

@@ -38,6 +38,7 @@ export function renderTabs(screen: HTMLElement | null): void {
   const wasBehind = shown?.classList.contains('is-bg');
   activeInGroup.set(screen, shown?.dataset.instanceId ?? '');
   shown?.classList.remove('has-new');
+  markToggle(shown?.dataset.agent ?? '');
   for (const col of cols) {
     col.classList.toggle('is-bg', col !== shown);
     noteTabOrder(col.dataset.instanceId);
@@ -69,18 +70,23 @@ export function markTabActivity(instanceId: string): void {
   if (!col?.classList.contains('is-bg')) return;
   col.classList.add('has-new');
   pillOf(col)?.classList.add('has-new');
+  markToggle(col.dataset.agent ?? '');
 }
 
 const isAsking = (col: HTMLElement): boolean => askingCardOf(col) !== null;
 
-/** The studio may lie over all tabs, but never over the top bar. */
-export const markAsking = (agent: string): unknown =>
+const hasNews = (col: HTMLElement): boolean => col.classList.contains('has-new');
+
+/** The studio may lie over all tabs, and a full row hides its last ones, but the top bar is always in sight. */
+export function markToggle(agent: string): void {
   toggleOf(agent)?.classList.toggle('asks', openWindowsOf(agent).some(isAsking));
+  toggleOf(agent)?.classList.toggle('has-new', openWindowsOf(agent).some(hasNews));
+}
 
 export function syncTabBusy(instanceId: string): void {
   const col = colOfInstance(instanceId);
   if (!col) return;
-  markAsking(col.dataset.agent ?? '');
+  markToggle(col.dataset.agent ?? '');
   const pill = pillOf(col);
   if (pill) paintWork(pill, col);
 }
@@ -165,7 +171,7 @@ function paintPill(pill: HTMLElement, col: HTMLElement, isShown: boolean): void 
   if (label && label.textContent !== title) label.textContent = title;
   paintWork(pill, col);
   pill.classList.toggle('active', isShown);
-  pill.classList.toggle('has-new', col.classList.contains('has-new'));
+  pill.classList.toggle('has-new', hasNews(col));
   pill.ariaSelected = String(isShown);
   pill.tabIndex = isShown ? 0 : -1;
 }

@@ -11,10 +11,12 @@ export function wireTopBar(): void {
     const { agent = '' } = toggle.dataset;
     toggle.title = agentLabel(agent);
     toggle.addEventListener('click', () => {
-      const isFirst = openWindowsOf(agent).length === 0;
-      const asking = openWindowsOf(agent).find(askingCardOf);
-      if (asking) setActiveTab(groupOf(asking), asking.dataset.instanceId ?? '');
-      const col = asking ?? openAgentWindow(agent);
+      const open = openWindowsOf(agent);
+      const isFirst = open.length === 0;
+      // The one that the sign's dot speaks of.
+      const marked = open.find(askingCardOf) ?? open.find(({ classList }) => classList.contains('has-new'));
+      if (marked) setActiveTab(groupOf(marked), marked.dataset.instanceId ?? '');
+      const col = marked ?? openAgentWindow(agent);
       if (isFirst) openUnsent(col);
       calls.planUncover(col);
       focusInput(col);

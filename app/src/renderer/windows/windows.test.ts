@@ -241,10 +241,14 @@ test('the mark of a new answer stays until the person looks', () => {
   page.markTabActivity('codex-1');
   page.markTabActivity('claude-1');
   page.renderAllTabs();
-  const marked = () => [...document.querySelectorAll('.tab.has-new')].map((tab) => tab.textContent);
-  expect(marked()).toEqual(['Claude 1✕']);
-  press('.tab');
-  expect(marked()).toEqual([]);
+  const marked = () =>
+    [...document.querySelectorAll<HTMLElement>('.tab.has-new, .agent-toggle.has-new')].map(
+      ({ dataset }) => dataset.agent ?? dataset.instanceId,
+    );
+  expect(marked()).toEqual(['claude', 'claude-1']);
+  // A tab that no longer fits into its row is reached by its agent's sign.
+  press('.agent-toggle[data-agent="claude"]');
+  expect([marked(), tabs()]).toEqual([[], ['[Claude 1] Codex 1']]);
 });
 
 test('a double click on a tab never closes it, wherever its cross has gone meanwhile', () => {
