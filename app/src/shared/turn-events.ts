@@ -63,6 +63,8 @@ type CommonEvent =
       readonly changed?: number;
       /** Their names, where they are few. */
       readonly changedNames?: readonly string[];
+      /** The files whose changes by a command didn't reach the project. */
+      readonly unchangedNames?: readonly string[];
       /** A model by key read a file: how many of its characters it has had by now. */
       readonly read?: { readonly current: number; readonly total: number; readonly fullFile: boolean };
     }

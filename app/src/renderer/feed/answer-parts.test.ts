@@ -39,6 +39,12 @@ test.each([
   expect(turnReportSections(records)).toEqual(sections);
 });
 
+test('a command whose change could not reach the project is reported by its file, and not by its code', () => {
+  const script = { act: 'cmd', label: "Command: python3 - <<'P' import csv", done: true, failed: true };
+  const items = ['data/till.csv'];
+  expect(turnReportSections([{ ...script, unchangedNames: items }])).toEqual([{ key: 'failed', items }]);
+});
+
 test('the report names both of two files of one name', () => {
   const made = (path: string) => ({
     ...{ act: 'write', label: 'Creates remind.go', name: 'remind.go', done: true, failed: false },

@@ -40,6 +40,8 @@ export interface ToolDoneEvent {
   readonly changed?: number;
   /** Their names, where they are few. */
   readonly changedNames?: readonly string[];
+  /** The files whose changes by a command didn't reach the project. */
+  readonly unchangedNames?: readonly string[];
 }
 
 /** Draws an action of the agent and answers its row. */
@@ -84,6 +86,7 @@ export function closeFeedStep(turn: FeedTurn, data: ToolDoneEvent): boolean {
   if (!row || !data.toolId) return false;
   row._changed = (row._changed ?? 0) + (data.changed ?? 0);
   row._changedNames = [...(row._changedNames ?? []), ...(data.changedNames ?? [])];
+  row._unchangedNames = [...(row._unchangedNames ?? []), ...(data.unchangedNames ?? [])];
   row._ran ||= !data.held;
   const outcome = data.outcome ?? (data.ok === false ? 'FAILED' : 'SUCCEEDED');
   const files = (outcome === 'SUCCEEDED' && row._edits?.get(data.toolId)) || [];

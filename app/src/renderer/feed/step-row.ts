@@ -21,6 +21,8 @@ export interface StepRow extends HTMLElement {
   _changed?: number;
   /** Their names, as far as they were told. */
   _changedNames?: readonly string[];
+  /** The files whose changes by its commands didn't reach the project. */
+  _unchangedNames?: readonly string[];
   /** At least one of its actions was not refused before it ran. */
   _ran?: boolean;
   /** How many actions it holds: its weight in every count. */

@@ -19,6 +19,8 @@ interface ReportStep extends DoneStep {
   readonly worked?: boolean;
   /** The files that it changed, by their paths. */
   readonly files?: readonly string[];
+  /** The files that its command should have changed. A script's code tells the person nothing. */
+  readonly unchangedNames?: readonly string[];
 }
 
 interface Section {
@@ -50,6 +52,8 @@ export function turnReportSections(
     const work = doneWork(step, t);
     return step.files?.length && work[0] === step.name ? step.files.map(nameOf) : work;
   };
+  const failedWork = ({ label, unchangedNames = [] }: ReportStep) =>
+    unchangedNames.length > 0 ? unchangedNames : [label];
   const asked = questions
     .filter(({ text }) => text)
     .map(
@@ -58,7 +62,7 @@ export function turnReportSections(
     );
   return [
     { key: 'done', items: unique([...before, ...worked.flatMap(workOf)]) },
-    { key: 'failed', items: unique(steps.filter(staysFailed).map(({ label }) => label)) },
+    { key: 'failed', items: unique(steps.filter(staysFailed).flatMap(failedWork)) },
     { key: 'questions', items: asked },
   ].filter(({ items }) => items.length > 0);
 }
@@ -72,6 +76,7 @@ const stepOf = (row: StepRow): ReportStep => ({
   changed: row._changed ?? 0,
   changedNames: row._changedNames ?? [],
   files: row._changedFiles ?? [],
+  unchangedNames: row._unchangedNames ?? [],
   worked: [...(row._outcomes?.values() ?? [])].includes('SUCCEEDED'),
   // What was held or refused surely never started: the agent's answer may name it as done.
   failed:

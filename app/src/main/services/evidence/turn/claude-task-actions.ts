@@ -86,6 +86,10 @@ export function commandEnd(answer: string, call: unknown) {
   // New folders are counted among them, and tell something only where no file was changed.
   const changed = applied - countOf(value.newFolders) || applied;
   const names = listOf(value.appliedNames).map(textOf);
+  // Each is told with the reason: "data/till.csv (too large)".
+  const isLeftOut = value.publication === 'NOT_APPLIED' && value.commandOutcome === 'SUCCEEDED';
+  const kept = isLeftOut ? listOf(value.files).map(textOf) : [];
+  const unchangedNames = kept.map((file) => file.replace(/ \([^()]*\)$/, ''));
   const hasBuilt =
     value.commandOutcome === 'SUCCEEDED' && value.isChangeLost !== true && runClassOf(call) === 'BUILD';
   const line = lineOfCall(call);
@@ -100,6 +104,7 @@ export function commandEnd(answer: string, call: unknown) {
   return {
     ...(changed > 0 && { changed }),
     ...(names.length > 0 && { changedNames: names }),
+    ...(unchangedNames.length > 0 && { unchangedNames }),
     ...(isDone && ({ ok: true, outcome: 'SUCCEEDED' } as const)),
   };
 }

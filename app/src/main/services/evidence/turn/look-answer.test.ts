@@ -31,3 +31,15 @@ test.each([
   ]);
   expect(appAnswerOutcome(answer, call)).toBe('FAILED');
 });
+
+test('a command that worked tells which files could not come back from it', () => {
+  const told = (commandOutcome: string) => {
+    const value = {
+      commandOutcome,
+      publication: 'NOT_APPLIED',
+      files: ['a (1).pdf (no UTF-8 text)', 'b.csv'],
+    };
+    return commandEnd(JSON.stringify({ ok: false, value }), {}).unchangedNames;
+  };
+  expect([told('SUCCEEDED'), told('FAILED')]).toEqual([['a (1).pdf', 'b.csv'], undefined]);
+});
