@@ -4,6 +4,7 @@ import { ensureChat } from '../chats/ensure-chat.ts';
 import { isAtWork } from '../chats/open-chat.ts';
 import { persistChatReplace } from '../chats/persist-chat.ts';
 import { startNewChatInWindow } from '../chats/window-chat.ts';
+import { planStageOf } from '../plan/plan-stage.ts';
 import { outboxAttachChat } from '../send/queue-events.ts';
 import { hasSomethingToSend } from '../send/send-button.ts';
 import { hasQueue } from '../state/agents.ts';
@@ -33,13 +34,14 @@ function freeWindow(agent: string): HTMLElement | undefined {
   const idle = open.filter((col) => !isAtWork(col));
   const isFree = (col: HTMLElement) =>
     !col.classList.contains('is-bg') && !chatIdOfWindow(col) && !hasSomethingToSend(col);
-  const isWritten = (col: HTMLElement) => Number(hasSomethingToSend(col));
+  // An open studio would stand beside another chat.
+  const isInUse = (col: HTMLElement) => Number(hasSomethingToSend(col) || planStageOf(col) !== null);
   const lastUsed = ({ dataset }: HTMLElement) =>
     knownInst(agent, dataset.instanceId ?? '')?.chat?.updatedAt ?? 0;
   return (
     idle.find(isFree) ??
     behindThePerson((screen) => openAgentWindow(agent, screen, open.length > 0)) ??
-    idle.sort((a, b) => isWritten(a) - isWritten(b) || lastUsed(a) - lastUsed(b))[0]
+    idle.sort((a, b) => isInUse(a) - isInUse(b) || lastUsed(a) - lastUsed(b))[0]
   );
 }
 

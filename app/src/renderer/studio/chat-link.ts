@@ -64,15 +64,19 @@ export function studioSendQuotes(
 ): StudioQuotes | undefined {
   const { chat } = planChatOf(col);
   const known = chat?.studio;
-  if (!chat || !known) return undefined;
+  const studio = studioOf(col);
+  const places = studio ? takePlaces(studio) : [];
+  // Also beside another chat than its own: its agent would have to guess which page is meant.
+  const shown = studio ? shownFile(studio) : '';
+  const quotesOf = (told: string) =>
+    [...(told ? [STUDIO_QUOTE_HEAD + told] : []), ...places].map((text) => ({ text }));
+  if (!chat || !known)
+    return studio && { quotes: Promise.resolve(quotesOf(shown)), onRefused: () => undefined };
   let fresh = studioTold.get(chat) !== known;
   // Before the message leaves, so that two in quick succession carry the rules once.
   studioTold.set(chat, known);
   const onRefused = () => void (fresh && studioTold.delete(chat));
-  const studio = studioOf(col);
   const isOpen = studio?.folder === known;
-  const places = isOpen ? takePlaces(studio) : [];
-  const shown = isOpen ? shownFile(studio) : '';
   const gather = async () => {
     const home = (await studioRebase(col)) ?? known;
     fresh ||= home !== known;
@@ -85,10 +89,9 @@ export function studioSendQuotes(
       : isOpen || taken
         ? `Studio folder: \`${dir}\` — a plan, text, design or page asked for here is a document file in that folder (the Studio rules above).`
         : '';
-    const rules = about ? [about, await awayFolder(dir), shown, taken] : [];
+    const rules = about ? [about, await awayFolder(dir)] : [];
     // One quote, since the person's bubble shows a line for each.
-    const told = [...rules, ...news].filter(Boolean).join('\n');
-    return [...(told ? [STUDIO_QUOTE_HEAD + told] : []), ...places].map((text) => ({ text }));
+    return quotesOf([...rules, shown, taken, ...news].filter(Boolean).join('\n'));
   };
   const quotes = gather().catch(() => {
     onRefused();

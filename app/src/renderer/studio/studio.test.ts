@@ -886,6 +886,16 @@ test('words sent in the chat take along what is in view and the place pointed at
   expect([await sent(), one('.plan-note-input')]).toEqual([[expect.stringContaining('`/lib/1.png`')], null]);
 });
 
+test('beside another chat the agent of that one hears which document is in view, too', async () => {
+  const { col } = await openPlan('- [ ] Buy clay\n');
+  const sent = () => studioSendQuotes(col, 'Make this text shorter', [])?.quotes;
+  const inView = [{ text: expect.stringContaining('plan.md` in view') }];
+  cInst('claude-1').chat = newChatObject('claude', 9);
+  expect(await sent()).toEqual(inView);
+  planStages().forEach(closePlanWindow);
+  expect(await sent()).toBeUndefined();
+});
+
 test.each([
   ['house', 'House.arch.json', '{}'],
   ['page', 'Prices.html', '<p>1</p>'],
