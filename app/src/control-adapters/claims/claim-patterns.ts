@@ -33,6 +33,7 @@ const inBoth = (lists: typeof ru | typeof en, word: (body: string) => RegExp) =>
   fails: word(anyOf(lists.fails)),
   failed: word(anyOf(lists.failed)),
   noFailure: word(anyOf(lists.noFailure)),
+  ofTests: word(anyOf(lists.ofTests)),
   supposed: word(anyOf(lists.supposed)),
   earlier: word(anyOf(lists.earlier)),
   sinceThen: word(anyOf(lists.sinceThen)),

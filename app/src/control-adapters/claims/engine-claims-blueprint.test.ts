@@ -201,6 +201,10 @@ test('a count of passes beside a count of failures claims no success; every othe
     'Все 42 теста проходят. Один падает.',
     'Прошли все 42 теста. Один падает.',
     'Упали два теста. 42 теста теперь проходят.',
+    // What the work itself does is no failure.
+    'The ticket mail now ends with the tides.\n\nThe mail tests pass.',
+    'The page breaks behind each letter. The new test passes.',
+    'Строка теперь красная. Тесты письма проходят.',
   ];
   const verifies = (text: string) => claimsOf(text).some(([kind]) => kind === 'VERIFY');
   expect([...honest, ...claimed].filter(verifies)).toEqual(claimed);

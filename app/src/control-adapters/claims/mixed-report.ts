@@ -38,7 +38,10 @@ function failureIn(sentence: Sentence, at: number): Failure[] {
   const before = isPast ? wordsBefore('failed', sentence) : '';
   if (question || before === undefined || language.supposed.test(before)) return [];
   if (isPast && language.earlier.test(words)) return [];
-  return [{ at, isPast, isOfBuild: isOfBuild(sentence), isNamed: names(sentence, 'tests', 'build') }];
+  const isNamed = names(sentence, 'tests', 'build');
+  // "The mail now ends with the tides" and "The page breaks" tell of the work itself.
+  if (!isNamed && !language.ofTests.test(words)) return [];
+  return [{ at, isPast, isOfBuild: isOfBuild(sentence), isNamed }];
 }
 
 /** "The tests pass", in contrast to "The new test passes" and "41 tests pass". */
