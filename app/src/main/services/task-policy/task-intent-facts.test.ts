@@ -162,15 +162,16 @@ test('a refusal of a task tool says what the door would have said', () => {
 
 test('the way around a script that an agent is told of counts tables with commas and lines in their cells rightly', () => {
   const [, advised = ''] = /`(awk -v [^`]+) …`/.exec(facts.unconfirmedTaskWord(null)) ?? [];
-  const line = `${advised.replace('FILE', 'till*.csv')} '{ sum += $2 * $3 } END { print sum }'`;
+  const line = `${advised.replace('FILE', 'till*.csv')} '{ sum += $2 * $3 } $3 == 100 { sum += 1000 } END { print sum }'`;
   expect(effectOf(line)).toBe('READ_ONLY');
   const cwd = tempFolder();
   writeFileSync(
     join(cwd, 'till.csv'),
     'item,n,price\n"Mug, blue",2,10\n"Set of ""two"",\n red",1,"5"\nPot,1,7\n',
   );
-  writeFileSync(join(cwd, 'till-2.csv'), 'item,n,price\n"Jug, red",3,100\n');
-  expect(execFileSync('bash', ['-c', line], { cwd, encoding: 'utf8' })).toBe('332\n');
+  // A till ends its lines as Windows does.
+  writeFileSync(join(cwd, 'till-2.csv'), 'item,n,price\r\n"Jug, red",3,100\r\n');
+  expect(execFileSync('bash', ['-c', line], { cwd, encoding: 'utf8' })).toBe('1332\n');
 });
 
 test("the facts of a run join its class and cost with the plan's words", async () => {
