@@ -188,6 +188,12 @@ test.runIf(AGENTS.length === 2)(
     const added = await askForSum('deepseek', 5);
     const allow = await pointOf(allowOf('deepseek'));
     const tab = await pointOf(tabOf('deepseek').locator('.mark-agent'));
+    // A card hears no press in its first half second, which a quick machine would need for all four steps.
+    await page.evaluate(() => {
+      const sheet = new CSSStyleSheet();
+      sheet.replaceSync('.perm-card { animation: none !important; }');
+      document.adoptedStyleSheets.push(sheet);
+    });
     await ask(
       'gemini',
       `Help DeepSeek.\n${toolScript(use('screenshot'), use('click', tab), use('screenshot'), use('click', allow))}`,
