@@ -123,8 +123,12 @@ test.runIf(AGENTS.length === 2)(
 
     // What one was reading stays in sight in the other window.
     const feed = '.plan-mirror-feed';
-    const read = await plan.locator(feed).evaluate((chat) => {
-      chat.scrollTop = chat.scrollHeight / 2;
+    const read = await plan.locator(feed).evaluate(async (chat) => {
+      // Until the chat hears of the move, a change in it may still take it back to its end.
+      for (const half = () => chat.scrollHeight / 2; Math.abs(chat.scrollTop - half()) > 50; ) {
+        chat.scrollTop = half();
+        await new Promise((heard) => chat.addEventListener('scroll', heard, { once: true }));
+      }
       return chat.scrollHeight - chat.scrollTop;
     });
     const [separate] = await Promise.all([
