@@ -23,14 +23,16 @@ const SAME = [
   /^(?:пере(?:н[ео]с|ме[сщ]|лож|клад)|раз?с?(?:лож|клад)|move|relocate|տեղափոխ)/,
   /^(?:(?:за|из|по)?мен|change|replace|swap|փոխ)/,
   /^(?:добав|допи[сш]|допол|в?ста[вл]|add(?!r)|insert|put|ավելաց|տեղադր)/,
-  /^(?:(?:на|за)?пи[сш]|созда|сохран|write|create|save|գր|ստեղծ)/,
+  /^(?:(?:на|за)?пи(?:ш|са)|созда|сохран|write|create|save|գր|ստեղծ)/,
   /^(?:верн|возвра)/,
   /^(?:зака[зж]|покуп|купи|order|buy|պատվ)/,
   /^(?:о?публик|вы(?:лож|клад)|publish|post(?!p))/,
 ];
-/** More orders to change something, and not "Обновление сломалось". None means the same as another. */
+/** More orders to change something. None means the same as another. */
 const CHANGES =
-  /^(?:переимен|пере?ве[дс]|перевод|перепи[сш]|(?:от|рас)?сортир|сокра[тщ]|обнов|(?:с|пере)дела|(?:по|на|пере)стро|(?:на|пере)рис|раздел|объедин|увелич|уменьш)[а-я]*[йиь]$|^(?:renam|translat|rewrit|sort|shorten|updat|make|build|draw|split|merge|refactor|convert|resize|թարգման|վերանվան|դասավոր|կրճատ|թարմաց)/;
+  /^(?:переимен|пере?ве[дс]|перевод|перепи[сш]|(?:от|рас)?сортир|сокра[тщ]|обнов|(?:с|пере)дела|(?:по|на|пере)стро|(?:на|пере)рис|раздел|объедин|увелич|уменьш|renam|translat|rewrit|sort|shorten|updat|make|build|draw|split|merge|refactor|convert|resize|թարգման|վերանվան|դասավոր|կրճատ|թարմաց)/;
+/** How the verb of an order ends. */
+const ORDERS = /(?<![ыи])й$|[иь]$|^[a-z]+$|(?:իր|եք|ու|ել|ալ)$/;
 const PREFIXES = /^(?:вы|до|за|из|ис|на|об|от|пере|под|по|при|про|раз|рас|со(?!рт)|с(?!орт)|у|в)(?=[а-я]{3})/;
 /** With these a verb means something else than without: "Меняй" is no yes to "отменить", nor "правь" to "отправить". */
 const TURNED = /^(?:от(?!.*ир)|раз|рас(?!печат|крас)|у)/;
@@ -70,8 +72,12 @@ export function deedsIn(text: string): string[] {
   return parts.flatMap((part) => wordsOf(plain(part).replace(/^(?:пожалуйста|please) /, ''))[0] ?? []);
 }
 
-/** "Nope", "only May" and "wrong file", with which a request may begin, too, turn the next plan down. */
-const isChange = (deed = ''): boolean => [...SAME, CHANGES].some((changes) => changes.test(deed));
+/**
+ * "Nope", "only May" and "wrong file", with which a request may begin, too, turn the next plan down. "Сохранение
+ * сломалось" orders nothing.
+ */
+const isChange = (deed = ''): boolean =>
+  ORDERS.test(deed) && [...SAME, CHANGES].some((changes) => changes.test(deed));
 
 /** What the person's request ordered to be changed. */
 export const changesIn = (request: string): string[] => deedsIn(request).filter(isChange);
@@ -84,7 +90,7 @@ const GOES_ON = /(?:[аяу]й|носи|води)$|^(?:пиши|ставь|пр�
 /** Reads every order to do one of the deeds as "doit" or "deed". */
 export const readDeeds = (text: string, deeds: readonly string[]): string =>
   plain(text).replace(/\p{L}+/gu, (word) =>
-    /(?<![ыи])й$|[иь]$|^[a-z]+$|(?:իր|եք|ու)$/.test(word) &&
+    ORDERS.test(word) &&
     !TAKES_BACK.test(word) &&
     !isKind(word, 'no', 'stop') &&
     deeds.some((deed) => repeats(word, deed))

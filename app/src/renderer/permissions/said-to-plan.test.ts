@@ -362,6 +362,12 @@ test.each([
     ['Сортируй'],
   ],
   [['Наведи порядок', 'Отсортировать строки', ''], ['Да, сортируй'], ['Да, переименовывай']],
+  // A request that tells what is wrong orders nothing.
+  [
+    ['Сохранение сломалось. Запись пропала', 'Починить меню', ''],
+    ['Да, чини'],
+    ['Да, сломалось', 'Да, пропала'],
+  ],
   // What can't be taken back is agreed to only where the plan names it.
   [
     ['Change the dates.', 'Move the hike to 21–23 August', ''],
