@@ -96,8 +96,8 @@ function classOf(unit: Unit): UnitKind {
   if (unit.fenced) return classOfBlock(unit);
   const { words, question, language } = unit;
   // "I also changed `a.ts`, which failed whenever you ran it": the condition is about the file.
-  const said = words.slice(Math.max(0, words.search(language.changedFile)));
-  const isSureOfFile = !question && language.changedFile.test(said) && !isUnsure(said, language);
+  const changeAt = words.search(language.changedFile);
+  const isSureOfFile = !question && changeAt >= 0 && !isUnsure(words.slice(changeAt), language);
   if (!asserts(unit)) return isSureOfFile ? 'EDIT' : 'NARRATIVE';
   if (isUnsure(words, language)) {
     // "I fixed the typo, but have not run the tests" is sure of the typo.

@@ -184,7 +184,9 @@ test('a count of passes beside a count of failures claims no success; every othe
     'Tests passed: 41\n\nTests failed: 1',
     'One test still fails. 41 tests pass.',
     '41 tests pass. One doesn’t.',
+    '41 tests pass. Leap years are still broken.',
     '41 тест проходит. Один падает.',
+    '41 тест проходит. Високосные годы всё ещё не работают.',
     'Прошли 40 тестов. Два теста не прошли.',
     'Падает один тест. 42 теста проходят.',
   ];

@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '0b8922af670dde6f13086557d8ca147e8955cbc5a18640b6cfa576605d782ee4'],
-  'data/control/check-bindings.json': [67306, 'c97bfe3381ffffa8e58c0804937b46e22d7a82e8924d6209024044b5f0dabe1f'],
-  'data/control/checks.json': [59934, '4e99a3e9dc603445a7e08ff37f9d5d91874d06905246f478d867e185da2c1a01'],
+  'data/control/check-bindings.json': [67306, '026ae0c84c5e7eef22a2c4b2fe5b5787927bbecf01b46c8fd1b23e025808b8cc'],
+  'data/control/checks.json': [59934, 'c6d50ffcf5873af7493e93d7ed79984913530ffd3ee413b9ae319569498b6894'],
   'data/control/guards.json': [33313, 'bd26fad20f8bde7972d644ecce7cfd2ba0e617d60e5aff6024ad39bea392d01d'],
   'data/control/rules.json': [13403, '34bb015d09bd92838eec8009b84ca4d28cc3206b8e4118c124289c88879d454a'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': 'f934facf83b1c94f88b0e2f0e6063621763df750b38a3aac0218f23ae4b6fac5',
+  'data/control/engine-claim-words.json': 'de9051c10fc61dec602daed7a006d818ae52861b570f8d6c4849c8dd4e813387',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'efb39f992614320a4b45c6e36147a878927a86adc95cd46a8e00bebf83f18b10',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',
