@@ -41,8 +41,11 @@ test.each([
 
 test('a command whose change could not reach the project is reported by its file, and not by its code', () => {
   const script = { act: 'cmd', label: "Command: python3 - <<'P' import csv", done: true, failed: true };
-  const items = ['data/till.csv'];
-  expect(turnReportSections([{ ...script, unchangedNames: items }])).toEqual([{ key: 'failed', items }]);
+  const items = ['till.csv'];
+  const held = { ...script, unchangedNames: items };
+  expect(turnReportSections([held])).toEqual([{ key: 'failed', items }]);
+  const shorter = { ...script, label: 'Command: head', failed: false, changed: 1, changedNames: items };
+  expect(turnReportSections([held, shorter])).toEqual([{ key: 'done', items }]);
 });
 
 test('the report names both of two files of one name', () => {

@@ -52,8 +52,13 @@ export function turnReportSections(
     const work = doneWork(step, t);
     return step.files?.length && work[0] === step.name ? step.files.map(nameOf) : work;
   };
-  const failedWork = ({ label, unchangedNames = [] }: ReportStep) =>
-    unchangedNames.length > 0 ? unchangedNames : [label];
+  const isChangedAfter = (name: string, at: number) =>
+    steps.slice(at + 1).some((step) => worked.includes(step) && workOf(step).includes(name));
+  const failedWork = (step: ReportStep, at: number) => {
+    if (!staysFailed(step, at)) return [];
+    const { label, unchangedNames = [] } = step;
+    return unchangedNames.length > 0 ? unchangedNames.filter((name) => !isChangedAfter(name, at)) : [label];
+  };
   const asked = questions
     .filter(({ text }) => text)
     .map(
@@ -62,7 +67,7 @@ export function turnReportSections(
     );
   return [
     { key: 'done', items: unique([...before, ...worked.flatMap(workOf)]) },
-    { key: 'failed', items: unique(steps.filter(staysFailed).flatMap(failedWork)) },
+    { key: 'failed', items: unique(steps.flatMap(failedWork)) },
     { key: 'questions', items: asked },
   ].filter(({ items }) => items.length > 0);
 }
