@@ -1,5 +1,6 @@
 import { warn } from '../core/log.ts';
 import { userDataDir } from '../core/user-data.ts';
+import { editsAllowed } from '../services/access/perm-policy.ts';
 import { agentIds } from '../services/brain/core-gateway.ts';
 import * as chatStore from '../services/chats/chat-store/index.ts';
 import * as liveTurns from '../services/chats/live-turns.ts';
@@ -47,6 +48,7 @@ export function wireRemote(
     liveTurns,
     outbox,
     permissions,
+    refuseYes: bridge.refuseYes,
     speech,
     stops: { claude: engines.claude.stopInstanceRun, codex: engines.codex.stopColumn },
     engines: liveEngines(engines),
@@ -68,6 +70,7 @@ export function wireRemote(
     chatStore,
     getEnabledRoots,
     getUserDataDir,
+    editsByItself: editsAllowed,
     ovrelCall: phone.phoneCall,
     ovrelBeat: phone.remote.desktop.beat,
   });

@@ -1,30 +1,14 @@
 // Which option of a question the person's own words choose.
+import { chooses, planOn } from '../../shared/agreed-words.ts';
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
-import { permSubject } from '../../shared/perm-phrase.ts';
-import { mayAgree, readPlan, type ShownPlan } from '../../shared/plan-words.ts';
-import { ANSWERS, type Answer } from '../../shared/said-words.ts';
+import { mayAgree } from '../../shared/plan-words.ts';
+import { ANSWERS } from '../../shared/said-words.ts';
 import { ELSE, holds, isKnown, partsOf, partWith, SHORT, saysOnly, wordsOf } from '../../shared/says-only.ts';
 import { rowsOf } from './card-parts.ts';
 import { noteSaid, wasTold } from './unclear-words.ts';
 
-/** The words with which the person may agree to a plan are its own, and those of their request. */
-function planOn(card: PermissionCard): ShownPlan {
-  const { parts = [] } = card;
-  const request = parts.findLast(({ look, isInner }) => look === 'words' && !isInner)?.values?.[0] ?? '';
-  return { plan: permSubject(card), request };
-}
-
 /** To "How many photos?" the answer "2" is a number, and not the second option. */
 const ASKS_NUMBER = /\d|how (?:many|much|long|old|often)|number|сколько|номер|числ|քանի|համար/iu;
-
-/** What the card is about: "Принимаю отмеченное", "Спасибо за работу". */
-const RESULT =
-  /(?<!\p{L})(?:за |for )?(?:все |the |your )?(?:отмеченное|работ[ау]|результат|marked|work|result|նշվածը|արդյունքը)(?!\p{L})/giu;
-
-function readAnswer(words: string, said: Answer, card: PermissionCard): string {
-  if (said === 'result') return words.replace(RESULT, '');
-  return said === 'plan' ? readPlan(words, planOn(card)) : words;
-}
 
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */
 export function placeOfNamed(card: PermissionCard, words: string): number {
@@ -34,7 +18,7 @@ export function placeOfNamed(card: PermissionCard, words: string): number {
   const meant = rowsOf(qOptions).findIndex(({ said }, at) =>
     number
       ? number === String(at + 1) && (said || !ASKS_NUMBER.test(asked))
-      : said && saysOnly(readAnswer(words, said, card), ...ANSWERS[said]),
+      : said && chooses(card, said, words),
   );
   if (meant >= 0) return meant;
   const said = words

@@ -27,9 +27,24 @@ export const phoneStrings: Strings = {
     hy: 'Գործակալը հարցնում է՝ {what}\n\nԳրեք նրան պատասխանը կամ ընտրեք այն համակարգչում։',
   },
   'main.telegram.cardAtDesk': {
-    ru: 'Ваше задание ждёт решения на компьютере: {what}\nАгент подождёт час, а потом закончит без вашего ответа.',
-    en: 'Your task waits for your decision at the computer: {what}\nThe agent waits for an hour, then it ends without your answer.',
-    hy: 'Ձեր առաջադրանքը սպասում է ձեր որոշմանը համակարգչում՝ {what}\nԳործակալը կսպասի մեկ ժամ, հետո կավարտի առանց ձեր պատասխանի։',
+    ru: 'Ваше задание ждёт решения на компьютере: {what}\nСообщением этого не решить. Агент подождёт час, а потом закончит без вашего ответа.',
+    en: 'Your task waits for your decision at the computer: {what}\nA message can’t decide it. The agent waits for an hour, then it ends without your answer.',
+    hy: 'Ձեր առաջադրանքը սպասում է ձեր որոշմանը համակարգչում՝ {what}\nՀաղորդագրությամբ որոշել հնարավոր չէ։ Գործակալը կսպասի մեկ ժամ, հետո կավարտի առանց ձեր պատասխանի։',
+  },
+  'main.telegram.yesAtDesk': {
+    ru: 'Сообщением это не подтвердить: {what}\nРешение ждёт на компьютере. Если что-то нужно сделать иначе, напишите.',
+    en: 'A message can’t confirm this: {what}\nIt still waits at the computer. If something should be different, write it.',
+    hy: 'Հաղորդագրությամբ սա հաստատել հնարավոր չէ՝ {what}\nՈրոշումը սպասում է համակարգչում։ Եթե ինչ-որ բան պետք է այլ կերպ լինի, գրեք։',
+  },
+  'main.telegram.yesOnPhone': {
+    ru: 'Сообщением это не разрешить: {what}\nОтветьте на сам запрос: он ждёт в пульте на телефоне.',
+    en: 'A message can’t allow this: {what}\nAnswer the request itself: it waits in the remote on the phone.',
+    hy: 'Հաղորդագրությամբ սա թույլատրել հնարավոր չէ՝ {what}\nՊատասխանեք հենց հարցմանը. այն սպասում է հեռախոսի հեռակառավարման մեջ։',
+  },
+  'main.telegram.needsNoPlan': {
+    ru: '{agent} правит сам, без плана: это задание можно отдать ему отсюда.',
+    en: '{agent} edits by itself, without a plan: you can give it this task from here.',
+    hy: '{agent}-ն ինքն է խմբագրում, առանց պլանի. այս առաջադրանքը կարող եք նրան տալ այստեղից։',
   },
   'main.telegram.cardOnPhone': {
     ru: 'Ваше задание ждёт вашего разрешения на телефоне: {what}\nБез ответа запрос закроется меньше чем через две минуты.',

@@ -94,6 +94,9 @@ export interface CalledCard {
   readonly label: string;
   readonly isOnPhone: boolean;
   readonly hearsMessages?: boolean | undefined;
+  readonly isPlan: boolean;
+  /** Whether a message says yes to it and nothing else. */
+  isYes(words: string): boolean;
 }
 
 /** The roads to a person who is away. All calls return at once; without them no card leaves the desk. */

@@ -6,6 +6,8 @@ import type { PermissionCard } from '../../../shared/channels/permissions.ts';
 import { t } from '../../core/i18n.ts';
 import { tellOrders } from './change-in-words.ts';
 import {
+  acceptOrReject,
+  type CalledCard,
   createPermissions,
   type PermissionRequest,
   type PhonePorts,
@@ -337,6 +339,8 @@ test('desk and phone show what a yes lets be written, masked; whoever is away is
         instanceId: 'claude-1',
         label: 'The plan: Mend the tests',
         isOnPhone: false,
+        isPlan: false,
+        isYes: expect.any(Function),
       },
     ],
   ]);
@@ -357,6 +361,22 @@ test('who is called for a question of the agent reads its options, as a message 
   });
   const label = 'Which walk?\n\nThe agent recommends: The castle\n\n– Castle (3 hours, steep)\n– River';
   expect(callPerson.mock.lastCall).toMatchObject([{ label }]);
+});
+
+test('a message counts as a mere yes to a plan or a step, and never to a question of the agent', () => {
+  const callPerson = vi.fn();
+  const parts = [{ name: 'Goal', values: ['Перенести прогулки на час'], look: 'main' }] as const;
+  const plan = { ...question, reviewText: 'Перенести прогулки', parts, qOptions: acceptOrReject('plan') };
+  const yes = ['Yes, go ahead', 'Да, переноси', 'Այո, սկսիր'];
+  const others = ['Yes, but only the castle', 'Нет', 'How far are you?'];
+  const heard = (card: object) => {
+    void open({ callPerson }).ask(card);
+    const [{ isYes }] = callPerson.mock.lastCall as [CalledCard];
+    return [...yes, ...others].filter(isYes);
+  };
+  expect(heard(plan)).toEqual(yes);
+  expect(heard({ label: 'make', detail: 'make' })).toEqual(['Yes, go ahead', 'Այո, սկսիր']);
+  expect(heard({ ...question, qOptions: [{ label: 'Yes' }], hearsMessages: true })).toEqual([]);
 });
 
 test('the phone reads a command in words and as one would type it, with its folder and the notes of its review', () => {

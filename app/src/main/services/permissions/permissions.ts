@@ -1,6 +1,7 @@
 // The one place that asks the person. It judges nothing: its callers do, before the card and after the answer.
 
 import { createHash } from 'node:crypto';
+import { onlyAgrees } from '../../../shared/agreed-words.ts';
 import {
   type CardClosed,
   type CloseReason,
@@ -121,6 +122,8 @@ export function createPermissions() {
           label: asked.hearsMessages ? questionFromAway(built.card) : cardInBrief(built.card),
           isOnPhone: open.phone !== 'none',
           hearsMessages: asked.hearsMessages,
+          isPlan: asked.qOptions?.some(({ said }) => said === 'plan') === true,
+          isYes: (words) => !asked.hearsMessages && onlyAgrees(built.card, words),
         }),
       );
   }

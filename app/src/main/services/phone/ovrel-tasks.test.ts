@@ -77,7 +77,7 @@ test('the phone hears of the answer to its own message, not of the one before it
 });
 
 test('what cannot be sent is refused with its own word, and nothing is queued', async () => {
-  const { phone, run, pair } = await pairedPhone();
+  const { phone, run, pair } = await pairedPhone({ refuseYes: (_chat, words) => words === 'Yes' });
   run.shown();
   const file = ({ ref, name, size }: Line) => ({ kind: 'ref', ref, name, size });
   const inline = { kind: 'text', name: 'a.txt', text: 'a', size: 1 };
@@ -86,6 +86,7 @@ test('what cannot be sent is refused with its own word, and nothing is queued', 
     [{ kind: 'run' }, 'unknown-kind'],
     [{ requestKey: '' }, 'bad-request-key'],
     [{ text: 'a'.repeat(4097) }, 'bad-text'],
+    [{ text: 'Yes' }, 'answer-card'],
     [{ agent: 'gpt' }, 'agent-not-writable'],
     [{ chatId: '../c1' }, 'bad-chat'],
     [{ attachments: [{ ...inline, name: '.env' }] }, 'secret-file'],

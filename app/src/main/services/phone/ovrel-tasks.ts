@@ -36,6 +36,8 @@ export interface TasksDeps extends NewChatDeps {
   /** Each engine's stop of a column: whether anything ran there. */
   readonly stops: Readonly<Record<WritableAgent, (instanceId: string) => boolean>>;
   readonly speech?: Speech;
+  /** Whether a message only says yes to a card, which alone can take it. */
+  refuseYes(chat: { readonly agent: string; readonly chatId: string }, words: string): boolean;
   ensureUploadsDir(): string;
   readonly fitPicture: FitPicture;
   log(line: string): void;
@@ -57,6 +59,8 @@ export function createOvrelTasks(deps: TasksDeps) {
     startTask({ deviceId, agent, chatId, text, key, attachments }: PhoneTask): TaskAnswer {
       const column = openTabs.columnOf(agent, chatId);
       if (!column) return { ok: false, error: 'chat-not-open' };
+      if (attachments.length === 0 && deps.refuseYes(column, text))
+        return { ok: false, error: 'answer-card' };
       const atts: SentAttachment[] = [];
       for (const attachment of attachments) {
         const taken = takeOver(attachment, (ref) => blobs?.pathOf(deviceId, ref) ?? null);

@@ -42,6 +42,7 @@ async function desk() {
       socketPath,
       getEnabledRoots: () => ['/shop'],
       getUserDataDir: () => dir,
+      editsByItself: (agent) => agent === 'codex',
       log: (line) => logs.push(line),
     });
     onTestFinished(bridge.stop);
@@ -363,6 +364,28 @@ test('who writes from away to an agent that waits at the desk is told so, each t
   }
   const notice = expect.stringContaining('Plan p');
   expect(bot.kept.told).toEqual([notice, notice]);
+});
+
+test('a yes from away leaves its card open, and says what to do; other words reach the agent', async () => {
+  const { bot, run, drained } = await desk();
+  bot.sendTask(ADDRESS, 'Move the walks');
+  await drained();
+  const card = { permId: 'p', agent: 'claude', chatId: CHAT, label: 'Plan: the walks', isOnPhone: false };
+  run.bridge.callPerson({ ...card, isPlan: true, isYes: (words) => words === 'Yes' });
+  run.outbox.attach(run.page, 'codex', 'abc', 'w2', {});
+  bot.sendTask(ADDRESS, 'Yes');
+  expect(run.bridge.refuseYes(card, 'Yes')).toBe(true);
+  expect(run.bridge.refuseYes({ ...card, chatId: 'abc' }, 'Yes')).toBe(false);
+  bot.sendTask(ADDRESS, 'Only the first one');
+  await drained();
+  const why = `${t('main.telegram.yesAtDesk', { what: card.label })}\n${t('main.telegram.needsNoPlan', { agent: 'Codex' })}`;
+  expect(bot.kept.told).toEqual([why, why]);
+  expect(run.outbox.listLabelled('').map(({ text }) => text)).toEqual([
+    'Move the walks',
+    'Only the first one',
+  ]);
+  run.bridge.endCall('p');
+  expect(run.bridge.refuseYes(card, 'Yes')).toBe(false);
 });
 
 test("an agent's own question is answered by a message, so that it calls nobody to the desk", async () => {

@@ -1,6 +1,8 @@
 // The workspace's side of the bot's socket. One connection carries both the tasks from Telegram and the phone remote.
+import { randomUUID } from 'node:crypto';
 import { type Stats, unwatchFile, watchFile } from 'node:fs';
 import type { Socket } from 'node:net';
+import { AGENT_NAMES } from '../../../shared/agent-names.ts';
 import { isFromAway, PHONE_LABEL, SCHEDULED_LABEL, STILL_AWAY_MS } from '../../../shared/channels/outbox.ts';
 import { CALL_AFTER_MS } from '../../../shared/channels/phone.ts';
 import type { QueuedMessage } from '../../../shared/outbox-events.ts';
@@ -25,6 +27,8 @@ import { createTelegramTasks, type TaskPorts } from './telegram-tasks.ts';
 export interface BridgeDeps extends TaskPorts {
   getEnabledRoots(): readonly string[];
   getUserDataDir(): string;
+  /** Whether this agent needs no plan. */
+  editsByItself(agent: string): boolean;
   readonly ovrelCall?: PhonePort;
   readonly ovrelBeat?: () => void;
   log?(line: string): void;
@@ -47,6 +51,8 @@ interface OpenCard extends OfChat {
   readonly label: string;
   readonly isOnPhone: boolean;
   readonly hearsMessages?: boolean | undefined;
+  readonly isPlan?: boolean;
+  isYes?(words: string): boolean;
 }
 
 export function createTelegramBridge() {
@@ -94,7 +100,7 @@ export function createTelegramBridge() {
   });
   const links = createTaskLinks(() => deps().getUserDataDir(), log);
   const holds = createHoldNotices(links, { write, log });
-  const tasks = createTelegramTasks({ ports: deps, links, holds, resolveRoute, write, log });
+  const tasks = createTelegramTasks({ ports: deps, links, holds, resolveRoute, yesElsewhere, write, log });
 
   const currentRoutes = () => buildRoutes(watchers, deps().chatStore, deps().getEnabledRoots()[0] ?? '', log);
 
@@ -162,7 +168,7 @@ export function createTelegramBridge() {
   function tellCard(card: OpenCard, { qid }: QueuedMessage, isBehind = false): void {
     const { permId, label: what, isOnPhone, hearsMessages } = card;
     const atDesk = hearsMessages ? 'main.telegram.agentAsks' : 'main.telegram.cardAtDesk';
-    const text = t(isOnPhone ? 'main.telegram.cardOnPhone' : atDesk, { what });
+    const text = t(isOnPhone ? 'main.telegram.cardOnPhone' : atDesk, { what }) + wayWithoutPlan(card);
     // Whoever was called to the phone sees the task's further cards there.
     const once = isOnPhone ? { once: `phone-${qid}` } : {};
     holds.tellCard(
@@ -170,6 +176,22 @@ export function createTelegramBridge() {
       Date.now() + CALL_AFTER_MS,
       isBehind ? qid : '',
     );
+  }
+
+  /** Another agent may do the same task from away. */
+  function wayWithoutPlan({ agent, isPlan }: OpenCard): string {
+    const other = isPlan && watchers.find((row) => row.agent !== agent && deps().editsByItself(row.agent));
+    return other ? `\n${t('main.telegram.needsNoPlan', { agent: AGENT_NAMES[other.agent] ?? '' })}` : '';
+  }
+
+  /**
+   * What to answer a message that only says yes to a card. The card alone can take it: the agent would read new words of
+   * the person, which void the plan, and ask for the same once more.
+   */
+  function yesElsewhere(chat: OfChat, words: string): string | undefined {
+    const card = [...openCards.values()].findLast((each) => isOf(chat)(each) && each.isYes?.(words));
+    const text = card?.isOnPhone ? 'main.telegram.yesOnPhone' : 'main.telegram.yesAtDesk';
+    return card && t(text, { what: card.label }) + wayWithoutPlan(card);
   }
 
   const isOf = (chat: OfChat) => (each: OfChat) => each.agent === chat.agent && each.chatId === chat.chatId;
@@ -244,6 +266,12 @@ export function createTelegramBridge() {
     endCall(permId: string): void {
       openCards.delete(permId);
       holds.dropCard(permId);
+    },
+    /** Whether a message from the phone only says yes to a card. The person is told why it doesn't count. */
+    refuseYes(chat: OfChat, words: string): boolean {
+      const text = yesElsewhere(chat, words);
+      if (text) holds.tellCard(callOf(`yes-${randomUUID()}`, chat, text));
+      return text !== undefined;
     },
 
     outboxPorts,

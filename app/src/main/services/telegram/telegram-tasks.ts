@@ -30,9 +30,10 @@ interface TasksDeps extends BotLine {
   readonly holds: HoldNotices;
   /** The column of the published route that the task names. */
   resolveRoute(task: Body): ColumnRow | undefined;
+  yesElsewhere(chat: ColumnRow, words: string): string | undefined;
 }
 
-export function createTelegramTasks({ ports, links, holds, resolveRoute, write, log }: TasksDeps) {
+export function createTelegramTasks({ ports, links, holds, write, log, ...deps }: TasksDeps) {
   function link(
     key: string,
     qid: string,
@@ -130,8 +131,16 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
       const key = keyIn(task);
       if (!key) throw new Error('у задания нет ключа');
       if (links.ofKey(key) || links.wasLed(key)) return;
-      const column = resolveRoute(task);
+      const column = deps.resolveRoute(task);
       if (!column) throw new Error('этот чат не открыт в окне приложения');
+      const text = deps.yesElsewhere(column, textOf(task.text));
+      if (text) {
+        const { agent, chatId } = column;
+        const address = { key, requestId: textOf(task.requestId), namedAgent: namedAgentOf(agent) };
+        const sessionId = addressOrSay(chatId, log);
+        write(taskResult({ ...address, sessionId }, { error: 'a card waits for this yes', text }));
+        return;
+      }
       const label = TELEGRAM_LABEL + key;
       if (label.length > outbox.clientRequestIdMax()) throw new Error('ключ задания слишком длинный');
       entering = { key, requestId: textOf(task.requestId) };

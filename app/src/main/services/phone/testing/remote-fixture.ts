@@ -54,6 +54,7 @@ export async function pairedPhone(more: Partial<AppDeps> = {}) {
     codexAccount: () => 'anna',
     ensureUploadsDir: () => run.uploads,
     fitPicture: async () => undefined,
+    refuseYes: () => false,
     stops: { claude: stop, codex: stop },
     engines: silentEngines,
     pushEvent: (event) => events.push(event),
