@@ -342,21 +342,32 @@ test('a chat in which work was cut off stands open again, and one written to by 
 
 test.each([
   [false, []],
-  [true, [['typed-since', false]]],
-])('where somebody was at the desk since, only a bot (%s) has a chat opened', async (isThere, chats) => {
-  const at = Date.now() - 3_600_000;
-  leave(
-    [{ chatId: 'cut-off' }, attempt, { s: 'needs_decision', reason: 'restart', at: at - 1 }],
-    [{ chatId: 'typed-since' }, attempt, { s: 'needs_decision', reason: 'restart', at: at - 1 }],
-    [{ chatId: 'typed-since' }, attempt, 'sent', 'accepted', { s: 'completed', at }],
-    [{ chatId: 'deleted' }, attempt, 'sent', 'accepted', { s: 'completed', at }],
-  );
-  run.chatStore.appendMessage('claude', 'typed-since', { role: 'user', cid: 'a', text: 'a' }, {});
-  vi.resetModules();
-  run = await openRun(dir, { isBotThere: () => isThere });
-  expect(run.outbox.takeReopened().map(({ chatId, isCutOff }) => [chatId, isCutOff])).toEqual(chats);
-  expect(run.outbox.listOpen().map(({ chatId }) => chatId)).toEqual(['cut-off']);
-});
+  [
+    true,
+    [
+      ['typed-since', false],
+      ['of-codex', false],
+    ],
+  ],
+])(
+  'where somebody was at the desk since, only a bot (%s) has a chat of each agent opened',
+  async (isThere, chats) => {
+    const at = Date.now() - 3_600_000;
+    leave(
+      [{ chatId: 'cut-off' }, attempt, { s: 'needs_decision', reason: 'restart', at: at - 1 }],
+      [{ chatId: 'typed-since' }, attempt, { s: 'needs_decision', reason: 'restart', at: at - 1 }],
+      [{ chatId: 'typed-since' }, attempt, 'sent', 'accepted', { s: 'completed', at }],
+      [{ chatId: 'deleted' }, attempt, 'sent', 'accepted', { s: 'completed', at }],
+      [{ chatId: 'of-codex', agent: 'codex' }, attempt, 'sent', 'accepted', { s: 'completed', at: at - 9 }],
+    );
+    run.chatStore.appendMessage('codex', 'of-codex', { role: 'user', cid: 'a', text: 'a' }, {});
+    run.chatStore.appendMessage('claude', 'typed-since', { role: 'user', cid: 'a', text: 'a' }, {});
+    vi.resetModules();
+    run = await openRun(dir, { isBotThere: () => isThere });
+    expect(run.outbox.takeReopened().map(({ chatId, isCutOff }) => [chatId, isCutOff])).toEqual(chats);
+    expect(run.outbox.listOpen().map(({ chatId }) => chatId)).toEqual(['cut-off']);
+  },
+);
 
 test('a window that asks with bad addresses is refused, and told of what happens all the same', () => {
   expect(run.outbox.attach(run.page, 'claude', 'c'.repeat(65), 'w1', {})).toEqual({

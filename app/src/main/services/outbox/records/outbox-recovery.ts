@@ -64,11 +64,8 @@ export function run(): void {
   lastTyped = typed.at(-1)?.seq ?? 0;
   lastAtDesk = typed.reduce((latest, r) => (asks(r) ? latest : Math.max(latest, r.stateAt)), 0);
   for (const r of allRecs()) reconcile(r, chats, r.stateAt > newest - CLEANED_AFTER_MS);
-  if (reopened.size === 0 && cfg.isBotThere()) {
-    // Of a deleted chat no line is left.
-    const last = [...allRecs()].findLast((r) => factsFor(r, chats)?.lines.size);
-    if (last) reopened.set(last.chatId, { r: last, isCutOff: false });
-  }
+  if (cfg.isBotThere())
+    for (const agent of new Set([...allRecs()].map((r) => r.agent))) openLatest(agent, chats);
   sweepSpool();
   if (cfg.damaged()) {
     cfg.log('карантин: причина recovery не запрашивается, планировщик закрыт');
@@ -152,6 +149,14 @@ function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>, i
   reopened.set(chat, { r, isCutOff });
 }
 
+/** Whoever is away reaches each agent that they had before the start. */
+function openLatest(agent: string, chats: Map<string, ChatFacts | undefined>): void {
+  if ([...reopened.values()].some(({ r }) => r.agent === agent)) return;
+  // Of a deleted chat no line is left.
+  const last = [...allRecs()].findLast((r) => r.agent === agent && factsFor(r, chats)?.lines.size);
+  if (last) reopened.set(`${agent}|${last.chatId}`, { r: last, isCutOff: false });
+}
+
 /** The person decides whether it goes on. */
 const asks = (r: OutboxRecord) =>
   (r.hold === 'restart' && !TERMINAL.has(r.state)) ||
@@ -159,7 +164,7 @@ const asks = (r: OutboxRecord) =>
 
 /**
  * The chats in which the last end of the workspace cut work off, and those written to by whoever is away; with a bot the
- * latest one at least. Told once: a mere reload has its windows.
+ * latest one of each agent at least. Told once: a mere reload has its windows.
  */
 export function takeReopened() {
   const chats = [...reopened.values()].map(({ r: { agent, chatId, crid, orderedAt = 0 }, isCutOff }) => ({
