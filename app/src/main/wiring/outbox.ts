@@ -28,7 +28,11 @@ const warming =
   (...args: Args) =>
     noticingDeadDisks(() => start(...args)).finally(warmControlGraphSoon);
 
-export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines, { outboxPorts }: Remote) {
+export function wireOutbox(
+  { registry }: Workspace,
+  { claude, codex }: Engines,
+  { outboxPorts, windowQuotes }: Remote,
+) {
   outbox.configure({
     dataDir: userDataDir,
     uploadsDir: files.uploadsDir,
@@ -62,6 +66,7 @@ export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines, 
     isInUploads: files.isInUploads,
     isReadable: (path) => files.isInUploads(path) || files.isAllowedPath(path),
     giveToChat: files.giveToChat,
+    windowQuotes,
     isBotThere: () => existsSync(botSocketPath()),
     fileNote(name, path) {
       const text = files.textOfUpload(path);

@@ -79,6 +79,7 @@ export function wireRemote(
       [{ name: 'telegram-bridge', ...bridge.outboxPorts }, phone.outboxListener],
       warn,
     ),
+    windowQuotes: phone.windowQuotes,
     start: bridge.start,
     tellRestartHolds: bridge.tellRestartHolds,
   };

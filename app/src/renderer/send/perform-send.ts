@@ -20,12 +20,9 @@ export async function performSend(col: HTMLElement, message: Message, how?: Send
   if (!hasQueue(agent) && isTooLong(message)) return refuseTooLong(col, message, options);
   if (!hasQueue(agent) && waitsForTurn(col, message, options)) return;
   const send = hasQueue(agent) ? submitToOutbox : startProviderTurn;
-  const plans = calls.planSendQuotes(col, text);
-  const studio = calls.studioSendQuotes(col, text, message.atts);
-  const late = [calls.chatSendQuotes(text).catch(() => []), studio?.quotes];
+  const { plans, late, takeBack } = quotesWith(col, text, message.atts);
   const onRefused = (press?: UnsentBy) => {
-    studio?.onRefused();
-    for (const plan of plans) plan.onRefused?.();
+    takeBack();
     options?.onRefused?.(press);
   };
   await send(
@@ -33,10 +30,31 @@ export async function performSend(col: HTMLElement, message: Message, how?: Send
     {
       ...message,
       quotes: [...quotes, ...plans],
-      lateQuotes: Promise.all(late).then((lists) => lists.flatMap((list) => list ?? [])),
+      lateQuotes: late,
     },
     { ...options, onRefused },
   );
+}
+
+/** What the chat's plan and studio have to say with a message, and the chats to which it links. */
+function quotesWith(col: HTMLElement, text: string, atts: Message['atts']) {
+  const plans = calls.planSendQuotes(col, text);
+  const studio = calls.studioSendQuotes(col, text, atts);
+  const late = [calls.chatSendQuotes(text).catch(() => []), studio?.quotes];
+  return {
+    plans,
+    late: Promise.all(late).then((lists) => lists.flatMap((list) => list ?? [])),
+    takeBack() {
+      studio?.onRefused();
+      for (const plan of plans) plan.onRefused?.();
+    },
+  };
+}
+
+/** The same for a message that was written away from the desk and reaches the agent without a window. */
+export async function quotesFromAway(col: HTMLElement, text: string): Promise<string[]> {
+  const { plans, late } = quotesWith(col, text, []);
+  return [...plans, ...(await late)].map((quote) => quote.text).filter(Boolean);
 }
 
 function isTooLong({ text, quotes }: Message): boolean {

@@ -44,6 +44,14 @@ export interface NewChatRequest {
 export type NewChatOutcome =
   { readonly ok: true; readonly chatId: string } | { readonly ok: false; readonly reason: string };
 
+/** A message from away that is about to go to the agent of this window. */
+export interface QuotesRequest {
+  readonly token: string;
+  readonly instanceId: string;
+  readonly chatId: string;
+  readonly text: string;
+}
+
 /** The phone has put a chat into a project, or with an empty folder taken it out. */
 export interface ChatFolder {
   readonly agent: string;
@@ -65,6 +73,9 @@ export const phoneBridge = {
   ovrelSwitchesSet: invoke<[patch: RemoteSwitches], RemoteChange>('ovrel:switches-set', UNTRUSTED),
   onOvrelChanged: event<[]>('ovrel:changed'),
   onOvrelNewChat: event<[request: NewChatRequest]>('ovrel:new-chat'),
+  onOvrelQuotes: event<[request: QuotesRequest]>('ovrel:quotes'),
+  ovrelQuotesDone:
+    send<[answer: { readonly token: string; readonly quotes: readonly string[] }]>('ovrel:quotes-done'),
   onOvrelChatFolder: event<[put: ChatFolder]>('ovrel:chat-folder'),
   ovrelNewChatDone: send<[answer: NewChatOutcome & { readonly token: string }]>('ovrel:new-chat-done'),
 };

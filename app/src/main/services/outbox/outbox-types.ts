@@ -84,7 +84,7 @@ export type RuntimeFlag = (typeof RUNTIME_FLAGS)[number];
 export interface OutboxRecord extends JournaledRecord, Partial<Record<RuntimeFlag, boolean>> {
   /** When the person wrote it, or last had it sent again. `stateAt` is when its state last changed. */
   orderedAt?: number;
-  /** Told with the message since it was sent again. Its quotes stay as the person's chat has them. */
+  /** Told with a message from away, or since it was sent again. Its quotes stay as the person's chat has them. */
   news?: readonly string[];
   qOrphan?: boolean;
   qOrphanDisk?: boolean;

@@ -69,6 +69,8 @@ export interface OutboxDeps {
   /** Puts an attached file where its chat's agent sees it, and says where that is. */
   giveToChat(path: string, agent: string, chatId: string, name?: string): string;
   isBotThere?(): boolean;
+  /** What the window adds to a message of this text. */
+  windowQuotes?(instanceId: string, chatId: string, text: string): Promise<readonly string[]>;
   /** What stands for an attached file that is neither text nor picture. */
   fileNote(name: string, path: string): string;
   /** Tells the agent where a picture of the message lies. */
@@ -176,6 +178,7 @@ export function configure(given: OutboxDeps): void {
     wc: view.wc,
     engines: () => given.engines,
     pictureNote: given.pictureNote,
+    windowQuotes: given.windowQuotes,
     currentAcct,
     sendEvt: (event) => {
       // Its record must be open before the window hears of the turn.

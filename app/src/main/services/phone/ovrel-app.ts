@@ -21,6 +21,7 @@ import {
 import { createBoard, type EnginePorts } from './ovrel-status.ts';
 import { createOvrelTasks, type TasksDeps } from './ovrel-tasks.ts';
 import type { OutboxListener } from './ovrel-wire.ts';
+import { createWindowQuotes } from './window-quotes.ts';
 
 export interface AppDeps extends Omit<TasksDeps, 'openTabs'> {
   getUserDataDir(): string;
@@ -112,7 +113,8 @@ export function wire(deps: AppDeps) {
   } satisfies OutboxListener;
 
   const { publishRemoteCard, closeRemoteCard } = cards;
-  return { remote, phoneCall, outboxListener, publishRemoteCard, closeRemoteCard };
+  const windowQuotes = createWindowQuotes(deps);
+  return { remote, phoneCall, outboxListener, publishRemoteCard, closeRemoteCard, windowQuotes };
 }
 
 const projectNames = (paths: readonly string[]) =>

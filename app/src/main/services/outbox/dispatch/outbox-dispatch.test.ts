@@ -39,6 +39,28 @@ test('a message queued under another mode waits for the person, and the ones beh
   expect(sent()).toEqual(['held', 'behind']);
 });
 
+test('a message from away is told with what its window has to say, once, also when it joins a turn', async () => {
+  vi.resetModules();
+  const asked = vi.fn(async (instanceId: string, chatId: string, text: string) => [
+    `${instanceId} ${chatId}: the studio of “${text}”`,
+  ]);
+  run = await openRun(dir, { windowQuotes: asked });
+  run.shown('c1');
+  run.submit('typed', { crid: 'm1' });
+  await settled();
+  run.end(run.engine.started[0], { clean: true, answer: 'ok' });
+  for (const [text, crid] of [
+    ['from the phone', 'phone-1'],
+    ['and from Telegram', 'telegram-1'],
+  ] as const) {
+    run.outbox.submit(crid, { agent: 'claude', chatId: 'c1', instanceId: 'w1', text }, run.page);
+    await settled();
+  }
+  expect(asked).toHaveBeenCalledTimes(2);
+  expect(sent()).toEqual(['typed', expect.stringContaining('w1 c1: the studio of “from the phone”')]);
+  expect(run.engine.injected).toMatchObject([{ text: expect.stringContaining('of “and from Telegram”') }]);
+});
+
 test('a message that is removed no longer holds up the ones behind it', async () => {
   run.engine.isBusy = true;
   const held = run.submit('held', { modeNow: { mode: 'full' } });

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { isScheduledTask } from '../../../../shared/channels/outbox.ts';
+import { isFromAway, isScheduledTask } from '../../../../shared/channels/outbox.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import type { Hold, OutboxEvent } from '../../../../shared/outbox-events.ts';
 import { attachmentRefusal, startWasRefused } from '../../../../shared/outbox-reasons.ts';
@@ -10,6 +10,7 @@ import type { Attachment, OutboxRecord, OutboxState } from '../outbox-types.ts';
 import {
   allRecs,
   noteHold,
+  noteNews,
   noteQOrphan,
   noteUnwritten,
   setFlag,
@@ -46,6 +47,9 @@ export interface DispatchConfig extends ladders.LadderConfig {
   currentAcct(): string;
   policySnap(agent: string): { perm: string };
   sendEvt(event: OutboxEvent): void;
+  windowQuotes:
+    | ((instanceId: string, chatId: string, text: string) => Promise<readonly string[]>)
+    | undefined;
   pictureNote(name: string, path: string, agent: string, chatId: string): string | undefined;
   /** The message stands in the turn from here on, above what the agent says next. */
   noteJoined(r: OutboxRecord, appTurnId: string): void;
@@ -66,6 +70,13 @@ export async function advance(agent: string, chatId: string): Promise<void> {
   const waiting = waitingIn(agent, chatId);
   const [head] = waiting;
   if (!head) return;
+  const untold = waiting.filter(lacksQuotes);
+  if (untold.length > 0) {
+    await Promise.all(untold.map(takeQuotes));
+    // Much may have happened meanwhile.
+    request(agent, chatId, 'kick');
+    return;
+  }
   const live = turns.liveOf(agent, chatId);
   if (live) {
     // Order is stricter than speed: the first that can't join keeps the others behind it. A scheduled task is work of its
@@ -81,6 +92,19 @@ export async function advance(agent: string, chatId: string): Promise<void> {
   if (column && column.instanceId !== head.view.instanceId) setViewInstance(head, column.instanceId);
   if (engineOf(head).busy(head.view.instanceId)) return;
   await dispatchTurn(head);
+}
+
+/** Whoever is away writes in no window, which would tell the agent of the chat's studio and plan. */
+const lacksQuotes = (r: OutboxRecord): boolean =>
+  Boolean(cfg.windowQuotes && !r.news && isFromAway(r.crid) && !isScheduledTask(r.crid)) &&
+  cfg.windowAlive() &&
+  cfg.watcherOf(r.agent, r.chatId) !== null &&
+  holdOf(r) === null;
+
+async function takeQuotes(r: OutboxRecord): Promise<void> {
+  const { agent, chatId, text, view } = r;
+  const { instanceId } = cfg.watcherOf(agent, chatId, view.instanceId) ?? view;
+  noteNews(r, (await cfg.windowQuotes?.(instanceId, chatId, text)) ?? []);
 }
 
 const waitingIn = (agent: string, chatId: string): OutboxRecord[] =>

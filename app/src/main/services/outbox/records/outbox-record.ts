@@ -121,6 +121,11 @@ export function setFlag(r: OutboxRecord, key: RuntimeFlag, value: boolean): void
   r[key] = value;
 }
 
+/** In memory alone: a message that is sent again is told anew. */
+export function noteNews(r: OutboxRecord, news: readonly string[]): void {
+  r.news = news;
+}
+
 /** Why its turn failed: for whoever is away. The desk has it in the chat. */
 export function noteFailure(r: OutboxRecord, failure: string | undefined): void {
   r.failure = failure;
