@@ -117,6 +117,7 @@ test.runIf(realClaudeMayRun())(
     await phone.send('claude', chatId, `Fix the spelling.\n${script}`);
     await expect.poll(() => bot.kept.told.at(-1), { timeout: 240_000 }).toContain(plan.objective);
     expect(await cards()).toEqual([]);
+    expect(await phone.send('claude', chatId, 'Yes, go ahead')).toMatchObject({ reason: 'answer-card' });
     await page.locator('.perm-card .perm-option').first().click();
     await page.locator('.perm-card .perm-foot .primary').click();
     await expect
@@ -132,6 +133,15 @@ test.runIf(realClaudeMayRun())(
       .toContain('@@slow');
     expect(await phone.call('request-stop', chat)).toEqual({ ok: true, stopped: true });
     await page.locator('.agent-col.is-busy').waitFor({ state: 'detached' });
+
+    // The agent learns in which studio the chat's next page belongs.
+    await page.locator('.agent-col:not(.is-bg) .input').fill('/studio');
+    await page.keyboard.press('Enter');
+    await page.locator('.plan-window .empty-state').waitFor();
+    await phone.send('claude', chatId, 'Make a page');
+    await expect
+      .poll(() => JSON.stringify(service.requests.at(-1)), { timeout: 240_000 })
+      .toMatch(/Studio folder: .*Make a page/);
 
     // Seven misses and their waits are put into the file between two runs.
     const recorded = await phone.sign('unlock', { pin: PIN });
