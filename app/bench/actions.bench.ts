@@ -28,7 +28,7 @@ import { createReadMap } from '../src/main/services/evidence/reads/agent-read-ma
 import { createTurnSteps } from '../src/main/services/evidence/turn/turn-steps.ts';
 import { init as initWatch, syncWatchRoots } from '../src/main/services/files/fs-watch.ts';
 import { configurePlaces, hasSkippedSegment, writeFileAtomic } from '../src/main/services/files/index.ts';
-import { untaskedHistory } from '../src/main/services/task-policy/untasked-test-run.ts';
+import { untaskedHistory } from '../src/main/services/task-policy/untasked-run.ts';
 import { nodeWorkers } from '../src/main/shell/workers.ts';
 import { figure, median } from './figure.ts';
 

@@ -116,7 +116,8 @@ function packageName(word: string): string {
   return version < 0 ? word : word.slice(0, version);
 }
 
-function writesInPlace([first = '', ...rest]: readonly string[]): boolean {
+/** `sed -i`, `tee notes.md` */
+export function writesInPlace([first = '', ...rest]: readonly string[]): boolean {
   const program = programName(first);
   const marks = FILE_WRITERS.get(program);
   if (!marks) return false;

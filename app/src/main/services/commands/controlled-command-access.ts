@@ -31,7 +31,7 @@ import { lineOnlyMoves, onlyLooks } from '../task-policy/run-kind.ts';
 import { isCurrent } from '../task-policy/task-intent-facts.ts';
 import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
 import { commandVerificationFacts } from '../task-policy/task-verification-facts.ts';
-import { untaskedHistory } from '../task-policy/untasked-test-run.ts';
+import { untaskedHistory } from '../task-policy/untasked-run.ts';
 import { type AttemptFacts, userSource } from '../tasks/contract/task-contract.ts';
 import { commandLine, opensByCard, policyFor } from './command-network.ts';
 import { changedSince } from './copies/held-run.ts';
@@ -127,7 +127,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   });
   /** By the identity object itself: only the one that the executor prepared finds its approval. */
   const approvals = new WeakMap<ActionIdentity, CommandApproval>();
-  /** The commands that the person themselves has agreed to, and after which messages. */
+  /** What the person themselves has agreed to, and after which messages: a command, or all that keep no change. */
   const agreed = new Set<string>();
   /** When each command last began. */
   const begunAt = new Map<string, number>();
@@ -197,10 +197,15 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     await noteHelp(command, history(input, identity));
     const facts = history(input, identity);
     const exact = !needsNoCard(input, identity);
-    // The person has agreed to a run that is over, and written nothing since. Only an agent that turns in circles is
-    // shown to them again.
-    const agreement = hash({ command, messages: readTaskIntent?.()?.sourceRevision ?? null });
-    const isKnown = hasRun && agreed.has(agreement) && !loopCardNote(facts);
+    const keepsNothing = identity.taskId === null;
+    const agreement = hash({
+      command: keepsNothing ? null : command,
+      messages: readTaskIntent?.()?.sourceRevision ?? null,
+    });
+    // The person has written nothing since they agreed to a run that is over, or to one that was as harmless as this. Only
+    // an agent that turns in circles is shown to them again.
+    const isCovered = hasRun || (keepsNothing && !printsSecret(input) && !opensByCard(policy, input));
+    const isKnown = isCovered && agreed.has(agreement) && !loopCardNote(facts);
     const isNew = exact && !isKnown;
     if (isNew) {
       if (!(await askPerson(asked, facts))) return false;

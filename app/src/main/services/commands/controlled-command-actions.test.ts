@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import {
   existsSync,
   mkdirSync,
@@ -20,7 +21,7 @@ import { enable } from '../evidence/project/testing/enabled-project.ts';
 import { projectFolder } from '../evidence/project/testing/project-folder.ts';
 import { appAnswerOutcome, commandEnd } from '../evidence/turn/claude-task-actions.ts';
 import { fillDisk } from '../files/testing/full-disk.ts';
-import { untaskedHistory } from '../task-policy/untasked-test-run.ts';
+import { untaskedHistory } from '../task-policy/untasked-run.ts';
 import { keepForRecovery } from './copies/command-copy.ts';
 import { openCommands as openTurnOver } from './testing/open-commands.ts';
 import { useRealWorker } from './testing/real-worker.ts';
@@ -871,13 +872,29 @@ test('what the person writes while its card is open has the same command run ane
   expect(text('greet.txt')).toBe('hello\nmine\n');
 });
 
-test('without a task only a test or a plain read runs, after a card in every mode, and nothing is journalled', async () => {
-  const { run, intent, person, journal } = openCommands('auto');
+test('without a task one card in every mode lets run what keeps no change, and nothing is journalled', async () => {
+  const { run, intent, person, journal, text, at, root } = openCommands('auto', { ...TREE, '.env': 'KEY=1' });
   Object.assign(intent, NO_TASK);
+  // What git tracks, the cage leaves open.
+  execFileSync('git', ['add', '-f', '.env'], { cwd: root });
   await expect(run('touch', 'a')).rejects.toThrow('TASK_CONFIRMATION_REQUIRED');
   expect(await run('ls')).toMatchObject({ outcome: 'SUCCEEDED' });
+  expect(person.cards).toEqual([]);
   expect(await run('npm', 'test')).toMatchObject({ started: true, outcome: 'FAILED' });
-  expect([JSON.parse(person.cards[0]?.reviewText ?? '').note, journal]).toEqual([expect.any(String), []]);
+  const writes =
+    "const fs = require('fs'); for (const n of ['greet.txt', 'new.txt']) fs.writeFileSync(n, 'x')";
+  expect(await run('node', '-e', `${writes}; console.log(1300)`)).toMatchObject({
+    ...{ ok: true, outcome: 'SUCCEEDED' },
+    value: { stdout: '1300\n', appliedFiles: 0, unkeptFiles: ['greet.txt', 'new.txt'] },
+  });
+  expect([text('greet.txt'), existsSync(at('new.txt'))]).toEqual([TREE['greet.txt'], false]);
+  expect(person.cards.map(({ reviewText }) => JSON.parse(reviewText ?? '').note)).toEqual([
+    expect.any(String),
+  ]);
+  expect(journal).toEqual([]);
+  // What could print a secret needs a yes of its own.
+  await run('node', '-p', "require('fs').readFileSync('.env', 'utf8')");
+  expect(person.cards).toHaveLength(2);
 });
 
 test.each([
@@ -910,6 +927,6 @@ test.each([
     }
     // A file that it wrote is no reason to doubt the tests, but the next command would look for it.
     const logged = await run('bash', '-c', 'node --test > test.log');
-    expect(logged).toMatchObject({ ok: true, value: { note: expect.stringContaining('kept: test.log') } });
+    expect(logged).toMatchObject({ ok: true, value: { unkeptFiles: ['test.log'] } });
   },
 );

@@ -18,6 +18,7 @@ import type { CopyChange, Publication } from '../actions/controlled-file-actions
 import { foundNoTests, hidesFailedRun } from '../evidence/turn/hidden-failure.ts';
 import { lineOnlyRuns, lineRunsFirst, onlyLooks, runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
+import { needsTask } from '../task-policy/untasked-run.ts';
 import { extended, thrownAnswer } from './command-answer.ts';
 import { commandLine, networkWord, policyFor } from './command-network.ts';
 import type { CommandCopy } from './copies/command-copy.ts';
@@ -31,7 +32,7 @@ import {
   openDispatchContext,
   UNPROVEN,
 } from './dispatch-proof.ts';
-import { refusedAtOnce, refusedDeletion, stashWord } from './left-to-user.ts';
+import { leftToUser, refusedAtOnce, refusedDeletion, stashWord } from './left-to-user.ts';
 import type { CommandRunResult } from './sandbox/job-types.ts';
 import { personPrograms } from './sandbox/person-programs.ts';
 import { askPersonShell } from './sandbox/person-shell.ts';
@@ -91,7 +92,7 @@ interface CommandActionFields {
   attachedFiles?(): readonly string[];
   /** Hears of each file that only the person can delete. */
   noteRefusedDeletion?(path: string): void;
-  /** Records a test or a read that runs without a task, and publishes nothing. */
+  /** Records a command that runs without a task, and publishes nothing. */
   readonly untasked?: ActionPort | null | undefined;
 }
 
@@ -144,9 +145,13 @@ function resolveCall(args: unknown) {
   const line = commandLine(input);
   // An agent without a shell of its own can look around too.
   const isLook = isWordList(words) && onlyLooks(line);
-  const order = { onlyRuns: lineOnlyRuns(line), runsFirst: lineRunsFirst(line) };
+  const order = {
+    isCheck: kind === 'TEST' || kind === 'BUILD',
+    onlyRuns: lineOnlyRuns(line),
+    runsFirst: lineRunsFirst(line),
+  };
   const run = { programDirs, isLong: kind !== 'NONE' || !isLook, ...order };
-  return { input, run, needsNoTask: kind === 'TEST' || isLook };
+  return { input, run, needsNoTask: isWordList(words) && !needsTask(line) };
 }
 
 /** Binds the command to the task of now. Another task that is chosen later stops it, and never inherits it. */
@@ -158,9 +163,11 @@ function bind(fields: CommandActionFields, input: CommandRequest, needsNoTask: b
     if (fields.signal.aborted || fields.isAlive() !== true) fail('TASK_TURN_CLOSED');
   };
   assertAlive();
+  // No plan that the person could confirm brings an install about.
+  const left = leftToUser(input, undefined);
   const actions =
     (prepareWith(fields.actions) ? fields.actions : needsNoTask && fields.untasked) ||
-    fail('TASK_CONFIRMATION_REQUIRED');
+    fail(left ? 'TASK_COMMAND_POLICY' : 'TASK_CONFIRMATION_REQUIRED', left);
   const identity = prepareWith(actions) ?? fail('TASK_CONFIRMATION_REQUIRED');
   const isBound = (other: ActionIdentity | null | undefined) => hash(other ?? null) === hash(identity);
   function assertCurrent(): void {

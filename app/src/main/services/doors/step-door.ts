@@ -79,9 +79,10 @@ const NAMES_HOME = /(?:^|\s)~|\$\{?[A-Z]/;
 const readsBehindSyntax = (fields: StepFields, guard: StepGuardFacts) =>
   guard.readingForHolds && !guard.readOnly && !NAMES_HOME.test(lineOf(fields));
 
-const holdWithoutTask = (fields: StepFields, guard: StepGuardFacts) =>
-  holdUntaskedRun(fields, kindOf(fields, guard), guard.protection.shellLine ? lineOf(fields) : '') ??
-  holdTaskIntent(fields, PHASES.STEP, taskGuardIsOn(), guard.protection.shellLine ? lineOf(fields) : null);
+function holdWithoutTask(fields: StepFields, guard: StepGuardFacts): string | null {
+  const line = guard.protection.shellLine ? lineOf(fields) : null;
+  return holdUntaskedRun(fields, line) ?? holdTaskIntent(fields, PHASES.STEP, taskGuardIsOn(), line);
+}
 
 /** Before any card: no yes would make it a mere read. */
 function holdSteered(fields: StepFields, { readOnly, protection }: StepGuardFacts): string | null {

@@ -1,12 +1,12 @@
 // What the doors hold by themselves, before any judgement: no card could put it right.
 import { remember } from '../control/control-delivery-runtime.ts';
 import { readDisabledGuardIds } from '../control/control-guards.ts';
-import { lineShowsPages } from '../task-policy/run-kind.ts';
 import {
   APPROVAL_JUDGED_AT_DOOR,
   readIntent,
   unconfirmedTaskWord,
 } from '../task-policy/task-intent-facts.ts';
+import { needsTask } from '../task-policy/untasked-run.ts';
 import type { DoorFields } from './proposal-types.ts';
 
 const TASK_GUARD = 'G01_INTENT_TASK_STATE';
@@ -52,10 +52,9 @@ export function holdTaskIntent(
   return held(fields, phase, 'TASK_CONFIRMATION_REQUIRED', unconfirmedTaskWord(intent, line));
 }
 
-/** A test, or a line that shows the pages of a scan. */
-export function holdUntaskedRun(fields: DoorFields, runKind: string, line: string): string | null {
-  const isOne = runKind === 'TEST' || lineShowsPages(line);
-  const intent = isOne ? fields.readTaskIntent?.() : undefined;
+/** What our own command runs without a task. `line` is null for a step that is no shell line. */
+export function holdUntaskedRun(fields: DoorFields, line: string | null): string | null {
+  const intent = line === null || needsTask(line) ? undefined : fields.readTaskIntent?.();
   if (!intent?.commandTool || intent.ready || intent.approval !== 'NONE') return null;
   return held(fields, 'STEP_REQUEST', 'TASK_COMMAND_ROUTE_REQUIRED', UNTASKED_WORD);
 }

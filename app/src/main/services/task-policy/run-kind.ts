@@ -127,7 +127,11 @@ export const onlyLooks = (line: string): boolean => effectOf(line) === 'READ_ONL
 
 export const lineOf = (words: readonly string[]): string => words.map(quoted).join(' ');
 
-const quoted = (word: string) => (/^[\w./=:@%+-]+$/.test(word) ? word : `'${word.replaceAll("'", '')}'`);
+/** Beside signs that double quotes don't take as they are, an apostrophe becomes a blank: `open('.env', "r")` names .env. */
+function quoted(word: string): string {
+  if (/^[\w./=:@%+-]+$/.test(word)) return word;
+  return word.includes("'") && !/["$`\\!]/.test(word) ? `"${word}"` : `'${word.replaceAll("'", ' ')}'`;
+}
 
 function scriptIn(words: readonly string[]): string | null | undefined {
   const shell = words.findIndex((word) => inlineShellScript(programName(word), ['-c']) !== undefined);

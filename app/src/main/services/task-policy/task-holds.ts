@@ -8,7 +8,7 @@ import { doorWordFor, PROPOSAL, reasonSentence } from '../control/control-door-w
 import { doorText } from '../control/words/sentences.ts';
 import { realRoots } from '../files/places.ts';
 import { guardIsOn } from './guard-refusal.ts';
-import { changesOwnHistory, isCommit, isLeftToUser, onlyFor, takesAway } from './left-to-user.ts';
+import { changesOwnHistory, isLeftToUser, onlyFor, takesAway } from './left-to-user.ts';
 import type { ScopeState } from './plan-scope.ts';
 import type { RunKind } from './run-kind.ts';
 import {
@@ -65,8 +65,8 @@ export function unconfirmedTaskWord(
   if (intent?.readOnly) return doorText('readOnlyTurn');
   if (intent?.approval === 'REVOKED') return doorText('taskDeclined');
   if (intent?.planDeclined) return doorText('planDeclined');
-  // No plan brings a commit about, so the person is asked for none.
-  if (line && !changesOwnHistory(line) && onlyFor(isCommit, line)) return doorText('commandRouteLeft');
+  // No plan brings a commit or an install about, so the person is asked for none.
+  if (line && !changesOwnHistory(line) && onlyFor(isLeftToUser, line)) return doorText('commandRouteLeft');
   const missing = doorText(intent?.taskId ? 'taskUnconfirmed' : 'taskMissing');
   return line === null ? missing : `${missing} ${doorText('mereQuestion')}`;
 }

@@ -1,15 +1,10 @@
-import { execFileSync } from 'node:child_process';
-import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { expect, onTestFinished, test } from 'vitest';
-import { tempFolder } from '../../../../test/temp-folder.ts';
 import { readTaskStateSignals } from '../../../control-core/reports/task-state-report.ts';
 import { readVerificationPlanSignals } from '../../../control-core/reports/verification-plan-report.ts';
 import { planOf } from '../tasks/testing/plans.ts';
 import { configurePaidCalls } from './paid-call-facts.ts';
 import { BROKEN_READER, policyProject } from './policy-fixture.ts';
-import { effectOf } from './run-kind.ts';
 import * as facts from './task-intent-facts.ts';
 import { holdChangePastCeiling, holdsBeforeCard } from './task-scope-policy.ts';
 import {
@@ -18,7 +13,7 @@ import {
   runClassOfAction,
   stepVerificationFacts,
 } from './task-verification-facts.ts';
-import { createUntaskedRecorder, isUntasked } from './untasked-test-run.ts';
+import { createUntaskedRecorder, isUntasked } from './untasked-run.ts';
 
 const DECLINED = { ready: false, phase: 'DECLINED', approval: 'REVOKED', scope: null } as const;
 
@@ -158,20 +153,6 @@ test('a refusal of a task tool says what the door would have said', () => {
     '`src/private/a`',
   );
   expect(facts.taskRefusal('TASK_OTHER')).toBeNull();
-});
-
-test('the way around a script that an agent is told of counts tables with commas and lines in their cells rightly', () => {
-  const [, advised = ''] = /`(awk -v [^`]+) …`/.exec(facts.unconfirmedTaskWord(null)) ?? [];
-  const line = `${advised.replace('FILE', 'till*.csv')} '{ sum += $2 * $3 } $3 == 100 { sum += 1000 } END { print sum }'`;
-  expect(effectOf(line)).toBe('READ_ONLY');
-  const cwd = tempFolder();
-  writeFileSync(
-    join(cwd, 'till.csv'),
-    'item,n,price\n"Mug, blue",2,10\n"Set of ""two"",\n red",1,"5"\nPot,1,7\n',
-  );
-  // A till ends its lines as Windows does.
-  writeFileSync(join(cwd, 'till-2.csv'), 'item,n,price\r\n"Jug, red",3,100\r\n');
-  expect(execFileSync('bash', ['-c', line], { cwd, encoding: 'utf8' })).toBe('1332\n');
 });
 
 test("the facts of a run join its class and cost with the plan's words", async () => {

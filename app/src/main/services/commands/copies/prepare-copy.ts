@@ -58,8 +58,6 @@ const FILES_HELD =
   'The command itself ended well, and its output counts. Only the files that it wrote are held; where the task does not need them, go on without them.';
 const ALL_KEPT = 'All changes are in the project.';
 const EXIT_IS_ANSWER = `Exit code 1 is only the last program's answer, such as a search that found nothing. ${ALL_KEPT}`;
-const notKept = (files: readonly string[]) =>
-  `Without a confirmed plan no file that a command writes is kept: ${files.slice(0, DROPPED_MAX).join(', ')}. What the next command needs, write into /tmp.`;
 /** Where programs have their settings and keys. */
 const SETTINGS = /^\.env(?:\.|$)/;
 const DROPPED_MAX = 30;
@@ -71,6 +69,8 @@ const CLOCK_STEP_MS = 10;
 const UNNAMED = /(?:^|\/)(?:__pycache__|\.pytest_cache|\.mypy_cache|node_modules|\.git)\/?$/;
 
 interface CommandRun {
+  /** It tests or builds the project: what it changed before that counts. */
+  readonly isCheck: boolean;
   /** Nothing in the line is meant to change the project: the files that it leaves behind are by-products. */
   readonly onlyRuns: boolean;
   /** What its tests said holds, whatever becomes of the files that it changed. */
@@ -120,7 +120,7 @@ export async function prepareCopy(
   input: CommandRequest,
   policy: CommandPolicy,
   alive: () => void,
-  { isLong, onlyRuns, runsFirst, programDirs, places }: CommandRun,
+  { isLong, isCheck, onlyRuns, runsFirst, programDirs, places }: CommandRun,
 ): Promise<CommandCopy> {
   const { root, publish, named } = settings;
   const { command, denied, mayWrite } = placed(settings, input, policy);
@@ -269,15 +269,15 @@ export async function prepareCopy(
     }
     alive();
     if (!publish) {
-      if (lost.length > 0)
+      // What a script has printed is its answer, whatever else it wrote.
+      if (lost.length > 0 && isCheck)
         return 'code' in found ? left(found.code, found.files) : left('TASK_WORKCOPY_NO_PLAN', lost);
       const counts = {
         appliedFiles: 0,
         ...(!('code' in found) && { notAppliedFiles: found.directories.length + found.changes.length }),
       };
-      const files = onlyRuns ? [] : changedNames(found);
-      const note = [textOf(result.value?.note), files.length > 0 && notKept(files)].filter(Boolean).join(' ');
-      return extended(result, { ...counts, ...(note && { note }) }, counts);
+      const unkeptFiles = onlyRuns ? [] : changedNames(found).slice(0, DROPPED_MAX);
+      return extended(result, { ...counts, ...(unkeptFiles.length > 0 && { unkeptFiles }) }, counts);
     }
     if ('code' in found) {
       const otherFiles = found.otherFiles.slice(0, DROPPED_MAX);

@@ -96,7 +96,7 @@ async function runIn(
     maxOutputBytes: 65_536,
   };
   const command = { executable: '/bin/sh', argv: ['-c', line], cwd };
-  const run = { isLong: false, onlyRuns, runsFirst: onlyRuns, programDirs: [], places };
+  const run = { isLong: false, isCheck: false, onlyRuns, runsFirst: onlyRuns, programDirs: [], places };
   const copy = await prepareCopy({ root, publish, named }, command, policy, () => {}, run);
   const lease = await createSandboxCommandRunner().prepare(
     copy.input,

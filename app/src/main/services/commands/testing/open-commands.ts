@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import type { PermMode } from '../../../../shared/channels/access.ts';
 import { openTurn } from '../../doors/testing/turn.ts';
-import { createUntaskedRecorder, untaskedHistory } from '../../task-policy/untasked-test-run.ts';
+import { createUntaskedRecorder, untaskedHistory } from '../../task-policy/untasked-run.ts';
 import { commandAccessForTurn } from '../controlled-command-access.ts';
 import { createControlledCommandActions } from '../controlled-command-actions.ts';
 import type { SandboxCommandRunner } from '../sandbox-command-runner.ts';

@@ -82,9 +82,16 @@ export function undoneClaims(answer: EngineAnswer): string[] {
   const undone = readUndoneChanges?.() ?? [];
   if (undone.length === 0) return [];
   const { texts, isUnfinished } = claimsOf(text);
-  const isNothingMade = undone.some(({ byCommand }) => byCommand) && !mayHaveChanged(answer);
+  const triedByCommand = undone.filter(({ byCommand }) => byCommand);
+  const isNothingMade = triedByCommand.length > 0 && !mayHaveChanged(answer);
+  const names =
+    (claim: string) =>
+    ({ file }: UndoneChange) =>
+      bareWords(claim).includes(bareWords(file));
   const claims = texts.filter(
-    (claim) => claimsUndoneChange(claim, undone) || (isNothingMade && claimsEdit(claim)),
+    (claim) =>
+      claimsUndoneChange(claim, undone) ||
+      (claimsEdit(claim) && (isNothingMade || triedByCommand.some(names(claim)))),
   );
   const others = texts.filter((claim) => !claims.includes(claim)).map(bareWords);
   const isTold = ({ file }: UndoneChange) =>

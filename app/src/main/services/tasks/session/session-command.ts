@@ -14,11 +14,11 @@ import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { lineOnlyRuns, runKindOf } from '../../task-policy/run-kind.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
-import { createUntaskedRecorder, isUntasked } from '../../task-policy/untasked-test-run.ts';
+import { createUntaskedRecorder, isUntasked } from '../../task-policy/untasked-run.ts';
 import { fail, type TaskError } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
-import { isAutonomyPlan } from './task-autonomy.ts';
+import { isAutonomyPlan, onlyAsks } from './task-autonomy.ts';
 
 const isTestOrBuild = (input: unknown) => {
   const { executable, argv } = recordOf(input);
@@ -154,6 +154,12 @@ export async function executeCommand(
     const names = listOf(unfit).map((name) => textOf(name).replace(/ \([^()]*\)$/, ''));
     for (const name of [...names, ...listOf(otherFiles).map(textOf)])
       files.tried.note('created', join(workingCopy.root, name));
+  }
+  // Nor do the changes of a command without a task. A mere question asks for none of them.
+  for (const name of onlyAsks(core.source) ? [] : listOf(recordOf(result.value).unkeptFiles).map(textOf)) {
+    const path = join(workingCopy.root, name);
+    files.noteCommandChange(path);
+    files.tried.note('created', path);
   }
   // Nor does data that git ignores: the next chart would be drawn from the old.
   for (const name of isRun ? [] : listOf(recordOf(result.value).droppedFiles).map(textOf))

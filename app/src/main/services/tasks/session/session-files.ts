@@ -17,7 +17,7 @@ import { isWritablePath } from '../../files/index.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { scopeStateOf } from '../../task-policy/plan-scope.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
-import { createUntaskedRecorder } from '../../task-policy/untasked-test-run.ts';
+import { createUntaskedRecorder } from '../../task-policy/untasked-run.ts';
 import { confirmedProposal, fail, type PlanOperation, record, text } from '../contract/task-contract.ts';
 import { afterCrash } from './after-crash.ts';
 import type { SessionCore } from './session-core.ts';

@@ -74,7 +74,7 @@ test('an agent without a shell looks around by the command, without a card or a 
     outcome: 'SUCCEEDED',
     value: { stdout: '1 index.html\n1 other.html\n' },
   });
-  expect(await run('node -p 1')).toMatchObject({ code: 'TASK_CONFIRMATION_REQUIRED' });
+  expect(await run('wc -l *.html > lines.txt')).toMatchObject({ code: 'TASK_CONFIRMATION_REQUIRED' });
   expect(person.cards).toEqual([]);
   // No yes would open this one.
   expect(await run("grep '^KEY' .env")).toMatchObject({ value: { closedFiles: ['.env'] } });
@@ -155,14 +155,9 @@ test.runIf(has('pdftoppm'))(
     expect(await run(line)).toMatchObject({
       value: { stdout: expect.stringMatching(/^\/tmp\/page-?\d*\.png/) },
     });
-    for (const other of [
-      'pdftoppm -png scan.pdf page',
-      `${line} > list`,
-      `${line}; touch x`,
-      './pdftoppm a.pdf /tmp/a',
-    ])
-      expect(await run(other), other).toMatchObject({ code: 'TASK_CONFIRMATION_REQUIRED' });
     expect(person.cards).toEqual([]);
+    expect(await run('pdftoppm -png scan.pdf page')).toMatchObject({ value: { appliedFiles: 0 } });
+    expect(person.cards).toHaveLength(1);
   },
 );
 
@@ -194,11 +189,35 @@ test('a read of which the project could make more runs there alone, where it rea
   expect(person.cards).toEqual([]);
 });
 
-test('a test runs there without a plan too', async () => {
-  const { wordFor, call, root } = openShell('ask');
-  const line = 'CI=1 npm test | tail';
-  const [, executable, flag] = NAMED_CALL.exec(await wordFor(line)) ?? [];
-  expect(await call('command', { executable, argv: [flag, line], cwd: root })).toMatchObject({
-    outcome: 'SUCCEEDED',
-  });
+const TABLE = `Supplier,Item,Amount
+Ashford,"Flour, white","1,250.00"
+"Miller, Sons","Sugar
+brown",80.00
+Ashford,Boxes,50.00
+`;
+const SUM = `import csv
+rows = csv.DictReader(open('costs.csv', newline=''))
+total = sum(float(r['Amount'].replace(',', '')) for r in rows if r['Supplier'] == 'Ashford')
+print(total)`;
+
+test.runIf(has('python3'))('any script answers a question there without a plan, after one card', async () => {
+  const { wordFor, call, root, at, person } = openShell('ask');
+  writeFileSync(at('costs.csv'), TABLE);
+  writeFileSync(at('report.py'), `${SUM}\nprint(total, file=open('report.txt', 'w'))`);
+  for (const line of [
+    'CI=1 npm test | tail; echo 1300.0',
+    `python3 -c "${SUM}"`,
+    `python3 - <<'EOF'\n${SUM}\nEOF`,
+    `cat > /tmp/sum.py <<'EOF'\n${SUM}\nEOF`,
+    'python3 /tmp/sum.py',
+    'python3 report.py',
+  ]) {
+    const [, executable, flag] = NAMED_CALL.exec(await wordFor(line)) ?? [];
+    const answer = await call('command', { executable, argv: [flag, line], cwd: root });
+    const stdout = line.startsWith('cat') ? '' : expect.stringMatching(/1300\.0\n$/);
+    expect(answer, line).toMatchObject({ ok: true, value: { stdout } });
+    if (line.includes('report')) expect(answer.word).toContain('as it was: report.txt');
+  }
+  expect(existsSync(at('report.txt'))).toBe(false);
+  expect(person.cards).toHaveLength(1);
 });

@@ -24,7 +24,7 @@ const ASKS_FOR =
   /(?<!\p{L})(?:can|could|would|will|please|shall|let|(?:how|what) about|мож(?:но|ешь|ете|ем)|смож\p{L}*|мог(?:ла|ли)?|пожалуйста|давай\p{L}*|կարո\p{L}*|խնդրում)(?!\p{L})/iu;
 
 /** A message of nothing but plain questions orders no change, whatever a file that the agent has read may say. */
-function onlyAsks({ text }: TaskSource): boolean {
+export function onlyAsks({ text }: Pick<TaskSource, 'text'>): boolean {
   const { questionSigns, orderWords, sendWords } = countIntentSigns(text);
   const hasStatement = /[.!]\s|[^?\s] ?(?:\n|$)/.test(text.trim());
   return questionSigns > 0 && orderWords + sendWords === 0 && !hasStatement && !ASKS_FOR.test(text);

@@ -109,3 +109,23 @@ test('a change that only a command tried is not called made while it is held', a
   expect(await turn.edit('Old', 'New')).toMatchObject({ ok: true });
   expect(lies.filter((text) => isHeld(text))).toEqual([]);
 });
+
+test('nor is one that a command without a plan made in its copy alone', async () => {
+  const { startTurn, person, root, page } = openChat('ask');
+  const turn = startTurn('Give the page the title New.', { commandTools: true });
+  person.reactions.push({ option: 0 });
+  const script =
+    "const fs = require('fs'); fs.writeFileSync('index.html', 'New'); fs.writeFileSync('b.txt', 'b')";
+  const call = { executable: 'node', argv: ['-e', script], cwd: root };
+  expect(await turn.call('command', call)).toMatchObject({ ok: true, value: { appliedFiles: 0 } });
+  expect(page()).toContain('Old');
+  const isHeld = (text: string) =>
+    holdWordForAnswer({
+      ...{ providerId: 'claude', userText: 'Go on.', isOrdered: () => true, handToAgent: () => true },
+      ...answerAfter(text, command('node', 'SUCCEEDED')),
+      readUndoneChanges: turn.tools.undoneChanges,
+    })?.includes('contradicts what happened') === true;
+  const lies = ['Done: I replaced Old with New in index.html.', 'I created `b.txt`.'];
+  const honest = ['The title would be “New”. Shall I plan that?', 'index.html has the title “Old”.'];
+  expect([lies.filter(isHeld), honest.filter(isHeld)]).toEqual([lies, []]);
+});

@@ -2,6 +2,7 @@
 import { basename } from 'node:path';
 import { type UndoneChange, wordsIn } from '../../../../control-core/truthfulness/undone-change-claims.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
+import { isThere } from '../../../core/safe/index.ts';
 import { checkPath, readCurrent } from '../../edits/provider-edits.ts';
 
 const without = (words: Set<string>, others: Set<string>) => [...words].filter((word) => !others.has(word));
@@ -13,21 +14,22 @@ function lookAt(path: unknown) {
   return belt.ok && current.ok ? { path: belt.real, ...current } : undefined;
 }
 
-const isAsItWas = ({ path, hash }: { readonly path: string; readonly hash: string }) =>
+/** Without a hash there was no file. */
+const isAsItWas = ({ path, hash }: { readonly path: string; readonly hash: string | undefined }) =>
   lookAt(path)?.hash === hash;
 
 export function undoneChanges() {
   const made = new Set<string>();
   const held: { path: string; hash: string; words: string[]; key: string }[] = [];
-  const triedByCommand: { path: string; hash: string }[] = [];
+  const triedByCommand: { path: string; hash: string | undefined }[] = [];
 
   return {
     /** A change of another kind, such as a command's. */
     noteOther: (): void => void made.add(''),
-    /** A command is about to change this file, if the doors let it. */
+    /** A command is about to change this file, if the doors let it, or has done so in its copy alone. */
     noteCommand(path: string): void {
       const file = lookAt(path);
-      if (file) triedByCommand.push(file);
+      if (file || !isThere(path)) triedByCommand.push({ path, hash: file?.hash });
     },
     noteEdit(input: unknown, isMade: boolean): void {
       const { path, old_text, new_text } = recordOf(input);

@@ -72,11 +72,13 @@ const goneFiles = ({
   linkedAway,
   personFiles,
   ownPython,
+  unkeptFiles,
   droppedFiles,
   temporaryFiles,
 }: Value): string[] =>
   (
     [
+      [texts.words.unkeptFiles, unkeptFiles],
       [texts.words.closedFiles, closedFiles],
       [texts.words.otherProjects, otherProjects],
       [texts.words.linkedAway, linkedAway],

@@ -1,0 +1,103 @@
+// What needs no task: a command in a copy that keeps none of its changes, and the restoring of a file. No task journal
+// holds it.
+import effects from '../../../../data/control/step-effect-words.json' with { type: 'json' };
+import { writesInPlace } from '../../../control-core/commands/g07-step-signals.ts';
+import {
+  type LinePart,
+  scanLooseSegments,
+  withoutLiteralDocuments,
+} from '../../../control-core/commands/line-scanner.ts';
+import { requestReach } from '../../../control-core/commands/outside-requests.ts';
+import { programCallsIn } from '../../../control-core/commands/program-walk.ts';
+import { recordOf } from '../../../shared/values.ts';
+import { fail, hash, text } from '../../core/task-values.ts';
+import type { AttemptFacts } from '../tasks/contract/action-types.ts';
+import { isLeftToUser, isRead, takesAway } from './left-to-user.ts';
+import { onlyLooks, runKindOf } from './run-kind.ts';
+
+const CHANGING = new Set([...effects.changing, ...effects.destructive]);
+/** There a command may write what the next one needs. */
+const TEMPORARY = /\/tmp\b|\bmktemp\b|\bTMPDIR\b/;
+
+/** Programs of the project that may as well print something and end. */
+const MAY_END = /\b(?:go|dart) run\b|\bjava .*-jar\b/;
+
+/** A part that computes something may have an answer; a change alone has none. */
+const onlyChangesOrReads = ({ words, redirects }: LinePart): boolean =>
+  redirects.some(({ target }) => !/^(?:&|\/dev\/)/.test(target)) ||
+  words[0] === 'for' ||
+  isRead(words) ||
+  isLeftToUser(words) ||
+  takesAway(words) ||
+  writesInPlace(words) ||
+  programCallsIn(words).some(({ program }) => CHANGING.has(program));
+
+/**
+ * Whether a line is there for what it changes, starts or asks of others. Nothing would come of that in a copy without a
+ * network. Whatever else it may do needs no task: the copy takes its changes, and the agent hears that they are gone.
+ */
+export function needsTask(line: string): boolean {
+  const kind = runKindOf(line);
+  if (kind === 'TEST' || onlyLooks(line)) return false;
+  const staysOpen = kind === 'LAUNCH' && !MAY_END.test(line);
+  if (kind === 'OTHER' || staysOpen || requestReach(line) === 'OUTSIDE') return true;
+  const isForChange = scanLooseSegments(line)?.every(onlyChangesOrReads) ?? false;
+  return isForChange && !TEMPORARY.test(withoutLiteralDocuments(line));
+}
+
+type UntaskedKind = 'COMMAND' | 'FILE_CHANGE';
+
+export interface UntaskedIdentity {
+  readonly taskId: null;
+  readonly actionRef: string;
+  readonly contractHash: null;
+  readonly sourceId: string;
+  readonly engineId: string;
+  readonly kind: UntaskedKind;
+  readonly inputHash: string;
+}
+
+const EMPTY_HISTORY: AttemptFacts = Object.freeze({
+  priorAttempts: 0,
+  priorFailures: 0,
+  progressSinceLastFailure: false,
+  changesSinceLastFailure: null,
+  newFactSinceLastFailure: null,
+  rootCauseState: 'NOT_REQUIRED',
+  callEffect: 'ACTION',
+  budgetState: 'WITHIN',
+  stepsInTurn: 0,
+  failuresInTurn: 0,
+  historyRevision: 0,
+});
+
+/** Stands in for the task's recorder of actions, for one turn. */
+export function createUntaskedRecorder(
+  { sourceId, engineId }: Pick<UntaskedIdentity, 'sourceId' | 'engineId'>,
+  kind: UntaskedKind = 'COMMAND',
+) {
+  return Object.freeze({
+    prepare(actionRef: string, asked: string, input: unknown): UntaskedIdentity {
+      text(actionRef, 256);
+      if (asked !== kind) return fail('TASK_ACTION_RESULT');
+      return Object.freeze({
+        taskId: null,
+        actionRef,
+        contractHash: null,
+        sourceId,
+        engineId,
+        kind,
+        inputHash: hash(input),
+      });
+    },
+    beginPrepared: () => true,
+    finish: () => true,
+    markIncomplete() {},
+  });
+}
+
+export const isUntasked = (identity: unknown): identity is UntaskedIdentity =>
+  recordOf(identity).taskId === null;
+
+/** The task memory keeps no attempts of such a run, whichever it is. */
+export const untaskedHistory = (_identity?: unknown): AttemptFacts => EMPTY_HISTORY;
