@@ -1,4 +1,5 @@
 import type { Params } from './strings/entry.ts';
+import { tellingName } from './telling-name.ts';
 
 export interface DoneStep {
   readonly act: string;
@@ -8,7 +9,7 @@ export interface DoneStep {
   readonly name?: string | undefined;
   /** So many files were changed by a command. */
   readonly changed?: number;
-  /** Their names, where they are few. */
+  /** Their paths in the project, where they are few. */
   readonly changedNames?: readonly string[];
 }
 
@@ -17,7 +18,10 @@ export function doneWork(
   { act, label, name, changed: n = 0, changedNames = [] }: DoneStep,
   t: (key: string, params?: Params) => string,
 ): readonly string[] {
-  if (n > 0) return changedNames.length === n ? changedNames : [t('turnReport.changed', { label, n })];
+  if (n > 0)
+    return changedNames.length === n
+      ? changedNames.map(tellingName)
+      : [t('turnReport.changed', { label, n })];
   if (!['edit', 'write', 'folder'].includes(act)) return [];
   // "Moves a.md → b.md" tells more.
   return [name && label.endsWith(name) ? name : label];

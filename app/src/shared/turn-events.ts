@@ -61,7 +61,7 @@ type CommonEvent =
       readonly madeGood?: readonly string[];
       /** So many files of the project were changed by a command. */
       readonly changed?: number;
-      /** Their names, where they are few. */
+      /** Their paths in the project, where they are few. */
       readonly changedNames?: readonly string[];
       /** The files whose changes by a command didn't reach the project. */
       readonly unchangedNames?: readonly string[];

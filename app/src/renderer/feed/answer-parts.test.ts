@@ -41,11 +41,11 @@ test.each([
 
 test('a command whose change could not reach the project is reported by its file, and not by its code', () => {
   const script = { act: 'cmd', label: "Command: python3 - <<'P' import csv", done: true, failed: true };
-  const items = ['till.csv'];
+  const items = ['data/till.csv'];
   const held = { ...script, unchangedNames: items };
   expect(turnReportSections([held])).toEqual([{ key: 'failed', items }]);
   const shorter = { ...script, label: 'Command: head', failed: false, changed: 1, changedNames: items };
-  expect(turnReportSections([held, shorter])).toEqual([{ key: 'done', items }]);
+  expect(turnReportSections([held, shorter])).toMatchObject([{ key: 'done', items: ['till.csv'] }]);
 });
 
 test('the report names both of two files of one name', () => {
@@ -53,10 +53,10 @@ test('the report names both of two files of one name', () => {
     ...{ act: 'write', label: 'Creates remind.go', name: 'remind.go', done: true, failed: false },
     files: [path],
   });
+  const items = ['cmd/remind.go', 'internal/remind.go'];
+  const paths = new Map(items.map((name) => [name, `/p/${name}`]));
   const steps = ['/p/cmd/remind.go', '/p/internal/remind.go', '/p/cmd/remind.go'].map(made);
-  expect(turnReportSections(steps)).toEqual([
-    { key: 'done', items: ['cmd/remind.go', 'internal/remind.go'] },
-  ]);
+  expect(turnReportSections(steps)).toEqual([{ key: 'done', items, paths }]);
 });
 
 test('the report names a file that was held, whatever the answer says of it, and no card of the workspace', async () => {
@@ -91,7 +91,7 @@ test('the report names a file that was held, whatever the answer says of it, and
     outcome: 'SUCCEEDED',
     ok: true,
     changed: 2,
-    changedNames: ['cart/index.js', 'mail/index.js'],
+    changedNames: ['src/cart/index.js', 'src/mail/index.js'],
   });
   // Written anew, it is still one file.
   page.event({ type: 'tool', toolId: 'e', label: 'Writes c.ts', actKind: 'write', actName: 'c.ts' });
@@ -110,6 +110,8 @@ test('the report names a file that was held, whatever the answer says of it, and
     .toEqual([
       "DoneCommand: sed (changed files: 28)c.tscart/index.jsmail/index.jsg.tsDidn't workWrites a.mdEdits g.tsQuestionsHow much? — 7",
     ]);
+  const links = [...document.querySelectorAll<HTMLElement>('.turn-report .md-file')];
+  expect(links.map(({ title }) => title)).toEqual(['src/cart/index.js', 'src/mail/index.js']);
 });
 
 test('what a later step has made good is no failure of the turn, also in the saved answer', async () => {

@@ -3,6 +3,7 @@
 import { type DoneStep, doneWork } from '../../shared/done-work.ts';
 import { nameAmong, tellingName } from '../../shared/telling-name.ts';
 import { el } from '../base/el.ts';
+import { fileLink } from '../base/file-link.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import type { AskedQuestion } from '../state/turns.ts';
@@ -26,6 +27,8 @@ interface ReportStep extends DoneStep {
 interface Section {
   readonly key: string;
   readonly items: readonly string[];
+  /** Where the files among them lie, by their names there. */
+  readonly paths?: ReadonlyMap<string, string>;
 }
 
 export function turnReportSections(
@@ -48,17 +51,20 @@ export function turnReportSections(
     const [short, long] = [tellingName(path), nameAmong(paths, path)];
     return long.length > short.length ? long : short;
   };
-  const workOf = (step: ReportStep) => {
+  const workOf = (step: ReportStep): (readonly [text: string, path: string | undefined])[] => {
     const work = doneWork(step, t);
-    return step.files?.length && work[0] === step.name ? step.files.map(nameOf) : work;
+    if (step.files?.length && work[0] === step.name) return step.files.map((path) => [nameOf(path), path]);
+    return work.map((text) => [text, step.changedNames?.find((path) => tellingName(path) === text)]);
   };
   const isChangedAfter = (name: string, at: number) =>
-    steps.slice(at + 1).some((step) => worked.includes(step) && workOf(step).includes(name));
+    steps.slice(at + 1).some((step) => worked.includes(step) && workOf(step).flat().includes(name));
   const failedWork = (step: ReportStep, at: number) => {
     if (!staysFailed(step, at)) return [];
     const { label, unchangedNames = [] } = step;
     return unchangedNames.length > 0 ? unchangedNames.filter((name) => !isChangedAfter(name, at)) : [label];
   };
+  const done = worked.flatMap(workOf);
+  const links = done.flatMap(([text, path]) => (path ? [[text, path] as const] : []));
   const asked = questions
     .filter(({ text }) => text)
     .map(
@@ -66,7 +72,11 @@ export function turnReportSections(
         `${text} — ${answer || t(`turnReport.q.${state === 'answered' ? 'answered' : 'open'}`)}`,
     );
   return [
-    { key: 'done', items: unique([...before, ...worked.flatMap(workOf)]) },
+    {
+      key: 'done',
+      items: unique([...before, ...done.map(([text]) => text)]),
+      ...(links.length > 0 && { paths: new Map(links) }),
+    },
     { key: 'failed', items: unique(steps.flatMap(failedWork)) },
     { key: 'questions', items: asked },
   ].filter(({ items }) => items.length > 0);
@@ -121,8 +131,9 @@ export async function showTurnReport(turn: FeedTurn): Promise<void> {
   });
 }
 
-function drawSection({ key, items }: Section): HTMLElement[] {
-  const list = el('ul', '', ...items.slice(0, TURN_REPORT_MAX).map((text) => el('li', '', text)));
+function drawSection({ key, items, paths }: Section): HTMLElement[] {
+  const shown = (text: string) => (paths?.has(text) ? fileLink(text, paths.get(text)) : text);
+  const list = el('ul', '', ...items.slice(0, TURN_REPORT_MAX).map((text) => el('li', '', shown(text))));
   const n = items.length - TURN_REPORT_MAX;
   if (n > 0) list.append(el('li', 'more', t('turnReport.more', { n })));
   return [el('div', `turn-report-head ${key}`, t(`turnReport.${key}`)), list];

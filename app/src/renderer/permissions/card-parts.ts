@@ -6,6 +6,7 @@ import { textOf } from '../../shared/values.ts';
 import { button, firstPress } from '../base/buttons.ts';
 import { endDoubleClick } from '../base/double-click.ts';
 import { el } from '../base/el.ts';
+import { fileLink } from '../base/file-link.ts';
 import { t } from '../base/i18n.ts';
 import { keepUnsent } from '../send/unsent-text.ts';
 
@@ -50,14 +51,10 @@ export const shortened = (text: string): string =>
 export const cardLine = (className: string, text: string): HTMLElement =>
   el('div', className, shortened(text));
 
-/** A file that opens at a press, as in an answer: a chart can be seen before it is accepted. */
-function fileLink(name: string): HTMLElement {
-  const link = Object.assign(el('code', 'md-file', name), { title: name, tabIndex: 0 });
-  link.setAttribute('role', 'link');
-  return link;
-}
-
-/** Draws what stands in backticks as code. No other mark of an agent gives its words a look. */
+/**
+ * Draws what stands in backticks as code. No other mark of an agent gives its words a look. A file may open at a press:
+ * a chart can be seen before it is accepted.
+ */
 export function withCode(box: HTMLElement, opensFiles = false): HTMLElement {
   const portions = box.querySelectorAll('.perm-portion');
   const codeOf = (piece: string) => (opensFiles && fileRef(piece) ? fileLink(piece) : el('code', '', piece));

@@ -261,7 +261,7 @@ test('a command sees the whole project at its own path; new folders and files ar
   const copied = await run('sh', '-c', 'mkdir -p a/b && cp greet.txt a/b/welcome.txt');
   expect(copied).toMatchObject({ ok: true, value: { appliedFiles: 3 } });
   // The person is told of files.
-  expect(commandEnd(JSON.stringify(copied), {})).toEqual({ changed: 1, changedNames: ['welcome.txt'] });
+  expect(commandEnd(JSON.stringify(copied), {})).toEqual({ changed: 1, changedNames: ['a/b/welcome.txt'] });
   expect([text('a/b/welcome.txt'), person.cards]).toEqual(['helo\n', []]);
   expect(await run('mkdir', '-m', '7777', 'a/b/c')).toMatchObject({ ok: true });
   expect((statSync(at('a/b/c')).mode & 0o7777).toString(8)).toBe('755');

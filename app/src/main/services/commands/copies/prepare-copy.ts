@@ -1,7 +1,6 @@
 // Every command sees the whole project, and none can write it: what it changed comes back only through the publisher.
 import { homedir } from 'node:os';
 import { basename, isAbsolute, join, relative, resolve } from 'node:path';
-import { tellingName } from '../../../../shared/telling-name.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { whileAnswering } from '../../../core/folder-looks.ts';
 import { disk, isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
@@ -336,7 +335,7 @@ export async function prepareCopy(
       .filter(Boolean)
       .join(' ');
     const names = changes.flatMap(({ operation, path }) =>
-      operation === 'create_directory' ? [] : tellingName(path),
+      operation === 'create_directory' ? [] : relative(root, path),
     );
     const few = names.length > 0 && names.length <= APPLIED_NAMED ? { appliedNames: names } : {};
     return extended(
