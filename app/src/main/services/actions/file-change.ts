@@ -3,6 +3,7 @@ import { basename, dirname, extname, join } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { foldName } from '../../../control-core/words/names.ts';
 import { BINARY_EXT } from '../../../shared/file-types.ts';
+import { fmtBytes } from '../../../shared/utils-text.ts';
 import { orElse } from '../../core/attempt.ts';
 import { disk, isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
@@ -16,6 +17,7 @@ import type { ContextFacts } from '../evidence/project/proposal-context-facts.ts
 import { knownAfterCommand, noteVerdict } from '../evidence/project/read-map-upkeep.ts';
 import { otherLayoutWord } from '../evidence/reads/other-layout.ts';
 import { takenBackWord } from '../evidence/reads/taken-back.ts';
+import type { MadeFile } from '../evidence/runs/native-run-check.ts';
 import { isWritablePath, movesWhole, shortPictures, textMaxBytes } from '../files/index.ts';
 import { changeInWords } from '../permissions/change-in-words.ts';
 import type { TextChange } from '../permissions/permissions.ts';
@@ -25,7 +27,7 @@ import type { CheckPhase } from './controlled-executor.ts';
 import type { FileConsentRequest } from './file-access.ts';
 import { type FileTurn, mayWrite } from './file-turn.ts';
 import { namesOfUnlistedFolder, seeFolder } from './folder-names.ts';
-import { isOwnTable } from './own-tables.ts';
+import { isOwnTable } from './own-output.ts';
 import { asSeen, isRealigned, isRecounted, isRedrawn, isSweep } from './sweep.ts';
 
 export const KIND_OF = { edit: 'EDIT', create: 'CREATE', directory: 'CREATE_DIRECTORY' } as const;
@@ -70,6 +72,12 @@ function judgedText(path: string, newText: string, movedFrom: string | undefined
   return statSync(movedFrom).size > textMaxBytes(path) ? null : readFileSync(movedFrom, 'utf8');
 }
 
+/** All that a card can tell of a picture or a document: how large it is, and was. */
+function sizesOf(path: string, { size }: MadeFile): string {
+  const before = disk().stat(path)?.size;
+  return [before, size].flatMap((bytes) => (bytes === undefined ? [] : fmtBytes(bytes))).join(' → ');
+}
+
 export function followFileChange(
   turn: FileTurn,
   { proposal, context }: edits.Registered,
@@ -85,10 +93,9 @@ export function followFileChange(
     oldTexts,
     newText: kind === 'CREATE_DIRECTORY' ? null : judgedText(path, newText, turn.movedFrom),
   };
-  const textChange = {
-    newText: change.newText ?? newText,
-    ...(kind === 'EDIT' && { oldText: proposal.oldText }),
-  };
+  const textChange: TextChange = proposal.made
+    ? { newText: sizesOf(path, proposal.made) }
+    : { newText: change.newText ?? newText, ...(kind === 'EDIT' && { oldText: proposal.oldText }) };
   const taskGrant = () =>
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);
 
@@ -200,7 +207,8 @@ export function followFileChange(
         isRedrawn(path, proposal.oldText, newText) ||
         isRealigned(path, proposal.oldText, newText) ||
         isRecounted(path, proposal.oldText, newText) ||
-        isOwnTable(turn.instanceId, path, proposal.oldText, context.hash));
+        isOwnTable(turn.instanceId, path, proposal.oldText, context.hash) ||
+        proposal.made);
     const contextFacts = needsNoRead ? asSeen(known) : known;
     const verdict = throat.judgeAndObserve({
       providerId,
@@ -259,6 +267,7 @@ export function followFileChange(
     path,
     proposalId,
     actionRef,
+    textChange,
     check,
     authorize,
     word: () => (hold ? hold.word + hold.unseen : null),

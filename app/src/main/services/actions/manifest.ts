@@ -3,6 +3,7 @@ import { orElse } from '../../core/attempt.ts';
 import { copy, record } from '../../core/task-values.ts';
 import type { FileOperation } from '../edits/provider-edit-batch.ts';
 import { PENDING_MAX } from '../edits/provider-edits.ts';
+import type { MadeFile } from '../evidence/runs/native-run-check.ts';
 
 /** One thing that a command changed in its copy. */
 export interface CopyChange {
@@ -19,6 +20,8 @@ export interface CopyChange {
   readonly movedFrom?: string;
   /** Of a moved file whose content is not here: the old file itself takes the new name. */
   readonly isWhole?: boolean;
+  /** A picture or a document, whose `content` is empty. */
+  readonly made?: MadeFile;
 }
 
 /** A copy of the changes; nothing unless they can be published as one batch. */
@@ -40,9 +43,9 @@ function copyOf(change: unknown): CopyChange {
     : copy(change as CopyChange);
 }
 
-/** Nothing that a command made may be written by the machine's other users. */
+/** Nothing that a command made may be written by the machine's other users, and no picture may be run. */
 const closedToOthers = (change: CopyChange): CopyChange =>
-  change.mode === undefined ? change : { ...change, mode: change.mode & 0o755 };
+  change.mode === undefined ? change : { ...change, mode: change.mode & (change.made ? 0o644 : 0o755) };
 
 function isSoundChange(change: CopyChange): boolean {
   record(change, [
@@ -50,10 +53,11 @@ function isSoundChange(change: CopyChange): boolean {
     'operation',
     'beforeRevision',
     'content',
-    ...['mode', 'movedFrom', 'isWhole'].filter((name) => name in recordOf(change)),
+    ...['mode', 'movedFrom', 'isWhole', 'made'].filter((name) => name in recordOf(change)),
   ]);
-  const { operation, beforeRevision, content, mode, movedFrom, isWhole } = change;
+  const { operation, beforeRevision, content, mode, movedFrom, isWhole, made } = change;
   if (isWhole !== undefined && (isWhole !== true || content !== '' || !movedFrom)) return false;
+  if (made !== undefined && (content !== '' || movedFrom !== undefined)) return false;
   if (movedFrom !== undefined && (operation !== 'create_file' || typeof movedFrom !== 'string')) return false;
   if (operation === 'edit_file') return mode === undefined;
   const hasMode = Number.isInteger(mode) && Number(mode) >= 0 && Number(mode) <= 0o777;

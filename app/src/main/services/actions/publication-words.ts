@@ -1,7 +1,9 @@
 // What the agent hears when the changes of its command are held: which files, why, and what to do next.
-import { recordOf, textOf } from '../../../shared/values.ts';
+import { countOf, recordOf, textOf } from '../../../shared/values.ts';
+import { disk } from '../../core/safe/index.ts';
 import { doorWordForAll } from '../control/control-door-word.ts';
 import { isTooLong, PENDING_MAX } from '../edits/provider-edits.ts';
+import { MADE_MAX_BYTES } from '../files/index.ts';
 import type { Hold } from './file-change.ts';
 
 const NOTHING_APPLIED = 'nothing that the command changed was applied';
@@ -12,8 +14,13 @@ const SAID_NO =
 export function sizeWord(changes: readonly unknown[]): string | undefined {
   if (changes.length > PENDING_MAX)
     return `The command changed ${changes.length} files and folders, and at most ${PENDING_MAX} reach the project at once, so ${NOTHING_APPLIED}. Repeat it for fewer of them at a time, or give the user the command for their terminal, with a cd to its folder.`;
-  const long = changes
-    .map(recordOf)
+  const given = changes.map(recordOf);
+  const made = given.flatMap(({ path, made: file }) =>
+    file ? Math.max(countOf(recordOf(file).size), disk().stat(textOf(path))?.size ?? 0) : [],
+  );
+  if (made.reduce((sum, size) => sum + size, 0) > MADE_MAX_BYTES)
+    return `The pictures and documents that the command wrote, or the old ones in whose place they come, have more than 32 MB together, so ${NOTHING_APPLIED}. Make them smaller, or fewer at a time.`;
+  const long = given
     .filter(({ path, content }) => isTooLong(textOf(path), textOf(content)))
     .map(({ path }) => path);
   return long.length > 0

@@ -22,7 +22,7 @@ import { type FileChange, followFileChange, KIND_OF } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { seeFolder } from './folder-names.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
-import { noteOwnTables } from './own-tables.ts';
+import { noteOwnOutput, replacesPicture } from './own-output.ts';
 import { declinedWord, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
 import { isStill, mayRetire, NOT_RETIRED, retire } from './retired-file.ts';
 import { isJointMove, isOneCard, isSweep, oneCardTurn } from './sweep.ts';
@@ -121,30 +121,34 @@ export async function publish(
       const registered = propose(change);
       if (!registered.ok)
         return refusal(refusedWord(change.path, registered.text), 'TASK_FILE_PREFLIGHT_FAILED');
-      const { kind, oldText, newText } = registered.proposal;
+      const { kind } = registered.proposal;
       // A folder moves with its files.
       const { movedFrom } =
         (kind === 'directory' &&
           changes.find((each) => each.movedFrom && isWithin(each.path, change.path))) ||
         change;
       const own = movedFrom ? forMove(acting, movedFrom) : acting;
-      stages.push(stageOf(own, registered, identity, impactChanges, [...folders]));
-      stages.at(-1)?.check('PREFLIGHT');
+      const stage = stageOf(own, registered, identity, impactChanges, [...folders]);
+      stages.push(stage);
+      stage.check('PREFLIGHT');
       if (kind === 'directory') folders.push(change.path);
       else if (movedFrom) texts.set(change.path, { oldText: movedFrom, newText: change.path });
-      else texts.set(change.path, { newText, ...(kind === 'edit' && { oldText }) });
+      else texts.set(change.path, stage.textChange);
     }
     // Before the first card, so that the person isn't asked in vain, and the agent hears of all files at once.
     const holds = stages.flatMap((stage) => stage.hold() ?? []);
     const word = wordForHolds(holds, (await publication.outsidePlan?.()) ?? '');
     if (word) return refusal(word);
     for (const [index, stage] of stages.entries()) {
-      const { operation, path, movedFrom } = changes[index] as CopyChange;
+      const change = changes[index] as CopyChange;
+      const { operation, path, movedFrom } = change;
+      const inEveryMode = replacesPicture(turn.instanceId, change);
       let said: string | null = null;
       const onRefusal = (word: string | null) => {
         said = word;
       };
-      if (!(await stage.authorize({ operation, identity, signal: turn.signal, onRefusal, movedFrom })))
+      const asked = { operation, identity, signal: turn.signal, onRefusal, movedFrom, inEveryMode };
+      if (!(await stage.authorize(asked)))
         return refusal(
           declinedWord(acting === turn ? path : `${impactChanges.length} files`, said),
           'TASK_EXECUTION_DECLINED',
@@ -156,7 +160,7 @@ export async function publish(
       const written = await writeAll(stages, identity, { assertOpen, assertCurrent, canRecover, tell });
       // What is there under its new names has to move to its end, whatever else has changed meanwhile.
       const isWritten = written === true || (written !== false && (written.ok || written === IMPACT_CHANGED));
-      if (isWritten) noteOwnTables(turn.instanceId, changes);
+      if (isWritten) noteOwnOutput(turn.instanceId, changes);
       if (isWritten) for (const note of readBefore) note();
       return (isWritten && (await retireMoved(turn, changes))) || written;
     });
@@ -193,6 +197,7 @@ async function retireMoved(
 }
 
 function propose(change: CopyChange): edits.Registration {
+  if (change.made) return edits.proposeMade(change, change.made);
   if (change.operation === 'edit_file') return edits.proposeReplacement(change);
   return change.operation === 'create_file'
     ? edits.proposeCreate(change, change.mode, change.isWhole)

@@ -8,6 +8,7 @@ import { isWritablePath } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
+import { replacesPicture } from './own-output.ts';
 
 /** Up to so many files the agent has to know. */
 const SINGLE_MAX = 30;
@@ -78,7 +79,8 @@ export function oneCardTurn(
   const isFile = ({ content }: CopyChange) => content !== null;
   const files = covered.filter(isFile);
   const together = files.map(({ path, movedFrom }) => (movedFrom ? `${movedFrom} → ${path}` : path));
-  const inEveryMode = isSweep(changes.filter(isFile));
+  const inEveryMode =
+    isSweep(changes.filter(isFile)) || files.some((file) => replacesPicture(turn.instanceId, file));
   let answer: Promise<boolean> | undefined;
   return {
     ...turn,

@@ -122,9 +122,9 @@ async function areInProject(changes: readonly CopyChange[]): Promise<boolean> {
   return true;
 }
 
-function isInProject({ path, content, isWhole }: CopyChange): boolean {
+function isInProject({ path, content, isWhole, made }: CopyChange): boolean {
   if (content === null) return isFolder(path);
   if (isWhole) return movesWhole(path);
   const now = readCurrent(path);
-  return now.ok && now.content === content;
+  return now.ok && (made ? now.hash === made.hash : now.content === content);
 }

@@ -485,6 +485,32 @@ test('an agent whose program lacks a setting hears once of the closed file that 
   expect(await run(...program)).not.toHaveProperty('value.closedFiles');
 });
 
+test('a chart that a script draws reaches the project, and the picture of a person is replaced only with their yes', async () => {
+  const png = (text: string) => Buffer.from(`\x89PNG\r\n\x1a\n\xff\xff${text}`, 'latin1');
+  const { run, at, person } = openCommands('auto');
+  const script = `const [, , name, text] = process.argv;
+require('fs').writeFileSync(name, Buffer.from('89504e470d0a1a0affff' + Buffer.from(text).toString('hex'), 'hex'));
+if (text === 'first') require('fs').chmodSync(name, 0o777);\n`;
+  writeFileSync(at('draw.js'), script);
+  const draw = (name: string, text: string) => run('node', 'draw.js', name, text);
+  // The first answer shows the names in the folder.
+  await draw('chart.png', 'first');
+  for (const text of ['first', 'second'])
+    expect(await draw('chart.png', text)).toMatchObject({ ok: true, value: { appliedNames: ['chart.png'] } });
+  expect(readFileSync(at('chart.png'))).toEqual(png('second'));
+  expect([statSync(at('chart.png')).mode & 0o777, person.cards]).toEqual([0o644, []]);
+
+  for (const name of ['photo.png', 'logo.png']) writeFileSync(at(name), png('mine'));
+  person.answer = ({ label }) => (label === 'logo.png' ? YES : { decision: 'deny' });
+  expect(await draw('photo.png', 'small')).toMatchObject({ ok: false });
+  expect(await draw('logo.png', 'small')).toMatchObject({ ok: true });
+  expect(person.cards.map(({ change }) => change)).toEqual(['14 Б → 15 Б', '14 Б → 15 Б']);
+  expect(['photo.png', 'logo.png'].map((name) => readFileSync(at(name)))).toEqual([
+    png('mine'),
+    png('small'),
+  ]);
+});
+
 test.each([
   [['sh', '-c', 'sed s/e/a/ greet.txt > new.txt && rm greet.txt'], 'TASK_WORKCOPY_DELETE_UNSUPPORTED'],
   [['ln', '-s', 'greet.txt', 'link.txt'], 'TASK_WORKCOPY_UNSUPPORTED_CHANGE'],

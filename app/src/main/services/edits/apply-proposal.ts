@@ -4,9 +4,10 @@ import { dirname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { crashHold } from '../../core/crash-hold.ts';
 import { agent } from '../../core/i18n.ts';
-import { withExact } from '../../core/safe/index.ts';
+import { readPlainFile, withExact } from '../../core/safe/index.ts';
 import { fstatSync, lstatSync, mkdirSync, readFileSync } from '../../core/safe/patient-fs.ts';
 import { fail } from '../../core/task-values.ts';
+import type { MadeFile } from '../evidence/runs/native-run-check.ts';
 import {
   fsyncDirSafe,
   keepShownPictures,
@@ -50,7 +51,7 @@ export function stageFile(
   backUp: (bytes: Uint8Array) => void,
   isFlushedLater = false,
 ): WaitingFile | Refused {
-  const { kind, real, newText, mode } = proposal;
+  const { kind, real, newText, mode, made } = proposal;
   const belt = checkProposed(proposal);
   if (!belt.ok) return belt;
   if (kind === 'create') {
@@ -59,19 +60,31 @@ export function stageFile(
     if (error) return { ok: false, error };
     keepShownPictures(newText);
     makeFolders(dirname(real));
-    return prepareFile(real, newText, { checkParent: true, createOnly: true, mode, isFlushedLater });
+    return prepareFile(real, made ? bytesOf(made) : newText, {
+      checkParent: true,
+      createOnly: true,
+      mode,
+      isFlushedLater,
+    });
   }
   const old = expectedFile(proposal);
   if (!old) return refused('main.pe.fileChanged');
   backUp(old.bytes);
   const options = { checkParent: true, mode: old.mode, isFlushedLater };
+  if (made) return prepareFile(real, bytesOf(made), options);
   const text = textAfter(proposal, old.bytes.toString());
   keepShownPictures(text);
   return prepareFile(real, text, options);
 }
 
-function checkProposed({ kind, real, isMoved }: ProposalDraft) {
-  const belt = checkPath(real, kind === 'directory' || isMoved);
+/** As they were when the command had ended. */
+function bytesOf({ at, hash }: MadeFile): Buffer {
+  const bytes = readPlainFile(at);
+  return sha256Hex(bytes) === hash ? bytes : fail('TASK_FILE_REVISION_CHANGED');
+}
+
+function checkProposed({ kind, real, isMoved, made }: ProposalDraft) {
+  const belt = checkPath(real, kind === 'directory' || isMoved || !!made);
   // A link was put in the way: it leads to another file than the one that was judged.
   return belt.ok && belt.real !== real ? refused('main.pe.fileChanged') : belt;
 }

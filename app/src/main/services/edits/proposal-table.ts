@@ -1,4 +1,5 @@
 // The text of a proposed change lives only here: callers hold its id, never a copy that could be swapped.
+import type { MadeFile } from '../evidence/runs/native-run-check.ts';
 import { checkPath, readCurrent } from './write-belt.ts';
 
 /** A formatter changes all files of a repository at once. */
@@ -18,6 +19,8 @@ export interface ProposalDraft {
   readonly replaceWhole?: true;
   /** An old file, of whatever kind, is about to take the place of this empty one. */
   readonly isMoved?: boolean;
+  /** A picture or a document that a command has made. Its texts are empty. */
+  readonly made?: MadeFile | undefined;
 }
 
 export interface EditProposal extends ProposalDraft {

@@ -2,6 +2,7 @@
 import { basename } from 'node:path';
 import { recordOf } from '../../../shared/values.ts';
 import { lstatSync } from '../../core/safe/patient-fs.ts';
+import type { MadeFile } from '../evidence/runs/native-run-check.ts';
 import {
   AI_TEXT_LIMIT,
   namesPicture,
@@ -48,6 +49,7 @@ export interface Registered {
     readonly oldText: string;
     readonly newText: string;
     readonly mode?: number;
+    readonly made?: MadeFile;
   };
   readonly context: { readonly hash: string | null };
   readonly houseCheck?: string;
@@ -71,7 +73,7 @@ export type HouseCheck = (path: string, text: string, before?: string) => string
 
 export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
   function register(draft: ProposalDraft, leaves?: string, before?: string): Registration {
-    const { kind, real: path, oldText, newText, mode, hash } = draft;
+    const { kind, real: path, oldText, newText, mode, hash, made } = draft;
     const problem = leaves !== undefined && filmEditProblem(path, leaves);
     if (problem) return no(problem);
     const houseCheck = leaves === undefined ? '' : checkHouse(path, leaves, before).trim();
@@ -87,6 +89,7 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
         oldText,
         newText,
         ...(mode !== undefined && { mode }),
+        ...(made && { made }),
       },
       context: { hash },
       ...(houseCheck && { houseCheck }),
@@ -156,5 +159,21 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
     return register({ kind: 'edit', real: belt.real, oldText, newText: content, hash, replaceWhole: true });
   }
 
-  return { proposeEdit, proposeCreate, proposeDirectory, proposeReplacement };
+  /** A picture or a document of a command, new or in the place of an older one. */
+  function proposeMade(args: unknown, made: MadeFile): Registration {
+    const { path, mode, beforeRevision: hash } = recordOf(args);
+    const belt = checkPath(path, true);
+    if (!belt.ok) return no(belt.error);
+    const { real } = belt;
+    const draft = { real, oldText: '', newText: '', made } as const;
+    if (hash === null)
+      return exists(real) || !isMode(mode) ? no() : register({ ...draft, kind: 'create', hash, mode });
+    const current = readCurrent(real);
+    if (!current.ok) return no(current.error);
+    return current.hash === hash
+      ? register({ ...draft, kind: 'edit', hash: current.hash, replaceWhole: true })
+      : no();
+  }
+
+  return { proposeEdit, proposeCreate, proposeDirectory, proposeReplacement, proposeMade };
 }

@@ -16,6 +16,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { buildChild } from '../../../../test/child-program.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { agent } from '../../core/i18n.ts';
 import { chatUploadsDir, withoutShownPictures } from '../files/index.ts';
 import { behaveAsStick } from '../files/testing/stick.ts';
@@ -345,6 +346,35 @@ test('a batch that is stopped at any of its checks leaves the project as it was'
     });
     expect([texts(), edits.recoveryPlan(at('a.md'))]).toEqual([OLD, null]);
   }
+});
+
+test('a picture that a command drew anew is the old one again when the rest of the change fails', async () => {
+  const { edits, at, home, texts } = project();
+  const [old, now] = ['old', 'new'].map((text) => Buffer.from(`\x89PNG\xff\x00${text}`, 'latin1')) as [
+    Buffer,
+    Buffer,
+  ];
+  const drawn = join(home, 'drawn');
+  writeFileSync(at('chart.png'), old);
+  writeFileSync(drawn, now);
+  const made = { at: drawn, hash: sha256Hex(now), size: now.length };
+  const ids = () =>
+    [
+      edits.proposeMade({ path: at('chart.png'), beforeRevision: sha256Hex(old) }, made),
+      edits.proposeCreate({ path: at('z.md'), content: 'x' }),
+    ].map(idOf);
+  // The new file is the last to be written, and the person has just made one of that name.
+  const stop = () => readFileSync(at('chart.png')).equals(now) && writeFileSync(at('z.md'), 'theirs');
+  expect(await edits.decideBatch(ids(), IDENTITY, stop, yes)).toMatchObject({
+    code: 'TASK_BATCH_RECOVERY_REQUIRED',
+  });
+  expect(readFileSync(at('chart.png'))).toEqual(old);
+  rmSync(at('z.md'));
+  // Its record on the disk can be read, too.
+  await expect(edits.recoverOwn(IDENTITY, yes)).rejects.toMatchObject({ code: 'TASK_BATCH_ROLLED_BACK' });
+  expect(await edits.decideBatch(ids(), IDENTITY, yes, yes)).toMatchObject({ ok: true });
+  expect(readFileSync(at('chart.png'))).toEqual(now);
+  expect(texts()).toMatchObject({ ...OLD, 'z.md': 'x' });
 });
 
 test('a file whose name fills all that a folder takes can be edited, and brought back', async () => {

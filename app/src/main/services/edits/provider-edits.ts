@@ -66,9 +66,10 @@ export function createProviderEdits() {
 
   function batchInputOf(id: string): batch.BatchInput {
     const proposal = table.pending(id) ?? fail('TASK_BATCH_PROPOSAL_CHANGED');
-    const { kind, real: path, hash: beforeRevision, mode, newText: content } = proposal;
+    const { kind, real: path, hash: beforeRevision, mode, newText: content, made } = proposal;
     // The batch itself looks at each place: only an edit of a piece has to be put into its text first.
     if (kind === 'directory') return { path, beforeRevision, content: null, mode, kind: 'DIRECTORY' };
+    if (made) return { path, beforeRevision, content, contentHash: made.hash, mode };
     if (kind === 'create' || proposal.replaceWhole) return { path, beforeRevision, content, mode };
     return { ...(table.proposedChange(id) ?? fail('TASK_BATCH_PROPOSAL_CHANGED')), mode };
   }
@@ -148,6 +149,7 @@ export const {
   proposeCreate,
   proposeDirectory,
   proposeReplacement,
+  proposeMade,
   proposedChange,
   decide,
   decideBatch,

@@ -12,7 +12,13 @@ import { agent } from '../../core/i18n.ts';
 import { isReadOnly } from '../../core/not-saved.ts';
 import { disk, resolveSafe, withExact } from '../../core/safe/index.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
-import { textMaxBytes, type WriteDenyReason, writeDenyReason } from '../files/index.ts';
+import {
+  isMadeKind,
+  MADE_MAX_BYTES,
+  textMaxBytes,
+  type WriteDenyReason,
+  writeDenyReason,
+} from '../files/index.ts';
 import { isMeasureRecord } from '../task-policy/file-line-measure.ts';
 
 const BINARY_HEAD_BYTES = 1_000;
@@ -61,7 +67,10 @@ export function checkPath(
   return isBinary ? refused('main.pe.textOnly') : { ok: true, real };
 }
 
-/** Bytes that aren't UTF-8 count as binary: writing them back would change them outside the edited piece. */
+/**
+ * Bytes that aren't UTF-8 count as binary: writing them back would change them outside the edited piece. A picture or a
+ * document has no text, and only its digest tells what it is.
+ */
 export function readCurrent(
   real: string,
 ): { readonly ok: true; readonly content: string; readonly hash: string } | Refused {
@@ -69,8 +78,10 @@ export function readCurrent(
   if (!stat) return refused('main.pe.noFile');
   if (stat.isDirectory()) return refused('main.pe.isDir');
   if (!stat.isFile()) return refused('main.pe.binary');
-  if (stat.size > textMaxBytes(real)) return refused('main.pe.tooBig');
+  const isMade = isMadeKind(real);
+  if (stat.size > (isMade ? MADE_MAX_BYTES : textMaxBytes(real))) return refused('main.pe.tooBig');
   const bytes = withExact(real, constants.O_RDONLY, (fd) => readFileSync(fd));
+  if (isMade) return { ok: true, content: '', hash: sha256Hex(bytes) };
   if (bytes.subarray(0, BINARY_HEAD_BYTES).includes(0) || !isUtf8(bytes)) return refused('main.pe.binary');
   return { ok: true, content: bytes.toString(), hash: sha256Hex(bytes) };
 }

@@ -8,7 +8,7 @@ import {
   type Collection,
   carryOver,
   ignoredOf,
-  isNoText,
+  isUnfit,
   projectFiles,
   writtenFiles,
 } from '../../evidence/runs/native-run-check.ts';
@@ -31,7 +31,7 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
   const { project, changes } = layer.view;
   const named: string[] = [];
   for (const path of layer.named)
-    if (!(await isNoText(join(changes, relative(project, path))))) named.push(path);
+    if (!(await isUnfit(join(changes, relative(project, path))))) named.push(path);
   const leadsToNamed = (name: string) => named.some((path) => isWithin(path, join(project, name)));
   const { newFolders, shared, ...found } = await writtenFiles(project, changes, layer.hidden, leadsToNamed);
   const started = (await lstat(layer.started, { bigint: true })).ctimeNs;

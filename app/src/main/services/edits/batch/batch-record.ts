@@ -8,7 +8,7 @@ import { disk, resolveSafe } from '../../../core/safe/index.ts';
 import { fail } from '../../../core/task-values.ts';
 import { AI_FILE_MAX_BYTES, writeDenyReason, writeLargeFile } from '../../files/index.ts';
 import { PENDING_MAX } from '../proposal-table.ts';
-import type { EntryKind, Receipt, TargetObservation } from './observe.ts';
+import { bytesOf, type EntryKind, type Receipt, type TargetObservation } from './observe.ts';
 
 export const RECORD_MAX_BYTES = 32 * AI_FILE_MAX_BYTES;
 const RECORD_NAME = 'state.json';
@@ -132,6 +132,10 @@ function isSoundEntry(entry: unknown): boolean {
   const { path, kind = 'FILE', before } = recordOf(entry);
   if (!isAbsolute(textOf(path))) return false;
   if (before === null) return kind === 'FILE' || kind === 'DIRECTORY';
-  const { content, contentHash } = recordOf(before);
-  return kind === 'FILE' && typeof content === 'string' && sha256Hex(content) === contentHash;
+  const { content, contentHash, isBase64 } = recordOf(before);
+  return (
+    kind === 'FILE' &&
+    typeof content === 'string' &&
+    sha256Hex(bytesOf({ content, ...(isBase64 === true && { isBase64 }) })) === contentHash
+  );
 }

@@ -34,6 +34,8 @@ export interface BatchInput {
   readonly beforeRevision: string | null;
   /** Null for a folder. */
   readonly content: string | null;
+  /** Of a file that has no text. */
+  readonly contentHash?: string;
   readonly mode?: number | undefined;
   readonly kind?: 'DIRECTORY';
 }
@@ -190,8 +192,7 @@ async function stageFiles(
 
 function setReceipt({ entries }: Batch, record: EditBatchRecord, index: number, receipt: Receipt): void {
   const entry = entryAt(record, index);
-  const { content = null } = entries[index] ?? {};
-  const contentHash = content === null ? null : sha256Hex(content);
+  const { content = null, contentHash = content === null ? null : sha256Hex(content) } = entries[index] ?? {};
   if (receipt.path !== entry.path || receipt.contentHash !== contentHash) fail('TASK_BATCH_RECEIPT_CONFLICT');
   // Its mode may be another than was asked for: a stick gives all its files the same.
   entry.prepared = receipt;

@@ -6,7 +6,7 @@ import { isMissing } from '../../../../shared/errors.ts';
 import { resolveSafe, withExact } from '../../../core/safe/index.ts';
 import { fstatSync, lstatSync, readFileSync } from '../../../core/safe/patient-fs.ts';
 import { fail } from '../../../core/task-values.ts';
-import { textMaxBytes } from '../../files/index.ts';
+import { MADE_MAX_BYTES } from '../../files/index.ts';
 
 export type EntryKind = 'FILE' | 'DIRECTORY';
 
@@ -20,7 +20,12 @@ export interface Mark {
 
 export interface TargetObservation extends Mark {
   readonly content: string | null;
+  /** `content` is no text, but the bytes of a picture or a document. */
+  readonly isBase64?: true;
 }
+
+export const bytesOf = ({ content, isBase64 }: Pick<TargetObservation, 'content' | 'isBase64'>): Buffer =>
+  Buffer.from(content ?? '', isBase64 ? 'base64' : 'utf8');
 
 /** Names an effect before it is published; a file's has the writer's temporary name. */
 export interface Receipt extends Mark {
@@ -63,16 +68,18 @@ function observeFolder(target: string): TargetObservation | null {
 
 function observeFile(target: string, fd: number, namesMax: number): TargetObservation {
   const stat = fstatSync(fd, { bigint: true });
-  if (!stat.isFile() || stat.nlink > namesMax || stat.size > textMaxBytes(target))
-    fail('TASK_BATCH_TARGET_UNSAFE');
+  if (!stat.isFile() || stat.nlink > namesMax || stat.size > MADE_MAX_BYTES) fail('TASK_BATCH_TARGET_UNSAFE');
   const bytes = readFileSync(fd);
   const named = lookAt(target);
   const isSteady =
     fstatSync(fd, { bigint: true }).ctimeNs === stat.ctimeNs &&
     named?.dev === stat.dev &&
     named.ino === stat.ino;
-  if (!isSteady || bytes.includes(0) || !isUtf8(bytes)) fail('TASK_BATCH_TARGET_CHANGED');
-  return { ...markOf(stat), contentHash: sha256Hex(bytes), content: bytes.toString() };
+  if (!isSteady) fail('TASK_BATCH_TARGET_CHANGED');
+  const mark = { ...markOf(stat), contentHash: sha256Hex(bytes) };
+  return isUtf8(bytes)
+    ? { ...mark, content: bytes.toString() }
+    : { ...mark, content: bytes.toString('base64'), isBase64: true };
 }
 
 export const directoryReceipt = (path: string): Receipt =>

@@ -15,7 +15,7 @@ import {
   operationOf,
   writeState,
 } from './batch-record.ts';
-import { isSame, type Receipt, snapshot } from './observe.ts';
+import { bytesOf, isSame, type Receipt, snapshot } from './observe.ts';
 
 export const CONFLICT = 'TASK_BATCH_RECOVERY_CONFLICT';
 
@@ -85,7 +85,7 @@ function isBack(entry: BatchEntry, canWrite: CanWrite): boolean {
 function stageOld(entry: BatchEntry): WaitingFile | null {
   const { path, before } = entry;
   if (!before) return null;
-  const old = prepareFile(path, before.content ?? '', {
+  const old = prepareFile(path, bytesOf(before), {
     mode: before.mode,
     checkParent: true,
     isFlushedLater: true,

@@ -5,7 +5,7 @@ import { basename, dirname, join, sep } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { isSecretFile, isThere, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
-import { movesWhole, textMaxBytes } from '../../files/index.ts';
+import { isMadeFile, isMadeKind, MADE_MAX_BYTES, movesWhole, textMaxBytes } from '../../files/index.ts';
 import type { CopyCode } from './copy-baseline.ts';
 import { fileState, isText } from './project-files.ts';
 
@@ -20,6 +20,16 @@ interface CollectedChange {
   readonly movedFrom?: string;
   /** Then `content` is empty: it moves without being read. */
   readonly isWhole?: true;
+  /** Then `content` is empty, too. */
+  readonly made?: MadeFile;
+}
+
+/** A picture or a document, which has no text to be judged. */
+export interface MadeFile {
+  /** Where the command left its bytes. */
+  readonly at: string;
+  readonly hash: string;
+  readonly size: number;
 }
 
 interface CollectedFolder {
@@ -166,8 +176,8 @@ async function withMoves(project: string, made: readonly CollectedChange[], dele
     const path = join(project, name);
     const state = await fileState(path);
     const text = state && textIn(path, state.size);
-    const isIt = ({ operation, movedFrom, content }: CollectedChange) =>
-      operation === 'create_file' && movedFrom === undefined && content === text;
+    const isIt = ({ operation, movedFrom, made: file, content }: CollectedChange) =>
+      operation === 'create_file' && movedFrom === undefined && !file && content === text;
     const same = changes.filter(isIt);
     const namesake = same.find(({ relative }) => basename(relative) === basename(name));
     // Any new empty file is like any other: only its name tells that it has moved.
@@ -196,12 +206,14 @@ async function changeOf(written: Written, relative: string): Promise<CollectedCh
     return null;
   if (await written.isOvertaken(relative)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
   if (before && before.mode !== state.mode) return { code: 'TASK_WORKCOPY_MODE_CHANGE' };
-  const content = textIn(path, state.size);
+  const made = madeIn(path, state.size);
+  const content = made ? '' : textIn(path, state.size);
   if (typeof content !== 'string') return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', ...content };
   if (isSecretFile(relative)) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', why: 'a file of secrets' };
+  const change = { relative, content, ...(made && { made }) };
   return before
-    ? { relative, operation: 'edit_file', beforeRevision: sha256Hex(readPlainFile(target)), content }
-    : { relative, operation: 'create_file', beforeRevision: null, content, mode: state.mode };
+    ? { ...change, operation: 'edit_file', beforeRevision: sha256Hex(readPlainFile(target)) }
+    : { ...change, operation: 'create_file', beforeRevision: null, mode: state.mode };
 }
 
 /** Whatever their size: a command may only have touched a film. */
@@ -220,9 +232,15 @@ async function haveSameBytes(one: string, other: string): Promise<boolean> {
 }
 
 /** What no command brings back, such as a table for the next step. */
-export async function isNoText(path: string): Promise<boolean> {
+export async function isUnfit(path: string): Promise<boolean> {
   const state = await fileState(path);
-  return state !== null && typeof textIn(path, state.size) !== 'string';
+  return state !== null && !madeIn(path, state.size) && typeof textIn(path, state.size) !== 'string';
+}
+
+function madeIn(path: string, size: number): MadeFile | undefined {
+  if (!isMadeKind(path) || size > MADE_MAX_BYTES) return undefined;
+  const bytes = readPlainFile(path);
+  return isMadeFile(path, bytes) ? { at: path, hash: sha256Hex(bytes), size } : undefined;
 }
 
 function textIn(path: string, size: number): string | { readonly why: string } {

@@ -4,7 +4,7 @@ import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder } from '../../../core/look-up.ts';
 import { isThere } from '../../../core/safe/index.ts';
 import { checkPath, readCurrent } from '../../edits/provider-edits.ts';
-import { isAllowedPath, isStudio } from '../../files/index.ts';
+import { isAllowedPath, isMadeKind, isStudio } from '../../files/index.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { type ScopeState, scopeReader, targetKey } from '../../task-policy/plan-scope.ts';
 import { assertMessagesServed, assertRequirementNotes } from '../../task-policy/task-requirement-policy.ts';
@@ -130,7 +130,8 @@ function assertFilesChangeable({ scope, impact }: TaskPlan, root: string): void 
     const path = targetKey(root, target);
     if (!path || !isAllowedPath(path)) continue;
     const hasText = isExistingFile(path);
-    const belt = checkPath(path, !hasText);
+    const isDrawn = scope.operations.includes('command') && isMadeKind(path);
+    const belt = checkPath(path, !hasText || isDrawn);
     // One that nobody may read is told of when it is to change.
     const found = belt.ok && hasText ? orElse(() => readCurrent(belt.real), undefined) : belt;
     if (found?.ok === false)

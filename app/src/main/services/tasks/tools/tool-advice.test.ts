@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { fail } from '../../../core/task-values.ts';
 import { JUDGED_MAX_BYTES } from '../../edits/provider-edits.ts';
+import { MADE_MAX_BYTES } from '../../files/index.ts';
 import type { TaskSession } from '../session/task-session.ts';
 import { executeTaskTool } from './task-tools.ts';
 import { refusal, withAdvice } from './tool-advice.ts';
@@ -84,7 +85,7 @@ test('a word names the files that it is about, and how the command ended', () =>
 
 test('an agent knows beforehand how large a file may be that its command writes', () => {
   const tools = specs({ fileEdit: true, commandExecute: true });
-  expect(tools.find(({ name }) => name === 'varnolt_command')?.description).toContain(
-    `text files of up to ${JUDGED_MAX_BYTES / 1_000_000} MB come back`,
-  );
+  const told = tools.find(({ name }) => name === 'varnolt_command')?.description;
+  expect(told).toContain(`text files of up to ${JUDGED_MAX_BYTES / 1_000_000} MB come back`);
+  expect(told).toContain(`PPTX of up to ${MADE_MAX_BYTES / 2 ** 20} MB together`);
 });
