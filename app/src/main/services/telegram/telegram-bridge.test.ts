@@ -376,6 +376,8 @@ test('a yes from away leaves its card open, and says what to do; other words rea
   bot.sendTask(ADDRESS, 'Yes');
   expect(run.bridge.refuseYes(card, 'Yes')).toBe(true);
   expect(run.bridge.refuseYes({ ...card, chatId: 'abc' }, 'Yes')).toBe(false);
+  await drained();
+  vi.advanceTimersByTime(15_000);
   bot.sendTask(ADDRESS, 'Only the first one');
   await drained();
   const why = `${t('main.telegram.yesAtDesk', { what: card.label })}\n${t('main.telegram.needsNoPlan', { agent: 'Codex' })}`;

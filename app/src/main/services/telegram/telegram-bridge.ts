@@ -190,8 +190,11 @@ export function createTelegramBridge() {
    */
   function yesElsewhere(chat: OfChat, words: string): string | undefined {
     const card = [...openCards.values()].findLast((each) => isOf(chat)(each) && each.isYes?.(words));
-    const text = card?.isOnPhone ? 'main.telegram.yesOnPhone' : 'main.telegram.yesAtDesk';
-    return card && t(text, { what: card.label }) + wayWithoutPlan(card);
+    if (!card) return undefined;
+    // Its own notice would say the same once more.
+    holds.dropCard(card.permId);
+    const text = card.isOnPhone ? 'main.telegram.yesOnPhone' : 'main.telegram.yesAtDesk';
+    return t(text, { what: card.label }) + wayWithoutPlan(card);
   }
 
   const isOf = (chat: OfChat) => (each: OfChat) => each.agent === chat.agent && each.chatId === chat.chatId;
