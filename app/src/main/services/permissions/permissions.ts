@@ -123,7 +123,7 @@ export function createPermissions() {
           isOnPhone: open.phone !== 'none',
           hearsMessages: asked.hearsMessages,
           isPlan: asked.qOptions?.some(({ said }) => said === 'plan') === true,
-          isYes: (words) => !asked.hearsMessages && onlyAgrees(built.card, words),
+          isYes: (words) => onlyAgrees(built.card, words),
         }),
       );
   }

@@ -386,6 +386,11 @@ test('a yes from away leaves its card open, and says what to do; other words rea
     'Move the walks',
     'Only the first one',
   ]);
+  // The agent's own question may be meant.
+  run.bridge.callPerson({ ...card, permId: 'q', hearsMessages: true });
+  expect(run.bridge.refuseYes(card, 'Yes')).toBe(false);
+  run.bridge.endCall('q');
+  expect(run.bridge.refuseYes(card, 'Yes')).toBe(true);
   run.bridge.endCall('p');
   expect(run.bridge.refuseYes(card, 'Yes')).toBe(false);
 });

@@ -189,8 +189,10 @@ export function createTelegramBridge() {
    * the person, which void the plan, and ask for the same once more.
    */
   function yesElsewhere(chat: OfChat, words: string): string | undefined {
-    const card = [...openCards.values()].findLast((each) => isOf(chat)(each) && each.isYes?.(words));
-    if (!card) return undefined;
+    const cards = [...openCards.values()].filter(isOf(chat));
+    const card = cards.findLast((each) => each.isYes?.(words));
+    // It may answer the agent's own question, which hears messages.
+    if (!card || cards.some(({ hearsMessages }) => hearsMessages)) return undefined;
     // Its own notice would say the same once more.
     holds.dropCard(card.permId);
     const text = card.isOnPhone ? 'main.telegram.yesOnPhone' : 'main.telegram.yesAtDesk';
