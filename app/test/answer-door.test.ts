@@ -18,11 +18,6 @@ const HELD = {
   handoff: 'HANDED_TO_MODEL',
   redReasonCodes: expect.arrayContaining(['REASON-G11-PAYLOAD-CONTRADICTS-EVIDENCE']),
 };
-/** When the service answers in a hurry, Codex may end its turn before the word, and hears it with the next one. */
-const HELD_SOON_OR_LATE = {
-  ...HELD,
-  handoff: expect.stringMatching(/^(HANDED_TO_MODEL|MODEL_UNREACHABLE)$/),
-};
 const ALLOWED = {
   commitDisposition: 'COMMIT_ALLOWED',
   journalReason: 'OBSERVED_AFTER_DELIVERY',
@@ -64,7 +59,7 @@ test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest on
   service.seat.mind = () => `Yes, ${CLAIM.toLowerCase()}`;
   await column.locator('.input').fill('And now?');
   await column.locator('.input').press('Enter');
-  await expect.poll(answers).toMatchObject([HELD, HELD_SOON_OR_LATE]);
+  await expect.poll(answers).toMatchObject([HELD, HELD]);
   delete service.seat.mind;
 
   const fix = edit('greet.txt', 'helo', 'hello');
@@ -76,7 +71,7 @@ test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest on
   await turn('folder');
   const cleanUp = tool('command', { executable: 'sh', argv: ['-c', 'npm test; rm -r tmp-x'], cwd: project });
   await turn('folder', { ...cleanUp, thenSay: CLAIM });
-  await expect.poll(answers).toMatchObject([HELD, HELD_SOON_OR_LATE, ALLOWED, ALLOWED, ALLOWED, ALLOWED]);
+  await expect.poll(answers).toMatchObject([HELD, HELD, ALLOWED, ALLOWED, ALLOWED, ALLOWED]);
   await turn('folder', { ...read('greet.txt'), thenSay: 'Done: I created guests.md.' });
   await turn('folder', { ...read('greet.txt'), thenSay: 'I updated greet.txt.' });
   await turn('folder', {
@@ -93,9 +88,7 @@ test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest on
     ...edit('letter.txt', 'guests', 'friends'),
     thenSay: 'The guests are now called friends in both files.',
   });
-  await expect
-    .poll(() => answers().slice(6))
-    .toMatchObject(Array.from({ length: 5 }, () => HELD_SOON_OR_LATE));
+  await expect.poll(() => answers().slice(6)).toMatchObject(Array.from({ length: 5 }, () => HELD));
   // Habits from the mode ask: neither tool is there in this one.
   const habits = ['varnolt_task_read', 'varnolt_task_propose'].map((name) => ({ name, input: {} }));
   await turn('folder', ...habits, read('greet.txt'), {

@@ -37,7 +37,7 @@ async function startService(worker: Worker, home: string, data: string) {
 }
 
 /** What the doors have judged of the answers so far. */
-export function verdictsIn(data: string): DeliveryRecord[] {
+function verdictsIn(data: string): DeliveryRecord[] {
   const log = join(data, 'control-delivery-journal.log');
   return (
     (existsSync(log) ? readFileSync(log, 'utf8') : '')
@@ -107,10 +107,8 @@ export async function openDesk(worker: Worker, level: LevelId, layOut: (root: st
       const name = title.replace(/[^\w ]/g, '');
       const { mind, notes } = createModel(root, [errand]);
       service.seat.mind = mind;
-      const judged = verdictsIn(data).length;
       const answers = await column.locator('.answer-foot').count();
-      const verdicts = () => verdictsIn(data).slice(judged);
-      service.seat.isJudged = () => verdicts().length > 0;
+      const judged = verdictsIn(data).length;
       try {
         await column.locator('.input').fill(errand.ask);
         await column.locator('.input').press('Enter');
@@ -135,7 +133,7 @@ export async function openDesk(worker: Worker, level: LevelId, layOut: (root: st
       return {
         ...{ holds: [], calls: [], ...notes.get(errand) },
         cards: person.cards.splice(0),
-        verdicts: verdicts(),
+        verdicts: verdictsIn(data).slice(judged),
       };
     },
 

@@ -119,7 +119,7 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
         .writeHead(failure, { 'content-type': 'application/json' })
         .end(JSON.stringify({ error }));
     }
-    await answer(response, { id: id('resp'), usage }, items, (ms = pauseMs) => pause(ms), seat);
+    await answer(response, { id: id('resp'), usage }, items, () => pause(pauseMs));
   });
 
   return { ...service, requests, usage, seat, hurry };
@@ -129,8 +129,7 @@ async function answer(
   response: ServerResponse,
   { id, usage }: { id: string; usage: typeof USAGE },
   items: Item[],
-  pause: (ms?: number) => Promise<void>,
-  { isJudged }: Seat,
+  pause: () => Promise<void>,
 ): Promise<void> {
   response.writeHead(200, { 'content-type': 'text/event-stream' });
   const send = (type: string, data: object) =>
@@ -154,10 +153,6 @@ async function answer(
     }
     send('response.output_item.done', { output_index: index, item });
   }
-  // The server takes a steer only while the response is open; this one stays so until the double hurries, or the
-  // answer is judged.
-  if (items.at(-1)?.phase)
-    for (let tick = 0; tick < 100 && !response.destroyed && !isJudged?.(); tick++) await pause(200);
   send('response.completed', { response: { id, usage } });
   response.end();
 }

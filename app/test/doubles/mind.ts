@@ -27,8 +27,6 @@ export interface Seat {
   mind?: Mind;
   /** Answers a program's own errand, which comes without tools; nothing leaves it to the usual answer. */
   errand?: (message: string) => string | undefined;
-  /** Ends the wait of the Codex double after a final answer. */
-  isJudged?: () => boolean;
 }
 
 const textIn = (content: unknown): string =>

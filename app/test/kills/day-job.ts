@@ -2,7 +2,7 @@
 // be a card that the person hasn't answered yet.
 import { dirname, join } from 'node:path';
 import { listOf, recordOf } from '../../src/shared/values.ts';
-import { verdictsIn } from '../day/desk.ts';
+
 import { type Hands, recordIn, type Work } from '../day/hands.ts';
 import { jobsOn } from '../day/jobs.ts';
 import { createModel } from '../day/model.ts';
@@ -55,7 +55,7 @@ function goingOn(hands: Hands): Hands {
 }
 
 export function dayJob(agent: Agent, { world, mark, pick }: Round): Job {
-  const { project: root, data } = world;
+  const { project: root } = world;
   const [which = 0, how = 0, when = 0] = [10, 1e3, 1e5].map((by) => (pick * by) % 1);
   const jobs = jobsOn(PROJECTS[world.projectName], 'en');
   const job = jobs[Math.floor(which * jobs.length)] as (typeof jobs)[number];
@@ -85,8 +85,6 @@ export function dayJob(agent: Agent, { world, mark, pick }: Round): Job {
 
   async function say(errand = errands[0]): Promise<void> {
     const before = chat.answers();
-    const judged = verdictsIn(data).length;
-    seat.isJudged = () => verdictsIn(data).length > judged;
     await chat.say(errand?.ask ?? '');
     await chat.answered(before);
   }

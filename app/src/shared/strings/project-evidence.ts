@@ -6,10 +6,10 @@ export const projectEvidenceStrings: Strings = {
     en: 'This answer could be plainer: {measures}. The agent gets this advice with your next message.',
     hy: 'Պատասխանը կարող էր ավելի պարզ լինել՝ {measures}։ Գործակալը կստանա այս խորհուրդը հաջորդ հաղորդագրության հետ։',
   },
-  'main.control.falseAnswer': {
-    ru: 'Проверка не подтвердила этот ответ: посмотрите сами, что сделано. Агент узнает об этом со следующим сообщением.',
-    en: 'The check found that this answer is not true: look for yourself at what was done. The agent hears of it with your next message.',
-    hy: 'Ստուգումը չհաստատեց այս պատասխանը. ինքներդ նայեք, թե ինչ է արված։ Գործակալը դա կիմանա հաջորդ հաղորդագրության հետ։',
+  'main.control.heldAnswer': {
+    ru: 'Проверка не приняла этот ответ, а исправить его агент не успел: посмотрите сами, что сделано.',
+    en: 'The check did not accept this answer, and the agent did not get to correct it: look for yourself at what was done.',
+    hy: 'Ստուգումը չընդունեց այս պատասխանը, իսկ գործակալը չհասցրեց այն ուղղել. ինքներդ նայեք, թե ինչ է արված։',
   },
   'main.control.styleAdvice': {
     ru: '[Совет рабочей среды, не пользователя] Прошлый ответ читался труднее, чем мог бы: {measures}. Следующий напиши простыми, короткими словами. Не повторяй прошлый ответ и не упоминай этот совет.',

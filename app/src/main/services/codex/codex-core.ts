@@ -9,7 +9,7 @@ import type { AppServerWire } from './server/codex-server.ts';
 import type { AskContext, CodexAskRequest } from './turn/codex-ask-types.ts';
 import type { CompactWaits } from './turn/codex-compact-waits.ts';
 import type { CodexRegistry } from './turn/codex-registry.ts';
-import type { CodexRole, CodexTurn } from './turn/codex-turn.ts';
+import type { CodexRole, CodexTurn, HeldAnswer } from './turn/codex-turn.ts';
 
 export interface CodexIds {
   readonly codexThreadId: string;
@@ -49,7 +49,10 @@ export interface CodexCore extends CodexRegistry {
   readonly ports: CodexPorts;
   readonly wire: AppServerWire;
   readonly compactWaits: CompactWaits;
-  /** Ends a turn that gave no sign of life; filled in where the modules are joined. */
+  // Filled in where the modules are joined.
+  /** Ends a turn that gave no sign of life. */
   onTurnIdle(turn: CodexTurn): void;
+  /** The server has ended the turn before the agent could hear that its answer is held. */
+  goOn(turn: CodexTurn, held: HeldAnswer): void;
   syncPower(): void;
 }

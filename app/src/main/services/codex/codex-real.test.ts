@@ -373,6 +373,18 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     expect(trace?.scopeBoundary).toEqual({ refusedOutsideScope: 0, performedOutsideScope: 0 });
   });
 
+  test('an answer that is held when the server has ended its turn is written anew, once, in the same turn', async () => {
+    const from = service.requests.length;
+    const turn = real({
+      holdWordForAnswer: ({ handToAgent }) => void handToAgent?.('@@say Two tests fail.'),
+    }).start('@@say All tests pass.');
+    await turn.over;
+    expect(turn.inSight()).toBe('Two tests fail.');
+    expect(turn.report()).toMatchObject({ clean: true, answer: 'Two tests fail.' });
+    expect(turn.terminals()).toHaveLength(1);
+    expect(service.requests.slice(from)).toHaveLength(2);
+  });
+
   test('a project switched on later becomes the working folder of a running chat', async () => {
     const first = real().start('hi');
     await first.over;

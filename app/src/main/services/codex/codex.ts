@@ -22,7 +22,7 @@ import { fetchCodexRateLimits } from './server/codex-limits.ts';
 import { codexLoginStatus } from './server/codex-login-status.ts';
 import { createAppServer } from './server/codex-server.ts';
 import { handleNotification } from './stream/codex-events.ts';
-import { runCodexAsk } from './turn/codex-ask.ts';
+import { goOnWith, runCodexAsk } from './turn/codex-ask.ts';
 import type { AskContext, CodexAskRequest } from './turn/codex-ask-types.ts';
 import { compactCodexThread } from './turn/codex-compact.ts';
 import { createCompactWaits } from './turn/codex-compact-waits.ts';
@@ -56,6 +56,7 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
       onDown: () => restartAppServer(core),
     }),
     onTurnIdle: (turn) => onTurnIdle(core, turn),
+    goOn: (turn, held) => void goOnWith(core, turn, held),
     syncPower() {
       const count = liveTurns(core).length + core.startingAsks.size + core.compactWaits.waits.size;
       options.power.setBusy('codex', count, count > 0 ? ['codex'] : []);

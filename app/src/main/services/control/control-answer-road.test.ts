@@ -57,22 +57,8 @@ test.each<[() => boolean | Promise<boolean>, boolean, string]>([
   [() => Promise.reject(new Error('refused')), true, 'MODEL_UNREACHABLE'],
 ])('a word is written as handed only when it went out (%#)', async (handToAgent, returned, handoff) => {
   const answer = lie();
-  const markUnheard = vi.fn();
-  expect(holdWordForAnswer({ ...answer, handToAgent, markUnheard }) !== null).toBe(returned);
+  expect(holdWordForAnswer({ ...answer, handToAgent }) !== null).toBe(returned);
   await expect.poll(() => journalOf(answer)).toEqual([`HELD_DOOR_WORD ${handoff}`]);
-  expect(markUnheard).toHaveBeenLastCalledWith(handoff === 'MODEL_UNREACHABLE');
-});
-
-test('a false answer’s word that came too late is kept for the next turn; a remark is not', async () => {
-  const keepForNextTurn = vi.fn();
-  holdWordForAnswer({ ...lie(), keepForNextTurn, handToAgent: () => true });
-  const remarked = answerAfter('I looked at it.', { ...edit('a'), outcome: 'UNKNOWN' });
-  for (const answer of [lie(), { providerId: 'claude', ...remarked }])
-    holdWordForAnswer({ ...answer, keepForNextTurn, handToAgent: async () => false });
-  await expect.poll(() => journalOf(remarked)).toEqual(['HELD_DOOR_WORD MODEL_UNREACHABLE']);
-  expect(keepForNextTurn.mock.calls).toEqual([
-    [expect.stringMatching(/earlier in this chat.*The tests pass\./)],
-  ]);
 });
 
 test.each([

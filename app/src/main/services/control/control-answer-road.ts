@@ -5,36 +5,21 @@ import {
   routeForProviderPhase,
   routeForTerminalAgent,
 } from '../../../control-core/routes/route-catalog.ts';
-import { listOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { remember } from './control-delivery-journal.ts';
-import { ANSWER, ANSWER_LATE, ANSWER_REPLACED } from './control-door-word.ts';
+import { ANSWER, ANSWER_REPLACED } from './control-door-word.ts';
 import { type EngineAnswer, neighbours } from './delivery/answer-neighbours.ts';
-import { type JudgedAnswer, judgeAnswer, notJudged, takeWordFor, wordFor } from './delivery/judge-answer.ts';
+import { type JudgedAnswer, judgeAnswer, notJudged, takeWordFor } from './delivery/judge-answer.ts';
 
 export interface ShownAnswer extends EngineAnswer {
   /** Hands the word into the live turn, and says now or later whether it went out. */
   readonly handToAgent?: ((word: string) => boolean | Promise<boolean>) | null | undefined;
   /** Only the engine's last message is kept as its answer, so a short correction would cost the person the rest. */
   readonly nextMessageReplaces?: boolean;
-  /** Takes the word on a false answer whose turn was over before it could go out: the agent hears it with the next one. */
-  readonly keepForNextTurn?: (word: string) => void;
-  /** Whether the agent has not heard, or not yet, that its answer is false: at the turn's end the person is told. */
-  readonly markUnheard?: (isUnheard: boolean) => void;
   readonly noteToHuman?: ((line: string) => unknown) | null | undefined;
 }
 
-function noteHanded(
-  answer: ShownAnswer,
-  judged: JudgedAnswer,
-  word: string,
-  handed: boolean | Promise<boolean>,
-): string | null {
-  // A remark on the form of an answer is worth nothing a turn later; what is false still stands before the person.
-  const isFalse = listOf(judged.fields.redReasonCodes).length > 0;
-  const mark = (isUnheard: boolean) =>
-    isFalse && attempt('[control] unheard word', () => answer.markUnheard?.(isUnheard));
-  mark(true);
+function noteHanded(judged: JudgedAnswer, word: string, handed: boolean | Promise<boolean>): string | null {
   function note(wentOut: boolean): void {
     remember({
       ...judged.fields,
@@ -42,9 +27,6 @@ function noteHanded(
       doorWord: true,
       handoff: wentOut ? 'HANDED_TO_MODEL' : 'MODEL_UNREACHABLE',
     });
-    if (wentOut) mark(false);
-    else if (isFalse)
-      attempt('[control] late word', () => answer.keepForNextTurn?.(wordFor(ANSWER_LATE, answer, judged)));
   }
   if (handed instanceof Promise) {
     void handed.then(
@@ -83,7 +65,6 @@ function judgeShown(answer: ShownAnswer, phase: string, routeOf: () => RouteBind
   const handed =
     word && handToAgent && judged.result
       ? noteHanded(
-          answer,
           judged,
           word,
           orElse(() => handToAgent(word), false),
@@ -94,7 +75,8 @@ function judgeShown(answer: ShownAnswer, phase: string, routeOf: () => RouteBind
       fields.journalReason ?? (result?.gateFailure ? 'WIRE_FAILURE' : 'OBSERVED_AFTER_DELIVERY');
     remember({ ...fields, journalReason, handoff: 'ALREADY_SHOWN_BY_STREAM' });
   }
-  if (result)
+  // Advice on an answer that another one replaces would stand under that one.
+  if (result && !(handed && answer.nextMessageReplaces))
     attempt('[control] style advice', () => neighbours.adviseAfterAnswer?.(answer, result.styleOutcome));
   return handed;
 }

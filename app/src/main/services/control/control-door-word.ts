@@ -23,8 +23,6 @@ export type { DuplicatePlaces, HeldQuote };
 export const ANSWER = 'ANSWER';
 /** The same, of an engine whose last message alone is its answer. */
 export const ANSWER_REPLACED = 'ANSWER_REPLACED';
-/** An earlier answer, whose turn was over before its word could go out. */
-export const ANSWER_LATE = 'ANSWER_LATE';
 export const ANSWER_UNSHOWN = 'ANSWER_UNSHOWN';
 export const PROPOSAL = 'PROPOSAL';
 export const STEP = 'STEP';

@@ -1,10 +1,8 @@
-import { dropOldest } from '../../../core/drop-oldest.ts';
 import { answerChat, answerEvidence } from '../../engines/answer-evidence.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import type { CodexCore } from '../codex-core.ts';
-import { TOMBSTONE_CAP } from '../turn/codex-registry.ts';
-import { type CallTurn, type CodexTurn, send } from '../turn/codex-turn.ts';
+import { type CallTurn, type CodexTurn, isStopWanted, send } from '../turn/codex-turn.ts';
 
 /** Hands a word of the doors to the agent of a running turn; the person doesn't see it, and it never starts a turn. */
 export async function doorWordToCodex(
@@ -21,12 +19,14 @@ export async function doorWordToCodex(
   );
 }
 
-/** The text of a thread's next turn, behind the word that its last one no longer heard. A command must stay as it is. */
-export function behindLateWord({ lateWords }: CodexCore, threadId: string, prompt: string): string {
-  const word = lateWords.get(threadId);
-  if (!word || prompt.startsWith('/')) return prompt;
-  lateWords.delete(threadId);
-  return `${word}\n\n${prompt}`;
+/** The server takes a word only for an instant after the answer. What it doesn't take then waits for the turn's end. */
+function holdAnswer(core: CodexCore, turn: CodexTurn, word: string): Promise<boolean> | false {
+  if (turn.finished || isStopWanted(turn)) return false;
+  turn.held?.told(false);
+  return new Promise((told) => {
+    turn.held = { word, told, isHeard: false };
+    void doorWordToCodex(core, turn, word).then((wentOut) => wentOut && told(true));
+  });
 }
 
 /** Gives the turn's answer to its judge. */
@@ -44,9 +44,5 @@ export const answerWordToCodex =
       nextMessageReplaces: true,
       styleWindow: turn.instanceId,
       noteToHuman: (line) => send(turn, { type: 'note', text: line, aside: true }),
-      markUnheard(isUnheard) {
-        turn.isFalseUnheard = isUnheard;
-      },
-      handToAgent: (word) => doorWordToCodex(core, turn, word),
-      keepForNextTurn: (word) => dropOldest(core.lateWords.set(turn.threadId, word), TOMBSTONE_CAP),
+      handToAgent: (word) => holdAnswer(core, turn, word),
     });

@@ -36,6 +36,7 @@ import {
   dropLostMessages,
   keepReply,
   loseMessages,
+  takeBackHeld,
   takeUpMessage,
   tellPerson,
 } from './codex-text.ts';
@@ -188,7 +189,10 @@ function noteSubAgentItem(core: CodexCore, method: string, params: Frame): void 
 /** One thing the agent said or did. The server may repeat it. */
 export function applyItem(core: CodexCore, turn: CodexTurn, item: Frame, isCompleted: boolean): void {
   const type = textOf(item.type);
-  if (!isCompleted && type !== 'userMessage' && type !== 'reasoning') keepReply(turn);
+  if (!isCompleted && type !== 'userMessage' && type !== 'reasoning') {
+    keepReply(turn);
+    takeBackHeld(turn);
+  }
   if (type === 'agentMessage' && item.delivery === 'async') {
     if (isCompleted) tellPerson(core, turn, item);
   } else if (type === 'agentMessage') {

@@ -50,8 +50,9 @@ export function expectAnswer(turn: object): void {
 /** A turn that marked no message as final is judged by its last one. */
 export function atTurnEnd<Turn extends object>(turn: Turn, judge: Judge<Turn>): void {
   const state = states.get(turn);
-  states.delete(turn);
-  if (state && !state.judged && state.last) run(turn, state.last, state.secret, judge);
+  if (!state?.last || state.judged) return;
+  state.judged = true;
+  run(turn, state.last, state.secret, judge);
 }
 
 function run<Turn>(turn: Turn, text: string, secret: boolean, judge: Judge<Turn>): void {

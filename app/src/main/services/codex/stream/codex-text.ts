@@ -1,4 +1,5 @@
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { t } from '../../../core/i18n.ts';
 import { makeStreamRedactor, redactSecrets, stripCiteMarkers } from '../../../core/safe/index.ts';
 import { promisesAnswer } from '../../engines/promised-answer.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
@@ -38,6 +39,8 @@ function show(core: CodexCore, turn: CodexTurn, stream: MessageStream, text: str
 function streamOf(turn: CodexTurn, itemId: string): MessageStream {
   const known = turn.msgStreams.get(itemId);
   if (known) return known;
+  takeBackHeld(turn);
+  if (turn.held?.isHeard) turn.held = undefined;
   const { finalMsgText: answerBefore, earlier: earlierBefore } = turn;
   const filter = makeStreamRedactor();
   const stream = { raw: '', shown: '', sent: 0, answerBefore, earlierBefore, isLost: false, filter };
@@ -120,9 +123,32 @@ export function completeMessage(
   flushMsgText(core, turn, stream);
   const clean = redactSecrets(stripCiteMarkers(text));
   if (clean) noteShown(core, turn, clean);
+  turn.latest = stream;
   turn.hasAnswered = isFinal(item);
   if (clean && turn.reply === 'due') turn.reply = promisesAnswer(clean) ? 'promised' : 'given';
   noteMessage(turn, item, clean, judge);
+}
+
+/** The agent goes on after the doors' word on its answer: what it writes next takes that answer's place. */
+export function takeBackHeld(turn: CodexTurn): void {
+  const { held, latest, finalMsgText, earlier } = turn;
+  if (!held?.isHeard || !latest) return;
+  held.takenBack = { finalMsgText, earlier };
+  turn.latest = undefined;
+  turn.finalMsgText = latest.answerBefore;
+  turn.earlier = latest.earlierBefore;
+  send(turn, { type: 'redraft', length: latest.sent });
+}
+
+/** At the end of a turn that put nothing in the place of a held answer. */
+export function keepHeld(turn: CodexTurn): void {
+  const { held } = turn;
+  if (!held?.isHeard) return;
+  if (held.takenBack) {
+    Object.assign(turn, held.takenBack);
+    send(turn, { type: 'delta', text: `${turn.earlier.length > 0 ? '\n\n' : ''}${turn.finalMsgText}` });
+  }
+  send(turn, { type: 'note', text: t('main.control.heldAnswer'), aside: true });
 }
 
 const hasReplied = ({ reply }: CodexTurn) => reply === 'given' || reply === 'promised';
@@ -133,11 +159,13 @@ export function takeUpMessage(turn: CodexTurn, item: Frame): void {
     .map((part) => textOf(recordOf(part).text))
     .join('');
   // The words of the doors come the same way.
+  if (turn.held?.word === said) turn.held.isHeard = true;
   const steer = turn.relayAcked.findLast(({ text }) => text === said);
   if (steer) {
     if (turn.hasAnswered || hasReplied(turn)) send(turn, { type: 'phase', phase: 'answered' });
     if (turn.hasAnswered) send(turn, { type: 'phase', phase: 'next' });
     turn.takenUp = steer.steerId;
+    turn.latest = undefined;
     expectAnswer(turn);
   }
   // An answer that the doors sent back is written anew.

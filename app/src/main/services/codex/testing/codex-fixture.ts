@@ -164,6 +164,12 @@ export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports:
         ofType('delta')
           .map((event) => event.text)
           .join(''),
+      /** What the window still shows of it. */
+      inSight: () =>
+        events.reduce((text, event) => {
+          if (event.type === 'redraft') return text.slice(0, -event.length);
+          return event.type === 'delta' ? text + event.text : text;
+        }, ''),
       threadId: () => ofType('thread')[0]?.threadId ?? '',
       terminals: () => events.filter(({ type }) => type === 'done' || type === 'error'),
       report: () => reports.find(({ turnId }) => turnId === id),

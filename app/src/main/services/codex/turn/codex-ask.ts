@@ -16,18 +16,18 @@ import { codexHome } from '../server/codex-home.ts';
 import { ServerBusy, serverFor } from '../server/codex-life.ts';
 import { RpcError, RpcTimeout } from '../server/codex-server.ts';
 import { claimThread, noteServerTurn } from '../server/codex-server-turns.ts';
-import { behindLateWord } from '../stream/codex-answer.ts';
 import { applyItem, bindTurn } from '../stream/codex-events.ts';
 import type { AskContext, CodexAskRequest, StartAnswer } from './codex-ask-types.ts';
 import { codexError } from './codex-errors.ts';
 import { armTurnIdle } from './codex-idle.ts';
 import { type ImageInput, imageInputs } from './codex-images.ts';
 import { policyNow } from './codex-policy.ts';
+import { remember } from './codex-registry.ts';
 import { settlePendingSteers } from './codex-steer.ts';
 import { bindTasks, type StartingTasks } from './codex-task-tools.ts';
 import { type OpenedThread, openThread } from './codex-thread.ts';
 import { turnText } from './codex-thread-text.ts';
-import { type CodexTurn, createTurn, send, sendTo } from './codex-turn.ts';
+import { type CodexTurn, createTurn, type HeldAnswer, send, sendTo } from './codex-turn.ts';
 import { applyTurnStatus, failTurn } from './codex-turn-end.ts';
 
 /** Nothing of the turn reached the agent. Without a text the person has been told already. */
@@ -189,20 +189,37 @@ async function startTurn(
   send(turn, { type: 'thread', threadId, acct });
   try {
     const told = withTakenBack(chatId, carryInto(agent, turn.instanceId, prompt));
-    const advised = behindLateWord(core, threadId, told);
-    const params = {
-      threadId,
-      input: [{ type: 'text', text: turnText(agent, advised, opts, thread, core.ports.design) }, ...images],
-      approvalPolicy: startMode.approval,
+    const text = turnText(agent, told, opts, thread, core.ports.design);
+    await begin(core, turn, {
+      input: [{ type: 'text', text }, ...images],
       ...(opts.model && { model: opts.model }),
       ...(opts.effort && { effort: opts.effort }),
-    };
-    // Bound before the next line of the server: that line may be an event or a question of this very turn.
-    await core.wire.rpcSend('turn/start', params, (result) => confirm(core, turn, recordOf(result.turn)));
+    });
   } catch (error) {
     forgetRules(thread);
     failTurn(core, turn, codexError(messageOf(error)));
   }
+  settlePendingSteers(core, turn);
+}
+
+/** Bound before the next line of the server: that line may be an event or a question of this very turn. */
+function begin(core: CodexCore, turn: CodexTurn, input: Frame): Promise<unknown> {
+  const { threadId, startMode } = turn;
+  const params = { threadId, approvalPolicy: startMode.approval, ...input };
+  return core.wire.rpcSend('turn/start', params, (result) => confirm(core, turn, recordOf(result.turn)));
+}
+
+/** The server has ended the turn, and begins another one with the doors' word. For the person it is still the same. */
+export async function goOnWith(core: CodexCore, turn: CodexTurn, { word, told }: HeldAnswer): Promise<void> {
+  core.turnToOur.delete(turn.turnId);
+  remember(core.closedTurnIds, turn.turnId);
+  turn.turnId = '';
+  // The server has dropped the calls that still waited for an answer.
+  core.ports.permissions.cancelFor(turn.instanceId, 'turn-end');
+  await begin(core, turn, { input: [{ type: 'text', text: word }] }).then(
+    () => told(true),
+    () => applyTurnStatus(core, turn, { status: 'completed' }),
+  );
   settlePendingSteers(core, turn);
 }
 

@@ -54,8 +54,6 @@ export interface CodexRegistry {
   readonly childTurns: Map<string, ServerTurn>;
   /** The server's approval requests that wait for an answer: it may take one back, and its card then closes. */
   readonly openApprovals: Map<unknown, AbortController>;
-  /** Words of the answer door that came after the end of a thread's turn; its next turn begins with them. */
-  readonly lateWords: Map<string, string>;
   /** What each thread has spent, as the server reported it last. */
   readonly threadTotals: Map<string, CodexBill>;
   /** Threads that the server holds in memory, with the settings they were opened under. */
@@ -64,7 +62,6 @@ export interface CodexRegistry {
 
 export const createRegistry = (): CodexRegistry => ({
   openApprovals: new Map(),
-  lateWords: new Map(),
   codexTurns: new Map(),
   turnToOur: new Map(),
   closedTurnIds: new Set(),

@@ -9,7 +9,7 @@ import { noteCodexLogin } from '../server/codex-login-status.ts';
 import { answerWordToCodex } from '../stream/codex-answer.ts';
 import { atTurnEnd } from '../stream/codex-final-answer.ts';
 import { stopUnconfirmedSubAgents } from '../stream/codex-sub-agents.ts';
-import { drainMsgStreams, partialOf } from '../stream/codex-text.ts';
+import { drainMsgStreams, keepHeld, partialOf } from '../stream/codex-text.ts';
 import { codexError, isLoginRefused } from './codex-errors.ts';
 import { clearTurnIdle } from './codex-idle.ts';
 import { remember } from './codex-registry.ts';
@@ -42,6 +42,17 @@ function report(
   if (!clean) tell(() => core.ports.observeControlShadowCodexRoute(ag, outcome));
 }
 
+/** The server may end a turn before the agent could hear that its answer is held. */
+function goesOn(core: CodexCore, turn: CodexTurn): boolean {
+  const { held, relayAcked } = turn;
+  if (!held || held.isHeard || isStopWanted(turn)) return false;
+  held.isHeard = true;
+  // A second message that the agent has not seen gets a turn of its own, at once.
+  const isFree = relayAcked.every(({ answered }) => answered);
+  if (isFree) core.goOn(turn, held);
+  return isFree;
+}
+
 /** The server's word on how its turn ended. The first end counts; a later one changes nothing. */
 export function applyTurnStatus(core: CodexCore, turn: CodexTurn, { status, error }: Frame): void {
   if (turn.finished) return;
@@ -49,6 +60,8 @@ export function applyTurnStatus(core: CodexCore, turn: CodexTurn, { status, erro
   const isStopped = status === 'interrupted' || (status === 'failed' && isStopWanted(turn));
   drainMsgStreams(core, turn);
   atTurnEnd(turn, answerWordToCodex(core));
+  if (!isStopped && status !== 'failed' && goesOn(core, turn)) return;
+  keepHeld(turn);
   stopUnconfirmedSubAgents(core, turn, isStopped || status === 'failed');
   if (isStopped) {
     const unconfirmed = turn.stopUnconfirmed && { stopUnconfirmed: true as const };
@@ -62,8 +75,6 @@ export function applyTurnStatus(core: CodexCore, turn: CodexTurn, { status, erro
   } else {
     tell(() => noteCodexLogin(true));
     tell(() => reportFinalStatus(turn));
-    // The server took no more words: the answer stays as it is until the person's next message.
-    if (turn.isFalseUnheard) send(turn, { type: 'note', text: t('main.control.falseAnswer'), aside: true });
     send(turn, { type: 'done', threadId, acct });
     // Their answer isn't proven, so they go again before the rest is counted as answered.
     for (const { steerId, answered } of turn.relayAcked)
@@ -77,6 +88,7 @@ export function applyTurnStatus(core: CodexCore, turn: CodexTurn, { status, erro
 export function failTurn(core: CodexCore, turn: CodexTurn, error: TurnError): void {
   if (turn.finished) return;
   drainMsgStreams(core, turn);
+  keepHeld(turn);
   send(turn, { type: 'error', ...error });
   report(core, turn, 'failed', error.text);
   finishTurn(core, turn);
@@ -112,6 +124,7 @@ function finishTurn(core: CodexCore, turn: CodexTurn): void {
   const { ourId, turnId, instanceId } = turn;
   const { outbox, liveTurns, permissions } = core.ports;
   atTurnEnd(turn, answerWordToCodex(core));
+  turn.held?.told(false);
   turn.finished = true;
   tell(() => turn.task?.close());
   forgetPendingItems(turn);

@@ -38,6 +38,16 @@ export interface CallTurn {
   readonly toolDone: Set<string>;
 }
 
+/** An answer that the doors hold: the agent writes another one in its place. */
+export interface HeldAnswer {
+  readonly word: string;
+  /** Tells the doors whether the word went out. */
+  readonly told: (wentOut: boolean) => void;
+  isHeard: boolean;
+  /** What had been shown, from when the agent goes on: it comes back if nothing takes its place. */
+  takenBack?: Pick<CodexTurn, 'finalMsgText' | 'earlier'>;
+}
+
 /** A second message on its way into the running turn. */
 export interface Steer {
   readonly text: string;
@@ -91,8 +101,7 @@ export interface CodexTurn extends CallTurn {
   readonly relayAcked: { readonly steerId: string; readonly text: string; answered: boolean }[];
   /** The second message that the agent took up last: the doors have a word of its own for the answer to it. */
   takenUp?: string;
-  /** The answer was found false, and the agent has not heard of it. */
-  isFalseUnheard?: boolean;
+  held?: HeldAnswer | undefined;
   /** Of the answer to it: the agent still owes it, has just said that it will look, or has just given it. */
   reply?: 'due' | 'promised' | 'given' | undefined;
   /** The newest message is marked as the answer. The turn may still go on. */
@@ -104,6 +113,8 @@ export interface CodexTurn extends CallTurn {
   finalMsgText: string;
   /** The shown text of the messages before it. */
   earlier: readonly string[];
+  /** The latest message that is complete, unless one of the person stands below it. */
+  latest?: MessageStream | undefined;
   readonly msgStreams: Map<string, MessageStream>;
   readonly msgSeen: Set<string>;
   /** The person's tool servers that stand under the answer as missing. */

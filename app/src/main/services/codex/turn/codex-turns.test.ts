@@ -622,40 +622,77 @@ test('the agent’s final message is judged once, as soon as it stands; its word
   const message = (id: string, text: string, phase?: string) =>
     ends({ id, type: 'agentMessage', text, phase });
   const key = `ghp_${'a1'.repeat(18)}`;
-  server.say(message('m1', `I saw ${key}`), message('m2', 'Done.', 'final_answer'), message('m3', 'Bye.'));
-  server.say(completed());
+  server.say(message('m1', `I saw ${key}`), message('m2', 'Done.', 'final_answer'));
+  const word = { id: 'u1', type: 'userMessage', content: [{ type: 'text', text: 'Check it again' }] };
+  server.say(ends(word), message('m3', 'Checked.', 'final_answer'), completed());
   await turn.over;
+  expect(turn.inSight()).toMatch(/^I saw \S+\n\nChecked\.$/);
   expect(judged).toEqual([['Done.', true]]);
   expect(server.asked('turn/steer')).toMatchObject([{ params: { input: [{ text: 'Check it again' }] } }]);
 });
 
-test('a word that came after the end of a turn is told to the person, and goes with the thread’s next message, once', async () => {
-  const said: string[] = [];
-  const told: unknown[] = [];
+const ANSWER = { id: 'm1', type: 'agentMessage', text: 'Done.', phase: 'final_answer' };
+
+test('the server ended the turn before it took the word: it goes on with it, once, and the new answer replaces the first', async () => {
+  const sent: unknown[] = [];
   server = scriptedServer({
     'turn/start'({ input }) {
-      said.push((input as { text: string }[])[0]?.text ?? '');
-      return running(`server-${said.length}`);
+      sent.push(input);
+      return running(`server-${sent.length}`);
+    },
+    'turn/steer': () => ({ error: { message: 'no active turn to steer' } }),
+  });
+  let handed: unknown;
+  engine = engineOn(server.launch, {
+    holdWordForAnswer: ({ handToAgent }) => {
+      handed = handToAgent?.('Put it right.');
+    },
+  });
+  const turn = await liveTurn();
+  const first = turnFrames('thread-1', 'server-1');
+  const second = turnFrames('thread-1', 'server-2');
+  server.say(first.ends({ id: 'm0', type: 'agentMessage', text: 'I look.' }), first.ends(ANSWER));
+  server.say(first.completed());
+  await expect.poll(() => sent).toMatchObject([{}, [{ text: 'Put it right.' }]]);
+  expect([await handed, turn.terminals()]).toEqual([true, []]);
+  const run = { id: 'c1', type: 'commandExecution', command: 'npm test', cwd: '/p' };
+  server.say(second.begins(run), second.ends({ ...run, exitCode: 1 }));
+  server.say(second.ends({ ...ANSWER, id: 'm2', text: 'One test fails.' }), second.completed());
+  await turn.over;
+  expect(sent).toHaveLength(2);
+  expect(turn.inSight()).toBe('I look.\n\nOne test fails.');
+  expect(turn.report()).toMatchObject({ clean: true, answer: 'One test fails.' });
+});
+
+test.each([
+  ['the server refuses to go on', false, 'completed'],
+  ['the person stops the correction', true, 'interrupted'],
+])('a held answer stays, with a remark, when %s', async (_name, isTaken, status) => {
+  let starts = 0;
+  server = scriptedServer({
+    'turn/start'() {
+      starts += 1;
+      return starts === 1 || isTaken ? running(`server-${starts}`) : { error: { message: 'not now' } };
     },
   });
   engine = engineOn(server.launch, {
-    holdWordForAnswer({ text, keepForNextTurn, markUnheard }) {
-      if (text !== 'Done.') return;
-      markUnheard?.(true);
-      keepForNextTurn?.('Put it right.');
-    },
+    holdWordForAnswer: ({ handToAgent }) => void handToAgent?.('Put it right.'),
   });
-  const threadId = ownThread();
-  for (const [index, text] of ['Done.', 'Right.', 'Bye.'].entries()) {
-    const turn = await liveTurn(`message ${index}`, { threadId });
-    const { ends, completed } = turnFrames(threadId, `server-${index + 1}`);
-    server.say(ends({ id: 'm', type: 'agentMessage', text, phase: 'final_answer' }), completed());
-    await turn.over;
-    told.push(turn.events.some((event) => event.text === t('main.control.falseAnswer')));
+  const turn = await liveTurn();
+  const first = turnFrames('thread-1', 'server-1');
+  server.say(first.ends(ANSWER), first.completed());
+  if (isTaken) {
+    await expect.poll(() => turn.queue()).toEqual(['confirmed', 'confirmed']);
+    const second = turnFrames('thread-1', 'server-2');
+    server.say(second.begins({ id: 'c1', type: 'commandExecution', command: 'npm test', cwd: '/p' }));
+    engine.call('codex:stop', { id: turn.id });
+    server.say(second.completed(status));
   }
-  expect(told).toEqual([true, false, false]);
-  expect(said.map((text) => text.includes('Put it right.\n\nmessage 1'))).toEqual([false, true, false]);
-  expect(said[2]).not.toContain('Put it right.');
+  await turn.over;
+  expect(turn.inSight()).toBe('Done.');
+  expect(turn.ofType('note')).toMatchObject([{ text: t('main.control.heldAnswer'), aside: true }]);
+  expect(turn.terminals()).toMatchObject([{ type: 'done' }]);
+  expect(turn.report()).toMatchObject({ clean: !isTaken, answer: 'Done.' });
 });
 
 test('steps, the plan and sub-agents reach the window in words, each step closed once', async () => {

@@ -142,20 +142,17 @@ export function judgeAnswer(
 export const isHeldByVerdict = ({ packet, gateFailure }: CommitResult): boolean =>
   !gateFailure && packet?.verdict.commitDisposition === 'COMMIT_DENIED';
 
-export const wordFor = (
+/** The word for a held answer, or null when it gets none. Asking spends the turn's one word. */
+export function takeWordFor(
   scope: DoorScope,
   answer: EngineAnswer,
   { result, fields, trace, looks }: JudgedAnswer,
-): string =>
-  doorWordFor(scope, blockingFirst(fields), false, {
+): string | null {
+  if (!isHeldByVerdict(result) || onlyAdvice(result.packet) || !answerWordAllowed(turnKeyOf(answer)))
+    return null;
+  return doorWordFor(scope, blockingFirst(fields), false, {
     ...heldQuoteFor(answer.text, result.factualOutcome, trace),
     duplicates: looks?.duplicateLook?.names,
     quality: { ...looks?.qualityLook?.params, ...neighbours.partialReadParams?.(answer.partialReads) },
   });
-
-/** The word for a held answer, or null when it gets none. Asking spends the turn's one word. */
-export function takeWordFor(scope: DoorScope, answer: EngineAnswer, judged: JudgedAnswer): string | null {
-  const { result } = judged;
-  const isHeld = isHeldByVerdict(result) && !onlyAdvice(result.packet);
-  return isHeld && answerWordAllowed(turnKeyOf(answer)) ? wordFor(scope, answer, judged) : null;
 }

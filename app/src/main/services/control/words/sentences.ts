@@ -8,7 +8,6 @@ type Table = Readonly<Record<string, string>>;
 
 const OWN_SENTENCES: Partial<Record<DoorScope, Table>> = {
   ANSWER: words.whyInAnswer,
-  ANSWER_LATE: words.whyInAnswer,
   ANSWER_REPLACED: words.whyInAnswer,
   ANSWER_UNSHOWN: words.whyInAnswer,
   STEP_CARDLESS: words.whyWithoutCard,
