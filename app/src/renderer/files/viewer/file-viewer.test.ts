@@ -294,11 +294,15 @@ test.each(['.viewer-body', '.agent-history'])(
   },
 );
 
-test('an open picture is drawn anew when its file is', async () => {
+test('an open picture leads to its folder, and is drawn anew when its file is', async () => {
   Object.assign(HTMLImageElement.prototype, { decode: async () => undefined });
   const file = { ok: true, kind: 'image', name: 'rain.png', dataUrl: 'data:image/png,1' };
-  Object.assign(window, { sundrel: { readFile: async () => ({ ...file }) } });
+  const exportReveal = vi.fn(async () => true);
+  Object.assign(window, { sundrel: { readFile: async () => ({ ...file }), exportReveal } });
   await openFileViewer({ path: '/p/out/rain.png', name: file.name, dir: false });
+  // From there it goes into a mail.
+  last(`[title="${t('mexport.reveal')}"]`).click();
+  expect(exportReveal.mock.calls).toEqual([['/p/out/rain.png']]);
   file.dataUrl = 'data:image/png,2';
   onFsChangedApply({ root: '/p', dirs: ['/p/out'] });
   await expect.poll(() => last('.is-picture img')?.getAttribute('src')).toBe(file.dataUrl);

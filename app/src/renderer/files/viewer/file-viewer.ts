@@ -3,7 +3,7 @@ import './viewer.css';
 import type { DirEntry } from '../../../shared/channels/files.ts';
 import { isDesignSystemFile } from '../../../shared/design/document.ts';
 import { ask } from '../../base/ask.ts';
-import { button, firstPress } from '../../base/buttons.ts';
+import { button, firstPress, iconButton } from '../../base/buttons.ts';
 import { confirmDialog } from '../../base/dialog.ts';
 import { el } from '../../base/el.ts';
 import { appZoom } from '../../base/elements.ts';
@@ -132,6 +132,9 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
   const tell = (note: string) => body.replaceChildren(el('p', 'viewer-note', note));
   tell(t('common.loading'));
   body.focus();
+  // From there another program opens it, as Excel a table.
+  const reveal = () => showInFolder(file.path, win);
+  head.append(iconButton('folder', t('mexport.reveal'), firstPress(reveal), 'row-btn'));
   if (/\.html?$/i.test(name)) {
     const browse = async () => {
       const { path } = file;
@@ -152,8 +155,6 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
   if (!view.ok) return tell(view.error);
   if (view.kind === 'binary') {
     tell(view.note);
-    // From there another program opens it.
-    const reveal = () => showInFolder(file.path, win);
     return body.append(el('p', 'viewer-note', button('btn small', firstPress(reveal), t('mexport.reveal'))));
   }
   if (view.kind === 'image') {
