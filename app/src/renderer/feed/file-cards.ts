@@ -3,6 +3,7 @@ import { nameAmong } from '../../shared/telling-name.ts';
 import { headOf } from '../../shared/utils-text.ts';
 import { button, firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
+import { fileName } from '../base/file-names.ts';
 import { plainMd } from '../base/set-md.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -67,7 +68,7 @@ function makeFileCard(target: FileTarget, shown: string): HTMLElement {
     `file-card${FILE_CARD_IMG.test(path) ? ' file-card-image' : ''}`,
     firstPress(() => void openChipFile(target, card)),
     el('span', 'file-card-shot', el('span', 'file-card-badge', badge)),
-    el('span', 'file-card-name cut', shown),
+    fileName('file-card-name', shown),
   );
   Object.assign(card, { title: path, hidden: true });
   return card;

@@ -3,7 +3,7 @@
 import { type DoneStep, doneWork } from '../../shared/done-work.ts';
 import { nameAmong, tellingName } from '../../shared/telling-name.ts';
 import { el } from '../base/el.ts';
-import { fileLink } from '../base/file-link.ts';
+import { fileLink } from '../base/file-names.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import type { AskedQuestion } from '../state/turns.ts';

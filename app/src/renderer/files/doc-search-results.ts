@@ -4,6 +4,7 @@ import { nameAmong } from '../../shared/telling-name.ts';
 import { ask } from '../base/ask.ts';
 import { button, firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
+import { fileName } from '../base/file-names.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { calls } from '../state/calls/index.ts';
@@ -15,7 +16,7 @@ function hitRow(hit: DocSearchHit, _at: number, hits: readonly DocSearchHit[]): 
   const { path, name, rel, snippet } = hit;
   const all = hits.map((each) => each.rel);
   const [title, below] = snippet ? [nameAmong(all, rel), snippet] : [name, rel];
-  const text = el('span', 'cut', el('span', 'cut', title), el('small', 'cut', below));
+  const text = el('span', 'cut', fileName('', title), el('small', 'cut', below));
   const open = () => void calls.openFileViewer({ path, name, dir: false }, row);
   const row: HTMLElement = button('doc-hit', firstPress(open), kindIcon(name, false), text);
   row.title = rel;

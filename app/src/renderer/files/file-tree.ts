@@ -4,6 +4,7 @@ import { oneAtATime } from '../../shared/one-at-a-time.ts';
 import { firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { keyActivate } from '../base/elements.ts';
+import { fileName } from '../base/file-names.ts';
 import { t } from '../base/i18n.ts';
 import { drawLongList } from '../base/long-list.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -124,7 +125,7 @@ function makeTreeNode(entry: DirEntry, depth: number): TreeNode {
     'div',
     `tree-row ${dir ? 'is-dir' : 'is-file'}`,
     kindIcon(name, dir),
-    el('span', 'tree-name cut', name),
+    fileName('tree-name', name),
   );
   row.dataset.dpath = path;
   row.draggable = true;

@@ -6,7 +6,7 @@ import { textOf } from '../../shared/values.ts';
 import { button, firstPress } from '../base/buttons.ts';
 import { endDoubleClick } from '../base/double-click.ts';
 import { el } from '../base/el.ts';
-import { fileLink } from '../base/file-link.ts';
+import { fileLink } from '../base/file-names.ts';
 import { t } from '../base/i18n.ts';
 import { keepUnsent } from '../send/unsent-text.ts';
 
