@@ -7,7 +7,7 @@ import { frozen, taskCodeOf } from '../../core/task-values.ts';
 import type { CopyChange } from '../actions/manifest.ts';
 import { readCurrent } from '../edits/provider-edits.ts';
 import { movesWhole } from '../files/index.ts';
-import { leftToUser } from './left-to-user.ts';
+import { refusedInCopy } from './refused-commands.ts';
 import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 
 /** "UNCONFIRMED": writing was tried, and some, none or all of the changes may be in the project. */
@@ -45,7 +45,7 @@ export function pendingOf(
   { code, publication = 'NOT_APPLIED', files = [], keptAt }: Unpublished,
 ): CommandRunResult {
   const commandOutcome = result?.outcome ?? 'UNKNOWN';
-  const refusal = publication === 'NOT_APPLIED' && leftToUser(command, result);
+  const refusal = publication === 'NOT_APPLIED' && refusedInCopy(command, result);
   return {
     outcome: commandOutcome === 'SUCCEEDED' ? 'UNKNOWN' : commandOutcome,
     value: {

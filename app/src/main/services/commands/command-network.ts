@@ -6,7 +6,7 @@ import { frozen } from '../../core/task-values.ts';
 import { commandPlaces } from '../access/bulk-safe.ts';
 import { isSteeredRead } from '../evidence/steps/steered-read.ts';
 import { lineOf } from '../task-policy/run-kind.ts';
-import { leftToUser } from './left-to-user.ts';
+import { refusedInCopy } from './refused-commands.ts';
 import type { CommandPolicy, CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 import { shellLineOf } from './shell-line.ts';
 
@@ -15,7 +15,7 @@ export const commandLine = (command: CommandRequest): string =>
 
 /** What can only fail in a copy, such as `git push`, needs no network for that. */
 const reachOf = (command: CommandRequest) =>
-  leftToUser(command, undefined) ? 'NONE' : requestReach(commandLine(command));
+  refusedInCopy(command, undefined) ? 'NONE' : requestReach(commandLine(command));
 
 /** Of the line's other reads none could send anything. What an earlier command left in /tmp may be made for that. */
 function onlyAsksHere({ readRoots }: CommandPolicy, command: CommandRequest): boolean {

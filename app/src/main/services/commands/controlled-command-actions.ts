@@ -32,7 +32,7 @@ import {
   openDispatchContext,
   UNPROVEN,
 } from './dispatch-proof.ts';
-import { leftToUser, refusedAtOnce, refusedDeletion, stashWord } from './left-to-user.ts';
+import { refusedAtOnce, refusedDeletion, refusedInCopy, stashWord } from './refused-commands.ts';
 import type { CommandRunResult } from './sandbox/job-types.ts';
 import { personPrograms } from './sandbox/person-programs.ts';
 import { askPersonShell } from './sandbox/person-shell.ts';
@@ -164,7 +164,7 @@ function bind(fields: CommandActionFields, input: CommandRequest, needsNoTask: b
   };
   assertAlive();
   // No plan that the person could confirm brings an install about.
-  const left = leftToUser(input, undefined);
+  const left = refusedInCopy(input, undefined);
   const actions =
     (prepareWith(fields.actions) ? fields.actions : needsNoTask && fields.untasked) ||
     fail(left ? 'TASK_COMMAND_POLICY' : 'TASK_CONFIRMATION_REQUIRED', left);

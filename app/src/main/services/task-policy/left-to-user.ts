@@ -14,40 +14,54 @@ const buildsProject = (program: string, rest: readonly string[]) =>
   ['go', 'cargo'].includes(program) && rest.some((word) => /^(?:--path\b|\.)/.test(word));
 
 export const isRead = (words: readonly string[]): boolean => effectOf(lineOf(words)) === 'READ_ONLY';
-const isMove = (words: readonly string[]) => /^(?:git )?mv /.test(words.join(' '));
-const GIT_UNDO = /^git (?:-\S+ )*(?:checkout|clean|reset|restore|worktree) /;
+
+const soleCallIn = (words: readonly string[]) => {
+  const calls = programCallsIn(words).filter(({ program }) => !['sudo', 'env'].includes(program));
+  return calls.length === 1 ? calls[0] : undefined;
+};
+
+/** What git is asked to do, where the words ask nothing else: `git -C app reset --hard` gives `reset --hard`. */
+export function gitWordsOf(words: readonly string[]): string[] {
+  const call = soleCallIn(words);
+  return call?.program === 'git' ? subcommandOf(call.rest) : [];
+}
+
+const isMove = (words: readonly string[]) => words[0] === 'mv' || gitWordsOf(words)[0] === 'mv';
+const GIT_UNDO = ['checkout', 'clean', 'reset', 'restore', 'worktree'];
 
 /** A command's own /tmp is its own to clear. */
 export function takesAway(words: readonly string[]): boolean {
   const { code, links } = cmdParse(words);
   const isOfProject = links?.some(({ paths }) => paths.some((path) => !path.startsWith('/tmp/')));
-  return (code === 'delete' && isOfProject === true) || GIT_UNDO.test(words.join(' '));
+  return (code === 'delete' && isOfProject === true) || GIT_UNDO.includes(gitWordsOf(words)[0] ?? '');
 }
 
 export function isLeftToUser(words: readonly string[]): boolean {
-  const [call, ...more] = programCallsIn(words).filter(({ program }) => !['sudo', 'env'].includes(program));
-  if (!call || more.length > 0) return false;
+  const call = soleCallIn(words);
+  if (!call) return false;
   if (installedWords(call.program, call.rest)) return !buildsProject(call.program, call.rest);
-  return call.program === 'git' && GIT_CHANGE.test(`${subcommandOf(call.rest).join(' ')} `) && !isRead(words);
+  return GIT_CHANGE.test(`${gitWordsOf(words).join(' ')} `) && !isRead(words);
 }
 
-const COMMIT = /(?:^|[ /])git (?:.* )?(?:add|commit|push)(?: |$)/;
 export const isCommit = (words: readonly string[]): boolean =>
-  isLeftToUser(words) && COMMIT.test(words.join(' '));
+  ['add', 'commit', 'push'].includes(gitWordsOf(words)[0] ?? '') && !isRead(words);
 
 /** A history that lies there is the command's own to change. */
 export const changesOwnHistory = (line: string): boolean =>
   /\/tmp\b|\bmktemp\b|\bTMPDIR\b|\bgit init\b/.test(line);
+
+/** The parts of a shell line; the words of a command without a shell are one. */
+export const splitCommand = (command: string | readonly string[]) =>
+  typeof command === 'string'
+    ? splitLine(command)
+    : { parts: [{ words: command, redirect: false }], misread: false };
 
 /** Whether a command holds such a part, and nothing else beside reads, moves and deletions. */
 export function onlyFor(
   isPart: (words: readonly string[]) => boolean,
   command: string | readonly string[],
 ): boolean {
-  const line =
-    typeof command === 'string'
-      ? splitLine(command)
-      : { parts: [{ words: command, redirect: false }], misread: false };
+  const line = splitCommand(command);
   return (
     line !== null &&
     !line.misread &&

@@ -2,10 +2,10 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
-import { leftToUser, refusedDeletion } from './left-to-user.ts';
+import { refusedDeletion, refusedInCopy } from './refused-commands.ts';
 
 const isLeft = (line: string, stderr = '') =>
-  leftToUser(
+  refusedInCopy(
     { executable: '/bin/sh', argv: ['-c', line], cwd: '/' },
     { outcome: 'FAILED', value: { stderr }, summary: {} },
   ) !== undefined;
@@ -50,8 +50,9 @@ test('an undo and a move that git itself has to make are told the way, in a shel
   const stderr = "fatal: Unable to create '/p/.git/index.lock': Read-only file system";
   expect(isLeft('git -C app mv a.js b.js', stderr)).toBe(true);
   expect(isLeft('cd app && git restore a.js', stderr)).toBe(true);
+  expect(isLeft('git -C app reset --hard', stderr)).toBe(true);
   const plain = { executable: '/usr/bin/git', argv: ['checkout', '--', 'a.js'], cwd: '/' };
-  expect(leftToUser(plain, { outcome: 'FAILED', value: { stderr }, summary: {} })).toBeDefined();
+  expect(refusedInCopy(plain, { outcome: 'FAILED', value: { stderr }, summary: {} })).toBeDefined();
 });
 
 test('an install that finds the project broken has failed', () =>

@@ -1,0 +1,144 @@
+// What an agent hears of a command that can only fail in its copy: installs, changes of git and deletions are the person's.
+import { basename, dirname, join, relative, resolve } from 'node:path';
+import { cmdParse } from '../../../shared/cmd-parse.ts';
+import { textOf } from '../../../shared/values.ts';
+import { namesIn } from '../../core/look-up.ts';
+import { isThere } from '../../core/safe/index.ts';
+import { formOf } from '../access/word-places.ts';
+import {
+  changesOwnHistory,
+  gitWordsOf,
+  isCommit,
+  isLeftToUser,
+  isRead,
+  onlyFor,
+  splitCommand,
+  takesAway,
+} from '../task-policy/left-to-user.ts';
+import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
+import { shellLineOf } from './shell-line.ts';
+
+const refusal = (rule: string) => ({ at: 'command', rule });
+type Refusal = ReturnType<typeof refusal>;
+
+const FOR_USER =
+  'No command can install packages or change git (add, commit, push), and no plan can allow it; nothing of this command was applied. Finish the rest and give the user the command for their terminal, with a cd to its folder.';
+const SAVES_HERE =
+  'To save a version they need no terminal: "Save version", under Versions in the menu at the lower left. Name that way, too. A folder without git gets that row once they have run `git init` there in the terminal.';
+const IN_A_COPY = 'To try an earlier state, work in a copy of it: `git clone -q . /tmp/before`.';
+const UNDO_BY_HAND =
+  'No command can change .git, so nothing was done. To take a file back, read it as it is now, then run sh with the line `git show HEAD:./FILE > FILE`.';
+const MOVE_PLAINLY =
+  'No command can change .git, so git moved nothing. Move the files with plain mv: git finds that out by itself.';
+const DELETE_BY_HAND =
+  'No command can delete a file of the project, so nothing was done and nobody was asked. Mend what refers to these files, and offer the user to move these files into one folder, which they throw away in their file manager; or tell them which ones to delete, with a line for their terminal that begins with a cd to the folder.';
+const STASH_CLOSED = `No command can change .git, so \`git stash\` put nothing aside: what ran after it saw the project as it is now, and what stood behind \`&&\` did not run. ${IN_A_COPY}`;
+
+/** The line for a shell, or the words of a command without one. */
+const typedAs = (command: CommandRequest): string | readonly string[] =>
+  shellLineOf(command) ?? [basename(command.executable), ...command.argv];
+const textTyped = (command: CommandRequest) => [typedAs(command)].flat().join(' ');
+
+const isFileUndo = (words: readonly string[]) => ['checkout', 'restore'].includes(gitWordsOf(words)[0] ?? '');
+
+const FILE_ENDING = /\.[a-z]\w*$/i;
+
+/** `git checkout main` goes to a branch or a version, unless a file has that name. */
+function isSwitch(words: readonly string[], folder: string): boolean {
+  const [command, ...rest] = gitWordsOf(words);
+  const [name = '', ...more] = rest.filter((word) => word === '--' || !word.startsWith('-'));
+  return (
+    command === 'checkout' &&
+    more.length === 0 &&
+    /^[\w@][^*?]*$/.test(name) &&
+    !FILE_ENDING.test(name) &&
+    !isThere(join(folder, name))
+  );
+}
+
+/** Before the run, for a line that only commits or takes files back: a card would ask the person in vain. */
+export function refusedAtOnce(command: CommandRequest, root: string): Refusal | undefined {
+  const typed = typedAs(command);
+  if (changesOwnHistory(textTyped(command).replaceAll(root, '.'))) return undefined;
+  if (onlyFor(isCommit, typed)) return refusal(`${FOR_USER} ${SAVES_HERE}`);
+  if (!onlyFor(isFileUndo, typed)) return undefined;
+  // `git checkout -b` begins a branch.
+  if (onlyFor(isLeftToUser, typed)) return refusal(FOR_USER);
+  const isOfVersion = onlyFor((words) => isSwitch(words, command.cwd), typed);
+  return refusal(isOfVersion ? `${FOR_USER} ${IN_A_COPY}` : UNDO_BY_HAND);
+}
+
+const TO_NOTHING = /\d?> ?\/dev\/null/g;
+
+/** What a command would delete, from the project's folder. Empty where it does more than delete and read. */
+function deletedBy(command: CommandRequest, root: string): string[] {
+  const typed = typedAs(command);
+  const split = splitCommand(typeof typed === 'string' ? typed.replace(TO_NOTHING, '') : typed);
+  if (!root || !split || split.misread || split.parts.some(({ redirect }) => redirect)) return [];
+  const names: string[] = [];
+  let folder = command.cwd;
+  for (const { words } of split.parts) {
+    const { code, links } = cmdParse(words);
+    if (code === 'delete') {
+      // `rmdir` and the form `*/` leave files alone.
+      const end = (name: string) => (words[0] === 'rmdir' || name.endsWith('/') ? '/' : '');
+      names.push(
+        ...(links?.[0]?.paths ?? []).map((name) => relative(root, resolve(folder, name)) + end(name)),
+      );
+    } else if (words[0] === 'cd') folder = resolve(folder, words[1] ?? '');
+    else if (!isRead(words)) return [];
+  }
+  return names;
+}
+
+/** The files and folders of the project that a name with `*` or `?` means. With a slash at its end it means only folders. */
+function found(root: string, name: string): string[] {
+  const [folder, form, end] = [dirname(name), formOf(basename(name)), name.endsWith('/') ? '/' : ''];
+  const names = /[*?[]/.test(name)
+    ? namesIn(join(root, folder)).flatMap((each) => (form.test(each) ? [join(folder, each) + end] : []))
+    : [name];
+  return names.filter((each) => isThere(join(root, each)));
+}
+
+/**
+ * Before the run, for a mere deletion in the project; `tell` hears what it would have deleted. Of what git ignores, too,
+ * only the command's copy would be gone.
+ */
+export function refusedDeletion(
+  command: CommandRequest,
+  root: string,
+  tell: (path: string) => void = () => {},
+): Refusal | undefined {
+  const names = deletedBy(command, root);
+  if (names.some((name) => name.startsWith('..'))) return undefined;
+  const there = names.flatMap((name) => found(root, name));
+  if (there.length === 0) return undefined;
+  for (const name of there) tell(resolve(join(root, name)));
+  return refusal(DELETE_BY_HAND);
+}
+
+/** An installer's complaint about the project's own files or about its arguments: that stays a failure. */
+const OWN_FAULT =
+  /\b(?:EJSONPARSE|EUSAGE|ERESOLVE|EINVALID[A-Z]+|(?:JSON|TOML)DecodeError)\b|no such option|[Uu]nknown (?:command|option)|[Ii]nvalid requirement|requirements file|parse (?:manifest|error)/;
+/** Git locks the history even to bring back one file of it. */
+const HISTORY_CLOSED = /\.git\/[^\n]*: Read-only file system/;
+const GIT_MOVE = /\bgit\b[^;&|\n]* mv /;
+
+/** After the run, or without one: for a line that only installs or changes git, beside reads, moves and deletions. */
+export function refusedInCopy(
+  command: CommandRequest,
+  result: CommandRunResult | undefined,
+): Refusal | undefined {
+  const typed = typedAs(command);
+  const said = textOf(result?.value?.stderr) + textOf(result?.value?.stdout);
+  if (onlyFor(isLeftToUser, typed)) return OWN_FAULT.test(said) ? undefined : refusal(FOR_USER);
+  if (!HISTORY_CLOSED.test(said)) return undefined;
+  if (GIT_MOVE.test(textTyped(command))) return refusal(MOVE_PLAINLY);
+  return onlyFor(takesAway, typed) ? refusal(UNDO_BY_HAND) : undefined;
+}
+
+const STASHES = /(?:^|[;&|(\n])\s*git stash(?! (?:list|show))\b/;
+
+/** After the run: git is silent about a stash that failed, and the rest of the line may end well. */
+export const stashWord = (command: CommandRequest): string | undefined =>
+  STASHES.test(shellLineOf(command) ?? '') ? STASH_CLOSED : undefined;
