@@ -7,35 +7,36 @@ import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 
 const COMPARES = /^(?:[efz]?grep|rg|ag|diff|cmp|git (?:grep|diff))$/;
 const MENDS = /^--(?:fix|write|autocorrect)/;
-/** These say on stderr why they failed. A test run or any other program may say it on stdout, or nowhere. */
+/** Programs that write to stderr when they fail. A test run or any other may write to stdout, or nothing. */
 const TELLS_FAILURE = /^(?:cd|sed|perl|cp|mv|rm|touch|mkdir|find|cat|tee|echo|printf)$/;
-/** So does what these run, but for a script that ends itself. */
+/** They do so, too, unless the script itself chooses the exit code. */
 const RUNS_SCRIPT = /^(?:python[\d.]*|node|ruby)$/;
 const SCRIPT = /^[^-].*\.(?:py|[cm]?[jt]s|rb)$/;
-const ENDS_ITSELF = /exit|quit|abort/i;
+const CHOOSES_EXIT = /exit|quit|abort/i;
+/** A line that may end before its last program. */
 const ENDS_EARLY = /(?:[;&|{\n]|\bthen)\s*exit\b|\bset -\w*e/;
 
 const lastCallOf = (line: string) => programCallsOf(line)?.at(-1);
 
-/** The text of a script that the command has run, by its name there, behind the folders that the command had gone into. */
+/** Reads a script that the command has run: the folders into which the command had gone, then the script's name. */
 type ReadScript = (...path: string[]) => string | undefined;
 
-/** Where the parts have gone by `cd`, each from the one before. */
+/** The folders into which these parts have gone, one after the other: `cd app && cd src`. */
 const foldersOf = (parts: readonly string[]) =>
   parts
     .flatMap((part) => programCallsOf(part) ?? [])
     .flatMap(({ program, rest: [folder = ''] }) => (program === 'cd' ? [folder] : []));
 
-/** `part` is what stands before an `&&`: the shell goes on from there to the last program, or ends with its exit code. */
+/** Whether stderr would hold something if this part, which stands before an `&&`, had ended the line by its failure. */
 function tellsFailure(part: string, readScript: ReadScript): boolean {
   const { program = '', rest: [script = ''] = [] } = lastCallOf(part) ?? {};
   if (part.includes('2>')) return false;
   if (!RUNS_SCRIPT.test(program)) return TELLS_FAILURE.test(program);
   const text = SCRIPT.test(script) ? readScript(script) : undefined;
-  return text !== undefined && !ENDS_ITSELF.test(text);
+  return text !== undefined && !CHOOSES_EXIT.test(text);
 }
 
-/** Whether the last program of a command has only answered with it, and none before it may have failed. */
+/** Whether exit code 1 is the answer of a command's last program, and not the failure of one before it. */
 export function answersByExit(
   { executable, argv }: CommandRequest,
   { value }: CommandRunResult,
@@ -43,7 +44,7 @@ export function answersByExit(
 ): boolean {
   const line = [executable, ...argv].join(' ');
   const parts = line.split('&&');
-  // Behind a ";" the shell goes on, whatever has failed before it.
+  // Behind a ";" the shell goes on, whatever has failed before it: only the parts from there on could have ended the line.
   const from = withoutQuoted(line)
     .split('&&')
     .findLastIndex((part) => /[;\n]/.test(part));
