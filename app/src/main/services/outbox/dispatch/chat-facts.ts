@@ -7,6 +7,7 @@ export interface ChatFacts {
   readonly answered: ReadonlySet<string>;
   /** Named by an answer after which nothing is owed: a whole one, or one the person stopped. */
   readonly settled: ReadonlySet<string>;
+  readonly isArchived?: boolean;
 }
 
 export type QuestionFact = 'answered' | 'present' | 'absent';

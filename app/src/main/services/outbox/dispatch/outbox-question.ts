@@ -132,7 +132,9 @@ export function takeBackQuestion(r: OutboxRecord): { qOrphan: boolean } {
 export function factsOf(agent: string, chatId: string): ChatFacts | undefined {
   try {
     const journal = cfg.chatStore().readJournalSync(agent, chatId);
-    return journal ? chatFacts(journal.messages) : undefined;
+    return journal
+      ? { ...chatFacts(journal.messages), isArchived: journal.meta.archived === true }
+      : undefined;
   } catch (error) {
     cfg.log(`сверка с журналом чата не удалась (${agent}/${chatId}): ${messageOf(error)}`);
     return undefined;

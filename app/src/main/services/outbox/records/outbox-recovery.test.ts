@@ -359,8 +359,11 @@ test.each([
       [{ chatId: 'typed-since' }, attempt, 'sent', 'accepted', { s: 'completed', at }],
       [{ chatId: 'deleted' }, attempt, 'sent', 'accepted', { s: 'completed', at }],
       [{ chatId: 'of-codex', agent: 'codex' }, attempt, 'sent', 'accepted', { s: 'completed', at: at - 9 }],
+      [{ chatId: 'archived', agent: 'codex' }, attempt, 'sent', 'accepted', { s: 'completed', at: at - 9 }],
     );
-    run.chatStore.appendMessage('codex', 'of-codex', { role: 'user', cid: 'a', text: 'a' }, {});
+    for (const chatId of ['of-codex', 'archived'])
+      run.chatStore.appendMessage('codex', chatId, { role: 'user', cid: 'a', text: 'a' }, {});
+    run.chatStore.updateMeta('codex', 'archived', { archived: true });
     run.chatStore.appendMessage('claude', 'typed-since', { role: 'user', cid: 'a', text: 'a' }, {});
     vi.resetModules();
     run = await openRun(dir, { isBotThere: () => isThere });

@@ -152,8 +152,11 @@ function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>, i
 /** Whoever is away reaches each agent that they had before the start. */
 function openLatest(agent: string, chats: Map<string, ChatFacts | undefined>): void {
   if ([...reopened.values()].some(({ r }) => r.agent === agent)) return;
-  // Of a deleted chat no line is left.
-  const last = [...allRecs()].findLast((r) => r.agent === agent && factsFor(r, chats)?.lines.size);
+  const last = [...allRecs()].findLast((r) => {
+    const facts = r.agent === agent ? factsFor(r, chats) : undefined;
+    // Of a deleted chat no line is left.
+    return facts?.lines.size && !facts.isArchived;
+  });
   if (last) reopened.set(`${agent}|${last.chatId}`, { r: last, isCutOff: false });
 }
 
