@@ -161,7 +161,7 @@ test.each(AGENTS.slice(0, 1))(
       'package.json': JSON.stringify({ scripts: { test: 'echo ran > left.txt && cat left.txt' } }),
     });
     const command = (...argv: string[]) => tool('command', { executable: 'npm', argv, cwd: project });
-    expect(await turn('folder', command('test'), command('run', 'build'))).toMatchObject([
+    expect(await turn('folder', command('test'), command('start'))).toMatchObject([
       { ok: true, value: { appliedFiles: 0, notAppliedFiles: 1 } },
       { code: 'TASK_CONFIRMATION_REQUIRED' },
     ]);
