@@ -1,10 +1,12 @@
 // What the agent hears of a command's changes: they are in the project, or they are not, and then why.
+import { relative } from 'node:path';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { breathe } from '../../core/breathe.ts';
 import { isFolder } from '../../core/look-up.ts';
 import { frozen, taskCodeOf } from '../../core/task-values.ts';
 import type { CopyChange } from '../actions/manifest.ts';
+import { linksLeft } from '../actions/moved-links.ts';
 import { readCurrent } from '../edits/provider-edits.ts';
 import { movesWhole } from '../files/index.ts';
 import { refusedInCopy } from './refused-commands.ts';
@@ -59,6 +61,40 @@ export function pendingOf(
     // The runner's own failure says more than that the command did not succeed.
     summary: { commandOutcome, publication, code, ...result?.summary },
   };
+}
+
+/** With more of them the number tells enough. */
+const APPLIED_NAMED = 12;
+
+interface Applied {
+  readonly root: string;
+  readonly notes: readonly (string | false)[];
+  /** How many files the command wrote beside them that no command brings back. */
+  readonly missed: number;
+  readonly proof: object;
+}
+
+/** Once the changes are in the project. */
+export function appliedAnswer(
+  result: CommandRunResult,
+  changes: readonly CopyChange[],
+  { root, notes, missed, proof }: Applied,
+): CommandRunResult {
+  const files = changes.filter(({ operation }) => operation !== 'create_directory');
+  const newFolders = changes.length - files.length;
+  const counts = {
+    appliedFiles: changes.length,
+    ...(newFolders > 0 && { newFolders }),
+    ...(missed > 0 && { ignoredOutputFiles: missed }),
+  };
+  const names = files.length <= APPLIED_NAMED ? files.map(({ path }) => relative(root, path)) : [];
+  const moves = changes.flatMap(({ path, movedFrom }) => (movedFrom ? [{ from: movedFrom, to: path }] : []));
+  const note = [textOf(result.value?.note), ...notes, linksLeft(moves)].filter(Boolean).join(' ');
+  return extended(
+    result,
+    { ...counts, ...(names.length > 0 && { appliedNames: names }), ...(note && { note }) },
+    { ...counts, ...proof },
+  );
 }
 
 type Published =

@@ -22,9 +22,9 @@ import { needsTask } from '../task-policy/untasked-run.ts';
 import { extended, thrownAnswer } from './command-answer.ts';
 import { commandLine, networkWord, policyFor } from './command-network.ts';
 import type { CommandCopy } from './copies/command-copy.ts';
-import { ownPythonFor } from './copies/folder-above.ts';
 import { prepareCopy } from './copies/prepare-copy.ts';
 import { type TurnPlaces, turnPlaces } from './copies/turn-places.ts';
+import { ownPythonFor } from './copies/unseen-files.ts';
 import {
   closeDispatchContext,
   type DispatchContext,

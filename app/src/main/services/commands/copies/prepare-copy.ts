@@ -1,52 +1,37 @@
 // Every command sees the whole project, and none can write it: what it changed comes back only through the publisher.
 import { homedir } from 'node:os';
-import { basename, isAbsolute, join, relative, resolve } from 'node:path';
-import { recordOf, textOf } from '../../../../shared/values.ts';
+import { isAbsolute, join, relative, resolve } from 'node:path';
+import { textOf } from '../../../../shared/values.ts';
 import { whileAnswering } from '../../../core/folder-looks.ts';
 import { disk, isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { fail, hash } from '../../../core/task-values.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
-import { linksLeft } from '../../actions/moved-links.ts';
 import { fileSnapshot } from '../../evidence/reads/disk-snapshots.ts';
 import type { Collection } from '../../evidence/runs/native-run-check.ts';
 import {
+  appliedAnswer,
   extended,
   isOvertaken,
   type Pending,
+  type Publisher,
   pendingOf,
   publishChanges,
   thrownAnswer,
 } from '../command-answer.ts';
 import { answersByExit } from '../exit-answer.ts';
 import { isPlainPath, RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
-import {
-  type CommandPolicy,
-  type CommandRequest,
-  type CommandRunResult,
-  SYSTEM_READ_ROOTS,
-} from '../sandbox/job-types.ts';
+import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox/job-types.ts';
 import { programReadRoots, shownBeside } from '../sandbox/person-programs.ts';
+import { cageLimitOf } from './cage-limit.ts';
 import { type CommandCopy, type CopySettings, keepForRecovery } from './command-copy.ts';
 import { openCopiedProject } from './copied-project.ts';
-import {
-  linkedAwayIn,
-  otherProjectsIn,
-  ownPythonFor,
-  PYTHON_LIBRARIES,
-  personFilesIn,
-  wordOfFolderAbove,
-} from './folder-above.ts';
 import { clearFolders } from './gone-folders.ts';
 import { bringBuild, isBuildStore, keepBuild } from './kept-build.ts';
+import { isLockFile, withoutFirstLocks } from './lock-files.ts';
 import { openLayer } from './project-layer.ts';
 import { type TurnPlaces, writtenSince } from './turn-places.ts';
+import { NAMED_MAX, PYTHON_LIBRARIES, unseenFiles } from './unseen-files.ts';
 
-/** Signs that the sandbox lacks a program, a module, a network or a right. A module named by its path is the project's own. */
-const CAGE_ENVIRONMENT =
-  /EPERM|EROFS|EOVERFLOW|Operation not permitted|Read-only file system|Value too large for defined data type|command not found|\bspawn(Sync)? \S+ ENOENT|Cannot find (?:module|package) (?!['"][./])|ENOTFOUND|ENETUNREACH|EAI_AGAIN|getaddrinfo|ECONNREFUSED|xcode-select/;
-const NOT_FOUND_EXIT = 127;
-const CAGE_LIMIT_WORD =
-  'The command could not run in the isolated copy because its environment is missing a program, network, module or permission. Diagnose the actual error and choose a supported approach within the confirmed task. Do not run it directly in the real project. If unresolved, report the unavailable check and continue independent work. A new package of this repository is found once it is built and the user has run the install.';
 const NOT_RUN_AGAIN =
   'This is the result of the first run. Nothing has changed since, so the command did not run a second time.';
 /** A lock file that `cargo test` has written says nothing about the tests. */
@@ -57,11 +42,6 @@ const FILES_HELD =
   'The command itself ended well, and its output counts. Only the files that it wrote are held; where the task does not need them, go on without them.';
 const ALL_KEPT = 'All changes are in the project.';
 const EXIT_IS_ANSWER = `Exit code 1 is only the last program's answer, such as a search that found nothing. ${ALL_KEPT}`;
-/** Where programs have their settings and keys. */
-const SETTINGS = /^\.env(?:\.|$)/;
-const DROPPED_MAX = 30;
-/** With more of them the number tells enough. */
-const APPLIED_NAMED = 12;
 /** By so much the times of files may lag behind. */
 const CLOCK_STEP_MS = 10;
 /** Caches, and the libraries with theirs: nobody misses them in the next command. */
@@ -79,12 +59,6 @@ interface CommandRun {
   readonly programDirs: readonly string[];
   readonly places: TurnPlaces;
 }
-
-const isCageFailure = ({ outcome, value }: CommandRunResult) =>
-  outcome === 'UNKNOWN' ||
-  (outcome === 'FAILED' &&
-    (value?.exitCode === NOT_FOUND_EXIT ||
-      CAGE_ENVIRONMENT.test(textOf(value?.stderr) + textOf(value?.stdout))));
 
 /** The command by its real paths, so that a folder named through a link is the same folder. */
 function placed({ root }: CopySettings, input: CommandRequest, policy: CommandPolicy) {
@@ -104,12 +78,17 @@ function placed({ root }: CopySettings, input: CommandRequest, policy: CommandPo
   };
 }
 
-/** With `sed -i … && cargo test` the tests pass on a change that goes with the copy. A lock file is a by-product. */
-const isLockFile = (name: string) => /[.-]lock\b/.test(basename(name));
-/** What these tools write at the first run of a project that has none, whatever they were asked for. */
-const FIRST_LOCK = /^(?:Cargo|deno|uv)\.lock$/;
-/** What names the packages: with a new one the lock file belongs to the change. */
-const MANIFEST = /^(?:(?:Cargo|pyproject)\.toml|deno\.jsonc?)$/;
+type Carried = Exclude<Collection, { readonly code: unknown }>;
+
+const NEW_FOLDER = { operation: 'create_directory', beforeRevision: null, content: null } as const;
+
+/** What a command made, by its places in the project. */
+const changesOf = ({ directories, changes }: Carried, root: string): CopyChange[] =>
+  [...directories.map((made) => ({ ...NEW_FOLDER, ...made })), ...changes].map(({ relative, ...change }) => ({
+    path: join(root, relative),
+    ...change,
+    ...('movedFrom' in change && { movedFrom: join(root, change.movedFrom ?? '') }),
+  }));
 
 const changedNames = (found: Collection) =>
   'code' in found ? found.files : [...found.directories, ...found.changes].map(({ relative }) => relative);
@@ -133,12 +112,15 @@ export async function prepareCopy(
   const [changesAt = ''] = project.places;
 
   let ran: CommandRunResult | undefined;
-  let dropped: readonly string[] = [];
-  let keptAt: string | undefined;
   let startedMs = earlier?.startedMs ?? 0;
   let endedMs = 0;
-  let asOfMs = 0;
+  /** What it wrote and never reaches the project. */
+  let dropped: readonly string[] = [];
+  /** Where its changes are kept for recovery, unless they are in the project. */
+  let keptAt: string | undefined;
+  /** Its changes wait for the same call, which needs no second run unless the project has changed since `asOfMs`. */
   let isHeld = false;
+  let asOfMs = 0;
   const pending: Pending = (code, publication, files) =>
     pendingOf(input, ran, { code, publication, files, keptAt });
 
@@ -148,21 +130,6 @@ export async function prepareCopy(
     if (!movedTo) return result;
     const told = (stream: 'stdout' | 'stderr') => textOf(result.value?.[stream]).replaceAll(movedTo, root);
     return extended(result, { stdout: told('stdout'), stderr: told('stderr') });
-  }
-
-  /**
-   * Those that the command asked for in vain: without a word the agent would take them for missing. A program that misses
-   * its settings rarely names their file, so the first one that prints something tells of them, too.
-   */
-  function closedFiles(said: string, hasPrinted: boolean): string[] {
-    const words = new Set(said.split(/[^\w.-]+/));
-    const mayMiss = (name: string) =>
-      isLong && hasPrinted && SETTINGS.test(basename(name)) && !places.toldClosed.has(name);
-    const found = [...project.hidden()]
-      .filter((name) => (words.has(basename(name)) || mayMiss(name)) && isThere(join(root, name)))
-      .slice(0, DROPPED_MAX);
-    for (const name of found) places.toldClosed.add(name);
-    return found;
   }
 
   /** As `sqlite3` opens a database for writing that it only reads. */
@@ -182,59 +149,50 @@ export async function prepareCopy(
     return { ...found, dropped: found.dropped.filter((name) => !builds.includes(name.replace(/\/$/, ''))) };
   }
 
+  /** What never reaches the project, and the next command will miss. */
+  const isMissed = (name: string) =>
+    !UNNAMED.test(name) && !isThere(join(root, name, PYTHON_LIBRARIES)) && !isOnlyOpened(name);
+
   async function finish(ended: CommandRunResult): Promise<CommandRunResult> {
     const result = inOwnPaths(ended);
+    const { diskFilled } = result.summary;
     ran = result;
     endedMs = earlier?.endedMs ?? Date.now();
-    keptAt = publish ? project.places[0] : undefined;
+    // From here on nothing that it changed is lost, whatever throws.
+    keptAt = publish ? changesAt : undefined;
     const found = await collect();
     dropped = found.dropped;
-    const missed = dropped.filter(
-      (name) => !UNNAMED.test(name) && !isThere(join(root, name, PYTHON_LIBRARIES)) && !isOnlyOpened(name),
-    );
     const isEmpty = !('code' in found) && found.changes.length + found.directories.length === 0;
-    const { diskFilled } = result.summary;
     if (isEmpty || diskFilled) keptAt = undefined;
     const linked = (project.policy.view?.readOnly ?? []).flatMap(({ from, at }) => (from === at ? [at] : []));
     const shown = [root, ...shownBeside(policy), ...linked];
-    const temporary = diskFilled ? [] : writtenSince(startedMs, own, shown, input.argv.join(' '));
+    const temporaryFiles = diskFilled ? [] : writtenSince(startedMs, own, shown, input.argv.join(' '));
     // What lies in /tmp would go on filling the disk.
     if (diskFilled) places.empty();
-    const printed = `${textOf(result.value?.stdout)} ${textOf(result.value?.stderr)}`;
-    const said = [...input.argv, printed].join(' ');
-    const closed = closedFiles(said, printed !== ' ');
-    const others = otherProjectsIn(said, root).filter(
-      (other) => !linked.some((path) => isWithin(path, other)),
-    );
-    const linkedAway = linkedAwayIn(said, root, command.cwd, [...shown, ...SYSTEM_READ_ROOTS]);
-    const elsewhere = personFilesIn(said, root, shown);
-    const ownPython = ownPythonFor(`${input.executable} ${said}`, root);
+    const { toldClosed } = places;
+    const sight = { root, shown, linked, hidden: project.hidden(), toldClosed, isLong };
+    const unseen = unseenFiles({ ...input, cwd: command.cwd }, result, sight);
+    const missed = dropped.filter(isMissed);
     const settled = await settle(result, found, missed.length);
-    const isHeldAfterAll =
-      publish && result.outcome === 'SUCCEEDED' && settled.value?.publication === 'NOT_APPLIED';
-    const { doorWord } = recordOf(settled.value);
-    const onlyWrote =
-      !('code' in found) && found.changes.every(({ operation }) => operation === 'create_file');
-    const ranWell = onlyRuns ? RUN_SUCCEEDED : onlyWrote && doorWord ? FILES_HELD : '';
+    const told = { ...unseen, droppedFiles: missed.slice(0, NAMED_MAX), temporaryFiles };
     return extended(settled, {
-      // First, since many an agent gives up at a refusal.
-      ...(isHeldAfterAll && ranWell && { doorWord: [ranWell, textOf(doorWord)].filter(Boolean).join('\n') }),
-      ...(closed.length > 0 && { closedFiles: closed }),
-      ...(others.length > 0 && { otherProjects: others }),
-      ...(linkedAway.length > 0 && { linkedAway }),
-      ...(elsewhere.length > 0 && { personFiles: elsewhere.slice(0, DROPPED_MAX) }),
-      ...(ownPython.length > 0 && { ownPython }),
-      ...(missed.length > 0 && { droppedFiles: missed.slice(0, DROPPED_MAX) }),
-      ...(temporary.length > 0 && { temporaryFiles: temporary }),
+      ...ranWellWord(result, settled, found),
+      ...Object.fromEntries(Object.entries(told).filter(([, names]) => names.length > 0)),
     });
   }
 
-  /** Of a command that may well work in the person's own terminal. */
-  function limitWord(result: CommandRunResult): string | undefined {
-    const isLimit = isCageFailure(result);
-    const lacksGit = textOf(result.value?.stderr).includes('not a git repository');
-    const above = isLimit || lacksGit ? wordOfFolderAbove(root) : undefined;
-    return above ?? (isLimit && publish ? CAGE_LIMIT_WORD : undefined);
+  /** Many an agent gives up at a refusal, so it first hears that the command itself has worked. */
+  function ranWellWord(
+    { outcome }: CommandRunResult,
+    { value }: CommandRunResult,
+    found: Collection,
+  ): { doorWord?: string } {
+    if (!publish || outcome !== 'SUCCEEDED' || value?.publication !== 'NOT_APPLIED') return {};
+    const doorWord = textOf(value.doorWord);
+    const onlyWrote =
+      !('code' in found) && found.changes.every(({ operation }) => operation === 'create_file');
+    const word = onlyRuns ? RUN_SUCCEEDED : onlyWrote && doorWord ? FILES_HELD : '';
+    return word ? { doorWord: [word, doorWord].filter(Boolean).join('\n') } : {};
   }
 
   /** As the command left it: in its layer, in the project, or in its /tmp. */
@@ -247,6 +205,7 @@ export async function prepareCopy(
     return found && fileSnapshot(found)?.text;
   }
 
+  /** Whether the command worked, and if so what becomes of its changes. */
   async function settle(
     result: CommandRunResult,
     found: Collection,
@@ -263,7 +222,7 @@ export async function prepareCopy(
     const hasEdited = !onlyRuns && endedItself && !('code' in found) && found.changes.length > 0;
     if (result.outcome !== 'SUCCEEDED' && !hasEdited && !answersByExit(input, result, readScript)) {
       const failed = left('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', changedNames(found));
-      const cageLimit = !failed.value?.refusal && limitWord(result);
+      const cageLimit = !failed.value?.refusal && cageLimitOf(result, root, publish !== null);
       return extended(failed, cageLimit ? { cageLimit } : {});
     }
     alive();
@@ -275,74 +234,38 @@ export async function prepareCopy(
         appliedFiles: 0,
         ...(!('code' in found) && { notAppliedFiles: found.directories.length + found.changes.length }),
       };
-      const unkeptFiles = onlyRuns ? [] : changedNames(found).slice(0, DROPPED_MAX);
+      const unkeptFiles = onlyRuns ? [] : changedNames(found).slice(0, NAMED_MAX);
       return extended(result, { ...counts, ...(unkeptFiles.length > 0 && { unkeptFiles }) }, counts);
     }
     if ('code' in found) {
-      const otherFiles = found.otherFiles.slice(0, DROPPED_MAX);
+      const otherFiles = found.otherFiles.slice(0, NAMED_MAX);
       return extended(left(found.code, found.files), otherFiles.length > 0 ? { otherFiles } : {});
     }
-    const folder = { operation: 'create_directory', beforeRevision: null, content: null } as const;
-    const made = [...found.directories.map((one) => ({ ...folder, ...one })), ...found.changes].map(
-      ({ relative, ...change }): CopyChange => ({
-        path: join(root, relative),
-        ...change,
-        ...('movedFrom' in change && { movedFrom: join(root, change.movedFrom ?? '') }),
-      }),
-    );
-    const says = (asked: RegExp) => input.argv.some((word) => asked.test(word));
-    const addsPackage = says(/\badd\b/) && made.some(({ path }) => MANIFEST.test(basename(path)));
-    // Outside the plan it would hold up the package, too.
-    const mayJoin = (path: string) => !named?.length || named.some((place) => isWithin(path, place));
-    const isAskedFor = (path: string) =>
-      named?.includes(path) || says(/\block/) || (addsPackage && mayJoin(path));
-    const changes = made.filter(
-      ({ path, operation, movedFrom }) =>
-        operation !== 'create_file' || movedFrom || !FIRST_LOCK.test(basename(path)) || isAskedFor(path),
-    );
+    const changes = withoutFirstLocks(changesOf(found, root), input.argv, named);
     if (!changes.every(mayWrite)) return pending('TASK_WORKCOPY_OUTSIDE_WRITE_SCOPE');
+    const published = await publishHeld(changes, publish);
+    if (published.held) return extended(published.held, loss);
+    keptAt = undefined;
+    const notes = [
+      result.outcome === 'FAILED' && (hasEdited ? ALL_KEPT : EXIT_IS_ANSWER),
+      clearFolders(root, found.goneFolders),
+    ];
+    return appliedAnswer(result, changes, { root, notes, missed, proof: published.proof });
+  }
+
+  /** Notes whether the changes are held, so that the same command, called once more, need not run again. */
+  async function publishHeld(changes: readonly CopyChange[], publish: Publisher) {
+    const overtaken = () => changes.filter(isOvertaken).map(({ path }) => relative(root, path));
     // What is refused with an error, as when the person wrote meanwhile, is held like the rest.
     const published = await publishChanges(changes, publish, pending, alive).catch((error) => ({
-      held: thrownAnswer(
-        error,
-        pending,
-        changes.filter(isOvertaken).map(({ path }) => relative(root, path)),
-      ),
+      held: thrownAnswer(error, pending, overtaken()),
     }));
     const { value, summary } = published.held ?? {};
     // A file that has changed since can't take what this run made of it.
     isHeld = value?.publication === 'NOT_APPLIED' && summary?.code !== 'TASK_FILE_REVISION_CHANGED';
     // Not held, they would be in the project by now, whatever else changed there during the run.
     asOfMs = earlier?.asOfMs ?? (value?.doorWord ? endedMs - CLOCK_STEP_MS : startedMs);
-    if (published.held) return extended(published.held, loss);
-    keptAt = undefined;
-    const newFolders = changes.filter(({ operation }) => operation === 'create_directory').length;
-    const counts = {
-      appliedFiles: changes.length,
-      ...(newFolders > 0 && { newFolders }),
-      ...(missed > 0 && { ignoredOutputFiles: missed }),
-    };
-    const { note } = recordOf(result.value);
-    const moved = changes.flatMap(({ path, movedFrom }) =>
-      movedFrom ? [{ from: movedFrom, to: path }] : [],
-    );
-    const word = [
-      textOf(note),
-      result.outcome === 'FAILED' && (hasEdited ? ALL_KEPT : EXIT_IS_ANSWER),
-      clearFolders(root, found.goneFolders),
-      linksLeft(moved),
-    ]
-      .filter(Boolean)
-      .join(' ');
-    const names = changes.flatMap(({ operation, path }) =>
-      operation === 'create_directory' ? [] : relative(root, path),
-    );
-    const few = names.length > 0 && names.length <= APPLIED_NAMED ? { appliedNames: names } : {};
-    return extended(
-      result,
-      { ...counts, ...few, ...(word && { note: word }) },
-      { ...counts, ...published.proof },
-    );
+    return published;
   }
 
   async function dispose(): Promise<void> {

@@ -1,29 +1,16 @@
+// What a command asked for and could not see. Without a word the agent would take it for missing.
 import { homedir } from 'node:os';
-import { dirname, join, relative, resolve, sep } from 'node:path';
+import { basename, join, relative, resolve, sep } from 'node:path';
+import { textOf } from '../../../../shared/values.ts';
 import { namesIn } from '../../../core/look-up.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { realRoots } from '../../files/index.ts';
-
-/** The repository of which the project is only a folder, such as one package of many. */
-function repositoryAbove(root: string): string | undefined {
-  const home = resolveSafe(homedir());
-  for (let folder = root; folder !== dirname(folder) && folder !== home; folder = dirname(folder))
-    if (isThere(join(folder, '.git'))) return folder === root ? undefined : folder;
-  return undefined;
-}
-
-/** What a command lacks that would run in the person's own terminal. */
-export function wordOfFolderAbove(root: string): string | undefined {
-  const above = repositoryAbove(root);
-  return above
-    ? `This project is only a folder of the repository ${above}. A command sees nothing outside the project: not the packages installed there, not its other packages, not its git history. They are not missing, so do not suggest to install them. Ask the user to add ${above} as the project, and to go on in a chat there.`
-    : undefined;
-}
+import { type CommandRequest, type CommandRunResult, SYSTEM_READ_ROOTS } from '../sandbox/job-types.ts';
 
 const wordsIn = (said: string) => new Set(said.split(/[\s'"`:;,()=]+/));
 
 /** The person's other open projects that a command named or missed. Its agent reads them with tools of its own. */
-export function otherProjectsIn(said: string, root: string): string[] {
+function otherProjectsIn(said: string, root: string): string[] {
   const paths = [...wordsIn(said)]
     .filter((word) => /^(?:\.\.)?\//.test(word))
     .map((word) => resolve(root, word));
@@ -40,7 +27,7 @@ const MISSES_FILE = /no such file or directory/i;
 const FULL_PATH = /(?<=(['"`]))\/.+?(?=\1)|\/[^\s'"`\\:;,()]+/g;
 
 /** The person's files outside the project, which a command that asked for them called missing, whether or not they are. */
-export function personFilesIn(said: string, root: string, shown: readonly string[]): string[] {
+function personFilesIn(said: string, root: string, shown: readonly string[]): string[] {
   if (!MISSES_FILE.test(said)) return [];
   const seen = [root, ...shown, ...realRoots()];
   const places = [homedir(), ...DISKS];
@@ -55,7 +42,7 @@ export function personFilesIn(said: string, root: string, shown: readonly string
 }
 
 /** Links of the project that a command named, and behind which it finds nothing: data often lies on another disk. */
-export function linkedAwayIn(said: string, root: string, cwd: string, shown: readonly string[]): string[] {
+function linkedAwayIn(said: string, root: string, cwd: string, shown: readonly string[]): string[] {
   const atTop = new Set(namesIn(root));
   const found = new Set<string>();
   for (const word of wordsIn(said)) {
@@ -82,4 +69,55 @@ export function ownPythonFor(said: string, root: string): string[] {
     .filter((name) => isThere(join(root, name, PYTHON_LIBRARIES)))
     .map((name) => `${name}/bin/python`)
     .filter((python) => !said.includes(python));
+}
+
+/** Of each kind of files. */
+export const NAMED_MAX = 30;
+/** Where programs have their settings and keys. */
+const SETTINGS = /^\.env(?:\.|$)/;
+
+interface Sight {
+  readonly root: string;
+  /** All folders of the person that the command saw. */
+  readonly shown: readonly string[];
+  /** Those of them to which links of the project lead. */
+  readonly linked: readonly string[];
+  /** The names in the project that didn't exist for it. */
+  readonly hidden: ReadonlySet<string>;
+  /** The closed files of which the agent has heard. */
+  readonly toldClosed: Set<string>;
+  /** Whether it did more than look, and so may have wanted its settings. */
+  readonly isLong: boolean;
+}
+
+/** A program that misses its settings rarely names their file, so the first one that prints something tells of them, too. */
+function closedFilesIn(said: string, hasPrinted: boolean, { root, hidden, toldClosed, isLong }: Sight) {
+  const words = new Set(said.split(/[^\w.-]+/));
+  const mayMiss = (name: string) =>
+    isLong && hasPrinted && SETTINGS.test(basename(name)) && !toldClosed.has(name);
+  return [...hidden]
+    .filter((name) => (words.has(basename(name)) || mayMiss(name)) && isThere(join(root, name)))
+    .slice(0, NAMED_MAX);
+}
+
+/** Each kind of it under the name by which the agent is told. */
+export function unseenFiles(
+  { executable, argv, cwd }: CommandRequest,
+  { value }: CommandRunResult,
+  sight: Sight,
+): Record<string, readonly string[]> {
+  const { root, shown, linked, toldClosed } = sight;
+  const printed = `${textOf(value?.stdout)} ${textOf(value?.stderr)}`;
+  const said = [...argv, printed].join(' ');
+  const closedFiles = closedFilesIn(said, printed !== ' ', sight);
+  for (const name of closedFiles) toldClosed.add(name);
+  return {
+    closedFiles,
+    otherProjects: otherProjectsIn(said, root).filter(
+      (other) => !linked.some((path) => isWithin(path, other)),
+    ),
+    linkedAway: linkedAwayIn(said, root, cwd, [...shown, ...SYSTEM_READ_ROOTS]),
+    personFiles: personFilesIn(said, root, shown).slice(0, NAMED_MAX),
+    ownPython: ownPythonFor(`${executable} ${said}`, root),
+  };
 }

@@ -1,0 +1,43 @@
+// What a failed command lacked in its cage. In the person's own terminal it may well work.
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { textOf } from '../../../../shared/values.ts';
+import { isThere, resolveSafe } from '../../../core/safe/index.ts';
+import type { CommandRunResult } from '../sandbox/job-types.ts';
+
+/** Signs that the cage lacks a program, a module, a network or a right. A module named by its path is the project's own. */
+const LACKS =
+  /EPERM|EROFS|EOVERFLOW|Operation not permitted|Read-only file system|Value too large for defined data type|command not found|\bspawn(Sync)? \S+ ENOENT|Cannot find (?:module|package) (?!['"][./])|ENOTFOUND|ENETUNREACH|EAI_AGAIN|getaddrinfo|ECONNREFUSED|xcode-select/;
+const NOT_FOUND_EXIT = 127;
+const LIMIT_WORD =
+  'The command could not run in the isolated copy because its environment is missing a program, network, module or permission. Diagnose the actual error and choose a supported approach within the confirmed task. Do not run it directly in the real project. If unresolved, report the unavailable check and continue independent work. A new package of this repository is found once it is built and the user has run the install.';
+
+/** The repository of which the project is only a folder, such as one package of many. */
+function repositoryAbove(root: string): string | undefined {
+  const home = resolveSafe(homedir());
+  for (let folder = root; folder !== dirname(folder) && folder !== home; folder = dirname(folder))
+    if (isThere(join(folder, '.git'))) return folder === root ? undefined : folder;
+  return undefined;
+}
+
+function wordOfRepository(root: string): string | undefined {
+  const above = repositoryAbove(root);
+  return above
+    ? `This project is only a folder of the repository ${above}. A command sees nothing outside the project: not the packages installed there, not its other packages, not its git history. They are not missing, so do not suggest to install them. Ask the user to add ${above} as the project, and to go on in a chat there.`
+    : undefined;
+}
+
+/** `hasTask`: whether the agent may try another way within its task. */
+export function cageLimitOf(
+  { outcome, value }: CommandRunResult,
+  root: string,
+  hasTask: boolean,
+): string | undefined {
+  const [stdout, stderr] = [textOf(value?.stdout), textOf(value?.stderr)];
+  const isLimit =
+    outcome === 'UNKNOWN' ||
+    (outcome === 'FAILED' && (value?.exitCode === NOT_FOUND_EXIT || LACKS.test(stderr + stdout)));
+  const lacksGit = stderr.includes('not a git repository');
+  const ofRepository = isLimit || lacksGit ? wordOfRepository(root) : undefined;
+  return ofRepository ?? (isLimit && hasTask ? LIMIT_WORD : undefined);
+}

@@ -1,0 +1,27 @@
+// A lock file that a run of tests leaves behind is a by-product: it says nothing about them, and nobody asked for it.
+import { basename } from 'node:path';
+import { isWithin } from '../../../core/safe/index.ts';
+import type { CopyChange } from '../../actions/manifest.ts';
+
+export const isLockFile = (name: string): boolean => /[.-]lock\b/.test(basename(name));
+
+/** What these tools write at the first run of a project that has none, whatever they were asked for. */
+const FIRST_LOCK = /^(?:Cargo|deno|uv)\.lock$/;
+/** What names the packages: with a new one the lock file belongs to the change. */
+const MANIFEST = /^(?:(?:Cargo|pyproject)\.toml|deno\.jsonc?)$/;
+
+/** `named`: the places that the person has agreed to. Outside them a lock file would hold up the new package, too. */
+export function withoutFirstLocks(
+  changes: readonly CopyChange[],
+  argv: readonly string[],
+  named: readonly string[] = [],
+): CopyChange[] {
+  const says = (asked: RegExp) => argv.some((word) => asked.test(word));
+  const addsPackage = says(/\badd\b/) && changes.some(({ path }) => MANIFEST.test(basename(path)));
+  const mayJoin = (path: string) => named.length === 0 || named.some((place) => isWithin(path, place));
+  const isAskedFor = (path: string) =>
+    named.includes(path) || says(/\block/) || (addsPackage && mayJoin(path));
+  const isFirstLock = ({ path, operation, movedFrom }: CopyChange) =>
+    operation === 'create_file' && !movedFrom && FIRST_LOCK.test(basename(path));
+  return changes.filter((change) => !isFirstLock(change) || isAskedFor(change.path));
+}
