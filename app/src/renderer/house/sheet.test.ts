@@ -81,6 +81,37 @@ test("an agent's write between an edit and its save leaves both, and undo takes 
   expect(await saved()).toEqual(['glue']);
 });
 
+test("each undo takes back one step, whenever an agent's write was taken in", async () => {
+  const { studio, write, read } = await openHouse(archSerialize(starter()));
+  const priced = async () => {
+    await studio.file?.flush?.();
+    return Object.keys(parseArch(read(NAME) ?? '')?.prices ?? {}).sort();
+  };
+  const agentPrices = (...codes: string[]) => {
+    const prices = Object.fromEntries(codes.map((code) => [code, { price: 400, note: '' }]));
+    write(NAME, archSerialize({ ...starter(), prices }));
+  };
+  one('[role="tab"][data-key="estimate"]').click();
+  typePrice('block', '5200');
+  agentPrices('glue');
+  const first = priced();
+  typePrice('sand', '900');
+  await first;
+  const seen = [await priced()];
+  agentPrices('block', 'glue', 'lintel', 'sand');
+  while (studio.history.get(studio.file?.path ?? '')?.length) {
+    studioUndo(studio);
+    seen.push(await priced());
+  }
+  expect(seen.map((codes) => codes.join(' '))).toEqual([
+    'block glue sand',
+    'block glue lintel',
+    'block glue',
+    'glue',
+    '',
+  ]);
+});
+
 test.each([
   ['1,250', 1250],
   ['1,000,000.50 ₽', 1_000_000.5],

@@ -188,15 +188,29 @@ async function takeName(studio: StudioState, f: StudioFile): Promise<boolean> {
   return true;
 }
 
-/** Another program has changed the document meanwhile. Where its sheet can join the two texts, undo takes back only the person's part. */
+/** Where the steps begin that the disk lacks; the last one is the document's text. */
+function firstUnsaved({ redo }: StudioState, { path, saved, text }: StudioFile, steps: string[]): number {
+  const at = steps.lastIndexOf(saved);
+  // What an undo has put back is no step of its own. Of a burst of typing, which is one step, a part may be saved.
+  const isUndone = redo.get(path)?.at(-1)?.over === text;
+  return at < 0 ? Math.max(steps.length - (isUndone ? 1 : 2), 0) : at;
+}
+
+/** Another program has changed the document meanwhile. Its change becomes a step beneath those that the disk lacks. */
 async function takeIn(studio: StudioState, f: StudioFile): Promise<boolean> {
   const sheet = studioSheets.get(f.kind);
   const read = sheet?.merge && (await ask(() => sundrel().readFile(f.path)));
   await pressOver(docOf(studio.sheet));
   if (!read?.ok || read.kind !== 'text' || read.truncated) return false;
-  const text = sheet?.merge?.(f.saved, f.text, read.content);
+  const joined = (own: string) => sheet?.merge?.(f.saved, own, read.content);
+  const text = joined(f.text);
   if (text === undefined) return false;
-  studioRemember(studio, f.path, read.content);
+  const steps = [...(studio.history.get(f.path) ?? []), f.text];
+  const from = firstUnsaved(studio, f, steps);
+  studio.history.delete(f.path);
+  for (const step of steps.slice(0, from + 1)) studioRemember(studio, f.path, step);
+  for (const step of steps.slice(from, -1).map(joined))
+    if (step !== undefined) studioRemember(studio, f.path, step);
   Object.assign(f, { text, saved: read.content, mtimeMs: read.mtimeMs });
   // A redraw would take the caret, and the letters that are typed meanwhile.
   if (isTypingIn(studio.sheet)) studio.stale = true;
