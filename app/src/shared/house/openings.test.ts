@@ -61,7 +61,7 @@ test('windows that a shorter wall or a hand brings together stand side by side, 
   const places = () => levels[0].openings.map(({ at }) => at);
   archStretch(levels, wall, 6000);
   expect(places()).toEqual([2000, 3900, 5200]);
-  archSlide(levels[0], wall, levels[0].openings[0] as Opening, 4000);
+  archSlide(levels[0], wall, levels[0].openings[0] as Opening)(4000);
   expect(places()).toEqual([2600, 3900, 5200]);
 });
 
@@ -76,7 +76,7 @@ test('a door in a partition keeps out of the outer wall that is dragged to it, a
   archShift(refs, 0, 1000);
   settle();
   const pushed = door.at;
-  archSlide(level, host, door, 9000);
+  archSlide(level, host, door)(9000);
   expect([pushed, door.at]).toEqual([650, 6350]);
 });
 

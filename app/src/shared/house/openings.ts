@@ -8,13 +8,15 @@ import {
   archNearWall,
   clamp,
   dot,
+  isOverRadiator,
   minus,
+  moved,
   openingsOf,
   placedOpenings,
   roundTo,
 } from './geometry.ts';
-import type { HouseModel, Level, Opening, Pt, Wall } from './model.ts';
-import type { EndRef } from './move.ts';
+import type { HouseModel, Item, Level, Opening, Pt, Wall } from './model.ts';
+import { archHangingOn, archThingShift, type EndRef } from './move.ts';
 
 const OPENING_CATCH = 500;
 const OPENING_MARGIN = 200;
@@ -52,12 +54,22 @@ export function archFitUnder({ height }: Level, opening: Opening, chosen: 'h' | 
   opening.sill = Math.min(opening.sill, height - opening.h);
 }
 
-/** Slides an opening along its wall, in steps of 10 mm, and past the others there: on one of them it would lie unseen. */
-export function archSlide(level: Level, wall: Wall, opening: Opening, s: number): void {
-  const others = openingsOf(level, wall).filter((other) => other !== opening);
-  const at = Math.round(s / 10) * 10;
-  const reach = archReach(level, wall, opening);
-  opening.at = archFreeAt(reach, opening, at, others) ?? clamp(at, ...reach);
+/**
+ * Takes hold of an opening. The answer slides it along its wall, in steps of 10 mm, and past the others there: on one of
+ * them it would lie unseen. The radiator under a window goes along.
+ */
+export function archSlide(level: Level, wall: Wall, opening: Opening): (s: number) => void {
+  const { at: from, w } = opening;
+  const isUnder = ({ kind, x, y }: Item) =>
+    kind === 'radiator' && Math.abs(archNearWall(wall, [x, y]).s - from) < w / 2;
+  const shift = archThingShift(isOverRadiator(opening) ? archHangingOn(level, wall).filter(isUnder) : []);
+  return (s) => {
+    const others = openingsOf(level, wall).filter((other) => other !== opening);
+    const at = Math.round(s / 10) * 10;
+    const reach = archReach(level, wall, opening);
+    opening.at = archFreeAt(reach, opening, at, others) ?? clamp(at, ...reach);
+    shift(...moved([0, 0], archDir(wall), opening.at - from));
+  };
 }
 
 /** Puts openings where they are wanted. Those that a shorter wall pushes back push the next ones, and don't lie on them. */

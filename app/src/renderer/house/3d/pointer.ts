@@ -58,7 +58,8 @@ function dragOf(sheet: ArchSheetState, pressed: Ray): ((ray: Ray) => void) | und
   const wall = opening && wallOf(level, opening);
   if (!wall) return undefined;
   const offset = opening.at - arch3dOnWall(pressed, wall);
-  return (ray) => archSlide(level, wall, opening, offset + arch3dOnWall(ray, wall));
+  const slide = archSlide(level, wall, opening);
+  return (ray) => slide(offset + arch3dOnWall(ray, wall));
 }
 
 /** A lawn or a terrace looks like the ground on which one takes hold to turn the house, so it is moved once it is selected. */

@@ -95,8 +95,9 @@ function openingProps(sheet: ArchSheetState, opening: Opening): HTMLElement[] {
   const level = archLevel(sheet);
   const widen = (width: number) => {
     const wall = wallOf(level, opening);
+    const slide = wall && archSlide(level, wall, opening);
     opening.w = width;
-    if (wall) archSlide(level, wall, opening, opening.at);
+    slide?.(opening.at);
   };
   const upright = (label: string, key: 'h' | 'sill', bounds: 'openingH' | 'sill') =>
     numberField(sheet, label, opening[key], ARCH_BOUNDS[bounds], (value) => {

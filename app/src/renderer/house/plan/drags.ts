@@ -5,7 +5,6 @@ import {
   archNearWall,
   archNormal,
   dot,
-  isOverRadiator,
   minus,
   moved,
   wallOf,
@@ -18,7 +17,7 @@ import {
   archSnapStep,
   archToGrid,
 } from '../../../shared/house/grid.ts';
-import type { Item, Level, Opening, Pt, Wall } from '../../../shared/house/model.ts';
+import type { Pt, Wall } from '../../../shared/house/model.ts';
 import {
   archAddSteps,
   archEndsAt,
@@ -116,18 +115,6 @@ function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
   };
 }
 
-/** The radiator under a window goes along. */
-function openingDrag(level: Level, host: Wall, opening: Opening): Drag {
-  const from = opening.at;
-  const isUnder = (item: Item) =>
-    item.kind === 'radiator' && Math.abs(archNearWall(host, [item.x, item.y]).s - from) < opening.w / 2;
-  const shift = archThingShift(isOverRadiator(opening) ? archHangingOn(level, host).filter(isUnder) : []);
-  return (p) => {
-    archSlide(level, host, opening, archNearWall(host, p).s);
-    shift(...moved([0, 0], archDir(host), opening.at - from));
-  };
-}
-
 function selectionDrag(sheet: ArchSheetState, start: Pt): Drag | undefined {
   const level = archLevel(sheet);
   const scale = archScale(sheet);
@@ -142,7 +129,10 @@ function selectionDrag(sheet: ArchSheetState, start: Pt): Drag | undefined {
   }
   const opening = archSelected(sheet, 'open', level.openings);
   const host = opening && wallOf(level, opening);
-  if (host) return openingDrag(level, host, opening);
+  if (host) {
+    const slide = archSlide(level, host, opening);
+    return (p) => slide(archNearWall(host, p).s);
+  }
   const item = archSelected(sheet, 'item', level.items);
   const thing = item ?? archSelected(sheet, 'stair', level.stairs);
   if (!thing) return undefined;

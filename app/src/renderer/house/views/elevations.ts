@@ -56,8 +56,9 @@ function openingDrag(sheet: ArchSheetState, scale: number, ks: number): ((way: P
   if (!wall) return undefined;
   const { at, sill } = opening;
   const highest = clamp(level.height - opening.h, ...ARCH_BOUNDS.sill);
+  const slide = archSlide(level, wall, opening);
   return ([dx, dy]) => {
-    archSlide(level, wall, opening, at + (dx * scale) / ks);
+    slide(at + (dx * scale) / ks);
     if (opening.kind === 'window')
       opening.sill = clamp(Math.round((sill - dy * scale) / 10) * 10, 0, highest);
   };
