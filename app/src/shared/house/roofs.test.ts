@@ -34,6 +34,8 @@ test.each([
   ['a plain house', around(0, 0, 10, 0, 10, 8, 0, 8), ['10×8']],
   ['a bay window', around(...bay), ['10×9']],
   ['an L', around(0, 0, 12, 0, 12, 5, 5, 5, 5, 11, 0, 11), ['12×5', '5×11']],
+  ['an L with a small yard', around(0, 0, 10, 0, 10, 7, 6, 7, 6, 10, 0, 10), ['10×7', '6×10']],
+  ['a porch in a corner', around(0, 0, 10, 0, 10, 7.6, 6, 7.6, 6, 10, 0, 10), ['10×10']],
   ['a T', around(0, 0, 14, 0, 14, 5, 10, 5, 10, 12, 4, 12, 4, 5, 0, 5), ['6×12', '14×5']],
   ['a U', uShaped(), ['12×4', '4×10', '4×10']],
   ['a house without its last wall', unfinished, ['12×11']],

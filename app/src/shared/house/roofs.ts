@@ -27,6 +27,8 @@ export interface Roof {
 
 /** A bay window or a recess is covered by the roof over all; a house with less than this of its rectangle has wings. */
 const MOSTLY_FULL = 0.85;
+/** So has one without a corner that is deeper than a porch. */
+const PORCH = 2500;
 /** An outline with more places for corners keeps the one roof. */
 const MOST_CORNERS = 12;
 
@@ -50,7 +52,12 @@ function wingsOf(walls: readonly Wall[], whole: Box): Box[] {
   const indoors = archIndoors(walls);
   const full = cells.filter((cell) => archIsIn(indoors, middleOf(cell)));
   const share = sum(full, areaOf) / areaOf(whole);
-  if (!(share > 0 && share < MOSTLY_FULL)) return [whole];
+  const isOpenCorner = (box: Box) =>
+    Math.min(...sizeOf(box)) > PORCH && !full.some((cell) => isWithin(cell, box));
+  const hasWings =
+    share < MOSTLY_FULL ||
+    cornersOf(whole).some((end) => xs.some((x) => ys.some((y) => isOpenCorner(boxAround([end, [x, y]])))));
+  if (!(share > 0 && hasWings)) return [whole];
   const empty = cells.filter((cell) => !full.includes(cell));
   const boxes = spans(xs)
     .flatMap(([x0, x1]) => spans(ys).map(([y0, y1]): Box => ({ x0, x1, y0, y1 })))
