@@ -423,7 +423,7 @@ test("a house on the boundary has the plot's sizes on the other side of the plot
   expect(leftmost('8,40')).toBeLessThan(leftmost('8,00') - 600);
 });
 
-test('the name of the septic tank stands left of it where a parking space or the pipe is on its right', () => {
+test('the name of the septic tank keeps off a parking space, the pipe and the boundary', () => {
   const house = starter();
   house.site.septic = [10_000, 20_000];
   const [level] = house.levels;
@@ -437,9 +437,8 @@ test('the name of the septic tank stands left of it where a parking space or the
   house.site.septic = [3000, 21_000];
   expect(side()).toBe('left');
   level.walls.push(...shedAt('g', 0, 14_500));
-  expect(side()).toBe('right');
-  house.site.septic = [1000, 10_000];
-  expect(side()).toBe('right');
+  // Below or above it.
+  expect(side()).toBe(undefined);
 });
 
 test('no height of the ground lies under the name of a pipe to the street', () => {

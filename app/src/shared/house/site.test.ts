@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { through } from './drawings/figure.ts';
 import { archAddItem } from './elements.ts';
-import { archBox, times } from './geometry.ts';
+import { archItemRect } from './furniture.ts';
+import { archBox, grown, overlaps, times } from './geometry.ts';
 import type { Box } from './model.ts';
 import { archUtilGap } from './pipes.ts';
 import {
@@ -50,6 +51,26 @@ test('beside a garage the septic tank first stands far enough from both building
   level.walls.push(...shedAt('g', 12_000, 16_000));
   const tank = archUtilAt(house, 'septic', archBox(level) as Box);
   expect(archUtilGap(house, tank)).toBeGreaterThanOrEqual(ARCH_SEPTIC_GAP);
+});
+
+test('neither the septic tank nor the well first stands on a drive, in a shed or in the way of a gate', () => {
+  const house = starter();
+  const [level] = house.levels;
+  const at = (kind: 'well' | 'septic') => archUtilAt(house, kind, archBox(level) as Box);
+  const [well, tank] = [at('well'), at('septic')];
+  archAddItem(level, 'lawn', tank);
+  expect(at('septic')).toEqual(tank);
+  const things = [
+    archAddItem(level, 'shed', well),
+    archAddItem(level, 'path', [13_000, 21_000]),
+    archAddItem(level, 'gate', [13_000, 25_000]),
+  ];
+  for (const [x, y] of [at('well'), at('septic')]) {
+    expect(
+      things.map(archItemRect).some((box) => overlaps(box, grown({ x0: x, y0: y, x1: x, y1: y }, 800))),
+    ).toBe(false);
+  }
+  expect(archUtilGap(house, at('septic'))).toBeGreaterThanOrEqual(ARCH_SEPTIC_GAP);
 });
 
 test('gates stay in the fence of a plot that gets longer, in every layout, and the path to the street reaches it', () => {

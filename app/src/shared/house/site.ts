@@ -9,6 +9,7 @@ import {
   clamp,
   cornersOf,
   distance,
+  grown,
   placedOpenings,
   roundTo,
   times,
@@ -142,39 +143,75 @@ export function archContours(house: HouseModel, inFeet = false): Contour[] {
 
 export type UtilKind = 'well' | 'septic';
 
+/** Half of the septic tank. */
+const TANK = 1000;
+const WELL_GAP = 3000;
 const SEARCH_STEP = 1000;
+const SEARCH_STEPS_MAX = 40;
 
-/** Below the house; or the next place that is neither in the way of a door to the street nor too near a garage. */
-function tankPlace(house: HouseModel, { x0, x1, y0, y1 }: Box): Pt {
+/** Where nobody digs a well or a tank. Plants and a lawn grow around them. */
+const BUILT_OVER = ['path', 'parking', 'gate', 'wicket', 'terrace', 'gazebo', 'shed', 'pond'];
+
+/** Whether nothing of the plot stands there; a gate needs room behind it, too. */
+function openGround(house: HouseModel): (p: Pt) => boolean {
+  const things = archFirstLevel(house)
+    .items.filter(({ kind }) => BUILT_OVER.includes(kind))
+    .map((item) => grown(archItemRect(item), isGate(item) ? EDGE : TANK));
+  return ([x, y]) => !things.some(({ x0, y0, x1, y1 }) => x > x0 && x < x1 && y > y0 && y < y1);
+}
+
+const nearestTo = (usual: Pt, places: Pt[]): Pt[] =>
+  places.sort((one, other) => distance(one, usual) - distance(other, usual));
+
+/** Places all over the plot. */
+function onPlot({ site: { w, h } }: HouseModel): Pt[] {
+  const step = Math.max(SEARCH_STEP, Math.max(w, h) / SEARCH_STEPS_MAX);
+  const inSteps = (size: number) =>
+    times(Math.floor((size - 2 * EDGE) / step) + 1, (i) => size - EDGE - i * step);
+  return inSteps(w).flatMap((x) => inSteps(h).map((y): Pt => [x, y]));
+}
+
+/** Whether a point stands outside of the frame, and so far from every wall. */
+const isApart =
+  (house: HouseModel, { x0, x1, y0, y1 }: Box, gap: number) =>
+  (p: Pt): boolean =>
+    (p[0] < x0 || p[0] > x1 || p[1] < y0 || p[1] > y1) &&
+    archFirstLevel(house).walls.every((wall) => archNearWall(wall, p).d >= gap);
+
+/**
+ * Below the house; or the next place that is neither in the way of a door to the street, nor on a drive, nor too near a
+ * garage.
+ */
+function tankPlace(house: HouseModel, frame: Box): Pt {
   const { w, h } = house.site;
-  const level = archFirstLevel(house);
+  const { x0, x1, y0, y1 } = frame;
   const usual: Pt = [x0 + 0.75 * (x1 - x0), Math.min(h - EDGE, y1 + ARCH_SEPTIC_GAP + 800)];
-  const doors = placedOpenings(level).flatMap(({ opening: { kind, at, w: width }, wall }) => {
+  const doors = placedOpenings(archFirstLevel(house)).flatMap(({ opening: { kind, at, w: width }, wall }) => {
     const [x, y] = archAlong(wall, at);
     const isToStreet = wall.ext && kind === 'door' && y > (y0 + y1) / 2 && Math.abs(archDir(wall)[0]) > 0.7;
     return isToStreet ? [{ x, off: width / 2 + EDGE }] : [];
   });
-  const isFree = ([x]: Pt) => doors.every((door) => Math.abs(x - door.x) >= door.off);
-  const isFar = (p: Pt) =>
-    (p[0] < x0 || p[0] > x1 || p[1] < y0 || p[1] > y1) &&
-    level.walls.every((wall) => archNearWall(wall, p).d >= ARCH_SEPTIC_GAP);
+  const isOpen = openGround(house);
+  const isFree = (p: Pt) => doors.every((door) => Math.abs(p[0] - door.x) >= door.off) && isOpen(p);
+  const isFar = isApart(house, frame, ARCH_SEPTIC_GAP);
   if (isFree(usual) && isFar(usual)) return usual;
-  const nearestFirst = (places: Pt[]) =>
-    places.sort((one, other) => distance(one, usual) - distance(other, usual));
   const besideDoors = doors
     .flatMap(({ x, off }) => [x + off, x - off])
     .filter((x) => x >= EDGE && x <= w - EDGE)
     .map((x): Pt => [x, usual[1]]);
-  const inSteps = (size: number) =>
-    times(Math.floor((size - 2 * EDGE) / SEARCH_STEP) + 1, (i) => size - EDGE - i * SEARCH_STEP);
-  const onPlot = inSteps(w).flatMap((x) => inSteps(h).map((y): Pt => [x, y]));
-  const places = [usual, ...nearestFirst(besideDoors), ...nearestFirst(onPlot)].filter(isFree);
-  return places.find(isFar) ?? places[0] ?? usual;
+  const places = [usual, ...nearestTo(usual, besideDoors), ...nearestTo(usual, onPlot(house))].filter(isFree);
+  return places.find(isFar) ?? places.find(isApart(house, frame, TANK)) ?? usual;
+}
+
+/** Above and to the left of the house; or the next place that no shed or path has taken. */
+function wellPlace(house: HouseModel, frame: Box): Pt {
+  const usual: Pt = [Math.max(EDGE, frame.x0 - 4000), Math.max(EDGE, frame.y0 - 3000)];
+  const isOpen = openGround(house);
+  const isFar = isApart(house, frame, WELL_GAP);
+  if (isOpen(usual)) return usual;
+  return nearestTo(usual, onPlot(house)).find((p) => isOpen(p) && isFar(p)) ?? usual;
 }
 
 /** Where the person put it, else a fitting place beside the house's frame. */
-export function archUtilAt(house: HouseModel, kind: UtilKind, frame: Box): Pt {
-  if (house.site[kind]) return house.site[kind];
-  if (kind === 'well') return [Math.max(EDGE, frame.x0 - 4000), Math.max(EDGE, frame.y0 - 3000)];
-  return tankPlace(house, frame);
-}
+export const archUtilAt = (house: HouseModel, kind: UtilKind, frame: Box): Pt =>
+  house.site[kind] ?? (kind === 'well' ? wellPlace : tankPlace)(house, frame);

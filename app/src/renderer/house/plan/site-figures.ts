@@ -63,26 +63,36 @@ function streetName(kind: 'water' | 'sewer', [from, to]: readonly Pt[], k: numbe
 const isTooNear = (house: HouseModel, source: UtilKind, p: Pt): boolean =>
   source === 'septic' && archUtilGap(house, p) < ARCH_SEPTIC_GAP;
 
-/** From the middle of the well or the tank to its name. */
-const NAME_OFF = { well: 800, septic: 1200 };
+/** From the middle of the well or the tank to its name beside it, and to its edge. */
+const NAME_OFF = { well: [800, 600], septic: [1200, 800] } as const;
 
-/** Right of the well or the tank; left of it where only there no parking space, tree or pipe lies under the words. */
+/** Right of the well or the tank; or left of it, below or above, where only there the plot has room for the words. */
 function sourceName(house: HouseModel, source: UtilKind, pipe: readonly Pt[], frame: Box, k: number) {
   const [x, y] = archUtilAt(house, source, frame);
   const text = t(isTooNear(house, source, [x, y]) ? 'arch.util.tooNear' : `arch.util.${source}`);
-  const boxAt = (side: number): Box => {
-    const [from, to] = [x + side * NAME_OFF[source], x + side * (NAME_OFF[source] + 6 * k * text.length)];
-    return { x0: Math.min(from, to), y0: y - 7 * k, x1: Math.max(from, to), y1: y + 7 * k };
-  };
+  const [off, edge] = NAME_OFF[source];
+  const long = 5.3 * k * text.length;
+  const nameAt = (at: Pt, x0: number, look?: string) => ({
+    name: label(text, at, 11 * k, look),
+    // Letters stand on their line.
+    box: { x0, y0: at[1] - 9 * k, x1: x0 + long, y1: at[1] + 2 * k },
+  });
+  const right = nameAt([x + off, y], x + off, 'from-left');
+  const places = [
+    right,
+    nameAt([x - off, y], x - off - long, 'from-right'),
+    ...[edge + 11 * k, -edge - 4 * k].map((by) => nameAt([x, y + by], x - long / 2)),
+  ];
   const { walls, items } = archFirstLevel(house);
   const things = [
     ...archBuildings(walls).map(({ box }) => box),
     ...items.map(archItemRect),
     ...archPipeLegs(pipe),
   ];
-  const side = [1, -1].find((way) => !things.some((thing) => overlaps(thing, boxAt(way)))) ?? 1;
-  const look = side > 0 ? 'from-left' : 'from-right';
-  return { box: boxAt(side), name: label(text, [x + side * NAME_OFF[source], y], 11 * k, look) };
+  const { w, h } = house.site;
+  const isFree = ({ x0, y0, x1, y1 }: Box) =>
+    x0 > 0 && x1 < w && y0 > 0 && y1 < h && !things.some((thing) => overlaps(thing, { x0, y0, x1, y1 }));
+  return places.find(({ box }) => isFree(box)) ?? right;
 }
 
 /** The pipes with what they lead to, and their names. */
