@@ -33,6 +33,7 @@ begun.levels[0].walls.pop();
 test.each([
   ['a plain house', around(0, 0, 10, 0, 10, 8, 0, 8), ['10×8']],
   ['a bay window', around(...bay), ['10×9']],
+  ['a slanting end', around(6, 14, 14, 14, 16, 18, 14, 22, 6, 22), ['10×8']],
   ['an L', around(0, 0, 12, 0, 12, 5, 5, 5, 5, 11, 0, 11), ['12×5', '5×11']],
   ['an L with a small yard', around(0, 0, 10, 0, 10, 7, 6, 7, 6, 10, 0, 10), ['10×7', '6×10']],
   ['a porch in a corner', around(0, 0, 10, 0, 10, 7.6, 6, 7.6, 6, 10, 0, 10), ['10×10']],

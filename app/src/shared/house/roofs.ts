@@ -2,8 +2,10 @@
 // meet the higher one shows.
 import { archBuildings, type Building } from './buildings.ts';
 import {
+  archArea,
   archBox,
   archLen,
+  archSides,
   boxAround,
   cornersOf,
   grown,
@@ -12,7 +14,7 @@ import {
   sizeOf,
   sum,
 } from './geometry.ts';
-import { archIndoors, archIsIn } from './indoors.ts';
+import { archIndoors, archIsIn, archUncovered } from './indoors.ts';
 import { archTopLevel } from './layouts.ts';
 import type { Box, HouseModel, Level, Pt, Wall } from './model.ts';
 
@@ -50,8 +52,13 @@ function wingsOf(walls: readonly Wall[], whole: Box): Box[] {
       ys.slice(1).map((y1, j): Box => ({ x0: xs[i] as number, x1, y0: ys[j] as number, y1 })),
     );
   const indoors = archIndoors(walls);
-  const full = cells.filter((cell) => archIsIn(indoors, middleOf(cell)));
-  const share = sum(full, areaOf) / areaOf(whole);
+  // A slanting wall fills a part of its cell, which needs a roof all the same.
+  const full = cells.filter((cell) =>
+    [middleOf(cell), ...cornersOf(grown(cell, -Math.min(...sizeOf(cell)) / 10))].some((p) =>
+      archIsIn(indoors, p),
+    ),
+  );
+  const share = sum(indoors, archArea) / areaOf(whole);
   const isOpenCorner = (box: Box) =>
     Math.min(...sizeOf(box)) > PORCH && !full.some((cell) => isWithin(cell, box));
   const hasWings =
@@ -107,6 +114,18 @@ export function archRoofs(house: HouseModel): Roof[] {
     const [width, depth] = sizeOf(box);
     return { box, alongX: width >= depth, half: Math.min(width, depth) / 2 };
   });
+}
+
+/** Whether the roof covers more than the house, as beside a bay window. */
+export function archHangsOver(house: HouseModel, { box }: Roof): boolean {
+  const sides = archSides(cornersOf(grown(box, -house.roof.overhang)));
+  const frame = sides.map((side, at) => ({ ...side, id: String(at), t: 0, ext: true }));
+  return (
+    archUncovered(
+      frame,
+      archTopLevel(house).walls.filter(({ ext }) => ext),
+    ).length > 0
+  );
 }
 
 /** How far a point of the plan lies inside the eaves that the slopes rise from; below 0 outside of the roof. */

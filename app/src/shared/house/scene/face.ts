@@ -18,6 +18,7 @@ export type Quad = (pts: Vec[], n: Vec, mat: string) => void;
 const END_INSET = 4;
 
 export const UP: Vec = [0, 0, 1];
+export const DOWN: Vec = [0, 0, -1];
 export const lifted = (points: readonly Pt[], z: number): Vec[] => points.map(([x, y]) => [x, y, z]);
 export const upright = (p: Pt, q: Pt, z0: number, z1: number): Vec[] => [
   [p[0], p[1], z0],

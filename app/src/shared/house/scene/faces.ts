@@ -34,10 +34,11 @@ import {
   type Stair,
   type Wall,
 } from '../model.ts';
+import { archHangsOver } from '../roofs.ts';
 import { archGround, type Ground } from '../site.ts';
 import { archStairParts, archStairSteps } from '../stairs.ts';
 import { archVariant } from '../variants.ts';
-import { arch3dShaper, type Face, lifted, prism, type Quad, UP, upright, type Vec } from './face.ts';
+import { arch3dShaper, DOWN, type Face, lifted, prism, type Quad, UP, upright, type Vec } from './face.ts';
 import { arch3dFacadeBits, arch3dFence, arch3dGround } from './grounds.ts';
 import { INDOOR_SHAPES } from './indoor-shapes.ts';
 import { lowerRoofs } from './lower-roofs.ts';
@@ -162,14 +163,12 @@ function outdoorFaces(item: Item, level: Level, { z }: Ground, quad: Quad): void
   else itemFaces(item, level, z([item.x, item.y]), quad);
 }
 
-function arch3dRoof(
-  house: HouseModel,
-  eave: number,
-  { box: rb, ridge, half, alongX }: ElevFrame['roofs'][number],
-  quad: Quad,
-): void {
+function arch3dRoof(house: HouseModel, eave: number, roof: ElevFrame['roofs'][number], quad: Quad): void {
+  const { box: rb, ridge, half, alongX } = roof;
   if (house.roof.type === 'flat') {
-    quad(lifted(cornersOf(rb), eave + ARCH_FLAT_ROOF), UP, 'roof_flat');
+    const slab = arch3dShaper({ x: 0, y: 0, rot: 0 }, eave, quad);
+    slab.box(rb.x0, rb.y0, rb.x1, rb.y1, 0, ARCH_FLAT_ROOF, 'roof_flat');
+    quad(lifted(cornersOf(rb), eave), DOWN, 'inner');
     return;
   }
   const cover = `roof_${archVariant(house, 'roof.cover')}`;
@@ -184,16 +183,19 @@ function arch3dRoof(
   quad([at(a1, b1, eave), at(a0, b1, eave), start, end], at(0, sin, cos), cover);
   // A gable stands on its wall, and the slopes reach over it.
   const thickest = Math.max(0, ...archTopLevel(house).walls.map(({ ext, t }) => (ext ? t : 0)));
-  const verge = Math.max(0, house.roof.overhang - thickest / 2);
+  const verge = isHip ? 0 : Math.max(0, house.roof.overhang - thickest / 2);
+  const [from, to] = [a0 + verge, a1 - verge];
+  // Beside a bay window one looks up under the roof, and would see the house from above.
+  if (archHangsOver(house, roof))
+    quad([at(from, b0, eave), at(from, b1, eave), at(to, b1, eave), at(to, b0, eave)], DOWN, 'inner');
   for (const [a, apex, side] of [
-    [a0, start, -1],
-    [a1, end, 1],
+    [from, start, -1],
+    [to, end, 1],
   ] as const) {
-    const face = a - side * verge;
     if (isHip) quad([at(a, b0, eave), at(a, b1, eave), apex], at(side * sin, 0, cos), cover);
     else
       quad(
-        [at(face, b0, eave), at(face, b1, eave), at(face, (b0 + b1) / 2, ridge - UNDER_COVER)],
+        [at(a, b0, eave), at(a, b1, eave), at(a, (b0 + b1) / 2, ridge - UNDER_COVER)],
         at(side, 0, 0),
         facadeMaterial(house),
       );

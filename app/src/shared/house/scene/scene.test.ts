@@ -9,7 +9,7 @@ import { archStackLevel } from '../layouts.ts';
 import type { HouseModel, Level, Pt, Stair, Wall } from '../model.ts';
 import { archHouseShift } from '../move.ts';
 import { archNewStair, archStairParts, archStairSteps } from '../stairs.ts';
-import { hostileText, starter, uShaped, wallsAround } from '../testing/houses.ts';
+import { hostileText, houseOf, starter, uShaped, wallsAround } from '../testing/houses.ts';
 import {
   arch3dFirstView,
   arch3dFollow,
@@ -74,6 +74,22 @@ test('walls are cut at their openings, and the roof follows its type and the lev
   archStackLevel(house, String);
   expect(made(arch3dFaces(house, whole), 'roof_metal')).toHaveLength(4);
   expect(top(arch3dFaces(house, { roof: true, upto: 1 }))).toBe(3000);
+});
+
+test('nobody looks into the house from below its roof, beside a slanting end or under a flat one', () => {
+  const below = (type: string, ...outline: number[]) => {
+    const walls = wallsAround(through(...outline));
+    return of(arch3dFaces(houseOf({ roof: { type }, levels: [{ walls }] }), whole), 'roof').filter(
+      ({ n }) => n[2] < 0,
+    );
+  };
+  const slanting = [0, 0, 8000, 0, 10_000, 4000, 8000, 8000, 0, 8000];
+  const plain = [0, 0, 8000, 0, 8000, 8000, 0, 8000];
+  expect(
+    [below('gable', ...slanting), below('gable', ...plain), below('flat', ...plain)].map(
+      ({ length }) => length,
+    ),
+  ).toEqual([1, 0, 1]);
 });
 
 test('the porch of a U-shaped house stands in the yard: a landing and two steps', () => {
