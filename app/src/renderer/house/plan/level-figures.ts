@@ -76,10 +76,10 @@ export function uprightDir([x, y]: Pt): Pt {
   return isReversed ? [-x, -y] : [x, y];
 }
 
-export function labelAlong(text: string, [x, y]: Pt, size: number, u: Pt): Figure {
+export function labelAlong(text: string, [x, y]: Pt, size: number, u: Pt, look?: string): Figure {
   const [cos, sin] = uprightDir(u);
   const degrees = (Math.atan2(sin, cos) * 180) / Math.PI;
-  return label(text, [x, y], size, undefined, { transform: `rotate(${degrees} ${x} ${y})` });
+  return label(text, [x, y], size, look, { transform: `rotate(${degrees} ${x} ${y})` });
 }
 
 interface Place {

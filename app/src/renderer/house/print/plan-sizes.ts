@@ -14,6 +14,7 @@ import {
   archDir,
   archJoints,
   archLen,
+  archNearWall,
   archNormal,
   boxAround,
   clamp,
@@ -42,7 +43,7 @@ interface Size {
   readonly under?: string;
 }
 
-/** A row of sizes along a line, `off` away from it towards `out`. */
+/** A row of sizes along a line, `off` away from it towards `out`. On one of the `walls` a text needs a wider edge. */
 function sizeRow(
   line: Pick<Wall, 'a' | 'b'>,
   out: Pt,
@@ -50,6 +51,7 @@ function sizeRow(
   sizes: readonly Size[],
   show: ArchShow,
   fs: number,
+  walls: readonly Wall[] = [],
 ): Figure {
   const u = archDir(line);
   const [x, y] = uprightDir(u);
@@ -60,8 +62,13 @@ function sizeRow(
   const diagonal: Pt = [u[0] + out[0], u[1] + out[1]];
   const row = sizes.map(({ from, to, under }) => ({ from, to, isOpening: under !== undefined }));
   const lengths = archRowSizes(show.unit, row);
-  const text = (words: string, s: number, side: number) =>
-    labelAlong(words, moved(at(s), up, side * 0.55 * fs), SMALL * fs, u);
+  const text = (words: string, s: number, side: number) => {
+    const p = moved(at(s), up, side * 0.55 * fs);
+    const half = 0.3 * words.length * SMALL * fs;
+    const ends = [-half, half].map((by) => moved(p, u, by));
+    const isOnWall = walls.some((wall) => ends.some((end) => archNearWall(wall, end).d < wall.t / 2));
+    return labelAlong(words, p, SMALL * fs, u, isOnWall ? 'on-wall' : undefined);
+  };
   return group('fp-dim is-outer', [
     lines([[at(Math.min(...stops)), at(Math.max(...stops))], ...stops.map((s) => across(s, out, 0.35 * fs))]),
     lines(
@@ -102,7 +109,7 @@ export function openingRow(
     return own ? { ...size, under: heightOf(own, show) } : size;
   });
   const [x, y] = archNormal(wall);
-  return sizeRow(wall, [side * x, side * y], wall.t / 2 + (off + ROW_OFF) * fs, sizes, show, fs);
+  return sizeRow(wall, [side * x, side * y], wall.t / 2 + (off + ROW_OFF) * fs, sizes, show, fs, level.walls);
 }
 
 /** Beside an opening of a partition, where its door swings: the width over the height. */
