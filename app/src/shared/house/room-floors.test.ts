@@ -44,9 +44,8 @@ test('a partition divides a room once it runs right across, also around a corner
     'Room 4 7.5',
   ]);
   expect(level.rooms.map(({ pts }) => pts.length)).toEqual([6, 4, 4, 4]);
-  // Drawn in vain, it leaves the room as it was; between rooms that have names it parts them even when it is gone.
+  // Drawn in vain, it leaves the room as it was.
   const isUnnamed = ({ name }: Room) => name.startsWith('Room ');
-  archJoinRooms(level, wallIn(level, 'w6'), isUnnamed);
   for (const id of ['w7', 'w8']) {
     archJoinRooms(level, wallIn(level, id), isUnnamed);
     archRemove(level, 'wall', id);
@@ -144,6 +143,23 @@ test('of a room parted by a wall and a slanted one that ends at it, the part tha
       ['Dressing room', part],
     ]);
   }
+});
+
+test('rooms that have names are one with both when the partition between them goes, unless their finishes differ', () => {
+  const [level] = starter().levels;
+  const [living] = level.rooms as [Room];
+  const join = (id: string) => {
+    archJoinRooms(level, wallIn(level, id), () => false);
+    return areas(level);
+  };
+  living.floor = 'tile';
+  const before = areas(level);
+  // The larger one gets the floor under the wall, and gives it back.
+  expect(join('w5')).toEqual([['Living room', 44.84], ...before.slice(1)]);
+  archDivideRooms(level, [wallIn(level, 'w5')], String);
+  expect(areas(level)).toEqual(before);
+  expect(join('w6')).toEqual([before[0], ['Bedroom / Bathroom', 28.12]]);
+  expect(level.rooms[1]?.pts).toEqual(through(11_100, 6200, 14_800, 6200, 14_800, 13_800, 11_100, 13_800));
 });
 
 test('a wall taken away leaves a room without a name that has a floor of its own', () => {

@@ -211,6 +211,13 @@ export function archAddRoom(level: Level, pts: Pt[], name: string): Room {
   return room;
 }
 
+/** What a partition leaves of a room when it is drawn all along its edge, as where another one was taken away. */
+function besideNew(level: Level, outline: Pt[], added: readonly Wall[]): Pt[] | undefined {
+  const stands = added.filter(({ ext }) => !ext).map((wall) => standOf(level, wall));
+  const [left, ...more] = leftOf(outline, stands) ?? [];
+  return left?.length === straightened(outline).length && more.length === 0 ? left : undefined;
+}
+
 /** Where new walls part a room's floor, the largest part stays that room. `named` names the others by their number. */
 export function archDivideRooms(level: Level, added: readonly Wall[], named: (n: number) => string): void {
   for (const room of [...level.rooms].filter((own) => added.some((wall) => isIn(own, wall)))) {
@@ -223,6 +230,7 @@ export function archDivideRooms(level: Level, added: readonly Wall[], named: (n:
       )?.filter(isWide) ?? [];
     const inside = level.walls.filter((wall) => isIn(room, wall));
     const count = partsBy(inside).length;
+    if (count < 2) room.pts = besideNew(level, outline, added) ?? room.pts;
     // Whoever left one room on both sides of an older partition wants it so.
     if (count < 2 || count <= partsBy(inside.filter((wall) => !added.includes(wall))).length) continue;
     // A partition that parts nothing stands in its room.
@@ -239,8 +247,11 @@ export function archDivideRooms(level: Level, added: readonly Wall[], named: (n:
   }
 }
 
-/** The outline around two rooms and the wall between them; none where another room may lie within, or they are slanted. */
-function joined(level: Level, one: Pt[], other: Pt[], wall: Wall): Pt[] | undefined {
+/**
+ * The outline around two rooms and the wall between them, or around the first room and the wall alone; none where another
+ * room may lie within, or they are slanted.
+ */
+function joined(level: Level, one: Pt[], other: Pt[], wall: Wall, isBoth: boolean): Pt[] | undefined {
   const stand = standOf(level, wall);
   if (![one, other, stand].every(isSquare)) return undefined;
   const around = cornersOf(boxAround([...one, ...other]));
@@ -258,7 +269,8 @@ function joined(level: Level, one: Pt[], other: Pt[], wall: Wall): Pt[] | undefi
     archInPoly(around, p) &&
     (isBetween(p) || !outer.some((own) => archInPoly(own, p)));
   const shapes = [one, other, stand, ...outer];
-  const lines = linesAround(placesOf(shapes, 0), placesOf(shapes, 1), (p) => isIndoors(p) || isFreed(p));
+  const isFull = (p: Pt) => (isBoth ? isIndoors(p) : archInPoly(one, p)) || isFreed(p);
+  const lines = linesAround(placesOf(shapes, 0), placesOf(shapes, 1), isFull);
   // Another partition that went across the wall stands in the room now.
   const [outline, ...more] = lines.filter((line) => archSignedArea(line) > 0 || isWide(line));
   return more.length > 0 ? undefined : outline;
@@ -268,23 +280,32 @@ const FINISHES = [...ARCH_ROOM_SURFACES, 'warm'] as const;
 
 /**
  * A wall that is taken away joins a room that nobody has named yet to the one behind it: most often it was drawn in vain.
- * One that has got finishes of its own stays.
+ * A partition also joins two that have names. Where one has got finishes of its own both stay, and the larger one gets the
+ * floor that was under the wall.
  */
 export function archJoinRooms(level: Level, wall: Wall, isUnnamed: (room: Room) => boolean): void {
   const isVain = (room: Room, next: Room) =>
     isUnnamed(room) && FINISHES.every((key) => !room[key] || room[key] === next[key]);
+  const isAlike = (one: Room, other: Room) =>
+    !wall.ext && ![one, other].some(isUnnamed) && FINISHES.every((key) => one[key] === other[key]);
+  const placeOf = (room: Room) => level.rooms.indexOf(room);
   for (const p of pointsOn(wall)) {
-    const [one, other] = [1, -1].map((side) => {
-      const beside = moved(p, archNormal(wall), side * (wall.t / 2 + STRIP));
-      return level.rooms.find(({ pts }) => archInPoly(pts, beside));
-    });
+    const [one, other] = [1, -1]
+      .flatMap((side) => {
+        const beside = moved(p, archNormal(wall), side * (wall.t / 2 + STRIP));
+        return level.rooms.find(({ pts }) => archInPoly(pts, beside)) ?? [];
+      })
+      .sort((room, next) => archArea(next.pts) - archArea(room.pts) || placeOf(room) - placeOf(next));
     if (!one || !other) continue;
-    const [kept, gone] = isVain(other, one) ? [one, other] : [other, one];
+    const [kept, gone] = isVain(one, other) && !isVain(other, one) ? [other, one] : [one, other];
     // Both sides are one room where another piece of the partition went before.
-    if (kept !== gone && !isVain(gone, kept)) continue;
-    const outline = joined(level, one.pts, other.pts, wall);
+    const isOne = kept === gone || isVain(gone, kept) || isAlike(kept, gone);
+    const outline = joined(level, kept.pts, gone.pts, wall, isOne);
     if (!outline || archArea(outline) - archArea(kept.pts) < 1) continue;
     kept.pts = outline;
+    if (!isOne) continue;
+    const names = new Set([kept.name, ...(isUnnamed(gone) ? [] : [gone.name])]);
+    kept.name = [...names].filter(Boolean).join(' / ').slice(0, 60);
     level.rooms = level.rooms.filter((room) => room === kept || room !== gone);
   }
 }
