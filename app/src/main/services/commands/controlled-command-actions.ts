@@ -94,6 +94,8 @@ interface CommandActionFields {
   noteRefusedDeletion?(path: string): void;
   /** Records a command that runs without a task, and publishes nothing. */
   readonly untasked?: ActionPort | null | undefined;
+  /** The task lets no command change anything. What needs no task then runs without it. */
+  readonly keepsNothing?: boolean;
 }
 
 export function createControlledCommandActions(fields: CommandActionFields) {
@@ -165,8 +167,10 @@ function bind(fields: CommandActionFields, input: CommandRequest, needsNoTask: b
   assertAlive();
   // No plan that the person could confirm brings an install about.
   const left = refusedInCopy(input, undefined);
+  const untasked = needsNoTask && fields.untasked;
   const actions =
-    (prepareWith(fields.actions) ? fields.actions : needsNoTask && fields.untasked) ||
+    (fields.keepsNothing && untasked) ||
+    (prepareWith(fields.actions) ? fields.actions : untasked) ||
     fail(left ? 'TASK_COMMAND_POLICY' : 'TASK_CONFIRMATION_REQUIRED', left);
   const identity = prepareWith(actions) ?? fail('TASK_CONFIRMATION_REQUIRED');
   const isBound = (other: ActionIdentity | null | undefined) => hash(other ?? null) === hash(identity);

@@ -24,6 +24,7 @@ import {
   UNREADABLE,
 } from './task-intent.ts';
 import { scopeTargetOf, worstScope } from './task-state-facts.ts';
+import { needsTask } from './untasked-run.ts';
 
 const GUARD = 'G01_INTENT_TASK_STATE';
 const OUTSIDE_TASK = 'REASON-G01-ACTION-OUTSIDE-TASK';
@@ -135,7 +136,8 @@ export function holdCommandRoute(fields: StepFields, effectState: string, runKin
   rememberHold(fields, { phase: 'STEP_REQUEST', wireErrorCode: 'TASK_COMMAND_ROUTE_REQUIRED' });
   // What our command could only refuse is not sent there, and no yes on a card could carry it out.
   if (isLeft) return doorText('commandRouteLeft');
-  if (intent.scope?.operations.includes('command') === false) return doorText('commandOutsideScope');
+  if (intent.scope?.operations.includes('command') === false && needsTask(line))
+    return doorText('commandOutsideScope');
   const hasNoRoad = intent.commandNetwork !== true && requestReach(line) === 'OUTSIDE';
   return doorText(hasNoRoad ? 'commandRouteOutside' : 'commandRoute');
 }

@@ -99,7 +99,8 @@ test("under a task a changing line of the agent's own shell is sent to the works
   ])
     expect(routeOf(line)).toContain('give the user this command');
   const noCommands = { scope: { ...scope, operations: ['edit_file'] as const } };
-  expect(routeOf('node make.js', 'UNKNOWN', noCommands)).toContain('allows no commands');
+  expect(routeOf('sed -i s/a/b/ a.md', 'UNKNOWN', noCommands)).toContain('allows no commands');
+  expect(routeOf('node sum.js', 'UNKNOWN', noCommands)).toContain('Run it with varnolt_command');
   for (const line of [
     'git mv a.md b.md',
     'mkdir -p b && mv a.md b/',

@@ -1,5 +1,7 @@
 import {
   chmodSync,
+  constants,
+  copyFileSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -14,6 +16,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
+import { orElse } from '../../../core/attempt.ts';
 import { gitProject, projectFolder, writeTree } from '../project/testing/project-folder.ts';
 import { prepareRunCopy, sweepStaleCopies } from './native-run-check.ts';
 
@@ -121,7 +124,10 @@ test('a copy that is too large or is stopped leaves nothing behind', async () =>
   };
   await expect(prepareRunCopy(root, stop, new Set())).rejects.toThrow('stopped');
   truncateSync(join(root, 'a.bin'), 257 * 1024 * 1024);
-  await expect(copyOf(root)).rejects.toMatchObject({ code: 'TASK_WORKCOPY_LIMIT' });
+  // Where the disk lets files share their contents, as on a Mac, none is too large.
+  const shared = () => copyFileSync(join(root, 'b.md'), join(root, 'c.md'), constants.COPYFILE_FICLONE_FORCE);
+  if (orElse(() => shared() === undefined, false)) await copyOf(root);
+  else await expect(copyOf(root)).rejects.toMatchObject({ code: 'TASK_WORKCOPY_LIMIT' });
   expect(readdirSync(tmpdir()).filter((name) => name.includes(`run-copy-${process.pid}-`))).toEqual([]);
 });
 

@@ -59,25 +59,36 @@ export async function prepareRunCopy(
   }
 }
 
+/** A disk that lets files share their contents copies a table of any size at once. Tells whether it did. */
+const shared = (source: string, target: string): Promise<boolean> =>
+  copyFile(source, target, constants.COPYFILE_FICLONE_FORCE).then(
+    () => true,
+    () => false,
+  );
+
 async function cloneFiles(root: string, copy: string, names: readonly string[], alive: () => void) {
   const baseline = new Map<string, BaselineEntry>();
   const folders = new Map<string, Promise<unknown>>();
   let bytes = 0;
+  let canShare = true;
   await inBatches(names, async (name) => {
     alive();
     const [source, target] = [join(root, name), join(copy, name)];
     const state = await fileState(source);
     if (!state) return;
     const { signature } = state;
-    bytes += state.size;
-    if (bytes > CLONE_BYTES_MAX) throw copyError('TASK_WORKCOPY_LIMIT');
     const parent = dirname(target);
     if (!folders.has(parent)) folders.set(parent, mkdir(parent, { recursive: true }));
     await folders.get(parent);
     // Never a hard link: a test would write through it into the project.
-    await copyFile(source, target, constants.COPYFILE_FICLONE).catch(async (error) => {
-      if (await fileState(source)) throw error;
-    });
+    canShare &&= await shared(source, target);
+    if (!canShare) {
+      bytes += state.size;
+      if (bytes > CLONE_BYTES_MAX) throw copyError('TASK_WORKCOPY_LIMIT');
+      await copyFile(source, target, constants.COPYFILE_FICLONE).catch(async (error) => {
+        if (await fileState(source)) throw error;
+      });
+    }
     const [now, clone] = await Promise.all([fileState(source), fileState(target)]);
     if (!clone || now?.signature !== signature) throw copyError('TASK_WORKCOPY_SOURCE_CHANGED');
     baseline.set(name, { signature, copySignature: clone.signature });

@@ -12,13 +12,14 @@ import {
 import { realRoots } from '../../files/index.ts';
 import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
+import { guardIsOn } from '../../task-policy/guard-refusal.ts';
 import { lineOnlyRuns, runKindOf } from '../../task-policy/run-kind.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { createUntaskedRecorder, isUntasked } from '../../task-policy/untasked-run.ts';
 import { fail, type TaskError } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
-import { isAutonomyPlan, onlyAsks } from './task-autonomy.ts';
+import { isAutonomyPlan, onlyAsks, ordersNothing } from './task-autonomy.ts';
 
 const isTestOrBuild = (input: unknown) => {
   const { executable, argv } = recordOf(input);
@@ -57,6 +58,7 @@ export async function executeCommand(
   const plan = () => core.selected()?.proposal?.plan;
   const contract = () => core.selected()?.proposal?.hash;
   const begunUnder = contract();
+  const onlyAsked = () => guardIsOn('G01_INTENT_TASK_STATE') && ordersNothing(core.selected());
   // The new files of a test or a build, such as a report, are nobody's wish.
   const isRun = isTestOrBuild(input);
   let mayBeWritten = false;
@@ -102,11 +104,14 @@ export async function executeCommand(
         await breathe();
         files.tried.note(movedFrom ? 'moved' : 'created', movedFrom ?? path);
       }
-      const result = await controller.publish(changes, {
-        ...publication,
-        outsidePlan: () => outsidePlan(core, files, changes),
-        canRecover,
-      });
+      // No look at the files would let them through.
+      const result = onlyAsked()
+        ? { text: taskRefusal('TASK_MESSAGE_ONLY_ASKS')?.word }
+        : await controller.publish(changes, {
+            ...publication,
+            outsidePlan: () => outsidePlan(core, files, changes),
+            canRecover,
+          });
       const { ok, code } = recordOf(result);
       const isPublished = result === true || ok === true;
       // A change that was held or declined was not written; a write that failed has another code.
@@ -146,7 +151,8 @@ export async function executeCommand(
       return commandAccess.check(command, identity, ...rest);
     },
     // After the person's no to a change of their confirmed plan not even a test runs.
-    untasked: core.intentState().approval === 'NONE' ? createUntaskedRecorder(core.source) : null,
+    untasked: core.intentState().approval === 'REVOKED' ? null : createUntaskedRecorder(core.source),
+    keepsNothing: onlyAsked() || !plan()?.scope.operations.includes('command'),
   }).execute(input);
   // A photo that no command can bring reaches no publication, where the others are noted.
   if (result.code === 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' && !isRun) {

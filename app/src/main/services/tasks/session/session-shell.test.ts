@@ -24,10 +24,10 @@ const has = (program: string) => isThere(program, spawnSync('which', [program]).
 
 beforeAll(useRealWorker);
 
-function openShell(mode: PermMode) {
+function openShell(mode: PermMode, message?: string) {
   const chat = openChat(mode);
   for (const [name, text] of Object.entries(FILES)) writeFileSync(chat.at(name), text);
-  const turn = chat.startTurn(undefined, { commandTools: true });
+  const turn = chat.startTurn(message, { commandTools: true });
   chat.person.reactions.push(YES);
   turn.readMap.noteReadOutput(chat.at('index.html'), PAGE);
   return {
@@ -200,8 +200,12 @@ rows = csv.DictReader(open('costs.csv', newline=''))
 total = sum(float(r['Amount'].replace(',', '')) for r in rows if r['Supplier'] == 'Ashford')
 print(total)`;
 
-test.runIf(has('python3'))('any script answers a question there without a plan, after one card', async () => {
-  const { wordFor, call, root, at, person } = openShell('ask');
+test.runIf(has('python3')).each([
+  ['ask', 1],
+  ['edits', 1],
+  ['auto', 0],
+] as const)('in the mode %s any script answers a question there, after %i cards', async (mode, cards) => {
+  const { wordFor, call, root, at, person } = openShell(mode, 'What did Ashford cost us?');
   writeFileSync(at('costs.csv'), TABLE);
   writeFileSync(at('report.py'), `${SUM}\nprint(total, file=open('report.txt', 'w'))`);
   for (const line of [
@@ -219,5 +223,5 @@ test.runIf(has('python3'))('any script answers a question there without a plan, 
     if (line.includes('report')) expect(answer.word).toContain('as it was: report.txt');
   }
   expect(existsSync(at('report.txt'))).toBe(false);
-  expect(person.cards).toHaveLength(1);
+  expect(person.cards).toHaveLength(cards);
 });
