@@ -25,14 +25,14 @@ export const accessStrings: Strings = {
   },
   'access.full.name': { ru: 'Полный доступ', en: 'Full access', hy: 'Լիակատար մուտք' },
   'access.full.sub': {
-    ru: 'Действует везде, кроме паролей и ключей; об опасном спрашивает',
-    en: 'Acts everywhere except passwords and keys; asks before anything dangerous',
-    hy: 'Գործում է ամենուր, բացի գաղտնաբառերից և բանալիներից. վտանգավորից առաջ հարցնում է',
+    ru: 'Команды выходят и в интернет, если вы разрешите; файлы меняются только в открытых папках',
+    en: 'Commands also reach the internet, if you agree; files change only in the open folders',
+    hy: 'Հրամանները հասնում են նաև համացանց, եթե թույլ տաք. ֆայլերը փոխվում են միայն բաց պանակներում',
   },
   'access.full.sub.codex': {
-    ru: 'Работает без ограничений записи; об опасном спрашивает',
-    en: 'Works without write limits; asks before anything dangerous',
-    hy: 'Աշխատում է առանց գրելու սահմանափակումների. վտանգավորից առաջ հարցնում է',
+    ru: 'Команды выходят и в интернет, если вы разрешите; файлы меняются только в открытых папках',
+    en: 'Commands also reach the internet, if you agree; files change only in the open folders',
+    hy: 'Հրամանները հասնում են նաև համացանց, եթե թույլ տաք. ֆայլերը փոխվում են միայն բաց պանակներում',
   },
   'access.unavailable': {
     ru: 'Список уровней доступа сейчас недоступен',

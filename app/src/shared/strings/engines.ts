@@ -7,14 +7,14 @@ export const enginesStrings: Strings = {
     hy: 'Լիակատար մուտք Codex-ի համար',
   },
   'main.cxsandbox.allowAsk': {
-    ru: 'Снять с Codex ограничения на запись?',
-    en: 'Lift the write limits of Codex?',
-    hy: 'Հանե՞լ Codex-ի գրելու սահմանափակումները։',
+    ru: 'Дать Codex полный доступ?',
+    en: 'Give Codex full access?',
+    hy: 'Տա՞լ Codex-ին լիակատար մուտք։',
   },
   'main.cxsandbox.allowDetail': {
-    ru: 'Codex сможет работать и за пределами открытых папок. Об опасном он всё равно спросит, а пароли и ключи останутся закрыты. Вернуть ограничения можно в любой момент.',
-    en: 'Codex will be able to work outside the open folders too. It will still ask before anything dangerous, and passwords and keys stay closed. You can bring the limits back at any time.',
-    hy: 'Codex-ը կկարողանա աշխատել նաև բաց պանակներից դուրս։ Վտանգավոր քայլից առաջ այն դարձյալ կհարցնի, իսկ գաղտնաբառերն ու բանալիները կմնան փակ։ Սահմանափակումները կարելի է վերադարձնել ցանկացած պահի։',
+    ru: 'Его команды смогут выходить в интернет, каждый раз с вашего разрешения. Работая сам, он будет читать и файлы вне открытых папок, но менять их не сможет. Пароли и ключи останутся закрыты. Вернуть всё можно в любой момент.',
+    en: 'Its commands can then reach the internet, each time with your permission. When it works by itself, it also reads files outside the open folders, but never changes them. Passwords and keys stay closed. You can take this back at any time.',
+    hy: 'Նրա հրամանները կկարողանան դուրս գալ համացանց՝ ամեն անգամ ձեր թույլտվությամբ։ Ինքնուրույն աշխատելիս այն կկարդա նաև բաց պանակներից դուրս գտնվող ֆայլերը, բայց չի փոխի դրանք։ Գաղտնաբառերն ու բանալիները կմնան փակ։ Սա կարելի է հետ վերցնել ցանկացած պահի։',
   },
   'main.cxsandbox.allowConfirm': {
     ru: 'Дать полный доступ',

@@ -5,6 +5,7 @@ import { textOf } from '../../../shared/values.ts';
 import { namesIn } from '../../core/look-up.ts';
 import { isThere } from '../../core/safe/index.ts';
 import { formOf } from '../access/word-places.ts';
+import { doorText } from '../control/words/sentences.ts';
 import {
   changesOwnHistory,
   gitWordsOf,
@@ -15,6 +16,8 @@ import {
   splitCommand,
   takesAway,
 } from '../task-policy/left-to-user.ts';
+import { leavesProjects } from '../task-policy/outside-writes.ts';
+import { lineOf } from '../task-policy/run-kind.ts';
 import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 import { shellLineOf } from './shell-line.ts';
 
@@ -56,9 +59,11 @@ function isSwitch(words: readonly string[], folder: string): boolean {
   );
 }
 
-/** Before the run, for a line that only commits or takes files back: a card would ask the person in vain. */
+/** Before the run, for a line that only commits or takes files back, or leaves the projects: a card would ask in vain. */
 export function refusedAtOnce(command: CommandRequest, root: string): Refusal | undefined {
   const typed = typedAs(command);
+  if (leavesProjects(typeof typed === 'string' ? typed : lineOf(typed)))
+    return refusal(doorText('outsideProjects'));
   if (changesOwnHistory(textTyped(command).replaceAll(root, '.'))) return undefined;
   if (onlyFor(isCommit, typed)) return refusal(`${FOR_USER} ${SAVES_HERE}`);
   if (!onlyFor(isFileUndo, typed)) return undefined;

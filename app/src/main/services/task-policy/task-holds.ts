@@ -9,6 +9,7 @@ import { doorText } from '../control/words/sentences.ts';
 import { realRoots } from '../files/places.ts';
 import { guardIsOn } from './guard-refusal.ts';
 import { changesOwnHistory, isLeftToUser, onlyFor, takesAway } from './left-to-user.ts';
+import { leavesProjects } from './outside-writes.ts';
 import type { ScopeState } from './plan-scope.ts';
 import type { RunKind } from './run-kind.ts';
 import {
@@ -66,7 +67,8 @@ export function unconfirmedTaskWord(
   if (intent?.readOnly) return doorText('readOnlyTurn');
   if (intent?.approval === 'REVOKED') return doorText('taskDeclined');
   if (intent?.planDeclined) return doorText('planDeclined');
-  // No plan brings a commit or an install about, so the person is asked for none.
+  // No plan brings these about, so the person is asked for none.
+  if (line && leavesProjects(line)) return doorText('outsideProjects');
   if (line && !changesOwnHistory(line) && onlyFor(isLeftToUser, line)) return doorText('commandRouteLeft');
   const missing = doorText(intent?.taskId ? 'taskUnconfirmed' : 'taskMissing');
   return line === null ? missing : `${missing} ${doorText('mereQuestion')}`;
@@ -136,6 +138,7 @@ export function holdCommandRoute(fields: StepFields, effectState: string, runKin
   rememberHold(fields, { phase: 'STEP_REQUEST', wireErrorCode: 'TASK_COMMAND_ROUTE_REQUIRED' });
   // What our command could only refuse is not sent there, and no yes on a card could carry it out.
   if (isLeft) return doorText('commandRouteLeft');
+  if (leavesProjects(line)) return doorText('outsideProjects');
   if (intent.scope?.operations.includes('command') === false && needsTask(line))
     return doorText('commandOutsideScope');
   const hasNoRoad = intent.commandNetwork !== true && requestReach(line) === 'OUTSIDE';

@@ -1,10 +1,10 @@
 // What a command asked for and could not see. Without a word the agent would take it for missing.
-import { homedir } from 'node:os';
 import { basename, join, relative, resolve, sep } from 'node:path';
 import { textOf } from '../../../../shared/values.ts';
 import { namesIn } from '../../../core/look-up.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { realRoots } from '../../files/index.ts';
+import { isPersonsPlace } from '../../task-policy/outside-writes.ts';
 import { type CommandRequest, type CommandRunResult, SYSTEM_READ_ROOTS } from '../sandbox/job-types.ts';
 
 const wordsIn = (said: string) => new Set(said.split(/[\s'"`:;,()=]+/));
@@ -20,8 +20,6 @@ function otherProjectsIn(said: string, root: string): string[] {
   );
 }
 
-/** Where people keep files, besides their home. */
-const DISKS = ['/media', '/mnt', '/run/media', '/Volumes'];
 const MISSES_FILE = /no such file or directory/i;
 /** In quotes with its spaces. */
 const FULL_PATH = /(?<=(['"`]))\/.+?(?=\1)|\/[^\s'"`\\:;,()]+/g;
@@ -30,12 +28,8 @@ const FULL_PATH = /(?<=(['"`]))\/.+?(?=\1)|\/[^\s'"`\\:;,()]+/g;
 function personFilesIn(said: string, root: string, shown: readonly string[]): string[] {
   if (!MISSES_FILE.test(said)) return [];
   const seen = [root, ...shown, ...realRoots()];
-  const places = [homedir(), ...DISKS];
   const named = new Set(said.replaceAll(root, '').match(FULL_PATH));
-  const isPersons = (path: string) =>
-    !path.includes('/.') &&
-    places.some((place) => path !== place && isWithin(path, place)) &&
-    !seen.some((place) => isWithin(path, place));
+  const isPersons = (path: string) => isPersonsPlace(path) && !seen.some((place) => isWithin(path, place));
   const found = [...named].filter(isPersons);
   // Without quotes only the beginning of a name with spaces was found.
   return found.filter((path) => !found.some((other) => other !== path && other.startsWith(path)));
