@@ -35,6 +35,8 @@ test.each([
   ['`packItems` reads badly.', 'IDENTIFIER', 0],
   ['В какой строке ошибка?', 'LINE-NUMBER', 0],
   ['Look through both projects for places where a refusal goes unnoticed.', 'LINE-NUMBER', 0],
+  ['It stopped: panicked at src/store/memory.rs:31:9', 'LINE-NUMBER', 0],
+  ['Why? File "app/till.py", line 12, in add', 'IDENTIFIER', 0],
   ['Where do I press?', 'IDENTIFIER', 1],
   ['Please review the code changes of today.', 'EXCESSIVE-BULK', 1],
   ['Why is the price wrong?', 'LINE-NUMBER', 1],

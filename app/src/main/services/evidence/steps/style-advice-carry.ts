@@ -22,9 +22,9 @@ const notedTurns = new Set<string>();
 const keyOf = (providerId: string | undefined, ref: StyleFields['requestId']): string =>
   providerId && String(ref ?? '') ? `${providerId}:${ref}` : '';
 
-/** "Review what we changed today", "Which line is it?", "`packItems` reads badly" */
+/** "Review what we changed today", "Which line is it?", "`packItems` reads badly", a log with "main.go:42" */
 const ASKS_FOR_CODE =
-  /`[^`]+`|(?<!\p{L})(?:code|functions?|diff|refactor\p{L}*|review\p{L}*|lines?|код(?:а|е|у|ом)?|функци\p{L}*|ревью|строк\p{L}*|կոդ\p{L}*|տող\p{L}*)(?!\p{L})/iu;
+  /`[^`]+`|\.[a-z]\w*(?::|\(|", line )\d|(?<!\p{L})(?:code|functions?|diff|refactor\p{L}*|review\p{L}*|lines?|код(?:а|е|у|ом)?|функци\p{L}*|ревью|строк\p{L}*|կոդ\p{L}*|տող\p{L}*)(?!\p{L})/iu;
 /** Whoever asks for code needs its places, its names and the code itself. */
 const OF_CODE = /-STYLE-(?:LINE-NUMBER|IDENTIFIER|CODE-CHUNK)-/;
 
