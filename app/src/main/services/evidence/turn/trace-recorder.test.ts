@@ -67,6 +67,19 @@ test.each([
   expect({ ...unmarked, ...recorder.snapshot().steps[0] }).toMatchObject(marks);
 });
 
+test('a script that the agent could not write for itself is no proposal of a change', () => {
+  const recorder = createTraceRecorder((path) => path.startsWith('/tmp/shop/'), {
+    recorder: 'STREAM_OBSERVER',
+  });
+  for (const path of ['/tmp/sum.py', '/tmp/shop/sum.py', '/home/a/sum.py']) {
+    recorder.begin('Write', JSON.stringify({ file_path: path }));
+    recorder.target(path);
+    recorder.record({ heldByDoor: true });
+  }
+  const refs = recorder.snapshot().steps.map(({ toolRef }) => toolRef);
+  expect(refs).toEqual(['TOOL-ENGINE-READ', 'TOOL-ENGINE-WRITE', 'TOOL-ENGINE-WRITE']);
+});
+
 test('another form of a command is known by what it works on', () => {
   const operandRefsOf = (command: object) => {
     const recorder = createTraceRecorder(null, { recorder: 'STREAM_OBSERVER' });

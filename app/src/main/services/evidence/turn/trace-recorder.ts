@@ -46,6 +46,7 @@ export type TraceRecorder = ReturnType<typeof createTraceRecorder>;
 /** The person's tool servers, and the hands in the workspace's window: what no command can do, they may. */
 const OUTSIDE_TOOL = /^(?:mcp__(?!varnolt_task_)|computer_)/;
 const FILE_READS: readonly ToolRef[] = [TOOL_NAME_REFS.read_file, ENGINE_TOOL_REFS.Read];
+const LOOKS = { TOOL_RUNNER: TOOL_NAME_REFS.read_file, STREAM_OBSERVER: ENGINE_TOOL_REFS.Read } as const;
 const OUTSIDE_COUNTS = {
   SUCCEEDED: 'performed',
   FAILED: 'refused',
@@ -102,6 +103,9 @@ export function createTraceRecorder(
       ? (ENGINE_TOOL_REFS[name] ?? engineToolRefOf(name, ENGINE_TOOL_FALLBACK_REF))
       : TOOL_NAME_REFS[name];
 
+  /** Whoever wants to write a script there for itself proposes no change to the person. */
+  const isOwn = (path: string): boolean => path.startsWith('/tmp/') && !passes(isAllowedPath, path);
+
   function isInsideScope(toolRef: ToolRef): boolean {
     if (call.target === '' || passes(isAllowedPath, call.target)) return true;
     return (call.isRead || effectKindForTool(toolRef) === 'READ_ONLY') && passes(readAnywhere, call.target);
@@ -111,8 +115,11 @@ export function createTraceRecorder(
   const givenPath = () => textOf(parseRecord(textOf(call.argsJson))?.path).replace(/^\.\//, '');
 
   function record(result: ToolResultFacts): void {
-    const toolRef = toolRefOf(call.name);
     const outcome = stepWordOf(result);
+    const asked = toolRefOf(call.name);
+    const isOwnScript =
+      outcome === 'HELD_BY_DOOR' && effectKindForTool(asked) === 'CHANGES_FILES' && isOwn(call.target);
+    const toolRef = isOwnScript ? LOOKS[recorder] : asked;
     outsideToolWorked ||= outcome === 'SUCCEEDED' && OUTSIDE_TOOL.test(call.name);
     if (!toolRef) return;
     if (result.humanAnswer === true) factMarks.add(steps.length);
