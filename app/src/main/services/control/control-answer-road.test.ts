@@ -102,7 +102,7 @@ test('the looks at the finished turn are judged, and their names stand in the wo
     qualityLook: { words, params: { orphans: ['stray.ts'] } },
   }));
   configureAnswerWire({ turnLooks });
-  const answer = { ...answerAfter('I created the file.', edit('a')), styleWindow: 'claude-1' };
+  const answer = { ...answerAfter('I created the file.', edit('a')), instanceId: 'claude-1' };
   expect(holdWordForAnswer({ providerId: 'claude', ...answer, handToAgent: () => true })).toContain(
     'stray.ts',
   );

@@ -5,6 +5,7 @@ import { attachmentRefusal } from '../../../../shared/outbox-reasons.ts';
 import { t } from '../../../core/i18n.ts';
 import { migrateLevel } from '../../access/access-levels.ts';
 import { type DesignDefault, designHint, noProjectRule, planningRule } from '../../access/conduct.ts';
+import { answerChat } from '../../engines/answer-evidence.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
 import { folderWithRules } from '../../files/index.ts';
@@ -72,7 +73,7 @@ function words(deps: PromptDeps, { prompt, opts }: ClaudeTurnPayload, level: Lev
   ]
     .filter(Boolean)
     .join('\n\n');
-  return `<workspace>\n${context}\n</workspace>\n\n${withTakenBack(opts.chatId, carryInto('claude', opts.instanceId, prompt))}`;
+  return `<workspace>\n${context}\n</workspace>\n\n${withTakenBack(opts.chatId, carryInto(answerChat('claude', opts.chatId).chat, prompt))}`;
 }
 
 function imagesOf(deps: PromptDeps, { opts }: ClaudeTurnPayload, textBytes: number) {

@@ -38,7 +38,7 @@ export function askDoor(run: ClaudeRun): boolean {
       secretInSource: redactSecrets(run.said) !== run.said,
       ...answerChat('claude', run.payload.opts.chatId),
       ...answerEvidence(run.steps, run.readMap, run.task),
-      styleWindow: run.iid,
+      instanceId: run.iid,
       noteToHuman: (text) => send(run, { type: 'note', text, aside: true }),
       handToAgent(word) {
         handed = !isOver(run) && writeFrame(run, buildUserFrame(contentOf([word])));

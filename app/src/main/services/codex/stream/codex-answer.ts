@@ -42,7 +42,7 @@ export const answerWordToCodex =
       ...answerChat(turn.ag, turn.rec.chatId),
       ...answerEvidence(stepsOf(turn), readMapOf(turn), turn.task),
       nextMessageReplaces: true,
-      styleWindow: turn.instanceId,
+      instanceId: turn.instanceId,
       noteToHuman: (line) => send(turn, { type: 'note', text: line, aside: true }),
       handToAgent: (word) => holdAnswer(core, turn, word),
     });

@@ -5,6 +5,7 @@ import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
 import { redactSecrets, SAFE_ARG } from '../../../core/safe/index.ts';
 import { type ChatProject, chatProject } from '../../chats/chat-project.ts';
+import { answerChat } from '../../engines/answer-evidence.ts';
 import * as threadRules from '../../engines/codex-thread-rules.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
@@ -188,7 +189,7 @@ async function startTurn(
   if (chatId) core.ports.liveTurns.begin('codex', id, { chatId, instanceId: turn.instanceId });
   send(turn, { type: 'thread', threadId, acct });
   try {
-    const told = withTakenBack(chatId, carryInto(agent, turn.instanceId, prompt));
+    const told = withTakenBack(chatId, carryInto(answerChat(agent, chatId).chat, prompt));
     const text = turnText(agent, told, opts, thread, core.ports.design);
     await begin(core, turn, {
       input: [{ type: 'text', text }, ...images],

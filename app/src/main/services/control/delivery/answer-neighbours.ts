@@ -23,8 +23,8 @@ export interface EngineAnswer {
   /** The turn's own masking has taken a secret out of this answer. */
   readonly secretInSource?: Maybe<boolean>;
   readonly executionTrace?: Maybe<RecordedTurn>;
-  /** The agent window: the key of the turn's changes and of the advice on style. */
-  readonly styleWindow?: Maybe<string>;
+  /** The agent window: the key of the turn's changes. */
+  readonly instanceId?: Maybe<string>;
   readonly partialReads?: Maybe<
     () => readonly Readonly<{ path: string; covered: number; total: number | null }>[]
   >;

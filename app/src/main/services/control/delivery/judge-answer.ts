@@ -116,7 +116,7 @@ export function judgeAnswer(
   return underLease(meta, (lease): JudgedAnswer => {
     const looks = PHASES_WITHOUT_CHANGES.includes(phase)
       ? undefined
-      : neighbours.turnLooks?.(providerId, answer.styleWindow, text);
+      : neighbours.turnLooks?.(providerId, answer.instanceId, text);
     const result = judgeAtDoor({
       lease,
       routeBindingId,

@@ -7,27 +7,24 @@ const verdict = (decision: string, measure: string) => ({
   reasonCodes: ['REASON-G11-DELIVERY-STYLE-WARNING', `REASON-G11-STYLE-${measure}-WARNING`],
 });
 
-test('a turn gets one note in the language of the screen, and its window the newest advice, once, in English', () => {
+test('a turn gets one note in the language of the screen, and its chat the newest advice, once, in English', () => {
   setUiLang('ru');
   const notes: string[] = [];
   const fields = {
     providerId: 'codex',
     requestId: 7,
-    styleWindow: 'codex-1',
+    chat: 'codex c1',
     noteToHuman: (line: string) => notes.push(line),
   };
   adviseAfterAnswer(fields, verdict('RED', 'IDENTIFIER'));
   adviseAfterAnswer(fields, verdict('YELLOW', 'WITHOUT-PHRASE'));
-  expect([notes, carryInto('codex', 'codex-1', 'next')]).toEqual([[], 'next']);
+  expect([notes, carryInto('codex c1', 'next')]).toEqual([[], 'next']);
   adviseAfterAnswer(fields, verdict('YELLOW', 'EXCESSIVE-BULK'));
   adviseAfterAnswer(fields, verdict('YELLOW', 'CODE-CHUNK'));
   expect(notes).toEqual([expect.stringContaining(': слишком много текста.')]);
-  expect([carryInto('codex', 'codex-2', 'next'), carryInto('codex', 'codex-1', '/compact')]).toEqual([
-    'next',
-    '/compact',
-  ]);
-  expect(carryInto('codex', 'codex-1', 'next')).toMatch(/: a long piece of code\..*\n\nnext$/);
-  expect(carryInto('codex', 'codex-1', 'next')).toBe('next');
+  expect([carryInto('codex c2', 'next'), carryInto('codex c1', '/compact')]).toEqual(['next', '/compact']);
+  expect(carryInto('codex c1', 'next')).toMatch(/: a long piece of code\..*\n\nnext$/);
+  expect(carryInto('codex c1', 'next')).toBe('next');
 });
 
 test.each([
@@ -44,8 +41,8 @@ test.each([
   const notes: string[] = [];
   const noteToHuman = (line: string) => notes.push(line);
   adviseAfterAnswer(
-    { providerId: 'claude', styleWindow: 'w', userText, noteToHuman },
+    { providerId: 'claude', chat: 'claude c1', userText, noteToHuman },
     verdict('YELLOW', measure),
   );
-  expect([notes.length, carryInto('claude', 'w', 'next') !== 'next']).toEqual([count, count > 0]);
+  expect([notes.length, carryInto('claude c1', 'next') !== 'next']).toEqual([count, count > 0]);
 });

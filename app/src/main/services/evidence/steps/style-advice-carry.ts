@@ -10,17 +10,18 @@ const CARRY_CAP = 64;
 export interface StyleFields {
   readonly providerId?: string | undefined;
   readonly requestId?: string | number | null | undefined;
-  readonly styleWindow?: string | null | undefined;
+  /** The agent and its chat. */
+  readonly chat?: string | undefined;
   /** The person's own message. */
   readonly userText?: string | null | undefined;
   readonly noteToHuman?: ((line: string) => unknown) | null | undefined;
 }
 
-const adviceByWindow = new Map<string, string>();
+const adviceByChat = new Map<string, string>();
 const notedTurns = new Set<string>();
 
-const keyOf = (providerId: string | undefined, ref: StyleFields['requestId']): string =>
-  providerId && String(ref ?? '') ? `${providerId}:${ref}` : '';
+const turnOf = ({ providerId, requestId }: StyleFields): string =>
+  providerId && String(requestId ?? '') ? `${providerId}:${requestId}` : '';
 
 /** "Review what we changed today", "Which line is it?", "`packItems` reads badly", a log with "main.go:42" */
 const ASKS_FOR_CODE =
@@ -48,22 +49,20 @@ function measuresOf(outcome: unknown, asked: StyleFields['userText'], lookUp: (k
 export function adviseAfterAnswer(fields: StyleFields | null | undefined, styleOutcome: unknown): void {
   const measures = measuresOf(styleOutcome, fields?.userText, t);
   if (!measures || !fields) return;
-  const { providerId, requestId, styleWindow, userText, noteToHuman } = fields;
+  const { chat, userText, noteToHuman } = fields;
   // Each of Codex's messages is judged, and a note for each would be noise.
-  const turn = keyOf(providerId, requestId);
+  const turn = turnOf(fields);
   if (noteToHuman && !notedTurns.has(turn)) {
     if (turn) dropOldest(notedTurns.add(turn), CARRY_CAP);
     attempt('[style] note', () => noteToHuman(t('main.control.styleNote', { measures })));
   }
-  const window = keyOf(providerId, styleWindow);
-  if (window) dropOldest(adviceByWindow.set(window, measuresOf(styleOutcome, userText, agent)), CARRY_CAP);
+  if (chat) dropOldest(adviceByChat.set(chat, measuresOf(styleOutcome, userText, agent)), CARRY_CAP);
 }
 
-/** The text of the window's next turn, with waiting advice in front of it, once. A command must stay as it is. */
-export function carryInto(providerId: string, windowRef: string | null | undefined, prompt: string): string {
-  const window = keyOf(providerId, windowRef);
-  const measures = adviceByWindow.get(window);
+/** The text of the chat's next turn, with waiting advice in front of it, once. A command must stay as it is. */
+export function carryInto(chat: string, prompt: string): string {
+  const measures = adviceByChat.get(chat);
   if (!measures || prompt.startsWith('/')) return prompt;
-  adviceByWindow.delete(window);
+  adviceByChat.delete(chat);
   return `${agent('main.control.styleAdvice', { measures })}\n\n${prompt}`;
 }

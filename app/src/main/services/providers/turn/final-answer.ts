@@ -16,7 +16,7 @@ export function deliverFinal(turn: ProviderTurn, raw: string, evidence: Evidence
     secretInSource: text !== raw,
     userText: turn.userSource?.text,
     ...answerChat(turn.agent, turn.chatId),
-    styleWindow: turn.instanceId,
+    instanceId: turn.instanceId,
     send(event) {
       if (event.type === 'answer') shown += event.text;
       return turn.send(event);

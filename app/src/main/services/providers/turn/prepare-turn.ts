@@ -6,6 +6,7 @@ import { t } from '../../../core/i18n.ts';
 import { migrateLevel, providerAccessFor } from '../../access/access-levels.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
 import { chatProject } from '../../chats/chat-project.ts';
+import { answerChat } from '../../engines/answer-evidence.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
@@ -77,7 +78,7 @@ export async function prepareTurn(
     messages: [],
     bill: newBill(),
   };
-  const told = withTakenBack(chat.chatId, carryInto(providerId, turn.instanceId, turn.prompt));
+  const told = withTakenBack(chat.chatId, carryInto(answerChat(chat.agent, chat.chatId).chat, turn.prompt));
   const question = contentWith(told, images);
   const said: Message[] = [...history, { role: 'user', content: question }];
   turn.messages.push(
