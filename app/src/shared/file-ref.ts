@@ -30,10 +30,15 @@ interface FileRef {
   readonly lines: string;
 }
 
+/** "a.ts:12-20" and "a.ts (line 12)" name lines behind the path. */
+export function withoutLines(text: string): { readonly path: string; readonly lines: string } {
+  const found = LINES.exec(text);
+  return { path: text.slice(0, found?.index), lines: found?.[1] ?? found?.[2] ?? '' };
+}
+
 /** A path that ends in a known kind of file, with an optional line part. The address of a link is never a command. */
 export function fileRef(text: string, isAddress = false): FileRef | undefined {
-  const line = LINES.exec(text);
-  const path = line ? text.slice(0, line.index) : text;
+  const { path, lines } = withoutLines(text);
   if (
     SCHEME.test(path) ||
     /[\n<>|"*?]/.test(path) ||
@@ -49,7 +54,7 @@ export function fileRef(text: string, isAddress = false): FileRef | undefined {
   const dot = name.lastIndexOf('.');
   const ext = name.slice(dot + 1).toLowerCase();
   if (dot < 1 || !EXTENSIONS.has(ext)) return undefined;
-  return { name: tellingName(path), ext, lines: line?.[1] ?? line?.[2] ?? '' };
+  return { name: tellingName(path), ext, lines };
 }
 
 /** A chat's own folder is called after its first message, which may hold a command. */

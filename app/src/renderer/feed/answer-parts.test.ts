@@ -151,21 +151,30 @@ test('a turn that goes on after a crash reports what was done before it, too', a
 });
 
 test.each([
-  [{ ok: true, path: '/p/docs/a.md', moved: true }, ['/p/docs/a.md'], 'found here: /p/docs/a.md'],
+  [{ ok: true, path: '/p/docs/a.md', moved: true }, ['/p/docs/a.md at 12'], 'found here: /p/docs/a.md'],
+  [
+    { ok: true, path: '/p/docs/a.md', moved: true },
+    ['/p/docs/a.md at 7'],
+    'found here',
+    'docs/a.md (line 7)',
+  ],
   [{ ok: false, reason: 'many' }, [], 'several files named “a.md”'],
   [{ ok: 'yes', path: '/p/a.md' }, [], "couldn't be checked"],
   [{ ok: true, path: ' ' }, [], "couldn't be checked"],
-])('a chip opens only what was found: %j', async (answer, paths, toast) => {
-  const opened: string[] = [];
-  const resolveFile = vi.fn(async () => answer);
-  bridge({ resolveFile });
-  playCalls({ openFileViewer: async ({ path }) => void opened.push(path) });
-  setupFileChipOpen();
-  page.event({ type: 'note', text: 'See `docs/a.md:12-20`' });
-  one('.md-file-name').click();
-  await expect.poll(() => texts('.toast')).toEqual([expect.stringContaining(toast)]);
-  expect([opened, resolveFile.mock.calls]).toEqual([paths, [['docs/a.md', undefined]]]);
-});
+])(
+  'a chip opens only what was found, at the line that it names: %j',
+  async (answer, paths, toast, written = 'docs/a.md:12-20') => {
+    const opened: string[] = [];
+    const resolveFile = vi.fn(async () => answer);
+    bridge({ resolveFile });
+    playCalls({ openFileViewer: async ({ path }, _, line) => void opened.push(`${path} at ${line}`) });
+    setupFileChipOpen();
+    page.event({ type: 'note', text: `See \`${written}\`` });
+    one('.md-file-name').click();
+    await expect.poll(() => texts('.toast')).toEqual([expect.stringContaining(toast)]);
+    expect([opened, resolveFile.mock.calls]).toEqual([paths, [['docs/a.md', undefined]]]);
+  },
+);
 
 test("of several files with the name, a chip opens the one in its own chat's studio", async () => {
   const candidates = ['/p/Студия/One/plan.md', '/p/Студия/Two/plan.md'];

@@ -1,5 +1,6 @@
 // A file that an answer names is only a question to the main process: nothing opens that it did not find.
 import { messageOf } from '../../shared/errors.ts';
+import { withoutLines } from '../../shared/file-ref.ts';
 import { listOf, recordOf, textOf } from '../../shared/values.ts';
 import { firstPress } from '../base/buttons.ts';
 import { t } from '../base/i18n.ts';
@@ -14,11 +15,14 @@ import { changedFilesIn } from './step-row.ts';
 export interface FileTarget {
   readonly path: string;
   readonly name: string;
+  /** The first that is named behind the path. */
+  readonly line?: number;
 }
 
 export function fileTargetFrom(title: string | null | undefined): FileTarget | undefined {
-  const path = (title ?? '').trim().replace(/:\d+(?:[,-]\d+)*$/, '');
-  return path ? { path, name: path.split('/').findLast(Boolean) ?? path } : undefined;
+  const { path, lines } = withoutLines((title ?? '').trim());
+  const line = lines && { line: Number.parseInt(lines, 10) };
+  return path ? { path, name: path.split('/').findLast(Boolean) ?? path, ...line } : undefined;
 }
 
 /** Only the three verdicts of the main process may say that a file isn't there. */
@@ -96,7 +100,7 @@ export async function openChipFile(target: FileTarget, chip: HTMLElement): Promi
   const { real, reason, moved } = await findFile(target, chip);
   if (!real) return flashStatus(chipFailText(reason, target.name), pressed);
   const name = real.split(/[/\\]/).findLast(Boolean) ?? target.name;
-  void calls.openFileViewer({ path: real, name, dir: false }, pressed);
+  void calls.openFileViewer({ path: real, name, dir: false }, pressed, target.line);
   if (moved) flashStatus(t('chip.moved', { path: real }), pressed);
 }
 

@@ -308,7 +308,8 @@ test('marks colour a file and the folders above it, also in rows that come later
     expect.stringMatching(/b\.ts.*\n.*900/),
   ]);
   badge?.click();
-  expect(openFileViewer.mock.calls).toEqual([[{ path: '/w/p/b.ts', name: 'b.ts', dir: false }, rowOf(path)]]);
+  const entry = { path: '/w/p/b.ts', name: 'b.ts', dir: false };
+  expect(openFileViewer.mock.calls).toEqual([[entry, rowOf(path), 9]]);
   setMarks([]);
   expect(document.querySelector('.mark-red, .tree-mark')).toBeNull();
 });

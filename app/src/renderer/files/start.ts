@@ -14,9 +14,9 @@ export function startFiles(): void {
     renderProjects,
     refreshProjectsAvailability,
     fillDocSearch: docSearch.fill,
-    openFileViewer: async (entry, trigger) =>
+    openFileViewer: async (entry, trigger, line) =>
       calls.openInStudio(entry.path, trigger) ??
-      (await import('./viewer/file-viewer.ts')).openFileViewer(entry, trigger),
+      (await import('./viewer/file-viewer.ts')).openFileViewer(entry, trigger, line),
   });
   onProjectsChanged(createDocsStatus().scheduleDocsRecompute);
   sundrel()?.onFsChanged(onFsChangedApply);

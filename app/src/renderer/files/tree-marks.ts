@@ -13,11 +13,10 @@ function treeMarkLine({ kind, level, words, measure, line, otherPath, otherLine 
   return t(`files.mark.${level}`, { line: line || '?', place, otherLine: otherLine || '?' });
 }
 
-async function openSecondPlace({ otherPath, otherLine }: TreeMark, row: HTMLElement): Promise<void> {
+function openSecondPlace({ otherPath, otherLine }: TreeMark, row: HTMLElement): void {
   if (!otherPath) return;
-  await calls.openFileViewer({ path: otherPath, name: projectBaseName(otherPath), dir: false }, row);
-  const view = [...document.querySelectorAll('.viewer-code')].at(-1);
-  if (otherLine) view?.children[otherLine - 1]?.scrollIntoView({ block: 'center' });
+  const entry = { path: otherPath, name: projectBaseName(otherPath), dir: false };
+  void calls.openFileViewer(entry, row, otherLine ?? undefined);
 }
 
 /** Answers the function that takes the whole current list of marks. */
@@ -34,7 +33,7 @@ export function createTreeMarks(): (marks: readonly TreeMark[]) => void {
     if (!first) return;
     const open = (event: Event) => {
       event.stopPropagation();
-      void openSecondPlace(first, row);
+      openSecondPlace(first, row);
     };
     row.append(
       named(

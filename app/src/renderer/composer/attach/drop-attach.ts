@@ -1,5 +1,6 @@
 // What is dropped on an agent window becomes what the person would have made by hand. A drop sends nothing.
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
+import { withoutLines } from '../../../shared/file-ref.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
@@ -14,7 +15,6 @@ import { addAttachments, attachOptionsOf, holdingMessage, recordsOrWord } from '
 const TAKEN_TYPES = [PLAN_DRAG_TYPE, DRAG_DIR_TYPE, DRAG_PATH_TYPE, 'Files', 'text/plain'];
 /** A tab or a chat is the screen's to take. */
 const SCREEN_TYPES = [WINDOW_DRAG_TYPE, CHAT_DRAG_TYPE];
-const LINE_SUFFIX = /:\d+(?:[,-]\d+)*$/;
 
 /** The windows that take attachments. */
 export const dropAttachTargets = new WeakSet<HTMLElement>();
@@ -70,8 +70,7 @@ function startDrag(event: DragEvent): void {
 /** A row of the tree and the name of a studio document carry `data-dpath`; chips and pictures their hint. */
 const dragPathOf = (element: Element): string =>
   element.closest<HTMLElement>('[data-dpath]')?.dataset.dpath ??
-  element.closest<HTMLElement>('.md-file, .md-img')?.title.replace(LINE_SUFFIX, '') ??
-  '';
+  withoutLines(element.closest<HTMLElement>('.md-file, .md-img')?.title ?? '').path;
 
 function dropTargetCol(event: DragEvent): HTMLElement | undefined {
   const carries = (type: string) => event.dataTransfer?.types.includes(type);

@@ -54,7 +54,11 @@ function markDocked(): void {
 }
 
 /** Settles when the file is shown. */
-export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLElement | null): Promise<void> {
+export async function openFileViewer(
+  { path, name }: DirEntry,
+  trigger?: HTMLElement | null,
+  line?: number,
+): Promise<void> {
   const isDesign = isDesignSystemFile(name);
   if (isDesign && (await calls.openDesignSheet(path, trigger))) return;
   /** Its folder may move meanwhile. */
@@ -163,4 +167,5 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
   }
   text = showText(frame, file, view, showDesign);
   head.append(dock);
+  if (line) text.showLine(line);
 }

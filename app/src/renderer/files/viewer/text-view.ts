@@ -26,6 +26,8 @@ const KEEP_AFTER_MS = 500;
 
 export interface TextView {
   isDirty(): boolean;
+  /** Brings a line of the file into view. */
+  showLine(line: number): void;
   stop(): void;
 }
 
@@ -170,6 +172,15 @@ export function showText(
     }
   }
 
+  function showLine(line: number): void {
+    const end = editor.value.split('\n', line).join('\n').length;
+    const row = body.querySelector('.viewer-code')?.children[line - 1];
+    if (isEditing) scrollEditor(editor, end);
+    else if (!row) scrollDrawing(body, editor.value, end);
+    row?.classList.add('is-meant');
+    row?.scrollIntoView({ block: 'center' });
+  }
+
   async function save(): Promise<void> {
     if (saveButton.disabled) return;
     isSaving = true;
@@ -217,6 +228,7 @@ export function showText(
   render();
   return {
     isDirty: buffer.isDirty,
+    showLine,
     stop() {
       viewerRefreshers.delete(liveRefresh);
       life.abort();
