@@ -92,6 +92,11 @@ export const editsStrings: Strings = {
     en: 'There is no folder for backups, and no file is changed without one.',
     hy: 'Պահուստային պատճենների պանակ չկա, իսկ առանց պատճենի ֆայլը չի փոխվում։',
   },
+  'main.perm.oldStays': {
+    ru: 'Прежний файл останется в папке {folder}',
+    en: 'The old file stays in {folder}',
+    hy: 'Նախկին ֆայլը կմնա {folder} պանակում',
+  },
   'main.perm.restoreFile': {
     ru: 'Отменить прерванную правку',
     en: 'Undo an interrupted change',

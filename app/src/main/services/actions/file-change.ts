@@ -5,6 +5,7 @@ import { foldName } from '../../../control-core/words/names.ts';
 import { BINARY_EXT } from '../../../shared/file-types.ts';
 import { fmtBytes } from '../../../shared/utils-text.ts';
 import { orElse } from '../../core/attempt.ts';
+import { t } from '../../core/i18n.ts';
 import { disk, isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { fail, hash } from '../../core/task-values.ts';
@@ -72,10 +73,11 @@ function judgedText(path: string, newText: string, movedFrom: string | undefined
   return statSync(movedFrom).size > textMaxBytes(path) ? null : readFileSync(movedFrom, 'utf8');
 }
 
-/** All that a card can tell of a picture or a document: how large it is, and was. */
-function sizesOf(path: string, { size }: MadeFile): string {
+/** All that a card can tell of a picture or a document: how large it is, and was, and where the old one stays. */
+function madeInWords(path: string, { size, replacesTheirs }: MadeFile): string {
   const before = disk().stat(path)?.size;
-  return [before, size].flatMap((bytes) => (bytes === undefined ? [] : fmtBytes(bytes))).join(' → ');
+  const sizes = [before, size].flatMap((bytes) => (bytes === undefined ? [] : fmtBytes(bytes))).join(' → ');
+  return replacesTheirs ? `${sizes}\n${t('main.perm.oldStays', { folder: edits.replacedDir() })}` : sizes;
 }
 
 export function followFileChange(
@@ -94,7 +96,7 @@ export function followFileChange(
     newText: kind === 'CREATE_DIRECTORY' ? null : judgedText(path, newText, turn.movedFrom),
   };
   const textChange: TextChange = proposal.made
-    ? { newText: sizesOf(path, proposal.made) }
+    ? { newText: madeInWords(path, proposal.made) }
     : { newText: change.newText ?? newText, ...(kind === 'EDIT' && { oldText: proposal.oldText }) };
   const taskGrant = () =>
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);

@@ -118,7 +118,7 @@ export async function publish(
       // Each file is examined in full: the windows have their turn in between.
       await walked(change.path);
       assertOpen();
-      const registered = propose(change);
+      const registered = propose(turn, change);
       if (!registered.ok)
         return refusal(refusedWord(change.path, registered.text), 'TASK_FILE_PREFLIGHT_FAILED');
       const { kind } = registered.proposal;
@@ -196,8 +196,9 @@ async function retireMoved(
   return stayed.length > 0 ? { ok: false, code: 'TASK_WORKCOPY_OTHER_DISK', files: stayed } : undefined;
 }
 
-function propose(change: CopyChange): edits.Registration {
-  if (change.made) return edits.proposeMade(change, change.made);
+function propose({ instanceId }: FileTurn, change: CopyChange): edits.Registration {
+  if (change.made)
+    return edits.proposeMade(change, { ...change.made, replacesTheirs: replacesPicture(instanceId, change) });
   if (change.operation === 'edit_file') return edits.proposeReplacement(change);
   return change.operation === 'create_file'
     ? edits.proposeCreate(change, change.mode, change.isWhole)

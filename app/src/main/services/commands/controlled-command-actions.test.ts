@@ -17,6 +17,7 @@ import type { PermMode } from '../../../shared/channels/access.ts';
 import { recordOf } from '../../../shared/values.ts';
 import * as permPolicy from '../access/perm-policy.ts';
 import { NO_TASK, YES } from '../doors/testing/turn.ts';
+import { replacedDir } from '../edits/provider-edits.ts';
 import { enable } from '../evidence/project/testing/enabled-project.ts';
 import { projectFolder } from '../evidence/project/testing/project-folder.ts';
 import { appAnswerOutcome, commandEnd } from '../evidence/turn/claude-task-actions.ts';
@@ -504,7 +505,13 @@ if (text === 'first') require('fs').chmodSync(name, 0o777);\n`;
   person.answer = ({ label }) => (label === 'logo.png' ? YES : { decision: 'deny' });
   expect(await draw('photo.png', 'small')).toMatchObject({ ok: false });
   expect(await draw('logo.png', 'small')).toMatchObject({ ok: true });
-  expect(person.cards.map(({ change }) => change)).toEqual(['14 Б → 15 Б', '14 Б → 15 Б']);
+  const kept = replacedDir();
+  const told = `14 Б → 15 Б\nПрежний файл останется в папке ${kept}`;
+  expect(person.cards.map(({ change }) => change)).toEqual([told, told]);
+  // What the script had drawn itself needs no copy.
+  expect(readdirSync(kept).map((name) => [name.slice(-8), readFileSync(join(kept, name))])).toEqual([
+    ['logo.png', png('mine')],
+  ]);
   expect(['photo.png', 'logo.png'].map((name) => readFileSync(at(name)))).toEqual([
     png('mine'),
     png('small'),
@@ -514,6 +521,7 @@ if (text === 'first') require('fs').chmodSync(name, 0o777);\n`;
 test.each([
   [['sh', '-c', 'sed s/e/a/ greet.txt > new.txt && rm greet.txt'], 'TASK_WORKCOPY_DELETE_UNSUPPORTED'],
   [['ln', '-s', 'greet.txt', 'link.txt'], 'TASK_WORKCOPY_UNSUPPORTED_CHANGE'],
+  [['sh', '-c', 'echo "%PDF-1.7 half of it" > letter.pdf'], 'TASK_WORKCOPY_UNSUPPORTED_CHANGE'],
   [['chmod', '+x', 'greet.txt'], 'TASK_WORKCOPY_MODE_CHANGE'],
   [['sed', '-i', 's/o/0/', 'other.txt'], 'TASK_WORKCOPY_CHANGES_NOT_APPLIED'],
   [['sh', '-c', 'yes | head -c 2000000 >> greet.txt'], 'TASK_WORKCOPY_CHANGES_NOT_APPLIED'],

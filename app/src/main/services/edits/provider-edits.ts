@@ -1,4 +1,5 @@
 // Holds the file changes that agents ask for, and is the one writer that applies them. It deletes and renames nothing.
+import { join } from 'node:path';
 import { attempt } from '../../core/attempt.ts';
 import { breatheNoMore } from '../../core/breathe.ts';
 import { agent } from '../../core/i18n.ts';
@@ -48,6 +49,16 @@ export function createProviderEdits() {
     ({ real }: ProposalDraft, isKept: boolean) =>
     (bytes: Uint8Array) =>
       backupFile(backupDir(), table.nextNumber(), real, bytes, isKept);
+  const replacedDir = () => join(backupDir(), 'replaced');
+
+  /** A script draws its own picture anew. That of a person may be the only copy: it is never pruned. */
+  function keepOld(proposal: ProposalDraft, isFew: boolean): (bytes: Uint8Array) => void {
+    const { made, real } = proposal;
+    if (made?.replacesTheirs)
+      return (bytes) => backupFile(replacedDir(), table.nextNumber(), real, bytes, false);
+    return isFew && !made ? backUp(proposal, true) : () => undefined;
+  }
+
   const pruneOldBackups = () => attempt('[edits] old backups stay', () => pruneBackups(backupDir()));
 
   /** Applies or withdraws. A failure closes the proposal too, or those that can never land would fill the table. */
@@ -95,7 +106,7 @@ export function createProviderEdits() {
       stageFile(index) {
         onFile();
         const isFew = proposals.length <= BATCH_BACKUPS_MAX;
-        const file = stageFile(at(index), isFew ? backUp(at(index), true) : () => undefined, true);
+        const file = stageFile(at(index), keepOld(at(index), isFew), true);
         if ('ok' in file) throw new Error(file.error);
         return file;
       },
@@ -118,6 +129,7 @@ export function createProviderEdits() {
       deps = given;
     },
     backupDir,
+    replacedDir,
     newRevertBackup: () => revertBackup(backupDir, table.nextNumber()),
     ...createProposers(table, (...change) => deps.archCheckText?.(...change) ?? ''),
     proposedChange: table.proposedChange,
@@ -144,6 +156,7 @@ export function createProviderEdits() {
 export const {
   init,
   backupDir,
+  replacedDir,
   newRevertBackup,
   proposeEdit,
   proposeCreate,

@@ -1,7 +1,7 @@
 // Which of the files that a command wrote can be published in the project, as texts.
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { basename, dirname, join, sep } from 'node:path';
+import { basename, dirname, extname, join, sep } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { isSecretFile, isThere, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
@@ -30,6 +30,8 @@ export interface MadeFile {
   readonly at: string;
   readonly hash: string;
   readonly size: number;
+  /** In its place stands a file of the person, whose bytes are nowhere else. */
+  readonly replacesTheirs?: boolean;
 }
 
 interface CollectedFolder {
@@ -206,7 +208,8 @@ async function changeOf(written: Written, relative: string): Promise<CollectedCh
     return null;
   if (await written.isOvertaken(relative)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
   if (before && before.mode !== state.mode) return { code: 'TASK_WORKCOPY_MODE_CHANGE' };
-  const made = madeIn(path, state.size);
+  const made = isMadeKind(path) ? madeIn(path, state.size) : undefined;
+  if (made && 'why' in made) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', ...made };
   const content = made ? '' : textIn(path, state.size);
   if (typeof content !== 'string') return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', ...content };
   if (isSecretFile(relative)) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', why: 'a file of secrets' };
@@ -234,13 +237,16 @@ async function haveSameBytes(one: string, other: string): Promise<boolean> {
 /** What no command brings back, such as a table for the next step. */
 export async function isUnfit(path: string): Promise<boolean> {
   const state = await fileState(path);
-  return state !== null && !madeIn(path, state.size) && typeof textIn(path, state.size) !== 'string';
+  if (!state) return false;
+  return isMadeKind(path) ? 'why' in madeIn(path, state.size) : typeof textIn(path, state.size) !== 'string';
 }
 
-function madeIn(path: string, size: number): MadeFile | undefined {
-  if (!isMadeKind(path) || size > MADE_MAX_BYTES) return undefined;
+function madeIn(path: string, size: number): MadeFile | { readonly why: string } {
+  if (size > MADE_MAX_BYTES) return { why: `over ${MADE_MAX_BYTES / 2 ** 20} MiB` };
   const bytes = readPlainFile(path);
-  return isMadeFile(path, bytes) ? { at: path, hash: sha256Hex(bytes), size } : undefined;
+  return isMadeFile(path, bytes)
+    ? { at: path, hash: sha256Hex(bytes), size }
+    : { why: `no whole ${extname(path).slice(1).toUpperCase()} file: does the script close it?` };
 }
 
 function textIn(path: string, size: number): string | { readonly why: string } {
