@@ -40,7 +40,7 @@ function streamOf(turn: CodexTurn, itemId: string): MessageStream {
   const known = turn.msgStreams.get(itemId);
   if (known) return known;
   takeBackHeld(turn);
-  if (turn.held?.isHeard) turn.held = undefined;
+  if (turn.held?.isHeard && !turn.held.takenBack) turn.held = undefined;
   const { finalMsgText: answerBefore, earlier: earlierBefore } = turn;
   const filter = makeStreamRedactor();
   const stream = { raw: '', shown: '', sent: 0, answerBefore, earlierBefore, isLost: false, filter };
@@ -125,30 +125,34 @@ export function completeMessage(
   if (clean) noteShown(core, turn, clean);
   turn.latest = stream;
   turn.hasAnswered = isFinal(item);
+  if (clean && turn.hasAnswered && turn.held?.takenBack) turn.held = undefined;
   if (clean && turn.reply === 'due') turn.reply = promisesAnswer(clean) ? 'promised' : 'given';
   noteMessage(turn, item, clean, judge);
 }
 
 /** The agent goes on after the doors' word on its answer: what it writes next takes that answer's place. */
 export function takeBackHeld(turn: CodexTurn): void {
-  const { held, latest, finalMsgText, earlier } = turn;
-  if (!held?.isHeard || !latest) return;
-  held.takenBack = { finalMsgText, earlier };
+  const { held, latest } = turn;
+  if (!held?.isHeard || held.takenBack || !latest) return;
+  held.takenBack = turn.finalMsgText;
   turn.latest = undefined;
   turn.finalMsgText = latest.answerBefore;
   turn.earlier = latest.earlierBefore;
   send(turn, { type: 'redraft', length: latest.sent });
 }
 
-/** At the end of a turn that put nothing in the place of a held answer. */
-export function keepHeld(turn: CodexTurn): void {
-  const { held } = turn;
-  if (!held?.isHeard) return;
+/** At the end of a turn: true when no other answer has taken the place of a held one, which then stays. */
+export function keepHeld(turn: CodexTurn, isWhole: boolean): boolean {
+  const { held, latest, finalMsgText: before } = turn;
+  // Not every model says which of its messages is the answer.
+  if (!held?.isHeard || (isWhole && held.takenBack && latest)) return false;
   if (held.takenBack) {
-    Object.assign(turn, held.takenBack);
-    send(turn, { type: 'delta', text: `${turn.earlier.length > 0 ? '\n\n' : ''}${turn.finalMsgText}` });
+    if (before) turn.earlier = [...turn.earlier, before];
+    turn.finalMsgText = held.takenBack;
+    send(turn, { type: 'delta', text: (before && '\n\n') + held.takenBack });
   }
   send(turn, { type: 'note', text: t('main.control.heldAnswer'), aside: true });
+  return true;
 }
 
 const hasReplied = ({ reply }: CodexTurn) => reply === 'given' || reply === 'promised';

@@ -61,19 +61,20 @@ export function applyTurnStatus(core: CodexCore, turn: CodexTurn, { status, erro
   drainMsgStreams(core, turn);
   atTurnEnd(turn, answerWordToCodex(core));
   if (!isStopped && status !== 'failed' && goesOn(core, turn)) return;
-  keepHeld(turn);
+  // That answer was whole, however the attempt to correct it ended.
+  const isAnswered = keepHeld(turn, status === 'completed');
   stopUnconfirmedSubAgents(core, turn, isStopped || status === 'failed');
   if (isStopped) {
     const unconfirmed = turn.stopUnconfirmed && { stopUnconfirmed: true as const };
     send(turn, { type: 'done', threadId, acct, interrupted: true, ...unconfirmed });
     report(core, turn, 'stopped');
-  } else if (status === 'failed') {
+  } else if (status === 'failed' && !isAnswered) {
     if (isLoginRefused(error)) tell(() => noteCodexLogin(false));
     const failure = codexError(error);
     send(turn, { type: 'error', ...failure });
     report(core, turn, 'failed', failure.text);
   } else {
-    tell(() => noteCodexLogin(true));
+    tell(() => noteCodexLogin(!isLoginRefused(error)));
     tell(() => reportFinalStatus(turn));
     send(turn, { type: 'done', threadId, acct });
     // Their answer isn't proven, so they go again before the rest is counted as answered.
@@ -88,7 +89,7 @@ export function applyTurnStatus(core: CodexCore, turn: CodexTurn, { status, erro
 export function failTurn(core: CodexCore, turn: CodexTurn, error: TurnError): void {
   if (turn.finished) return;
   drainMsgStreams(core, turn);
-  keepHeld(turn);
+  keepHeld(turn, false);
   send(turn, { type: 'error', ...error });
   report(core, turn, 'failed', error.text);
   finishTurn(core, turn);

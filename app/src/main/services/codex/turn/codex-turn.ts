@@ -44,8 +44,8 @@ export interface HeldAnswer {
   /** Tells the doors whether the word went out. */
   readonly told: (wentOut: boolean) => void;
   isHeard: boolean;
-  /** What had been shown, from when the agent goes on: it comes back if nothing takes its place. */
-  takenBack?: Pick<CodexTurn, 'finalMsgText' | 'earlier'>;
+  /** Its text, from when the agent goes on: it comes back if no other answer takes its place. */
+  takenBack?: string;
 }
 
 /** A second message on its way into the running turn. */

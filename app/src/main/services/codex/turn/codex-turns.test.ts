@@ -665,14 +665,16 @@ test('the server ended the turn before it took the word: it goes on with it, onc
 });
 
 test.each([
-  ['the server refuses to go on', false, 'completed'],
-  ['the person stops the correction', true, 'interrupted'],
-])('a held answer stays, with a remark, when %s', async (_name, isTaken, status) => {
+  ['the server refuses to go on', '', ''],
+  ['the person stops the correction', 'interrupted', ''],
+  ['the person stops it behind its first words', 'interrupted', 'I look.'],
+  ['the service fails meanwhile', 'failed', ''],
+])('a held answer stays, with a remark, when %s', async (_name, status, said) => {
   let starts = 0;
   server = scriptedServer({
     'turn/start'() {
       starts += 1;
-      return starts === 1 || isTaken ? running(`server-${starts}`) : { error: { message: 'not now' } };
+      return starts === 1 || status ? running(`server-${starts}`) : { error: { message: 'not now' } };
     },
   });
   engine = engineOn(server.launch, {
@@ -681,18 +683,19 @@ test.each([
   const turn = await liveTurn();
   const first = turnFrames('thread-1', 'server-1');
   server.say(first.ends(ANSWER), first.completed());
-  if (isTaken) {
+  if (status) {
     await expect.poll(() => turn.queue()).toEqual(['confirmed', 'confirmed']);
     const second = turnFrames('thread-1', 'server-2');
+    if (said) server.say(second.ends({ ...ANSWER, id: 'm2', text: said, phase: 'commentary' }));
     server.say(second.begins({ id: 'c1', type: 'commandExecution', command: 'npm test', cwd: '/p' }));
-    engine.call('codex:stop', { id: turn.id });
+    if (status === 'interrupted') engine.call('codex:stop', { id: turn.id });
     server.say(second.completed(status));
   }
   await turn.over;
-  expect(turn.inSight()).toBe('Done.');
+  expect(turn.inSight()).toBe([said, 'Done.'].filter(Boolean).join('\n\n'));
   expect(turn.ofType('note')).toMatchObject([{ text: t('main.control.heldAnswer'), aside: true }]);
   expect(turn.terminals()).toMatchObject([{ type: 'done' }]);
-  expect(turn.report()).toMatchObject({ clean: !isTaken, answer: 'Done.' });
+  expect(turn.report()).toMatchObject({ clean: status !== 'interrupted', answer: 'Done.' });
 });
 
 test('steps, the plan and sub-agents reach the window in words, each step closed once', async () => {
