@@ -43,9 +43,17 @@ test('a command whose change could not reach the project is reported by its file
   const script = { act: 'cmd', label: "Command: python3 - <<'P' import csv", done: true, failed: true };
   const items = ['data/till.csv'];
   const held = { ...script, unchangedNames: items };
-  expect(turnReportSections([held])).toEqual([{ key: 'failed', items }]);
-  const shorter = { ...script, label: 'Command: head', failed: false, changed: 1, changedNames: items };
-  expect(turnReportSections([held, shorter])).toMatchObject([{ key: 'done', items: ['till.csv'] }]);
+  const failed = { key: 'failed', items: ['till.csv'] };
+  expect(turnReportSections([held])).toEqual([failed]);
+  const changing = (name: string) => ({
+    ...{ ...script, label: 'Command: head', failed: false },
+    ...{ changed: 1, changedNames: [name] },
+  });
+  const done = { key: 'done', items: ['till.csv'] };
+  expect(turnReportSections([held, changing('data/till.csv')])).toMatchObject([done]);
+  expect(turnReportSections([held, changing('old/till.csv')])).toMatchObject([done, failed]);
+  const edited = { act: 'edit', label: 'Edits till.csv', name: 'till.csv', files: ['/p/data/till.csv'] };
+  expect(turnReportSections([held, { ...script, ...edited, failed: false }])).toMatchObject([done]);
 });
 
 test('the report names both of two files of one name', () => {

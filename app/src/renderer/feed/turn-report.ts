@@ -20,7 +20,7 @@ interface ReportStep extends DoneStep {
   readonly worked?: boolean;
   /** The files that it changed, by their paths. */
   readonly files?: readonly string[];
-  /** The files that its command should have changed. A script's code tells the person nothing. */
+  /** The files that its command should have changed, by their paths in the project. A script's code tells the person nothing. */
   readonly unchangedNames?: readonly string[];
 }
 
@@ -56,12 +56,19 @@ export function turnReportSections(
     if (step.files?.length && work[0] === step.name) return step.files.map((path) => [nameOf(path), path]);
     return work.map((text) => [text, step.changedNames?.find((path) => tellingName(path) === text)]);
   };
-  const isChangedAfter = (name: string, at: number) =>
-    steps.slice(at + 1).some((step) => worked.includes(step) && workOf(step).flat().includes(name));
+  const isChangedAfter = (path: string, at: number) =>
+    steps
+      .slice(at + 1)
+      .filter((step) => worked.includes(step))
+      .some(
+        ({ files = [], changedNames = [] }) =>
+          changedNames.includes(path) || files.some((file) => file.endsWith(`/${path}`)),
+      );
   const failedWork = (step: ReportStep, at: number) => {
     if (!staysFailed(step, at)) return [];
     const { label, unchangedNames = [] } = step;
-    return unchangedNames.length > 0 ? unchangedNames.filter((name) => !isChangedAfter(name, at)) : [label];
+    if (unchangedNames.length === 0) return [label];
+    return unchangedNames.filter((path) => !isChangedAfter(path, at)).map(tellingName);
   };
   const done = worked.flatMap(workOf);
   const links = done.flatMap(([text, path]) => (path ? [[text, path] as const] : []));

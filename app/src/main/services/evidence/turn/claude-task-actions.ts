@@ -2,7 +2,6 @@
 import { isWordList } from '../../../../control-core/commands/command-input.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
-import { tellingName } from '../../../../shared/telling-name.ts';
 import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { hash } from '../../../core/task-values.ts';
 import { soleTextOf } from '../reads/claude-blocks.ts';
@@ -90,7 +89,7 @@ export function commandEnd(answer: string, call: unknown) {
   // Each is told with the reason: "data/till.csv (too large)".
   const isLeftOut = value.publication === 'NOT_APPLIED' && value.commandOutcome === 'SUCCEEDED';
   const kept = isLeftOut ? listOf(value.files).map(textOf) : [];
-  const unchangedNames = kept.map((file) => tellingName(file.replace(/ \([^()]*\)$/, '')));
+  const unchangedNames = kept.map((file) => file.replace(/ \([^()]*\)$/, ''));
   const hasBuilt =
     value.commandOutcome === 'SUCCEEDED' && value.isChangeLost !== true && runClassOf(call) === 'BUILD';
   const line = lineOfCall(call);
