@@ -377,6 +377,7 @@ test('a message counts as a mere yes to a plan or a step, and never to a questio
   expect(heard(plan)).toEqual(yes);
   expect(heard({ label: 'make', detail: 'make' })).toEqual(['Yes, go ahead', 'Այո, սկսիր']);
   expect(heard({ ...question, qOptions: [{ label: 'Yes' }], hearsMessages: true })).toEqual([]);
+  expect(heard({ ...plan, qOptions: acceptOrReject('undo'), keepAfterTurn: true })).toEqual([]);
 });
 
 test('the phone reads a command in words and as one would type it, with its folder and the notes of its review', () => {

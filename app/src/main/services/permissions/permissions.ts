@@ -123,7 +123,8 @@ export function createPermissions() {
           isOnPhone: open.phone !== 'none',
           hearsMessages: asked.hearsMessages,
           isPlan: asked.qOptions?.some(({ said }) => said === 'plan') === true,
-          isYes: (words) => onlyAgrees(built.card, words),
+          // Beside one that outlasts its turn the agent's answer may have ended with a question.
+          isYes: (words) => !asked.keepAfterTurn && onlyAgrees(built.card, words),
         }),
       );
   }
