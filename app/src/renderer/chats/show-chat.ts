@@ -32,7 +32,7 @@ export function showNewChat(agent: string, instanceId: string): void {
   freeBlobUrls(feedOf(col));
   feedOf(col)?.replaceChildren();
   feedOf(col)?.removeAttribute('aria-busy');
-  calls.agentsPanelReset(instanceId);
+  calls.agentsRefresh();
   ctxRingUpdaters.get(instanceId)?.({ used: 0, window: 0 });
   if (col) calls.buildWelcomeInto(col);
   calls.nameAskingChat(instanceId);
@@ -66,6 +66,7 @@ export function showChat(
   delete col?.dataset.awaitedChat;
   birthProjects.delete(instanceId);
   if (col) bringUnsentBack(col);
+  calls.agentsRefresh();
   if (!feed) return null;
   const turn = liveTurnIn(agent, instanceId, chat);
   freeBlobUrls(feed);

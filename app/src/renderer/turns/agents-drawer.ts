@@ -1,4 +1,4 @@
-// The helpers of all windows in the right drawer, their number in the top bar and in each window's head.
+// The helpers of the chats that the windows show: in the right drawer, and their number in the top bar and in each head.
 import type { TurnEvent } from '../../shared/turn-events.ts';
 import { button, firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
@@ -8,13 +8,13 @@ import { getModelName } from '../composer/provider-settings.ts';
 import { windowModelId } from '../composer/window-model.ts';
 import { rightDrawerMode, setRightDrawer } from '../frame/side-drawers.ts';
 import { runsOnCodex } from '../state/agents.ts';
-import { colOfInstance } from '../windows/lookups.ts';
+import type { Chat } from '../state/windows.ts';
 import { tabTitleFor } from '../windows/tabs.ts';
 import {
   type AgentRecord,
   type AgentStep,
-  agentsByInst,
   agentsRunning,
+  helpersIn,
   noteSubAgentEvent,
 } from './sub-agents.ts';
 import { subAgentDotClass } from './subagent-dots.ts';
@@ -25,26 +25,20 @@ let opened: AgentRecord | undefined;
 /** For each row drawn: brings its time and model up to date. */
 let tickers: (() => void)[] = [];
 
-const everyRecord = () => [...agentsByInst.values()].flatMap((records) => [...records.values()]);
+const windows = () => [...document.querySelectorAll<HTMLElement>('.agent-col')];
+const everyRecord = () => windows().flatMap(helpersIn);
 
-export function agentsPanelFeed(data: TurnEvent): void {
-  const instanceId = noteSubAgentEvent(data);
-  if (!instanceId) return;
+/** Takes an event of a helper, and answers its chat. */
+export function agentsPanelFeed(data: TurnEvent): Chat | undefined {
+  const chat = noteSubAgentEvent(data);
   // A pulse draws no rows anew: that would lose a click between press and release.
-  if (data.type === 'subagent' && data.heartbeat) for (const tick of tickers) tick();
-  else agentsRefresh(instanceId);
+  if (chat && data.type === 'subagent' && data.heartbeat) for (const tick of tickers) tick();
+  else if (chat) agentsRefresh();
+  return chat;
 }
 
-export function agentsPanelReset(instanceId: string): void {
-  if (agentsByInst.delete(instanceId)) agentsRefresh(instanceId);
-}
-
-function agentsRefresh(instanceId: string): void {
-  const own = [...(agentsByInst.get(instanceId)?.values() ?? [])];
-  const head = agentsHeadBtn(instanceId);
-  head?.classList.toggle('is-hidden', own.length === 0);
-  head?.classList.toggle('live', agentsRunning(own) > 0);
-  head?.replaceChildren(t('agents.btn', { n: agentsRunning(own) || own.length }));
+export function agentsRefresh(): void {
+  for (const col of windows()) countIn(col);
   const running = agentsRunning(everyRecord());
   const counter = document.querySelector('#toggle-agents .toggle-count');
   counter?.replaceChildren(String(running));
@@ -52,19 +46,27 @@ function agentsRefresh(instanceId: string): void {
   agentsDrawerRender();
 }
 
-function agentsHeadBtn(instanceId: string): Element | undefined {
-  const head = colOfInstance(instanceId)?.querySelector('.agent-head');
-  const known = head?.querySelector('.agent-agents');
-  if (known || !head) return known ?? undefined;
+function countIn(col: HTMLElement): void {
+  const own = helpersIn(col);
+  const head = col.querySelector('.agent-agents') ?? (own.length > 0 ? addHeadButton(col) : undefined);
+  head?.classList.toggle('is-hidden', own.length === 0);
+  head?.classList.toggle('live', agentsRunning(own) > 0);
+  head?.replaceChildren(t('agents.btn', { n: agentsRunning(own) || own.length }));
+}
+
+function addHeadButton(col: HTMLElement): Element | undefined {
+  const head = col.querySelector('.agent-head');
   const show = (event: Event) => {
     event.stopPropagation();
     setRightDrawer('agents');
     const groups = [...document.querySelectorAll<HTMLElement>('.agents-group')];
-    groups.find(({ dataset }) => dataset.iid === instanceId)?.scrollIntoView({ block: 'nearest' });
+    groups
+      .find(({ dataset }) => dataset.iid === col.dataset.instanceId)
+      ?.scrollIntoView({ block: 'nearest' });
   };
   const made = button('agent-agents', show);
   made.title = t('agents.title');
-  return head.insertBefore(made, head.querySelector('.agent-close'));
+  return head?.insertBefore(made, head.querySelector('.agent-close'));
 }
 
 export function agentsDrawerRender(): void {
@@ -74,10 +76,9 @@ export function agentsDrawerRender(): void {
   const { scrollTop } = list;
   const topsOf = () => [...list.querySelectorAll<HTMLElement>('.agents-row-top')];
   const focused = topsOf().indexOf(document.activeElement as HTMLElement);
-  const groups = [...agentsByInst].flatMap(([instanceId, records]) => {
-    const col = colOfInstance(instanceId);
-    if (!col) agentsByInst.delete(instanceId);
-    return col ? [groupOf(col, [...records.values()])] : [];
+  const groups = windows().flatMap((col) => {
+    const records = helpersIn(col);
+    return records.length > 0 ? [groupOf(col, records)] : [];
   });
   const all = everyRecord().length;
   const run = agentsRunning(everyRecord());

@@ -8,12 +8,10 @@ import { playCalls } from '../state/testing/play-calls.ts';
 import { pending } from '../state/turns.ts';
 import { cInst } from '../state/windows.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
-import { agentsPanelReset } from './agents-drawer.ts';
 import { noteAnswerSaved } from './answer-extras.ts';
 import { runTurn } from './fixture.ts';
 import { closeAnswerSegment } from './segments.ts';
 import { renderSubAgentStatus } from './sub-agent-line.ts';
-import { agentsByInst } from './sub-agents.ts';
 
 let page: ReturnType<typeof runTurn>;
 const stored: unknown[] = [];
@@ -281,9 +279,8 @@ test('a helper that ends late says nothing in the chat that its window shows by 
   page.event({ type: 'done', text: 'Text' });
   vi.advanceTimersByTime(1000);
   cInst('claude-1').chat = { id: 'next', title: 'Next', messages: [], updatedAt: 0 };
-  agentsPanelReset('claude-1');
   page.event({ ...helper, status: 'done' });
-  expect([textOf('.sys-note'), agentsByInst.size]).toEqual([[], 0]);
+  expect(textOf('.sys-note')).toEqual([]);
 });
 
 test('a turn that was refused before it began says why in its window', () => {

@@ -2,7 +2,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { onRightDrawerMode } from '../frame/side-drawers.ts';
 import { forgetClaudeLimits } from '../limits/claude-limit-banner.ts';
 import { offer } from '../state/calls/index.ts';
-import { agentsDrawerRender, agentsPanelReset } from './agents-drawer.ts';
+import { agentsDrawerRender, agentsRefresh } from './agents-drawer.ts';
 import { noteAnswerSaved } from './answer-extras.ts';
 import { openAnswer } from './joined-message.ts';
 import { keepAllShown } from './keep-shown.ts';
@@ -14,7 +14,7 @@ import { startThinking } from './timer-line.ts';
 /** From here on running turns are drawn, and saved answers as they looked at their end. */
 export function startTurns(): void {
   offer({
-    agentsPanelReset,
+    agentsRefresh,
     openAnswer,
     dropThinking,
     dropThinkingInWindow,

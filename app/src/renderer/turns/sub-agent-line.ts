@@ -3,11 +3,10 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { inputOf } from '../send/send-button.ts';
 import { codexPending, isCompaction, pending } from '../state/turns.ts';
-import { type Chat, knownInst } from '../state/windows.ts';
 import { colOfInstance, feedOf, focusInput, writeInto } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { agentsPanelFeed } from './agents-drawer.ts';
-import { agentsByInst } from './sub-agents.ts';
+import { chatIn } from './sub-agents.ts';
 import { updateSubAgentDots } from './subagent-dots.ts';
 import { pinToBottom } from './turn-place.ts';
 import { appendWorkNote } from './work-notes.ts';
@@ -16,29 +15,13 @@ type SubAgentEvent = Extract<TurnEvent, { type: 'subagent' }>;
 
 /** Before the turn is looked for: a helper may outlive it. */
 export function followSubAgents(data: TurnEvent): void {
-  if (data.type !== 'subagent') {
-    agentsPanelFeed(data);
-    return;
-  }
-  const isHere = belongsHere(data);
-  if (isHere || agentsByInst.get(data.instanceId)?.has(data.agentId)) agentsPanelFeed(data);
+  const chat = agentsPanelFeed(data);
+  if (data.type !== 'subagent') return;
   updateSubAgentDots(data);
-  if (isHere) renderSubAgentStatus(data);
-}
-
-/** The turns in which each chat had helpers. */
-const turnsOf = new WeakMap<Chat, Set<string>>();
-
-/** After its turn a helper is told of only in its own chat: the window may show another by now. */
-function belongsHere({ id, instanceId }: SubAgentEvent): boolean {
-  const turn = pending.get(id) ?? codexPending.get(id);
-  if (turn && !isCompaction(turn)) {
-    if (turn.chat) turnsOf.set(turn.chat, (turnsOf.get(turn.chat) ?? new Set<string>()).add(id));
-    return true;
-  }
-  const chat = knownInst(colOfInstance(instanceId)?.dataset.agent ?? '', instanceId)?.chat;
-  // A reloaded page knows the turn by its saved answer.
-  return !!chat && (!!turnsOf.get(chat)?.has(id) || chat.messages.some(({ appTurnId }) => appTurnId === id));
+  const col = colOfInstance(data.instanceId);
+  // After its turn a helper is told of only in its own chat: the window may show another by now.
+  if (pending.has(data.id) || codexPending.has(data.id) || (chat && col && chatIn(col) === chat))
+    renderSubAgentStatus(data);
 }
 
 /** Tells of a helper that failed or was stopped, and of one that finished after its turn. */

@@ -2,14 +2,15 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { setRightDrawer } from '../frame/side-drawers.ts';
 import { pending } from '../state/turns.ts';
-import { agentsPanelReset } from './agents-drawer.ts';
+import { type Chat, cInst } from '../state/windows.ts';
+import { agentsRefresh } from './agents-drawer.ts';
 import { runTurn } from './fixture.ts';
 import { modelProseRuns } from './self-talk.ts';
 
 const texts = (selector: string) =>
   [...document.querySelectorAll(selector)].map(({ textContent }) => textContent);
 
-test('each helper is judged by its own pulses, also after its turn, and the drawer shows its run', () => {
+test('each helper is judged by its own pulses, also after its turn, and the drawer shows its run with its own chat only', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const { event } = runTurn();
@@ -36,8 +37,16 @@ test('each helper is judged by its own pulses, also after its turn, and the draw
   pending.clear();
   helper('b', 'done');
   expect(texts('.subagent-summary, .toggle-count')).toEqual(['2 started · 1 working · 1 finished', '1']);
-  agentsPanelReset('claude-1');
+  const { chat } = cInst('claude-1');
+  const show = (shown: Chat | null) => {
+    cInst('claude-1').chat = shown;
+    agentsRefresh();
+  };
+  show({ id: 'next', title: 'Next', messages: [], updatedAt: 0 });
+  helper('a', 'done');
   expect(texts('.agents-row, .toggle-count:not([hidden])')).toEqual([]);
+  show(chat);
+  expect(texts('.agents-row, .toggle-count:not([hidden])')).toHaveLength(2);
 });
 
 const TALK = 'Now let me look at the other file.';

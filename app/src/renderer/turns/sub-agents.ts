@@ -1,6 +1,8 @@
-// What is known of every window's helpers. They stay after their turn, until a new chat starts in the window.
+// What is known of the helpers of every chat. They stay after their turn.
 import type { TurnEvent } from '../../shared/turn-events.ts';
-import { codexPending, pending } from '../state/turns.ts';
+import { codexPending, isCompaction, pending } from '../state/turns.ts';
+import { type Chat, knownInst } from '../state/windows.ts';
+import { colOfInstance } from '../windows/lookups.ts';
 
 const AGENT_STEPS_MAX = 300;
 
@@ -20,21 +22,41 @@ export interface AgentRecord {
   readonly steps: AgentStep[];
 }
 
-/** By window, then by helper, each in the order of appearance. */
-export const agentsByInst = new Map<string, Map<string, AgentRecord>>();
+/** By chat, then by helper in the order of appearance. */
+const helpers = new WeakMap<Chat, Map<string, AgentRecord>>();
+/** The chats of the turns that had helpers. */
+const chatOfTurn = new Map<string, Chat>();
+
+export const chatIn = ({ dataset }: HTMLElement): Chat | null | undefined =>
+  knownInst(dataset.agent ?? '', dataset.instanceId ?? '')?.chat;
+
+/** Those of the chat that the window shows. */
+export const helpersIn = (col: HTMLElement): AgentRecord[] => {
+  const chat = chatIn(col);
+  return chat ? [...(helpers.get(chat)?.values() ?? [])] : [];
+};
 
 export const agentsRunning = (records: Iterable<AgentRecord>): number =>
   [...records].filter(({ status }) => status === 'running').length;
 
-/** Takes an event of a helper, and names the window that it belongs to. */
-export function noteSubAgentEvent(data: TurnEvent): string | undefined {
+/** A helper may outlive its turn, and its window may show another chat by then. */
+function chatOf(data: TurnEvent): Chat | null | undefined {
+  const turn = pending.get(data.id) ?? codexPending.get(data.id);
+  if (turn && !isCompaction(turn)) return turn.chat;
+  const known = chatOfTurn.get(data.id);
+  const col = known || data.type !== 'subagent' ? null : colOfInstance(data.instanceId);
+  const shown = col && chatIn(col);
+  // A reloaded page knows the turn by its saved answer.
+  return known ?? (shown?.messages.some(({ appTurnId }) => appTurnId === data.id) ? shown : undefined);
+}
+
+/** Takes an event of a helper, and answers its chat. */
+export function noteSubAgentEvent(data: TurnEvent): Chat | undefined {
   if (!('agentId' in data) || !data.agentId) return undefined;
-  const instanceId =
-    data.type === 'subagent'
-      ? data.instanceId
-      : (pending.get(data.id) ?? codexPending.get(data.id))?.instanceId;
-  if (!instanceId) return undefined;
-  const records = agentsByInst.get(instanceId) ?? new Map<string, AgentRecord>();
+  const chat = chatOf(data);
+  if (!chat) return undefined;
+  chatOfTurn.set(data.id, chat);
+  const records = helpers.get(chat) ?? new Map<string, AgentRecord>();
   const fresh = {
     label: '',
     model: '',
@@ -44,10 +66,10 @@ export function noteSubAgentEvent(data: TurnEvent): string | undefined {
     steps: [],
   };
   const record = records.get(data.agentId) ?? fresh;
-  agentsByInst.set(instanceId, records.set(data.agentId, record));
+  helpers.set(chat, records.set(data.agentId, record));
   apply(record, data);
   record.steps.splice(0, record.steps.length - AGENT_STEPS_MAX);
-  return instanceId;
+  return chat;
 }
 
 function apply(record: AgentRecord, data: TurnEvent): void {
