@@ -18,6 +18,7 @@ import { colOfInstance, feedOf } from '../windows/lookups.ts';
 import { showScreenBanner } from '../windows/screen-banner.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { closeAnswerSegment } from './segments.ts';
+import { helperLabel } from './sub-agents.ts';
 import { pinToBottom } from './turn-place.ts';
 import { typeAnswer } from './type-answer.ts';
 import { appendLiftedNote, appendOwnWords, appendWorkNote } from './work-notes.ts';
@@ -78,13 +79,14 @@ export function showPlan(turn: FeedTurn, { id, items }: { id: string; items: rea
 
 type Note = {
   readonly text: string;
+  readonly agentId?: string;
   readonly aside?: true;
   readonly toPerson?: true;
   readonly own?: true;
   readonly answer?: 'words' | 'choice';
 };
 
-export function showNote(turn: FeedTurn, { text, aside, toPerson, own, answer }: Note): void {
+export function showNote(turn: FeedTurn, { text, agentId, aside, toPerson, own, answer }: Note): void {
   if (own) turn.said = [...(turn.said ?? []), text];
   pinToBottom(turn, () => {
     if (aside) appendAside(turn, text);
@@ -93,7 +95,9 @@ export function showNote(turn: FeedTurn, { text, aside, toPerson, own, answer }:
       closeAnswerSegment(turn);
       appendLiftedNote(turn, text);
     } else {
-      const note = appendWorkNote(turn, text, { modelProse: true });
+      // A helper's report is no word of the agent to the person.
+      const words = agentId ? `**${helperLabel(turn.chat, agentId)}:**\n\n${text}` : text;
+      const note = appendWorkNote(turn, words, { modelProse: true });
       if (own) turn.lastNote = note;
     }
   });

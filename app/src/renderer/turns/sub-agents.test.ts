@@ -25,6 +25,8 @@ test('each helper is judged by its own pulses, also after its turn, and the draw
   helper('b', 'running');
   event({ type: 'tool', agentId: 'a', toolId: 't', label: 'Reads <b>x', actKind: 'read', actName: 'x' });
   event({ type: 'tool_done', agentId: 'a', toolId: 't', outcome: 'FAILED', ok: false });
+  event({ type: 'note', agentId: 'a', text: 'One link is dead.' });
+  expect(texts('.work-note')).toEqual(['Task a:One link is dead.']);
   const row = document.querySelector<HTMLElement>('.agents-row-top');
   for (let second = 0; second < 95; second += 1) {
     vi.advanceTimersByTime(1000);

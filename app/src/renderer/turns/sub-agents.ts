@@ -1,5 +1,6 @@
 // What is known of the helpers of every chat. They stay after their turn.
 import type { TurnEvent } from '../../shared/turn-events.ts';
+import { t } from '../base/i18n.ts';
 import { codexPending, isCompaction, pending } from '../state/turns.ts';
 import { type Chat, knownInst } from '../state/windows.ts';
 import { colOfInstance } from '../windows/lookups.ts';
@@ -38,6 +39,10 @@ export const helpersIn = (col: HTMLElement): AgentRecord[] => {
 
 export const agentsRunning = (records: Iterable<AgentRecord>): number =>
   [...records].filter(({ status }) => status === 'running').length;
+
+/** What the helper of a running turn was asked to do. */
+export const helperLabel = (chat: Chat | null, agentId = ''): string =>
+  (chat && helpers.get(chat)?.get(agentId)?.label) || t('subagent.label');
 
 /** A helper may outlive its turn, and its window may show another chat by then. */
 function chatOf(data: TurnEvent): Chat | null | undefined {
