@@ -107,13 +107,30 @@ export function archWings(level: Level): Box[] {
     .sort((one, other) => areaOf(other) - areaOf(one));
 }
 
+const AXES = { x: ['x0', 'x1'], y: ['y0', 'y1'] } as const;
+const runsAlongX = (box: Box): boolean => sizeOf(box)[0] >= sizeOf(box)[1];
+
+/** A garage's ridge that runs up to the house's gable ends there. It would come out of the house's other gable below its roof. */
+function endedAtGable(wing: Box, wings: readonly Box[]): Box {
+  const [[from, to], [left, right]] = runsAlongX(wing) ? [AXES.x, AXES.y] : [AXES.y, AXES.x];
+  const ended = { ...wing };
+  for (const other of wings) {
+    const isHigher = other !== wing && other[left] <= wing[left] && other[right] >= wing[right];
+    if (!isHigher || runsAlongX(other) !== runsAlongX(wing)) continue;
+    if (other[from] <= wing[from] && wing[from] < other[to]) ended[from] = other[to];
+    if (other[from] < wing[to] && wing[to] <= other[to]) ended[to] = other[from];
+  }
+  return ended;
+}
+
 /** The largest first. A top level without walls has none. */
 export function archRoofs(house: HouseModel): Roof[] {
-  return archWings(archTopLevel(house)).map((wing) => {
-    const box = grown(wing, house.roof.overhang);
-    const [width, depth] = sizeOf(box);
-    return { box, alongX: width >= depth, half: Math.min(width, depth) / 2 };
-  });
+  const { type, overhang } = house.roof;
+  return archWings(archTopLevel(house)).map((wing, _, wings) => ({
+    box: grown(type === 'gable' ? endedAtGable(wing, wings) : wing, overhang),
+    alongX: runsAlongX(wing),
+    half: Math.min(...sizeOf(wing)) / 2 + overhang,
+  }));
 }
 
 /** Whether the roof covers more than the house, as beside a bay window. */
