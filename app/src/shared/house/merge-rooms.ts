@@ -1,6 +1,9 @@
 // The rooms of a level on which a person and an agent have moved walls at the same time.
 import {
+  archArea,
+  archCentroid,
   archDir,
+  archInPoly,
   archIsParallel,
   archLen,
   archNormal,
@@ -14,6 +17,7 @@ import {
   roundTo,
 } from './geometry.ts';
 import type { Level, Pt, Room, Wall } from './model.ts';
+import { archTakeFloor } from './room-floors.ts';
 import { straightened } from './room-steps.ts';
 
 type Side = Pick<Wall, 'a' | 'b'>;
@@ -51,7 +55,10 @@ function lineNow(drawn: Drawn, now: readonly Wall[]): Line {
   return [moved(moving.a, archNormal(moving), off), archDir(moving)];
 }
 
-/** Whoever has given the outline another shape is followed, the person first; or else whoever has moved a side of it. */
+/**
+ * Whoever has joined another room to this one is followed, or has given the outline another shape, the person first; or else
+ * whoever has moved a side of it.
+ */
 function drawnSides(
   base: Room,
   mine: Room,
@@ -70,6 +77,12 @@ function drawnSides(
     Math.abs(dot(minus((before[at] as Side).a, side.a), archNormal(side))) >= 1;
   const byPerson = person.map((side) => ({ side, walls: own.walls }));
   const byAgent = agent.map((side) => ({ side, walls: other.walls }));
+  const hasJoined = ({ pts }: Room, { rooms }: Level) =>
+    was.rooms.some(
+      (gone) => !rooms.some(({ id }) => id === gone.id) && archInPoly(pts, archCentroid(gone.pts)),
+    );
+  if (hasJoined(mine, own)) return byPerson;
+  if (hasJoined(theirs, other)) return byAgent;
   if (isReshaped(person)) return byPerson;
   if (isReshaped(agent)) return byAgent;
   /** As where a new partition divides the room. A side that only went along with its wall does so in any case. */
@@ -80,6 +93,20 @@ function drawnSides(
     const isAgents = !isMoved(drawn.side, at) || (isAtAnother(agents, at) && !isAtAnother(drawn, at));
     return isAgents ? agents : drawn;
   });
+}
+
+/** Of two rooms that only the merge has laid on each other the smaller one keeps the floor that both have. */
+function partRooms(merged: Level, sides: readonly Level[]): void {
+  const areaOf = ({ pts }: Room) => archArea(pts);
+  const isIn = (room: Room) => (side: Level) =>
+    side.rooms.some(({ id, pts }) => id === room.id && String(pts) === String(room.pts));
+  const rooms = merged.rooms.toSorted((one, other) => areaOf(other) - areaOf(one));
+  for (const [at, room] of rooms.entries()) {
+    for (const larger of rooms.slice(0, at)) {
+      if (sides.filter(isIn(room)).some(isIn(larger)) || archTakeFloor(merged, larger, room.pts)) continue;
+      merged.rooms = merged.rooms.filter((own) => own !== larger);
+    }
+  }
 }
 
 /** An outline that either has drawn or changed follows the walls, wherever each of them has moved one. */
@@ -102,4 +129,5 @@ export function archMergeRooms(merged: Level, base: Level, mine: Level, theirs: 
       ? corners.map((p) => p.map((mm) => roundTo(mm, 1)) as Pt)
       : ((byPerson ? own : other) as Room).pts;
   }
+  partRooms(merged, [mine, theirs]);
 }

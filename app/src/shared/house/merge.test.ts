@@ -8,7 +8,7 @@ import { archLayoutAdd, archStackLevel } from './layouts.ts';
 import { archMerge } from './merge.ts';
 import type { HouseModel, Level, Pt } from './model.ts';
 import { archHouseShift, archShift, archWallRefs } from './move.ts';
-import { archDivideRooms } from './room-floors.ts';
+import { archDivideRooms, archJoinRooms } from './room-floors.ts';
 import { starter, wallIn } from './testing/houses.ts';
 import { archThicken } from './thicken.ts';
 
@@ -124,6 +124,39 @@ test('a room that one side divides while the other drags its wall counts once, u
       through(4200, 6200, 6940, 6200, 6940, 13_800, 4200, 13_800),
     ]);
   }
+});
+
+const partition =
+  (...line: [number, number, number, number]): Edit =>
+  (level) => {
+    const [a, b] = through(...line) as [Pt, Pt];
+    archDivideRooms(level, archAddWall(level, { a, b, t: 120, ext: false }), (n) => `Room ${n}`);
+  };
+const withoutWall =
+  (id: string): Edit =>
+  (level) => {
+    archJoinRooms(level, wallIn(level, id), () => false);
+    archRemove(level, 'wall', id);
+  };
+
+test.each<[string, Edit, Edit, string]>([
+  [
+    'one takes away a partition and the other divides a room beside it',
+    withoutWall('w6'),
+    partition(13_000, 6000, 13_000, 10_000),
+    'Living room 43.3, Bedroom / Bathroom 21.1, Room 4 6.5',
+  ],
+  [
+    'both divide one room, each its own way',
+    partition(5000, 9000, 11_000, 9000),
+    partition(5000, 11_000, 11_000, 11_000),
+    'Living room 10.7, Bedroom 13.8, Bathroom 13.8, Room 4 15.6, Room 4 15.6',
+  ],
+])('each floor counts once where %s', (_, one, other, expected) => {
+  const rooms = merged(one, other)?.levels[0]?.rooms ?? [];
+  expect(rooms.map(({ name, pts }) => `${name} ${(archArea(pts) / 1e6).toFixed(1)}`).join(', ')).toBe(
+    expected,
+  );
 });
 
 test('where both changed the same value the person counts, and what cannot be joined is left to the disk', () => {

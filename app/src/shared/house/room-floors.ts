@@ -194,15 +194,17 @@ function leftBy(level: Level, room: Room, pts: Pt[]): Pt[][] {
   return leftOf(outline, [pts, ...stands])?.filter(isRoom) ?? [room.pts];
 }
 
+/** Takes the floor under an outline from a room. Tells whether that leaves anything of it. */
+export function archTakeFloor(level: Level, room: Room, pts: Pt[]): boolean {
+  const [first, ...others] = leftBy(level, room, pts);
+  if (first) room.pts = first;
+  for (const part of others) level.rooms.push({ ...room, id: archNewId(level, 'room'), pts: part });
+  return first !== undefined;
+}
+
 /** The new room; or, where one lies under all of it, that one with its name and the new outline. */
 export function archAddRoom(level: Level, pts: Pt[], name: string): Room {
-  const covered: Room[] = [];
-  for (const room of [...level.rooms]) {
-    const [first, ...others] = leftBy(level, room, pts);
-    if (!first) covered.push(room);
-    else room.pts = first;
-    for (const part of others) level.rooms.push({ ...room, id: archNewId(level, 'room'), pts: part });
-  }
+  const covered = [...level.rooms].filter((room) => !archTakeFloor(level, room, pts));
   const [own] = covered.sort((one, other) => archArea(other.pts) - archArea(one.pts));
   level.rooms = level.rooms.filter((room) => room === own || !covered.includes(room));
   if (own) return Object.assign(own, { pts });
