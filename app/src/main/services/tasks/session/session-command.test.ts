@@ -16,10 +16,10 @@ const YES = { option: 0 };
 /** Git's own folder is open to a command as it is, so this one ends when the test says so. */
 const RENAME = 'sed -i s/Old/New/ index.html && until [ -e .git/go ]; do sleep 0.05; done; date +%N';
 
-function openCommands(mode: PermMode) {
+function openCommands(mode: PermMode, message?: string) {
   const chat = openChat(mode);
   execFileSync('git', ['init', '-q', chat.root]);
-  const turn = chat.startTurn(undefined, { commandTools: true });
+  const turn = chat.startTurn(message, { commandTools: true });
   turn.readMap.noteReadOutput(chat.at('index.html'), PAGE);
   const run = (line: string) =>
     turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
@@ -77,6 +77,21 @@ test.each<[string, (root: string) => string, object]>([
     const { stdout } = recordOf(answer.value);
     expect(await run(RENAME)).toMatchObject({ ok: true, value: { stdout, appliedFiles: 1 } });
     expect(page()).toContain('New');
+  },
+);
+
+test.each([
+  ['edits', 'Why is there no new title?', 1, true],
+  ['auto', 'Why is there no new title?', 0, false],
+  ['auto', 'There is still no new title??', 0, true],
+] as const)(
+  "after a mere question a change needs the person's yes to its command (%s: %s)",
+  async (mode, words, cards, isMade) => {
+    const { run, page, person } = openCommands(mode, words);
+    person.reactions.push(YES);
+    const answer = await run('sed -i s/Old/New/ index.html');
+    expect([person.cards.length, page().includes('New')]).toEqual([cards, isMade]);
+    if (!isMade) expect(JSON.stringify(answer)).toContain('asked a question');
   },
 );
 

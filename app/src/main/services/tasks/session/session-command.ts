@@ -58,7 +58,9 @@ export async function executeCommand(
   const plan = () => core.selected()?.proposal?.plan;
   const contract = () => core.selected()?.proposal?.hash;
   const begunUnder = contract();
-  const onlyAsked = () => guardIsOn('G01_INTENT_TASK_STATE') && ordersNothing(core.selected());
+  /** The person read this very command on its card and said yes. That is an order, whatever their message was. */
+  let isAllowed = false;
+  const onlyAsked = () => !isAllowed && guardIsOn('G01_INTENT_TASK_STATE') && ordersNothing(core.selected());
   // The new files of a test or a build, such as a report, are nobody's wish.
   const isRun = isTestOrBuild(input);
   let mayBeWritten = false;
@@ -90,7 +92,10 @@ export async function executeCommand(
       const operations = new Map(changes.map(({ path, operation }) => [path, operation]));
       const canRecover = (target: string) => {
         const operation = operations.get(target);
-        return operation !== undefined && orElse(() => files.mutationScope(operation, target) !== '', false);
+        return (
+          operation !== undefined &&
+          orElse(() => files.mutationScope(operation, target, isAllowed) !== '', false)
+        );
       };
       // They are made together or not at all, so one tells of all.
       const first = changes.find(({ operation, movedFrom }) => movedFrom || operation === 'edit_file');
@@ -109,7 +114,7 @@ export async function executeCommand(
         ? { text: taskRefusal('TASK_MESSAGE_ONLY_ASKS')?.word }
         : await controller.publish(changes, {
             ...publication,
-            outsidePlan: () => outsidePlan(core, files, changes),
+            outsidePlan: () => outsidePlan(core, files, changes, isAllowed),
             canRecover,
           });
       const { ok, code } = recordOf(result);
@@ -137,12 +142,14 @@ export async function executeCommand(
     places: commandAccess.places,
     attachedFiles: commandAccess.attachedFiles,
     noteRefusedDeletion: (path) => files.tried.note('deleted', path),
-    authorize(asked, hasRun) {
+    async authorize(asked, hasRun) {
       const isTasked = !isUntasked(asked.identity) && !isAutonomyPlan(plan());
       const asks = commandLine(asked.input);
       // After a build the same line may write what the plan asks for.
       if (isTasked && !lineOnlyRuns(asks) && core.handedHash() !== contract()) assertPlanRead(asks);
-      return commandAccess.authorize(asked, hasRun);
+      const isAgreed = await commandAccess.authorize(asked, hasRun);
+      isAllowed = isAgreed && commandAccess.isPersonsYes(asked.identity);
+      return isAgreed;
     },
     check(command, identity, ...rest) {
       files.writeAccess();
@@ -179,6 +186,7 @@ async function outsidePlan(
   core: SessionCore,
   files: SessionFiles,
   changes: readonly CopyChange[],
+  isAllowed: boolean,
 ): Promise<string> {
   const pathsOf = new Map<string, string[]>();
   // Whoever may rewrite a file may also take it to another place, where it has the same text.
@@ -189,7 +197,7 @@ async function outsidePlan(
   for (const { operation, path } of [...taken, ...changes]) {
     await breathe();
     try {
-      files.mutationScope(operation, path);
+      files.mutationScope(operation, path, isAllowed);
     } catch (error) {
       const { code, fields, journaled } = error as TaskError;
       if (!journaled) throw error;

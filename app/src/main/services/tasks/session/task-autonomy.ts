@@ -26,7 +26,8 @@ const ASKS_FOR =
 /** A message of nothing but plain questions orders no change, whatever a file that the agent has read may say. */
 export function onlyAsks({ text }: Pick<TaskSource, 'text'>): boolean {
   const { questionSigns, orderWords, sendWords } = countIntentSigns(text);
-  const hasStatement = /[.!]\s|[^?\s] ?(?:\n|$)/.test(text.trim());
+  // "There is still no picture??" complains: the person wants it.
+  const hasStatement = /[.!]\s|\?\?|[^?\s] ?(?:\n|$)/.test(text.trim());
   return questionSigns > 0 && orderWords + sendWords === 0 && !hasStatement && !ASKS_FOR.test(text);
 }
 
