@@ -1,7 +1,7 @@
 // A command as its card shows it: the line that a person would type, and where. The record itself stays in the review.
 import { basename, relative } from 'node:path';
 import type { TypedCommand } from '../../../shared/channels/permissions.ts';
-import { isWithin } from '../../core/safe/index.ts';
+import { programFrom } from '../engines/tool-labels.ts';
 import { programPath } from './sandbox/command-envelope.ts';
 import type { CommandRequest } from './sandbox/job-types.ts';
 import { shellLineOf } from './shell-line.ts';
@@ -22,7 +22,7 @@ function quoted(word: string): string {
 function programOf({ executable, cwd }: CommandRequest): string {
   const name = basename(executable);
   if (programPath(name) === executable) return name;
-  return isWithin(executable, cwd) ? `./${relative(cwd, executable)}` : executable;
+  return programFrom(cwd, executable);
 }
 
 export function typedCommand(command: CommandRequest, project: string, root: string): TypedCommand {

@@ -1,8 +1,9 @@
 // What a tool call is called in the feed. Every engine describes its calls under these tool names.
+import { isAbsolute, relative } from 'node:path';
 import { tellingName, withoutStamp } from '../../../shared/telling-name.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
-import { baseName, redactSecrets } from '../../core/safe/index.ts';
+import { baseName, isWithin, redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
 import { asListed } from '../files/index.ts';
 
@@ -98,9 +99,14 @@ export function commandLine({ executable, argv }: Input): string {
   return isLine ? plain(line) : [plain(executable), ...words].join(' ');
 }
 
+/** A program that lies below its command's folder, by the way from there: `./.venv/bin/python`. */
+export const programFrom = (cwd: string, program: string): string =>
+  isAbsolute(cwd) && isWithin(program, cwd) ? `./${relative(cwd, program)}` : program;
+
 /** The label of one of the workspace's own task tools, the same for every engine. */
 export function taskStepLabel(tool: string, input: Input = {}): string | null {
   const name = (field: string) => redactSecrets(tellingName(input[field]));
+  const executable = programFrom(textOf(input.cwd), textOf(input.executable));
   switch (tool) {
     case 'varnolt_file_edit':
       return t('main.tool.edit') + name('path');
@@ -111,7 +117,7 @@ export function taskStepLabel(tool: string, input: Input = {}): string | null {
     case 'varnolt_file_mkdir':
       return t('main.tool.mkdir') + name('path');
     case 'varnolt_command':
-      return t('main.tool.cmd') + cmdLabel(commandLine(input));
+      return t('main.tool.cmd') + cmdLabel(commandLine({ ...input, executable }));
     case 'varnolt_task_question':
       return (
         t('main.tool.question') +

@@ -50,6 +50,8 @@ test('a long command becomes one line; a key in it is masked, never cut in half'
 test('task tools speak the same words for every engine', () => {
   const command = { executable: 'npm', argv: ['run', 5, 'build'] };
   expect(taskStepLabel('varnolt_command', command)).toBe('Команда: npm run build');
+  const own = { executable: '/p/fees/.venv/bin/python', argv: ['fees.py'], cwd: '/p/fees' };
+  expect(taskStepLabel('varnolt_command', own)).toBe('Команда: ./.venv/bin/python fees.py');
   // As the same line is called in the agent's own shell, where it may have been held.
   const line = { executable: '/bin/bash', argv: ['-c', 'npm test | tail'] };
   expect(taskStepLabel('varnolt_command', line)).toBe(toolLabel('Bash', { command: 'npm test | tail' }));
