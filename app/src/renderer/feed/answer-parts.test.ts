@@ -58,13 +58,15 @@ test('a command whose change could not reach the project is reported by its file
 
 test('the report names both of two files of one name', () => {
   const made = (path: string) => ({
-    ...{ act: 'write', label: 'Creates remind.go', name: 'remind.go', done: true, failed: false },
+    ...{ act: 'write', label: 'Creates remind.go', name: 'remind.go', done: true, failed: false, changed: 0 },
     files: [path],
   });
   const items = ['cmd/remind.go', 'internal/remind.go'];
   const paths = new Map(items.map((name) => [name, `/p/${name}`]));
   const steps = ['/p/cmd/remind.go', '/p/internal/remind.go', '/p/cmd/remind.go'].map(made);
   expect(turnReportSections(steps)).toEqual([{ key: 'done', items, paths }]);
+  const command = { act: 'cmd', label: 'Command: gofmt', done: true, failed: false, changed: 2 };
+  expect(turnReportSections([{ ...command, changedNames: items }, ...steps])).toMatchObject([{ items }]);
 });
 
 test('the report names a file that was held, whatever the answer says of it, and no card of the workspace', async () => {

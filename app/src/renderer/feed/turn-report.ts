@@ -45,16 +45,21 @@ export function turnReportSections(
   const staysFailed = ({ failed, label }: ReportStep, at: number) =>
     failed && !label.startsWith('varnolt_') && (lastSuccess.get(label) ?? -1) < at;
   const worked = steps.filter((step) => step.worked || succeeded(step));
-  const paths = unique(worked.flatMap(({ files = [] }) => files));
+  const inProject = unique(worked.flatMap(({ changedNames = [] }) => changedNames));
+  /** The same file has its whole path in one step, and in that of a command only the path in the project. */
+  const known = (path: string) => inProject.find((name) => path.endsWith(`/${name}`)) ?? path;
+  const paths = unique([...inProject, ...worked.flatMap(({ files = [] }) => files.map(known))]);
   /** Two new files may both be called "remind.go". */
   const nameOf = (path: string) => {
-    const [short, long] = [tellingName(path), nameAmong(paths, path)];
+    const [short, long] = [tellingName(path), nameAmong(paths, known(path))];
     return long.length > short.length ? long : short;
   };
-  const workOf = (step: ReportStep): (readonly [text: string, path: string | undefined])[] => {
+  const workOf = (step: ReportStep): (readonly [text: string, path?: string])[] => {
     const work = doneWork(step, t);
-    if (step.files?.length && work[0] === step.name) return step.files.map((path) => [nameOf(path), path]);
-    return work.map((text) => [text, step.changedNames?.find((path) => tellingName(path) === text)]);
+    const { files = [], changed, changedNames = [] } = step;
+    const byCommand = changedNames.length === changed ? changedNames : [];
+    const named = changed ? byCommand : work[0] === step.name ? files : [];
+    return named.length > 0 ? named.map((path) => [nameOf(path), path]) : work.map((text) => [text]);
   };
   const isChangedAfter = (path: string, at: number) =>
     steps
