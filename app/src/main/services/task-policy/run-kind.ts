@@ -122,7 +122,7 @@ export function lineShowsPages(text: unknown): boolean {
   );
 }
 
-/** What the workspace's own command runs without a task: it leaves no trace in the project. */
+/** What the workspace's own command runs without a task and without a card. */
 export const onlyLooks = (line: string): boolean => effectOf(line) === 'READ_ONLY' || lineShowsPages(line);
 
 export const lineOf = (words: readonly string[]): string => words.map(quoted).join(' ');

@@ -39,6 +39,10 @@ function otherProjectOf(cwd: string, projectRef: string): string | undefined {
     .sort((a, b) => b.length - a.length)[0];
 }
 
+/** Some are told with the reason: "data/till.csv (too large)". */
+const namesIn = (files: unknown): string[] =>
+  listOf(files).map((name) => textOf(name).replace(/ \([^()]*\)$/, ''));
+
 /** Runs the workspace's command over the whole project; only what the plan's bounds admit comes back. */
 export async function executeCommand(
   core: SessionCore,
@@ -164,12 +168,11 @@ export async function executeCommand(
   // A photo that no command can bring reaches no publication, where the others are noted.
   if (result.code === 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' && !isRun) {
     const { files: unfit, otherFiles } = recordOf(result.value);
-    const names = listOf(unfit).map((name) => textOf(name).replace(/ \([^()]*\)$/, ''));
-    for (const name of [...names, ...listOf(otherFiles).map(textOf)])
+    for (const name of [...namesIn(unfit), ...listOf(otherFiles).map(textOf)])
       files.tried.note('created', join(workingCopy.root, name));
   }
   // Nor do the changes of a command without a task. A mere question asks for none of them.
-  for (const name of onlyAsks(core.source) ? [] : listOf(recordOf(result.value).unkeptFiles).map(textOf)) {
+  for (const name of isRun || onlyAsks(core.source) ? [] : namesIn(recordOf(result.value).unkeptFiles)) {
     const path = join(workingCopy.root, name);
     files.noteCommandChange(path);
     files.tried.note('created', path);
