@@ -209,8 +209,11 @@ async function takeIn(studio: StudioState, f: StudioFile): Promise<boolean> {
   const from = firstUnsaved(studio, f, steps);
   studio.history.delete(f.path);
   for (const step of steps.slice(0, from + 1)) studioRemember(studio, f.path, step);
-  for (const step of steps.slice(from, -1).map(joined))
-    if (step !== undefined) studioRemember(studio, f.path, step);
+  for (const [at, step] of steps.slice(from, -1).entries()) {
+    // Where the agent has changed the words that are being typed, at least its own text stays a step.
+    const under = joined(step) ?? (at === 0 ? read.content : undefined);
+    if (under !== undefined) studioRemember(studio, f.path, under);
+  }
   Object.assign(f, { text, saved: read.content, mtimeMs: read.mtimeMs });
   // A redraw would take the caret, and the letters that are typed meanwhile.
   if (isTypingIn(studio.sheet)) studio.stale = true;

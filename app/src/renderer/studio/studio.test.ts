@@ -459,6 +459,24 @@ test('whoever types for long without a pause has nearly all of it on the disk, a
   expect(read('plan.md')?.length).toBeGreaterThan(60);
 });
 
+test("what was typed for long while an agent changed another line goes with one undo, and the agent's line with the next", async () => {
+  const { studio, file, read, write } = await openPlan('One.\n\nTwo.\n');
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  for (let letters = 1; letters <= 80; letters++) {
+    void studioSave(studio, file, file.text.replace(/\n$/, 'a\n'));
+    await vi.advanceTimersByTimeAsync(100);
+    if (letters === 50) write('plan.md', (read('plan.md') ?? '').replace('One.', 'First.'));
+  }
+  await vi.advanceTimersByTimeAsync(1000);
+  vi.useRealTimers();
+  expect(read('plan.md')).toBe(`First.\n\nTwo.${'a'.repeat(80)}\n`);
+  for (const text of ['First.\n\nTwo.\n', 'One.\n\nTwo.\n']) {
+    studioUndo(studio);
+    await expect.poll(() => read('plan.md')).toBe(text);
+  }
+});
+
 test('where an agent rewrites the words that are being typed, its text takes their place only at a pause', async () => {
   const { studio, file, read, write } = await openPlan('Old.');
   vi.useFakeTimers();
