@@ -253,6 +253,11 @@ test('each chat begun from the phone gets a window of its own, and when there ar
     await ovrelOpenFreshChat({ token: 'nc-1', agent: 'claude' });
     const shown = openWindowsOf('claude').find((col) => chatIdOfWindow(col) === begun);
     places.push(shown?.dataset.instanceId);
+    // A second press, with nothing written meanwhile, gives the same chat again.
+    const first = begun;
+    await ovrelOpenFreshChat({ token: 'nc-1', agent: 'claude' });
+    expect(begun).toBe(first);
+    cInst(shown?.dataset.instanceId).chat?.messages.push({ role: 'user', text: 'Hello' });
   }
   expect(places).toEqual([1, 2, 3, 4, 5, 6, 2, 3].map((number) => `claude-${number}`));
 

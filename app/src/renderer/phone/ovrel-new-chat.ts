@@ -1,5 +1,6 @@
 import type { NewChatOutcome, NewChatRequest } from '../../shared/channels/phone.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { chatStoreUnloaded } from '../chats/chat-loading.ts';
 import { ensureChat } from '../chats/ensure-chat.ts';
 import { isAtWork } from '../chats/open-chat.ts';
 import { persistChatReplace } from '../chats/persist-chat.ts';
@@ -23,6 +24,13 @@ export async function ovrelOpenFreshChat({ token, agent }: NewChatRequest): Prom
   sundrel().ovrelNewChatDone({ token, ...outcome });
 }
 
+/** It was opened at such a request, and nobody has used it: that was a second press, or a slow line. */
+function isUnused(agent: string, { dataset }: HTMLElement): boolean {
+  const chat = knownInst(agent, dataset.instanceId ?? '')?.chat;
+  const isEmpty = chat?.messages.length === 0 && !chatStoreUnloaded(agent, chat) && !chat.cwd;
+  return isEmpty && openedForAway.has(chat.id);
+}
+
 /**
  * Whoever is away can only write to a chat that stands in a window. So each new one gets an empty window, or a further
  * one; once the agent has all its windows, that of the chat in which nothing happened for longest, and
@@ -39,6 +47,7 @@ function freeWindow(agent: string): HTMLElement | undefined {
   const lastUsed = ({ dataset }: HTMLElement) =>
     knownInst(agent, dataset.instanceId ?? '')?.chat?.updatedAt ?? 0;
   return (
+    idle.find((col) => isUnused(agent, col) && !hasSomethingToSend(col)) ??
     idle.find(isFree) ??
     behindThePerson((screen) => openAgentWindow(agent, screen, open.length > 0)) ??
     idle.sort((a, b) => isInUse(a) - isInUse(b) || lastUsed(a) - lastUsed(b))[0]
@@ -47,9 +56,10 @@ function freeWindow(agent: string): HTMLElement | undefined {
 
 async function open(agent: string): Promise<NewChatOutcome> {
   if (!hasQueue(agent)) return { ok: false, reason: 'bad-agent' };
-  const instanceId = freeWindow(agent)?.dataset.instanceId;
-  if (!instanceId) return { ok: false, reason: 'agent-column-missing' };
-  startNewChatInWindow(agent, instanceId);
+  const col = freeWindow(agent);
+  const instanceId = col?.dataset.instanceId;
+  if (!col || !instanceId) return { ok: false, reason: 'agent-column-missing' };
+  if (!isUnused(agent, col)) startNewChatInWindow(agent, instanceId);
   const chat = ensureChat(agent, instanceId);
   openedForAway.add(chat.id);
   // Stored while still empty, or the phone's list would not have it.
