@@ -5,7 +5,6 @@ import {
   archArea,
   archBox,
   archLen,
-  archSides,
   boxAround,
   cornersOf,
   grown,
@@ -14,7 +13,7 @@ import {
   sizeOf,
   sum,
 } from './geometry.ts';
-import { archIndoors, archIsIn, archUncovered } from './indoors.ts';
+import { archIndoors, archIsIn } from './indoors.ts';
 import { archTopLevel } from './layouts.ts';
 import type { Box, HouseModel, Level, Pt, Wall } from './model.ts';
 
@@ -131,18 +130,6 @@ export function archRoofs(house: HouseModel): Roof[] {
     alongX: runsAlongX(wing),
     half: Math.min(...sizeOf(wing)) / 2 + overhang,
   }));
-}
-
-/** Whether the roof covers more than the house, as beside a bay window. */
-export function archHangsOver(house: HouseModel, { box }: Roof): boolean {
-  const sides = archSides(cornersOf(grown(box, -house.roof.overhang)));
-  const frame = sides.map((side, at) => ({ ...side, id: String(at), t: 0, ext: true }));
-  return (
-    archUncovered(
-      frame,
-      archTopLevel(house).walls.filter(({ ext }) => ext),
-    ).length > 0
-  );
 }
 
 /** How far a point of the plan lies inside the eaves that the slopes rise from; below 0 outside of the roof. */

@@ -1,6 +1,6 @@
 import { ARCH_FLAT_ROOF, archElevFrame, type ElevFrame } from '../drawings/elevation.ts';
 import { archWallPieces } from '../drawings/wall-pieces.ts';
-import { archAroundOpenings, archFloorOpenings } from '../floor-openings.ts';
+import { archAreaAround, archAroundOpenings, archFloorOpenings } from '../floor-openings.ts';
 import { ARCH_GROUND_COVERS, archKindOf, isOfPlot } from '../furniture.ts';
 import {
   archAlong,
@@ -15,12 +15,14 @@ import {
   clamp,
   cornersOf,
   dot,
+  grown,
   minus,
   openingsOf,
   placedOpenings,
   radians,
   turned,
 } from '../geometry.ts';
+import { archIndoors } from '../indoors.ts';
 import { archTopLevel } from '../layouts.ts';
 import {
   type ElementType,
@@ -34,7 +36,6 @@ import {
   type Stair,
   type Wall,
 } from '../model.ts';
-import { archHangsOver } from '../roofs.ts';
 import { archGround, type Ground } from '../site.ts';
 import { archStairParts, archStairSteps } from '../stairs.ts';
 import { archVariant } from '../variants.ts';
@@ -163,8 +164,14 @@ function outdoorFaces(item: Item, level: Level, { z }: Ground, quad: Quad): void
   else itemFaces(item, level, z([item.x, item.y]), quad);
 }
 
-function arch3dRoof(house: HouseModel, eave: number, roof: ElevFrame['roofs'][number], quad: Quad): void {
-  const { box: rb, ridge, half, alongX } = roof;
+/** `indoors` is what lies between the outer walls under the roof. */
+function arch3dRoof(
+  house: HouseModel,
+  eave: number,
+  { box: rb, ridge, half, alongX }: ElevFrame['roofs'][number],
+  indoors: readonly Pt[][],
+  quad: Quad,
+): void {
   if (house.roof.type === 'flat') {
     const slab = arch3dShaper({ x: 0, y: 0, rot: 0 }, eave, quad);
     slab.box(rb.x0, rb.y0, rb.x1, rb.y1, 0, ARCH_FLAT_ROOF, 'roof_flat');
@@ -186,7 +193,7 @@ function arch3dRoof(house: HouseModel, eave: number, roof: ElevFrame['roofs'][nu
   const verge = isHip ? 0 : Math.max(0, house.roof.overhang - thickest / 2);
   const [from, to] = [a0 + verge, a1 - verge];
   // Beside a bay window one looks up under the roof, and would see the house from above.
-  if (archHangsOver(house, roof))
+  if (archAreaAround(cornersOf(grown(rb, -house.roof.overhang)), indoors) > 0.1)
     quad([at(from, b0, eave), at(from, b1, eave), at(to, b1, eave), at(to, b0, eave)], DOWN, 'inner');
   for (const [a, apex, side] of [
     [from, start, -1],
@@ -242,7 +249,8 @@ export function arch3dFaces(house: HouseModel, shown: Shown): Face[] {
   }
   if (shown.roof && count === house.levels.length) {
     const { eave, roofs } = archElevFrame(house);
-    for (const roof of roofs) arch3dRoof(house, eave, roof, quadOf({ type: 'roof' }));
+    const indoors = archIndoors(archTopLevel(house).walls.filter(({ ext }) => ext));
+    for (const roof of roofs) arch3dRoof(house, eave, roof, indoors, quadOf({ type: 'roof' }));
     lowerRoofs(house, quadOf({ type: 'roof' }));
   }
   return faces;
