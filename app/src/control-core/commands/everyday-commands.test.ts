@@ -85,6 +85,7 @@ gunzip -c table.csv.gz | head -3
 tar -xzOf a.tgz notes.txt
 cal 1 2027
 unzip -l 'old photos.zip'
+gofmt -l . && gofmt -d src
 unzip -Z1 photos.zip | head; zipinfo -1 photos.zip
 unzip -p prices.xlsx xl/sharedStrings.xml 'xl/worksheets/sheet*.xml' | head -c 3000
 unzip -qc prices.xlsx xl/workbook.xml
@@ -322,6 +323,8 @@ unzip -p --p photos.zip
 unzip -pd out photos.zip
 unzip -o photos.zip
 unzip -l photos.zip -d out
+gofmt -l -w .
+gofmt -cpuprofile out .
 unzip -p backup.zip
 unzip -p backup.zip '*env'
 strings *

@@ -22,6 +22,8 @@ const JSON_TOOL = String.raw`\0-m\0json\.tool(?:\0--(?:sort-keys|no-ensure-ascii
 const QUESTIONS = tableOf<string>({
   python: JSON_TOOL,
   python3: JSON_TOOL,
+  // With -w it rewrites the files.
+  gofmt: String.raw`(?:\0-[dels])*(?:${NAMED_FILE})+`,
   tar: String.raw`\0-?(?:[vzjJa]*t[vzjJa]*f${FILE}(?:\0(?!-)[^\0]+)*|(?=\w*x)[vzjJax]*O[vzjJax]*f${FILE}${MEMBERS})`,
   unzip: String.raw`(?:\0-q+)?(?:\0-q*(?:[ltv]|Z1?|Z\0-1)q*${FILE}(?:\0(?!-)[^\0]+)*|\0-q*[pc]q*${FILE}${MEMBERS})`,
   zipinfo: String.raw`(?:\0-[1lmst]+)?${FILE}(?:\0(?!-)[^\0]+)*`,

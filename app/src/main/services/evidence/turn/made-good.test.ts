@@ -134,6 +134,17 @@ test.each<[string, End[], string[]]>([
     ['0'],
   ],
   [
+    'a check of one package, and one of all',
+    [
+      ['go vet ./cmd/depotd', 'FAILED'],
+      ['ruff check src', 'FAILED'],
+      ['gofmt -l .; go vet ./... && go test ./internal/notify', 'FAILED'],
+      ['gofmt -l .; go vet ./... && go test ./internal/notify && ls', 'SUCCEEDED', 'ok  \tnotify\t0.1s'],
+      ['ruff check tests', 'SUCCEEDED'],
+    ],
+    ['0', '2'],
+  ],
+  [
     'a line that did more than run tests',
     [
       ['npm test && ./deploy.sh', 'FAILED'],

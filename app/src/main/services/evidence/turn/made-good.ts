@@ -59,8 +59,14 @@ function worksOf({ line, folder }: Command): Work[] {
   return works.length > 0 ? works : calls.slice(0, 1);
 }
 
+/** `go vet ./...` looks at all that `go vet ./cmd` looked at. */
+const isWider = (later: string, earlier: string): boolean =>
+  / \.(?:\/\.{3})?$/.test(later) && earlier.startsWith(later.replace(/\.(?:\/\.{3})?$/, ''));
+
 const covers = (later: Work, earlier: Work): boolean =>
-  (later.run === earlier.run || (later.isTest && earlier.isTest && !later.isPart)) &&
+  (later.run === earlier.run ||
+    isWider(later.run, earlier.run) ||
+    (later.isTest && earlier.isTest && !later.isPart)) &&
   (!later.folder || !earlier.folder || later.folder === earlier.folder);
 
 function commandOf({ name, args, target }: EndedCall): Command | undefined {
