@@ -45,6 +45,8 @@ type CommonEvent =
       readonly actName: string;
       /** The files it is about, with their folders: many have the same name. */
       readonly files?: readonly string[];
+      /** Where the file was that it moves. */
+      readonly movedFrom?: string;
       readonly screen?: true;
       readonly agentId?: string;
     }

@@ -69,6 +69,22 @@ test('the report names both of two files of one name', () => {
   expect(turnReportSections([{ ...command, changedNames: items }, ...steps])).toMatchObject([{ items }]);
 });
 
+test('the report names new files as they are called at the end, each in its project', () => {
+  const step = { done: true, failed: false };
+  const made = ['/way/prices.tsv', '/depot/prices.tsv'].map((path) => ({
+    ...{ ...step, act: 'write', label: 'Writes prices.tsv', name: 'prices.tsv', files: [path] },
+  }));
+  const moved = (from: string, to: string) => ({
+    ...{ ...step, act: 'edit', label: 'Moves prices.tsv → tariff.tsv', name: 'prices.tsv' },
+    ...{ files: [to], moves: [[from, to] as const] },
+  });
+  const moves = ['/way', '/depot'].map((root) => moved(`${root}/prices.tsv`, `${root}/tariff.tsv`));
+  const items = ['way/tariff.tsv', 'depot/tariff.tsv'];
+  expect(turnReportSections([...made, ...moves])).toMatchObject([{ items }]);
+  // An older file was moved: that is the work.
+  expect(turnReportSections(moves.slice(1))).toMatchObject([{ items: ['Moves prices.tsv → tariff.tsv'] }]);
+});
+
 test('the report names a file that was held, whatever the answer says of it, and no card of the workspace', async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
   const card = { instanceId: 'claude-1', kind: 'question', detail: '' } as const;

@@ -28,6 +28,7 @@ export interface ToolEvent {
   readonly actKind?: string;
   readonly actName?: string;
   readonly files?: readonly string[];
+  readonly movedFrom?: string;
 }
 
 export interface ToolDoneEvent {
@@ -61,6 +62,9 @@ export function appendFeedStep(turn: FeedTurn, data: ToolEvent): StepRow {
       for (const file of data.files ?? [data.actName]) row._files.add(file.replace(/^\.\//, ''));
     if (changesFiles(kind) && data.toolId && data.files)
       row._edits = new Map(row._edits).set(data.toolId, data.files);
+    const [to] = data.files ?? [];
+    if (data.toolId && data.movedFrom && to)
+      row._moves = new Map(row._moves).set(data.toolId, [data.movedFrom, to]);
     row._n = (row._n ?? 0) + 1;
     // The engine closes only what has an id.
     if (data.toolId) row._await = (row._await ?? 0) + 1;

@@ -20,6 +20,8 @@ interface ReportStep extends DoneStep {
   readonly worked?: boolean;
   /** The files that it changed, by their paths. */
   readonly files?: readonly string[];
+  /** The files that it moved. */
+  readonly moves?: readonly (readonly [from: string, to: string])[];
   /** The files that its command should have changed, by their paths in the project. A script's code tells the person nothing. */
   readonly unchangedNames?: readonly string[];
 }
@@ -29,6 +31,20 @@ interface Section {
   readonly items: readonly string[];
   /** Where the files among them lie, by their names there. */
   readonly paths?: ReadonlyMap<string, string>;
+}
+
+/** The files by their names at the end of the turn. Of what was created in it, no move needs a word. */
+function withLastNames(steps: readonly ReportStep[]): ReportStep[] {
+  const created = new Set<string>();
+  return steps.flatMap((step, at) => {
+    const later = steps.slice(at + 1).flatMap(({ moves = [] }) => moves);
+    const files = step.files?.map((path) =>
+      later.reduce((now, [from, to]) => (now === from ? to : now), path),
+    );
+    if (step.moves?.length && files?.every((path) => created.has(path))) return [];
+    if (step.act === 'write') for (const path of files ?? []) created.add(path);
+    return [{ ...step, ...(files && { files }) }];
+  });
 }
 
 export function turnReportSections(
@@ -45,10 +61,11 @@ export function turnReportSections(
   const staysFailed = ({ failed, label }: ReportStep, at: number) =>
     failed && !label.startsWith('varnolt_') && (lastSuccess.get(label) ?? -1) < at;
   const worked = steps.filter((step) => step.worked || succeeded(step));
-  const inProject = unique(worked.flatMap(({ changedNames = [] }) => changedNames));
+  const lastNamed = withLastNames(worked);
+  const inProject = unique(lastNamed.flatMap(({ changedNames = [] }) => changedNames));
   /** The same file has its whole path in one step, and in that of a command only the path in the project. */
   const known = (path: string) => inProject.find((name) => path.endsWith(`/${name}`)) ?? path;
-  const paths = unique([...inProject, ...worked.flatMap(({ files = [] }) => files.map(known))]);
+  const paths = unique([...inProject, ...lastNamed.flatMap(({ files = [] }) => files.map(known))]);
   /** Two new files may both be called "remind.go". */
   const nameOf = (path: string) => {
     const [short, long] = [tellingName(path), nameAmong(paths, known(path))];
@@ -75,7 +92,7 @@ export function turnReportSections(
     if (unchangedNames.length === 0) return [label];
     return unchangedNames.filter((path) => !isChangedAfter(path, at)).map(tellingName);
   };
-  const done = worked.flatMap(workOf);
+  const done = lastNamed.flatMap(workOf);
   const links = done.flatMap(([text, path]) => (path ? [[text, path] as const] : []));
   const asked = questions
     .filter(({ text }) => text)
@@ -103,6 +120,9 @@ const stepOf = (row: StepRow): ReportStep => ({
   changed: row._changed ?? 0,
   changedNames: row._changedNames ?? [],
   files: row._changedFiles ?? [],
+  moves: [...(row._moves ?? [])].flatMap(([id, move]) =>
+    row._outcomes?.get(id) === 'SUCCEEDED' ? [move] : [],
+  ),
   unchangedNames: row._unchangedNames ?? [],
   worked: [...(row._outcomes?.values() ?? [])].includes('SUCCEEDED'),
   // What was held or refused surely never started: the agent's answer may name it as done.

@@ -167,13 +167,22 @@ export function toolActName(name: string, input: Input = {}): string {
   return redactSecrets(tellingName(fileIn(name, input)));
 }
 
+export interface StepFiles {
+  readonly files?: readonly string[];
+  readonly movedFrom?: string;
+}
+
 /** A step's `files`, where it has any. */
-export function stepFiles(...paths: readonly unknown[]): { files?: readonly string[] } {
+export function stepFiles(...paths: readonly unknown[]): StepFiles {
   const files = paths.map(textOf).filter(Boolean).map(asListed).map(redactSecrets);
   return files.length > 0 ? { files } : {};
 }
 
-export const toolFiles = (name: string, input: Input = {}) => stepFiles(fileIn(name, input));
+export function toolFiles(name: string, input: Input = {}): StepFiles {
+  if (taskToolIn(name) !== 'varnolt_file_move') return stepFiles(fileIn(name, input));
+  const [movedFrom] = stepFiles(input.path).files ?? [];
+  return { ...stepFiles(input.to), ...(movedFrom && { movedFrom }) };
+}
 
 /** What stands under an answer that the agent gave without these servers, where they are the person's connections. */
 export const missingNotes = (servers: readonly string[]) =>

@@ -4,6 +4,7 @@ import { t } from '../../../core/i18n.ts';
 import { baseName } from '../../../core/safe/index.ts';
 import {
   commandLine,
+  type StepFiles,
   stepFiles,
   toolActKind,
   toolActName,
@@ -16,11 +17,10 @@ import { cmdAct, cmdText, codexCmdLabel } from './codex-cmd-labels.ts';
 import { mcpCallName } from './codex-item-outcomes.ts';
 
 /** A step as the feed tells it: never an output, a diff or arguments, which may hold secrets. */
-interface StepAct {
+interface StepAct extends StepFiles {
   readonly kind: string;
   readonly name: string;
   readonly label: string;
-  readonly files?: readonly string[];
 }
 
 export interface StepSpec {

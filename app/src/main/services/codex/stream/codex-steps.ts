@@ -45,6 +45,7 @@ function open(core: CodexCore, turn: CodexTurn, item: Frame, spec: StepSpec): bo
     actKind: act.kind,
     actName,
     ...(act.files && { files: act.files }),
+    ...(act.movedFrom && { movedFrom: act.movedFrom }),
     ...(usesScreen(item) && { screen: true }),
   });
   if (!CODEX_ITEM_TERMINAL.has(item.status)) noteStepStart(turn, item);
