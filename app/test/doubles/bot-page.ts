@@ -81,7 +81,7 @@ for (;; await new Promise((done) => setTimeout(done, 700))) {
   $('unlock').hidden = !board.locked;
   $('open').hidden = !board.presence;
   draw('chats', (board.chats ?? []).map((row) => [row.agent + ' ' + row.id, row.agent + ': ' + row.title + (row.open ? ' (open)' : '')]), option);
-  draw('messages', (chat?.messages ?? []).map(({ role, text, attachments = [] }) => [role + ':', text, ...attachments]), (words) => make('p', words.join(' ')));
+  draw('messages', (chat?.messages ?? []).map(({ role, text, attachments = [] }) => [role + ':', text, ...(text.length < 1999 ? [] : ['… (the rest is on the desktop)']), ...attachments]), (words) => make('p', words.join(' ')));
   draw('cards', (board.confirms ?? []).map((card) => [card]), ([card]) => [
     make('pre', [card.text, ...card.warnings].join('\\n')),
     make('button', 'Allow', { onclick: () => act('answer', { card, answer: 'confirm' }) }),
