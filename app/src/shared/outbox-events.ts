@@ -86,6 +86,8 @@ export type OutboxEvent =
   | ({ readonly kind: 'saved'; readonly qid: string; readonly msg: ChatMessage } & OfChat)
   | ({ readonly kind: 'dropped'; readonly qid: string } & OfChat)
   | AnswerSaved
+  /** The agent has answered messages that joined its turn, and works on. */
+  | ({ readonly kind: 'replied'; readonly qids: readonly string[]; readonly text: string } & OfChat)
   | ({ readonly kind: 'turnEmpty'; readonly appTurnId: string } & OfChat);
 
 /** `rev` grows by one with each event, so that a window notices what it missed. */

@@ -34,6 +34,8 @@ const HANDLERS: { [Kind in OutboxEvent['kind']]: (event: Extract<OutboxEvent, { 
   dropped: mirrorDroppedQuestion,
   answerSaved: mirrorSavedAnswer,
   turnEmpty: noteEmptyTurn,
+  // The window draws it with its turn.
+  replied() {},
 };
 
 export function handleOutboxEvent(event: NumberedOutboxEvent): void {

@@ -8,7 +8,7 @@ import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { draftNames, readDraft, removeDraft, removeDraftFile, writeDraft } from './draft-file.ts';
 import type { SaveDone } from './turn-rescue.ts';
-import { type JoinedAt, readSaid, type Said, type StepAt } from './turn-words.ts';
+import { type JoinedAt, lastReply, readSaid, type Said, type StepAt } from './turn-words.ts';
 
 const THROTTLE_MS = 1_500;
 /** Retries that a draft arms by itself after failed writes. */
@@ -166,6 +166,8 @@ export function noteAnswer(
 ): void {
   if (!config || !agent || !chatId || !appTurnId) return;
   const draft = draftOf(agent, chatId, appTurnId);
+  const reply = answer === 'given' && lastReply(draft);
+  if (reply) config.sendEvt({ kind: 'replied', agent: agent as OutboxAgent, chatId, ...reply });
   const place = { part: draft.earlier.length, at: draft.text.length };
   draft.steps.push({ toolId: undefined, act: '', text, ...place, answer });
   draft.dirty = true;

@@ -48,6 +48,15 @@ export function answeredBefore(qids: readonly string[], { earlier, joined }: Sai
   return Object.fromEntries(qids.map((qid) => [qid, wordsTo(qid)]).filter(([, words]) => words));
 }
 
+/** What the agent has just answered, and the messages that have joined its turn. */
+export function lastReply({ text, earlier, joined, steps = [] }: Said & { readonly text: string }) {
+  const part = earlier.length;
+  const qids = joined.map(({ qid }) => qid);
+  const from = Math.max(0, ...[...joined, ...steps].filter((each) => each.part === part).map(({ at }) => at));
+  const words = text.slice(from).trim();
+  return qids.length > 0 && words ? { qids, text: words } : undefined;
+}
+
 /** Code or a table: most likely the very thing that the person asked for. */
 const CONTENT = /^ *(?:```|~~~|\|.*\|\s*$)/m;
 

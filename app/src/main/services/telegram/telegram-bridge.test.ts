@@ -143,6 +143,26 @@ test('a task that another one joined brings its own answer too', async () => {
   ]);
 });
 
+test('what an agent answers in passing is told at once, and its work goes on', async () => {
+  const { run, bot, drained, heard } = await desk();
+  bot.sendTask(ADDRESS, 'Make a German version', 'first');
+  await drained();
+  const { appTurnId = '' } = run.engine.started[0] ?? {};
+  const say = (text: string) => run.turnDraft.update('claude', CHAT, appTurnId, text);
+  const answered = () =>
+    run.turnReplay.tee('claude:stream', { id: appTurnId, type: 'phase', phase: 'answered' });
+  say('I read the pages.');
+  bot.sendTask(ADDRESS, 'How far are you?', 'second');
+  await drained();
+  say('I read the pages.\n\nLet me check.');
+  answered();
+  say('I read the pages.\n\nLet me check.\n\nAbout a quarter.');
+  answered();
+  await drained();
+  expect(heard('enqueue-notification').map(({ payload }) => payload.text)).toEqual(['About a quarter.']);
+  expect(bot.kept.results).toEqual({});
+});
+
 test.each([
   ['I look.', 'They pass.', 'They pass.'],
   ['```\n42\n```', 'That is the list.', '```\n42\n```\n\nThat is the list.'],

@@ -5,14 +5,15 @@ import type { Socket } from 'node:net';
 import { AGENT_NAMES } from '../../../shared/agent-names.ts';
 import { isFromAway, PHONE_LABEL, SCHEDULED_LABEL, STILL_AWAY_MS } from '../../../shared/channels/outbox.ts';
 import { CALL_AFTER_MS } from '../../../shared/channels/phone.ts';
-import type { QueuedMessage } from '../../../shared/outbox-events.ts';
+import type { OutboxEvent, QueuedMessage } from '../../../shared/outbox-events.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { botSocketPath } from '../../core/bot-socket.ts';
 import { crashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
+import { promisesAnswer } from '../engines/promised-answer.ts';
 import { isInFlight } from '../outbox/dispatch/save-hold.ts';
-import { maskedMessage } from '../phone/masked.ts';
+import { maskedCut, maskedMessage } from '../phone/masked.ts';
 import { createOvrelLink, type PhonePort } from '../phone/ovrel-link.ts';
 import type { Body } from '../phone/ovrel-remote-protocol.ts';
 import type { ColumnRow, OutboxListener } from '../phone/ovrel-wire.ts';
@@ -39,6 +40,7 @@ export interface BridgeDeps extends TaskPorts {
 /** Whoever set these tasks may be away, and sees nothing that waits at the desk. */
 const AWAY_LABELS = [PHONE_LABEL, SCHEDULED_LABEL];
 const LOOK_FOR_BOT_MS = 2000;
+const REPLY_MAX = 4000;
 const ADDRESS = ['agent', 'sessionId', 'chatId', 'instanceId'] as const;
 
 interface OfChat {
@@ -59,6 +61,8 @@ export function createTelegramBridge() {
   let bag: BridgeDeps | undefined;
   let watchers: readonly ColumnRow[] = [];
   const openCards = new Map<string, OpenCard>();
+  /** The messages that were answered while their turn went on. */
+  const replied = new Set<string>();
 
   function deps(): BridgeDeps {
     if (!bag) throw new Error('telegram bridge is not configured');
@@ -225,6 +229,16 @@ export function createTelegramBridge() {
       );
   }
 
+  /** The result of a message that joined other work comes with the end of that, which may be an hour away. */
+  function tellReply({ qids, text, ...chat }: Extract<OutboxEvent, { kind: 'replied' }>): void {
+    if (promisesAnswer(text)) return;
+    const isAsked = ({ qid, crid }: QueuedMessage) =>
+      qids.includes(qid) && !replied.has(qid) && isFromAway(crid);
+    const asked = messagesOf(chat).findLast(isAsked);
+    for (const qid of qids) replied.add(qid);
+    if (asked) holds.tellCard(callOf(`reply-${asked.qid}`, chat, maskedCut(text, REPLY_MAX)));
+  }
+
   const outboxPorts = {
     onEvent(event) {
       if (event.kind === 'state') {
@@ -233,6 +247,7 @@ export function createTelegramBridge() {
       }
       // The first answer gives a chat its engine's session.
       if (event.kind === 'answerSaved') refreshRoutes();
+      if (event.kind === 'replied') tellReply(event);
       tasks.onOutboxEvent(event);
     },
     onWatchersChanged(rows) {
