@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
-import { refusedDeletion, refusedInCopy } from './refused-commands.ts';
+import { refusedAtOnce, refusedDeletion, refusedInCopy } from './refused-commands.ts';
 
 const isLeft = (line: string, stderr = '') =>
   refusedInCopy(
@@ -57,6 +57,19 @@ test('an undo and a move that git itself has to make are told the way, in a shel
 
 test('an install that finds the project broken has failed', () =>
   expect(isLeft('npm install', 'npm error code EJSONPARSE')).toBe(false));
+
+test.each([
+  ['npm start', true],
+  ['cd app && PORT=8080 npm run dev', true],
+  ['python3 -m http.server 8000', true],
+  ['npm start & sleep 2; curl -s localhost:8080', false],
+  ['timeout 20 npm start', false],
+  ['npm test', false],
+  ['jupyter nbconvert --execute a.ipynb', false],
+])('`%s` would only keep an app running that nobody can reach: %s', (line, isRefused) => {
+  const { rule = '' } = refusedAtOnce({ executable: '/bin/sh', argv: ['-c', line], cwd: '/' }, '/') ?? {};
+  expect(rule.includes('own shell')).toBe(isRefused);
+});
 
 test.each([
   ['rmdir */', ['Lenz']],

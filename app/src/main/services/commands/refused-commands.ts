@@ -17,7 +17,7 @@ import {
   takesAway,
 } from '../task-policy/left-to-user.ts';
 import { leavesProjects } from '../task-policy/outside-writes.ts';
-import { lineOf } from '../task-policy/run-kind.ts';
+import { lineOf, runKindOf } from '../task-policy/run-kind.ts';
 import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 import { shellLineOf } from './shell-line.ts';
 
@@ -35,6 +35,8 @@ const MOVE_PLAINLY =
   'No command can change .git, so git moved nothing. Move the files with plain mv: git finds that out by itself.';
 const DELETE_BY_HAND =
   'No command can delete a file of the project, so nothing was done and nobody was asked. Mend what refers to these files, and offer the user to move these files into one folder, which they throw away in their file manager; or tell them which ones to delete, with a line for their terminal that begins with a cd to the folder.';
+const SERVES =
+  'Nothing ran: what a command starts ends with it, and the user can neither see nor reach it. For them start it in your own shell, or if you have none, give them the line for their terminal. To test it yourself, ask it in the line that starts it, as in `npm start & sleep 2; curl -s localhost:8080`. If it ends by itself, put `timeout 60` in front.';
 const STASH_CLOSED = `No command can change .git, so \`git stash\` put nothing aside: what ran after it saw the project as it is now, and what stood behind \`&&\` did not run. ${IN_A_COPY}`;
 
 /** The line for a shell, or the words of a command without one. */
@@ -59,11 +61,18 @@ function isSwitch(words: readonly string[], folder: string): boolean {
   );
 }
 
-/** Before the run, for a line that only commits or takes files back, or leaves the projects: a card would ask in vain. */
+/** `npm start` and nothing after it would keep the person waiting until its time is up. */
+function endsInApp(typed: string | readonly string[]): boolean {
+  const { words = [] } = splitCommand(typed)?.parts.at(-1) ?? {};
+  return runKindOf(words) === 'LAUNCH' && !/^(?:timeout|p?kill|killall)$/.test(words[0] ?? '');
+}
+
+/** Before the run, for a line that can't do what it is for: a card would ask the person in vain. */
 export function refusedAtOnce(command: CommandRequest, root: string): Refusal | undefined {
   const typed = typedAs(command);
   if (leavesProjects(typeof typed === 'string' ? typed : lineOf(typed)))
     return refusal(doorText('outsideProjects'));
+  if (endsInApp(typed)) return refusal(SERVES);
   if (changesOwnHistory(textTyped(command).replaceAll(root, '.'))) return undefined;
   if (onlyFor(isCommit, typed)) return refusal(`${FOR_USER} ${SAVES_HERE}`);
   if (!onlyFor(isFileUndo, typed)) return undefined;

@@ -14,6 +14,7 @@ import {
   type ToolRef,
 } from '../../../../control-core/reports/execution-trace.ts';
 import { listOf, parseRecord, textOf } from '../../../../shared/values.ts';
+import { orElse } from '../../../core/attempt.ts';
 import { targetFingerprints } from './call-fingerprint.ts';
 
 type StepMarks = Pick<RecordedStep, 'runClass' | 'alsoRuns' | 'sourceWord' | 'leftDeeds' | 'operandRefs'>;
@@ -59,13 +60,26 @@ function readsOfficialSource(name: string, args: Arguments): boolean {
   return name === 'WebSearch' && domains.length > 0 && domains.every(isOfficialAddress);
 }
 
-function runMarks({ executable, argv, command }: Arguments, argsJson: string): StepMarks {
+/** The words of a command without a shell, else its line. */
+function commandIn(argsJson: string): string | string[] {
+  const { executable, argv, command }: Arguments = parseRecord(argsJson) ?? {};
+  if (typeof executable === 'string' && Array.isArray(argv)) return [executable, ...argv];
+  return typeof command === 'string' ? command : argsJson;
+}
+
+const signalsOf = (command: string | string[]) =>
+  typeof command === 'string' ? readStepRunSignals(command) : readArgvRunSignals(command);
+
+/** What goes on running by design. */
+export const startsApp = (argsJson: unknown): boolean =>
+  orElse(() => signalsOf(commandIn(textOf(argsJson))).runClass === 'APP_LAUNCH', false);
+
+function runMarks(argsJson: string): StepMarks {
   try {
-    const words = typeof executable === 'string' && Array.isArray(argv) && [executable, ...argv];
-    const line = typeof command === 'string' ? command : argsJson;
-    const { runClass, runsTests } = words ? readArgvRunSignals(words) : readStepRunSignals(line);
-    const leftDeeds = leftDeedsOf(words || line);
-    const operandRefs = targetFingerprints(operandsOf(words || line));
+    const command = commandIn(argsJson);
+    const { runClass, runsTests } = signalsOf(command);
+    const leftDeeds = leftDeedsOf(command);
+    const operandRefs = targetFingerprints(operandsOf(command));
     return {
       ...((runClass === 'TEST' || runClass === 'BUILD') && { runClass }),
       ...(runClass === 'BUILD' && runsTests && { alsoRuns: 'TEST' as const }),
@@ -79,7 +93,7 @@ function runMarks({ executable, argv, command }: Arguments, argsJson: string): S
 
 export function stepMarksOf(name: string, toolRef: ToolRef, argsJson: unknown): StepMarks {
   if (typeof argsJson !== 'string') return {};
-  if (COMMAND_TOOL_REFS.includes(toolRef)) return runMarks(parseRecord(argsJson) ?? {}, argsJson);
+  if (COMMAND_TOOL_REFS.includes(toolRef)) return runMarks(argsJson);
   if (DELETING_TOOLS.includes(bareToolName(name))) return { leftDeeds: ['DELETE'] };
   const isOfficial =
     toolRef === ENGINE_TOOL_REFS.WebSearch && readsOfficialSource(name, parseRecord(argsJson) ?? {});

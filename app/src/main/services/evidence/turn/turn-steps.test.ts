@@ -37,6 +37,13 @@ test('a call that was held or declined is no attempt; one without a result stays
   expect(steps.factsFor('Bash', '{}').priorAttempts).toBe(1);
 });
 
+test('an app that was started goes on running, and that is no unknown outcome', () => {
+  const steps = createTurnSteps();
+  for (const command of ['npm start', 'node job.js'])
+    steps.begin(command, 'Bash', JSON.stringify({ command }));
+  expect(steps.trace().steps.map(({ outcome }) => outcome)).toEqual(['SUCCEEDED', 'UNKNOWN']);
+});
+
 test.each([
   ['a plan', 'varnolt_task_propose', 'Read', 'HELD_BY_DOOR'],
   ['a command, as the only work', 'Bash', 'Read', 'FAILED'],

@@ -19,7 +19,7 @@ import { listOf, textOf } from '../../../../shared/values.ts';
 import { isSecretFile, resolveSafe } from '../../../core/safe/index.ts';
 import { callFingerprint, keysOf } from './call-fingerprint.ts';
 import { createCallHistory, type ReachOf } from './call-history.ts';
-import { bareToolName } from './g11-step-marks.ts';
+import { bareToolName, startsApp } from './g11-step-marks.ts';
 import {
   createTraceRecorder,
   type PathTest,
@@ -221,9 +221,10 @@ export function createTurnSteps(scope: StepScope = {}) {
       recorder: 'STREAM_OBSERVER',
       readAnywhere: placeTest('readAnywhere'),
     });
-    const unfinished = [...open].map(
-      ([id, call]) => [placed(call), stepWordOf(settle(id, 'UNKNOWN'))] as const,
-    );
+    const unfinished = [...open].map(([id, call]) => {
+      const word = stepWordOf(settle(id, 'UNKNOWN'));
+      return [placed(call), word === 'UNKNOWN' && startsApp(call.args) ? 'SUCCEEDED' : word] as const;
+    });
     const hasWorked = steps.some(([{ name }, word]) => word === 'SUCCEEDED' && WORK.includes(effectOf(name)));
     const waiting = marks.toReversed();
     const markUpTo = (index: number) => {
