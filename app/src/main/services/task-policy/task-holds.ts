@@ -84,7 +84,8 @@ export function taskRefusal(
     const intent = readIntent(readTaskIntent);
     const lapsed = APPROVAL_JUDGED_AT_DOOR.includes(intent?.approval);
     return {
-      word: unconfirmedTaskWord(intent),
+      // A change of a named file is no question.
+      word: unconfirmedTaskWord(intent, target ? null : ''),
       checkReasonCodes: lapsed ? ['REASON-G01-STALE-APPROVAL'] : [],
     };
   }

@@ -93,33 +93,44 @@ function assertFilesOpen({ scope, impact }: TaskPlan, root: string): void {
 }
 
 /** Else the person would agree to a file that has nowhere to go. A command may make the folder, and a studio's comes by itself. */
-function assertFoldersPlanned({ scope, impact }: TaskPlan, root: string): void {
-  if (scope.operations.includes('command')) return;
+function missingFolder({ scope, impact }: TaskPlan, root: string): string | undefined {
+  if (scope.operations.includes('command')) return undefined;
   const paths = impact.flatMap(({ target }) => targetKey(root, target) ?? []);
   const planned = scope.operations.includes('create_directory') ? paths : [];
   const lost = paths.find(
     (path) => !planned.includes(dirname(path)) && !isStudio(dirname(path)) && !isFolder(dirname(path)),
   );
-  if (lost)
-    fail('TASK_SCOPE_INVALID', {
-      at: 'plan.scope.operations',
-      rule: `No card was shown: \`${dirname(lost)}\` does not exist yet. Add create_directory, name this folder in plan.scope.targets and in a plan.impact entry of its own, and propose again.`,
-    });
+  return (
+    lost &&
+    `\`${dirname(lost)}\` does not exist yet: add create_directory, and name this folder in plan.scope.targets and in a plan.impact entry of its own.`
+  );
 }
 
 /** Else the person would agree to a file that may only be edited and isn't there, and see a second card for it. */
-function assertNewFilesPlanned({ scope: { operations }, impact }: TaskPlan, root: string): void {
+function missingFile({ scope: { operations }, impact }: TaskPlan, root: string): string | undefined {
   const mayMake = ['create_file', 'create_directory'] as const;
   if (!operations.includes('edit_file') || mayMake.some((operation) => operations.includes(operation)))
-    return;
+    return undefined;
   const missing = impact.find(({ target }) => {
     const path = targetKey(root, target);
     return path && isAllowedPath(path) && !isThere(path);
   });
-  if (missing)
+  return missing && `\`${missing.target}\` does not exist yet: add create_file.`;
+}
+
+/** Else the person would agree to a move that lets no file have its new name. */
+const missingName = ({ scope: { operations } }: TaskPlan): string | undefined =>
+  operations.includes('move_file') && !operations.includes('create_file')
+    ? 'A file that moves is created under its new name: add create_file.'
+    : undefined;
+
+/** All at once: each proposal costs the agent a round. */
+function assertAllPlanned(plan: TaskPlan, root: string): void {
+  const missing = [missingFolder(plan, root), missingName(plan) ?? missingFile(plan, root)].filter(Boolean);
+  if (missing.length > 0)
     fail('TASK_SCOPE_INVALID', {
       at: 'plan.scope.operations',
-      rule: `No card was shown: \`${missing.target}\` does not exist yet. Add create_file, and propose again.`,
+      rule: `No card was shown. ${missing.join(' ')} Then propose again.`,
     });
 }
 
@@ -140,15 +151,6 @@ function assertFilesChangeable({ scope, impact }: TaskPlan, root: string): void 
         rule: `No card was shown, because of \`${target}\`. ${found.error} Propose the plan without it; if it only moves, add move_file.`,
       });
   }
-}
-
-/** Else the person would agree to a move that lets no file have its new name. */
-function assertMovesPlanned({ scope: { operations } }: TaskPlan): void {
-  if (operations.includes('move_file') && !operations.includes('create_file'))
-    fail('TASK_SCOPE_INVALID', {
-      at: 'plan.scope.operations',
-      rule: 'No card was shown: a file that moves is created under its new name. Add create_file, and propose again.',
-    });
 }
 
 export function proposalRoad(core: SessionCore) {
@@ -186,9 +188,7 @@ export function proposalRoad(core: SessionCore) {
     checkAgentPlan(plan);
     assertFilesNamed(plan, context.projectRef);
     assertFilesOpen(plan, context.projectRef);
-    assertFoldersPlanned(plan, context.projectRef);
-    assertMovesPlanned(plan);
-    assertNewFilesPlanned(plan, context.projectRef);
+    assertAllPlanned(plan, context.projectRef);
     assertFilesChangeable(plan, context.projectRef);
     if (task) assertNotRejectedOption(task, plan);
     if (given.taskId !== null && task?.revision !== given.expectedRevision) fail('TASK_REVISION_CONFLICT');
