@@ -120,6 +120,19 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     await expect.poll(() => turn.chat()).toHaveLength(8);
   });
 
+  test('a chat whose last answer left a command running goes on in its session', async () => {
+    const turn = await open();
+    turn.submit(tool('Bash', { command: 'sleep 300', run_in_background: true }), full);
+    await ends(turn);
+    await expect.poll(() => turn.chat()).toHaveLength(2);
+    const asked = service.requests.length;
+    turn.submit('@@say back again', full);
+    await ends(turn, 2);
+    const [first, second] = turn.terminals() as { sessionId?: string }[];
+    expect(second?.sessionId).toBe(first?.sessionId);
+    expect(service.requests).toHaveLength(asked + 1);
+  });
+
   test('a sub-agent is followed to its end, and its report is a part of the answer', async () => {
     const turn = await open();
     const work = tool('Bash', { command: 'sleep 1; echo found' });

@@ -68,7 +68,7 @@ test.each([
   ['jupyter nbconvert --execute a.ipynb', false],
 ])('`%s` would only keep an app running that nobody can reach: %s', (line, isRefused) => {
   const { rule = '' } = refusedAtOnce({ executable: '/bin/sh', argv: ['-c', line], cwd: '/' }, '/') ?? {};
-  expect(rule.includes('own shell')).toBe(isRefused);
+  expect(rule.includes('neither see nor reach')).toBe(isRefused);
 });
 
 test.each([

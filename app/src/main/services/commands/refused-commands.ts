@@ -36,7 +36,7 @@ const MOVE_PLAINLY =
 const DELETE_BY_HAND =
   'No command can delete a file of the project, so nothing was done and nobody was asked. Mend what refers to these files, and offer the user to move these files into one folder, which they throw away in their file manager; or tell them which ones to delete, with a line for their terminal that begins with a cd to the folder.';
 const SERVES =
-  'Nothing ran: what a command starts ends with it, and the user can neither see nor reach it. For them start it in your own shell, or if you have none, give them the line for their terminal. To test it yourself, ask it in the line that starts it, as in `npm start & sleep 2; curl -s localhost:8080`. If it ends by itself, put `timeout 60` in front.';
+  'Nothing ran: what a command starts ends with it, and the user can neither see nor reach it. Give them the line for their terminal. To test it yourself, ask it in the line that starts it, as in `npm start & sleep 2; curl -s localhost:8080`. If it ends by itself, put `timeout 60` in front.';
 const STASH_CLOSED = `No command can change .git, so \`git stash\` put nothing aside: what ran after it saw the project as it is now, and what stood behind \`&&\` did not run. ${IN_A_COPY}`;
 
 /** The line for a shell, or the words of a command without one. */

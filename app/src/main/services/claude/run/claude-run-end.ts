@@ -1,4 +1,5 @@
 import { STOP_MARK, type TurnError } from '../../../../shared/turn-events.ts';
+import { recordOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { log } from '../../../core/log.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
@@ -26,6 +27,8 @@ import { reportTaskStatus } from './claude-tasks.ts';
 
 /** The program's `result`: one answer is over. `is_error` decides, since failures of the service come as "success". */
 export function endOfAnswer(run: ClaudeRun, result: Frame): void {
+  // The program first notes that a command of the last answer ended with it; our message comes next.
+  if (isEmpty(run) && !result.is_error && recordOf(result.origin).kind === 'task-notification') return;
   flushStream(run);
   // No new message replaces one that broke off for good.
   run.abandonedFrom = undefined;
