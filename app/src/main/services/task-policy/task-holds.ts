@@ -8,7 +8,7 @@ import { doorWordFor, PROPOSAL, reasonSentence } from '../control/control-door-w
 import { doorText } from '../control/words/sentences.ts';
 import { realRoots } from '../files/places.ts';
 import { guardIsOn } from './guard-refusal.ts';
-import { changesOwnHistory, isLeftToUser, onlyFor, takesAway } from './left-to-user.ts';
+import { changesOwnHistory, gitWordsOf, isCommit, isLeftToUser, onlyFor, takesAway } from './left-to-user.ts';
 import { leavesProjects } from './outside-writes.ts';
 import type { ScopeState } from './plan-scope.ts';
 import type { RunKind } from './run-kind.ts';
@@ -56,6 +56,16 @@ export function configureRemoteTools(test: typeof isRemoteTool): void {
 /** With one of these a changing step goes on to the door, which holds it in the task guard's name. */
 export const APPROVAL_JUDGED_AT_DOOR: readonly unknown[] = ['STALE', 'REVOKED'];
 
+/** For a line that only the person can run, with what else helps for one of its kind. */
+function leftWord(line: string): string {
+  const isUndo = (words: readonly string[]) => gitWordsOf(words).length > 0 && takesAway(words);
+  return [
+    doorText('commandRouteLeft'),
+    ...(onlyFor(isCommit, line) ? [doorText('commitLeft')] : []),
+    ...(onlyFor(isUndo, line) ? [doorText('undoLeft')] : []),
+  ].join(' ');
+}
+
 /**
  * Tells the agent what is missing for a confirmed task, and its next step. `line` is what its own shell was to run; null for
  * a step that runs no command, such as a call to a connection.
@@ -69,7 +79,7 @@ export function unconfirmedTaskWord(
   if (intent?.planDeclined) return doorText('planDeclined');
   // No plan brings these about, so the person is asked for none.
   if (line && leavesProjects(line)) return doorText('outsideProjects');
-  if (line && !changesOwnHistory(line) && onlyFor(isLeftToUser, line)) return doorText('commandRouteLeft');
+  if (line && !changesOwnHistory(line) && onlyFor(isLeftToUser, line)) return leftWord(line);
   const missing = doorText(intent?.taskId ? 'taskUnconfirmed' : 'taskMissing');
   return line === null ? missing : `${missing} ${doorText('mereQuestion')}`;
 }
@@ -138,7 +148,7 @@ export function holdCommandRoute(fields: StepFields, effectState: string, runKin
   if (scopeTargetOf(fields, 'EXCLUDED') !== null) return null;
   rememberHold(fields, { phase: 'STEP_REQUEST', wireErrorCode: 'TASK_COMMAND_ROUTE_REQUIRED' });
   // What our command could only refuse is not sent there, and no yes on a card could carry it out.
-  if (isLeft) return doorText('commandRouteLeft');
+  if (isLeft) return leftWord(line);
   if (leavesProjects(line)) return doorText('outsideProjects');
   if (intent.scope?.operations.includes('command') === false && needsTask(line))
     return doorText('commandOutsideScope');
