@@ -45,11 +45,13 @@ export function namesakes(real: string): ScanLook {
   });
 }
 
-/** Documents of the same kind and the same title. */
+/** Documents of the same kind and the same title. What several in one folder begin with is a letterhead, and no title. */
 export function titleTwins(real: string, text: unknown): ScanLook {
-  return look(real, contentStateOf, MOST_NAMED, (record) =>
-    inRoomOf(record, real, pathsUnder(record.titles, titleKey(real, titleOf(text)))),
-  );
+  return look(real, contentStateOf, MOST_NAMED, (record) => {
+    const alike = inRoomOf(record, real, pathsUnder(record.titles, titleKey(real, titleOf(text))));
+    const others = alike.filter((path) => path !== real);
+    return new Set(others.map(dirname)).size < others.length ? [] : others;
+  });
 }
 
 /** Files whose relative import or require leads to this one; more than `most` are a search that didn't finish. */

@@ -47,6 +47,15 @@ test('namesakes and title twins are found across the project, but not across its
   ]);
 });
 
+test('letters with one letterhead are no twins, while a second one beside the first is', () => {
+  const letters = (...names: string[]) =>
+    enabledProject(Object.fromEntries(names.map((name) => [name, '**Quince & Leaf**\n\nDear Ms Albers'])));
+  const twins = ({ at }: ReturnType<typeof letters>) =>
+    found(titleTwins(at('letters/new.md'), '**Quince & Leaf**\n\nDear Mr Roth'));
+  expect(twins(letters('letters/a.md'))).toEqual(['letters/a.md']);
+  expect(twins(letters('letters/a.md', 'letters/b.md'))).toEqual([]);
+});
+
 test('a test named like the code that it tests is no second one of it', () => {
   const { at } = enabledProject({ 'src/pages.rs': '', 'tests/old/pages.rs': '' });
   const names = ['tests/pages.rs', '__tests__/pages.rs', 'src/new/pages.rs'];
