@@ -102,6 +102,8 @@ const realPathOf = (target: unknown) => (textOf(target).trim() ? resolveSafe(tex
 export function createReadMap() {
   const reads = new Map<string, ReadRecord & { readonly touchedAt: number }>();
   const listed = new Map<string, readonly string[]>();
+  /** What earlier turns of the chat have listed. */
+  const listedBefore = new Map<string, readonly string[]>();
   const briefs = new Set<string>();
   const expected = new Map<string, Expectation>();
   const forgottenKeys = new Set<string>();
@@ -117,7 +119,8 @@ export function createReadMap() {
   /** The names of a listing that nobody has made stale by adding or removing one. An empty folder has none to miss. */
   function freshListing(dir: string): readonly string[] | null {
     const names = folderNames(dir);
-    return names?.length === 0 || sameNames(listed.get(dir) ?? [], names) ? names : null;
+    const known = listed.get(dir) ?? listedBefore.get(dir) ?? [];
+    return names?.length === 0 || sameNames(known, names) ? names : null;
   }
 
   const keepText = (real: string, now: FileSnapshot) => dropOldest(texts.set(real, now), TEXTS_CAP);
@@ -263,7 +266,7 @@ export function createReadMap() {
 
   function empty(stillPartial: readonly PartialRead[]): void {
     forgottenPartial = stillPartial;
-    for (const store of [reads, listed, briefs, expected, texts, own]) store.clear();
+    for (const store of [reads, listed, listedBefore, briefs, expected, texts, own]) store.clear();
   }
 
   /** The agent's memory of the turn was compacted. An event with a key counts once. */
@@ -347,6 +350,13 @@ export function createReadMap() {
       if (!outputListsFolder(real, names, content, isFileSearch)) return false;
       listed.set(real, names);
       return true;
+    },
+    listings: (): ReadonlyMap<string, readonly string[]> => {
+      settle();
+      return new Map([...listedBefore, ...listed]);
+    },
+    recallListings(listings: ReadonlyMap<string, readonly string[]>): void {
+      for (const [dir, names] of listings) listedBefore.set(dir, names);
     },
     followPerson,
     knownText: (real: string) => texts.get(real)?.text,

@@ -197,6 +197,24 @@ test('an agent whose card waited while the project was renamed is told just that
   expect(await answer).toMatchObject({ code: 'TASK_PROJECT_GONE', word: expect.stringContaining('renamed') });
 });
 
+test('an agent looks into a folder once in a chat, and again when somebody has added a file there', async () => {
+  const { startTurn, at, root } = openChat('edits');
+  const create = async (name: string, isListed = false) => {
+    const { readMap, call, tools } = startTurn();
+    if (isListed) readMap.noteListingOutput(root, 'index.html\nother.html');
+    const { ok } = await call('file_create', { path: at(name), content: name });
+    tools.close();
+    return ok;
+  };
+  expect([await create('print.css'), await create('colours.css', true), await create('menu.css')]).toEqual([
+    false,
+    true,
+    true,
+  ]);
+  writeFileSync(at('theirs.css'), '');
+  expect(await create('fonts.css')).toBe(false);
+});
+
 test('an agent whose change was taken back hears of it with the answer to its next call, whatever that is, and once', async () => {
   const { startTurn, at } = openChat('edits');
   const { edit } = startTurn();
