@@ -20,6 +20,8 @@ const OVERTAKEN = [
   'TASK_REVIEW_STALE',
 ];
 
+export const isOvertaken = ({ code }: TaskToolResult): boolean => OVERTAKEN.includes(code ?? '');
+
 /** The sentence of the code itself, or of the family that its first words name. */
 function adviceFor(code: string): string {
   let name = code;

@@ -1,5 +1,4 @@
 // An engine's handle on the task of one turn: the tools that it offers, the calls, and what the doors read.
-
 import { isRecord, recordOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { inputOnDisk } from '../../../core/disk-names.ts';
@@ -32,6 +31,7 @@ import {
   type StatusSend,
   type StatusToken,
 } from '../session/task-status.ts';
+import { createCommandWaits } from './command-waits.ts';
 import { executeTaskTool, type SpecialistLibrary, type TaskToolResult } from './task-tools.ts';
 import { refusal, withAdvice } from './tool-advice.ts';
 import {
@@ -89,6 +89,7 @@ export function createTurnTools(
   const { callLimit = MAX_CALLS } = binding;
   const memoryRead = readMemory?.();
   const calls = new Map<string, { readonly fingerprint: string; readonly result: Promise<TaskToolResult> }>();
+  const waits = permissionAgent === 'claude' ? createCommandWaits() : undefined;
   let lifecycle: TurnLifecycle | undefined;
   let opened: TaskSession | undefined;
   let isEnded = false;
@@ -191,9 +192,10 @@ export function createTurnTools(
       return earlier.fingerprint === fingerprint ? earlier.result : refusal('TASK_TOOL_CALL_CONFLICT');
     if (calls.size >= callLimit) return { ...refusal('TASK_TOOL_CALL_LIMIT'), word: TOOL_WORDS.callLimit };
     const result = new Promise(setImmediate).then(async () => {
-      const made = await run(name, asked.args, signal);
-      if (name === 'varnolt_command' && reachesModel(made))
-        noteToolCommandOutput(lifecycle?.readMap, asked.args, made);
+      const start = () => run(name, asked.args, signal);
+      if (name !== 'varnolt_command') return start();
+      const made = await (waits?.call(fingerprint, start) ?? start());
+      if (reachesModel(made)) noteToolCommandOutput(lifecycle?.readMap, asked.args, made);
       return made;
     });
     calls.set(key, { fingerprint, result });
@@ -302,6 +304,7 @@ export function createTurnTools(
     prepareSource(attemptRef: string, message: UserSource | undefined): void {
       if (!isThere(projectRef)) fail('TASK_PROJECT_GONE');
       if (message) (live() ?? fail('TASK_TURN_CLOSED')).prepareSource(attemptRef, message);
+      waits?.noteMessage();
     },
     reconcileSources(): void {
       if (isAlive()) attempt('[tasks] second messages not reconciled', () => opened?.reconcileSources());
