@@ -32,6 +32,14 @@ test('a run of code is the same under other comments and indentation, but not in
 });
 
 test.each([
+  ['a.go', ['import (', ...[...'abcdefgh'].map((name) => `\t"shop/${name}"`), ')']],
+  ['a.ts', ['import {', ...[...'abcdefgh'].map((name) => `  ${name},`), "} from './a.ts';"]],
+  ['a.py', [...'abcdefgh'].map((name) => `import ${name}`)],
+])('what %s uses of others is no repeated code', (name, lines) => {
+  expect(fileFacts(`/p/${name}`, lines.join('\n'))?.runs.keys).toEqual([]);
+});
+
+test.each([
   ['\n ## The  Plan ## \ntext', 'the  plan'],
   ['---\nlayout: page\n---\n\nAdd vouchers.\n', 'add vouchers.'],
   ['---\nlayout: page\n---', ''],

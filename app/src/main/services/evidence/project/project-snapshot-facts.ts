@@ -147,12 +147,20 @@ function substantiveLines(prose: readonly Line[]): Line[] {
     .map(({ line, text }) => ({ line, text: foldName(text) }));
 }
 
+/** What a file uses of others: files of one folder use the same, and nobody has copied anything. */
+const IMPORT =
+  /^(?:import\b(?!\()|from \S+ import\b|(?:pub )?use [\w:]+(?:::|;)|#include\b|using [\w.]+;|package [\w.]+;?$)/;
+
 function significantLines(lines: readonly string[], kind: string): Line[] {
   const comment = HASH_COMMENT_KINDS.has(kind) ? /^(?:#|\/\/)/ : /^(?:\/\/|\/\*|\*)/;
   const found: Line[] = [];
+  let isImporting = false;
   lines.forEach((written, index) => {
     const text = written.trim();
-    if (text && !comment.test(text))
+    const isImport = isImporting || IMPORT.test(text);
+    // `import (`, `import {` and `use a::{` go on until their bracket closes.
+    isImporting = isImport && (isImporting ? !/^[)}]/.test(text) : /[({]$/.test(text));
+    if (text && !isImport && !comment.test(text))
       found.push({ line: index + 1, text: text.replace(/\s{2,}|[^\S ]/g, ' ') });
   });
   return found;
