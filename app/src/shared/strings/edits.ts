@@ -93,9 +93,9 @@ export const editsStrings: Strings = {
     hy: 'Պահուստային պատճենների պանակ չկա, իսկ առանց պատճենի ֆայլը չի փոխվում։',
   },
   'main.perm.oldStays': {
-    ru: 'Прежний файл останется в папке {folder}',
-    en: 'The old file stays in {folder}',
-    hy: 'Նախկին ֆայլը կմնա {folder} պանակում',
+    ru: 'Что изменилось внутри, показать нельзя, поэтому решаете вы. Прежний файл останется в папке {folder}',
+    en: 'What changed inside can’t be shown, so you decide. The old file stays in {folder}',
+    hy: 'Թե ներսում ինչ է փոխվել, ցույց տալ հնարավոր չէ, ուստի որոշողը դուք եք։ Նախկին ֆայլը կմնա {folder} պանակում',
   },
   'main.perm.restoreFile': {
     ru: 'Отменить прерванную правку',
