@@ -506,7 +506,7 @@ if (text === 'first') require('fs').chmodSync(name, 0o777);\n`;
   expect(await draw('photo.png', 'small')).toMatchObject({ ok: false });
   expect(await draw('logo.png', 'small')).toMatchObject({ ok: true });
   const kept = replacedDir();
-  const told = `14 Б → 15 Б\nПрежний файл останется в папке ${kept}`;
+  const told = `14 Б → 15 Б\nЧто изменилось внутри, показать нельзя, поэтому решаете вы. Прежний файл останется в папке ${kept}`;
   expect(person.cards.map(({ change }) => change)).toEqual([told, told]);
   // What the script had drawn itself needs no copy.
   expect(readdirSync(kept).map((name) => [name.slice(-8), readFileSync(join(kept, name))])).toEqual([
