@@ -4,14 +4,14 @@ import { stopTyping } from './type-answer.ts';
 import { appendLiftedNote, appendWorkNote, setNoteText } from './work-notes.ts';
 
 /**
- * Cuts the answer where an action, a message of the person or a new draft begins. The first piece stands above the
- * feed, later ones in it; `lifted` keeps a piece in sight above the message that cut it, a `draft` is dropped.
+ * Cuts the answer where an action or a message of the person begins. The first piece stands above the feed, later ones
+ * in it; `lifted` keeps a piece in sight above the message that cut it.
  */
-export function closeAnswerSegment(turn: FeedTurn, lifted = false, draft = false): void {
+export function closeAnswerSegment(turn: FeedTurn, lifted = false): void {
   stopTyping(turn);
   const written = turn.hadTool ? turn.finalRaw : turn.preRaw;
   const segment = stripMemoryMarkers(stripTrailingMemoryMarker(written));
-  if (segment.trim() && !draft) {
+  if (segment.trim()) {
     turn.lastNote = undefined;
     if (lifted) appendLiftedNote(turn, segment);
     else if (turn.hadTool) turn.lastNote = appendWorkNote(turn, segment, { modelProse: true });
