@@ -338,8 +338,6 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     available: () => orElse(currentResources, false),
     check,
     authorize,
-    /** Whether the person themselves agreed to the command that was authorised just now, and not their task. */
-    isPersonsYes: (identity: ActionIdentity) => approvals.get(identity)?.exact === true,
   });
 }
 

@@ -96,6 +96,8 @@ interface CommandActionFields {
   readonly untasked?: ActionPort | null | undefined;
   /** The task lets no command change anything. What needs no task then runs without it. */
   readonly keepsNothing?: boolean;
+  /** The person's message is a mere question: a line that may answer it runs without the task. */
+  readonly onlyAsked?: boolean;
 }
 
 export function createControlledCommandActions(fields: CommandActionFields) {
@@ -134,7 +136,7 @@ function withPlainMoves(asked: Readonly<Record<string, unknown>>) {
 }
 
 /** The program is resolved first of all, so that the copy, the card and the door see one text. */
-function resolveCall(args: unknown) {
+function resolveCall(args: unknown, onlyAsked = false) {
   const asked = withPlainMoves(fromItsFolder(recordOf(args)));
   const words = [programPath(asked.executable), ...listOf(asked.argv)];
   const kind = isWordList(words) ? runKindOf(words) : 'NONE';
@@ -153,7 +155,7 @@ function resolveCall(args: unknown) {
     runsFirst: lineRunsFirst(line),
   };
   const run = { programDirs, isLong: kind !== 'NONE' || !isLook, ...order };
-  return { input, run, needsNoTask: isWordList(words) && !needsTask(line) };
+  return { input, run, needsNoTask: isWordList(words) && !needsTask(line, onlyAsked) };
 }
 
 /** Binds the command to the task of now. Another task that is chosen later stops it, and never inherits it. */
@@ -190,7 +192,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   const { workingCopy, isAlive, signal, runner = createSandboxCommandRunner() } = fields;
   await askPersonShell();
 
-  const { input, run, needsNoTask } = resolveCall(args);
+  const { input, run, needsNoTask } = resolveCall(args, fields.onlyAsked);
   const project = textOf(workingCopy?.root);
   const refusal =
     refusedAtOnce(input, project) ?? refusedDeletion(input, project, fields.noteRefusedDeletion);

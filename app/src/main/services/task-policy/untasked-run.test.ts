@@ -32,3 +32,12 @@ test.each([
   'python3 -m http.server',
   'curl -s https://example.com',
 ])('%j is there for what it changes, starts or asks', (line) => expect(needsTask(line)).toBe(true));
+
+test.each([
+  ['curl -s https://example.com', false],
+  ['npm start & sleep 2; curl -s localhost:3000', false],
+  ['curl -s https://example.com > page.html', true],
+  ['npm install', true],
+])('after a mere question %j may answer it, unless it is there for a change', (line, isChange) =>
+  expect(needsTask(line, true)).toBe(isChange),
+);

@@ -35,12 +35,14 @@ const onlyChangesOrReads = ({ words, redirects }: LinePart): boolean =>
 /**
  * Whether a line is there for what it changes, starts or asks of others. Nothing would come of that in a copy without a
  * network. Whatever else it may do needs no task: the copy takes its changes, and the agent hears that they are gone.
+ * `onlyAsked`: the person's message is a mere question, and what a server says may be the answer.
  */
-export function needsTask(line: string): boolean {
+export function needsTask(line: string, onlyAsked = false): boolean {
   const kind = runKindOf(line);
   if (kind === 'TEST' || onlyLooks(line)) return false;
   const staysOpen = kind === 'LAUNCH' && !MAY_END.test(line);
-  if (kind === 'OTHER' || staysOpen || requestReach(line) === 'OUTSIDE') return true;
+  const asksOthers = () => staysOpen || requestReach(line) === 'OUTSIDE';
+  if (kind === 'OTHER' || (!onlyAsked && asksOthers())) return true;
   const isForChange = scanLooseSegments(line)?.every(onlyChangesOrReads) ?? false;
   return isForChange && !TEMPORARY.test(withoutLiteralDocuments(line));
 }

@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
 import type { PermMode } from '../../../../shared/channels/access.ts';
 import { recordOf } from '../../../../shared/values.ts';
+import { t } from '../../../core/i18n.ts';
 import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { backupDir } from '../../edits/provider-edits.ts';
@@ -81,19 +82,30 @@ test.each<[string, (root: string) => string, object]>([
 );
 
 test.each([
-  ['edits', 'Why is there no new title?', 1, true],
-  ['auto', 'Why is there no new title?', 0, false],
-  ['auto', 'There is still no new title??', 0, true],
+  ['edits', 1],
+  ['auto', 0],
 ] as const)(
-  "after a mere question a change needs the person's yes to its command (%s: %s)",
-  async (mode, words, cards, isMade) => {
-    const { run, page, person } = openCommands(mode, words);
-    person.reactions.push(YES);
-    const answer = await run('sed -i s/Old/New/ index.html');
-    expect([person.cards.length, page().includes('New')]).toEqual([cards, isMade]);
-    if (!isMade) expect(JSON.stringify(answer)).toContain('asked a question');
+  'after a mere question no card offers a change, and what may answer it keeps nothing (%s)',
+  async (mode, cards) => {
+    const { run, at, page, person } = openCommands(mode, 'Why is there no new title?');
+    person.reactions.push(YES, YES);
+    const refused = { ok: false, word: expect.stringContaining('asked a question') };
+    expect(await run('sed -i s/Old/New/ index.html')).toMatchObject(refused);
+    expect(await run('echo New > new.txt')).toMatchObject(refused);
+    expect([person.cards.length, page()]).toEqual([0, PAGE]);
+
+    const answer = await run("python3 -c \"open('new.txt', 'w'); print(1)\"");
+    expect(answer).toMatchObject({ ok: true, value: { stdout: '1\n', appliedFiles: 0 } });
+    expect([person.cards.length, existsSync(at('new.txt'))]).toEqual([cards, false]);
+    if (cards) expect(person.cards[0]?.reviewText).toContain(t('main.control.untaskedTestCard'));
   },
 );
+
+test('a complaint with "??" is a wish', async () => {
+  const { run, page } = openCommands('auto', 'There is still no new title??');
+  expect(await run('sed -i s/Old/New/ index.html')).toMatchObject({ ok: true });
+  expect(page()).toContain('New');
+});
 
 test('after a commit of the person it runs again, even if no file has changed', async () => {
   const { run, runWhile, root } = openCommands('auto');

@@ -62,9 +62,7 @@ export async function executeCommand(
   const plan = () => core.selected()?.proposal?.plan;
   const contract = () => core.selected()?.proposal?.hash;
   const begunUnder = contract();
-  /** The person read this very command on its card and said yes. That is an order, whatever their message was. */
-  let isAllowed = false;
-  const onlyAsked = () => !isAllowed && guardIsOn('G01_INTENT_TASK_STATE') && ordersNothing(core.selected());
+  const onlyAsked = () => guardIsOn('G01_INTENT_TASK_STATE') && ordersNothing(core.selected());
   // The new files of a test or a build, such as a report, are nobody's wish.
   const isRun = isTestOrBuild(input);
   let mayBeWritten = false;
@@ -96,10 +94,7 @@ export async function executeCommand(
       const operations = new Map(changes.map(({ path, operation }) => [path, operation]));
       const canRecover = (target: string) => {
         const operation = operations.get(target);
-        return (
-          operation !== undefined &&
-          orElse(() => files.mutationScope(operation, target, isAllowed) !== '', false)
-        );
+        return operation !== undefined && orElse(() => files.mutationScope(operation, target) !== '', false);
       };
       // They are made together or not at all, so one tells of all.
       const first = changes.find(({ operation, movedFrom }) => movedFrom || operation === 'edit_file');
@@ -113,14 +108,11 @@ export async function executeCommand(
         await breathe();
         files.tried.note(movedFrom ? 'moved' : 'created', movedFrom ?? path);
       }
-      // No look at the files would let them through.
-      const result = onlyAsked()
-        ? { text: taskRefusal('TASK_MESSAGE_ONLY_ASKS')?.word }
-        : await controller.publish(changes, {
-            ...publication,
-            outsidePlan: () => outsidePlan(core, files, changes, isAllowed),
-            canRecover,
-          });
+      const result = await controller.publish(changes, {
+        ...publication,
+        outsidePlan: () => outsidePlan(core, files, changes),
+        canRecover,
+      });
       const { ok, code } = recordOf(result);
       const isPublished = result === true || ok === true;
       // A change that was held or declined was not written; a write that failed has another code.
@@ -146,23 +138,23 @@ export async function executeCommand(
     places: commandAccess.places,
     attachedFiles: commandAccess.attachedFiles,
     noteRefusedDeletion: (path) => files.tried.note('deleted', path),
-    async authorize(asked, hasRun) {
+    authorize(asked, hasRun) {
       const isTasked = !isUntasked(asked.identity) && !isAutonomyPlan(plan());
       const asks = commandLine(asked.input);
       // After a build the same line may write what the plan asks for.
       if (isTasked && !lineOnlyRuns(asks) && core.handedHash() !== contract()) assertPlanRead(asks);
-      const isAgreed = await commandAccess.authorize(asked, hasRun);
-      isAllowed = isAgreed && commandAccess.isPersonsYes(asked.identity);
-      return isAgreed;
+      return commandAccess.authorize(asked, hasRun);
     },
     check(command, identity, ...rest) {
       files.writeAccess();
+      if (!isUntasked(identity) && onlyAsked()) fail('TASK_MESSAGE_ONLY_ASKS');
       if (!isUntasked(identity) && !plan()?.scope.operations.includes('command'))
         fail('TASK_COMMAND_OUTSIDE_CONFIRMED_SCOPE');
       return commandAccess.check(command, identity, ...rest);
     },
     // After the person's no to a change of their confirmed plan not even a test runs.
     untasked: core.intentState().approval === 'REVOKED' ? null : createUntaskedRecorder(core.source),
+    onlyAsked: onlyAsked(),
     keepsNothing: onlyAsked() || !plan()?.scope.operations.includes('command'),
   }).execute(input);
   // A photo that no command can bring reaches no publication, where the others are noted.
@@ -189,7 +181,6 @@ async function outsidePlan(
   core: SessionCore,
   files: SessionFiles,
   changes: readonly CopyChange[],
-  isAllowed: boolean,
 ): Promise<string> {
   const pathsOf = new Map<string, string[]>();
   // Whoever may rewrite a file may also take it to another place, where it has the same text.
@@ -200,7 +191,7 @@ async function outsidePlan(
   for (const { operation, path } of [...taken, ...changes]) {
     await breathe();
     try {
-      files.mutationScope(operation, path, isAllowed);
+      files.mutationScope(operation, path);
     } catch (error) {
       const { code, fields, journaled } = error as TaskError;
       if (!journaled) throw error;

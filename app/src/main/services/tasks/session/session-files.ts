@@ -64,16 +64,15 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     return fail(code, fields, true);
   }
 
-  /** The real path of a target that the plan's bounds admit. `isAllowed`: the person said yes to this very change. */
-  function mutationScope(operation: PlanOperation, path: unknown, isAllowed = false): string {
+  /** The real path of a target that the plan's bounds admit for this operation. */
+  function mutationScope(operation: PlanOperation, path: unknown): string {
     writeAccess();
     const task = core.selected();
     const bounds = core.boundsOf(task?.proposal?.plan) ?? refuseOutsidePlan('TASK_CONFIRMATION_REQUIRED');
     const target = realTarget(path);
     if (pathResolved(target) && readDisabledGuardIds().includes(INTENT_GUARD)) return target;
     // An earlier message that only asked says nothing about this one.
-    if (!isAllowed && ordersNothing(task) && core.holdsMessage(task))
-      refuseOutsidePlan('TASK_MESSAGE_ONLY_ASKS');
+    if (ordersNothing(task) && core.holdsMessage(task)) refuseOutsidePlan('TASK_MESSAGE_ONLY_ASKS');
     if (!bounds.operations.includes(operation)) {
       const rule = `Operation "${operation}" is not in the confirmed plan; add it and propose the plan again for confirmation.`;
       refuseOutsidePlan('TASK_OPERATION_OUTSIDE_CONFIRMED_SCOPE', { at: 'plan.scope.operations', rule });
