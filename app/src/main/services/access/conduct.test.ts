@@ -43,6 +43,8 @@ test('only who has no studio yet is sent to open one', () => {
 test.each([
   ['Сделай ЛЕНДИНГ', true],
   ['draw a diagram', true],
+  ['Make a landing page', true],
+  ['Which landing sold the least yesterday?', false],
   ['the UI tests fail', true],
   ['ui_test.ts', true],
   ['where is logout?', true],

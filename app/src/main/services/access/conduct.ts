@@ -29,7 +29,7 @@ const DELIVERY_IDS: readonly ConductId[] = [
 
 const DESIGN_RE = new RegExp(
   [
-    'дизайн|design|интерфейс|interface|макет|mockup|лендинг|landing|сайт|website|страниц|web ?page|экран|кнопк|button',
+    'дизайн|design|интерфейс|interface|макет|mockup|лендинг|landing[- ]?page|сайт|website|страниц|web ?page|экран|кнопк|button',
     'иконк|icon|цвет|colou?r|шрифт|font|палитр|palette|стил[ья]|нарису|рисун|draw|визуализ|visuali|схем|diagram|svg',
     'картинк|picture|логотип|logo|баннер|banner|(?<![a-zа-яё])ui(?![a-zа-яё])',
   ].join('|'),
