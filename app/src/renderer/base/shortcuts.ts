@@ -11,9 +11,7 @@ const SHORTCUTS = {
   pasteInput: 'Ctrl+V',
   // In an open file
   saveFile: 'Mod+S',
-  // In a house; Shift redoes
-  undoHouse: 'Mod+Z',
-  // In a document of a studio
+  // In a document of a studio, and in a house
   undoDocument: 'Mod+Z',
   redoDocument: 'Mod+Shift+Z',
   redoDocumentToo: 'Mod+Y',

@@ -262,6 +262,25 @@ test('undo and redo lead to the floor and the tab of their step', async () => {
   ]);
 });
 
+test('an undo that leads to a view without a redo button tells the way forward, and Ctrl+Y takes it', async () => {
+  const { studio, sheet } = await openHouse(archSerialize(starter()));
+  Object.assign(sheet, { tab: 'estimate' }).redraw();
+  typePrice('glue', '400');
+  await studio.file?.flush?.();
+  one('[role="tab"][data-key="plan"]').click();
+  const undo = one('.arch-sheet [title="Undo"]');
+  undo.focus();
+  undo.click();
+  expect([sheet.tab, sheet.m.prices, textsOf('.toast').join()]).toEqual([
+    'estimate',
+    {},
+    expect.stringContaining('Ctrl+Shift+Z'),
+  ]);
+  const press = { key: 'y', ctrlKey: true, bubbles: true };
+  document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', press));
+  expect(sheet.m.prices).toMatchObject({ glue: { price: 400 } });
+});
+
 test('undo leads to a typed price also after another material was tried, and left the same house', async () => {
   const { studio, sheet } = await openHouse(archSerialize(starter()));
   const tabs: string[] = [];

@@ -144,10 +144,11 @@ function mountSheet(sheet: ArchSheetState) {
   // In every view, at the buttons above it, and in a field whose text is committed.
   for (const part of [root, layouts, tools]) {
     part.addEventListener('keydown', (event) => {
-      if (!isShortcut(event, 'undoHouse') || typed.has(event.target as Element)) return;
+      const isForward = isShortcut(event, 'redoDocument') || isShortcut(event, 'redoDocumentToo');
+      if (!(isForward || isShortcut(event, 'undoDocument')) || typed.has(event.target as Element)) return;
       event.preventDefault();
       event.stopPropagation();
-      archUndo(sheet, event.shiftKey);
+      archUndo(sheet, isForward);
       takeFocus();
     });
   }

@@ -3,6 +3,7 @@ import type { HouseModel } from '../../shared/house/model.ts';
 import { archLevelsShown } from '../../shared/house/scene/faces.ts';
 import { studioRedo, studioUndo } from '../studio/studio-save.ts';
 import { studioRender } from '../studio/studio-window.ts';
+import { tellUndone } from '../studio/undo-keys.ts';
 import { archOpenStage } from './plan/viewport.ts';
 import { type ArchSheetState, archOpenLevel, archRead } from './sheet-state.ts';
 
@@ -57,4 +58,6 @@ export function archUndo(sheet: ArchSheetState, isRedo: boolean): void {
   if (text !== before && archRead(sheet, text))
     showStep(sheet, was, isRedo ? placeOf(sheet, before, text) : placeOf(sheet, text, before));
   studioRender(studio);
+  // Only the plan has a button for the way forward.
+  if (!isRedo && text !== before && sheet.tab !== 'plan') tellUndone(studio);
 }

@@ -97,7 +97,7 @@ export function studioTools(studio: StudioState, undo = studioUndo): HTMLElement
     // Whoever edits a page's texts goes on typing: a space must not press the button again.
     if (detail > 0 && kind === 'page' && studio.partText) (currentTarget as HTMLElement).blur();
     undo(studio);
-    // A house has a button for the way forward.
+    // A house tells it by itself, where it has no button for the way forward.
     if (kind !== 'arch') tellUndone(studio);
   };
   undoKeysOn(studio);
