@@ -14,6 +14,10 @@ test.each([
     '<h1>Sales</h1><p>They grew.</p><figure>10 20<figcaption>By year</figcaption></figure>',
     ['Sales', 'They grew.', 'By year'],
   ],
+  [
+    '<li><span>Hafen</span><i></i><b>369</b></li><li>Seerose<b>766</b>guests</li><h2><b>W</b>arm<br>clay, CO<sub>2</sub></h2>',
+    ['Hafen 369', 'Seerose 766 guests', 'Warm clay, CO2'],
+  ],
   ['Only words', []],
 ])('the parts of %s', (body, names) => {
   localStorage.setItem('ui:lang', 'en');

@@ -21,8 +21,25 @@ export function parsePage(text: string): Document {
 export const pageText = (page: Document): string =>
   (hadBom.has(page) ? BOM : '') + (page.doctype ? '<!doctype html>\n' : '') + page.documentElement.outerHTML;
 
-export const wordsOf = (node: Node | null, max: number): string =>
-  (node?.textContent ?? '').replace(/\s+/g, ' ').trim().slice(0, max);
+/** On the page they stand apart: two lines, two cells, a name and its figure. "<b>W</b>arm" is one word. */
+function standApart(one: Element | null, other: Element | null, signs: string): boolean {
+  if (one?.matches('sub, sup') || other?.matches('sub, sup')) return false;
+  const isNested = one !== other && (one?.contains(other) || other?.contains(one));
+  return !isNested || /\d/.test(signs);
+}
+
+export function wordsOf(part: Element | null, max: number): string {
+  if (!part) return '';
+  const texts = part.ownerDocument.createTreeWalker(part, NodeFilter.SHOW_TEXT);
+  let words = '';
+  for (let last: Element | null = null; texts.nextNode(); last = texts.currentNode.parentElement) {
+    const { parentElement, textContent } = texts.currentNode;
+    const signs = `${words.slice(-1)}${textContent?.[0] ?? ''}`;
+    const isGlued = /^[\p{L}\p{N}]{2}$/u.test(signs) && standApart(last, parentElement, signs);
+    words += (isGlued ? ' ' : '') + textContent;
+  }
+  return words.replace(/\s+/g, ' ').trim().slice(0, max);
+}
 
 // By a selector, for in a form a field named "children" hides that property.
 const childrenOf = (parent: Element) =>
