@@ -221,7 +221,8 @@ export async function prepareCopy(
     const endedItself = result.outcome === 'FAILED' && result.value?.exitCode === 0;
     const hasEdited = !onlyRuns && endedItself && !('code' in found) && found.changes.length > 0;
     if (result.outcome !== 'SUCCEEDED' && !hasEdited && !answersByExit(input, result, readScript)) {
-      const failed = left('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', changedNames(found));
+      // What a run leaves behind, such as an empty cache folder, is nobody's wish.
+      const failed = left('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', onlyRuns ? [] : changedNames(found));
       const cageLimit = !failed.value?.refusal && cageLimitOf(result, root, publish !== null);
       return extended(failed, cageLimit ? { cageLimit } : {});
     }
