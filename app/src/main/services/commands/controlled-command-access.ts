@@ -27,7 +27,7 @@ import { enabledRoots, isWritablePath } from '../files/index.ts';
 import { type CardPage, request } from '../permissions/permissions.ts';
 import { refusalWord } from '../permissions/step-card-answer.ts';
 import { assertNoForbiddenCost, assertPlainCommand } from '../task-policy/command-walls.ts';
-import { lineOnlyMoves, onlyLooks } from '../task-policy/run-kind.ts';
+import { lineOnlyMoves, lineOnlyRuns, onlyLooks } from '../task-policy/run-kind.ts';
 import { isCurrent } from '../task-policy/task-intent-facts.ts';
 import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
 import { commandVerificationFacts } from '../task-policy/task-verification-facts.ts';
@@ -199,14 +199,17 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     const facts = history(input, identity);
     const exact = !needsNoCard(input, identity);
     const keepsNothing = identity.taskId === null;
-    const agreement = hash({
-      command: keepsNothing ? null : command,
-      messages: readTaskIntent?.()?.sourceRevision ?? null,
-    });
+    const messages = readTaskIntent?.()?.sourceRevision ?? null;
+    const agreement = hash({ command: keepsNothing ? null : command, messages });
+    /** To all harmless runs of the turn, before there was a plan. */
+    const early = hash({ command: null, messages: null });
     // The person has written nothing since they agreed to a run that is over, or to one that was as harmless as this. Only
     // an agent that turns in circles is shown to them again.
-    const isCovered = hasRun || (keepsNothing && !printsSecret(input) && !opensByCard(policy, input));
-    const isKnown = isCovered && agreed.has(agreement) && !loopCardNote(facts);
+    const isHarmless = () => !printsSecret(input) && !opensByCard(policy, input);
+    const isKnown =
+      !loopCardNote(facts) &&
+      ((agreed.has(agreement) && (hasRun || (keepsNothing && isHarmless()))) ||
+        (agreed.has(early) && lineOnlyRuns(commandLine(input)) && isHarmless()));
     const isNew = exact && !isKnown;
     if (isNew) {
       if (!(await askPerson(asked, facts))) return false;
