@@ -27,12 +27,19 @@ test('windows stay in a wall that gets shorter beside a slanted one', () => {
 test.each([
   [5000, 'door', [2004, 550], 2000],
   [5000, 'door', [2000, 600], 'needWall'],
-  [1300, 'window', [0, 0], 'wallShort'],
+  [500, 'window', [0, 0], 'wallShort'],
   [1400, 'window', [0, 0], 600],
 ] as const)('on a wall of %i a %s at %j', (length, kind, p, expected) => {
   const [level] = houseOf({ levels: [{ walls: [{ id: 'w1', a: [0, 0], b: [length, 0] }] }] }).levels;
   const added = archAddOpening(level, kind, [...p]);
   expect(typeof added === 'string' ? added : added.at).toBe(expected);
+});
+
+test('the slanting side of a bay takes a window that is as narrow as the side, and no wider than it is inside', () => {
+  const outline = through(0, 0, 8000, 0, 8000, 6000, 5000, 6000, 4300, 7212, 2300, 7212, 1600, 6000, 0, 6000);
+  const walls = wallsAround(outline).map((wall) => ({ ...wall, t: 400 }));
+  const [level] = houseOf({ levels: [{ walls }] }).levels;
+  expect(archAddOpening(level, 'window', [4650, 6606])).toMatchObject({ wall: 'w4', w: 900, at: 700 });
 });
 
 test('a door goes beside the window that is in its place, and nowhere when the wall is full', () => {

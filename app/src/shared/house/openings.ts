@@ -21,17 +21,30 @@ import { archHangingOn, archThingShift, type EndRef } from './move.ts';
 const OPENING_CATCH = 500;
 const OPENING_MARGIN = 200;
 const NEW_OPENING = { door: { w: 900, h: 2100, sill: 0 }, window: { w: 1200, h: 1400, sill: 900 } };
+const NARROWEST = { door: 700, window: 400 };
 
-/** From where to where the opening's middle may stand. It keeps out of the walls that its own one ends in, if it can. */
-function archReach(level: Level, wall: Wall, { w }: Pick<Opening, 'w'>): Pt {
+/** From where to where a wall is free of those that it ends in. */
+function archFreeLength(level: Level, wall: Wall): Pt {
   const inset = (end: Pt) => {
     const met = level.walls.filter((other) => archNearWall(other, end).d < 1 && !archIsParallel(wall, other));
     // Around its corners an outer wall is as thick.
     return Math.max(wall.ext ? wall.t / 2 : 0, ...met.map(({ t }) => t / 2));
   };
-  const [length, from, beyond] = [archLen(wall), inset(wall.a), inset(wall.b)];
-  const fits = length - from - beyond >= w;
-  return [w / 2 + (fits ? from : 0), Math.max(w / 2, length - w / 2 - (fits ? beyond : 0))];
+  return [inset(wall.a), archLen(wall) - inset(wall.b)];
+}
+
+/** From where to where the opening's middle may stand. It keeps out of the walls that its own one ends in, if it can. */
+function archReach(level: Level, wall: Wall, { w }: Pick<Opening, 'w'>): Pt {
+  const free = archFreeLength(level, wall);
+  const [from, to] = free[1] - free[0] >= w ? free : [0, archLen(wall)];
+  return [from + w / 2, Math.max(w / 2, to - w / 2)];
+}
+
+/** In the slanting side of a bay an opening is as narrow as it has to be. */
+function archNewWidth(level: Level, wall: Wall, kind: Opening['kind']): number {
+  const [from, to] = archFreeLength(level, wall);
+  const room = Math.min(archLen(wall) - OPENING_MARGIN, to - from);
+  return Math.min(NEW_OPENING[kind].w, Math.floor(room / 100) * 100);
 }
 
 /** The place nearest to `s` at which the opening keeps off the others of its wall, above and below them, too. */
@@ -129,8 +142,9 @@ export function archAddOpening(
     .sort((one, other) => one.d - other.d);
   if (!nearest) return 'needWall';
   const { wall, s } = nearest;
-  const opening = { id: archNewId(level, 'open'), wall: wall.id, kind, at: 0, ...NEW_OPENING[kind] };
-  if (archLen(wall) < opening.w + OPENING_MARGIN) return 'wallShort';
+  const w = archNewWidth(level, wall, kind);
+  if (w < NARROWEST[kind]) return 'wallShort';
+  const opening = { id: archNewId(level, 'open'), wall: wall.id, kind, at: 0, ...NEW_OPENING[kind], w };
   archFitUnder(level, opening);
   const at = archFreeAt(archReach(level, wall, opening), opening, roundTo(s, -1), openingsOf(level, wall));
   if (at === undefined) return 'wallShort';
