@@ -15,6 +15,7 @@ test.each([
   'npm run -s build',
   'sed -i s/a/b/ a.txt && npm test',
   'ls',
+  'git show $(git log --format=%h -- a.csv | head -1):a.csv; cat a.csv',
 ])('%j needs no task', (line) => expect(needsTask(line)).toBe(false));
 
 test.each([

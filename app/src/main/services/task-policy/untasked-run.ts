@@ -22,15 +22,17 @@ const TEMPORARY = /\/tmp\b|\bmktemp\b|\bTMPDIR\b/;
 /** Programs of the project that may as well print something and end. */
 const MAY_END = /\b(?:go|dart) run\b|\bjava .*-jar\b/;
 
-/** A part that computes something may have an answer; a change alone has none. */
-const onlyChangesOrReads = ({ words, redirects }: LinePart): boolean =>
+const isChange = ({ words, redirects }: LinePart): boolean =>
   redirects.some(({ target }) => !/^(?:&|\/dev\/)/.test(target)) ||
-  words[0] === 'for' ||
-  isRead(words) ||
   isLeftToUser(words) ||
   takesAway(words) ||
   writesInPlace(words) ||
   programCallsIn(words).some(({ program }) => CHANGING.has(program));
+
+/** A part that computes something may have an answer, and so have looks alone; a change with a look beside it has none. */
+const onlyChanges = (parts: readonly LinePart[]): boolean =>
+  parts.some(isChange) &&
+  parts.every((part) => isChange(part) || part.words[0] === 'for' || isRead(part.words));
 
 /**
  * Whether a line is there for what it changes, starts or asks of others. Nothing would come of that in a copy without a
@@ -43,8 +45,7 @@ export function needsTask(line: string, onlyAsked = false): boolean {
   const staysOpen = kind === 'LAUNCH' && !MAY_END.test(line);
   const asksOthers = () => staysOpen || requestReach(line) === 'OUTSIDE';
   if (kind === 'OTHER' || (!onlyAsked && asksOthers())) return true;
-  const isForChange = scanLooseSegments(line)?.every(onlyChangesOrReads) ?? false;
-  return isForChange && !TEMPORARY.test(withoutLiteralDocuments(line));
+  return onlyChanges(scanLooseSegments(line) ?? []) && !TEMPORARY.test(withoutLiteralDocuments(line));
 }
 
 type UntaskedKind = 'COMMAND' | 'FILE_CHANGE';
