@@ -46,6 +46,21 @@ test.each([
   'rm old.js',
 ])('%s fails for a reason of its own', (line) => expect(isLeft(line)).toBe(false));
 
+test.each([
+  ['python3 -m pytest -q && git add -A && GIT_EDITOR=true git rebase --continue', true],
+  ['echo x > a.txt && git commit -am x', true],
+  ['if npm test; then git add -A; fi', true],
+  ['git stash; npm test', false],
+  ['npm test # then git add -A', false],
+  ['git diff; npm test && git log -1', false],
+  ['cat > HELP.md <<EOF\nSave it:\ngit commit -am x\nEOF', false],
+  ['echo "git add -A" >> save.sh', false],
+  ['git clone -q . /tmp/before && cd /tmp/before && git add -A', false],
+])('what `%s` does to git is refused before a card: %s', (line, isRefused) => {
+  const { rule = '' } = refusedAtOnce({ executable: '/bin/sh', argv: ['-c', line], cwd: '/' }, '/p') ?? {};
+  expect(rule.includes('rest of the line')).toBe(isRefused);
+});
+
 test('an undo and a move that git itself has to make are told the way, in a shell and without one', () => {
   const stderr = "fatal: Unable to create '/p/.git/index.lock': Read-only file system";
   expect(isLeft('git -C app mv a.js b.js', stderr)).toBe(true);

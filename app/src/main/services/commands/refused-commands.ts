@@ -1,5 +1,6 @@
 // What an agent hears of a command that can only fail in its copy: installs, changes of git and deletions are the person's.
 import { basename, dirname, join, relative, resolve } from 'node:path';
+import { scanEveryCommand } from '../../../control-core/commands/line-scanner.ts';
 import { cmdParse } from '../../../shared/cmd-parse.ts';
 import { textOf } from '../../../shared/values.ts';
 import { namesIn } from '../../core/look-up.ts';
@@ -29,6 +30,8 @@ const FOR_USER =
 const SAVES_HERE =
   'To save a version they need no terminal: "Save version", under Versions in the menu at the lower left. Name that way, too. A folder without git gets that row once they have run `git init` there in the terminal.';
 const IN_A_COPY = 'To try an earlier state, work in a copy of it: `git clone -q . /tmp/before`.';
+const WITHOUT_GIT =
+  'Nothing ran: no command can change git (add, commit, push), and no plan can allow it. Run the rest of the line without that, and give the user the git command for their terminal, with a cd to its folder.';
 const UNDO_BY_HAND =
   'No command can change .git, so nothing was done. To take a file back, read it as it is now, then run sh with the line `git show HEAD:./FILE > FILE`.';
 const MOVE_PLAINLY =
@@ -43,6 +46,14 @@ const STASH_CLOSED = `No command can change .git, so \`git stash\` put nothing a
 const typedAs = (command: CommandRequest): string | readonly string[] =>
   shellLineOf(command) ?? [basename(command.executable), ...command.argv];
 const textTyped = (command: CommandRequest) => [typedAs(command)].flat().join(' ');
+
+/** A stash in front of the tests has a word of its own, after the run. */
+const changesGit = (words: readonly string[]) =>
+  !['', 'stash'].includes(gitWordsOf(words)[0] ?? '') && isLeftToUser(words);
+
+/** Beside whatever else: `pytest -q && git add -A` would run the tests and then fail. */
+const holdsGitChange = (typed: string | readonly string[]): boolean =>
+  (typeof typed === 'string' ? scanEveryCommand(typed) : [typed])?.some(changesGit) === true;
 
 const isFileUndo = (words: readonly string[]) => ['checkout', 'restore'].includes(gitWordsOf(words)[0] ?? '');
 
@@ -75,7 +86,7 @@ export function refusedAtOnce(command: CommandRequest, root: string): Refusal | 
   if (endsInApp(typed)) return refusal(SERVES);
   if (changesOwnHistory(textTyped(command).replaceAll(root, '.'))) return undefined;
   if (onlyFor(isCommit, typed)) return refusal(`${FOR_USER} ${SAVES_HERE}`);
-  if (!onlyFor(isFileUndo, typed)) return undefined;
+  if (!onlyFor(isFileUndo, typed)) return holdsGitChange(typed) ? refusal(WITHOUT_GIT) : undefined;
   // `git checkout -b` begins a branch.
   if (onlyFor(isLeftToUser, typed)) return refusal(FOR_USER);
   const isOfVersion = onlyFor((words) => isSwitch(words, command.cwd), typed);
