@@ -162,6 +162,20 @@ test('rooms that have names are one with both when the partition between them go
   expect(level.rooms[1]?.pts).toEqual(through(11_100, 6200, 14_800, 6200, 14_800, 13_800, 11_100, 13_800));
 });
 
+test('the floor under a partition goes to one room alone, also where two rooms lie on one side of it', () => {
+  const [level] = starter().levels;
+  archDivideRooms(
+    level,
+    archAddWall(level, { a: [5000, 8200], b: [11_000, 8200], t: 120, ext: false }),
+    String,
+  );
+  Object.assign(level.rooms[1] ?? {}, { floor: 'tile' });
+  const floor = () => sum(level.rooms, ({ pts }) => archArea(pts)) / 1e6;
+  const before = floor();
+  archJoinRooms(level, wallIn(level, 'w5'), () => false);
+  expect(floor() - before).toBeCloseTo(0.2 * 7.6);
+});
+
 test('a wall taken away leaves a room without a name that has a floor of its own', () => {
   const [level] = starter().levels;
   const bedroom = level.rooms[1] as Room;

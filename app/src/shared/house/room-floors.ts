@@ -267,16 +267,15 @@ function joined(level: Level, one: Pt[], other: Pt[], wall: Wall, isBoth: boolea
   const isBetween = (p: Pt) =>
     [wall.t, -wall.t].every((aside) => isIndoors(moved(p, archNormal(wall), aside)));
   // Behind the wall there may be more rooms, and one of them may have got its part already.
-  const others = level.rooms
+  const rooms = level.rooms
     .map(({ pts }) => pts)
-    .filter((pts) => pts !== one && pts !== other && isSquare(pts))
-    .filter((pts) => overlaps(boxAround(pts), boxAround(stand)));
+    .filter((pts) => isSquare(pts) && overlaps(boxAround(pts), boxAround(stand)));
   const isFreed = (p: Pt) =>
     archInPoly(stand, p) &&
     archInPoly(around, p) &&
-    !others.some((pts) => archInPoly(pts, p)) &&
+    !rooms.some((pts) => archInPoly(pts, p)) &&
     (isBetween(p) || !outer.some((own) => archInPoly(own, p)));
-  const shapes = [one, other, stand, ...outer, ...others];
+  const shapes = [one, other, stand, ...outer, ...rooms];
   const isFull = (p: Pt) => (isBoth ? isIndoors(p) : archInPoly(one, p)) || isFreed(p);
   const lines = linesAround(placesOf(shapes, 0), placesOf(shapes, 1), isFull);
   // Another partition that went across the wall stands in the room now.
