@@ -53,7 +53,7 @@ export function lastReply({ text, earlier, joined, steps = [] }: Said & { readon
   const part = earlier.length;
   const qids = joined.map(({ qid }) => qid);
   const from = Math.max(0, ...[...joined, ...steps].filter((each) => each.part === part).map(({ at }) => at));
-  const words = text.slice(from).trim();
+  const words = stripMemoryMarkers(text.slice(from)).trim();
   return qids.length > 0 && words ? { qids, text: words } : undefined;
 }
 

@@ -156,7 +156,7 @@ test('what an agent answers in passing is told at once, and its work goes on', a
   await drained();
   say('I read the pages.\n\nLet me check.');
   answered();
-  say('I read the pages.\n\nLet me check.\n\nAbout a quarter.');
+  say('I read the pages.\n\nLet me check.\n\nAbout a quarter. ⟦ПАМЯТЬ: likes short answers⟧');
   answered();
   await drained();
   expect(heard('enqueue-notification').map(({ payload }) => payload.text)).toEqual(['About a quarter.']);
