@@ -61,6 +61,11 @@ export const gitStrings: Strings = {
     en: 'The project is on no branch (detached HEAD), so the version would get lost. Return to a branch first.',
     hy: 'Նախագիծը ոչ մի ճյուղի վրա չէ (detached HEAD), և տարբերակը կկորչեր։ Նախ վերադարձեք ճյուղին։',
   },
+  'main.git.unfinished': {
+    ru: 'Git ещё не закончил {what}. Исправьте файлы с метками конфликта и выполните в терминале {go}. Отменит всё это {back}',
+    en: 'Git has not finished a {what}. Settle the files with marks of a conflict and run {go} in the terminal. To take it back, run {back}',
+    hy: 'Git-ը դեռ չի ավարտել {what}-ը։ Ուղղեք հակասության նշաններով ֆայլերը և տերմինալում կատարեք {go}։ Այն հետ կվերցնի {back}',
+  },
   'main.git.unsolvedConflict': {
     ru: 'В «{file}» остались метки конфликта слияния. Исправьте файл и повторите: пока ничего не изменено.',
     en: '“{file}” still holds the marks of a merge conflict. Mend the file and try again: nothing was changed.',

@@ -12,6 +12,7 @@ import { userInfo } from 'node:os';
 import { join, relative } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { gitLine } from '../../../shared/git-line.ts';
 import { t } from '../../core/i18n.ts';
 import { watchTree } from '../files/index.ts';
 import { PATHS_CAP } from './changed-paths.ts';
@@ -332,7 +333,15 @@ test('discarding one project leaves the others of its repository alone, and name
   save('ours', { 'shop/b.md': 'ours\n' });
   expect(() => git('merge', 'side')).toThrow();
   write({ 'site/a.md': 'two\n' });
-  expect(await page.gitRevertUnsaved(site)).toEqual({ ok: false, error: 'shop/b.md: needs merge' });
+  const unfinished = (what: string) =>
+    refuse('main.git.unfinished', {
+      ...{ what, go: gitLine(root, what, '--continue'), back: gitLine(root, what, '--abort') },
+    });
+  expect(await page.gitRevertUnsaved(site)).toEqual(unfinished('merge'));
+  git('merge', '--abort');
+  git('checkout', '--', '.');
+  expect(() => git('rebase', 'side')).toThrow();
+  expect(await page.gitCommit('in the middle')).toEqual(unfinished('rebase'));
 });
 
 test('going back keeps the history and what was unsaved', async () => {

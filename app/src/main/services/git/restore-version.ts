@@ -18,13 +18,15 @@ import { currentBranch } from './repo-status.ts';
 import { isDeadLock, ON_DISK, runGit } from './run-git.ts';
 import { commit, hadNothingToCommit, runAsAuthor, STUDIOS, stageAll } from './save-version.ts';
 import type { GitRunResult } from './spawn-git.ts';
+import { refuseForUnfinished } from './unfinished-work.ts';
 
 const headOf = async (dir: string) => (await runGit(['rev-parse', 'HEAD'], dir)).stdout.trim();
 
 export async function restoreVersion(project: string, version: string): Promise<Done<{ note?: string }>> {
   // From the root: the project's own folder may not be there in the old version.
   const dir = (await repoRootOf(project)) ?? project;
-  if (!(await currentBranch(dir))) return refuse('main.git.restoreDetached');
+  if (!(await currentBranch(dir)))
+    return (await refuseForUnfinished(dir)) ?? refuse('main.git.restoreDetached');
   const hash = version.trim().toLowerCase();
   if (!/^[0-9a-f]{7,40}$/.test(hash)) return refuse('main.git.badVersion');
   const head = await headOf(dir);

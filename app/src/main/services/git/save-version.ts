@@ -14,6 +14,7 @@ import { movedOutOfStudios, restoreNamed } from './moved-out.ts';
 import { failed, refuse, said } from './refusals.ts';
 import { runGit } from './run-git.ts';
 import type { GitRunResult } from './spawn-git.ts';
+import { refuseForUnfinished } from './unfinished-work.ts';
 
 /** Git refuses to record anything without an author. Where it knows none, that is the person's login. */
 export async function authorSettings(dir: string): Promise<readonly string[]> {
@@ -60,7 +61,7 @@ export async function saveVersion(
 ): Promise<Done<{ committed: true; note?: string }>> {
   // A commit outside every branch would be lost on the way back. This test passes on a branch without commits too.
   if ((await runGit(['symbolic-ref', '-q', 'HEAD'], dir)).code !== 0)
-    return refuse('main.git.commitDetached');
+    return (await refuseForUnfinished(dir)) ?? refuse('main.git.commitDetached');
   const conflict = await refuseForConflicts(dir);
   if (conflict) return conflict;
   const staged = await stageAll(dir);
@@ -132,6 +133,8 @@ export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true 
   }
   // Which file an unfinished merge still holds is told among the plain output.
   const failure = failed({ ...parked, stderr: parked.stderr.trim() || parked.stdout }, 'main.git.revertFail');
+  const unfinished = failure.error.includes('needs merge') && (await refuseForUnfinished(dir));
+  if (unfinished) return unfinished;
   const reserve = await newestReserve();
   return reserve === before ? failure : finishDiscard(dir, reserve);
 }

@@ -1,0 +1,26 @@
+import { join } from 'node:path';
+import type { Refusal } from '../../../shared/channels/files.ts';
+import { gitLine } from '../../../shared/git-line.ts';
+import { isThere } from '../../core/safe/index.ts';
+import { gitFolderOf } from './git-folder.ts';
+import { refuse } from './refusals.ts';
+import { repoRootOf } from './repo-lock.ts';
+
+/** What git has begun in a terminal and waits to go on with, by a file that it keeps until then. */
+const BEGUN = [
+  ['rebase-merge', 'rebase'],
+  ['rebase-apply', 'rebase'],
+  ['MERGE_HEAD', 'merge'],
+  ['CHERRY_PICK_HEAD', 'cherry-pick'],
+  ['REVERT_HEAD', 'revert'],
+] as const;
+
+/** Says how to end it. */
+export async function refuseForUnfinished(project: string): Promise<Refusal | undefined> {
+  const root = (await repoRootOf(project)) ?? project;
+  const folder = await gitFolderOf(root);
+  const what = folder && BEGUN.find(([file]) => isThere(join(folder, file)))?.[1];
+  if (!what) return undefined;
+  const [go, back] = ['--continue', '--abort'].map((flag) => gitLine(root, what, flag));
+  return refuse('main.git.unfinished', { what, go, back });
+}
