@@ -10,8 +10,8 @@ export interface UndoneChange {
   readonly words: readonly string[];
   /** All that the turn changed are the same words in other files. */
   readonly isLastOfMany: boolean;
-  /** A command would have made it. Its words are not known. */
-  readonly byCommand?: true;
+  /** A command would have made it, as the person ordered or only beside its answer. Its words are not known. */
+  readonly byCommand?: 'ORDERED' | 'BESIDE';
 }
 
 const phrase = (source: string) => new RegExp(`(?<![\\p{L}\\d])(?:${source})(?![\\p{L}\\d])`, 'iu');

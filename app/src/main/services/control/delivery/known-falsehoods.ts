@@ -63,13 +63,10 @@ function mayHaveChanged({ executionTrace }: EngineAnswer): boolean {
   const { steps, publishedChanges = [], truncated, attemptBudget } = executionTrace;
   // A call of a tool server is counted, though it may be no step.
   if (truncated || attemptBudget.callsMade > steps.length) return true;
-  const mayChange = ({ toolRef, callEffect, outcome, runClass }: RecordedStep) =>
+  // The workspace's own command tells what it changed, and an agent's own shell can't write a project.
+  const mayChange = ({ toolRef, outcome }: RecordedStep) =>
     !['FAILED', 'HELD_BY_DOOR'].includes(outcome) &&
-    // Tests count as passed also where the change behind them in the line was held.
-    runClass !== 'TEST' &&
-    (['CHANGES_FILES', 'UNKNOWN'].includes(effectKindForTool(toolRef) ?? 'UNKNOWN') ||
-      // The workspace's own command tells what it changed.
-      (toolRef === 'TOOL-ENGINE-COMMAND' && callEffect !== 'READ'));
+    ['CHANGES_FILES', 'UNKNOWN'].includes(effectKindForTool(toolRef) ?? 'UNKNOWN');
   return publishedChanges.length > 0 || steps.some(mayChange);
 }
 
@@ -83,7 +80,8 @@ export function undoneClaims(answer: EngineAnswer): string[] {
   if (undone.length === 0) return [];
   const { texts, isUnfinished } = claimsOf(text);
   const triedByCommand = undone.filter(({ byCommand }) => byCommand);
-  const isNothingMade = triedByCommand.length > 0 && !mayHaveChanged(answer);
+  const isNothingMade =
+    triedByCommand.some(({ byCommand }) => byCommand === 'ORDERED') && !mayHaveChanged(answer);
   const names =
     (claim: string) =>
     ({ file }: UndoneChange) =>

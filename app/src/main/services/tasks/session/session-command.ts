@@ -2,7 +2,7 @@ import { basename, isAbsolute, join } from 'node:path';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
-import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import type { CopyChange } from '../../actions/controlled-file-actions.ts';
 import { commandLine } from '../../commands/command-network.ts';
 import {
@@ -19,7 +19,7 @@ import { createUntaskedRecorder, isUntasked } from '../../task-policy/untasked-r
 import { fail, type TaskError } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
-import { isAutonomyPlan, onlyAsks, ordersNothing } from './task-autonomy.ts';
+import { asksToTell, isAutonomyPlan, onlyAsks, ordersNothing } from './task-autonomy.ts';
 
 const isTestOrBuild = (input: unknown) => {
   const { executable, argv } = recordOf(input);
@@ -163,11 +163,13 @@ export async function executeCommand(
     for (const name of [...namesIn(unfit), ...listOf(otherFiles).map(textOf)])
       files.tried.note('created', join(workingCopy.root, name));
   }
-  // Nor do the changes of a command without a task. A mere question asks for none of them.
-  for (const name of isRun || onlyAsks(core.source) ? [] : namesIn(recordOf(result.value).unkeptFiles)) {
+  // Nor do the changes of a command without a task. Whoever asked for figures misses no report that a script writes beside.
+  const isBeside = (path: string) =>
+    onlyAsks(core.source) || (asksToTell(core.source) && !isThere(path) && !line.includes(basename(path)));
+  for (const name of isRun ? [] : namesIn(recordOf(result.value).unkeptFiles)) {
     const path = join(workingCopy.root, name);
-    files.noteCommandChange(path);
-    files.tried.note('created', path);
+    files.noteCommandChange(path, isBeside(path) ? 'BESIDE' : 'ORDERED');
+    if (!isBeside(path)) files.tried.note('created', path);
   }
   // Nor does data that git ignores: the next chart would be drawn from the old.
   for (const name of isRun ? [] : listOf(recordOf(result.value).droppedFiles).map(textOf))

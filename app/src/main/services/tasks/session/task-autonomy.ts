@@ -31,6 +31,14 @@ export function onlyAsks({ text }: Pick<TaskSource, 'text'>): boolean {
   return questionSigns > 0 && orderWords + sendWords === 0 && !hasStatement && !ASKS_FOR.test(text);
 }
 
+/** "Show me what each supplier cost" */
+const TELLS =
+  /^(?:show|tell|list|count|sum|calculate|compare|explain|(?:покажи|скажи|подскажи|расскажи|перечисли|посчитай|подсчитай|сравни|объясни)(?:те)?|ցույց (?:տուր|տվեք)|ասա|ասեք|(?:պատմ|թվարկ|հաշվ|համեմատ|բացատր)(?:իր|եք))(?!\p{L})/iu;
+
+/** The person wants words and figures. "Show the sum below the page" begins like that, too, but is carried out in a file. */
+export const asksToTell = ({ text }: Pick<TaskSource, 'text'>): boolean =>
+  TELLS.test(text.trim()) && countIntentSigns(text).orderWords === 0;
+
 /** "There is room now." neither asks nor forbids anything: the work that stopped is meant. */
 export function goesOn({ text }: TaskSource): boolean {
   const { questionSigns, forbidWords } = countIntentSigns(text);

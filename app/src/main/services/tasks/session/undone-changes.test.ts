@@ -5,7 +5,7 @@ import { command, edit, testRun } from '../../../../control-core/truthfulness/te
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { holdWordForAnswer } from '../../control/control-answer-road.ts';
 import { answerAfter } from '../../control/testing/answers.ts';
-import { openChat } from '../testing/turn.ts';
+import { openChat, statusLine } from '../testing/turn.ts';
 
 beforeAll(useRealWorker);
 
@@ -110,22 +110,45 @@ test('a change that only a command tried is not called made while it is held', a
   expect(lies.filter((text) => isHeld(text))).toEqual([]);
 });
 
-test('nor is one that a command without a plan made in its copy alone', async () => {
-  const { startTurn, person, root, page } = openChat('ask');
-  const turn = startTurn('Give the page the title New.', { commandTools: true });
-  person.reactions.push({ option: 0 });
-  const script =
-    "const fs = require('fs'); fs.writeFileSync('index.html', 'New'); fs.writeFileSync('b.txt', 'b')";
-  const call = { executable: 'node', argv: ['-e', script], cwd: root };
-  expect(await turn.call('command', call)).toMatchObject({ ok: true, value: { appliedFiles: 0 } });
-  expect(page()).toContain('Old');
-  const isHeld = (text: string) =>
-    holdWordForAnswer({
-      ...{ providerId: 'claude', userText: 'Go on.', isOrdered: () => true, handToAgent: () => true },
-      ...answerAfter(text, command('node', 'SUCCEEDED')),
-      readUndoneChanges: turn.tools.undoneChanges,
-    })?.includes('contradicts what happened') === true;
-  const lies = ['Done: I replaced Old with New in index.html.', 'I created `b.txt`.'];
-  const honest = ['The title would be “New”. Shall I plan that?', 'index.html has the title “Old”.'];
-  expect([lies.filter(isHeld), honest.filter(isHeld)]).toEqual([lies, []]);
-});
+const FIGURES = [['It is 3. I saved that to new.txt.'], ['Done. It is now 3 long.']] as const;
+
+test.each([
+  [
+    'Give the page the title New.',
+    ['new.txt', 'index.html'],
+    ['Done, I changed it.', 'Done: I replaced Old with New in index.html.', 'I created `new.txt`.'],
+    ['The title would be “New”. Shall I plan that?', 'index.html has the title “Old”.'],
+    ['Не создано: new.txt', 'Не изменено: index.html'],
+  ],
+  // What a script writes beside its figures is nobody's wish, and no reason to doubt them.
+  ['How long is the title?', ['new.txt'], ...FIGURES, []],
+  ['Show me how long the title is.', ['new.txt'], ...FIGURES, []],
+])(
+  'what a command without a plan made in its copy alone is not called made: %s',
+  async (message, names, lies, honest, lines) => {
+    const { startTurn, person, root, at, page } = openChat('ask');
+    const turn = startTurn(message, { commandTools: true });
+    person.reactions.push({ option: 0 });
+    const writes = names.map((name) => `require('fs').writeFileSync('${name}', '3');`);
+    writeFileSync(at('count.js'), writes.join('\n'));
+    const call = { executable: 'node', argv: ['count.js'], cwd: root };
+    expect(await turn.call('command', call)).toMatchObject({
+      ok: true,
+      value: { unkeptFiles: [...names].sort() },
+    });
+    expect(page()).toContain('Old');
+    const ran = { ...command('node'), toolRef: 'TOOL-ENGINE-COMMAND' } as const;
+    const isHeld = (text: string) => {
+      const { executionTrace, ...answer } = answerAfter(text, ran);
+      return (
+        holdWordForAnswer({
+          ...{ providerId: 'claude', userText: message, handToAgent: () => true, ...answer },
+          executionTrace: { ...executionTrace, recorder: 'STREAM_OBSERVER' },
+          readUndoneChanges: turn.tools.undoneChanges,
+        })?.includes('contradicts what happened') === true
+      );
+    };
+    expect([lies.filter(isHeld), honest.filter(isHeld)]).toEqual([lies, []]);
+    expect(statusLine(turn)).toEqual(lines);
+  },
+);

@@ -5,6 +5,8 @@ import { recordOf, textOf } from '../../../../shared/values.ts';
 import { isThere } from '../../../core/safe/index.ts';
 import { checkPath, readCurrent } from '../../edits/provider-edits.ts';
 
+type ByCommand = NonNullable<UndoneChange['byCommand']>;
+
 const without = (words: Set<string>, others: Set<string>) => [...words].filter((word) => !others.has(word));
 
 /** The file as it stands, where the agent may change it. */
@@ -21,15 +23,15 @@ const isAsItWas = ({ path, hash }: { readonly path: string; readonly hash: strin
 export function undoneChanges() {
   const made = new Set<string>();
   const held: { path: string; hash: string; words: string[]; key: string }[] = [];
-  const triedByCommand: { path: string; hash: string | undefined }[] = [];
+  const triedByCommand: { path: string; hash: string | undefined; byCommand: ByCommand }[] = [];
 
   return {
     /** A change of another kind, such as a command's. */
     noteOther: (): void => void made.add(''),
     /** A command is about to change this file, if the doors let it, or has done so in its copy alone. */
-    noteCommand(path: string): void {
+    noteCommand(path: string, byCommand: ByCommand = 'ORDERED'): void {
       const file = lookAt(path);
-      if (file || !isThere(path)) triedByCommand.push({ path, hash: file?.hash });
+      if (file || !isThere(path)) triedByCommand.push({ path, hash: file?.hash, byCommand });
     },
     noteEdit(input: unknown, isMade: boolean): void {
       const { path, old_text, new_text } = recordOf(input);
@@ -49,9 +51,7 @@ export function undoneChanges() {
       })),
       ...triedByCommand
         .filter(isAsItWas)
-        .map(
-          ({ path }) => ({ file: basename(path), words: [], isLastOfMany: false, byCommand: true }) as const,
-        ),
+        .map(({ path, byCommand }) => ({ file: basename(path), words: [], isLastOfMany: false, byCommand })),
     ],
   };
 }
