@@ -1,5 +1,6 @@
 // What needs no task: a command in a copy that keeps none of its changes, and the restoring of a file. No task journal
 // holds it.
+import { resolve } from 'node:path';
 import effects from '../../../../data/control/step-effect-words.json' with { type: 'json' };
 import { writesInPlace } from '../../../control-core/commands/g07-step-signals.ts';
 import {
@@ -10,6 +11,7 @@ import {
 import { requestReach } from '../../../control-core/commands/outside-requests.ts';
 import { programCallsIn } from '../../../control-core/commands/program-walk.ts';
 import { recordOf } from '../../../shared/values.ts';
+import { isExistingFile } from '../../core/look-up.ts';
 import { fail, hash, text } from '../../core/task-values.ts';
 import type { AttemptFacts } from '../tasks/contract/action-types.ts';
 import { isLeftToUser, isRead, takesAway } from './left-to-user.ts';
@@ -22,12 +24,14 @@ const TEMPORARY = /\/tmp\b|\bmktemp\b|\bTMPDIR\b/;
 /** Programs of the project that may as well print something and end. */
 const MAY_END = /\b(?:go|dart) run\b|\bjava .*-jar\b/;
 
+const filesIn = (redirects: LinePart['redirects']): string[] =>
+  redirects.map(({ target }) => target).filter((target) => !/^(?:&|\/dev\/)/.test(target));
+
+const changesFiles = (words: readonly string[]): boolean =>
+  writesInPlace(words) || programCallsIn(words).some(({ program }) => CHANGING.has(program));
+
 const isChange = ({ words, redirects }: LinePart): boolean =>
-  redirects.some(({ target }) => !/^(?:&|\/dev\/)/.test(target)) ||
-  isLeftToUser(words) ||
-  takesAway(words) ||
-  writesInPlace(words) ||
-  programCallsIn(words).some(({ program }) => CHANGING.has(program));
+  filesIn(redirects).length > 0 || isLeftToUser(words) || takesAway(words) || changesFiles(words);
 
 /** A part that computes something may have an answer, and so have looks alone; a change with a look beside it has none. */
 const onlyChanges = (parts: readonly LinePart[]): boolean =>
@@ -46,6 +50,15 @@ export function needsTask(line: string, onlyAsked = false): boolean {
   const asksOthers = () => staysOpen || requestReach(line) === 'OUTSIDE';
   if (kind === 'OTHER' || (!onlyAsked && asksOthers())) return true;
   return onlyChanges(scanLooseSegments(line) ?? []) && !TEMPORARY.test(withoutLiteralDocuments(line));
+}
+
+/** What such a line names as changed: `sed -i s/a/b/ x`, `echo 1 > y`. A file that is copied stays as it is. */
+export function filesToChange(line: string, cwd: string): string[] {
+  const named = (scanLooseSegments(line) ?? []).flatMap(({ words, redirects }) => {
+    const changed = changesFiles(words) && words[0] !== 'cp' ? words.slice(1) : [];
+    return [...filesIn(redirects), ...changed.filter((word) => isExistingFile(resolve(cwd, word)))];
+  });
+  return named.map((name) => resolve(cwd, name));
 }
 
 type UntaskedKind = 'COMMAND' | 'FILE_CHANGE';

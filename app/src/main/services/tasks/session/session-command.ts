@@ -1,4 +1,5 @@
 import { basename, isAbsolute, join } from 'node:path';
+import { codeOf } from '../../../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
@@ -9,22 +10,25 @@ import {
   createControlledCommandActions,
   type WorkingCopySettings,
 } from '../../commands/controlled-command-actions.ts';
+import { type CommandRequest, programPath } from '../../commands/sandbox-command-runner.ts';
 import { realRoots } from '../../files/index.ts';
 import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { guardIsOn } from '../../task-policy/guard-refusal.ts';
 import { lineOnlyRuns, runKindOf } from '../../task-policy/run-kind.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
-import { createUntaskedRecorder, isUntasked } from '../../task-policy/untasked-run.ts';
+import { createUntaskedRecorder, filesToChange, isUntasked } from '../../task-policy/untasked-run.ts';
 import { fail, type TaskError } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
 import { asksToTell, isAutonomyPlan, onlyAsks, ordersNothing } from './task-autonomy.ts';
 
-const isTestOrBuild = (input: unknown) => {
-  const { executable, argv } = recordOf(input);
-  return ['TEST', 'BUILD'].includes(runKindOf([textOf(executable), ...listOf(argv).map(textOf)]));
-};
+/** The call, whose words nobody has checked yet. */
+function requestOf(input: unknown): CommandRequest {
+  const { executable, argv, cwd } = recordOf(input);
+  return { executable: textOf(programPath(executable)), argv: listOf(argv).map(textOf), cwd: textOf(cwd) };
+}
+
 const TAKEN_BACK = 'TASK_BATCH_ROLLED_BACK';
 /** A full disk may take the change back, or let it not even begin. */
 const DISK_FAILED = [TAKEN_BACK, 'TASK_DISK_FULL'];
@@ -52,7 +56,9 @@ export async function executeCommand(
 ) {
   const { binding, actions, isAlive } = core;
   const { fileAccess, projectRef } = binding;
-  const project = otherProjectOf(textOf(recordOf(input).cwd), projectRef);
+  const asked = requestOf(input);
+  const line = commandLine(asked);
+  const project = otherProjectOf(asked.cwd, projectRef);
   const commandAccess = project ? binding.commandsIn?.(project) : binding.commandAccess;
   core.assertLive();
   const signal = core.signalFor(call);
@@ -64,7 +70,7 @@ export async function executeCommand(
   const begunUnder = contract();
   const onlyAsked = () => guardIsOn('G01_INTENT_TASK_STATE') && ordersNothing(core.selected());
   // The new files of a test or a build, such as a report, are nobody's wish.
-  const isRun = isTestOrBuild(input);
+  const isRun = ['TEST', 'BUILD'].includes(runKindOf([asked.executable, ...asked.argv]));
   let mayBeWritten = false;
   /** The word on the change says what to do first, and after that the very same command is the right one. */
   let isHeld = false;
@@ -85,7 +91,6 @@ export async function executeCommand(
     return isFinished;
   };
 
-  const line = listOf(recordOf(input).argv).join(' ');
   const named = (plan()?.scope.targets ?? []).flatMap((name) => realPlanPath(projectRef, name) ?? []);
   const workingCopy: WorkingCopySettings = {
     root: resolveSafe(project ?? projectRef),
@@ -132,6 +137,13 @@ export async function executeCommand(
     },
   };
 
+  /** Whoever asked for figures misses no report that a script writes beside. */
+  const isBeside = (path: string) =>
+    onlyAsks(core.source) || (asksToTell(core.source) && !isThere(path) && !line.includes(basename(path)));
+  function noteUnmade(path: string): void {
+    files.noteCommandChange(path, isBeside(path) ? 'BESIDE' : 'ORDERED');
+    if (!isBeside(path)) files.tried.note('created', path, true);
+  }
   const result = await createControlledCommandActions({
     ...{ actions: { ...actions, finish }, isAlive, signal, workingCopy },
     policy: commandAccess.policy,
@@ -156,21 +168,23 @@ export async function executeCommand(
     untasked: core.intentState().approval === 'REVOKED' ? null : createUntaskedRecorder(core.source),
     onlyAsked: onlyAsked(),
     keepsNothing: onlyAsked() || !plan()?.scope.operations.includes('command'),
-  }).execute(input);
+  })
+    .execute(input)
+    .catch((error) => {
+      // It did not even run, since only a plan or an order could bring about what it is there for.
+      if (['TASK_CONFIRMATION_REQUIRED', 'TASK_MESSAGE_ONLY_ASKS'].includes(codeOf(error)))
+        for (const path of filesToChange(line, asked.cwd)) noteUnmade(path);
+      throw error;
+    });
   // A photo that no command can bring reaches no publication, where the others are noted.
   if (result.code === 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' && !isRun) {
     const { files: unfit, otherFiles } = recordOf(result.value);
     for (const name of [...namesIn(unfit), ...listOf(otherFiles).map(textOf)])
       files.tried.note('created', join(workingCopy.root, name));
   }
-  // Nor do the changes of a command without a task. Whoever asked for figures misses no report that a script writes beside.
-  const isBeside = (path: string) =>
-    onlyAsks(core.source) || (asksToTell(core.source) && !isThere(path) && !line.includes(basename(path)));
-  for (const name of isRun ? [] : namesIn(recordOf(result.value).unkeptFiles)) {
-    const path = join(workingCopy.root, name);
-    files.noteCommandChange(path, isBeside(path) ? 'BESIDE' : 'ORDERED');
-    if (!isBeside(path)) files.tried.note('created', path);
-  }
+  // Nor do the changes of a command without a task.
+  for (const name of isRun ? [] : namesIn(recordOf(result.value).unkeptFiles))
+    noteUnmade(join(workingCopy.root, name));
   // Nor does data that git ignores: the next chart would be drawn from the old.
   for (const name of isRun ? [] : listOf(recordOf(result.value).droppedFiles).map(textOf))
     if (!name.endsWith('/') && line.includes(basename(name)))

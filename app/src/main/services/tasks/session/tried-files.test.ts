@@ -54,6 +54,27 @@ test('nothing is said of a file that was made after all, in whichever way', asyn
   expect(statusLine(turn)).toEqual([]);
 });
 
+test.each([false, true])(
+  'what only lacked a plan is told until one is confirmed (%s)',
+  async (isConfirmed) => {
+    const { startTurn, person, root } = openChat('ask');
+    const turn = startTurn('Give the page a new title.', { commandTools: true });
+    const line =
+      'cp index.html old.html; wc -c < old.html > size.txt; sed -i s/Old/New/ other.html >/dev/null 2>&1';
+    const call = { executable: 'sh', argv: ['-c', line], cwd: root };
+    expect(await turn.call('command', call)).toMatchObject({ code: 'TASK_CONFIRMATION_REQUIRED' });
+    if (isConfirmed) {
+      person.reactions.push({ option: 0 }, { option: 0 });
+      await turn.propose();
+      expect(await turn.edit('Old', 'New')).toMatchObject({ ok: true });
+    }
+    const told = isConfirmed
+      ? ['Not everything in this task is confirmed yet: 0 of 1.']
+      : ['Not created: size.txt', 'Not changed: other.html'];
+    expect(statusLine(turn)).toEqual(told);
+  },
+);
+
 test('nor of a new file that was moved since, nor of a call that named none', async () => {
   const { startTurn, at, root } = openChat('edits');
   const turn = startTurn('Make a page of our rooms.');

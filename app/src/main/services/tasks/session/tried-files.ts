@@ -25,6 +25,8 @@ interface Try {
   readonly stamp: string;
   /** The task whose confirmed plan named the file then. */
   readonly taskId: string | undefined;
+  /** Only a plan was missing. One that the person has confirmed since says what they want. */
+  readonly lacksPlan: boolean;
 }
 
 /** The plan that the person has confirmed, and the files in it. */
@@ -56,7 +58,10 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
   function lineOf(deed: Deed): string[] {
     const plan = confirmed();
     /** The person has since agreed to do without it. */
-    const isDropped = (path: string) => tried.get(path)?.taskId === plan?.taskId && !names(plan, path);
+    const isDropped = (path: string) => {
+      const { taskId, lacksPlan = false } = tried.get(path) ?? {};
+      return (lacksPlan || taskId === plan?.taskId) && !names(plan, path);
+    };
     const isLeft = (path: string) =>
       !settled.has(path) && stampOf(path) === tried.get(path)?.stamp && !(plan && isDropped(path));
     const paths = [...tried.keys()].filter((path) => tried.get(path)?.deed === deed && isLeft(path));
@@ -75,7 +80,7 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
   return {
     lines,
     /** Before each try, whatever becomes of it: the first one shows how the file stood. */
-    note: (deed: Deed, given: string): void =>
+    note: (deed: Deed, given: string, lacksPlan = false): void =>
       void attempt('[tasks] try not noted', () => {
         if (!given) return;
         const path = realOf(given);
@@ -88,7 +93,7 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
         const plan = confirmed();
         const taskId = names(plan, path) ? plan?.taskId : undefined;
         if (stamp || deed === 'created')
-          tried.set(path, { deed: stamp && deed === 'created' ? 'changed' : deed, stamp, taskId });
+          tried.set(path, { deed: stamp && deed === 'created' ? 'changed' : deed, stamp, taskId, lacksPlan });
       }),
     settle: (path: string): void => void settled.add(realOf(path)),
     /** Whether all that was planned or tried is made, and shown by the studio beside the chat. */
