@@ -2,9 +2,9 @@
 import { dirname, resolve } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder } from '../../../core/look-up.ts';
-import { isThere } from '../../../core/safe/index.ts';
+import { isThere, isWithin } from '../../../core/safe/index.ts';
 import { checkPath, readCurrent } from '../../edits/provider-edits.ts';
-import { isAllowedPath, isMadeKind, isStudio } from '../../files/index.ts';
+import { isAllowedPath, isMadeKind, isStudio, realRoots } from '../../files/index.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { type ScopeState, scopeReader, targetKey } from '../../task-policy/plan-scope.ts';
 import { assertMessagesServed, assertRequirementNotes } from '../../task-policy/task-requirement-policy.ts';
@@ -74,6 +74,19 @@ function assertFilesNamed({ scope: { operations }, impact }: TaskPlan, projectRe
   const changesFiles = !onlyMoves && operations.some((operation) => /_file$/.test(operation));
   if (changesFiles && impact[0] && impact.every(({ target }) => isFolder(resolve(projectRef, target))))
     fail('TASK_IMPACT_FOLDER');
+}
+
+/** Else the person would agree to a plan of which no change can be made: as in a project whose folder was renamed. */
+function assertInProjects({ scope: { operations }, impact }: TaskPlan, root: string): void {
+  const paths = impact.flatMap(({ target }) => targetKey(root, target) ?? []);
+  const roots = realRoots();
+  const isOpen = (path: string) => roots.some((open) => isWithin(path, open));
+  if (paths.length === 0 || !operations.some((operation) => /_file$/.test(operation)) || paths.some(isOpen))
+    return;
+  fail('TASK_SCOPE_INVALID', {
+    at: 'plan.impact',
+    rule: `No card was shown: none of these files lies in an open project. Open are ${roots.join(', ')}. Look there for where the files are now, and propose again.`,
+  });
 }
 
 /** Else the person would agree to a plan that forbids its own changes. */
@@ -187,6 +200,7 @@ export function proposalRoad(core: SessionCore) {
     const plan = checkedPlan(given.plan, sources);
     checkAgentPlan(plan);
     assertFilesNamed(plan, context.projectRef);
+    assertInProjects(plan, context.projectRef);
     assertFilesOpen(plan, context.projectRef);
     assertAllPlanned(plan, context.projectRef);
     assertFilesChangeable(plan, context.projectRef);

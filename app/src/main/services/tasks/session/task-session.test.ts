@@ -832,11 +832,16 @@ test('any arguments get a code, and so does a memory that is closed', async () =
 });
 
 test('a plan for a file outside the projects opens no look into the folder there', async () => {
-  const { startTurn, person, data } = openChat('ask');
+  const { startTurn, person, data, root } = openChat('ask');
   mkdirSync(join(data, 'away'));
   writeFileSync(join(data, 'away/private.txt'), '');
+  const { propose } = startTurn();
+  const away = join(data, 'away/new.txt');
+  // Nothing of it could be done, as after the project's folder was renamed.
+  expect(await propose(creating(away))).toMatchObject({ fields: { rule: expect.stringContaining(root) } });
+  expect(person.cards).toEqual([]);
   person.reactions.push(YES);
-  const answer = await startTurn().propose(creating(join(data, 'away/new.txt')));
+  const answer = await propose(creating(away, 'new.html'));
   expect(answer).toMatchObject({ next: 'CONFIRMED_CONTINUE_NOW' });
   expect(JSON.stringify(answer)).not.toContain('private.txt');
 });
