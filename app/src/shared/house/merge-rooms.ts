@@ -1,4 +1,5 @@
 // The rooms of a level on which a person and an agent have moved walls at the same time.
+import { archNewId } from './elements.ts';
 import {
   archArea,
   archCentroid,
@@ -95,6 +96,16 @@ function drawnSides(
   });
 }
 
+/** Where both sides have a floor and neither's room has stayed, one of them comes back: each may have joined it to another. */
+function keepFloors(merged: Level, sides: readonly Level[]): void {
+  const hasFloor = (at: Pt) => (level: Level) => level.rooms.some(({ pts }) => archInPoly(pts, at));
+  for (const room of sides.flatMap(({ rooms }) => rooms)) {
+    const isFloor = hasFloor(archCentroid(room.pts));
+    if (sides.every(isFloor) && !isFloor(merged))
+      merged.rooms.push({ ...room, id: archNewId(merged, 'room') });
+  }
+}
+
 /** Of two rooms that only the merge has laid on each other the smaller one keeps the floor that both have. */
 function partRooms(merged: Level, sides: readonly Level[]): void {
   const areaOf = ({ pts }: Room) => archArea(pts);
@@ -129,5 +140,6 @@ export function archMergeRooms(merged: Level, base: Level, mine: Level, theirs: 
       ? corners.map((p) => p.map((mm) => roundTo(mm, 1)) as Pt)
       : ((byPerson ? own : other) as Room).pts;
   }
+  keepFloors(merged, [mine, theirs]);
   partRooms(merged, [mine, theirs]);
 }

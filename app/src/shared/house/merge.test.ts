@@ -14,13 +14,13 @@ import { archThicken } from './thicken.ts';
 
 type Edit = (level: Level, house: HouseModel) => void;
 
-function merged(mine: Edit, theirs: Edit): HouseModel | undefined {
-  const after = (edit: Edit) => {
+function merged(mine: Edit, theirs: Edit, before: Edit = () => undefined): HouseModel | undefined {
+  const after = (...edits: Edit[]) => {
     const house = starter();
-    edit(house.levels[0], house);
+    for (const edit of [before, ...edits]) edit(house.levels[0], house);
     return archSerialize(house);
   };
-  const text = archMerge(archSerialize(starter()), after(mine), after(theirs));
+  const text = archMerge(after(), after(mine), after(theirs));
   return text === undefined ? undefined : parseArch(text);
 }
 
@@ -152,11 +152,30 @@ test.each<[string, Edit, Edit, string]>([
     partition(5000, 11_000, 11_000, 11_000),
     'Living room 10.7, Bedroom 13.8, Bathroom 13.8, Room 4 15.6, Room 4 15.6',
   ],
+  [
+    'both take one partition away and one draws another',
+    withoutWall('w6'),
+    (level, house) => {
+      withoutWall('w6')(level, house);
+      partition(5000, 9000, 11_000, 9000)(level, house);
+    },
+    'Living room 27.0, Bedroom / Bathroom 28.1, Room 3 15.6',
+  ],
 ])('each floor counts once where %s', (_, one, other, expected) => {
   const rooms = merged(one, other)?.levels[0]?.rooms ?? [];
   expect(rooms.map(({ name, pts }) => `${name} ${(archArea(pts) / 1e6).toFixed(1)}`).join(', ')).toBe(
     expected,
   );
+});
+
+const furnished =
+  (kind: string, x: number): Edit =>
+  (level) =>
+    void Object.assign(level, { items: [{ id: 'f1', kind, x, y: 8000, w: 1600, d: 2000, rot: 0 }] });
+
+test('what an agent furnishes anew stays where it is, also while the person drags the old thing of that name', () => {
+  const house = merged(furnished('sofa', 9000), furnished('bed', 12_000), furnished('sofa', 8000));
+  expect(house?.levels[0]?.items).toMatchObject([{ kind: 'bed', x: 12_000 }]);
 });
 
 test('where both changed the same value the person counts, and what cannot be joined is left to the disk', () => {
@@ -178,8 +197,7 @@ test('where both changed the same value the person counts, and what cannot be jo
 
 test('whoever moves the whole house takes along what the other side has drawn in it meanwhile', () => {
   const move: Edit = (_level, { levels }) => archHouseShift(levels)(1000, 500);
-  const draw: Edit = (level) =>
-    level.items.push({ id: 'f1', kind: 'bed', x: 12_000, y: 8000, w: 1600, d: 2000, rot: 0 });
+  const draw = furnished('bed', 12_000);
   for (const house of [merged(move, draw), merged(draw, move)]) {
     expect(house?.levels[0]?.walls[0]?.a).toEqual([6000, 6500]);
     expect(house?.levels[0]?.items).toMatchObject([{ x: 13_000, y: 8500 }]);

@@ -43,14 +43,21 @@ function merge(base: unknown, mine: unknown, theirs: unknown): unknown {
   return Object.fromEntries([...keys].map((key) => [key, merge(before[key], mine[key], theirs[key])]));
 }
 
-/** Both sides may have given a new element the same id. The agent's gets another one, for the person's may be selected. */
+/**
+ * Both sides may have given a new element the same id, or an agent that furnishes anew the id of an old one. The agent's gets
+ * another one, for the person's may be selected.
+ */
 function tellApart(base: Level, mine: Level, theirs: Level): void {
   for (const type of Object.keys(ARCH_LISTS) as ElementType[]) {
     const list = ARCH_LISTS[type];
     for (const element of theirs[list]) {
       const { id } = element;
-      if (withId<{ id: string }>(base[list], id) || !withId<{ id: string }>(mine[list], id)) continue;
-      element.id = archNewId({ ...mine, [list]: [...mine[list], ...theirs[list]] }, type);
+      const before = withId<{ id: string }>(base[list], id);
+      const isKnown = before
+        ? recordOf(before).kind === recordOf(element).kind
+        : !withId<{ id: string }>(mine[list], id);
+      if (isKnown) continue;
+      element.id = archNewId({ ...mine, [list]: [...base[list], ...mine[list], ...theirs[list]] }, type);
       if (type !== 'wall') continue;
       for (const opening of theirs.openings) if (opening.wall === id) opening.wall = element.id;
     }
