@@ -24,6 +24,8 @@ export interface Roof {
   readonly alongX: boolean;
   /** Half the roof across its ridge. */
   readonly half: number;
+  /** Which of its two ends slopes, too. The others have a gable. */
+  readonly hips: readonly [boolean, boolean];
 }
 
 /** A bay window or a recess is covered by the roof over all; a house with less than this of its rectangle has wings. */
@@ -122,20 +124,43 @@ function endedAtGable(wing: Box, wings: readonly Box[]): Box {
   return ended;
 }
 
+/** Whether a wing ends in the side of one that runs across it, as at the outer corner of an L. A gable would stand on that one's eaves. */
+function endsInSide(wing: Box, wings: readonly Box[], end: 0 | 1): boolean {
+  const [along, [left, right]] = runsAlongX(wing) ? [AXES.x, AXES.y] : [AXES.y, AXES.x];
+  const at = along[end];
+  return wings.some(
+    (other) =>
+      runsAlongX(other) !== runsAlongX(wing) &&
+      other[at] === wing[at] &&
+      other[left] <= wing[left] &&
+      other[right] >= wing[right],
+  );
+}
+
 /** The largest first. A top level without walls has none. */
 export function archRoofs(house: HouseModel): Roof[] {
   const { type, overhang } = house.roof;
-  return archWings(archTopLevel(house)).map((wing, _, wings) => ({
-    box: grown(type === 'gable' ? endedAtGable(wing, wings) : wing, overhang),
-    alongX: runsAlongX(wing),
-    half: Math.min(...sizeOf(wing)) / 2 + overhang,
-  }));
+  return archWings(archTopLevel(house)).map((wing, _, wings) => {
+    const isHip = (end: 0 | 1) => type === 'hip' || (type === 'gable' && endsInSide(wing, wings, end));
+    return {
+      box: grown(type === 'gable' ? endedAtGable(wing, wings) : wing, overhang),
+      alongX: runsAlongX(wing),
+      half: Math.min(...sizeOf(wing)) / 2 + overhang,
+      hips: [isHip(0), isHip(1)],
+    };
+  });
 }
 
+/** Whether the two ends slope, in the order in which an axis along the ridge meets them. */
+export const archHipsAlong = ({ hips: [from, to], alongX }: Roof, axis: Pt): Roof['hips'] =>
+  axis[alongX ? 0 : 1] < 0 ? [to, from] : [from, to];
+
 /** How far a point of the plan lies inside the eaves that the slopes rise from; below 0 outside of the roof. */
-export function archInEaves({ box, alongX, half }: Roof, [x, y]: Pt, isHip: boolean): number {
-  const [mx, my] = middleOf(box);
-  const [byX, byY] = [(box.x1 - box.x0) / 2 - Math.abs(x - mx), (box.y1 - box.y0) / 2 - Math.abs(y - my)];
-  const [toEave, toEnd] = alongX ? [byY, byX] : [byX, byY];
-  return isHip || toEnd < 0 ? Math.min(toEave, toEnd, half) : toEave;
+export function archInEaves({ box, alongX, hips }: Roof, [x, y]: Pt): number {
+  const [byX, byY] = [
+    [x - box.x0, box.x1 - x],
+    [y - box.y0, box.y1 - y],
+  ];
+  const [toEaves, toEnds] = alongX ? [byY, byX] : [byX, byY];
+  return Math.min(...toEaves, ...toEnds.filter((to, end) => hips[end] || to < 0));
 }

@@ -100,12 +100,12 @@ function twoWings() {
   return house;
 }
 
-test('every gable shows, also where a slope begins at the same line', () => {
-  const house = twoWings();
-  for (const name of ['front', 'right', 'back', 'left'] as const) {
-    const roofs = facade(house, name).figures.filter(({ attrs }) => attrs['data-ref'] === 'roof');
-    expect(JSON.stringify(roofs.at(-1)), name).toContain('el-roof-edge');
-  }
+test('each wing of an L shows the gable at its free end, and none at the corner where they meet', () => {
+  const gables = (['front', 'right', 'back', 'left'] as const).map((name) => {
+    const roofs = facade(twoWings(), name).figures.filter(({ attrs }) => attrs['data-ref'] === 'roof');
+    return roofs.filter((roof) => JSON.stringify(roof).includes('"el-roof-edge"')).length;
+  });
+  expect(gables).toEqual([1, 1, 0, 0]);
 });
 
 test('a slab above the ground lies on its fill', () => {

@@ -2,7 +2,7 @@
 import { moved, radians } from '../geometry.ts';
 import { archTopLevel } from '../layouts.ts';
 import type { HouseModel, Pt } from '../model.ts';
-import { archInEaves, type Roof } from '../roofs.ts';
+import { archHipsAlong, archInEaves, type Roof } from '../roofs.ts';
 import { ARCH_FLAT_ROOF, archElevSpan, type ElevFrame, type Sight } from './elevation.ts';
 import type { Figure } from './figure.ts';
 import { panel, shape, strokes } from './upright.ts';
@@ -18,18 +18,19 @@ interface Slice {
   rise(u: number): number;
 }
 
-function sliceOf(roof: Roof, { r, depth }: Sight, f: Pt, { type, overhang }: HouseModel['roof']): Slice[] {
-  const isHip = type === 'hip';
+function sliceOf(roof: Roof, { r, depth }: Sight, f: Pt, { overhang }: HouseModel['roof']): Slice[] {
   const [near, far] = archElevSpan(roof.box, f);
   if (depth <= near || depth >= far) return [];
   const [u0, u1] = archElevSpan(roof.box, r);
-  const toFace = Math.min(depth - near, far - depth, (u1 - u0) / 2);
   const isAcross = Math.abs(r[roof.alongX ? 0 : 1]) < 0.5;
+  const hips = archHipsAlong(roof, isAcross ? f : r);
+  const toFaces = [depth - near, far - depth].filter((_, end) => !isAcross || hips[end]);
+  const toFace = Math.min(...toFaces, (u1 - u0) / 2);
   // A gable ends upright: another roof may go on from there.
-  const bends = isHip ? [u0 + toFace, u1 - toFace] : isAcross ? [(u0 + u1) / 2] : [u0 - 1, u1 + 1];
-  const rise = (u: number) => archInEaves(roof, moved(moved([0, 0], r, u), f, depth), isHip);
-  const gables = isHip || isAcross ? [] : [u0 + overhang, u1 - overhang];
-  return [{ ends: [u0, u1], bends: [u0, ...bends, u1], gables, rise }];
+  const bendAt = (end: 0 | 1) => (isAcross || hips[end] ? toFace : -1);
+  const rise = (u: number) => archInEaves(roof, moved(moved([0, 0], r, u), f, depth));
+  const gables = isAcross ? [] : [u0 + overhang, u1 - overhang].filter((_, end) => !hips[end]);
+  return [{ ends: [u0, u1], bends: [u0, u0 + bendAt(0), u1 - bendAt(1), u1], gables, rise }];
 }
 
 /** Slices that touch are one cut; between the legs of a U there is none. */

@@ -58,8 +58,7 @@ export function archRoofSize(house: HouseModel) {
   const roofs = archRoofs(house);
   const overWalls = roofs.map((roof) => ({ ...roof, box: grown(roof.box, -overhang) }));
   const boxesOf = (list: readonly Roof[]) => list.map(({ box }) => box);
-  const rise = (list: readonly Roof[], p: Pt) =>
-    Math.max(0, ...list.map((roof) => archInEaves(roof, p, type === 'hip')));
+  const rise = (list: readonly Roof[], p: Pt) => Math.max(0, ...list.map((roof) => archInEaves(roof, p)));
   const gable = (side: Side) => (archLen(side) * (rise(overWalls, side.a) + rise(overWalls, side.b))) / 2;
   const eaves = outlineOf(boxesOf(roofs)).filter((side) => rise(roofs, middle(side)) < 1);
   const gables = type === 'gable' ? sum(outlineOf(boxesOf(overWalls)), gable) : 0;

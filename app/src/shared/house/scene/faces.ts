@@ -168,7 +168,7 @@ function outdoorFaces(item: Item, level: Level, { z }: Ground, quad: Quad): void
 function arch3dRoof(
   house: HouseModel,
   eave: number,
-  { box: rb, ridge, half, alongX }: ElevFrame['roofs'][number],
+  { box: rb, ridge, half, alongX, hips }: ElevFrame['roofs'][number],
   indoors: readonly Pt[][],
   quad: Quad,
 ): void {
@@ -179,25 +179,24 @@ function arch3dRoof(
     return;
   }
   const cover = `roof_${archVariant(house, 'roof.cover')}`;
-  const isHip = house.roof.type === 'hip';
   const [sin, cos] = [Math.sin(radians(house.roof.pitch)), Math.cos(radians(house.roof.pitch))];
   // `a` runs along the ridge, `b` across it.
   const at = (a: number, b: number, z: number): Vec => (alongX ? [a, b, z] : [b, a, z]);
   const [a0, a1, b0, b1] = alongX ? [rb.x0, rb.x1, rb.y0, rb.y1] : [rb.y0, rb.y1, rb.x0, rb.x1];
-  const inset = isHip ? half : 0;
-  const [start, end] = [at(a0 + inset, (b0 + b1) / 2, ridge), at(a1 - inset, (b0 + b1) / 2, ridge)];
+  const [before, after] = hips.map((isHip) => (isHip ? half : 0)) as Pt;
+  const [start, end] = [at(a0 + before, (b0 + b1) / 2, ridge), at(a1 - after, (b0 + b1) / 2, ridge)];
   quad([at(a0, b0, eave), at(a1, b0, eave), end, start], at(0, -sin, cos), cover);
   quad([at(a1, b1, eave), at(a0, b1, eave), start, end], at(0, sin, cos), cover);
   // A gable stands on its wall, and the slopes reach over it.
   const thickest = Math.max(0, ...archTopLevel(house).walls.map(({ ext, t }) => (ext ? t : 0)));
-  const verge = isHip ? 0 : Math.max(0, house.roof.overhang - thickest / 2);
-  const [from, to] = [a0 + verge, a1 - verge];
+  const verge = Math.max(0, house.roof.overhang - thickest / 2);
+  const [from, to] = [a0 + (before ? 0 : verge), a1 - (after ? 0 : verge)];
   // Beside a bay window one looks up under the roof, and would see the house from above.
   if (archAreaAround(cornersOf(grown(rb, -house.roof.overhang)), indoors) > 0.1)
     quad([at(from, b0, eave), at(from, b1, eave), at(to, b1, eave), at(to, b0, eave)], DOWN, 'inner');
-  for (const [a, apex, side] of [
-    [from, start, -1],
-    [to, end, 1],
+  for (const [a, apex, side, isHip] of [
+    [from, start, -1, hips[0]],
+    [to, end, 1, hips[1]],
   ] as const) {
     if (isHip) quad([at(a, b0, eave), at(a, b1, eave), apex], at(side * sin, 0, cos), cover);
     else
