@@ -273,6 +273,12 @@ function askingWindowOf(col: HTMLElement): HTMLElement {
   return openWindowsOf(agent).find((other) => askingCardOf(other) && chatOf(other) === chat) ?? col;
 }
 
+/** What lets a step happen, or accepts a plan. A mere yes to a step is never a refusal, however often it is sent. */
+function hintFor(isStep: boolean, text: string): string {
+  if (!isStep) return 'perm.card.sayAccept';
+  return saysOnly(text, 'yes', 'good', 'go') ? 'perm.card.sayJustAllow' : 'perm.card.sayAllow';
+}
+
 /** Text sent while a question is shown answers it. One for another chat, or too long for an answer, goes as a message. */
 export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTextAreaElement): boolean {
   const asking = askingWindowOf(col);
@@ -284,7 +290,7 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   if (asking !== col && asking.matches('.is-bg')) {
     if (!mayBeYes(text)) return false;
     setActiveTab(groupOf(asking), head.instanceId);
-    keepUnclear(card, input, isStep ? 'perm.card.sayAllow' : 'perm.card.sayAccept');
+    keepUnclear(card, input, hintFor(isStep, text));
     return true;
   }
   const { quotes = [] } = knownInst(col.dataset.agent ?? '', col.dataset.instanceId ?? '') ?? {};
@@ -307,7 +313,7 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   const place = isAbout ? placeOfSaid(head, card, text) : -1;
   if (head.hearsNoWords && place < 0) return false;
   if (decision === 'unclear' || (quotes.length === 0 && place < 0 && !isAgain && mayAccept(head, text))) {
-    keepUnclear(card, input, decision ? 'perm.card.sayAllow' : 'perm.card.sayAccept');
+    keepUnclear(card, input, hintFor(Boolean(decision), text));
     return true;
   }
   emptyField(input);

@@ -15,6 +15,11 @@ export const permCardsStrings: Strings = {
     en: 'To allow this, say “Allow” or press the button: the agent reads these words, too. To refuse and pass them on, send them again',
     hy: 'Թույլատրելու համար ասեք «Թույլատրում եմ» կամ սեղմեք կոճակը․ գործակալը կկարդա նաև այս խոսքերը։ Մերժելու և դրանք գործակալին փոխանցելու համար ուղարկեք դրանք նորից',
   },
+  'perm.card.sayJustAllow': {
+    ru: 'Чтобы разрешить, скажите «Разрешаю» или нажмите кнопку',
+    en: 'To allow this, say “Allow” or press the button',
+    hy: 'Թույլատրելու համար ասեք «Թույլատրում եմ» կամ սեղմեք կոճակը',
+  },
   'perm.card.sayAccept': {
     ru: 'Чтобы принять, скажите «Принимаю» или выберите «Принять»: агент прочтёт и эти слова. Чтобы он сначала сделал, как вы сказали, отправьте их ещё раз',
     en: 'To accept, say “Accept” or choose it: the agent reads these words, too. To have something changed first, send them again',
