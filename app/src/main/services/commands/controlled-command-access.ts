@@ -127,8 +127,10 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   });
   /** By the identity object itself: only the one that the executor prepared finds its approval. */
   const approvals = new WeakMap<ActionIdentity, CommandApproval>();
-  /** What the person themselves has agreed to, and after which messages: a command, or all that keep no change. */
+  /** The commands that the person themselves has agreed to, and after which messages. */
   const agreed = new Set<string>();
+  /** They have agreed to one that keeps no change. As its card says, that holds for all such until the answer ends. */
+  let letsRun = false;
   /** When each command last began. */
   const begunAt = new Map<string, number>();
   const places = turnPlaces(root, fields.firstPlaces);
@@ -199,17 +201,14 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     const facts = history(input, identity);
     const exact = !needsNoCard(input, identity);
     const keepsNothing = identity.taskId === null;
-    const messages = readTaskIntent?.()?.sourceRevision ?? null;
-    const agreement = hash({ command: keepsNothing ? null : command, messages });
-    /** To all harmless runs of the turn, before there was a plan. */
-    const early = hash({ command: null, messages: null });
-    // The person has written nothing since they agreed to a run that is over, or to one that was as harmless as this. Only
-    // an agent that turns in circles is shown to them again.
-    const isHarmless = () => !printsSecret(input) && !opensByCard(policy, input);
-    const isKnown =
-      !loopCardNote(facts) &&
-      ((agreed.has(agreement) && (hasRun || (keepsNothing && isHarmless()))) ||
-        (agreed.has(early) && lineOnlyRuns(commandLine(input)) && isHarmless()));
+    const agreement = hash({ command, messages: readTaskIntent?.()?.sourceRevision ?? null });
+    const isHarmless = () =>
+      (keepsNothing || lineOnlyRuns(commandLine(input))) &&
+      !printsSecret(input) &&
+      !opensByCard(policy, input);
+    const isCovered = (hasRun && agreed.has(agreement)) || (letsRun && isHarmless());
+    // Only an agent that turns in circles is shown to the person again.
+    const isKnown = isCovered && !loopCardNote(facts);
     const isNew = exact && !isKnown;
     if (isNew) {
       if (!(await askPerson(asked, facts))) return false;
@@ -217,6 +216,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
       if (hash(ownHistory(history(input, identity))) !== hash(ownHistory(facts)))
         fail('TASK_COMMAND_HISTORY_CHANGED');
       agreed.add(agreement);
+      letsRun ||= keepsNothing;
     }
     approvals.set(identity, { hash: hash({ identity, facts: ownHistory(facts), command }), exact, isNew });
     return true;

@@ -189,16 +189,21 @@ test('a read of which the project could make more runs there alone, where it rea
   expect(person.cards).toEqual([]);
 });
 
-test('the tests that the person let run before the plan run after it, too, without another card', async () => {
-  const { call, propose, person, root } = openShell('ask');
-  const runTests = () => call('command', { executable: 'npm', argv: ['test'], cwd: root });
-  expect(await runTests()).toMatchObject({ ok: true });
-  person.reactions.push(YES, YES);
-  const operations = ['edit_file', 'command'] as const;
-  expect(await propose(({ scope }) => ({ scope: { ...scope, operations } }))).toMatchObject({ ok: true });
-  expect(await runTests()).toMatchObject({ ok: true });
-  expect(person.cards).toHaveLength(2);
-});
+test.each([
+  ['npm test', ['edit_file', 'command']],
+  ['node -p 1', ['edit_file']],
+] as const)(
+  'what the person let run before the plan runs after it, too, without another card: %s',
+  async (line, operations) => {
+    const { call, propose, person, root } = openShell('ask');
+    const run = () => call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+    expect(await run()).toMatchObject({ ok: true });
+    person.reactions.push(YES, YES);
+    expect(await propose(({ scope }) => ({ scope: { ...scope, operations } }))).toMatchObject({ ok: true });
+    expect(await run()).toMatchObject({ ok: true });
+    expect(person.cards).toHaveLength(2);
+  },
+);
 
 const TABLE = `Supplier,Item,Amount
 Ashford,"Flour, white","1,250.00"
