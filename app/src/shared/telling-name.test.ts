@@ -8,6 +8,7 @@ test.each([
   ['./src/index.ts', 'src/index.ts'],
   ['/home/ann/shop/modules/fares/README.md', 'fares/README.md'],
   ['/index.html', 'index.html'],
+  ['shop/Студия/I need a page about bees/index.html', 'index.html'],
   ['/data/uploads/1798440742424_6526_orders.csv', 'orders.csv'],
   [undefined, ''],
 ])('%s is told as "%s"', (path, name) => {

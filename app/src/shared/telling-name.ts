@@ -1,3 +1,5 @@
+import { STUDIO_DIR } from './file-types.ts';
+
 /** Names that nearly every package or page has, so that they tell nobody which file is meant. */
 const EVERYWHERE =
   /^(?:index|mod|__init__|package|tsconfig|page|layout|route|main|api|client|types|utils|config|README|CHANGELOG|Cargo|go|pyproject)\.|^(?:src|lib|tests?|__tests__|dist|generated|Makefile|Dockerfile)$/;
@@ -15,7 +17,9 @@ export function titleOfAttached(name: string): string {
 export function tellingName(path: unknown): string {
   const parts = typeof path === 'string' ? path.split('/') : [];
   const telling = parts.findLastIndex((part) => !EVERYWHERE.test(part) && part !== '.');
-  const name = parts.slice(Math.max(telling, 0)).join('/');
+  // A chat's own folder is called after its first message.
+  const isChats = parts[telling - 1] === STUDIO_DIR && telling < parts.length - 1;
+  const name = parts.slice(Math.max(isChats ? telling + 1 : telling, 0)).join('/');
   return withoutStamp(name.replace(/^\.?\//, ''));
 }
 
