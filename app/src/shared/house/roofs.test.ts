@@ -32,7 +32,19 @@ begun.levels[0].walls.pop();
 
 test.each([
   ['a plain house', around(0, 0, 10, 0, 10, 8, 0, 8), ['10×8']],
-  ['a bay window', around(...bay), ['10×9']],
+  ['a bay window', around(...bay), ['10×8', '4×9']],
+  [
+    'a porch in front',
+    around(4, 16, 4, 8, 14, 8, 14, 16, 10.5, 16, 10.5, 18, 7.5, 18, 7.5, 16),
+    ['10×8', '3×10'],
+  ],
+  [
+    'a porch near a corner',
+    around(0, 0, 10, 0, 10, 8, 3, 8, 3, 9.5, 0.5, 9.5, 0.5, 8, 0, 8),
+    ['10×8', '2.5×9.5'],
+  ],
+  ['a thicker wall', around(0, 0, 10, 0, 10, 8, 4, 8, 4, 8.1, 0, 8.1), ['10×8.1']],
+  ['a recess in front', around(0, 0, 3, 0, 3, 2, 6, 2, 6, 0, 10, 0, 10, 8, 0, 8), ['10×8']],
   ['a slanting end', around(6, 14, 14, 14, 16, 18, 14, 22, 6, 22), ['10×8']],
   ['an L', around(0, 0, 12, 0, 12, 5, 5, 5, 5, 11, 0, 11), ['12×5', '5×11']],
   ['an L with a small yard', around(0, 0, 10, 0, 10, 7, 6, 7, 6, 10, 0, 10), ['10×7', '6×10']],
@@ -42,7 +54,7 @@ test.each([
   ['a U', uShaped(), ['12×4', '4×10', '4×10']],
   ['a house without its last wall', unfinished, ['12×11']],
   ['a house with a garage a metre from it', withGarage(1000, 4000), ['10×8', '4×8']],
-  ['a bay window, with a garage apart', withGarage(3000, 4000, bay), ['10×9', '4×8']],
+  ['a bay window, with a garage apart', withGarage(3000, 4000, bay), ['10×8', '4×9', '4×8']],
   ['a house beside an unfinished garage', begun, ['10×8', '4×8']],
   ['a house with a garage right at its wall', withGarage(400, 4000), ['14.4×8']],
 ])('%s has a roof over each of its wings', (_name, house, roofs) => {

@@ -28,16 +28,34 @@ export interface Roof {
   readonly hips: readonly [boolean, boolean];
 }
 
-/** A bay window or a recess is covered by the roof over all; a house with less than this of its rectangle has wings. */
+/** A recess is covered by the roof over all; a house with less than this of its rectangle has wings. */
 const MOSTLY_FULL = 0.85;
 /** So has one without a corner that is deeper than a porch. */
 const PORCH = 2500;
+/** And one out of which something juts farther than this. */
+const BAY = 600;
 /** An outline with more places for corners keeps the one roof. */
 const MOST_CORNERS = 12;
 
 const areaOf = (box: Box): number => sizeOf(box)[0] * sizeOf(box)[1];
 const isWithin = (one: Box, other: Box) =>
   one.x0 >= other.x0 && one.x1 <= other.x1 && one.y0 >= other.y0 && one.y1 <= other.y1;
+
+const AXES = { x: ['x0', 'x1'], y: ['y0', 'y1'] } as const;
+const ACROSS = [
+  [AXES.x, AXES.y],
+  [AXES.y, AXES.x],
+] as const;
+
+/** Whether a bay window or a porch is all that reaches one of the sides: it has neither corner there, or less than half. */
+const jutsOut = (full: readonly Box[], whole: Box): boolean =>
+  ACROSS.some(([[from, to], [near, far]]) =>
+    [whole[near] + BAY, whole[far] - BAY].some((line) => {
+      const row = full.filter((cell) => cell[near] < line && line <= cell[far]);
+      const hasCorner = row.some((cell) => cell[from] === whole[from] || cell[to] === whole[to]);
+      return !hasCorner || sum(row, (cell) => cell[to] - cell[from]) < (whole[to] - whole[from]) / 2;
+    }),
+  );
 
 /** The largest rectangles that fill the outline. They run through each other, as the roofs of wings do. */
 function wingsOf(walls: readonly Wall[], whole: Box): Box[] {
@@ -64,6 +82,7 @@ function wingsOf(walls: readonly Wall[], whole: Box): Box[] {
     Math.min(...sizeOf(box)) > PORCH && !full.some((cell) => isWithin(cell, box));
   const hasWings =
     share < MOSTLY_FULL ||
+    jutsOut(full, whole) ||
     cornersOf(whole).some((end) => xs.some((x) => ys.some((y) => isOpenCorner(boxAround([end, [x, y]])))));
   if (!(share > 0 && hasWings)) return [whole];
   const empty = cells.filter((cell) => !full.includes(cell));
@@ -108,7 +127,6 @@ export function archWings(level: Level): Box[] {
     .sort((one, other) => areaOf(other) - areaOf(one));
 }
 
-const AXES = { x: ['x0', 'x1'], y: ['y0', 'y1'] } as const;
 const runsAlongX = (box: Box): boolean => sizeOf(box)[0] >= sizeOf(box)[1];
 
 /** A garage's ridge that runs up to the house's gable ends there. It would come out of the house's other gable below its roof. */
