@@ -120,5 +120,12 @@ async function fillSlot(slot: HTMLElement, folder: string): Promise<void> {
   if (!src || shown?.src === src) return;
   if (shown) return void Object.assign(shown, { src });
   slot.replaceChildren(zoomable(Object.assign(el('img', ''), { src, alt: slot.textContent ?? '' })));
+  markShown(slot);
+}
+
+/** A picture ends its line by itself: the caption on the next one stands right below it. */
+export function markShown(slot: HTMLElement): void {
   slot.classList.add('md-img-shown');
+  const next = slot.nextSibling;
+  if (next?.nodeName === 'BR') (next as HTMLElement).hidden = true;
 }

@@ -1,5 +1,6 @@
 // An agent changes a text while the person reads it: what they read stays where it is.
 import { appZoom } from './elements.ts';
+import { markShown } from './md-images.ts';
 
 /** A shorter one, such as a table's cell, may stand in the text twice. */
 const WORDS_MIN = 12;
@@ -58,7 +59,7 @@ function keepMdHeight(before: ParentNode, drawing: ParentNode): void {
     const at = shown.findIndex(({ title }) => title === slot.title);
     if (at < 0) continue;
     slot.replaceChildren(...(shown.splice(at, 1)[0]?.childNodes ?? []));
-    slot.classList.add('md-img-shown');
+    markShown(slot);
   }
   const heights = new Map(partsOf(before).map((part) => [part.textContent, heightOf(part)]));
   for (const part of partsOf(drawing)) setHeight(part, heights.get(part.textContent));

@@ -314,8 +314,10 @@ test('a picture is read once, and again after a step', async () => {
   dataUrl = 'data:image/png;new';
   expect(await mdImageUrl('a.png')).toContain('old');
   page.event({ type: 'tool_done', toolId: 't', outcome: 'SUCCEEDED', ok: true });
-  page.event({ type: 'note', text: '![logo](a.png)' });
+  page.event({ type: 'note', text: '![logo](a.png)\n*Our sign*' });
   await expect.poll(() => one('.md-img-shown img')?.src).toContain('new');
+  // Its caption stands right below it.
+  expect(one('.md-img-shown + br').hidden).toBe(true);
 });
 
 test('a screen shot is kept by its id; bad bytes and a file that is gone leave no picture', async () => {
