@@ -1,4 +1,5 @@
 // The layouts of a house, in the sheet's head: choose, rename, remove, add.
+import { archBox, archInPoly, cornersOf, middleOf } from '../../shared/house/geometry.ts';
 import { archLayoutAdd, archLayoutDrop, archLayoutName, archLayoutPick } from '../../shared/house/layouts.ts';
 import { ARCH_MAX } from '../../shared/house/model.ts';
 import { named } from '../base/buttons.ts';
@@ -6,13 +7,18 @@ import { el } from '../base/el.ts';
 import { t, uiLocale } from '../base/i18n.ts';
 import { archButton, askInPlace, type Choice, choiceList } from './controls.ts';
 import { numbered } from './names.ts';
-import { type ArchSheetState, archOpenLevel, archSave, archSaveTold } from './sheet-state.ts';
+import { type ArchSheetState, archLevel, archOpenLevel, archSave, archSaveTold } from './sheet-state.ts';
 
 const OPEN = '-1';
 const openName = (sheet: ArchSheetState) => archLayoutName(sheet.m, numbered);
 
-function archLayoutShown(sheet: ArchSheetState, toast?: string): void {
+function archLayoutChange(sheet: ArchSheetState, change: () => string | undefined): void {
+  const before = archBox(archLevel(sheet));
+  const toast = change();
   archOpenLevel(sheet, 0);
+  const now = archBox(archLevel(sheet));
+  // The other house may stand elsewhere on the plot.
+  if (now && !(before && archInPoly(cornersOf(before), middleOf(now)))) sheet.view = undefined;
   if (toast) archSaveTold(sheet, t(`arch.layout.${toast}`, { name: openName(sheet) }));
   else archSave(sheet);
 }
@@ -35,8 +41,7 @@ export function archLayoutRow(sheet: ArchSheetState): HTMLElement[] {
   const layouts = [[OPEN, openName(sheet)] as const, ...waiting];
   layouts.sort((one, other) => one[1].localeCompare(other[1], uiLocale(), { numeric: true }));
   const list = choiceList(layouts, OPEN, (index) => {
-    archLayoutPick(sheet.m, Number(index), numbered);
-    archLayoutShown(sheet);
+    archLayoutChange(sheet, () => void archLayoutPick(sheet.m, Number(index), numbered));
   });
   const removeHint = t(waiting.length > 0 ? 'arch.layout.del' : 'arch.layout.clear');
   const addLook = {
@@ -45,8 +50,10 @@ export function archLayoutRow(sheet: ArchSheetState): HTMLElement[] {
     hint: t('arch.layout.addHint'),
   } as const;
   const add = archButton('add', 'btn small quiet', addLook, () => {
-    archLayoutAdd(sheet.m, numbered);
-    archLayoutShown(sheet, 'added');
+    archLayoutChange(sheet, () => {
+      archLayoutAdd(sheet.m, numbered);
+      return 'added';
+    });
   });
   return [
     el('span', 'field select small', named(list, t('arch.layout.hint'))),
@@ -54,7 +61,7 @@ export function archLayoutRow(sheet: ArchSheetState): HTMLElement[] {
       archLayoutRename(sheet, made),
     ),
     archButton('remove', 'iconbtn', { sign: 'del', hint: removeHint }, () =>
-      archLayoutShown(sheet, archLayoutDrop(sheet.m)),
+      archLayoutChange(sheet, () => archLayoutDrop(sheet.m)),
     ),
     ...(waiting.length < ARCH_MAX.alts ? [add] : []),
   ];

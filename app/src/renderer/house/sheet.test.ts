@@ -636,7 +636,8 @@ test.each([
 test('a layout that stands elsewhere on the plot comes into sight, but who looks away from the house is left there', async () => {
   const house = starter();
   const far = structuredClone(house.levels);
-  archHouseShift(far)(30_000, 30_000);
+  // One of its walls stays in sight.
+  archHouseShift(far)(9000, 0);
   const { sheet } = await openHouse(archSerialize({ ...house, alts: [{ name: 'Far', levels: far }] }));
   Object.defineProperties(one('.arch-drawing'), {
     clientWidth: { value: 600 },
@@ -650,7 +651,7 @@ test('a layout that stands elsewhere on the plot comes into sight, but who looks
   Object.assign(one<HTMLSelectElement>('.arch-layouts select'), { value: '0' }).dispatchEvent(
     new Event('change'),
   );
-  expect(sheet.view?.x).toBeGreaterThan(20_000);
+  expect(sheet.view?.isFitted).toBe(true);
   pan(-90_000);
   archSet(sheet, () => Object.assign(sheet.m, { name: 'Home' }));
   expect(sheet.view?.x).toBe(-90_000);
