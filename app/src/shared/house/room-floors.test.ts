@@ -162,6 +162,26 @@ test('rooms that have names are one with both when the partition between them go
   expect(level.rooms[1]?.pts).toEqual(through(11_100, 6200, 14_800, 6200, 14_800, 13_800, 11_100, 13_800));
 });
 
+test('a room with a slanting bay and the one behind a partition are one when that goes, or the larger one gets its floor', () => {
+  const bay = through(0, 0, 2000, 0, 2700, -1200, 4700, -1200, 5400, 0, 6000, 0, 6000, 4000, 0, 4000);
+  const kitchen = through(0, 4120, 6000, 4120, 6000, 8000, 0, 8000);
+  const join = (floor?: string) => {
+    const rooms = [
+      { id: 'r1', name: 'Living', pts: bay },
+      { id: 'r2', name: 'Kitchen', pts: kitchen, floor },
+    ];
+    const walls = [{ id: 'w1', a: [-200, 4060], b: [6200, 4060], t: 120, ext: false }];
+    const [level] = houseOf({ levels: [{ walls, rooms }] }).levels;
+    archJoinRooms(level, wallIn(level, 'w1'), () => false);
+    return areas(level);
+  };
+  expect(join()).toEqual([['Living / Kitchen', 51.24]]);
+  expect(join('tile')).toEqual([
+    ['Living', 27.96],
+    ['Kitchen', 23.28],
+  ]);
+});
+
 test('the floor under a partition goes to one room alone, also where two rooms lie on one side of it', () => {
   const [level] = starter().levels;
   archDivideRooms(

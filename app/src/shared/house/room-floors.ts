@@ -123,18 +123,15 @@ const isWide = (outline: readonly Pt[]): boolean => Math.min(...sizeOf(boxAround
 
 const standOf = ({ walls }: Level, wall: Wall): Pt[] => archBand(wall, ...archSpan(walls, wall), wall.t);
 
-/** The walls along an outline, which part it from what is left beside it. At a slant its side may reach past the wall's end. */
+/** Whether an outline's side runs along the wall. At a slant it may reach past the wall's end. */
+const isAlong = (wall: Wall, side: Pick<Wall, 'a' | 'b'>): boolean =>
+  archIsParallel(wall, side) &&
+  [side.a, side.b].every((end) => Math.abs(dot(minus(end, wall.a), archNormal(wall))) <= wall.t / 2 + 1) &&
+  archNearWall(wall, archCentroid([side.a, side.b])).d <= wall.t / 2 + 1;
+
+/** The walls along an outline, which part it from what is left beside it. */
 const wallsAlong = (level: Level, outline: readonly Pt[]): Wall[] =>
-  level.walls.filter((wall) =>
-    archSides(outline).some(
-      (side) =>
-        archIsParallel(wall, side) &&
-        [side.a, side.b].every(
-          (end) => Math.abs(dot(minus(end, wall.a), archNormal(wall))) <= wall.t / 2 + 1,
-        ) &&
-        archNearWall(wall, archCentroid([side.a, side.b])).d <= wall.t / 2 + 1,
-    ),
-  );
+  level.walls.filter((wall) => archSides(outline).some((side) => isAlong(wall, side)));
 
 const STEP = 300;
 const pointsOn = (wall: Wall): Pt[] =>
@@ -249,13 +246,29 @@ export function archDivideRooms(level: Level, added: readonly Wall[], named: (n:
   }
 }
 
+/** An outline's corners from the one behind its side along the wall, all the way round to that side. */
+function openedAt(wall: Wall, outline: Pt[]): Pt[] | undefined {
+  const corners = straightened(archSignedArea(outline) < 0 ? outline.toReversed() : outline);
+  const at = archSides(corners).findIndex((side) => isAlong(wall, side));
+  return at < 0 ? undefined : [...corners.slice(at + 1), ...corners.slice(0, at + 1)];
+}
+
+/** `joined` for slanted rooms, such as one with a bay: each has one side along the wall, as long as the other's. */
+function joinedAlong(one: Pt[], other: Pt[], wall: Wall, isBoth: boolean): Pt[] | undefined {
+  const [own, next] = [openedAt(wall, one), openedAt(wall, other)];
+  if (!own || !next) return undefined;
+  const ends = [next[0], next.at(-1)] as [Pt, Pt];
+  const isOpposite = [own.at(-1), own[0]].every((p, at) => distance(p as Pt, ends[at] as Pt) <= wall.t + 1);
+  return isOpposite ? straightened([...own, ...(isBoth ? next : ends)]) : undefined;
+}
+
 /**
  * The outline around two rooms and the wall between them, or around the first room and the wall alone; none where another
- * room may lie within, or they are slanted.
+ * room may lie within.
  */
 function joined(level: Level, one: Pt[], other: Pt[], wall: Wall, isBoth: boolean): Pt[] | undefined {
   const stand = standOf(level, wall);
-  if (![one, other, stand].every(isSquare)) return undefined;
+  if (![one, other, stand].every(isSquare)) return joinedAlong(one, other, wall, isBoth);
   const around = cornersOf(boxAround([...one, ...other]));
   // The wall reaches into the outer walls that it ended in, which stay.
   const endsIn = (own: Wall) => [wall.a, wall.b].some((end) => archNearWall(own, end).d <= own.t / 2);
