@@ -20,6 +20,13 @@ function play(ends: readonly End[]): string[] {
 const HELD = 'npm test 2>&1 | tail -40; npm run check 2>&1 | head -20';
 const COUNTED = "npm test 2>&1 | grep -E '^# (pass|fail)'; npm run check 2>&1 | tail -5";
 
+test("a script that was run by the machine's Python, and not by the project's own, is no failed work", () => {
+  const args = JSON.stringify({ executable: 'python3', argv: ['sum.py'], cwd: '/p' });
+  const answer = JSON.stringify({ ok: false, value: { ownPython: ['.venv/bin/python'] } });
+  const call = { name: OWN, args, target: '/p', word: 'FAILED' } as const;
+  expect(madeGoodBy({}, 'a', call, answer)).toEqual({ madeGood: ['a'] });
+});
+
 test.each<[string, End[], string[]]>([
   [
     'a line that was sent over and ran in two, and tests that passed after the fix',

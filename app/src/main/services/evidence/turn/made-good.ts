@@ -5,7 +5,7 @@ import { isFlag } from '../../../../control-core/commands/flags.ts';
 import { programCallsIn, programCallsOf } from '../../../../control-core/commands/program-walk.ts';
 import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
-import { parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { lineOnlyRuns } from '../../task-policy/run-kind.ts';
 import { bareToolName } from './g11-step-marks.ts';
 import { isCheck, provesRun } from './hidden-failure.ts';
@@ -97,8 +97,9 @@ export function madeGoodBy(
 ): { madeGood?: string[] } {
   const command = call && commandOf(call);
   if (!command || call.word === 'UNKNOWN') return {};
-  // Called in a wrong form it named no work that could be left undone.
-  if (!command.line) return { madeGood: [toolId] };
+  // Called in a wrong form it named no work that could be left undone. Nor is any where the project has a Python of its own.
+  const isMistaken = !command.line || listOf(recordOf(parseRecord(answer)?.value).ownPython).length > 0;
+  if (isMistaken) return { madeGood: [toolId] };
   const works = worksOf(command);
   const isHeld = call.word === 'HELD_BY_DOOR';
   const begun = isHeld ? [] : works;
