@@ -51,6 +51,9 @@ export const shortened = (text: string): string =>
 export const cardLine = (className: string, text: string): HTMLElement =>
   el('div', className, shortened(text));
 
+/** "reports/sales.png" among other words. */
+const PATH = /(?<![^\s("«“])(~?(?:[\p{L}\p{N}_.-]*\/)+[\p{L}\p{N}_.-]*\.[a-z]\w{0,5})(?![\p{L}\p{N}/])/iu;
+
 /**
  * Draws what stands in backticks as code. No other mark of an agent gives its words a look. A file may open at a press:
  * a chart can be seen before it is accepted.
@@ -58,9 +61,12 @@ export const cardLine = (className: string, text: string): HTMLElement =>
 export function withCode(box: HTMLElement, opensFiles = false): HTMLElement {
   const portions = box.querySelectorAll('.perm-portion');
   const codeOf = (piece: string) => (opensFiles && fileRef(piece) ? fileLink(piece) : el('code', '', piece));
+  const wordsOf = (piece: string) =>
+    opensFiles ? piece.split(PATH).map((part, at) => (at % 2 === 1 ? codeOf(part) : part)) : [piece];
   for (const portion of portions.length > 0 ? portions : [box]) {
     const pieces = (portion.textContent ?? '').split(/(?<!`)`([^`\n]+)`(?!`)/);
-    portion.replaceChildren(...pieces.map((piece, at) => (at % 2 === 1 ? codeOf(piece) : piece)));
+    const drawn = pieces.flatMap((piece, at) => (at % 2 === 1 ? [codeOf(piece)] : wordsOf(piece)));
+    portion.replaceChildren(...drawn);
   }
   return box;
 }

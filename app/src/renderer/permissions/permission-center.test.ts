@@ -65,10 +65,11 @@ test('an agent’s `code` is drawn as code on a question, and on a command each 
 });
 
 test('a file that a result names opens from its card, and none where a press chooses an option', () => {
-  const parts = [{ look: 'prose', values: ['`npm test` ran, see `charts/sales.svg`'] }] as const;
+  const result = 'Ran `npm test` on/off, see `charts/sales.svg` and reports/fees 2.png, reports/fees.png.';
+  const parts = [{ look: 'prose', values: [result] }] as const;
   ask('', { kind: 'question', parts, checklist: [{ id: 'a', label: '`a.ts` is whole' }] });
   const links = [...document.querySelectorAll<HTMLElement>('.perm-card .md-file')];
-  expect(links.map(({ title }) => title)).toEqual(['charts/sales.svg']);
+  expect(links.map(({ title }) => title)).toEqual(['charts/sales.svg', 'reports/fees.png']);
 });
 
 test('a second Enter neither sends the draft nor answers the next card, and a letter goes on with the draft', () => {

@@ -20,7 +20,10 @@ export function acceptable(task: TaskAggregate, id: string): Requirement {
 const withoutMarks = (text: string): string =>
   text
     .replace(/(?<![\w*])\*\*(?=\S)(.+?)\*\*(?![\w*])/g, '$1')
-    .replace(/!\[([^\]\n]*)\]\([^)\n]*\)/g, '$1')
+    // The person can open it before they accept.
+    .replace(/!\[([^\]\n]*)\]\(([^)\n]*)\)/g, (_image, caption: string, path: string) =>
+      [caption, path && !path.startsWith('data:') && `\`${path}\``].filter(Boolean).join(': '),
+    )
     .replace(/^```.*\n/gm, '');
 
 /** The result, what the task's runs did to files, and one mark for each requirement. */
