@@ -5,7 +5,7 @@ import { feedOf } from '../windows/lookups.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 import { sendToMediaAgent } from './media-send.ts';
 import { startProviderTurn, waitsForTurn } from './provider-send.ts';
-import { cancelQueueTagOnRow } from './queue-row.ts';
+import { cancelQueueTagOnRow, removeResent } from './queue-row.ts';
 import { type Message, refuseSend, type SendOptions, submitToOutbox } from './submit.ts';
 import { type UnsentBy, wayBack } from './way-back.ts';
 
@@ -14,6 +14,7 @@ export async function performSend(col: HTMLElement, message: Message, how?: Send
   const { agent = '' } = col.dataset;
   // Also a remark on a document or a plan, whose own field is gone. What a button "Continue" says is nobody's words.
   const options = message.goesOnWith ? how : { onRefused: wayBack(col, message), ...how };
+  if (!options?.skipBubble) removeResent(feedOf(col), message.text);
   if (isMediaAgent(agent)) return sendToMediaAgent(col, message, options);
   if (!hasQueue(agent) && !isProviderChatAgent(agent)) return refuseSend(options);
   const { text, quotes } = message;

@@ -303,6 +303,9 @@ test('Stop ends the answer, what waits, and any going on by itself', async () =>
   // The words are the person's: they can be sent again, also after a restart.
   expect(col.querySelector<HTMLTextAreaElement>('.input')?.value).toBe('two\n\nthree\n');
   expect([asked.length, localStorage.getItem('sundrel.providerTurns')]).toEqual([1, null]);
+  // Then they stand in the chat once.
+  await say('two\n\nthree');
+  expect(rows().slice(2)).toEqual(['two\n\nthree', expect.stringMatching('working')]);
 });
 
 test('words that come back after Stop leave the cursor in the line that is being written', async () => {

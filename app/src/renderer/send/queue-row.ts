@@ -243,8 +243,23 @@ export function cancelUnsent(
 ): void {
   cancelQueueTagOnRow(row, key);
   if (!row) return;
+  if (press === 'stop' && unsentHooks.has(row)) noteBackInField(row);
   unsentHooks.get(row)?.(press);
   unsentHooks.delete(row);
+}
+
+/** The bubbles of messages that never left and whose words are in their field again. */
+const backInField = new WeakSet<Element>();
+
+export const noteBackInField = (row: HTMLElement | null): void => void (row && backInField.add(row));
+
+/** Words that are sent from there need no second bubble, alone or with others. */
+export function removeResent(feed: HTMLElement | null | undefined, text: string): void {
+  const apart = (words: string) => `\n\n${words.trim()}\n\n`;
+  for (const row of feed?.querySelectorAll('.bubble-row.user') ?? []) {
+    const words = row.querySelector('.bubble-text')?.textContent;
+    if (words && backInField.has(row) && apart(text).includes(apart(words))) row.remove();
+  }
 }
 
 export function clearQueueTag(row: HTMLElement, isWaiting = false): void {

@@ -108,7 +108,7 @@ test('a message whose quotes are still being read keeps its place before the nex
 
 test.each([
   ['disk', 'Not sent: the disk is full or can’t be written to'],
-  ['textTooLong', 'Not sent: the message is too long. Split it into parts'],
+  ['textTooLong', expect.stringContaining('Save the long text as a file')],
   ['ipc', 'Not sent. Please try again'],
 ])('a message refused with %s says so and is in the composer again', async (error, tag) => {
   page.bridge.submit = async () => ({ ok: false, error });

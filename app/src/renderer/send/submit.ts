@@ -13,7 +13,13 @@ import { addQuoteLines, addUserBubble } from '../windows/user-bubble.ts';
 import { noteDamage } from './damage-note.ts';
 import { messageEnds } from './message-end.ts';
 import { nameChat } from './name-chat.ts';
-import { cancelQueueTagOnRow, removeFailureOf, waitingRows, whenUnsent } from './queue-row.ts';
+import {
+  cancelQueueTagOnRow,
+  noteBackInField,
+  removeFailureOf,
+  waitingRows,
+  whenUnsent,
+} from './queue-row.ts';
 import { writeUnsent } from './unsent-text.ts';
 import { type WayBack, waysBack } from './way-back.ts';
 
@@ -50,9 +56,6 @@ const REFUSED: Readonly<Record<string, string>> = {
 
 /** The last send of each window: its next one waits for it, so that messages keep their order. */
 const lastSends = new Map<string, Promise<void>>();
-
-/** Its words are in their field again. Sent once more, they need no second bubble. */
-const lastRefused = new WeakMap<HTMLElement, { row: HTMLElement; text: string }>();
 
 /** Hands a message to the queue. Its fate comes back as events. */
 export async function submitToOutbox(
@@ -103,7 +106,7 @@ export async function submitToOutbox(
     if (!answer.ok) {
       messageEnds.delete(requestId);
       cancelQueueTagOnRow(row, REFUSED[answer.error] ?? 'queue.submitFailed');
-      if (row) lastRefused.set(feed, { row, text });
+      noteBackInField(row);
       options?.onRefused?.();
     } else {
       // After a crash in the next moment it would stand in its field again, too.
@@ -147,8 +150,6 @@ export function liveTurnOf(agent: string, instanceId: string): PendingClaude | n
 }
 
 function drawWaiting(agent: string, instanceId: string, feed: HTMLElement, message: Message): HTMLElement {
-  const refused = lastRefused.get(feed);
-  if (refused?.text === message.text) refused.row.remove();
   // Behind one that has to wait it waits, too.
   const appendTo = waitingRows(feed).length > 0 ? null : openLiveTurn(agent, instanceId);
   return addUserBubble(feed, message.text, message.atts, message.quotes, { queued: true, appendTo });
