@@ -87,6 +87,19 @@ test.each([
 });
 
 test.each([
+  ['go run .', 'func main() { fmt.Println(1) }', false],
+  ['cd cmd && go run . costs.csv', 'func main() { rootCmd.Execute() }', false],
+  ['go run .', 'func main() { log.Fatal(http.ListenAndServe(":8080", nil)) }', true],
+  ['go run ./missing', 'func main() {}', true],
+])('`%s` of %j is an app that goes on: %s', (line, code, isRefused) => {
+  const cwd = tempFolder();
+  mkdirSync(join(cwd, 'cmd'));
+  for (const name of ['main.go', 'cmd/main.go']) writeFileSync(join(cwd, name), code);
+  const command = { executable: '/bin/sh', argv: ['-c', line], cwd };
+  expect(refusedAtOnce(command, cwd) !== undefined).toBe(isRefused);
+});
+
+test.each([
   ['rmdir */', ['Lenz']],
   ['rmdir *', ['Lenz']],
   ['rm -r L*/ a.pdf', ['Lenz', 'a.pdf']],

@@ -19,6 +19,7 @@ import {
 } from '../task-policy/left-to-user.ts';
 import { leavesProjects } from '../task-policy/outside-writes.ts';
 import { lineOf, runKindOf } from '../task-policy/run-kind.ts';
+import { endsAsGoProgram } from './go-program.ts';
 import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 import { shellLineOf } from './shell-line.ts';
 
@@ -73,9 +74,12 @@ function isSwitch(words: readonly string[], folder: string): boolean {
 }
 
 /** `npm start` and nothing after it would keep the person waiting until its time is up. */
-function endsInApp(typed: string | readonly string[]): boolean {
-  const { words = [] } = splitCommand(typed)?.parts.at(-1) ?? {};
-  return runKindOf(words) === 'LAUNCH' && !/^(?:timeout|p?kill|killall)$/.test(words[0] ?? '');
+function endsInApp(typed: string | readonly string[], cwd: string): boolean {
+  const lines = (splitCommand(typed)?.parts ?? []).map(({ words }) => words);
+  const last = lines.at(-1) ?? [];
+  const folder = lines.reduce((at, [program, to = '']) => (program === 'cd' ? resolve(at, to) : at), cwd);
+  const isApp = runKindOf(last) === 'LAUNCH' && !/^(?:timeout|p?kill|killall)$/.test(last[0] ?? '');
+  return isApp && !endsAsGoProgram(last, folder);
 }
 
 /** Before the run, for a line that can't do what it is for: a card would ask the person in vain. */
@@ -83,7 +87,7 @@ export function refusedAtOnce(command: CommandRequest, root: string): Refusal | 
   const typed = typedAs(command);
   if (leavesProjects(typeof typed === 'string' ? typed : lineOf(typed)))
     return refusal(doorText('outsideProjects'));
-  if (endsInApp(typed)) return refusal(SERVES);
+  if (endsInApp(typed, command.cwd)) return refusal(SERVES);
   if (changesOwnHistory(textTyped(command).replaceAll(root, '.'))) return undefined;
   if (onlyFor(isCommit, typed)) return refusal(`${FOR_USER} ${SAVES_HERE}`);
   if (!onlyFor(isFileUndo, typed)) return holdsGitChange(typed) ? refusal(WITHOUT_GIT) : undefined;
