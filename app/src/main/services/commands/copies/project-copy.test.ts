@@ -148,6 +148,7 @@ describe.each(roads)('on the road %s', (road) => {
       { stdout: '1\n', changed: [], droppedFiles: ['off/'] },
     ],
     ['grep -c "processes  *4096" /proc/self/limits', { stdout: '1\n' }],
+    ['cat /proc/self/oom_score_adj', { stdout: '1000\n' }],
     ['cat .env.example', { stdout: 'KEY=\n' }],
     ['cd DATA; ls . uploads; cat uploads/*', { stdout: '.:\nuploads\n\nuploads:\ngiven.csv\na;b\n' }],
     ['echo x > DATA/uploads/given.csv', { outcome: 'FAILED', stderr: /Read-only file system/ }],

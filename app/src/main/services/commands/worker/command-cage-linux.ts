@@ -20,6 +20,8 @@ const BASE = ['--die-with-parent', '--new-session', '--unshare-all', '--cap-drop
 const KERNEL = ['--dev', '/dev', '--proc', '/proc', '--ro-bind', '/proc/sys', '/proc/sys'];
 /** One that starts others without end would hold up the whole machine. The shells name this limit differently. */
 const PROCESSES_MAX = 'ulimit -u 4096 2>/dev/null || ulimit -p 4096 2>/dev/null; ';
+/** Where a command has taken all memory, the system ends that, and not the person's browser or this window. */
+const ENDED_FIRST = '{ echo 1000 >/proc/self/oom_score_adj; } 2>/dev/null; ';
 const NAME_SERVICE = ['/etc/resolv.conf', '/etc/nsswitch.conf'];
 
 function commandCageArgs({ command, program, config, networkOpen, view }: SandboxJob): string[] {
@@ -52,7 +54,7 @@ function commandCageArgs({ command, program, config, networkOpen, view }: Sandbo
     ...sealed.flatMap((path) => ['--remount-ro', path]),
     ...['--chdir', command.cwd],
     ...(networkOpen ? ['--share-net', ...withoutAbstractSockets()] : ['--']),
-    ...whileParentLives(LIFE_FD, PROCESSES_MAX),
+    ...whileParentLives(LIFE_FD, PROCESSES_MAX + ENDED_FIRST),
     program,
     ...command.argv,
   ];
