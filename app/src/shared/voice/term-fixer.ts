@@ -46,6 +46,10 @@ const asAgent = (name: string): string =>
 const OF_A_STONE =
   '(?<![а-яё])(?:базальт|браслет|брош[иь]|бусы|вулкан|добыва|камен|камн|кольц|кулон|куск|кусоч|кусок|месторожд|наконечник|нож|оскол|пород|серьг|скал|склон|стекл|стрел|туф|украшени)';
 
+/** "С ручкой из обсидиана": only what lies in the program is taken out of it. */
+const OF_NOTES =
+  '(?<![а-яё])(?:замет|запис|копиру|скопиру|перенес|экспорт|импорт|возьм|достан|выгруз|вытащ|забер|файл|хранилищ|текст|ссыл|спис|таблиц|страниц|плагин)';
+
 /** Behind these stands the name of a person or a ship. */
 const BEARER =
   '(?<![а-яё])(?:доктор|профессор|месье|господин|пациент|больно|художник|дяд|сосед|звал|зовут|пароход|теплоход|корабл|яхт|катер)[а-яё]*';
@@ -61,8 +65,26 @@ function withinName(pattern: string): string {
     return `(?<!(?:${LAWS})[а-я]+ )${asAgent(pattern)}(?! (?:${WHOSE_RULES}))`;
   // Whoever says «в обсидиане» means the notes.
   if (/^обсидиан(?:а|у|ом)$/.test(pattern))
-    return `${pattern}(?<!${OF_A_STONE}.{0,99})(?!.{0,99}${OF_A_STONE})`;
+    return (
+      `(?:(?<!(?<![а-яё])из )|(?<=${OF_NOTES}.{0,99})|(?=.{0,99}${OF_NOTES}))` +
+      `${pattern}(?<!${OF_A_STONE}.{0,99})(?!.{0,99}${OF_A_STONE})`
+    );
   return /^(?:клод|веспер)[а-я]*$/.test(pattern) ? `(?<![а-я]-|${BEARER} «?)${pattern}` : pattern;
+}
+
+/** How a Russian name ends in its other cases, by its last letter. */
+const CASES: readonly (readonly [RegExp, readonly string[]])[] = [
+  [/[бвгджзклмнпрстфхцчшщ]$/, ['а', 'у', 'ом', 'ым', 'е', 'ы']],
+  [/а$/, ['ы', 'и', 'е', 'у', 'ой']],
+  [/я$/, ['и', 'е', 'ю', 'ей']],
+];
+
+/** A name that was taught once is known in every case: "Хай Рулину" is "Хайруллину". */
+function inAllCases(to: string, variant: string): (readonly [variant: string, to: string])[] {
+  const [last, endings = []] = CASES.find(([end]) => end.test(to)) ?? [];
+  if (!last || !/^[А-ЯЁ]/.test(to) || to.at(-1) !== variant.at(-1)) return [];
+  const stem = (word: string) => word.replace(/[ая]$/, '');
+  return endings.map((ending) => [stem(variant) + ending, stem(to) + ending]);
 }
 
 /** One pattern for all variants, the longest first. The person's own words win over the dictionary. */
@@ -70,6 +92,9 @@ export function buildTermFixerCore(dictText: string, myWordsText: string) {
   const map = new Map<string, string>();
   for (const { to, from } of [...parseDict(dictText), ...parseDict(myWordsText)])
     for (const variant of from) map.set(normalForm(variant), to);
+  for (const { to, from } of parseDict(myWordsText))
+    for (const [variant, word] of from.flatMap((each) => inAllCases(to, each)))
+      if (!map.has(normalForm(variant))) map.set(normalForm(variant), word);
   map.delete('');
   const alternatives = [...map.keys()]
     .sort((a, b) => b.length - a.length)
