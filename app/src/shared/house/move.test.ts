@@ -16,6 +16,7 @@ import {
 } from './move.ts';
 import { archHoldOpenings } from './openings.ts';
 import { archRoomSteps } from './room-steps.ts';
+import { archNewStair } from './stairs.ts';
 import { houseOf, onGround, shedAt, starter, wallIn, wallsAround } from './testing/houses.ts';
 
 test('a dragged outer wall takes the partition and the rooms along, and other openings stay where they are', () => {
@@ -278,4 +279,16 @@ test.each([
   const [level] = starter().levels;
   const terrace = Object.assign(archAddItem(level, 'terrace', [10_000, y]), { d: 3600 });
   expect(archHangingOn(level, wallIn(level, 'w3')).includes(terrace)).toBe(isHanging);
+});
+
+test.each([
+  [5200, 90, true],
+  [6000, 90, false],
+  // Only its end is at the wall.
+  [5200, 0, false],
+] as const)('a staircase at %i, turned by %i, goes with the outer wall on its left: %s', (x, rot, goes) => {
+  const [level] = starter().levels;
+  const stair = { ...archNewStair('s1', 'straight', level, [0, 0], 10), x, y: 7000, rot };
+  level.stairs.push(stair);
+  expect(archHangingOn(level, wallIn(level, 'w4')).includes(stair)).toBe(goes);
 });

@@ -7,6 +7,7 @@ import {
   archNearWall,
   archNormal,
   archSame,
+  cornersOf,
   distance,
   dot,
   minus,
@@ -14,6 +15,7 @@ import {
   sizeOf,
 } from './geometry.ts';
 import type { Item, Level, Pt, Stair, Wall } from './model.ts';
+import { archStairParts, archStairSteps } from './stairs.ts';
 
 /** A wall's end or a room's corner, and where it was when the pointer went down. */
 export interface EndRef {
@@ -49,9 +51,22 @@ export function archThingShift(things: readonly (Stair | Item)[]): (dx: number, 
 /** How far from a wall's face the middle of a radiator or a socket may be that hangs on it. */
 const HANGING_REACH = 250;
 
-/** What would stay behind in the air if the wall went without it, and its terrace. Furniture stands on the floor and stays. */
-export const archHangingOn = ({ items }: Level, wall: Wall): Item[] =>
-  items.filter((item) => {
+/** Whether a long side of the staircase runs along the outer wall. */
+function isBuiltAlong(wall: Wall, stair: Stair, level: Level): boolean {
+  const { box } = archStairParts(stair, archStairSteps(level));
+  const [one, other, ...more] = cornersOf(box).filter((p) => archNearWall(wall, p).d <= wall.t / 2 + 50);
+  return (
+    wall.ext && !!one && !!other && more.length === 0 && distance(one, other) >= Math.max(...sizeOf(box))
+  );
+}
+
+/**
+ * What would stay behind in the air if the wall went without it, its terrace, and a staircase along it. Furniture stands
+ * on the floor and stays.
+ */
+export const archHangingOn = (level: Level, wall: Wall): (Item | Stair)[] => [
+  ...level.stairs.filter((stair) => isBuiltAlong(wall, stair, level)),
+  ...level.items.filter((item) => {
     const { d } = archNearWall(wall, [item.x, item.y]);
     if (item.kind !== 'terrace')
       return (
@@ -60,7 +75,8 @@ export const archHangingOn = ({ items }: Level, wall: Wall): Item[] =>
       );
     const toEdge = Math.abs(dot(sizeOf(archItemRect(item)), archNormal(wall).map(Math.abs) as Pt)) / 2;
     return wall.ext && d <= wall.t / 2 + toEdge + HANGING_REACH;
-  });
+  }),
+];
 
 /** Moves the house as one thing: all its floors, and what stands in them. The rest of the plot stays. */
 export function archHouseShift(

@@ -15,7 +15,7 @@ import {
   placedOpenings,
   roundTo,
 } from './geometry.ts';
-import type { HouseModel, Item, Level, Opening, Pt, Wall } from './model.ts';
+import type { HouseModel, Item, Level, Opening, Pt, Stair, Wall } from './model.ts';
 import { archHangingOn, archThingShift, type EndRef } from './move.ts';
 
 const OPENING_CATCH = 500;
@@ -73,7 +73,7 @@ export function archFitUnder({ height }: Level, opening: Opening, chosen: 'h' | 
  */
 export function archSlide(level: Level, wall: Wall, opening: Opening): (s: number) => void {
   const { at: from, w } = opening;
-  const isUnder = ({ kind, x, y }: Item) =>
+  const isUnder = ({ kind, x, y }: Item | Stair) =>
     kind === 'radiator' && Math.abs(archNearWall(wall, [x, y]).s - from) < w / 2;
   const shift = archThingShift(isOverRadiator(opening) ? archHangingOn(level, wall).filter(isUnder) : []);
   return (s) => {

@@ -21,7 +21,7 @@ function pushOf(wall: Wall, corners: readonly Pt[]): (by: Pt) => Pt {
 
 /** Remembers what stands beside the walls, which move as one. The answer is told how far they have gone. */
 export function archPush(level: Level, walls: readonly Wall[]): (by: Pt) => void {
-  const hanging = new Set<Item | Stair>(walls.flatMap((wall) => archHangingOn(level, wall)));
+  const hanging = new Set(walls.flatMap((wall) => archHangingOn(level, wall)));
   const boxOf = (thing: Item | Stair) =>
     'd' in thing ? archItemRect(thing) : archStairParts(thing, archStairSteps(level)).box;
   const standing = thingsIn(level)
