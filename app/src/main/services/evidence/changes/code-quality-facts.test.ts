@@ -80,6 +80,8 @@ test.each([
   ['a.md', null, 'text\n````\ncode\n```\n~~~~', 1, 2],
   ['a.md', null, '``` a ` b\n1. ~~~\n   ~~~~ ', 0, null],
   ['a.json', '{}', '{\n"a": 1,\n}', 1, 3],
+  ['a.json', '{}', '{\n"a": 1,\n"b": tru\n}', 1, 3],
+  ['a.json', '{}', '{\n"a": [1,\n2', 1, 3],
   ['a.json', null, '\uFEFF{}', 0, null],
   ['a.json', '{ /* why */ }', '{ "a": 1, // why\n}', 0, null],
   ['a.json', '{ /* why */ }', '{ // why\n"a" 1 }', 1, 2],

@@ -99,6 +99,12 @@ export function markdownFindings(text: string): StaticFindings {
     : textFindings(0, null, debts);
 }
 
+/** The first error of JSON as settings files are written: with comments and trailing commas. */
+function settingsFault(text: string): { readonly line: number | null } | undefined {
+  const { error } = sourceParser().parseConfigFileTextToJson('settings.json', text);
+  return error && { line: error.start === undefined ? null : lineAt(text, error.start) };
+}
+
 export function jsonFindings(marked: string): StaticFindings {
   const text = marked.replace(/^\uFEFF/, '');
   try {
@@ -106,16 +112,15 @@ export function jsonFindings(marked: string): StaticFindings {
     return textFindings(0, null, 0);
   } catch (error) {
     const position = /at position (\d+)(?: \(.*\))?$/.exec(messageOf(error))?.[1];
-    return textFindings(1, position ? lineAt(text, Number(position)) : null, 0);
+    // Of a wrong word or a missing end the engine tells no position.
+    const line = position ? lineAt(text, Number(position)) : settingsFault(text)?.line;
+    return textFindings(1, line ?? null, 0);
   }
 }
 
-/** JSON as settings files are written: with comments and trailing commas. */
 export function lenientJsonFindings(text: string): StaticFindings {
   const strict = jsonFindings(text);
   if (strict.syntaxErrors === 0) return strict;
-  const { error } = sourceParser().parseConfigFileTextToJson('settings.json', text);
-  return error
-    ? textFindings(1, error.start === undefined ? null : lineAt(text, error.start), 0)
-    : textFindings(0, null, 0);
+  const fault = settingsFault(text);
+  return fault ? textFindings(1, fault.line, 0) : textFindings(0, null, 0);
 }
