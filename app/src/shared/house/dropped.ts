@@ -1,7 +1,7 @@
 // Why the reader leaves an entry of a file out. The reader asks whether; the check tells an agent why.
 import { isRecord, listOf, recordOf } from '../values.ts';
 import { archIsItemCode } from './estimate/item-codes.ts';
-import { archKindOf } from './furniture.ts';
+import { ARCH_FURN, archKindOf } from './furniture.ts';
 import { ARCH_MAX, ARCH_PRICE_MAX, archCoord, archId, archNum, archPt } from './model.ts';
 
 export type Entry = Readonly<Record<string, unknown>>;
@@ -22,7 +22,10 @@ const FAULTS: Record<ListName, (entry: Entry, wallIds: ReadonlySet<unknown>) => 
       ? undefined
       : `"pts" must be 3 to ${ARCH_MAX.pts} points, each ${POINT}`,
   stairs: placeFault,
-  items: (item) => (archKindOf(item.kind) ? placeFault(item) : `unknown "kind" ${JSON.stringify(item.kind)}`),
+  items: (item) =>
+    archKindOf(item.kind)
+      ? placeFault(item)
+      : `unknown "kind" ${JSON.stringify(item.kind)}, there is only ${Object.keys(ARCH_FURN).join(', ')}`,
 };
 
 /** For each entry of a level's list, the reason why it is dropped; nothing for one that is kept. */

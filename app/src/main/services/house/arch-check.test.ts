@@ -111,7 +111,9 @@ test.each([
   [
     '"items":[',
     '"items":[{"id":"f0","kind":"piano","x":1,"y":1},',
-    'item f0 is dropped by the app: unknown "kind" "piano"',
+    expect.stringMatching(
+      /^level Ground floor: item f0 is dropped by the app: unknown "kind" "piano".*washer/,
+    ),
   ],
   [
     '"id":"w1"',
@@ -120,7 +122,8 @@ test.each([
   ],
   ['"stairs":[]', '"stairs":[null]', 'stair number 1 is dropped by the app: it is not an object'],
 ])('%s written as %s', (right, wrong, problem) => {
-  expect(problems(ARCH_AI_EXAMPLE.replace(right, wrong))).toEqual([`level Ground floor: ${problem}`]);
+  const named = typeof problem === 'string' ? `level Ground floor: ${problem}` : problem;
+  expect(problems(ARCH_AI_EXAMPLE.replace(right, wrong))).toEqual([named]);
 });
 
 test.each([
