@@ -46,6 +46,14 @@ export function openMenuPop(opener: HTMLElement, content: readonly HTMLElement[]
   });
 }
 
+/** A right click on a row opens the menu of its button. */
+export function opensByRightClick(row: HTMLElement, opener: HTMLElement): void {
+  row.addEventListener('contextmenu', (event) => {
+    event.preventDefault();
+    opener.click();
+  });
+}
+
 interface RowLook {
   readonly danger?: boolean;
   /** Given for one of several options: whether it is the chosen one. */

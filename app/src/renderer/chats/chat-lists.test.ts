@@ -93,6 +93,15 @@ test('five chats are shown, and a row that moves up keeps the focus', () => {
   expect(titles().slice(-3)).toEqual(['f', 'g', 'Show fewer']);
 });
 
+test("a right click on a chat opens its menu, in place of the texts' own", () => {
+  document.body.insertAdjacentHTML('beforeend', '<div id="projects-tree"></div>');
+  setChats('claude', chat('a'));
+  drawChatLists();
+  const press = new MouseEvent('contextmenu', { bubbles: true, cancelable: true });
+  document.querySelector('[data-chat-id="a"] .chat-title')?.dispatchEvent(press);
+  expect([press.defaultPrevented, document.querySelectorAll('[role="menu"]').length]).toEqual([true, 1]);
+});
+
 test.each([
   ['Walnut walk.', 'Walnut walk'],
   [' Walnut? ', 'Walnut'],

@@ -2,6 +2,7 @@ import { iconButton } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
 import { keyActivate } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
+import { opensByRightClick } from '../base/menu-pop.ts';
 import { closePopup } from '../base/popup.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
@@ -36,6 +37,7 @@ function makeRow(agent: string, chat: Chat): (snippet?: string) => HTMLElement {
   more.setAttribute('aria-haspopup', 'menu');
   const row = el('div', 'chat-row', mark, title, more);
   row.dataset.chatId = chat.id;
+  opensByRightClick(row, more);
   const open = () => {
     closePopup();
     openChatFromProject(agent, chat);

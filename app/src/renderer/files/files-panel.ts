@@ -4,6 +4,7 @@ import { button } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { followMdImages } from '../base/md-images.ts';
+import { opensByRightClick } from '../base/menu-pop.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { iconMark } from '../chats/icon-mark.ts';
 import { drawChatLists } from '../chats/project-chats.ts';
@@ -67,18 +68,20 @@ function makeProjectNode(project: ProjectEntry): HTMLElement {
   const mark = iconMark(project, 'folder');
   mark.addEventListener('click', pick);
   const name = button('proj-name cut', pick, projectTitle(project));
+  const more = projectMoreBtn(project, name);
   const row = el(
     'div',
     'proj-row',
     mark,
     name,
-    projectMoreBtn(project, name),
+    more,
     projectNewChatBtn(project),
     // Behind these two, which come in under the pointer and would push it away.
     Object.assign(el('button', 'proj-git'), { type: 'button' }),
     el('span', 'proj-docs'),
     projChatsArrow(project, item),
   );
+  opensByRightClick(row, more);
   item.append(row, el('div', 'proj-chats'));
   wireProjectDrag(item, row, project);
   const { tree, open } = project.enabled ? treeOf(project) : lockOf(project);
