@@ -226,6 +226,15 @@ test('in a corner that points inwards the sizes of the shorter wall give way', (
   expect(placesFor([], 15.5).of(3)?.off).toBeCloseTo(-1.2 - 200 / 300);
 });
 
+test("the size of a bay's slanting side beside a wing stands in the bay, even on a table, not in the wing", () => {
+  const corners = [5, 29, 5, 16, 10, 16, 10, 21, 11.5, 21, 12.2, 19.8, 14.2, 19.8, 14.9, 21, 16, 21, 16, 29];
+  const walls = wallsAround(through(...corners.map((metres) => metres * 1000)));
+  const [level] = houseOf({ levels: [{ walls }] }).levels;
+  const things = [{ x0: 12_500, y0: 20_500, x1: 13_700, y1: 21_500 }];
+  const places = outerPlaces(level, archBox(level) as Box, 400, { things, words: [] }, () => false);
+  expect(places.get(level.walls[4] as Wall)?.indoors).toBeDefined();
+});
+
 test('the sizes of a wall between the house and its garage stand in the garage, also where a partition meets its middle', () => {
   const [level] = starter().levels;
   const garage = through(15_000, 7000, 19_000, 7000, 19_000, 13_000, 15_000, 13_000);

@@ -4,9 +4,11 @@ import { archBuildings } from '../../../shared/house/buildings.ts';
 import {
   archAlong,
   archBand,
+  archDir,
   archInward,
   archIsParallel,
   archLen,
+  archNearWall,
   archNormal,
   archSides,
   boxAround,
@@ -143,9 +145,16 @@ export function outerPlaces(
       const { whole } = spotAt(usual, off);
       return ahead.every(({ ground }) => areApart(whole, ground));
     };
-    // Inside or beyond a garage that stands apart hardly anybody would take them for this wall's.
+    // Inside or beyond a garage that stands apart, or the wing beside a bay's slanting side, hardly anybody would take
+    // them for this wall's.
     const neighbours = buildings.filter((building) => !building.walls.includes(wall));
-    const apart = bodies.filter((body) => neighbours.some((building) => building.walls.includes(body.wall)));
+    const isAskew = (other: Wall) =>
+      !archIsParallel(wall, other) &&
+      Math.abs(dot(archDir(wall), archDir(other))) > 0.02 &&
+      [wall.a, wall.b].every((end) => archNearWall(other, end).d > 1);
+    const apart = bodies.filter(
+      (body) => isAskew(body.wall) || neighbours.some((building) => building.walls.includes(body.wall)),
+    );
     const isBeforeOthers = (off: number) => {
       const farSide = spotAt(usual, off).whole.points.slice(2);
       return isClearOf(shapeOf([wall.a, wall.b, ...farSide]), apart);
