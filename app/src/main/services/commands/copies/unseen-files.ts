@@ -21,14 +21,14 @@ function otherProjectsIn(said: string, root: string): string[] {
 }
 
 const MISSES_FILE = /no such file or directory/i;
-/** In quotes with its spaces. */
-const FULL_PATH = /(?<=(['"`]))\/.+?(?=\1)|\/[^\s'"`\\:;,()]+/g;
+/** In quotes with its spaces. The rest of `word/media/1.jpg` is none. */
+const FULL_PATH = /(?<=(['"`]))\/.+?(?=\1)|(?<![\w.}~*-])\/[^\s'"`\\:;,()]+/g;
 
 /** The person's files outside the project, which a command that asked for them called missing, whether or not they are. */
 function personFilesIn(said: string, root: string, shown: readonly string[]): string[] {
   if (!MISSES_FILE.test(said)) return [];
   const seen = [root, ...shown, ...realRoots()];
-  const named = new Set(said.replaceAll(root, '').match(FULL_PATH));
+  const named = new Set(said.replaceAll(root, '.').match(FULL_PATH));
   const isPersons = (path: string) => isPersonsPlace(path) && !seen.some((place) => isWithin(path, place));
   const found = [...named].filter(isPersons);
   // Without quotes only the beginning of a name with spaces was found.
