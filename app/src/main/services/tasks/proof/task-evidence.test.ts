@@ -104,7 +104,7 @@ test('words on the acceptance card reach the agent masked, and a change under th
   const { store, task, taskId, accept, act, person, presentation, events } = await confirmed();
   const answer = '**Done.** `x**2` fits:\n![Sales](/a.svg)\n```sh\nmake\n```\n';
   const { reviewResult } = await accept({ words: `Use ${KEY}` }, answer);
-  expect(person.cards[0]?.reviewText).toContain('Done. `x**2` fits:\nSales\nmake\n');
+  expect(person.cards[0]?.reviewText).toContain('Done. `x**2` fits:\nSales: `/a.svg`\nmake\n');
   expect(reviewResult).toMatchObject({ outcome: 'UNKNOWN', userWords: expect.stringMatching(/^Use /) });
   expect(reviewResult.userWords).not.toContain(KEY);
   const asked = store.acceptRequirement(taskId, { resultText: 'Done' }, presentation);
