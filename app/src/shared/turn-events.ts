@@ -84,6 +84,8 @@ type CommonEvent =
       readonly own?: true;
       readonly answer?: 'words' | 'choice';
     }
+  /** Files that the turn has changed, and that stand at its end as before, mostly because the person went back. */
+  | { readonly type: 'undone'; readonly files: readonly string[] }
   | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
   /**
    * Only Codex tells that it begins to write. `answered`: the latest words are an answer, and the agent goes on. `next`:

@@ -56,6 +56,16 @@ test('a command whose change could not reach the project is reported by its file
   expect(turnReportSections([held, { ...script, ...edited, failed: false }])).toMatchObject([done]);
 });
 
+test('the report names no file whose change the person has taken back', () => {
+  const edited = (name: string) => ({
+    ...{ act: 'edit', label: `Edits ${name}`, name, files: [`/p/${name}`] },
+    ...{ done: true, failed: false },
+  });
+  const byCommand = { ...edited('c.md'), act: 'cmd', files: [], changed: 1, changedNames: ['c.md'] };
+  const steps = [edited('a.md'), edited('b.md'), byCommand];
+  expect(turnReportSections(steps, [], [], ['/p/a.md', '/p/c.md'])).toMatchObject([{ items: ['b.md'] }]);
+});
+
 test('the report names both of two files of one name', () => {
   const made = (path: string) => ({
     ...{ act: 'write', label: 'Creates remind.go', name: 'remind.go', done: true, failed: false, changed: 0 },

@@ -26,4 +26,6 @@ export interface FeedTurn extends LiveTurn {
   _thinkHead?: string | null;
   _reconnecting?: boolean;
   _compactRow?: HTMLElement;
+  /** Of the files that it changed those that stand as before. */
+  undone?: readonly string[];
 }

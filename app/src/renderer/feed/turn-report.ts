@@ -51,6 +51,7 @@ export function turnReportSections(
   steps: readonly ReportStep[],
   questions: readonly AskedQuestion[] = [],
   before: readonly string[] = [],
+  undone: readonly string[] = [],
 ): Section[] {
   const succeeded = ({ done, failed }: ReportStep) => done && !failed;
   const unique = (labels: readonly string[]) => [...new Set(labels.filter(Boolean))];
@@ -92,7 +93,8 @@ export function turnReportSections(
     if (unchangedNames.length === 0) return [label];
     return unchangedNames.filter((path) => !isChangedAfter(path, at)).map(tellingName);
   };
-  const done = lastNamed.flatMap(workOf);
+  const isUndone = (path: string) => undone.some((file) => file === path || file.endsWith(`/${path}`));
+  const done = lastNamed.flatMap(workOf).filter(([, path]) => !path || !isUndone(path));
   const links = done.flatMap(([text, path]) => (path ? [[text, path] as const] : []));
   const asked = questions
     .filter(({ text }) => text)
@@ -148,7 +150,7 @@ function doneBeforeCrash({ chat }: FeedTurn): string[] {
 
 /** The mode is the main process's to tell: without its word there is no report. */
 export async function showTurnReport(turn: FeedTurn): Promise<void> {
-  const sections = turnReportSections(stepsOf(turn), turn.questions, doneBeforeCrash(turn));
+  const sections = turnReportSections(stepsOf(turn), turn.questions, doneBeforeCrash(turn), turn.undone);
   if (sections.length === 0) return;
   const mode = await sundrel()
     ?.permGet?.(turn.agent ?? 'claude')

@@ -78,6 +78,9 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
   think: (turn, { text }) => thinkingLiveAction(turn, text),
   tool: openStep,
   tool_done: endStep,
+  undone(turn, { files }) {
+    turn.undone = files;
+  },
   todo: showPlan,
   note: showNote,
   media: showPicture,

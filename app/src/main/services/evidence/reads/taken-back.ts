@@ -37,6 +37,9 @@ export function createOwnChanges(known: (real: string) => string | null) {
     },
     /** Somebody has changed the file after the turn did, so that what it wrote may be gone. */
     mayBeGone: (real: string): boolean => replaced.has(real) && known(real) !== fileRevision(real),
+    /** The files that stand as they did before the turn's first change. */
+    undone: (): string[] =>
+      [...replaced].flatMap(([real, [first]]) => (first && first === fileRevision(real) ? real : [])),
     noteTold: (real: string): void => void told.add(real),
     untold: (): Replaced =>
       new Map(

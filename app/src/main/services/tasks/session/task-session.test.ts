@@ -778,10 +778,13 @@ test.each([
 );
 
 test('nobody is asked to accept a change that they have taken back, before the agent has heard of it', async () => {
-  const { call, edit, person, at } = await confirmedTurn();
+  const { call, edit, person, at, tools } = await confirmedTurn();
   person.reactions.push(YES, YES);
   await edit('Old', 'Bakery');
   writeFileSync(at('index.html'), PAGE);
+  const send = vi.fn(() => true);
+  tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
+  expect(send).toHaveBeenCalledWith({ type: 'undone', files: [at('index.html')] });
   const accept = () => call('task_accept', { resultText: 'The title is Bakery' });
   expect(await accept()).toMatchObject({ ok: false, word: expect.stringContaining('taken back') });
   expect(person.cards).toHaveLength(2);

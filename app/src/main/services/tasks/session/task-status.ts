@@ -25,11 +25,11 @@ import type { TaskSession } from './task-session.ts';
 const WHOLE_TASK = { claim: 'TASK_COMPLETE', requirementIds: [] };
 
 /** Hands one event to the agent's window, and says whether it went out. */
-export type StatusSend = (event: {
-  readonly type: 'note';
-  readonly text: string;
-  readonly aside?: true;
-}) => boolean;
+export type StatusSend = (
+  event:
+    | { readonly type: 'note'; readonly text: string; readonly aside?: true }
+    | { readonly type: 'undone'; readonly files: readonly string[] },
+) => boolean;
 export type StatusToken = object;
 
 interface StatusAddress {

@@ -121,7 +121,7 @@ export function statusLine({ tools }: Pick<Awaited<ReturnType<typeof confirmedTu
     tools.reportStatus(
       token,
       'turn',
-      ({ text }) => lines.push(text) > 0,
+      (event) => event.type === 'note' && lines.push(event.text) > 0,
       () => true,
     );
   return lines;

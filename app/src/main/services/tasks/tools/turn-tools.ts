@@ -330,6 +330,10 @@ export function createTurnTools(
         send,
         isAlive: isAnswering,
       });
+      attempt('[tasks] undone changes not told', () => {
+        const files = lifecycle?.readMap?.ownChanges().undone() ?? [];
+        if (files.length > 0 && isAnswering()) send({ type: 'undone', files });
+      });
       attempt('[tasks] unmade changes not told', () => {
         if (isAnswering() && opened?.messageDeclined() === false)
           for (const text of opened.takeUnmadeChanges()) send({ type: 'note', text, aside: true });
