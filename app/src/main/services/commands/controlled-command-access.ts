@@ -152,8 +152,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   }
 
   function history(input: CommandRequest, identity: ActionIdentity): AttemptFacts {
-    const facts =
-      identity.taskId === null ? untaskedHistory(identity) : fields.readAttemptFacts?.(input, identity);
+    const facts = identity.taskId === null ? untaskedHistory() : fields.readAttemptFacts?.(input, identity);
     return facts && Number.isSafeInteger(facts.historyRevision)
       ? frozen(facts)
       : fail('TASK_COMMAND_HISTORY_UNAVAILABLE');

@@ -115,5 +115,5 @@ export function createUntaskedRecorder(
 export const isUntasked = (identity: unknown): identity is UntaskedIdentity =>
   recordOf(identity).taskId === null;
 
-/** The task memory keeps no attempts of such a run, whichever it is. */
-export const untaskedHistory = (_identity?: unknown): AttemptFacts => EMPTY_HISTORY;
+/** The task memory keeps no attempts of such a run. */
+export const untaskedHistory = (): AttemptFacts => EMPTY_HISTORY;

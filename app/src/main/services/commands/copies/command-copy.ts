@@ -19,7 +19,7 @@ export interface CommandCopy {
 
 export interface CopySettings {
   readonly root: string;
-  /** Null for a test without a task. */
+  /** Null for a command without a task. */
   readonly publish: Publisher | null;
   /** What the person has agreed to by name, as real paths: git's ignore rules don't keep it from the project. */
   readonly named?: readonly string[];
