@@ -160,8 +160,9 @@ test.each(AGENTS.slice(0, 1))(
     const { turn, tool, at, project, person } = await open(agent, {
       'package.json': JSON.stringify({ scripts: { test: 'echo ran > left.txt && cat left.txt' } }),
     });
-    const command = (...argv: string[]) => tool('command', { executable: 'npm', argv, cwd: project });
-    expect(await turn('folder', command('test'), command('start'))).toMatchObject([
+    const command = (executable: string, ...argv: string[]) =>
+      tool('command', { executable, argv, cwd: project });
+    expect(await turn('folder', command('npm', 'test'), command('touch', 'left.txt'))).toMatchObject([
       { ok: true, value: { appliedFiles: 0, notAppliedFiles: 1 } },
       { code: 'TASK_CONFIRMATION_REQUIRED' },
     ]);

@@ -142,6 +142,11 @@ export const tasksStrings: Strings = {
     en: 'Not deleted: {files}',
     hy: 'Չի ջնջվել՝ {files}',
   },
+  'main.tasks.replaced': {
+    ru: 'Заменено: {files}. Прежнее осталось в папке {folder}',
+    en: 'Replaced: {files}. What was there before stays in {folder}',
+    hy: 'Փոխարինվել է՝ {files}։ Նախկինը մնացել է {folder} պանակում',
+  },
   'main.tasks.full': {
     ru: 'Память задач заполнена.',
     en: 'The task memory is full.',

@@ -5,7 +5,7 @@ import { permissionsBridge } from '../../../shared/channels/permissions.ts';
 import { t } from '../../core/i18n.ts';
 import { fail, text } from '../../core/task-values.ts';
 import { alwaysAsk } from '../access/access-levels.ts';
-import { editsAllowed } from '../access/perm-policy.ts';
+import { editsAllowed, getPolicy } from '../access/perm-policy.ts';
 import { type IntentReader, isProtectedTarget } from '../doors/control-action-throat.ts';
 import { filmEditProblem } from '../edits/film-edit.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
@@ -31,6 +31,8 @@ export interface FileConsentRequest
   /** The yes counts for all of these. */
   readonly together?: readonly string[];
   readonly inEveryMode?: boolean;
+  /** A picture or a document of the person, which nobody can judge. Only who works by itself may replace it unasked. */
+  readonly replacesPicture?: boolean;
   /** The change is an order, and this is the last question before it costs money. */
   readonly isPaidAtOnce?: boolean | undefined;
 }
@@ -45,6 +47,8 @@ export interface FileAccess {
   tellWritten(done: number, total: number): void;
   /** Edits that the person allowed, but somebody changed the file meanwhile. The same edit needs no second card. */
   readonly unspent: Set<string>;
+  /** The person's pictures and documents that commands have replaced: the old ones are kept. */
+  readonly replaced: Set<string>;
 }
 
 interface FileAccessFields {
@@ -83,6 +87,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     changes,
     together,
     inEveryMode,
+    replacesPicture,
     isPaidAtOnce = false,
     onRefusal,
   }: FileConsentRequest): Promise<boolean> {
@@ -91,6 +96,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     const isRoutine =
       !recovery &&
       !inEveryMode &&
+      !(replacesPicture && getPolicy(principal) !== 'auto') &&
       fields.allowAutonomy !== false &&
       !alwaysAsk('edit', { path }, { isSafePath: isWritablePath });
     const isProtected = isProtectedTarget(path);
@@ -152,5 +158,9 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
       wc.send(permissionsBridge.onFilesWritten.channel, { instanceId, done, total });
   }
 
-  return Object.freeze({ canWrite, readMap, instanceId, authorize, tellWritten, unspent: new Set<string>() });
+  return Object.freeze({
+    ...{ canWrite, readMap, instanceId, authorize, tellWritten },
+    unspent: new Set<string>(),
+    replaced: new Set<string>(),
+  });
 }

@@ -23,7 +23,7 @@ export const isOwnTable = (
   revision: string | null,
 ): boolean => text.length > LONG && isOwn(instanceId, path, revision);
 
-/** Nobody has judged the new bytes, so a picture of the person goes only with their yes. */
+/** Nobody has judged the new bytes, so the old picture of the person is kept. */
 export const replacesPicture = (
   instanceId: string,
   { path, operation, beforeRevision, made: file }: CopyChange,

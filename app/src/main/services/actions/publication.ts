@@ -142,12 +142,14 @@ export async function publish(
     for (const [index, stage] of stages.entries()) {
       const change = changes[index] as CopyChange;
       const { operation, path, movedFrom } = change;
-      const inEveryMode = replacesPicture(turn.instanceId, change);
       let said: string | null = null;
       const onRefusal = (word: string | null) => {
         said = word;
       };
-      const asked = { operation, identity, signal: turn.signal, onRefusal, movedFrom, inEveryMode };
+      const asked = {
+        ...{ operation, identity, signal: turn.signal, onRefusal, movedFrom },
+        replacesPicture: replacesPicture(turn.instanceId, change),
+      };
       if (!(await stage.authorize(asked)))
         return refusal(
           declinedWord(acting === turn ? path : `${impactChanges.length} files`, said),
@@ -160,7 +162,11 @@ export async function publish(
       const written = await writeAll(stages, identity, { assertOpen, assertCurrent, canRecover, tell });
       // What is there under its new names has to move to its end, whatever else has changed meanwhile.
       const isWritten = written === true || (written !== false && (written.ok || written === IMPACT_CHANGED));
-      if (isWritten) noteOwnOutput(turn.instanceId, changes);
+      if (isWritten) {
+        for (const change of changes)
+          if (replacesPicture(turn.instanceId, change)) turn.replaced.add(change.path);
+        noteOwnOutput(turn.instanceId, changes);
+      }
       if (isWritten) for (const note of readBefore) note();
       return (isWritten && (await retireMoved(turn, changes))) || written;
     });

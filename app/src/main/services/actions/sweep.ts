@@ -79,8 +79,7 @@ export function oneCardTurn(
   const isFile = ({ content }: CopyChange) => content !== null;
   const files = covered.filter(isFile);
   const together = files.map(({ path, movedFrom }) => (movedFrom ? `${movedFrom} → ${path}` : path));
-  const inEveryMode =
-    isSweep(changes.filter(isFile)) || files.some((file) => replacesPicture(turn.instanceId, file));
+  const inEveryMode = isSweep(changes.filter(isFile));
   let answer: Promise<boolean> | undefined;
   return {
     ...turn,
@@ -90,6 +89,7 @@ export function oneCardTurn(
         ...request,
         together,
         inEveryMode,
+        replacesPicture: files.some((file) => replacesPicture(turn.instanceId, file)),
         changes: files.map(({ path }) => texts.get(path) ?? { newText: '' }),
       });
       return answer;

@@ -489,36 +489,49 @@ test('an agent whose program lacks a setting hears once of the closed file that 
   expect(await run(...program)).not.toHaveProperty('value.closedFiles');
 });
 
-test('a chart that a script draws reaches the project, and the picture of a person is replaced only with their yes', async () => {
-  const png = (text: string) => Buffer.from(`\x89PNG\r\n\x1a\n\xff\xff${text}`, 'latin1');
-  const { run, at, person } = openCommands('auto');
+const png = (text: string) => Buffer.from(`\x89PNG\r\n\x1a\n\xff\xff${text}`, 'latin1');
+function openDrawing(mode: PermMode) {
+  const turn = openCommands(mode);
   const script = `const [, , name, text] = process.argv;
 require('fs').writeFileSync(name, Buffer.from('89504e470d0a1a0affff' + Buffer.from(text).toString('hex'), 'hex'));
 if (text === 'first') require('fs').chmodSync(name, 0o777);\n`;
-  writeFileSync(at('draw.js'), script);
-  const draw = (name: string, text: string) => run('node', 'draw.js', name, text);
+  writeFileSync(turn.at('draw.js'), script);
+  return { ...turn, draw: (name: string, text: string) => turn.run('node', 'draw.js', name, text) };
+}
+
+test('who works by itself redraws a chart and replaces a picture of the person without a card, and theirs is kept', async () => {
+  const { draw, at, person, access } = openDrawing('auto');
   // The first answer shows the names in the folder.
   await draw('chart.png', 'first');
   for (const text of ['first', 'second'])
     expect(await draw('chart.png', text)).toMatchObject({ ok: true, value: { appliedNames: ['chart.png'] } });
-  expect(readFileSync(at('chart.png'))).toEqual(png('second'));
-  expect([statSync(at('chart.png')).mode & 0o777, person.cards]).toEqual([0o644, []]);
+  expect([readFileSync(at('chart.png')), statSync(at('chart.png')).mode & 0o777]).toEqual([
+    png('second'),
+    0o644,
+  ]);
 
-  for (const name of ['photo.png', 'logo.png']) writeFileSync(at(name), png('mine'));
-  person.answer = ({ label }) => (label === 'logo.png' ? YES : { decision: 'deny' });
-  expect(await draw('photo.png', 'small')).toMatchObject({ ok: false });
+  writeFileSync(at('logo.png'), png('mine'));
   expect(await draw('logo.png', 'small')).toMatchObject({ ok: true });
-  const kept = replacedDir();
-  const told = `14 Б → 15 Б\nЧто изменилось внутри, показать нельзя, поэтому решаете вы. Прежний файл останется в папке ${kept}`;
-  expect(person.cards.map(({ change }) => change)).toEqual([told, told]);
+  expect([readFileSync(at('logo.png')), person.cards]).toEqual([png('small'), []]);
   // What the script had drawn itself needs no copy.
+  const kept = replacedDir();
   expect(readdirSync(kept).map((name) => [name.slice(-8), readFileSync(join(kept, name))])).toEqual([
     ['logo.png', png('mine')],
   ]);
-  expect(['photo.png', 'logo.png'].map((name) => readFileSync(at(name)))).toEqual([
-    png('mine'),
-    png('small'),
-  ]);
+  expect([...access.replaced]).toEqual([at('logo.png')]);
+});
+
+test('in the mode edits a script replaces the picture of a person only with their yes', async () => {
+  const { draw, at, person } = openDrawing('edits');
+  const names = ['photo.png', 'logo.png'];
+  for (const name of names) writeFileSync(at(name), png('mine'));
+  person.answer = ({ label }) => (label === 'photo.png' ? { decision: 'deny' } : YES);
+  expect(await draw('photo.png', 'small')).toMatchObject({ ok: false });
+  expect(await draw('logo.png', 'small')).toMatchObject({ ok: true });
+  const told = `14 Б → 15 Б\nЧто изменилось внутри, показать нельзя, поэтому решаете вы. Прежний файл останется в папке ${replacedDir()}`;
+  const changes = person.cards.filter(({ kind }) => kind === 'edit').map(({ change }) => change);
+  expect(changes).toEqual([told, told]);
+  expect(names.map((name) => readFileSync(at(name)))).toEqual([png('mine'), png('small')]);
 });
 
 test.each([

@@ -3,6 +3,7 @@ import { isAbsolute } from 'node:path';
 import { saysNo } from '../../../../shared/says-only.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
+import { t } from '../../../core/i18n.ts';
 import { isThere, pathResolved, resolveSafe } from '../../../core/safe/index.ts';
 import {
   createControlledFileActions,
@@ -13,6 +14,7 @@ import { moveFile } from '../../actions/controlled-file-move.ts';
 import { type RecoveryPlan, recoverFile } from '../../actions/controlled-file-recovery.ts';
 import { seeFolder } from '../../actions/folder-names.ts';
 import { readDisabledGuardIds } from '../../control/control-guards.ts';
+import { replacedDir } from '../../edits/provider-edits.ts';
 import { isWritablePath } from '../../files/index.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { scopeStateOf } from '../../task-policy/plan-scope.ts';
@@ -24,7 +26,7 @@ import type { SessionCore } from './session-core.ts';
 import { mutationReaders } from './session-mutation-facts.ts';
 import { isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
 import { planFiles } from './task-recovery-packet.ts';
-import { type Deed, triedFiles } from './tried-files.ts';
+import { type Deed, firstNames, triedFiles } from './tried-files.ts';
 import { undoneChanges } from './undone-changes.ts';
 
 const INTENT_GUARD = 'G01_INTENT_TASK_STATE';
@@ -230,6 +232,13 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       isCalledOff: () =>
         store.changedFileCount(core.selected()?.taskId ?? '') === 0 && tried.isCalledOff(isTakenBack()),
       takeUnmadeChanges: tried.takeLines,
+      /** Where the person finds their own pictures and documents that commands have replaced. Told once. */
+      takeReplaced(): string[] {
+        const { replaced } = binding.fileAccess ?? {};
+        const files = firstNames(binding.projectRef, [...(replaced ?? [])]);
+        replaced?.clear();
+        return files ? [t('main.tasks.replaced', { files, folder: replacedDir() })] : [];
+      },
       createFile: trying('created', mutating('create_file', 'create')),
       createDirectory: mutating('create_directory', 'directory'),
       moveFile: trying('moved', (input, signal) => moveFile(input, signal, forMoves)),

@@ -35,6 +35,16 @@ interface Confirmed {
   readonly targets: readonly string[];
 }
 
+/** For a line under the answer. */
+export function firstNames(root: string, paths: readonly string[]): string {
+  const folder = resolveSafe(root);
+  const shown = paths
+    .slice(0, NAMES_MAX)
+    .map((path) => (isWithin(path, folder) ? relative(folder, path) : path));
+  const n = paths.length - NAMES_MAX;
+  return shown.join(', ') + (n > 0 ? ` ${t('main.control.afterRunMore', { n })}` : '');
+}
+
 export function triedFiles(root: string, confirmed: () => Confirmed | undefined) {
   const tried = new Map<string, Try>();
   /** The person said no to these, or they were made, wherever they have gone since. Neither needs a word. */
@@ -66,13 +76,7 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
       !settled.has(path) && stampOf(path) === tried.get(path)?.stamp && !(plan && isDropped(path));
     const paths = [...tried.keys()].filter((path) => tried.get(path)?.deed === deed && isLeft(path));
     if (paths.length === 0) return [];
-    const folder = resolveSafe(root);
-    const shown = paths
-      .slice(0, NAMES_MAX)
-      .map((path) => (isWithin(path, folder) ? relative(folder, path) : path));
-    const n = paths.length - NAMES_MAX;
-    const files = shown.join(', ') + (n > 0 ? ` ${t('main.control.afterRunMore', { n })}` : '');
-    return [t(`main.tasks.not.${deed}`, { files })];
+    return [t(`main.tasks.not.${deed}`, { files: firstNames(root, paths) })];
   }
 
   const lines = () => DEEDS.flatMap(lineOf);

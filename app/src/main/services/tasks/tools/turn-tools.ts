@@ -336,7 +336,8 @@ export function createTurnTools(
       });
       attempt('[tasks] unmade changes not told', () => {
         if (isAnswering() && opened?.messageDeclined() === false)
-          for (const text of opened.takeUnmadeChanges()) send({ type: 'note', text, aside: true });
+          for (const text of [...opened.takeUnmadeChanges(), ...opened.takeReplaced()])
+            send({ type: 'note', text, aside: true });
       });
     },
 
