@@ -116,11 +116,12 @@ export function createReadMap() {
   let tick = 0;
   let compactionCount = 0;
 
-  /** The names of a listing that nobody has made stale by adding or removing one. An empty folder has none to miss. */
+  /** The names of a listing that nobody has made stale, which now is this turn's own. An empty folder has none to miss. */
   function freshListing(dir: string): readonly string[] | null {
     const names = folderNames(dir);
     const known = listed.get(dir) ?? listedBefore.get(dir) ?? [];
-    return names?.length === 0 || sameNames(known, names) ? names : null;
+    if (!names || (names.length > 0 && !sameNames(known, names))) return null;
+    return listed.set(dir, names) && names;
   }
 
   const keepText = (real: string, now: FileSnapshot) => dropOldest(texts.set(real, now), TEXTS_CAP);

@@ -1,6 +1,6 @@
 // What the person writes while a command runs, or after it has failed.
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
 import type { PermMode } from '../../../../shared/channels/access.ts';
 import { recordOf } from '../../../../shared/values.ts';
@@ -173,4 +173,15 @@ test('a command makes the file of the confirmed plan, whose agent knows what its
   expect(planned).toMatchObject({ ok: true });
   const run = await call('command', { executable: 'sh', argv: ['reindex.sh'], cwd: chat.root });
   expect([run.ok, existsSync(chat.at(target))]).toEqual([true, true]);
+});
+
+test('a script fills new folders in a project that its agent has looked into in an earlier turn', async () => {
+  const { root, readMap, tools, startTurn } = openCommands('auto');
+  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
+  tools.close();
+  const { call } = startTurn('Start the manual.', { commandTools: true });
+  for (const folder of ['manual', 'notes']) {
+    const argv = ['-c', `mkdir ${folder} && echo ${folder} > ${folder}/${folder}.txt`];
+    expect(await call('command', { executable: 'sh', argv, cwd: root })).toMatchObject({ ok: true });
+  }
 });
