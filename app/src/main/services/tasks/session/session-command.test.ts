@@ -1,15 +1,16 @@
 // What the person writes while a command runs, or after it has failed.
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import type { PermMode } from '../../../../shared/channels/access.ts';
 import { recordOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
-import { backupDir } from '../../edits/provider-edits.ts';
+import { backupDir, replacedDir } from '../../edits/provider-edits.ts';
 import { fillDisk } from '../../files/testing/full-disk.ts';
-import { openChat, PAGE } from '../testing/turn.ts';
+import { openChat, PAGE, statusLine } from '../testing/turn.ts';
 
 beforeAll(useRealWorker);
 
@@ -184,4 +185,22 @@ test('a script fills new folders in a project that its agent has looked into in 
     const argv = ['-c', `mkdir ${folder} && echo ${folder} > ${folder}/${folder}.txt`];
     expect(await call('command', { executable: 'sh', argv, cwd: root })).toMatchObject({ ok: true });
   }
+});
+
+test('a picture of the person is replaced only once the old one is kept, and a line under the answer tells where', async () => {
+  const { run, at, tools } = openCommands('auto');
+  const png = (text: string) => Buffer.from(`\x89PNG\r\n\x1a\n\xff\xff${text}`, 'latin1');
+  for (const name of ['logo.png', 'new.png']) writeFileSync(at(name), png(name));
+  mkdirSync(backupDir(), { recursive: true });
+  writeFileSync(replacedDir(), 'No folder can be made here.');
+  expect(await run('cp new.png logo.png')).toMatchObject({ ok: false });
+  expect(readFileSync(at('logo.png'))).toEqual(png('logo.png'));
+  rmSync(replacedDir());
+  expect(await run('cp new.png logo.png')).toMatchObject({ ok: true });
+  expect(readdirSync(replacedDir()).map((name) => readFileSync(join(replacedDir(), name)))).toEqual([
+    png('logo.png'),
+  ]);
+  expect(statusLine({ tools })).toEqual([
+    t('main.tasks.replaced', { files: 'logo.png', folder: replacedDir() }),
+  ]);
 });
