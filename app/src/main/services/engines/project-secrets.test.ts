@@ -4,7 +4,13 @@ import { enabledProject } from '../evidence/project/testing/enabled-project.ts';
 import { secretsIn } from './project-secrets.ts';
 
 test('a card names the secrets of a command that no yes opens, and none that git shows anyway', () => {
-  const { root } = enabledProject({ '.env': 'KEY=1', 'keys/site.pem': '', 'demo.pem': '', 'a.js': '' });
+  const { root } = enabledProject({
+    '.env': 'KEY=1',
+    'keys/site.pem': '',
+    'demo.pem': '',
+    'a.js': '',
+    'vendor/cacert.pem': '-----BEGIN CERTIFICATE-----\nMIIB\n-----END CERTIFICATE-----\n',
+  });
   const git = (...args: string[]) => execFileSync('git', args, { cwd: root });
   git('init', '-q');
   git('add', 'demo.pem');
@@ -12,5 +18,5 @@ test('a card names the secrets of a command that no yes opens, and none that git
     '.env',
     'site.pem',
   ]);
-  expect(secretsIn('cat demo.pem; grep -rn credentials a.js')).toBe('');
+  expect(secretsIn('cat demo.pem vendor/cacert.pem; grep -rn credentials a.js')).toBe('');
 });

@@ -3,7 +3,7 @@
 import { basename, dirname, join } from 'node:path';
 import { orElse } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
-import { buildEnv, disk, isSurelySecret, isThere } from '../../core/safe/index.ts';
+import { buildEnv, disk, isSurelySecret, isThere, readPlainFile } from '../../core/safe/index.ts';
 import { closedNames, enabledRoots, isRepository } from '../files/index.ts';
 
 /** Each costs the cage a mount. */
@@ -55,13 +55,24 @@ export function untracked(root: string, names: readonly string[]): readonly stri
   return left;
 }
 
+/** The public certificates that libraries bring along: without them a program reaches no address. */
+function holdsOnlyCertificates(path: string): boolean {
+  if (!path.endsWith('.pem')) return false;
+  const text = orElse(() => readPlainFile(path).toString(), '');
+  return text.includes('BEGIN CERTIFICATE-----') && !/BEGIN (?!CERTIFICATE-----)/.test(text);
+}
+
+/** Those of the names that a cage closes. */
+export const keptSecret = (root: string, names: readonly string[]): string[] =>
+  untracked(root, names).filter((name) => !holdsOnlyCertificates(join(root, name)));
+
 const secretNames = (root: string): string[] =>
   closedNames(root)
     .filter((name) => !isRepository(name) && isSurelySecret(name))
     .slice(0, FILES_MAX);
 
 export const projectSecrets = (roots: readonly string[]): string[] =>
-  roots.flatMap((root) => untracked(root, secretNames(root)).map((name) => join(root, name)));
+  roots.flatMap((root) => keptSecret(root, secretNames(root)).map((name) => join(root, name)));
 
 /** The names of those that a command spells out: no yes of the person opens them. */
 export function secretsIn(command: string): string {

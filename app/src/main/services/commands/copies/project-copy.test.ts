@@ -236,6 +236,20 @@ test.runIf(canKillDisks())(
   },
 );
 
+test("Python's libraries find their public certificates and lists, and a key among them stays closed", async () => {
+  await useRoad('OVERLAY');
+  const root = project();
+  const pem = (label: string) => `-----BEGIN ${label}-----\nMIIB\n-----END ${label}-----\n`;
+  writeTree(root, {
+    'env/lib/site-packages/certifi/cacert.pem': `# A root\n${pem('CERTIFICATE').repeat(2)}`,
+    'env/lib/site-packages/certifi/site.pem': pem('CERTIFICATE') + pem('PRIVATE KEY'),
+    'env/lib/site-packages/django/common-passwords.txt': 'letmein\n',
+    'env/passwords.txt': 's3cretword',
+  });
+  const read = 'cd env; ls; cd lib/site-packages; grep -c BEGIN certifi/*; cat django/*';
+  expect(await runIn(root, read)).toMatchObject({ stdout: 'lib\n2\nletmein\n' });
+});
+
 test('what the plan names reaches the project though git ignores it, and nothing beside it', async () => {
   await useRoad('OVERLAY');
   const root = project();
