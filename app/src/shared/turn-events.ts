@@ -84,7 +84,10 @@ type CommonEvent =
       readonly own?: true;
       readonly answer?: 'words' | 'choice';
     }
-  /** Files that the turn has changed, and that stand at its end as before, mostly because the person went back. */
+  /**
+   * Files that the turn has changed, and that stand at its end as before, mostly because the person went back. Each by its
+   * whole path and by that in the project, as a command's step names it.
+   */
   | { readonly type: 'undone'; readonly files: readonly string[] }
   | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
   /**

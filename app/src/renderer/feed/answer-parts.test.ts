@@ -63,7 +63,9 @@ test('the report names no file whose change the person has taken back', () => {
   });
   const byCommand = { ...edited('c.md'), act: 'cmd', files: [], changed: 1, changedNames: ['c.md'] };
   const steps = [edited('a.md'), edited('b.md'), byCommand];
-  expect(turnReportSections(steps, [], [], ['/p/a.md', '/p/c.md'])).toMatchObject([{ items: ['b.md'] }]);
+  const undone = ['/p/a.md', 'a.md', '/p/c.md', 'c.md', '/p/docs/d.md', 'docs/d.md'];
+  const other = { ...byCommand, label: 'Makes d.md', changedNames: ['d.md'] };
+  expect(turnReportSections([...steps, other], [], [], undone)).toMatchObject([{ items: ['b.md', 'd.md'] }]);
 });
 
 test('the report names both of two files of one name', () => {

@@ -93,8 +93,7 @@ export function turnReportSections(
     if (unchangedNames.length === 0) return [label];
     return unchangedNames.filter((path) => !isChangedAfter(path, at)).map(tellingName);
   };
-  const isUndone = (path: string) => undone.some((file) => file === path || file.endsWith(`/${path}`));
-  const done = lastNamed.flatMap(workOf).filter(([, path]) => !path || !isUndone(path));
+  const done = lastNamed.flatMap(workOf).filter(([, path]) => !path || !undone.includes(path));
   const links = done.flatMap(([text, path]) => (path ? [[text, path] as const] : []));
   const asked = questions
     .filter(({ text }) => text)

@@ -784,7 +784,7 @@ test('nobody is asked to accept a change that they have taken back, before the a
   writeFileSync(at('index.html'), PAGE);
   const send = vi.fn(() => true);
   tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
-  expect(send).toHaveBeenCalledWith({ type: 'undone', files: [at('index.html')] });
+  expect(send).toHaveBeenCalledWith({ type: 'undone', files: [at('index.html'), 'index.html'] });
   const accept = () => call('task_accept', { resultText: 'The title is Bakery' });
   expect(await accept()).toMatchObject({ ok: false, word: expect.stringContaining('taken back') });
   expect(person.cards).toHaveLength(2);

@@ -1,9 +1,10 @@
 // An engine's handle on the task of one turn: the tools that it offers, the calls, and what the doors read.
+import { relative } from 'node:path';
 import { isRecord, recordOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { inputOnDisk } from '../../../core/disk-names.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
-import { isSilent, isThere } from '../../../core/safe/index.ts';
+import { isSilent, isThere, resolveSafe } from '../../../core/safe/index.ts';
 import { removeShown, showTemporary } from '../../../core/shown-temp.ts';
 import { fileAccessForTurn } from '../../actions/controlled-file-actions.ts';
 import { type CommandCapability, commandAccessForTurn } from '../../commands/controlled-command-access.ts';
@@ -332,7 +333,8 @@ export function createTurnTools(
       });
       attempt('[tasks] undone changes not told', () => {
         const files = lifecycle?.readMap?.ownChanges().undone() ?? [];
-        if (files.length > 0 && isAnswering()) send({ type: 'undone', files });
+        const inProject = files.map((file) => relative(resolveSafe(projectRef), file));
+        if (files.length > 0 && isAnswering()) send({ type: 'undone', files: [...files, ...inProject] });
       });
       attempt('[tasks] unmade changes not told', () => {
         if (isAnswering() && opened?.messageDeclined() === false)
