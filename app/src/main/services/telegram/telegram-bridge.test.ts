@@ -1,5 +1,5 @@
 // The bridge between the real queue and the bot's double, over a real socket. Only the wire's timers are played.
-import { readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, rmSync, unwatchFile, watchFile, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startBot } from '../../../../test/doubles/bot.ts';
@@ -264,7 +264,7 @@ test('bad lines are refused or skipped, and the good ones after them are taken',
   const good = Buffer.from(task({ requestId: 'good' }));
   const insideLetter = good.indexOf('привет') + 1;
   bot.raw(good.subarray(0, insideLetter));
-  await new Promise((done) => realTimeout(done, 20));
+  await settled();
   bot.raw(good.subarray(insideLetter));
   await drained();
   expect(Object.values(bot.kept.results).map(({ error }) => error)).toEqual(
@@ -292,14 +292,20 @@ test.each(['a line without an end', 'silence'])('after %s the connection is made
 });
 
 test('a bot that comes up late is found at once', async () => {
-  const { dir, bot, drained } = await desk();
-  await drained();
+  const { dir, bot, run } = await desk();
+  const socketPath = join(dir, 'bot.sock');
+  run.bridge.stop();
   await bot.stop();
+  run.bridge.start();
+  // Only a bot that comes after the first look at the socket is a change. This listener shares the bridge's looks.
+  onTestFinished(() => unwatchFile(socketPath));
+  await new Promise<void>((done) => void watchFile(socketPath, () => done()));
   for (const _try of Array(9)) {
-    await settled();
     vi.advanceTimersByTime(72_000);
+    // A notice during a try would leave the next one to the played clock.
+    await settled();
   }
-  const late = await startBot(join(dir, 'bot.sock'));
+  const late = await startBot(socketPath);
   onTestFinished(late.stop);
   await until(late.isConnected);
 });
