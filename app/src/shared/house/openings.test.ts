@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { through } from './drawings/figure.ts';
 import type { Opening, Pt } from './model.ts';
 import { archRefs, archShift, archWallRefs } from './move.ts';
-import { archAddOpening, archHoldOpenings, archSlide } from './openings.ts';
+import { archAddOpening, archHoldOpenings, archSlide, archWiden } from './openings.ts';
 import { archStretch } from './stretch.ts';
 import { houseOf, wallIn, wallsAround } from './testing/houses.ts';
 
@@ -70,6 +70,40 @@ test('windows that a shorter wall or a hand brings together stand side by side, 
   expect(places()).toEqual([2000, 3900, 5200]);
   archSlide(levels[0], wall, levels[0].openings[0] as Opening)(4000);
   expect(places()).toEqual([2600, 3900, 5200]);
+});
+
+test('openings get narrower in a wall that is too short for them, and are as before when it is long again', () => {
+  const walls = wallsAround(through(0, 0, 10_000, 0, 10_000, 8000, 0, 8000));
+  const openings = [1500, 5000].map((at, n) => ({ id: `o${n}`, wall: 'w1', kind: 'window', at, w: 1500 }));
+  const [level] = houseOf({ levels: [{ walls, openings }] }).levels;
+  const refs = archWallRefs(level, wallIn(level, 'w2'));
+  const settle = archHoldOpenings(level, refs);
+  const drag = (by: number) => {
+    archShift(refs, by, 0);
+    settle();
+    return level.openings.map(({ at, w }) => [at - w / 2, at + w / 2]);
+  };
+  const before = drag(0);
+  // Between the other walls' faces 2 m are left.
+  expect(drag(-7600)).toEqual([
+    [216, 1176],
+    [1240, 2200],
+  ]);
+  expect(drag(0)).toEqual(before);
+});
+
+test.each([
+  [4500, 4000, 2000],
+  [900, 900, 2000],
+])('a window for which %i mm are typed beside another one gets %i wide', (typed, width, at) => {
+  const walls = [{ id: 'w1', a: [0, 0], b: [6000, 0] }];
+  const openings = [2000, 4600].map((place, n) => ({
+    ...{ id: `o${n}`, wall: 'w1', kind: 'window', at: place, w: 1200 },
+  }));
+  const [level] = houseOf({ levels: [{ walls, openings }] }).levels;
+  const [first] = level.openings as [Opening];
+  archWiden(level, wallIn(level, 'w1'), first, typed);
+  expect(first).toMatchObject({ w: width, at });
 });
 
 test('a door in a partition keeps out of the outer wall that is dragged to it, and out of the one beside it', () => {

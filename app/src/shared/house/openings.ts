@@ -14,14 +14,19 @@ import {
   openingsOf,
   placedOpenings,
   roundTo,
+  sum,
 } from './geometry.ts';
 import type { HouseModel, Item, Level, Opening, Pt, Stair, Wall } from './model.ts';
 import { archHangingOn, archThingShift, type EndRef } from './move.ts';
+import { ARCH_BOUNDS } from './read-levels.ts';
 
 const OPENING_CATCH = 500;
 const OPENING_MARGIN = 200;
+const PIER = OPENING_MARGIN / 2;
 const NEW_OPENING = { door: { w: 900, h: 2100, sill: 0 }, window: { w: 1200, h: 1400, sill: 900 } };
 const NARROWEST = { door: 700, window: 400 };
+/** In a wall that gets shorter. */
+const [NARROWEST_LEFT] = ARCH_BOUNDS.openingW;
 
 /** From where to where a wall is free of those that it ends in. */
 function archFreeLength(level: Level, wall: Wall): Pt {
@@ -47,10 +52,14 @@ function archNewWidth(level: Level, wall: Wall, kind: Opening['kind']): number {
   return Math.min(NEW_OPENING[kind].w, Math.floor(room / 100) * 100);
 }
 
+/** One of two that are not beside each other stands above the other. */
+const isBeside = (one: Opening, other: Opening): boolean =>
+  one.sill < other.sill + other.h && other.sill < one.sill + one.h;
+
 /** The place nearest to `s` at which the opening keeps off the others of its wall, above and below them, too. */
 function archFreeAt(reach: Pt, opening: Opening, s: number, others: readonly Opening[]): number | undefined {
-  const beside = others.filter(({ sill, h }) => sill < opening.sill + opening.h && opening.sill < sill + h);
-  const gapTo = (other: Opening) => (opening.w + other.w) / 2 + OPENING_MARGIN / 2;
+  const beside = others.filter((other) => isBeside(opening, other));
+  const gapTo = (other: Opening) => (opening.w + other.w) / 2 + PIER;
   const places = beside.flatMap((other) => [other.at - gapTo(other), other.at + gapTo(other)]);
   return [clamp(s, ...reach), ...places]
     .filter((at) => clamp(at, ...reach) === at)
@@ -85,22 +94,41 @@ export function archSlide(level: Level, wall: Wall, opening: Opening): (s: numbe
   };
 }
 
-/** Puts openings where they are wanted. Those that a shorter wall pushes back push the next ones, and don't lie on them. */
-export function archSettle(
-  level: Level,
-  wanted: readonly { opening: Opening; wall: Wall; at: number }[],
-): void {
-  const settled: Opening[] = [];
-  const placed = wanted.map(({ opening, wall, at }) => {
-    const reach = archReach(level, wall, opening);
-    const to = clamp(at, ...reach);
-    return { opening, wall, reach, to, pushed: Math.abs(to - at) };
-  });
-  for (const { opening, wall, reach, to } of placed.sort((one, other) => other.pushed - one.pushed)) {
-    const isTight = placed.some((other) => other.wall === wall && other.pushed > 0);
-    const others = settled.filter((other) => other.wall === wall.id);
-    opening.at = (isTight ? archFreeAt(reach, opening, to, others) : undefined) ?? to;
-    settled.push(opening);
+/** Makes an opening narrower, or as much wider as its wall has room for beside the others. */
+export function archWiden(level: Level, wall: Wall, opening: Opening, width: number): void {
+  const slide = archSlide(level, wall, opening);
+  const { at, w } = opening;
+  const others = openingsOf(level, wall).filter((other) => other !== opening);
+  const isTooWide = () => archFreeAt(archReach(level, wall, opening), opening, at, others) === undefined;
+  opening.w = Math.min(width, Math.max(w, Math.floor(archLen(wall))));
+  while (opening.w > w && isTooWide()) opening.w = Math.max(w, opening.w - 10);
+  slide(at);
+}
+
+/**
+ * Keeps the openings of a wall whose length has changed within it. Those that it pushes back push the next ones, and don't
+ * lie on them. Where it has too little room for all, they get narrower.
+ */
+export function archSettle(level: Level, wall: Wall): void {
+  const row = openingsOf(level, wall).sort((one, other) => one.at - other.at);
+  const free = archFreeLength(level, wall);
+  const [from, to] = free[1] - free[0] >= NARROWEST_LEFT ? free : [0, archLen(wall)];
+  const atHeight = (height: number) => row.filter(({ sill, h }) => sill <= height && height < sill + h);
+  const needed = row.map(({ sill }) => sum(atHeight(sill), ({ w }) => w + PIER) - PIER);
+  const share = Math.min(1, (to - from) / Math.max(1, ...needed));
+  const isWithin = ({ at, w }: Opening) => at - w / 2 >= from && at + w / 2 <= to;
+  if (share === 1 && row.every(isWithin)) return;
+  for (const opening of share < 1 ? row : [])
+    opening.w = Math.max(NARROWEST_LEFT, Math.floor((opening.w * share) / 10) * 10);
+  const gapTo = (one: Opening, other: Opening) => (one.w + other.w) / 2 + Math.floor(PIER * share);
+  const beside = (opening: Opening, others: Opening[]) => others.filter((other) => isBeside(opening, other));
+  for (const [index, own] of [...row.entries()].reverse()) {
+    const next = beside(own, row.slice(index + 1)).map((other) => other.at - gapTo(own, other));
+    own.at = Math.min(own.at, to - own.w / 2, ...next);
+  }
+  for (const [index, own] of row.entries()) {
+    const before = beside(own, row.slice(0, index)).map((other) => other.at + gapTo(own, other));
+    own.at = Math.max(own.at, from + own.w / 2, ...before);
   }
 }
 
@@ -161,19 +189,22 @@ export function archHoldOpenings(level: Level, refs: readonly EndRef[]): () => v
   const held = placedOpenings(level)
     .filter(({ wall }) => moving.has(wall.a) || moving.has(wall.b))
     .map(({ opening, wall }) => {
-      const { at } = opening;
-      return { opening, wall, at, length: archLen(wall), place: archAlong(wall, at) };
+      const { at, w } = opening;
+      return { opening, wall, at, w, length: archLen(wall), place: archAlong(wall, at) };
     });
-  function wantedAt({ wall, at, length, place }: (typeof held)[number]): number {
-    const grown = archLen(wall) - length;
-    if (!moving.has(wall.a) || Math.abs(grown) < 1) return at;
+  const isAsLong = ({ wall, length }: (typeof held)[number]) => Math.abs(archLen(wall) - length) < 1;
+  function wantedAt(one: (typeof held)[number]): number {
+    const { wall, at, length, place } = one;
+    if (!moving.has(wall.a) || isAsLong(one)) return at;
     // Beside a slanted wall both ends move, and the wall gets longer or shorter.
-    const onGround = moving.has(wall.b) ? dot(minus(place, wall.a), archDir(wall)) : at + grown;
+    const onGround = moving.has(wall.b)
+      ? dot(minus(place, wall.a), archDir(wall))
+      : at + archLen(wall) - length;
     return roundTo(onGround, 1);
   }
-  return () =>
-    archSettle(
-      level,
-      held.map((one) => ({ ...one, at: wantedAt(one) })),
-    );
+  return () => {
+    for (const one of held) Object.assign(one.opening, { at: wantedAt(one), w: one.w });
+    const walls = held.filter((one) => !isAsLong(one)).map(({ wall }) => wall);
+    for (const wall of new Set(walls)) archSettle(level, wall);
+  };
 }

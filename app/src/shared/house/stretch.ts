@@ -111,6 +111,7 @@ export function archStretch(levels: readonly Level[], wall: Wall, length: number
   const main = mainDir(own?.walls ?? ground.walls);
   const ways = isSquare(u, main) ? [u] : [main, [-main[1], main[0]] as Pt];
   const closings = storeys.map(archHoldCorners);
+  const lengths = new Map(storeys.flatMap(({ walls }) => walls.map((own) => [own, archLen(own)])));
   for (const way of ways) {
     const share = dot(u, way);
     const ahead = moved([0, 0], way, Math.sign(share));
@@ -128,8 +129,5 @@ export function archStretch(levels: readonly Level[], wall: Wall, length: number
   for (const close of closings) close();
   for (const level of storeys) archFitRooms(level, level.walls);
   for (const level of storeys)
-    archSettle(
-      level,
-      placedOpenings(level).map((placed) => ({ ...placed, at: placed.opening.at })),
-    );
+    for (const own of level.walls.filter((one) => archLen(one) !== lengths.get(one))) archSettle(level, own);
 }

@@ -13,7 +13,7 @@ import {
   type Turn,
   type Wall,
 } from '../../../shared/house/model.ts';
-import { archFitUnder, archSlide } from '../../../shared/house/openings.ts';
+import { archFitUnder, archWiden } from '../../../shared/house/openings.ts';
 import { ARCH_BOUNDS } from '../../../shared/house/read-levels.ts';
 import { archJoinRooms } from '../../../shared/house/room-floors.ts';
 import { ARCH_SETUP } from '../../../shared/house/setup.ts';
@@ -95,9 +95,7 @@ function openingProps(sheet: ArchSheetState, opening: Opening): HTMLElement[] {
   const level = archLevel(sheet);
   const widen = (width: number) => {
     const wall = wallOf(level, opening);
-    const slide = wall && archSlide(level, wall, opening);
-    opening.w = width;
-    slide?.(opening.at);
+    if (wall) archWiden(level, wall, opening, width);
   };
   const upright = (label: string, key: 'h' | 'sill', bounds: 'openingH' | 'sill') =>
     numberField(sheet, label, opening[key], ARCH_BOUNDS[bounds], (value) => {

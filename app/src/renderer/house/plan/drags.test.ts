@@ -20,7 +20,7 @@ import {
 } from '../../../shared/house/geometry.ts';
 import { archIndoors, archIsIn } from '../../../shared/house/indoors.ts';
 import { archStackLevel } from '../../../shared/house/layouts.ts';
-import type { HouseModel, Level, Pt, Wall } from '../../../shared/house/model.ts';
+import type { HouseModel, Level, Opening, Pt, Wall } from '../../../shared/house/model.ts';
 import { archAddOpening } from '../../../shared/house/openings.ts';
 import { archDivideRooms } from '../../../shared/house/room-floors.ts';
 import { archStretch } from '../../../shared/house/stretch.ts';
@@ -155,11 +155,16 @@ function expectSound({ levels }: HouseModel, edit: string): void {
     expect(archIndoors(walls.filter(({ ext }) => ext)), edit).not.toEqual([]);
     if (rooms.length > 0) expect(misfits(level), edit).toEqual([]);
     const isOutside = ({ opening: { at, w }, wall }: ReturnType<typeof placedOpenings>[number]) =>
-      archLen(wall) >= w && (at < w / 2 - 1 || at > archLen(wall) - w / 2 + 1);
-    expect([placedOpenings(level).length, placedOpenings(level).filter(isOutside)], edit).toEqual([
-      openings.length,
-      [],
-    ]);
+      at < w / 2 - 1 || at > archLen(wall) - w / 2 + 1;
+    const isOnAnother = (one: Opening) =>
+      openings.some(
+        (other) =>
+          other !== one && other.wall === one.wall && Math.abs(other.at - one.at) < (one.w + other.w) / 2 - 1,
+      );
+    expect(
+      [placedOpenings(level).length, placedOpenings(level).filter(isOutside), openings.filter(isOnAnother)],
+      edit,
+    ).toEqual([openings.length, [], []]);
   }
 }
 
