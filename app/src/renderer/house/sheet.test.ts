@@ -465,7 +465,7 @@ test('a wall that comes upon a bath pushes it along on every floor, and gives it
   sheet.show = { ...sheet.show, unit: 'm' };
   const { levels } = sheet.m;
   for (const level of levels) {
-    for (const at of [through(13_900, 12_000), through(8000, 8000)].flat()) archAddItem(level, 'bath', at);
+    for (const at of [through(13_700, 12_000), through(8000, 8000)].flat()) archAddItem(level, 'bath', at);
   }
   const baths = () => levels.map(({ items }) => items.map(({ x }) => x));
   const drag = dragOf(sheet, { type: 'wall', id: 'w2' }, [15_000, 9000]);
@@ -481,8 +481,8 @@ test('a wall that comes upon a bath pushes it along on every floor, and gives it
       [12_950, 8000],
     ],
     [
-      [13_900, 8000],
-      [13_900, 8000],
+      [13_700, 8000],
+      [13_700, 8000],
     ],
     pushed,
   ]);

@@ -292,3 +292,19 @@ test.each([
   level.stairs.push(stair);
   expect(archHangingOn(level, wallIn(level, 'w4')).includes(stair)).toBe(goes);
 });
+
+test.each([
+  ['with its back to the wall', 'kitchen', [7000, 6500], 0, 'w1'],
+  ['put there by hand, a bit off it', 'stove', [9000, 6600], 0, 'w1'],
+  ['with its end at the wall', 'bath', [6050, 10_000], 0, 'w4'],
+  ['in a corner', 'bath', [6050, 6575], 0, 'w1'],
+  ['turned', 'toilet', [14_450, 8000], 90, 'w2'],
+  ['beside a partition', 'desk', [10_600, 8000], 90, 'w5'],
+  ['in the middle of the room', 'table', [8000, 9000], 0, undefined],
+  ['outdoors', 'bench', [8000, 5500], 0, undefined],
+] as const)('a thing %s goes with that wall alone: %s', (_, kind, [x, y], rot, own) => {
+  const [level] = starter().levels;
+  const item = Object.assign(archAddItem(level, kind, [x, y]), { rot });
+  const taking = level.walls.filter((wall) => archHangingOn(level, wall).includes(item));
+  expect(taking.map(({ id }) => id)).toEqual(own ? [own] : []);
+});

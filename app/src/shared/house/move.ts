@@ -11,10 +11,12 @@ import {
   distance,
   dot,
   minus,
+  moved,
   roundTo,
   sizeOf,
+  turned,
 } from './geometry.ts';
-import type { Item, Level, Pt, Stair, Wall } from './model.ts';
+import type { Item, Level, Pt, Stair, Turn, Wall } from './model.ts';
 import { archStairParts, archStairSteps } from './stairs.ts';
 
 /** A wall's end or a room's corner, and where it was when the pointer went down. */
@@ -60,19 +62,31 @@ function isBuiltAlong(wall: Wall, stair: Stair, level: Level): boolean {
   );
 }
 
-/**
- * What would stay behind in the air if the wall went without it, its terrace, and a staircase along it. Furniture stands
- * on the floor and stays.
- */
+/** How far from a wall's face a thing may be that was put against it by hand. */
+const LEANING_REACH = 150;
+
+/** Whether one of the item's sides is at the wall: its back, or another one turned from there. */
+function isSideAt(wall: Wall, item: Item, side: Turn): boolean {
+  const way = turned([0, -1], ((item.rot + side) % 360) as Turn);
+  const { d } = archNearWall(wall, moved([item.x, item.y], way, (side % 180 ? item.w : item.d) / 2));
+  return Math.abs(dot(archNormal(wall), way)) > 0.7 && d <= wall.t / 2 + LEANING_REACH;
+}
+
+/** In a corner a thing belongs to the wall behind it, though it may touch the other one, too. */
+const isAgainst = (wall: Wall, item: Item, { walls, rooms }: Level): boolean =>
+  !isOfPlot(item, rooms) &&
+  (isSideAt(wall, item, 0) ||
+    (([90, 180, 270] as const).some((side) => isSideAt(wall, item, side)) &&
+      !walls.some((other) => isSideAt(other, item, 0))));
+
+/** What would stay behind if the wall went without it: furniture and fixtures against it, its terrace, and a staircase along it. */
 export const archHangingOn = (level: Level, wall: Wall): (Item | Stair)[] => [
   ...level.stairs.filter((stair) => isBuiltAlong(wall, stair, level)),
   ...level.items.filter((item) => {
     const { d } = archNearWall(wall, [item.x, item.y]);
-    if (item.kind !== 'terrace')
-      return (
-        ['heat', 'elec', 'vent'].includes(archKindOf(item.kind)?.group ?? '') &&
-        d <= wall.t / 2 + HANGING_REACH
-      );
+    if (['heat', 'elec', 'vent'].includes(archKindOf(item.kind)?.group ?? ''))
+      return d <= wall.t / 2 + HANGING_REACH;
+    if (item.kind !== 'terrace') return isAgainst(wall, item, level);
     const toEdge = Math.abs(dot(sizeOf(archItemRect(item)), archNormal(wall).map(Math.abs) as Pt)) / 2;
     return wall.ext && d <= wall.t / 2 + toEdge + HANGING_REACH;
   }),

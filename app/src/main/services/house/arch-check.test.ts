@@ -7,7 +7,8 @@ import { ARCH_FURN } from '../../../shared/house/furniture.ts';
 import { archLayoutAdd, archLayoutPick, archStackLevel } from '../../../shared/house/layouts.ts';
 import type { Level } from '../../../shared/house/model.ts';
 import { archNewStair } from '../../../shared/house/stairs.ts';
-import { hostileText, houseOf, starter, wallsAround } from '../../../shared/house/testing/houses.ts';
+import { archStretch } from '../../../shared/house/stretch.ts';
+import { hostileText, houseOf, starter, wallIn, wallsAround } from '../../../shared/house/testing/houses.ts';
 import { archCheckText } from './arch-check.ts';
 import { archUnknownFields } from './unknown-fields.ts';
 
@@ -277,6 +278,24 @@ test.each([
   if (list === 'items') upper.items.push({ id: 'f9', kind: 'tree', x: by, y: 3000 });
   if (list === 'walls') for (const { a, b } of upper.walls) for (const end of [a, b]) end[0] += by;
   expect(loft()).toContain(`level Loft: ${problem}`);
+});
+
+test('an agent that makes the house deeper hears of the kitchen that it leaves behind', () => {
+  const house = starter();
+  const [level] = house.levels;
+  const kitchen = archAddItem(level, 'kitchen', [8000, 6500]);
+  archAddItem(level, 'table', [8000, 9000]);
+  const before = archSerialize(house);
+  archStretch(house.levels, wallIn(level, 'w4'), 8500);
+  const left = () =>
+    archCheckText('/studio/home.arch.json', archSerialize(house), before)
+      .split('\n')
+      .filter((line) => line.includes('stood against'));
+  expect([kitchen.y, left()]).toEqual([6000, []]);
+  kitchen.y = 6500;
+  expect(left()).toEqual([
+    '- level Floor 1: kitchen f1 at [8000,6500] stood against wall w1, move it along with that wall',
+  ]);
 });
 
 test('an agent that moves a stair hears what stands over it on the next floor', () => {

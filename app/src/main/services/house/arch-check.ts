@@ -7,6 +7,7 @@ import { archLevelsParse } from '../../../shared/house/read-levels.ts';
 import { archSiteGap } from '../../../shared/house/site.ts';
 import { isRecord, listOf, parseRecord, recordOf } from '../../../shared/values.ts';
 import { checkClashes } from './clash-check.ts';
+import { archLeftBehind } from './left-behind.ts';
 import { checkLevel, entriesOf, numberOf, type Plot, said } from './level-check.ts';
 import { checkStorey } from './storey-check.ts';
 import { archUnknownFields } from './unknown-fields.ts';
@@ -153,9 +154,12 @@ export function archCheckText(filePath: string, text: string, before = ''): stri
   } catch (error) {
     return `\nHouse check: the file is not valid JSON (${messageOf(error)}). Fix it, the app cannot open it.`;
   }
-  const problems = problemsOf(recordOf(house));
-  if (problems.length === 0) return `\n${ALL_WELL}`;
   const earlier = parseRecord(before);
+  const problems = [
+    ...problemsOf(recordOf(house)),
+    ...(earlier ? archLeftBehind(earlier, recordOf(house)) : []),
+  ];
+  if (problems.length === 0) return `\n${ALL_WELL}`;
   // A layout lacks as much once it is copied, renamed or opened.
   const inAnyLayout = (problem: string) => problem.replace(/^"alts" entry "[^"]*", /, '');
   const known = earlier ? problemsBefore(earlier, recordOf(house)).map(inAnyLayout) : [];
