@@ -20,6 +20,7 @@ import {
   type Pt,
   rowOf,
   type StairKind,
+  type Wall,
 } from '../../shared/house/model.ts';
 import { archBlocked } from '../../shared/house/openings.ts';
 import { archLevelsParse } from '../../shared/house/read-levels.ts';
@@ -160,6 +161,9 @@ export function archRead(sheet: ArchSheetState, text: string): boolean {
 
 export const archLevel = ({ m, lv }: Pick<ArchSheetState, 'm' | 'lv'>): Level =>
   m.levels[lv] ?? archFirstLevel(m);
+
+/** The walls of the floor below, which the plan shows so that others can be placed over them. */
+export const archWallsUnder = ({ m, lv }: ArchSheetState): readonly Wall[] => m.levels[lv - 1]?.walls ?? [];
 
 export const archScale = ({ view, show }: ArchSheetState): Scale => ({
   k: view?.k ?? 1,

@@ -31,7 +31,7 @@ import { openStudio, studioReload } from '../studio/studio-window.ts';
 import { one, openStudioPage, textsOf } from '../studio/testing/studio-page.ts';
 import { dragOf } from './plan/drags.ts';
 import { ARCH_SECTIONS } from './plan/sections.ts';
-import { archDraftClick, archPlaceItem, archToolPick } from './plan/tools.ts';
+import { archDraftClick, archPlaceItem, archToolPick, snapped } from './plan/tools.ts';
 import { archPrint, archPrintMount } from './print/print.ts';
 import { houseSheet } from './sheet.ts';
 import {
@@ -505,6 +505,22 @@ test('an upper wall in two pieces follows the one below it, and no step stays be
     through(5000, 4476, 9000, 4476),
     through(9000, 4476, 15_000, 4476),
   ]);
+});
+
+test('upstairs, walls are drawn and dragged onto those of the floor below, though they stand off the grid', async () => {
+  const house = starter();
+  archStackLevel(house, String);
+  const [ground, upper] = house.levels as [Level, Level];
+  const { a, b } = wallIn(ground, 'w5');
+  for (const end of [a, b]) end[0] = 11_037;
+  const wall = { id: 'p1', a: [9000, 6000], b: [9000, 14_000], t: 120, ext: false };
+  upper.walls.push(wall as Wall);
+  const { sheet } = await openHouse(archSerialize(house));
+  Object.assign(sheet, { lv: 1, show: { ...sheet.show, unit: 'm' } });
+  dragOf(sheet, { type: 'wall', id: 'p1' }, [9000, 9000])?.([11_050, 9000]);
+  expect(wallIn(archLevel(sheet), 'p1').a).toEqual([11_037, 6000]);
+  Object.assign(sheet, { tool: 'wall', view: { k: 10, x: 0, y: 0 } });
+  expect(snapped(sheet, [11_000, 10_060], {} as MouseEvent).p).toEqual([11_037, 10_000]);
 });
 
 test("the front of a house stays closed when it is dragged out past its garage's, or typed back behind it", async () => {

@@ -2,6 +2,7 @@
 import { archGoesWith } from '../../../shared/house/buildings.ts';
 import {
   archDir,
+  archIsParallel,
   archNearWall,
   archNormal,
   dot,
@@ -35,7 +36,7 @@ import { archHoldOpenings, archSlide } from '../../../shared/house/openings.ts';
 import { archPush } from '../../../shared/house/push.ts';
 import { archFitRooms } from '../../../shared/house/room-floors.ts';
 import { archRoomSteps } from '../../../shared/house/room-steps.ts';
-import { type ArchSheetState, archLevel, archScale, archSelected } from '../sheet-state.ts';
+import { type ArchSheetState, archLevel, archScale, archSelected, archWallsUnder } from '../sheet-state.ts';
 import { onGrid } from './tools.ts';
 
 export type Drag = (p: Pt) => void;
@@ -52,7 +53,9 @@ function endDrag(sheet: ArchSheetState, end: 'a' | 'b'): Drag | undefined {
     ? stack.flatMap((storey) => archEndsAt(storey.level, was, storey.wall))
     : archRefs([wall[end]]);
   // An end that snapped to itself would stick until the pointer tore it loose.
-  const others = archEnds(level.walls).filter((other) => !refs.some(({ point }) => point === other));
+  const others = archEnds([...level.walls, ...archWallsUnder(sheet)]).filter(
+    (other) => !refs.some(({ point }) => point === other),
+  );
   const settles = storeys.map((storey) => archHoldOpenings(storey, refs));
   return (p) => {
     archShift(refs, ...minus(archSnap(others, archScale(sheet), p).p, was));
@@ -93,13 +96,21 @@ function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
     ),
   );
   const inSteps = (way: number) => archToGrid(way, archSnapBase(archScale(sheet)));
+  const overWalls = archWallsUnder(sheet)
+    .filter((other) => archIsParallel(wall, other))
+    .map(({ a }) => dot(minus(a, wall.a), n));
+  /** In whole steps, or over a wall of the floor below where that is nearer. */
+  const stopAt = (across: number) =>
+    [inSteps(across * slant) / slant, ...overWalls].sort(
+      (one, other) => Math.abs(one - across) - Math.abs(other - across),
+    )[0] as number;
   const others = archLevel(sheet).walls.filter((other) => other !== wall);
   const endsAt = (other: Wall) =>
     [wall.a, wall.b].some((end) => archNearWall(other, end).d <= other.t / 2 + 1);
   const isLoose = !wall.ext && !others.some(endsAt);
   return (p) => {
     const [along, across] = [u, n].map((axis) => dot(minus(p, start), axis)) as Pt;
-    const way = inSteps(across * slant) / slant;
+    const way = stopAt(across);
     const aside = moved([0, 0], n, way);
     for (const { ref, slide } of joined) archShift([ref], ...moved(aside, u, slide * way));
     for (const { room, pts } of outlines) room.pts = pts;

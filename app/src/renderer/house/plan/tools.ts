@@ -29,6 +29,7 @@ import {
   archSave,
   archScale,
   archTell,
+  archWallsUnder,
   type Tool,
 } from '../sheet-state.ts';
 
@@ -56,7 +57,7 @@ export function archThickness(sheet: ArchSheetState, thickness: number): void {
 /** An outline of a room finds the corners of the walls' faces, or where there are none a wall's end. */
 function snapEnds(sheet: ArchSheetState): Pt[] {
   const { walls } = archLevel(sheet);
-  return sheet.tool === 'room' ? archRoomCorners(walls) : archEnds(walls);
+  return sheet.tool === 'room' ? archRoomCorners(walls) : archEnds([...walls, ...archWallsUnder(sheet)]);
 }
 
 export const onGrid = (sheet: ArchSheetState, p: Pt): Pt =>
