@@ -511,8 +511,7 @@ test('upstairs, walls are drawn and dragged onto those of the floor below, thoug
   const house = starter();
   archStackLevel(house, String);
   const [ground, upper] = house.levels as [Level, Level];
-  const { a, b } = wallIn(ground, 'w5');
-  for (const end of [a, b]) end[0] = 11_037;
+  for (const end of ground.walls.flatMap(({ a, b }) => [a, b])) if (end[0] === 11_000) end[0] = 11_037;
   const wall = { id: 'p1', a: [9000, 6000], b: [9000, 14_000], t: 120, ext: false };
   upper.walls.push(wall as Wall);
   const { sheet } = await openHouse(archSerialize(house));
