@@ -66,10 +66,14 @@ export interface ConeLook {
   readonly turn?: number;
 }
 
+/** Where something stands, and how it is turned; what belongs to a slanting wall by the way that its front looks. */
+type Stand = { readonly x: number; readonly y: number } & ({ readonly rot: Turn } | { readonly front: Pt });
+
 /** Builds boxes and cones in the own axes of something that stands at a point and a height. */
-export function arch3dShaper({ x, y, rot }: { x: number; y: number; rot: Turn }, base: number, quad: Quad) {
-  const [xx, xy] = turned([1, 0], rot);
-  const [yx, yy] = turned([0, 1], rot);
+export function arch3dShaper(stand: Stand, base: number, quad: Quad) {
+  const { x, y } = stand;
+  const [yx, yy] = 'front' in stand ? stand.front : turned([0, 1], stand.rot);
+  const [xx, xy] = [yy, -yx];
   const turn = (p: Vec): Vec => [p[0] * xx + p[1] * yx, p[0] * xy + p[1] * yy, p[2]];
   const place = (p: Vec): Vec => [x + p[0] * xx + p[1] * yx, y + p[0] * xy + p[1] * yy, base + p[2]];
   const face = (pts: Vec[], n: Vec, mat: string) => quad(pts.map(place), turn(n), mat);

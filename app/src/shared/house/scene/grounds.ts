@@ -15,7 +15,6 @@ import {
   clamp,
   cornersOf,
   dot,
-  facing,
   grown,
   isGarageDoor,
   middleOf,
@@ -133,8 +132,7 @@ export function arch3dFacadeBits(house: HouseModel, shown: number, { z }: Ground
       if (!frame || !wall.ext) continue;
       const outward = archInward(level, wall, opening.at, frame).map((part) => -part) as Pt;
       const face = moved(archAlong(wall, opening.at), outward, wall.t / 2);
-      const standing = (base: number) =>
-        arch3dShaper({ x: face[0], y: face[1], rot: facing(outward) }, base, quad);
+      const standing = (base: number) => arch3dShaper({ x: face[0], y: face[1], front: outward }, base, quad);
       const side = opening.w / 2 + 40;
       const ground = z(moved(face, outward, 600));
       if (opening.kind === 'window') {

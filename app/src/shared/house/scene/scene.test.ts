@@ -9,7 +9,7 @@ import { archStackLevel } from '../layouts.ts';
 import type { HouseModel, Level, Pt, Stair, Wall } from '../model.ts';
 import { archHouseShift } from '../move.ts';
 import { archNewStair, archStairParts, archStairSteps } from '../stairs.ts';
-import { hostileText, houseOf, starter, uShaped, wallsAround } from '../testing/houses.ts';
+import { hostileText, houseOf, starter, uShaped, wallIn, wallsAround } from '../testing/houses.ts';
 import {
   arch3dFirstView,
   arch3dFollow,
@@ -101,6 +101,21 @@ test('the porch of a U-shaped house stands in the yard: a landing and two steps'
     y0: 4200,
     y1: 6000,
   });
+});
+
+test('the sill of a window lies along its wall, also in the slanting side of a bay', () => {
+  const outline = through(0, 0, 8000, 0, 8000, 6000, 6000, 8000, 0, 8000);
+  const openings = [{ id: 'o1', wall: 'w3', kind: 'window', at: 1400, w: 1000, sill: 900 }];
+  const house = houseOf({ levels: [{ walls: wallsAround(outline), openings }] });
+  const { a } = wallIn(house.levels[0], 'w3');
+  const half = Math.SQRT1_2;
+  const sill = made(arch3dFaces(house, whole), 'metal').flatMap(({ pts }) => pts);
+  const along = sill.map(([x, y]) => Math.round((y - a[1] - x + a[0]) * half));
+  const across = sill.map(([x, y]) => Math.round((y - a[1] + x - a[0]) * half));
+  expect([along, across].map((all) => [Math.min(...all), Math.max(...all)])).toEqual([
+    [1400 - 540, 1400 + 540],
+    [20, 200 + 70],
+  ]);
 });
 
 test("beside a boundary the steps before a door run along the wall, not onto the neighbour's ground", () => {
