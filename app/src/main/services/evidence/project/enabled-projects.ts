@@ -26,11 +26,14 @@ export function noteFsChange(event: FsEvent): void {
     notePath(realRoots.get(event.root) ?? resolveSafe(event.root), event.filename);
 }
 
-/** Without a name the system didn't say what changed: the project is walked anew. */
+/**
+ * The project is walked anew where the system didn't say what changed, and where other folders may now be left out of
+ * the walk.
+ */
 function notePath(root: string, filename: string): void {
   if (!records.has(root)) return;
   if (filename) noteWritten(join(root, filename));
-  else startRecord(root);
+  if (!filename || filename === '.gitignore') startRecord(root);
 }
 
 /** The watcher reports late: whoever writes into a project says so here, or the next edit meets an old index. */

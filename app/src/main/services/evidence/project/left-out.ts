@@ -3,7 +3,8 @@ import { basename, sep } from 'node:path';
 import { studioOf } from '../../../core/studio-place.ts';
 import { hasSkippedSegment } from '../../files/index.ts';
 
-const BUILD_FOLDERS = new Set(['dist', 'build', 'out', 'coverage', '.next', 'target']);
+/** What builds make and what Python installs. */
+const MADE_FOLDERS = new Set(['dist', 'build', 'out', 'coverage', '.next', 'target', 'site-packages']);
 const ARCHIVE_FOLDER = /^[_.]?(?:archives?|archived|архивы?|արխիվ)$/iu;
 const TEMPLATE_FOLDER = /^[_.]?(?:templates|шаблоны)$/iu;
 const TEMPLATE_NAME = /^_?(?:template|шаблон)\.|[._-]template\.(?:md|txt)$|\.(?:template|tmpl|tpl)\./iu;
@@ -58,7 +59,7 @@ function matches({ pattern, longestPiece }: IgnoreRule, text: string): boolean {
 /** One entry whose folder is known to be walked. `relative` is its path below the root. */
 export function excluded(rules: readonly IgnoreRule[], relative: string, isFolder: boolean): boolean {
   const name = basename(relative);
-  if (hasSkippedSegment(name) || (isFolder && BUILD_FOLDERS.has(name))) return true;
+  if (hasSkippedSegment(name) || (isFolder && MADE_FOLDERS.has(name))) return true;
   const path = relative.replaceAll(sep, '/');
   return rules.some((rule) => (isFolder || !rule.foldersOnly) && matches(rule, rule.anchored ? path : name));
 }

@@ -47,6 +47,13 @@ test('namesakes and title twins are found across the project, but not across its
   ]);
 });
 
+test('neither installed libraries of Python nor what git is told to ignore are searched', () => {
+  const { at, write } = enabledProject({ 'venv/lib/python3.12/site-packages/sum.py': '', 'old/sum.py': '' });
+  expect(found(namesakes(at('sum.py')))).toEqual(['old/sum.py']);
+  write({ '.gitignore': 'old/' });
+  expect(found(namesakes(at('sum.py')))).toEqual([]);
+});
+
 test('letters with one letterhead are no twins, while a second one beside the first is', () => {
   const letters = (...names: string[]) =>
     enabledProject(Object.fromEntries(names.map((name) => [name, '**Quince & Leaf**\n\nDear Ms Albers'])));
