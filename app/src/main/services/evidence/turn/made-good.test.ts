@@ -21,10 +21,14 @@ const HELD = 'npm test 2>&1 | tail -40; npm run check 2>&1 | head -20';
 const COUNTED = "npm test 2>&1 | grep -E '^# (pass|fail)'; npm run check 2>&1 | tail -5";
 
 test("a script that was run by the machine's Python, and not by the project's own, is no failed work", () => {
-  const args = JSON.stringify({ executable: 'python3', argv: ['sum.py'], cwd: '/p' });
   const answer = JSON.stringify({ ok: false, value: { ownPython: ['.venv/bin/python'] } });
-  const call = { name: OWN, args, target: '/p', word: 'FAILED' } as const;
-  expect(madeGoodBy({}, 'a', call, answer)).toEqual({ madeGood: ['a'] });
+  const madeGood = (line: string) => {
+    const args = JSON.stringify({ executable: 'sh', argv: ['-c', line], cwd: '/p' });
+    return madeGoodBy({}, 'a', { name: OWN, args, target: '/p', word: 'FAILED' }, answer).madeGood;
+  };
+  expect(madeGood('cd tools && python3 sum.py')).toEqual(['a']);
+  // The tests beside it may have failed by themselves.
+  expect(madeGood('npm test; python3 sum.py')).toBeUndefined();
 });
 
 test.each<[string, End[], string[]]>([

@@ -41,6 +41,9 @@ const BY_NAME = /^(?:-[gkt]|-run|--(?:grep|filter|test-?name-?pattern))(?:=|$)/i
 /** `timeout`, `env` and others: the program after them does the work. */
 const isWrapper = (program: string): boolean => programCallsIn([program, 'a']).length > 1;
 
+/** The machine's. */
+const PYTHON = /^python[\d.]*(?: |$)/;
+
 const undoneOf = new WeakMap<object, readonly Undone[]>();
 
 function worksOf({ line, folder }: Command): Work[] {
@@ -97,10 +100,11 @@ export function madeGoodBy(
 ): { madeGood?: string[] } {
   const command = call && commandOf(call);
   if (!command || call.word === 'UNKNOWN') return {};
-  // Called in a wrong form it named no work that could be left undone. Nor is any where the project has a Python of its own.
-  const isMistaken = !command.line || listOf(recordOf(parseRecord(answer)?.value).ownPython).length > 0;
-  if (isMistaken) return { madeGood: [toolId] };
-  const works = worksOf(command);
+  // The project has a Python of its own: what another one could not run is no failed work.
+  const isOtherPython = listOf(recordOf(parseRecord(answer)?.value).ownPython).length > 0;
+  const works = worksOf(command).filter(({ run }) => !(isOtherPython && PYTHON.test(run)));
+  // Called in a wrong form it named no work that could be left undone.
+  if (!command.line || (isOtherPython && works.length === 0)) return { madeGood: [toolId] };
   const isHeld = call.word === 'HELD_BY_DOOR';
   const begun = isHeld ? [] : works;
   const isProven = ({ run }: Work) => provesRun(command.line, run, printedIn(answer));
