@@ -414,7 +414,12 @@ test("a command that misses a file of the person elsewhere hears that it can't s
       value: { personFiles: [line.includes('*') ? join(home, 'Pictures/Team*') : photo] },
     });
   for (const line of [
-    ...[`cat "${root}/none.txt"`, `cat ${root}/media/none.txt`, 'cat word/media/{i+1}.jpg'],
+    ...[
+      `cat "${root}/none.txt"`,
+      `cat ${root}/media/none.txt`,
+      'cat word/media/{i+1}.jpg',
+      'cat фото/media/1.jpg',
+    ],
     ...['cat ~/.netrc', 'cat /usr/none /tmp/none', `echo ${photo}`],
   ])
     expect(await run('sh', '-c', line), line).not.toHaveProperty('value.personFiles');

@@ -22,16 +22,16 @@ function otherProjectsIn(said: string, root: string): string[] {
 
 const MISSES_FILE = /no such file or directory/i;
 /** In quotes with its spaces. The rest of `word/media/1.jpg` is none. */
-const FULL_PATH = /(?<=(['"`]))\/.+?(?=\1)|(?<![\w.}~*-])\/[^\s'"`\\:;,()]+/g;
+const FULL_PATH = /(?<=(['"`]))\/.+?(?=\1)|(?<![\p{L}\p{N}_.}~*-])\/[^\s'"`\\:;,()]+/gu;
 
 /** The person's files outside the project, which a command that asked for them called missing, whether or not they are. */
 function personFilesIn(said: string, root: string, shown: readonly string[]): string[] {
   if (!MISSES_FILE.test(said)) return [];
   const seen = [root, ...shown, ...realRoots()];
-  const named = new Set(said.replaceAll(root, '.').match(FULL_PATH));
-  const isPersons = (path: string) => isPersonsPlace(path) && !seen.some((place) => isWithin(path, place));
-  const found = [...named].filter(isPersons);
-  // Without quotes only the beginning of a name with spaces was found.
+  // Without quotes only the beginning of a name with spaces is found, also of the project's own.
+  const found = [...new Set(said.match(FULL_PATH))].filter(
+    (path) => isPersonsPlace(path) && !root.startsWith(path) && !seen.some((place) => isWithin(path, place)),
+  );
   return found.filter((path) => !found.some((other) => other !== path && other.startsWith(path)));
 }
 
