@@ -101,9 +101,8 @@ const realPathOf = (target: unknown) => (textOf(target).trim() ? resolveSafe(tex
 
 export function createReadMap() {
   const reads = new Map<string, ReadRecord & { readonly touchedAt: number }>();
+  /** In this turn or an earlier one of the chat. */
   const listed = new Map<string, readonly string[]>();
-  /** What earlier turns of the chat have listed. */
-  const listedBefore = new Map<string, readonly string[]>();
   const briefs = new Set<string>();
   const expected = new Map<string, Expectation>();
   const forgottenKeys = new Set<string>();
@@ -116,12 +115,10 @@ export function createReadMap() {
   let tick = 0;
   let compactionCount = 0;
 
-  /** The names of a listing that nobody has made stale, which now is this turn's own. An empty folder has none to miss. */
+  /** The names of a listing that nobody has made stale by adding or removing one. An empty folder has none to miss. */
   function freshListing(dir: string): readonly string[] | null {
     const names = folderNames(dir);
-    const known = listed.get(dir) ?? listedBefore.get(dir) ?? [];
-    if (!names || (names.length > 0 && !sameNames(known, names))) return null;
-    return listed.set(dir, names) && names;
+    return names?.length === 0 || sameNames(listed.get(dir) ?? [], names) ? names : null;
   }
 
   const keepText = (real: string, now: FileSnapshot) => dropOldest(texts.set(real, now), TEXTS_CAP);
@@ -267,7 +264,7 @@ export function createReadMap() {
 
   function empty(stillPartial: readonly PartialRead[]): void {
     forgottenPartial = stillPartial;
-    for (const store of [reads, listed, listedBefore, briefs, expected, texts, own]) store.clear();
+    for (const store of [reads, listed, briefs, expected, texts, own]) store.clear();
   }
 
   /** The agent's memory of the turn was compacted. An event with a key counts once. */
@@ -354,10 +351,10 @@ export function createReadMap() {
     },
     listings: (): ReadonlyMap<string, readonly string[]> => {
       settle();
-      return new Map([...listedBefore, ...listed]);
+      return new Map(listed);
     },
     recallListings(listings: ReadonlyMap<string, readonly string[]>): void {
-      for (const [dir, names] of listings) listedBefore.set(dir, names);
+      for (const [dir, names] of listings) listed.set(dir, names);
     },
     followPerson,
     knownText: (real: string) => texts.get(real)?.text,
