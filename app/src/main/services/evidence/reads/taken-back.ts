@@ -1,6 +1,6 @@
 // Tells an agent that somebody took its changes back: it would make them once more, or call them done.
 import { dropOldest } from '../../../core/drop-oldest.ts';
-import { resolveSafe } from '../../../core/safe/index.ts';
+import { isThere, resolveSafe } from '../../../core/safe/index.ts';
 import { fileRevision } from './disk-snapshots.ts';
 
 const CHATS_MAX = 64;
@@ -38,8 +38,11 @@ export function createOwnChanges(known: (real: string) => string | null) {
     /** Somebody has changed the file after the turn did, so that what it wrote may be gone. */
     mayBeGone: (real: string): boolean => replaced.has(real) && known(real) !== fileRevision(real),
     /** The files that stand as they did before the turn's first change. */
-    undone: (): string[] =>
-      [...replaced].flatMap(([real, [first]]) => (first && first === fileRevision(real) ? real : [])),
+    undone(): string[] {
+      const isAsBefore = (real: string, first: string | null | undefined) =>
+        first === null ? !isThere(real) : first === fileRevision(real);
+      return [...replaced].flatMap(([real, [first]]) => (isAsBefore(real, first) ? real : []));
+    },
     noteTold: (real: string): void => void told.add(real),
     untold: (): Replaced =>
       new Map(

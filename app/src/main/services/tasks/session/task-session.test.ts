@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { readControlDeliverySummary } from '../../control/control-delivery-runtime.ts';
@@ -776,6 +776,18 @@ test.each([
     expect(await asking).toMatchObject({ ok: false, word: expect.stringContaining('answered or wrote') });
   },
 );
+
+test('a new file that the person has deleted meanwhile is told to be undone', async () => {
+  const { startTurn, at, root } = openChat('edits');
+  const { call, readMap, tools } = startTurn();
+  readMap.noteListingOutput(root, 'index.html\nother.html');
+  for (const name of ['print.css', 'menu.css'])
+    expect(await call('file_create', { path: at(name), content: name })).toMatchObject({ ok: true });
+  rmSync(at('print.css'));
+  const send = vi.fn(() => true);
+  tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
+  expect(send).toHaveBeenCalledWith({ type: 'undone', files: [at('print.css'), 'print.css'] });
+});
 
 test('nobody is asked to accept a change that they have taken back, before the agent has heard of it', async () => {
   const { call, edit, person, at, tools } = await confirmedTurn();
