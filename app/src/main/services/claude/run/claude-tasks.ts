@@ -6,6 +6,11 @@ import { clearIdle, noteLife } from './claude-idle.ts';
 import { send } from './claude-run-io.ts';
 import { type ClaudeRun, isCurrent, isOver } from './claude-run-state.ts';
 
+const tellIn = (run: ClaudeRun) => (event: Parameters<typeof send>[1]) => {
+  send(run, event);
+  return true;
+};
+
 export function bindTasks(run: ClaudeRun, host: TaskMcpHost): void {
   run.task = host;
   host.setLifecycle({
@@ -18,6 +23,7 @@ export function bindTasks(run: ClaudeRun, host: TaskMcpHost): void {
       run.permHold -= 1;
       noteLife(run);
     },
+    tell: tellIn(run),
     readMap: run.readMap,
     turnSteps: run.steps,
   });
@@ -35,9 +41,5 @@ export function observeTask(run: ClaudeRun, frame: Frame): void {
 
 /** The line beside a final answer. */
 export function reportTaskStatus(run: ClaudeRun): void {
-  const tell = (event: Parameters<typeof send>[1]) => {
-    send(run, event);
-    return true;
-  };
-  run.task?.reportStatus(run.task.captureStatus(), run.id, tell, () => isCurrent(run));
+  run.task?.reportStatus(run.task.captureStatus(), run.id, tellIn(run), () => isCurrent(run));
 }

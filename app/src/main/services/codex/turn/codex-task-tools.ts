@@ -68,6 +68,7 @@ export function bindTasks(
         isAlive: () => !turn.finished,
         suspendIdle: () => holdTurnIdle(turn),
         resumeIdle: () => releaseTurnIdle(core, turn),
+        tell: (event) => send(turn, event),
         readMap: readMapOf(turn),
         turnSteps: stepsOf(turn),
       });

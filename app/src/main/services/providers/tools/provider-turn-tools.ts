@@ -123,6 +123,7 @@ export function makeReadRunner(ports: ProviderPorts, turn: ProviderTurn, ceiling
     isAlive: () => !signal.aborted,
     suspendIdle: idle.suspend,
     resumeIdle: idle.resume,
+    tell: turn.send,
     readMap,
     // The answer is judged by the runner's trace, so it must hear what the step door hears.
     turnSteps: {

@@ -10,7 +10,7 @@ import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { backupDir, replacedDir } from '../../edits/provider-edits.ts';
 import { fillDisk } from '../../files/testing/full-disk.ts';
-import { openChat, PAGE, statusLine } from '../testing/turn.ts';
+import { openChat, PAGE } from '../testing/turn.ts';
 
 beforeAll(useRealWorker);
 
@@ -187,8 +187,8 @@ test('a script fills new folders in a project that its agent has looked into in 
   }
 });
 
-test('a picture of the person is replaced only once the old one is kept, and a line under the answer tells where', async () => {
-  const { run, at, tools } = openCommands('auto');
+test('a picture of the person is replaced only once the old one is kept, and they are told at once where', async () => {
+  const { run, at, told } = openCommands('auto');
   const png = (text: string) => Buffer.from(`\x89PNG\r\n\x1a\n\xff\xff${text}`, 'latin1');
   for (const name of ['logo.png', 'new.png']) writeFileSync(at(name), png(name));
   mkdirSync(backupDir(), { recursive: true });
@@ -200,7 +200,5 @@ test('a picture of the person is replaced only once the old one is kept, and a l
   expect(readdirSync(replacedDir()).map((name) => readFileSync(join(replacedDir(), name)))).toEqual([
     png('logo.png'),
   ]);
-  expect(statusLine({ tools })).toEqual([
-    t('main.tasks.replaced', { files: 'logo.png', folder: replacedDir() }),
-  ]);
+  expect(told).toEqual([t('main.tasks.replaced', { files: 'logo.png', folder: replacedDir() })]);
 });

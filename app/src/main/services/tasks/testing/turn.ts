@@ -66,9 +66,15 @@ export function openChat(mode: PermMode) {
   });
   const page = (name = 'index.html') => readFileSync(project.at(name), 'utf8');
 
+  /** What the chat was told at once. */
+  const told: string[] = [];
+
   function startTurn(text?: string, more: Partial<TurnBinding> = {}, readMap = createReadMap()) {
     const tools = runtime.createTurnTools({ ...bindingOf(text), ...more });
-    tools.setLifecycle({ isAlive: () => true, suspendIdle() {}, resumeIdle() {}, readMap });
+    tools.setLifecycle({
+      ...{ isAlive: () => true, suspendIdle() {}, resumeIdle() {}, readMap },
+      tell: (event) => event.type === 'note' && told.push(event.text) > 0,
+    });
     let calls = 0;
     const call = (name: string, args: unknown = {}) => tools.call(`call ${++calls}`, `varnolt_${name}`, args);
     const read = async () => (await call('task_read')).value as ReturnType<TaskSession['read']>;
@@ -100,6 +106,7 @@ export function openChat(mode: PermMode) {
     bindingOf,
     page,
     startTurn,
+    told,
     journal,
   };
 }

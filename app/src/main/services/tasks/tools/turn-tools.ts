@@ -65,6 +65,8 @@ export interface TurnLifecycle {
   /** A running call is no silence of the agent. Holds may nest. */
   suspendIdle(): void;
   resumeIdle(): void;
+  /** Shows the person something at once, also after a stop. */
+  readonly tell?: StatusSend;
   readonly readMap?: ReadMap | undefined;
   readonly turnSteps?: TurnSteps | undefined;
 }
@@ -254,6 +256,10 @@ export function createTurnTools(
       return refusal(taskCodeOf(error) ?? 'TASK_OPERATION_UNAVAILABLE');
     } finally {
       lifecycle?.resumeIdle();
+      attempt('[tasks] replaced files not told', () => {
+        for (const text of opened?.takeReplaced() ?? [])
+          lifecycle?.tell?.({ type: 'note', text, aside: true });
+      });
     }
   }
 
@@ -338,8 +344,7 @@ export function createTurnTools(
       });
       attempt('[tasks] unmade changes not told', () => {
         if (isAnswering() && opened?.messageDeclined() === false)
-          for (const text of [...opened.takeUnmadeChanges(), ...opened.takeReplaced()])
-            send({ type: 'note', text, aside: true });
+          for (const text of opened.takeUnmadeChanges()) send({ type: 'note', text, aside: true });
       });
     },
 
