@@ -303,6 +303,15 @@ test("each file that exists gets one card, and is sought in the chat's project f
   expect([...homes]).toEqual(['/p']);
 });
 
+test('a picture that the answer shows gets no card', async () => {
+  bridge({
+    resolveFile: async (path: string) => ({ ok: true, path }),
+    readFile: async () => ({ ok: false }),
+  });
+  addBotText(page.feed, '![Sales](/p/out/sales.png)\nThis is `out/sales.png`, with `costs.png` beside it.');
+  await expect.poll(() => texts('.file-card')).toEqual(['PNGcosts.png']);
+});
+
 test('an answer tells two files of one name apart by their folders', () => {
   addBotText(
     page.feed,

@@ -25,14 +25,16 @@ export function fileCardTargets(titles: readonly string[]): FileTarget[] {
   return [...targets.values()].slice(0, FILE_CARD_MAX);
 }
 
-/** Of two files called "manifest.rs" the text names the folder, too. A bare name, or a part of a path, is no other file. */
+/** Whether one path may stand for the other: a bare name, or a part of a path, is no other file. */
+const endsIn = (path: string, other: string) => `/${path}`.endsWith(`/${other}`);
+
+/** Of two files called "manifest.rs" the text names the folder, too. */
 function tellApart(chips: readonly HTMLElement[]): void {
   const pathOf = ({ title }: HTMLElement) => fileTargetFrom(title)?.path ?? '';
   const paths = [...new Set(chips.map(pathOf))];
-  const isWithin = (path: string, other: string) => `/${path}`.endsWith(`/${other}`);
   for (const chip of chips) {
     const path = pathOf(chip);
-    const others = paths.filter((other) => !isWithin(path, other) && !isWithin(other, path));
+    const others = paths.filter((other) => !endsIn(path, other) && !endsIn(other, path));
     const name = nameAmong(others, path);
     const shown = chip.querySelector('.md-file-name');
     if (shown && name.includes('/') && name.length > shown.textContent.length) shown.textContent = name;
@@ -44,7 +46,9 @@ export function addFileCards(bubble: HTMLElement): void {
   if (!answer || bubble.querySelector('.file-cards')) return;
   const chips = [...answer.querySelectorAll<HTMLElement>('.md-file')];
   tellApart(chips);
-  const targets = fileCardTargets(chips.map(({ title }) => title));
+  const pictures = [...answer.querySelectorAll<HTMLElement>('.md-img')].map(({ title }) => title);
+  const isShown = (path: string) => pictures.some((shown) => endsIn(shown, path) || endsIn(path, shown));
+  const targets = fileCardTargets(chips.map(({ title }) => title)).filter(({ path }) => !isShown(path));
   if (targets.length === 0) return;
   const paths = targets.map(({ path }) => path);
   const row = el('div', 'file-cards');
