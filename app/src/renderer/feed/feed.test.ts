@@ -218,13 +218,21 @@ test.each([
 });
 
 test.each([
-  [{ text: 'npm test', st: 'a' }, '⏹1 step, stopped'],
+  [[{ text: 'npm test', st: 'a' }], '⏹1 step, stopped'],
   // Nobody knows how many of the three failed.
-  [{ text: 'npm test ×3', st: 'f', n: 3 }, '✕3 steps, some without success'],
-])('the head over the step %o reads %s', (item, words) => {
+  [[{ text: 'npm test ×3', st: 'f', n: 3 }], '✕3 steps, some without success'],
+  [
+    [
+      { text: 'npm test', st: 'f' },
+      { text: 'git push', st: 'u' },
+    ],
+    '✕2 steps, some without success',
+  ],
+])('the head over the steps %o reads %s', (steps, words) => {
   const feed = document.querySelector('.agent-history') as HTMLElement;
   feed.replaceChildren();
-  addBotText(feed, '', { role: 'bot', work: { items: [{ k: 'step', ...item }] }, cut: 'stopped' });
+  const items = steps.map((item) => ({ k: 'step', ...item }));
+  addBotText(feed, '', { role: 'bot', work: { items }, cut: 'stopped' });
   expect(textOf('.works-summary')).toEqual([words]);
 });
 

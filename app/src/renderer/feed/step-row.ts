@@ -85,7 +85,7 @@ export function setMark(row: StepRow, state: keyof typeof MARKS): void {
   if (mark && mark.textContent !== MARKS[state]) mark.textContent = MARKS[state];
   row.classList.toggle('done', state === 'done' || state === 'failed');
   for (const name of ['failed', 'unconfirmed', 'aborted']) row.classList.toggle(name, state === name);
-  if (state === 'unconfirmed') row.title = t('step.unconfirmed');
+  if (state === 'unconfirmed' && row._lastOutcome !== 'DECLINED') row.title = t('step.unconfirmed');
   else row.removeAttribute('title');
 }
 

@@ -30,8 +30,9 @@ export function foldWorks({ works, summary, timeline }: WorksPart, cut: ChatMess
   const sign = (cut && mark === '✓' && CUT_SIGNS[cut]) || mark;
   const weight = stepsWeight(timeline.querySelectorAll<StepRow>('.step'));
   const failed = [...timeline.querySelectorAll<StepRow>('.step.failed:not(.made-good)')];
-  // One row may stand for several steps, of which some failed.
-  const isCounted = stepsWeight(failed) === failed.length;
+  // One row may stand for several steps, of which some failed. One that was refused has not failed, but did nothing.
+  const isDoubtful = timeline.querySelector('.step.unconfirmed:not(.made-good)');
+  const isCounted = !isDoubtful && stepsWeight(failed) === failed.length;
   const shown = el('span', `sign ${SIGNS[sign]}`, sign);
   // A search without a hit on the way to a good answer is no alarm.
   shown.classList.toggle('is-partly', mark === '✕' && weight > 1 && cut !== 'failed');
