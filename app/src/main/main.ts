@@ -76,7 +76,6 @@ export function run(shell: Shell): void {
     { name: 'github token', run: git.migratePlainToken },
     // Before anything reads a protection setting.
     { name: 'seal', run: control.verifySeal },
-    { name: 'interrupted file changes', run: control.settleFileChanges },
     // What a crash left in the clear: tool servers' keys and a login.
     { name: 'codex servers', run: engines.withdrawCodexServers },
     { name: 'claude servers', run: tools.sweepSecrets },

@@ -1,4 +1,6 @@
 import { join } from 'node:path';
+import { codeOf } from '../../shared/errors.ts';
+import { warn } from '../core/log.ts';
 import { userDataDir } from '../core/user-data.ts';
 import { confirmDangerous } from '../services/access/native-confirm.ts';
 import { endCutMoves } from '../services/actions/cut-move.ts';
@@ -43,14 +45,18 @@ export function wireControl({ registry, shell, onRootsChanged }: Workspace) {
   docsStatus.register(registry);
   providerEdits.init({ getBackupDir: () => join(userDataDir(), 'edit-backups'), archCheckText });
   // Nothing is changed in a project before it is open.
-  onRootsChanged(() => void endCutMoves());
+  onRootsChanged(async () => {
+    await providerEdits
+      .settleInterrupted()
+      .catch((error) => warn('[edits] interrupted changes stay as they are:', codeOf(error)));
+    await endCutMoves();
+  });
   const seal = {
     ...{ getUserDataDir, secrets: box, confirm: confirmDangerous },
     unfinishedAppend: () => unfinishedAppend(join(userDataDir(), 'task-memory')),
   };
   return {
     verifySeal: () => verifyAtStart(seal),
-    settleFileChanges: providerEdits.settleInterrupted,
     endFileChanges: providerEdits.endBatch,
   };
 }

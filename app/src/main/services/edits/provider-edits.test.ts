@@ -13,6 +13,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { buildChild } from '../../../../test/child-program.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -434,6 +435,9 @@ test('a file that was changed after a crash stays so, and is free again once the
   await edits.settleInterrupted();
   renameSync(at('../away'), at(''));
   edits.decide(idOf(edit('a.md', 'ONE', 'mine')), true);
+  // They may have built on the other files, too.
+  await edits.settleInterrupted();
+  expect(texts()).toEqual({ 'a.md': 'mine', 'b.md': 'TWO', 'new.md': 'new' });
   await expect(edits.recoverBatch(IDENTITY, [at('a.md')], yes)).rejects.toThrow(
     'TASK_BATCH_RECOVERY_CONFLICT',
   );
@@ -453,7 +457,7 @@ test('a file that was changed after a crash stays so, and is free again once the
   });
 });
 
-test('after kill -9 at every write of a batch, only a half done one is left to ask about, and it can be undone', async () => {
+test('after kill -9 at every write of a batch, the next start leaves no mix of old and new files', async () => {
   const script = await buildChild(import.meta.dirname, 'testing/killed-batch-child.ts');
   const NEW = { 'a.md': 'ONE', 'b.md': 'TWO', 'new.md': 'new' };
   async function killed(...moments: number[]) {
@@ -463,28 +467,21 @@ test('after kill -9 at every write of a batch, only a half done one is left to a
     const signals = moments.map(
       (killAt) => spawnSync(process.execPath, [script, home, String(killAt)]).signal,
     );
-    const wasInterrupted = edits.recoveryPlan(at('a.md')) !== null;
+    const isWhole = [NEW, OLD].some((whole) => isDeepStrictEqual(left(), whole));
     await edits.settleInterrupted();
-    const plan = edits.recoveryPlan(at('a.md'));
-    const settled = !plan && wasInterrupted && left();
-    if (plan) {
-      expect([NEW, OLD]).not.toContainEqual(texts());
-      await edits.recoverExact(at('a.md'), plan, yes);
-      expect(left()).toEqual(OLD);
-    }
-    return { isOver: !signals.at(-1), isHalfDone: plan !== null, settled, left: left() };
+    expect(edits.recoveryPlan(at('a.md'))).toBeNull();
+    return { isOver: !signals.at(-1), isWhole, left: left() };
   }
 
   const ends: Awaited<ReturnType<typeof killed>>[] = [];
   while (!ends.at(-1)?.isOver) ends.push(await killed(ends.length + 1));
-  for (const { left } of ends) expect([NEW, OLD]).toContainEqual(left);
-  const halfDone = ends.flatMap(({ isHalfDone }, index) => (isHalfDone ? index + 1 : []));
+  for (const { isWhole, left } of ends) expect(isWhole ? [NEW, OLD] : [OLD]).toContainEqual(left);
+  const halfDone = ends.flatMap(({ isWhole }, index) => (isWhole ? [] : index + 1));
   expect(halfDone.length).toBeGreaterThan(1);
-  expect(ends.map(({ settled }) => settled)).toEqual(expect.arrayContaining([NEW, OLD]));
 
   // A second kill, while it is being undone.
   const undone: typeof ends = [];
   while (!undone.at(-1)?.isOver) undone.push(await killed(halfDone.at(-1) ?? 0, undone.length * 3 + 1));
   for (const { left } of undone) expect(left).toEqual(OLD);
-  expect(undone.filter(({ settled }) => settled).length).toBeGreaterThan(2);
+  expect(undone.filter(({ isWhole }) => !isWhole).length).toBeGreaterThan(1);
 });

@@ -7,6 +7,7 @@ import { breathe } from '../../../core/breathe.ts';
 import { warn } from '../../../core/log.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { fail } from '../../../core/task-values.ts';
+import { isAllowedPath } from '../../files/index.ts';
 import {
   type ActionIdentity,
   type BatchIdentity,
@@ -23,7 +24,7 @@ import {
   writeState,
 } from './batch-record.ts';
 import { isSame, snapshot } from './observe.ts';
-import { CONFLICT, rollback } from './rollback.ts';
+import { CONFLICT, clearOwnedTemporary, rollback } from './rollback.ts';
 
 export interface RecoveryPlan {
   readonly id: string;
@@ -59,8 +60,8 @@ const overlapping = (backupDir: string, targets: readonly string[]): EditBatchRe
     .filter((record) => !isFinished(record) && record.entries.some(({ path }) => targets.includes(path)));
 
 /**
- * At the start, before anybody changes a file: a crash right after the last effect of a batch, or before its first, has
- * interrupted nothing that the person could be asked about. What was already being undone goes on.
+ * Once its project is open, and before anybody changes a file there: what a crash cut off halfway is undone, so that no
+ * project stays a mix of old and new files. What was already being undone goes on.
  */
 export async function settleInterrupted(backupDir: string): Promise<void> {
   for (const id of unfinishedIds(backupDir)) {
@@ -73,21 +74,30 @@ export async function settleInterrupted(backupDir: string): Promise<void> {
   }
 }
 
-/** Not while the disk with the files is unplugged. A folder that the batch itself made may be gone. */
+/** Not while the project is closed or its disk unplugged. A folder that the batch itself made may be gone. */
 function isInReach({ entries }: EditBatchRecord): boolean {
   const made = new Set(entries.flatMap(({ kind, path }) => (kind === 'DIRECTORY' ? path : [])));
-  return entries.every(({ path }) => made.has(dirname(path)) || isFolder(dirname(path)));
+  return entries.every(
+    ({ path }) => isAllowedPath(path) && (made.has(dirname(path)) || isFolder(dirname(path))),
+  );
 }
 
+/** Where somebody has since changed one of the files, they may have built on the others: the person decides. */
 async function settle(backupDir: string, record: EditBatchRecord): Promise<void> {
   let landed = 0;
-  for (const { path, kind, prepared } of record.entries) {
+  let old = 0;
+  for (const { path, kind, before, prepared } of record.entries) {
     await breathe();
-    if (prepared && isSame(snapshot(path, kind), prepared)) landed += 1;
+    // A power cut may have left it as a second name of a new file.
+    if (kind !== 'DIRECTORY') clearOwnedTemporary(path, prepared);
+    const found = prepared && snapshot(path, kind);
+    if (prepared && isSame(found, prepared)) landed += 1;
+    else if (!prepared || isSame(found, before)) old += 1;
   }
-  if (landed === 0 || record.status === 'ROLLING_BACK') await rollback(backupDir, record, () => true, true);
-  else if (landed === record.entries.length && record.status === 'COMMITTING')
-    await writeState(backupDir, record, 'COMMITTED');
+  const { length } = record.entries;
+  if (landed === length && record.status === 'COMMITTING') await writeState(backupDir, record, 'COMMITTED');
+  else if (landed === 0 || landed + old === length || record.status === 'ROLLING_BACK')
+    await rollback(backupDir, record, () => true, true);
 }
 
 export function recoveryPlan(backupDir: string, target: string): RecoveryPlan | null {

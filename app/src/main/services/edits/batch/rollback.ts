@@ -107,7 +107,7 @@ function putBack(
   if (!isSame(snapshot(path, kind), before && restored)) fail('TASK_BATCH_RECOVERY_UNCONFIRMED');
 }
 
-function clearOwnedTemporary(path: string, receipt: Receipt | null): void {
+export function clearOwnedTemporary(path: string, receipt: Receipt | null): void {
   if (!receipt) return;
   const { temporaryPath = '' } = receipt;
   const stem = temporaryStem(path);

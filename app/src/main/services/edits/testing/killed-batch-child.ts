@@ -1,4 +1,4 @@
-// Commits one batch, or undoes the one that was interrupted, and kills itself, as kill -9 does, right after the change
+// Commits one batch, or settles the one that was interrupted, and kills itself, as kill -9 does, right after the change
 // on disk that it is told.
 import fs from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
@@ -21,6 +21,5 @@ syncBuiltinESMExports();
 
 const { edits, at, threeChanges } = openEdits(home);
 const yes = () => true;
-const interrupted = edits.recoveryPlan(at('a.md'));
-if (interrupted) edits.recoverExact(at('a.md'), interrupted, yes);
+if (edits.recoveryPlan(at('a.md'))) edits.settleInterrupted();
 else edits.decideBatch(threeChanges(), IDENTITY, yes, yes);
