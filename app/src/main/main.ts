@@ -80,6 +80,7 @@ export function run(shell: Shell): void {
     { name: 'codex servers', run: engines.withdrawCodexServers },
     { name: 'claude servers', run: tools.sweepSecrets },
     { name: 'claude login', run: engines.removeCredsFile },
+    { name: 'ready skills', run: engines.renewReadySkills },
     // Before the queue: an answer that it finds after a crash must meet its task.
     { name: 'telegram bridge', run: remote.start },
     // Before the window asks for its chats: a waiting message may be all there is of one.

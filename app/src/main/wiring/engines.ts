@@ -61,7 +61,8 @@ export function wireEngines(workspace: Workspace, tasks: TaskRuntime, design: De
   claude.register(workspace.registry);
   codex.register(workspace.registry);
   customizations.register(workspace.registry);
-  return { claude, codex, withdrawCodexServers, removeCredsFile };
+  const { renewReadySkills } = customizations;
+  return { claude, codex, withdrawCodexServers, removeCredsFile, renewReadySkills };
 }
 
 export type Engines = ReturnType<typeof wireEngines>;

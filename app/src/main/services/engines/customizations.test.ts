@@ -9,6 +9,7 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -99,6 +100,28 @@ test('a ready skill never replaces an own one, and an own one makes the name its
   expect(names('claude')).toEqual(['skill pdf']);
   expect(custom.addItem('claude', { kind: 'skill', catalog: 'pdf' }).ok).toBe(false);
   expect(readFileSync(join(folder, 'SKILL.md'), 'utf8')).toContain('Do it');
+});
+
+test('a connected skill follows the shipped one, until the person changes it', () => {
+  const engines = ['claude', 'codex', 'grok'];
+  const fileOf = (engine: string) => join(custom.skillsDir(engine), 'pdf/SKILL.md');
+  for (const engine of engines) custom.addItem(engine, { kind: 'skill', catalog: 'pdf' });
+  const later = Date.now() / 1000 + 3600;
+  writeFileSync(fileOf('codex'), 'mine');
+  utimesSync(fileOf('codex'), later, later);
+  custom.addItem('grok', { ...item, name: 'pdf' });
+  const before = statSync(fileOf('claude')).ino;
+  custom.renewReadySkills();
+  expect(statSync(fileOf('claude')).ino).toBe(before);
+
+  put('ready/pdf/SKILL.md', 'better');
+  custom.renewReadySkills();
+  expect(engines.map((engine) => readFileSync(fileOf(engine), 'utf8'))).toEqual([
+    'better',
+    'mine',
+    expect.stringContaining('Do it'),
+  ]);
+  expect(names('claude')).toEqual(['skill pdf ready']);
 });
 
 test.each<[string, object | undefined, string]>([

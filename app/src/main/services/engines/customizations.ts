@@ -10,6 +10,7 @@ import {
 } from '../../../shared/channels/engines.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { textOf } from '../../../shared/values.ts';
+import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { namesIn } from '../../core/look-up.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
@@ -81,6 +82,18 @@ export function addItem(engine: string, item: CustomRequest | null | undefined):
     if (kind === 'agent') writeFileAtomic(marker, '');
     else rmSync(marker, { force: true });
   });
+}
+
+/** At the start, before an engine reads its skills. */
+export function renewReadySkills(): void {
+  for (const engine of ENGINE_KINDS.keys()) {
+    const dir = skillsDir(engine);
+    for (const name of skillNames(engine).filter((name) => catalog.isCatalog(dir, name)))
+      attempt('[skills] a ready skill stays as it was', () => {
+        refuseLink(dir);
+        if (catalog.allowed(engine, name)) catalog.renew(dir, name);
+      });
+  }
 }
 
 export function removeItem(engine: string, kind: unknown, name: unknown): CustomDone {

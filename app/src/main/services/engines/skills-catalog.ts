@@ -2,18 +2,22 @@ import {
   chmodSync,
   copyFileSync,
   existsSync,
+  lstatSync,
   mkdirSync,
   readdirSync,
+  readFileSync,
   rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import { applicationFolder } from '../../../control-core/trust/application-folder.ts';
 import { SAFE_CUSTOM_NAME } from './custom-files.ts';
 import { takeAway } from './engine-homes.ts';
 
 const CATALOG_MARKER = '.varnolt-catalog';
+/** The mark is made first, and the files of the copy right after it. */
+const COPYING_MS = 60_000;
 /** Engines that bring such a skill themselves. */
 const BARRED: ReadonlyMap<string, readonly string[]> = new Map([['codex', ['skill-creator']]]);
 
@@ -40,6 +44,29 @@ export function install(dir: string, id: string): void {
   writeFileSync(join(target, CATALOG_MARKER), '');
   copyFolder(join(shipped, id), target);
 }
+
+/** A connected skill follows the shipped one, unless somebody has changed it since. */
+export function renew(dir: string, id: string): void {
+  const copy = join(dir, id);
+  const connected = lstatSync(join(copy, CATALOG_MARKER)).mtimeMs;
+  const files = filesIn(copy);
+  const isChanged = files.some((file) => {
+    const stat = lstatSync(join(copy, file));
+    return !stat.isFile() || stat.mtimeMs > connected + COPYING_MS;
+  });
+  const ready = filesIn(join(shipped, id));
+  const isCurrent =
+    ready.length === files.length &&
+    ready.every((file) => files.includes(file) && isSameText(join(copy, file), join(shipped, id, file)));
+  if (!isChanged && !isCurrent) install(dir, id);
+}
+
+const filesIn = (folder: string): string[] =>
+  readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => !entry.isDirectory() && entry.name !== CATALOG_MARKER)
+    .map(({ parentPath, name }) => relative(folder, join(parentPath, name)));
+
+const isSameText = (one: string, other: string): boolean => readFileSync(one).equals(readFileSync(other));
 
 /** The skill is the person's own from now on. */
 export const disown = (dir: string, name: string): void =>
