@@ -34,11 +34,6 @@ export const mcpStrings: Strings = {
     hy: '«{name}» միացումը չգործարկվեց, և գործակալն աշխատեց առանց դրա։ Եթե այդպես էլ մնա, նայեք «Կարգավորումներ» → «ԱԲ» բաժնում։',
   },
   'main.mcp.step': { ru: '{name}: {tool}', en: '{name}: {tool}', hy: '{name}: {tool}' },
-  'main.prov.step.skill': {
-    ru: 'Открывает навык {name}',
-    en: 'Opens the skill {name}',
-    hy: 'Բացում է {name} հմտությունը',
-  },
   'main.prov.mcp.refused': {
     ru: 'Вызов отклонён, ничего не выполнено.',
     en: 'The call was refused and nothing was run. Do not repeat it; go on without it, or ask the user.',

@@ -26,6 +26,7 @@ export const toolsStrings: Strings = {
   },
   'main.tool.notebook': { ru: 'Правит блокнот ', en: 'Edits the notebook ', hy: 'Խմբագրում է նոթատետրը՝ ' },
   'main.tool.slash': { ru: 'Команда агента: ', en: "Agent's command: ", hy: 'Գործակալի հրաման՝ ' },
+  'main.tool.skill': { ru: 'Навык: ', en: 'Skill: ', hy: 'Հմտություն՝ ' },
   'main.tool.recover': { ru: 'Восстанавливает ', en: 'Restores ', hy: 'Վերականգնում է ' },
   'main.tool.task.read': { ru: 'Читает задачу', en: 'Reads the task', hy: 'Կարդում է առաջադրանքը' },
   'main.tool.task.status': {

@@ -1,5 +1,6 @@
 // What a tool call is called in the feed. Every engine describes its calls under these tool names.
 import { isAbsolute, relative } from 'node:path';
+import { STRINGS } from '../../../shared/strings-dict.ts';
 import { tellingName, withoutStamp } from '../../../shared/telling-name.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
@@ -41,6 +42,13 @@ function cmdLabel(raw: unknown): string {
 
 const plain = (value: unknown) => String(value ?? '');
 
+/** What the settings call a ready skill. Claude knows all of them by the plug-in they are in. */
+function skillName(value: unknown): string {
+  const name = textOf(value).replace(/^my:/, '');
+  const key = `sk.n.${name}`;
+  return Object.hasOwn(STRINGS, key) ? t(key) : name;
+}
+
 type Row = readonly [label: string, kind: string, field?: string, show?: (value: unknown) => string];
 
 // The sub-agent tool is "Agent" in the stream and "Task" in the tool lists; stopping a command has an old and a new name.
@@ -64,6 +72,7 @@ const TOOLS: Readonly<Record<string, Row>> = {
   TaskGet: ['todo', 'todo'],
   Agent: ['subagent', 'subagent'],
   Task: ['subagent', 'subagent'],
+  Skill: ['skill', 'other', 'skill', skillName],
   SlashCommand: ['slash', 'other', 'command', cmdLabel],
 };
 

@@ -5,9 +5,9 @@ import { messageOf } from '../../../shared/errors.ts';
 import { providerAgent } from '../../../shared/provider-agent.ts';
 import { textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
-import { t } from '../../core/i18n.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
 import { listItems, skillsDir } from '../engines/customizations.ts';
+import { toolLabel } from '../engines/tool-labels.ts';
 import type { ToolResult, TurnHands } from '../providers/tools/tool-types.ts';
 
 const TOOL = 'varnolt_skill';
@@ -54,7 +54,7 @@ export function skillTools(providerId: string): TurnHands | null {
   return {
     specs: [{ type: 'function', function: { name: TOOL, description, parameters } }],
     handles: (name) => name === TOOL,
-    label: (_name, input) => t('main.prov.step.skill', { name: textOf(input.name) }),
+    label: (_name, input) => toolLabel('Skill', { skill: input.name }),
     run(_name, input) {
       const name = textOf(input.name);
       if (names.includes(name)) return loadSkill(join(skillsDir(agent), name));

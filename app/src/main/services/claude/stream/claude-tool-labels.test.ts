@@ -24,6 +24,8 @@ test.each([
   ['TaskUpdate', {}, 'Обновляет план', 'todo', ''],
   ['Agent', undefined, 'Помощник агента', 'subagent', ''],
   ['Task', undefined, 'Помощник агента', 'subagent', ''],
+  ['Skill', { skill: 'my:docx' }, 'Навык: Документы Word', 'other', ''],
+  ['Skill', { skill: 'my:letters' }, 'Навык: letters', 'other', ''],
   ['MultiEdit', { file_path: '/a' }, 'MultiEdit', 'other', ''],
   ['constructor', undefined, 'constructor', 'other', ''],
   [move, { path: 'x/old.ts', to: 'x/new.ts' }, 'Переносит old.ts → new.ts', 'edit', 'old.ts'],
