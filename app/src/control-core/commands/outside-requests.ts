@@ -5,6 +5,7 @@ import verbs from '../../../data/control/step-verb-words.json' with { type: 'jso
 import { subcommandOf } from './installers.ts';
 import { ADDRESS_HERE } from './local-requests.ts';
 import { type ProgramCall, programCallsOf } from './program-walk.ts';
+import { withoutQuoted } from './shell-quoting.ts';
 import { readStepEffectSignals } from './step-effect-signals.ts';
 
 const OUTBOUND = new Set(effects.outbound);
@@ -26,6 +27,17 @@ export function requestReach(line: string): RequestReach {
   const asksOwnServer =
     BACKGROUND.test(line) && requests.every(({ rest }) => rest.some((word) => ADDRESS_HERE.test(word)));
   return requests.length > 0 && !asksOwnServer ? 'OUTSIDE' : 'NONE';
+}
+
+/** Whether nothing of the line would be done without the download that it begins with. */
+export function hangsOnDownload(line: string): boolean {
+  // A wrapper such as `timeout` has no words of its own.
+  const first = programCallsOf(line)?.find(
+    ({ program, rest }) => rest.length > 0 && !effects.reading.includes(program),
+  );
+  return (
+    first !== undefined && /^(?:curl|wget)$/.test(first.program) && !/;|\|\||\n/.test(withoutQuoted(line))
+  );
 }
 
 function asksOutside({ program, rest }: ProgramCall): boolean {

@@ -85,8 +85,25 @@ test('a read from this machine and a server of the same line need no card, at an
   });
   // Beside the question a repository in /tmp would run what an earlier command has put there.
   await run(`curl -s ${site}/mixed; cd /tmp && git status`);
-  expect(await run(`curl -sS -d x ${site}`)).toMatchObject({
+  expect(await run(`curl -sS -d x ${site}; false`)).toMatchObject({
     value: { cageLimit: expect.stringContaining('give the user the command') },
   });
   expect([requests, person.cards]).toEqual([['GET /health', 'GET /'], []]);
+});
+
+test('without full access nobody is asked for a download that could only fail', async () => {
+  const { run, site, person } = await openShop(false, 'edits');
+  const lines = [
+    `curl -sS -d x ${site}`,
+    `cd . && timeout 9 wget ${site}/a.zip && unzip a.zip`,
+    "curl -s 'https://example.com/a;b' | tar x",
+  ];
+  for (const line of lines)
+    expect(await run(line), line).toMatchObject({
+      ...{
+        started: false,
+        value: { refusal: { rule: expect.stringContaining('give the user the command') } },
+      },
+    });
+  expect(person.cards).toEqual([]);
 });

@@ -1,5 +1,5 @@
 // The network belongs to one command, never to a whole turn: a program beside it could send the project to anyone.
-import { requestReach } from '../../../control-core/commands/outside-requests.ts';
+import { hangsOnDownload, requestReach } from '../../../control-core/commands/outside-requests.ts';
 import { textOf } from '../../../shared/values.ts';
 import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { frozen } from '../../core/task-values.ts';
@@ -45,7 +45,13 @@ const UNREACHED =
 const HOW_TO_ASK =
   'This command had no network: a line gets it only when it names its request itself, and the user agrees on a card. Put one in front, as in `curl -sI https://example.com && node sync.js`. A server that the same line starts is reached without it.';
 const NOBODY_ASKS =
-  'This command had no network, and at this access level none gets it. Go on without it, or give the user the command. A server of the project can be asked by the same line that starts it.';
+  'At this access level no command has the network. Go on without it, or give the user the command. A server of the project can be asked by the same line that starts it.';
+
+/** Before the run: a card would ask the person in vain. */
+export const refusedDownload = (turn: CommandPolicy, command: CommandRequest) =>
+  policyFor(turn, command).network !== 'OPEN' && hangsOnDownload(commandLine(command))
+    ? { at: 'command', rule: NOBODY_ASKS }
+    : undefined;
 
 /** For a program that failed for lack of the network: how to ask for it. `policy` is the command's own. */
 export function networkWord(

@@ -20,7 +20,7 @@ import { lineOnlyRuns, lineRunsFirst, onlyLooks, runKindOf } from '../task-polic
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { needsTask } from '../task-policy/untasked-run.ts';
 import { extended, thrownAnswer } from './command-answer.ts';
-import { commandLine, networkWord, policyFor } from './command-network.ts';
+import { commandLine, networkWord, policyFor, refusedDownload } from './command-network.ts';
 import type { CommandCopy } from './copies/command-copy.ts';
 import { prepareCopy } from './copies/prepare-copy.ts';
 import { type TurnPlaces, turnPlaces } from './copies/turn-places.ts';
@@ -195,7 +195,9 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   const { input, run, needsNoTask } = resolveCall(args, fields.onlyAsked);
   const project = textOf(workingCopy?.root);
   const refusal =
-    refusedAtOnce(input, project) ?? refusedDeletion(input, project, fields.noteRefusedDeletion);
+    refusedAtOnce(input, project) ??
+    refusedDownload(fields.policy, input) ??
+    refusedDeletion(input, project, fields.noteRefusedDeletion);
   if (refusal) return { ...NOT_RUN, value: { refusal } };
   const policy = { ...policyFor(fields.policy, input), attached: fields.attachedFiles?.() ?? [] };
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
