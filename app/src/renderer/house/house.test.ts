@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { type Figure, through } from '../../shared/house/drawings/figure.ts';
 import { archAddItem } from '../../shared/house/elements.ts';
 import { archQuantities } from '../../shared/house/estimate/estimate.ts';
-import { archBox, overlaps, sum } from '../../shared/house/geometry.ts';
+import { archBox, distance, overlaps, sum } from '../../shared/house/geometry.ts';
 import { archStackLevel } from '../../shared/house/layouts.ts';
 import { archRowSizes } from '../../shared/house/lengths.ts';
 import type { Box, Level, Pt, Room, Wall } from '../../shared/house/model.ts';
@@ -491,6 +491,27 @@ test('the printed set picks its scales and cuts the estimate into sheets', () =>
   expect([rows?.length, rows?.[1]?.textContent]).toEqual([45, '2. Фундамент—']);
   expect(sheets.at(-1)?.content[0]?.textContent).toMatch(/Итого: 0 ₽ · строк без цены: \d+$/);
   expect(sheets.at(-1)?.note).toContain('В смету не входят: Участок.');
+});
+
+test("the section's letter stands on no size, also beside a bay whose sizes have to stand outdoors", () => {
+  const corners = [0, 0, 14, 0, 14, 8, 10.7, 8, 9.4, 9.3, 8, 9.3, 6.7, 8, 0, 8].map(
+    (metres) => metres * 1000,
+  );
+  const walls = wallsAround(through(...corners));
+  const openings = ['w4', 'w6'].map((wall) => ({ id: wall, wall, kind: 'window', at: 900, w: 900 }));
+  const items = [
+    { id: 'f1', kind: 'sofa', x: 8700, y: 8000, w: 3000, d: 900 },
+    { id: 'f2', kind: 'table', x: 8700, y: 7000, w: 4000, d: 900 },
+  ];
+  const house = houseOf({ levels: [{ walls, openings, items }] });
+  const plan = archPrintSheets(house, archShow({ unit: 'm' }))[1]?.content[0];
+  const placesOf = (texts: string) =>
+    [...(plan?.querySelectorAll(texts) ?? [])].map(
+      (text): Pt => [Number(text.getAttribute('x')), Number(text.getAttribute('y'))],
+    );
+  const sizes = placesOf('.fp-dim text');
+  const gaps = placesOf('.fp-cut text').flatMap((letter) => sizes.map((size) => distance(letter, size)));
+  expect(Math.min(...gaps)).toBeGreaterThan(500);
 });
 
 test('a garage apart is on the plan of the house, or on a sheet of its own where both would get too small', () => {

@@ -43,6 +43,8 @@ export type PlanScene = Pick<ArchSheetState, 'm' | 'lv' | 'sel' | 'show' | 'stag
   readonly openingRow?: (wall: Wall, place: OuterPlace) => Figure;
   /** At the scale of a site plan there is no room for words inside the house. */
   readonly isSite?: boolean;
+  /** Where paper has other marks around the house. */
+  readonly marks?: readonly Box[];
 };
 
 const roomFloor = (room: Room) => group(room.warm ? 'fp-room is-warm' : 'fp-room', [polygon(room.pts)]);
@@ -159,7 +161,7 @@ export const archPlotBelow = ({ items, rooms }: Level): Figure =>
 
 /** Bottom to top. `below` is what shows of the level below; it lies over the floors, which would hide it. */
 export function levelParts(scene: PlanScene, k: number, below: readonly Part[]): Part[] {
-  const { m, lv, sel, show, stage, openingRow, isSite } = scene;
+  const { m, lv, sel, show, stage, openingRow, isSite, marks = [] } = scene;
   const level = archLevel(scene);
   const fs = TEXT * k;
   const frame = archBox(level);
@@ -181,8 +183,8 @@ export function levelParts(scene: PlanScene, k: number, below: readonly Part[]):
   const usual = isSite ? [] : level.rooms.map((room) => wordsOf(room, []));
   const hasRow = (wall: Wall) =>
     Boolean(openingRow) && openingsOf(level, wall).length + archJoints(level, wall).length > 0;
-  const outer =
-    show.dims && frame ? outerPlaces(level, frame, fs, { things, words: boxesOf(usual) }, hasRow) : undefined;
+  const taken = { things, words: [...boxesOf(usual), ...marks] };
+  const outer = show.dims && frame ? outerPlaces(level, frame, fs, taken, hasRow) : undefined;
   const indoors = [...(outer?.values() ?? [])].flatMap((place) => place.indoors ?? []);
   const words = usual.map((own, index) => {
     const room = level.rooms[index];

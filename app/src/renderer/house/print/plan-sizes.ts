@@ -18,12 +18,13 @@ import {
   archNormal,
   boxAround,
   clamp,
+  grown,
   moved,
   openingsOf,
 } from '../../../shared/house/geometry.ts';
 import { archFirstLevel } from '../../../shared/house/layouts.ts';
 import { archRowSizes } from '../../../shared/house/lengths.ts';
-import type { HouseModel, Level, Opening, Pt, Wall } from '../../../shared/house/model.ts';
+import type { Box, HouseModel, Level, Opening, Pt, Wall } from '../../../shared/house/model.ts';
 import { t } from '../../base/i18n.ts';
 import { labelAlong, uprightDir } from '../plan/level-figures.ts';
 import type { OuterPlace } from '../plan/outer-sizes.ts';
@@ -154,8 +155,8 @@ export function plotSizes(house: HouseModel, show: ArchShow, fs: number): Figure
   ];
 }
 
-/** Where the section is taken, and which way it looks; nothing for a building that it doesn't cut. */
-export function sectionMarks(house: HouseModel, level: Level, fs: number): Figure[] {
+/** Where the section is taken, and which way it looks, each with what it takes up; nothing for a building that it doesn't cut. */
+export function sectionMarks(house: HouseModel, level: Level, fs: number): { drawn: Figure; box: Box }[] {
   const own = archBox(level);
   if (!own || !archBox(archFirstLevel(house))) return [];
   const look = ARCH_ELEV_VIEWS[archElevFrame(house).alongX ? 'right' : 'front'];
@@ -169,12 +170,14 @@ export function sectionMarks(house: HouseModel, level: Level, fs: number): Figur
     const [inner, outer] = [on(end + way * CUT_OFF * fs), on(end + way * (CUT_OFF + 1.4) * fs)];
     const tip = moved(outer, look, 1.6 * fs);
     const head = moved(outer, look, 0.9 * fs);
-    return group('fp-cut', [
+    const letter = moved(tip, look, 0.8 * fs);
+    const drawn = group('fp-cut', [
       lines([[inner, outer]], 'heavy'),
       lines([[outer, head]]),
       polygon([tip, moved(head, along, 0.3 * fs), moved(head, along, -0.3 * fs)]),
-      label(t('arch.print.cut'), moved(tip, look, 0.8 * fs), 1.2 * fs),
+      label(t('arch.print.cut'), letter, 1.2 * fs),
     ]);
+    return { drawn, box: grown(boxAround([outer, letter]), 0.6 * fs) };
   };
   return [mark(from, -1), mark(to, 1)];
 }

@@ -147,12 +147,14 @@ function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string,
     items: level.items.filter((item) => withSite || isSeenWhole(item)),
   })) as Level[];
   const fs = TEXT * k;
+  const marks = withSite || !own ? [] : sectionMarks(m, own, fs);
   const scene: PlanScene = {
     m: { ...m, levels },
     lv,
     stage: '',
     show: { ...show, dims: true, items: true },
     isSite: withSite,
+    marks: marks.map(({ box }) => box),
     ...(!withSite && own && { openingRow: (wall, place) => openingRow(own, wall, place, show, fs) }),
   };
   const house = levelParts(scene, k, fixed(below ? [archStairVoids(below)] : [])).map(([, make]) => make());
@@ -163,7 +165,7 @@ function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string,
         ...['water', 'sewer'].flatMap((section) => archUtilsDraw(m, archFirstLevel(m), section, k)),
         ...plotSizes(m, show, fs),
       ]
-    : [...house, ...(own ? [...partitionSizes(own, show, fs), ...sectionMarks(m, own, fs)] : [])];
+    : [...house, ...(own ? partitionSizes(own, show, fs) : []), ...marks.map((mark) => mark.drawn)];
   const thick = [...new Set(own?.walls.map((wall) => wall.t))].sort((one, other) => other - one);
   const notes = [
     ...(thick.length > 0
