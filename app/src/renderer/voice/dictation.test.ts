@@ -233,6 +233,31 @@ test.each<[string, number, (own: Window) => unknown]>([
   expect([sent, sundrel.transcribe, track.stop].map(({ mock }) => mock.calls.length)).toEqual([0, 1, 1]);
 });
 
+test('after Escape one press brings back all that was said, also what no engine had heard yet', async () => {
+  const own = openWindow();
+  own.input.value = 'Typed.';
+  for (const text of ['one', 'two', 'three'])
+    sundrel.transcribe.mockImplementationOnce(
+      () => new Promise((late) => setTimeout(late, 2000, { ok: true, text })),
+    );
+  await own.press('.mic');
+  for (const _phrase of ['heard', 'at the engine', 'waiting']) speak();
+  await pass(3000);
+  own.key('Escape');
+  await pass(3000);
+  expect([own.input.value, sundrel.transcribe.mock.calls.length]).toEqual(['Typed.', 2]);
+  await own.press('.revert-chip');
+  await pass(2000);
+  expect([own.input.value, own.find('.revert-chip')]).toEqual(['Typed. one two three', null]);
+
+  // Nothing was said.
+  await own.press('.mic');
+  speak(0, false);
+  own.key('Escape');
+  await pass();
+  expect(own.find('.revert-chip')).toBeNull();
+});
+
 test.each<[string, (own: Window) => unknown]>([
   ['a closing window', (own) => calls.endDictation(own.col)],
   ['Escape', (own) => own.key('Escape')],

@@ -7,12 +7,19 @@ import { flashStatus } from '../base/toast.ts';
 import { inputOf, refreshSendState } from '../send/send-button.ts';
 import { visitOf } from '../send/unsent-text.ts';
 import { askingCardOf, focusInput } from '../windows/lookups.ts';
-import { deliver, dropRetryChip, sendIfAsked, takeBack, whileRecognizing } from './dictated-text.ts';
+import {
+  deliver,
+  dropRetryChip,
+  offerSaid,
+  sendIfAsked,
+  takeBack,
+  whileRecognizing,
+} from './dictated-text.ts';
 import { startLiveCapture } from './live-capture.ts';
 import { isBusy, type Mic, setPhase } from './mic-button.ts';
 import { micNote } from './mic-note.ts';
 import { startMicWave } from './mic-wave.ts';
-import { createChunkChain } from './recognition.ts';
+import { createChunkChain, type Heard } from './recognition.ts';
 import { logFailure } from './voice-log.ts';
 import { closeStream, ensureMicAccess, getVoiceLang, micAudioConstraints } from './voice-settings.ts';
 import './dictation.css';
@@ -24,6 +31,7 @@ const LIVE_STOP_TAIL_MS = 600;
 interface Recording {
   readonly mic: Mic;
   stop(): void;
+  heard(): Promise<Heard>;
 }
 
 export function createDictation() {
@@ -102,7 +110,10 @@ export function createDictation() {
   function listenForEscape(mic: Mic): AbortController {
     const keys = new AbortController();
     const onKey = ({ key, defaultPrevented }: KeyboardEvent) => {
-      if (key === 'Escape' && !defaultPrevented) cancel(mic);
+      if (key !== 'Escape' || defaultPrevented) return;
+      const recording = running;
+      cancel(mic);
+      if (recording?.mic === mic) void offerSaid(mic, recording.heard());
     };
     // A separate window passes its keys on to this page. On the window, since a menu, a dialog or an open file takes its
     // own Escape first.
@@ -135,6 +146,7 @@ export function createDictation() {
       stop() {
         tail ??= window.setTimeout(() => void complete(), LIVE_STOP_TAIL_MS);
       },
+      heard: chunks.done,
     };
     const stopSaying = (text: string) => () => {
       flashStatus(text);

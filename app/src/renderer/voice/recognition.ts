@@ -54,6 +54,7 @@ export async function recognize(
 export interface Heard {
   /** In the order of speech. */
   readonly texts: string[];
+  /** What the engine failed on, or never got since the dictation was cancelled. */
   readonly failed: Float32Array[];
   readonly unheard: Float32Array[];
   /** The note about the latest failed chunk. */
@@ -83,9 +84,12 @@ export function createChunkChain(
     const timer = makeVoiceRendererTimer();
     const samples = await liveTo16k(raw, rate);
     timer.mark('resampled');
-    if (cancelled.aborted) return;
     // On silence the engine would invent a text.
     if (!hasSpeech || dropIfSilent(samples).length === 0) return keepUnheard(samples);
+    if (cancelled.aborted) {
+      heard.failed.push(samples);
+      return;
+    }
     heard.reachedEngine = true;
     const result = await recognize(samples, lang, timer);
     if (result.failure !== undefined) {
@@ -101,7 +105,7 @@ export function createChunkChain(
   const add: OnSegment = (...segment) => {
     waiting += 1;
     chain = chain
-      .then(() => (cancelled.aborted ? undefined : take(...segment)))
+      .then(() => take(...segment))
       .catch((error) => logFailure('chunk resample failed', error))
       .finally(() => {
         waiting -= 1;

@@ -41,6 +41,7 @@ export const voiceStrings: Strings = {
     hy: 'Խոսք չլսվեց։ Խոսեք ավելի բարձր կամ խոսափողին ավելի մոտ։',
   },
   'voice.retryChip': { ru: 'Распознать ещё раз', en: 'Recognise again', hy: 'Ճանաչել կրկին' },
+  'voice.bringBack': { ru: 'Вернуть сказанное', en: 'Bring back what you said', hy: 'Վերադարձնել ասվածը' },
   'voicefix.title': { ru: 'Исправить слово', en: 'Fix the word', hy: 'Ուղղել բառը' },
   'voicefix.hint': {
     ru: 'Напишите, как правильно. Если запомнить, диктовка будет писать так сама.',
