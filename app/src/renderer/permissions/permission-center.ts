@@ -32,7 +32,7 @@ import { questionCard } from './perm-question-card.ts';
 import { closeQuestionAnchor, liveTurnOf, noteQuestionAnchor } from './question-anchors.ts';
 import { mayAccept, placeOfAccepted, placeOfSaid } from './said-to-question.ts';
 import { saidToStep } from './said-to-step.ts';
-import { subagentCard } from './subagent-card.ts';
+import { buttonSaid, subagentCard } from './subagent-card.ts';
 import { isAllowedByClass, permRunRemember } from './turn-classes.ts';
 import { forgetUnclear, keepUnclear, saidBeside } from './unclear-words.ts';
 
@@ -296,6 +296,12 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   const { quotes = [] } = knownInst(col.dataset.agent ?? '', col.dataset.instanceId ?? '') ?? {};
   const isAbout = !wasBegunBefore(card, col, text) && quotes.length === 0;
   const isAgain = forgetUnclear(card, input);
+  const button = head.kind === 'subagent' && isAbout ? buttonSaid(card, text) : undefined;
+  if (button) {
+    emptyField(input);
+    button.click();
+    return true;
+  }
   const turn = liveTurnOf(head.instanceId);
   let decision = isAbout ? saidToStep(head, card, text, Boolean(turn && wasAllowed.get(turn))) : undefined;
   // As a message they would take back the plan. A mere yes is no reason to refuse.
@@ -317,10 +323,11 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
     return true;
   }
   emptyField(input);
-  if (decision) {
-    decidePerm(head, decision);
-    return true;
-  }
+  // Which model a yes is for, the helper's card knows.
+  if (decision?.allow && head.kind === 'subagent')
+    card.querySelector<HTMLElement>('.perm-foot .primary')?.click();
+  else if (decision) decidePerm(head, decision);
+  if (decision) return true;
   if (place >= 0) sendOption(card, place);
   else decidePerm(head, { allow: true, message: text });
   return true;

@@ -84,11 +84,31 @@ test.each([
   ['command', 'Разрешаю выполнить эту команду.', 'allow'],
   ['command', 'Разрешаю скопировать, но не сюда.', 'unclear'],
   ['command', 'Не разрешаю копировать.', 'deny'],
-  ['subagent', 'Allow', undefined],
 ] as const)('to the card of a %s the words %j mean %s', (kind, words, decision) => {
   speak(/[а-я]/.test(words) ? 'ru' : 'en');
   ask(kind === 'command' ? 'cp a.md b.md' : '/p/a.md', { kind });
   expect(say(words) ? (replies[0]?.decision ?? 'unclear') : undefined).toBe(decision);
+});
+
+test.each([
+  [['Как в чате.'], { decision: 'allow' }],
+  [['Разрешаю.'], { decision: 'allow' }],
+  [['Да, запускай.'], { decision: 'allow' }],
+  [['Давай на Хайку.'], { decision: 'allow', choice: 'Haiku 5.5' }],
+  [['Opus', 'Да.'], { decision: 'allow', choice: 'Opus 5.6' }],
+  [['Опус 5.6, пожалуйста', 'Разрешаю'], { decision: 'allow', choice: 'Opus 5.6' }],
+  [['Опус', 'Назад', 'Хайку'], { decision: 'allow', choice: 'Haiku 5.5' }],
+  [['Нет.'], { decision: 'deny' }],
+  // A mere yes may be for something else, and what is no answer goes to the agent.
+  [['Да.'], undefined],
+  [['Не Опус'], undefined],
+  [['Хайку он не понимает, пусть возьмёт план из папки'], undefined],
+])('the card of a helper is answered by %j', (said, answer) => {
+  speak('ru');
+  const choices = [{ id: 'Opus 5.6', confirm: true }, { id: 'Haiku 5.5' }];
+  ask('Read it', { kind: 'subagent', choices });
+  for (const words of said) say(words);
+  expect(replies).toEqual(answer ? [expect.objectContaining(answer)] : []);
 });
 
 test('a mere yes runs no command and is no message, which would take back the plan', () => {

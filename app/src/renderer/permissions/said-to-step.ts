@@ -44,7 +44,7 @@ type Meant = Decision | 'unclear' | undefined;
  */
 function meantBy(card: PermissionCard, text: string, isNext: boolean): Meant {
   const { kind, creates, movedFrom } = card;
-  if (kind === 'question' || kind === 'subagent') return undefined;
+  if (kind === 'question') return undefined;
   const isChange = isPlainChange(card);
   // "Убирай" agrees to the change that answers "Убери второй абзац", and to none that makes or moves a file.
   const request =
@@ -55,7 +55,8 @@ function meantBy(card: PermissionCard, text: string, isNext: boolean): Meant {
   const said = readDeeds(text, [...deedsOf(card), ...asked]);
   if (holds(said, 'such') && holds(said, 'allow') && saysOnly(said, 'yes', 'allow', 'such'))
     return permClassOf(card) ? { allow: true, allSuch: true } : 'unclear';
-  const named = creates === 'order' ? 'order' : kind === 'command' ? 'run' : 'allow';
+  const runs = kind === 'command' || kind === 'subagent';
+  const named = creates === 'order' ? 'order' : runs ? 'run' : 'allow';
   const isAllowed = isChange
     ? saysOnly(said, 'yes', 'good', 'go', 'allow')
     : holds(said, 'allow', named) && saysOnly(said, 'yes', 'good', 'go', 'allow', named);

@@ -1,4 +1,5 @@
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
+import { isKnown, plain, wordsOf } from '../../shared/says-only.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { getModelName } from '../composer/provider-settings.ts';
@@ -53,4 +54,28 @@ export function subagentCard(card: PermissionCard, { decide, queueMark }: CardHo
   choiceStep();
   const title = el('span', 'perm-what', t('perm.card.subagent.title'));
   return [el('div', 'perm-head', title, el('span', 'perm-kind', t('perm.card.kind.subagent'))), body, foot];
+}
+
+/** The models as a Russian dictation writes them. */
+const HEARD: readonly (readonly [heard: RegExp, name: string])[] = [
+  [/хайку/, 'haiku'],
+  [/сон+ет[а-я]*/, 'sonnet'],
+  [/опус[а-я]*/, 'opus'],
+  [/фабл[а-я]*|фейбл[а-я]*/, 'fable'],
+];
+
+const read = (text: string): string =>
+  wordsOf(HEARD.reduce((said, [heard, name]) => said.replace(heard, name), plain(text))).join(' ');
+
+/** The button that is meant by its name: "Как в чате", "Давай на Хайку", "Yes" to "Yes, use Opus 5.6". */
+export function buttonSaid(card: HTMLElement, text: string): HTMLElement | undefined {
+  const said = read(text);
+  const meant = [...card.querySelectorAll<HTMLElement>('.perm-foot button')].filter((button) => {
+    const name = read(button.textContent ?? '');
+    // Nobody says the number of a model.
+    const short = name.replace(/[\s\d]+$/, '');
+    const beside = said.replace(new RegExp(`(?:(?:на|on|use|with) )?${short}[\\s\\d]*`), '.');
+    return `${name} `.startsWith(`${said} `) || (beside !== said && isKnown(beside));
+  });
+  return meant.length === 1 ? meant[0] : undefined;
 }
