@@ -4,7 +4,7 @@ import { styleMeasures } from './g11-style.ts';
 
 const { limits } = words;
 const measures = (text: string) =>
-  styleMeasures(text, Buffer.byteLength(text))
+  styleMeasures(text)
     .map((code) => code.replace(/^REASON-G11-STYLE-|-WARNING$/g, ''))
     .join(' ');
 const fenced = (lines: number, line = 'run();') => `\`\`\`ts\n${`${line}\n`.repeat(lines)}\`\`\``;
@@ -30,6 +30,11 @@ describe('the measures of style', () => {
     ['the names of well-known products', 'GitHub TypeScript '.repeat(limits.identifiers), ''],
     ['names and line numbers inside a block', `1. ${fenced(2, `${names(limits.identifiers)} a.ts:12`)}`, ''],
     ['a block that is left open', `\`\`\`\n${'a.ts:12\n'.repeat(limits.codeBlockLines)}`, 'CODE-CHUNK'],
+    [
+      'a drawing, which is seen as a picture',
+      `The bars are lighter now.\n\n\`\`\`svg\n${'<rect width="9"/>'.repeat(200)}\n${'<g/>\n'.repeat(200)}\`\`\``,
+      '',
+    ],
     ['two blocks just short of the limit', `${fenced(limits.codeBlockLines - 1)}\n${fenced(5)}`, ''],
     ['a file with its line', 'The fault is in cart.ts:41.', 'LINE-NUMBER'],
     ['a line beside its file', 'The total in `cart.ts` (line 41) is wrong.', 'LINE-NUMBER'],

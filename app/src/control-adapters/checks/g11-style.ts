@@ -1,6 +1,6 @@
 // Advice on whether a delivered answer reads plainly. It counts and matches; it judges no meaning.
 import words from '../../../data/control/g11-style-words.json' with { type: 'json' };
-import { fenceAfter } from '../../shared/code-blocks.ts';
+import { fenceAfter, splitAtCode } from '../../shared/code-blocks.ts';
 import { holding } from './colours.ts';
 import { REASON } from './g11-reasons.ts';
 
@@ -54,8 +54,15 @@ function unexplainedTerm(prose: string): boolean {
   return mostlyCyrillic && hasUnexplained(prose, JARGON_LATIN);
 }
 
+/** A drawing is a picture to the person, however long its code is. */
+const withoutDrawings = (text: string): string =>
+  splitAtCode(text)
+    .filter((piece, at) => at % 2 === 0 || !/^[`~]+[ \t]*svg\b/i.test(piece))
+    .join('');
+
 /** The codes of the measures that fire; none when the text reads plainly. */
-export function styleMeasures(text: string, byteLength: number): string[] {
+export function styleMeasures(answer: string): string[] {
+  const text = withoutDrawings(answer);
   const lines = text.split('\n');
   const { prose, longestBlock } = splitFences(lines);
   // The port of a web address is no line number, and its path is no name out of code.
@@ -65,7 +72,8 @@ export function styleMeasures(text: string, byteLength: number): string[] {
   const asRead = text.replace(/%[0-9a-f]{2}%[0-9a-f]{2}/gi, 'x');
   const longWord = asRead.split(/\s+/).some((word) => word.length > limits.wordChars);
   return holding({
-    [REASON.STYLE_EXCESSIVE_BULK_WARNING]: byteLength > limits.bulkBytes || lines.length > limits.bulkLines,
+    [REASON.STYLE_EXCESSIVE_BULK_WARNING]:
+      Buffer.byteLength(text) > limits.bulkBytes || lines.length > limits.bulkLines,
     [REASON.STYLE_READABILITY_WARNING]: lines.some((line) => Buffer.byteLength(line) > limits.lineBytes),
     [REASON.STYLE_UNEXPLAINED_TERM_WARNING]: longWord || unexplainedTerm(prose),
     [REASON.STYLE_IDENTIFIER_WARNING]: identifiers >= limits.identifiers,

@@ -104,7 +104,7 @@ function evaluateStyle({ context, candidate }: Judged): RawCheckOutcome {
   assertG11ContextLease(context);
   if (!candidateSelfIdentityIsValid(candidate))
     return outcome(CHECK_REFS.STYLE, 'RED', [REASON.STYLE_CHECK_INCOMPLETE], 'INCOMPLETE');
-  const measures = styleMeasures(candidate.content.text, candidate.content.byteLength);
+  const measures = styleMeasures(candidate.content.text);
   if (measures.length === 0) return outcome(CHECK_REFS.STYLE, 'GREEN', [REASON.STYLE_NO_STRUCTURAL_WARNING]);
   return outcome(CHECK_REFS.STYLE, 'YELLOW', [REASON.DELIVERY_STYLE_WARNING, ...measures]);
 }
