@@ -139,9 +139,11 @@ export function soundPaintMain(host: SoundHost, main: HTMLElement): void {
     const editor = item && soundEditor(host, item);
     const scrolled = main.querySelector('.snd-list')?.scrollTop ?? 0;
     const list = el('div', 'snd-list', ...rows(host));
-    for (const old of [...main.childNodes]) if (old !== editor) old.remove();
+    const former = [...main.childNodes].filter((each) => each !== editor);
     main.prepend(listHead(host), list, soundCards(host) ?? '');
     if (editor && editor.parentNode !== main) main.append(editor);
+    // Last, or the section would be short for a moment and jump to its top.
+    for (const each of former) each.remove();
     list.scrollTop = scrolled;
   });
 }
