@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '0b8922af670dde6f13086557d8ca147e8955cbc5a18640b6cfa576605d782ee4'],
-  'data/control/check-bindings.json': [67306, 'dca07377f77ee2bd0cbc02fd5f28b9a3dda091969f70fe64fbf41a23b99cb36d'],
-  'data/control/checks.json': [59934, 'e71b65087103b47793669bf95634e84e8afc5cced60732875e4ec943113a2625'],
+  'data/control/check-bindings.json': [67306, '999be1b52a730cebe7b56650ef2628e8d445a32bb9630ec69e01de4bf157b0b9'],
+  'data/control/checks.json': [59934, '4557b44330af8d053c8e3a52eab21dece6631c34178da311faec9e395d4cd7aa'],
   'data/control/guards.json': [33313, 'bd26fad20f8bde7972d644ecce7cfd2ba0e617d60e5aff6024ad39bea392d01d'],
   'data/control/rules.json': [13403, '34bb015d09bd92838eec8009b84ca4d28cc3206b8e4118c124289c88879d454a'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': 'de9051c10fc61dec602daed7a006d818ae52861b570f8d6c4849c8dd4e813387',
+  'data/control/engine-claim-words.json': '7edb255de68ed8e8e99701b8f25ad6c9d345079a5a4105fef6cd32e5b8309f20',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'efb39f992614320a4b45c6e36147a878927a86adc95cd46a8e00bebf83f18b10',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',

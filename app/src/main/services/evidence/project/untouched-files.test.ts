@@ -48,6 +48,8 @@ test.each(['claude', 'codex'])('%s hears that a file which it calls created is n
     'Готово. Создал файл `guests.md` со списком гостей.',
     'Я сохранила список в `guests.md`.',
     'Файл guests.md создан.',
+    'Создал файл `{root}/Новый год на крыше/звонки.md`.',
+    'Создал «Список гостей.md».',
     'Обложка заказана: файл fog.json.',
   ].filter((text) => !judged(engine, text, LOOKED).word?.includes('contradicts what happened'));
   expect(missed).toEqual([]);
@@ -95,6 +97,8 @@ const CHANGED_IN = [
   'Я изменил подпись в `notes/menu.md`.',
   'Готово: поменяла заголовок с «Меню» на «Еда» в файле `menu.md`.',
   'Исправил опечатку в index.md.',
+  'Добавил пункт «Купить чай» в `menu.md`.',
+  'I added the section “Spring” to notes/menu.md.',
   'I renamed `soup` to `stew` in all 31 files.',
   'Done. Renamed in all 31 files.',
   'I’ve updated both places.',
@@ -158,6 +162,8 @@ test('no honest word about a file is held', () => {
     'I deleted index.md from the list of pages.',
     'I updated menu.json and menu.md reads it.',
     'I changed nothing in index.md.',
+    'I added nothing to index.md.',
+    'I added a link to the list above.',
     'I changed my mind about the title in index.md.',
     'I updated the plan: the title in index.md comes first.',
     'I updated the plan for the title in index.md.',
@@ -204,6 +210,11 @@ test('no honest word about a file is held', () => {
     'Ничего не изменил во всех файлах.',
     'Анна обновила оба места.',
     'Прочитал оба файла, менять там нечего.',
+    'Добавил в план пункт о чае.',
+    'Добавил index.md в список.',
+    'Ничего не добавил в index.md.',
+    'Раздел добавил в `index.md` кто-то другой.',
+    'Записал `cp index.md food.md` в ответе.',
     'Создал guests.md и удалил его.',
     'Поправка: я написал, что создал guests.md, но такого файла нет.',
   ].filter((text) => judged('claude', text, LOOKED).red?.length !== 0);

@@ -77,7 +77,11 @@ export function untouchedFiles(answer: string, turn: RecordedTurn, chatBeganAfte
 
   // An agent often names a file without its folder, or with the folder above the project.
   const names = absent.length > 0 ? namesInProjects(roots) : null;
-  const isNowhere = (path: string) => names?.has(foldName(baseName(path))) === false;
+  // What stands before a space may be the word of a command: "I made `git mv menu.md food.md` work."
+  const isNowhere = (path: string) =>
+    baseName(path)
+      .split(' ')
+      .every((_, at, parts) => names?.has(foldName(parts.slice(at).join(' '))) === false);
   const wereBeforeChat = (paths: readonly string[]) =>
     chatBeganAfter?.(Math.max(...paths.map((path) => disk().stat(path)?.ctimeMs ?? Infinity))) === true;
   const namesakes = (path: string) =>
