@@ -16,10 +16,9 @@ const TEXTS = {
 for (const [name, piece] of Object.entries(TEXTS)) {
   for (const kilobytes of [100, 1000]) {
     const text = piece.repeat((kilobytes * 1000) / Buffer.byteLength(piece));
-    const bytes = Buffer.byteLength(text);
     figure(
       `style of ${kilobytes} KB of ${name}`,
-      await median(5, () => styleMeasures(text, bytes)),
+      await median(5, () => styleMeasures(text)),
       await median(5, () => text.split(/\s+/)),
     );
   }

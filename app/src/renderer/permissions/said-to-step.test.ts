@@ -105,7 +105,7 @@ test.each([
   [['Хайку он не понимает, пусть возьмёт план из папки'], undefined],
 ])('the card of a helper is answered by %j', (said, answer) => {
   speak('ru');
-  const choices = [{ id: 'Opus 5.6', confirm: true }, { id: 'Haiku 5.5' }];
+  const choices = [{ id: 'Opus 5.6', confirm: true } as const, { id: 'Haiku 5.5' }];
   ask('Read it', { kind: 'subagent', choices });
   for (const words of said) say(words);
   expect(replies).toEqual(answer ? [expect.objectContaining(answer)] : []);

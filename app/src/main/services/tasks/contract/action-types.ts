@@ -93,6 +93,8 @@ export interface ActionRecorder {
     scope?: { readonly targets?: readonly string[] | undefined },
   ): AttemptFacts | undefined;
   noteSignal(signal: TurnSignal): void;
+  /** Whether a file may be another one now than when the turn began. */
+  hasChanged(): boolean;
   close(): void;
   markIncomplete(): void;
   status(): RecordingStatus;

@@ -102,7 +102,7 @@ export interface TaskPresentation {
   readonly signal: AbortSignal;
   isAlive(): boolean;
   readonly context: TaskContext;
-  /** What the agent tried in vain in this turn: "Not created: Prices.md". */
+  /** What the agent tried in vain in this turn, "Not created: Prices.md", or that it has changed no file. */
   readonly unmade?: readonly string[];
 }
 

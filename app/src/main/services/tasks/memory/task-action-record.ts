@@ -57,6 +57,7 @@ export function createActionRecorder(ports: RecorderPorts): ActionRecorder {
   const issued = new WeakSet<ActionIdentity>();
   let recorded = 0;
   let recordingFailure = false;
+  let hasChanged = false;
 
   function confirmedTask(): { taskId: string; contractHash: string } | undefined {
     const task = ports.readTask();
@@ -154,6 +155,7 @@ export function createActionRecorder(ports: RecorderPorts): ActionRecorder {
       if (earlier && (earlier.outcome !== outcome || earlier.resultHash !== resultHash))
         fail('TASK_ACTION_CONFLICT');
       if (earlier || !held) return false;
+      const { kind } = held.start;
       const result = {
         ...held.start,
         outcome,
@@ -163,6 +165,7 @@ export function createActionRecorder(ports: RecorderPorts): ActionRecorder {
       ports.recordAction(held.taskId, result);
       held.result = result;
       recorded += 1;
+      hasChanged ||= kind === 'FILE_CHANGE' && (outcome === 'SUCCEEDED' || outcome === 'UNKNOWN');
       return true;
     },
 
@@ -175,6 +178,7 @@ export function createActionRecorder(ports: RecorderPorts): ActionRecorder {
     },
 
     noteSignal(signal) {
+      if (signal.published) hasChanged = true;
       const task = isAlive() ? confirmedTask() : undefined;
       if (!task) return;
       const changes = signal.published?.map((path) => ({ path }));
@@ -183,6 +187,8 @@ export function createActionRecorder(ports: RecorderPorts): ActionRecorder {
         changes ? { published: changeFingerprints({ changes }) ?? [] } : signal,
       );
     },
+
+    hasChanged: () => hasChanged,
 
     // Nothing outlives its turn: the agent's program may have died in the middle of a step.
     close() {

@@ -1,4 +1,5 @@
 // How far the selected task is, and the cards on which the person decides about it.
+import { t } from '../../../core/i18n.ts';
 import { fail, type TaskAggregate, type TaskPresentation, taskCodeOf } from '../contract/task-contract.ts';
 import type { RequirementCoverage } from '../proof/evidence-types.ts';
 import {
@@ -69,6 +70,13 @@ export function resultOperations(
     return assess(claim, { task, sourceConfirmed, ...read });
   }
 
+  /** Beside what the agent says of its work. A turn that was cut off may have changed files before. */
+  function unmade(): string[] {
+    const lines = tried.lines();
+    const isUnchanged = lines.length === 0 && !core.binding.hasActed && !actions.hasChanged();
+    return isUnchanged ? [t('main.tasks.not.any')] : lines;
+  }
+
   const card =
     <Reply>(
       withoutTask: string,
@@ -78,7 +86,7 @@ export function resultOperations(
       if (liveTask()) await settleCrash();
       const { taskId } = liveTask() ?? fail(withoutTask);
       core.state.acted = true;
-      return ask(taskId, input, { ...core.presentation(signal), unmade: tried.lines() });
+      return ask(taskId, input, { ...core.presentation(signal), unmade: unmade() });
     };
 
   return {

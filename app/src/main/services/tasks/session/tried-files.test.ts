@@ -43,6 +43,29 @@ test('the card that accepts a result says so, too, whatever the agent claims', a
   expect(person.cards.at(-1)?.reviewText).toContain('Not created: rooms.html');
 });
 
+test.each(['edit', 'command'])(
+  'that card tells when no file was changed at all, until a %s changes one',
+  async (road) => {
+    const { startTurn, person, root } = openChat('ask');
+    const turn = startTurn('Give the page a new title.', { commandTools: true });
+    person.reactions.push({ option: 0 });
+    await turn.propose(({ scope }) => ({ scope: { ...scope, operations: ['edit_file', 'command'] } }));
+    const card = async (resultText: string) => {
+      person.reactions.push({ option: 1 });
+      await turn.call('task_accept', { resultText });
+      return person.cards.at(-1)?.reviewText?.includes('No file was changed in this answer');
+    };
+    expect(await card('The page has its new title')).toBe(true);
+    person.reactions.push({ option: 0 }, { option: 0 });
+    noteCommandOutput(turn.readMap, 'cat index.html', root, PAGE);
+    const command = { executable: 'sed', argv: ['-i', 's/Old/New/', 'index.html'], cwd: root };
+    const made = road === 'edit' ? await turn.edit('Old', 'New') : await turn.call('command', command);
+    expect(made).toMatchObject({ ok: true });
+    person.reactions.length = 0;
+    expect(await card('The page has another title')).toBe(false);
+  },
+);
+
 test('nothing is said of a file that was made after all, in whichever way', async () => {
   const { startTurn, at } = openChat('edits');
   const turn = startTurn('Give the pages new titles.');
