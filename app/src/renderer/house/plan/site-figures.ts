@@ -31,7 +31,6 @@ import {
 import { archFirstLevel } from '../../../shared/house/layouts.ts';
 import type { Box, HouseModel, Level, Pt } from '../../../shared/house/model.ts';
 import { archPipe, archPipeLegs, archUtilGap } from '../../../shared/house/pipes.ts';
-import { archWings } from '../../../shared/house/roofs.ts';
 import {
   ARCH_SEPTIC_GAP,
   archContours,
@@ -42,6 +41,7 @@ import {
   type UtilKind,
 } from '../../../shared/house/site.ts';
 import { archHasWater } from '../../../shared/house/water.ts';
+import { archWings } from '../../../shared/house/wings.ts';
 import { t } from '../../base/i18n.ts';
 import { type ArchShow, archLettering } from '../show.ts';
 

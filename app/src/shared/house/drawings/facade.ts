@@ -2,7 +2,7 @@ import { archBuildings } from '../buildings.ts';
 import { archAlong, archBand, archDir, archSpan, dot, openingsOf, radians, times } from '../geometry.ts';
 import { archFirstLevel } from '../layouts.ts';
 import { type HouseModel, type Owner, type Pt, rowOf } from '../model.ts';
-import { archHipsAlong } from '../roofs.ts';
+import { archEndsAlong, archSlope } from '../roofs.ts';
 import {
   ARCH_FLAT_ROOF,
   archElevSight,
@@ -84,7 +84,7 @@ function roofFigures(
   eave: number,
   roof: ElevFrame['roofs'][number],
   r: Pt,
-  isGable: boolean,
+  f: Pt,
 ): Figure[] {
   const { box, ridge, half, alongX } = roof;
   const [ru0, ru1] = archElevSpan(box, r);
@@ -92,14 +92,18 @@ function roofFigures(
   const selectable = (...figures: Figure[]) => group('', figures, { 'data-ref': 'roof' });
   if (type === 'flat') return [selectable(panel('el-roof', ru0, ru1, eave, eave + ARCH_FLAT_ROOF))];
   if (Math.abs(r[alongX ? 0 : 1]) > 0.5) {
-    const [before, after] = archHipsAlong(roof, r).map((isHip) => (isHip ? half : 0)) as Pt;
-    const [u0, u1] = [ru0 + before, ru1 - after];
-    const seams = type === 'hip' ? [] : finishRows({ u0, u1, z0: eave, z1: ridge }, ROOF_SEAMS, 0);
-    return [selectable(shape('el-roof', ru0, eave, ru1, eave, u1, ridge, u0, ridge), ...seams)];
+    const { foot, lower, upper } = archSlope(half, archEndsAlong(roof, r), [ru0, ru1]);
+    const z0 = eave + (foot / half) * (ridge - eave);
+    const [u0, u1] = [Math.max(lower[0], upper[0]), Math.min(lower[1], upper[1])];
+    const seams = type === 'hip' ? [] : finishRows({ u0, u1, z0, z1: ridge }, ROOF_SEAMS, 0);
+    return [
+      selectable(shape('el-roof', lower[0], z0, lower[1], z0, upper[1], ridge, upper[0], ridge), ...seams),
+    ];
   }
   const middle = (ru0 + ru1) / 2;
   const edge = [ru0, eave, middle, ridge, ru1, eave];
-  if (!isGable) return [selectable(strokes('el-roof-edge is-hip', edge), shape('el-roof', ...edge))];
+  if (archEndsAlong(roof, f)[0] !== 'gable')
+    return [selectable(strokes('el-roof-edge is-hip', edge), shape('el-roof', ...edge))];
   const slope = Math.tan(radians(pitch));
   const apex = ridge - overhang * slope;
   const step = rowOf(ARCH_FACADE_ROWS, house.build.facade.finish) ?? 0;
@@ -119,20 +123,14 @@ function roofFigures(
 
 export function archElevFacade(house: HouseModel, frame: ElevFrame, f: Pt, lettering: Lettering): Drawing {
   const sight = archElevSight(house, frame, f, 'face', lettering);
-  /** At the line at which a slope begins a gable stands in front of it, and a hip lies in it. */
-  const inFront = (roof: ElevFrame['roofs'][number]) => {
-    if (Math.abs(f[roof.alongX ? 0 : 1]) < 0.5) return 0;
-    return archHipsAlong(roof, f)[0] ? -1 : 1;
-  };
   const figures = [
     ...foundation(house, sight),
     ...walls(house, frame, f, sight),
     ...frame.roofs
       .toSorted(
-        (one, other) =>
-          archElevSpan(other.box, f)[0] - archElevSpan(one.box, f)[0] || inFront(one) - inFront(other),
+        (one, other) => archElevSpan(other.box, f)[0] - archElevSpan(one.box, f)[0] || one.half - other.half,
       )
-      .flatMap((roof) => roofFigures(house, frame.eave, roof, sight.r, inFront(roof) > 0)),
+      .flatMap((roof) => roofFigures(house, frame.eave, roof, sight.r, f)),
   ];
   const { hu0, hu1, lowest, size } = sight;
   return sight.finish(figures, { spans: [[hu0, hu1]], dimAt: lowest - 2.2 * size });

@@ -2,7 +2,7 @@
 import { moved, radians } from '../geometry.ts';
 import { archTopLevel } from '../layouts.ts';
 import type { HouseModel, Pt } from '../model.ts';
-import { archHipsAlong, archInEaves, type Roof } from '../roofs.ts';
+import { archEndsAlong, archInEaves, type Roof } from '../roofs.ts';
 import { ARCH_FLAT_ROOF, archElevSpan, type ElevFrame, type Sight } from './elevation.ts';
 import type { Figure } from './figure.ts';
 import { panel, shape, strokes } from './upright.ts';
@@ -23,13 +23,13 @@ function sliceOf(roof: Roof, { r, depth }: Sight, f: Pt, { overhang }: HouseMode
   if (depth <= near || depth >= far) return [];
   const [u0, u1] = archElevSpan(roof.box, r);
   const isAcross = Math.abs(r[roof.alongX ? 0 : 1]) < 0.5;
-  const hips = archHipsAlong(roof, isAcross ? f : r);
-  const toFaces = [depth - near, far - depth].filter((_, end) => !isAcross || hips[end]);
+  const ends = archEndsAlong(roof, isAcross ? f : r);
+  const toFaces = [depth - near, far - depth].filter((_, end) => !isAcross || ends[end] === 'hip');
   const toFace = Math.min(...toFaces, (u1 - u0) / 2);
   // A gable ends upright: another roof may go on from there.
-  const bendAt = (end: 0 | 1) => (isAcross || hips[end] ? toFace : -1);
+  const bendAt = (end: 0 | 1) => (isAcross || ends[end] === 'hip' ? toFace : -1);
   const rise = (u: number) => archInEaves(roof, moved(moved([0, 0], r, u), f, depth));
-  const gables = isAcross ? [] : [u0 + overhang, u1 - overhang].filter((_, end) => !hips[end]);
+  const gables = isAcross ? [] : [u0 + overhang, u1 - overhang].filter((_, end) => ends[end] === 'gable');
   return [{ ends: [u0, u1], bends: [u0, u0 + bendAt(0), u1 - bendAt(1), u1], gables, rise }];
 }
 

@@ -5,17 +5,22 @@ import {
   archDir,
   archLen,
   archSides,
+  boxAround,
   cornersOf,
-  grown,
   middleOf,
   moved,
   radians,
   sizeOf,
   sum,
+  times,
 } from '../geometry.ts';
 import { archIndoors } from '../indoors.ts';
 import type { Box, HouseModel, Level, Pt, Wall } from '../model.ts';
-import { archInEaves, archRoofs, archWings, type Roof } from '../roofs.ts';
+import { archInEaves, archRoofs, type Roof } from '../roofs.ts';
+import { archWings } from '../wings.ts';
+
+/** Gables are measured in upright strips of this width. */
+const STRIP = 50;
 
 type Side = Pick<Wall, 'a' | 'b'>;
 
@@ -52,19 +57,39 @@ export function archFloorArea(level: Level, openings: readonly Pt[][] = []): num
   return sum(archIndoors(outer), (piece) => archAreaAround(piece, openings)) || areaOf(archWings(level));
 }
 
+const riseOf = (roofs: readonly Roof[], p: Pt) => Math.max(0, ...roofs.map((roof) => archInEaves(roof, p)));
+
+/** The walls under the gables: the roof's height jumps there, from the house's to a garage's or to none. */
+function gablesOf(roofs: readonly Roof[]): number {
+  const { x0, x1, y0, y1 } = boxAround(roofs.flatMap(({ box }) => cornersOf(box)));
+  return sum([true, false], (alongX) => {
+    const ends = roofs
+      .filter((roof) => roof.alongX === alongX)
+      .flatMap(({ box }) => (alongX ? [box.x0, box.x1] : [box.y0, box.y1]));
+    const [from, to] = alongX ? [y0, y1] : [x0, x1];
+    const strips = times(Math.ceil((to - from) / STRIP), (strip) => from + (strip + 0.5) * STRIP);
+    return sum([...new Set(ends)], (end) =>
+      sum(strips, (across) => {
+        const [before, after] = [end - 0.01, end + 0.01].map((along) =>
+          riseOf(roofs, alongX ? [along, across] : [across, along]),
+        ) as Pt;
+        return STRIP * Math.abs(after - before);
+      }),
+    );
+  });
+}
+
 /** The roofs as they are drawn, in metres and square metres: where two cross, only the higher one is built. */
 export function archRoofSize(house: HouseModel) {
-  const { type, pitch, overhang } = house.roof;
+  const { type, pitch } = house.roof;
   const roofs = archRoofs(house);
-  const overWalls = roofs.map((roof) => ({ ...roof, box: grown(roof.box, -overhang) }));
-  const boxesOf = (list: readonly Roof[]) => list.map(({ box }) => box);
-  const rise = (list: readonly Roof[], p: Pt) => Math.max(0, ...list.map((roof) => archInEaves(roof, p)));
-  const gable = (side: Side) => (archLen(side) * (rise(overWalls, side.a) + rise(overWalls, side.b))) / 2;
-  const eaves = outlineOf(boxesOf(roofs)).filter((side) => rise(roofs, middle(side)) < 1);
-  const gables = type === 'gable' ? sum(outlineOf(boxesOf(overWalls)), gable) : 0;
+  const boxes = roofs.map(({ box }) => box);
+  const eaves = outlineOf(boxes).filter((side) => riseOf(roofs, middle(side)) < 1);
+  const overWalls = archRoofs({ ...house, roof: { ...house.roof, overhang: 0 } });
+  const gables = type === 'gable' ? gablesOf(overWalls) : 0;
   return {
     /** Seen from above. */
-    area: areaOf(boxesOf(roofs)),
+    area: areaOf(boxes),
     eaves: sum(eaves, archLen) / 1000,
     /** The walls under the gables. */
     gables: (gables * Math.tan(radians(pitch))) / 1e6,

@@ -39,9 +39,9 @@ test('the starter needs what a builder counts by hand, with an allowance of at m
 
 test.each([
   // 12 × 5 m and 5 × 6 m, with half a metre of eaves all round: 114 m² seen from above.
-  ['an L', through(0, 0, 12_000, 0, 12_000, 5000, 5000, 5000, 5000, 11_000, 0, 11_000), 90, 114, 38],
-  // 12 × 4 m and two legs of 4 × 6 m: 13 × 5 and twice 5 × 6 m. Only the gables at the legs' ends have no gutter.
-  ['a U', uShaped().levels[0].walls.map(({ a }) => a), 96, 125, 50],
+  ['an L', through(0, 0, 12_000, 0, 12_000, 5000, 5000, 5000, 5000, 11_000, 0, 11_000), 90, 114, 32],
+  // 12 × 4 m and two legs of 4 × 6 m: 13 × 5 and twice 5 × 6 m. The four gables have no gutter.
+  ['a U', uShaped().levels[0].walls.map(({ a }) => a), 96, 125, 40],
 ])('%s is billed for its wings, and not for its yard', (_what, outline, floor, roof, gutter) => {
   const house = houseOf({ levels: [{ walls: wallsAround(outline) }], foundation: { type: 'slab' } });
   const counted = archQuantities(house);

@@ -36,6 +36,7 @@ import {
   type Stair,
   type Wall,
 } from '../model.ts';
+import { archSlope } from '../roofs.ts';
 import { archGround, type Ground } from '../site.ts';
 import { archStairParts, archStairSteps } from '../stairs.ts';
 import { archVariant } from '../variants.ts';
@@ -168,10 +169,11 @@ function outdoorFaces(item: Item, level: Level, { z }: Ground, quad: Quad): void
 function arch3dRoof(
   house: HouseModel,
   eave: number,
-  { box: rb, ridge, half, alongX, hips }: ElevFrame['roofs'][number],
+  roof: ElevFrame['roofs'][number],
   indoors: readonly Pt[][],
   quad: Quad,
 ): void {
+  const { box: rb, ridge, half, alongX, ends } = roof;
   if (house.roof.type === 'flat') {
     const slab = arch3dShaper({ x: 0, y: 0, rot: 0 }, eave, quad);
     slab.box(rb.x0, rb.y0, rb.x1, rb.y1, 0, ARCH_FLAT_ROOF, 'roof_flat');
@@ -183,25 +185,31 @@ function arch3dRoof(
   // `a` runs along the ridge, `b` across it.
   const at = (a: number, b: number, z: number): Vec => (alongX ? [a, b, z] : [b, a, z]);
   const [a0, a1, b0, b1] = alongX ? [rb.x0, rb.x1, rb.y0, rb.y1] : [rb.y0, rb.y1, rb.x0, rb.x1];
-  const [before, after] = hips.map((isHip) => (isHip ? half : 0)) as Pt;
-  const [start, end] = [at(a0 + before, (b0 + b1) / 2, ridge), at(a1 - after, (b0 + b1) / 2, ridge)];
-  quad([at(a0, b0, eave), at(a1, b0, eave), end, start], at(0, -sin, cos), cover);
-  quad([at(a1, b1, eave), at(a0, b1, eave), start, end], at(0, sin, cos), cover);
+  const { foot, lower, upper } = archSlope(half, ends, [a0, a1]);
+  const middle = (b0 + b1) / 2;
+  const low = eave + (foot / half) * (ridge - eave);
+  const top = [at(upper[1], middle, ridge), at(upper[0], middle, ridge)];
+  for (const [b, side] of [
+    [b0 + foot, -1],
+    [b1 - foot, 1],
+  ] as const)
+    quad([at(lower[0], b, low), at(lower[1], b, low), ...top], at(0, side * sin, cos), cover);
   // A gable stands on its wall, and the slopes reach over it.
   const thickest = Math.max(0, ...archTopLevel(house).walls.map(({ ext, t }) => (ext ? t : 0)));
   const verge = Math.max(0, house.roof.overhang - thickest / 2);
-  const [from, to] = [a0 + (before ? 0 : verge), a1 - (after ? 0 : verge)];
+  const [from, to] = [a0 + (ends[0] === 'gable' ? verge : 0), a1 - (ends[1] === 'gable' ? verge : 0)];
   // Beside a bay window one looks up under the roof, and would see the house from above.
   if (archAreaAround(cornersOf(grown(rb, -house.roof.overhang)), indoors) > 0.1)
     quad([at(from, b0, eave), at(from, b1, eave), at(to, b1, eave), at(to, b0, eave)], DOWN, 'inner');
-  for (const [a, apex, side, isHip] of [
-    [from, start, -1, hips[0]],
-    [to, end, 1, hips[1]],
+  for (const [a, apex, side, end] of [
+    [from, upper[0], -1, ends[0]],
+    [to, upper[1], 1, ends[1]],
   ] as const) {
-    if (isHip) quad([at(a, b0, eave), at(a, b1, eave), apex], at(side * sin, 0, cos), cover);
-    else
+    if (end === 'hip')
+      quad([at(a, b0, eave), at(a, b1, eave), at(apex, middle, ridge)], at(side * sin, 0, cos), cover);
+    if (end === 'gable')
       quad(
-        [at(a, b0, eave), at(a, b1, eave), at(a, (b0 + b1) / 2, ridge - UNDER_COVER)],
+        [at(a, b0, eave), at(a, b1, eave), at(a, middle, ridge - UNDER_COVER)],
         at(side, 0, 0),
         facadeMaterial(house),
       );
