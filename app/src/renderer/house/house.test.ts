@@ -494,16 +494,18 @@ test('the printed set picks its scales and cuts the estimate into sheets', () =>
 });
 
 test("the section's letter stands on no size, also beside a bay whose sizes have to stand outdoors", () => {
-  const corners = [0, 0, 14, 0, 14, 8, 10.7, 8, 9.4, 9.3, 8, 9.3, 6.7, 8, 0, 8].map(
-    (metres) => metres * 1000,
-  );
-  const walls = wallsAround(through(...corners));
-  const openings = ['w4', 'w6'].map((wall) => ({ id: wall, wall, kind: 'window', at: 900, w: 900 }));
+  const corners = [0, 0, 14, 0, 14, 8, 11, 8, 9.5, 9.5, 8.5, 9.5, 7, 8, 0, 8].map((metres) => metres * 1000);
+  const pts = through(...corners);
+  const openings = ['w4', 'w5', 'w6', 'w7'].map((wall) => ({
+    ...{ id: wall, wall, kind: 'window', at: wall === 'w5' ? 500 : 1060, w: 900 },
+  }));
   const items = [
-    { id: 'f1', kind: 'sofa', x: 8700, y: 8000, w: 3000, d: 900 },
-    { id: 'f2', kind: 'table', x: 8700, y: 7000, w: 4000, d: 900 },
+    { id: 'f1', kind: 'sofa', x: 9000, y: 8000, w: 3000, d: 900 },
+    { id: 'f2', kind: 'table', x: 9000, y: 7000, w: 4000, d: 900 },
   ];
-  const house = houseOf({ levels: [{ walls, openings, items }] });
+  const house = houseOf({
+    levels: [{ walls: wallsAround(pts), openings, items, rooms: [{ id: 'r1', pts }] }],
+  });
   const plan = archPrintSheets(house, archShow({ unit: 'm' }))[1]?.content[0];
   const placesOf = (texts: string) =>
     [...(plan?.querySelectorAll(texts) ?? [])].map(
@@ -511,7 +513,8 @@ test("the section's letter stands on no size, also beside a bay whose sizes have
     );
   const sizes = placesOf('.fp-dim text');
   const gaps = placesOf('.fp-cut text').flatMap((letter) => sizes.map((size) => distance(letter, size)));
-  expect(Math.min(...gaps)).toBeGreaterThan(500);
+  // The longest text is 1.3 m on the drawing.
+  expect(Math.min(...gaps)).toBeGreaterThan(1000);
 });
 
 test('a garage apart is on the plan of the house, or on a sheet of its own where both would get too small', () => {
