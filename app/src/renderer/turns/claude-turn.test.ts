@@ -99,7 +99,7 @@ test('words before and between actions go into the feed, which folds at the end'
   page.event({ type: 'delta', text: 'Done.' });
   page.event({ type: 'done', text: '' });
   vi.advanceTimersByTime(1000);
-  expect(textOf('.works.done.collapsed .works-summary')).toEqual(['✕2 steps, 1 without success']);
+  expect(textOf('.works.done.collapsed .works-summary')).toEqual(['✕2 steps, some without success']);
   expect(textOf('.bubble > .work-note.lifted p')).toEqual(['Now I mend.']);
   expect(textOf('.answer')).toEqual(['Done.']);
   const [message] = cInst().chat?.messages ?? [];

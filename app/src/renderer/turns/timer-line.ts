@@ -1,4 +1,4 @@
-import { formatDuration, formatTurnDuration } from '../../shared/strings-dict.ts';
+import { formatTurnDuration } from '../../shared/strings-dict.ts';
 import { el } from '../base/el.ts';
 import { t, uiLang } from '../base/i18n.ts';
 import { codexPending, isCompaction, type LiveBeat, pending } from '../state/turns.ts';
@@ -18,7 +18,7 @@ interface Silence {
 
 export function silenceStage(silenceMs: number, commandOpen: boolean): Silence {
   if (silenceMs <= SILENCE_NOTE_MS) return { stage: 'active', note: '', warn: false };
-  const label = formatDuration(silenceMs / 1000, uiLang());
+  const label = formatTurnDuration(silenceMs / 1000, uiLang());
   const alarm = silenceMs > (commandOpen ? SILENCE_ALARM_CMD_MS : SILENCE_ALARM_MS);
   const stage = alarm ? 'alarm' : 'quiet';
   return { stage, note: t(`live.silence.${stage}`, { label }), warn: alarm };
