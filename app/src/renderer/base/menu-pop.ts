@@ -46,9 +46,10 @@ export function openMenuPop(opener: HTMLElement, content: readonly HTMLElement[]
   });
 }
 
-/** A right click on a row opens the menu of its button. */
+/** A right click on a row opens the menu of its button. In a field, such as that of a new name, it is for the text. */
 export function opensByRightClick(row: HTMLElement, opener: HTMLElement): void {
   row.addEventListener('contextmenu', (event) => {
+    if ((event.target as Element).matches('input')) return;
     event.preventDefault();
     opener.click();
   });

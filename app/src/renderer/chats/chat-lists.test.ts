@@ -11,7 +11,7 @@ import { birthProjects, projects } from '../state/projects.ts';
 import { type PendingClaude, pending } from '../state/turns.ts';
 import { cInst, xInst } from '../state/windows.ts';
 import { branchClaudeChatFrom } from './branch-chat.ts';
-import { deleteAgentChat, moveChat } from './chat-actions.ts';
+import { deleteAgentChat, moveChat, startChatRename } from './chat-actions.ts';
 import { chatSendQuotes } from './chat-links.ts';
 import { chatsByProject, searchChats } from './chat-pool.ts';
 import { ensureClaudeChat } from './claude-chats.ts';
@@ -93,13 +93,19 @@ test('five chats are shown, and a row that moves up keeps the focus', () => {
   expect(titles().slice(-3)).toEqual(['f', 'g', 'Show fewer']);
 });
 
-test("a right click on a chat opens its menu, in place of the texts' own", () => {
+test("a right click on a chat opens its menu, in place of the texts' own, but not while it gets a new name", () => {
   document.body.insertAdjacentHTML('beforeend', '<div id="projects-tree"></div>');
   setChats('claude', chat('a'));
   drawChatLists();
-  const press = new MouseEvent('contextmenu', { bubbles: true, cancelable: true });
-  document.querySelector('[data-chat-id="a"] .chat-title')?.dispatchEvent(press);
-  expect([press.defaultPrevented, document.querySelectorAll('[role="menu"]').length]).toEqual([true, 1]);
+  const row = document.querySelector<HTMLElement>('[data-chat-id="a"]') as HTMLElement;
+  const isTaken = (place: string) => {
+    const press = new MouseEvent('contextmenu', { bubbles: true, cancelable: true });
+    row.querySelector(place)?.dispatchEvent(press);
+    return press.defaultPrevented;
+  };
+  expect([isTaken('.chat-title'), document.querySelectorAll('[role="menu"]').length]).toEqual([true, 1]);
+  startChatRename(row, 'claude', chat('a'), () => {});
+  expect(isTaken('input')).toBe(false);
 });
 
 test.each([
