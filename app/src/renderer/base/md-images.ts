@@ -5,8 +5,14 @@ import { zoomable } from './image-lightbox.ts';
 import { sundrel } from './sundrel.ts';
 
 const CACHE_MAX = 64;
-/** By the path as written: a text that grows is drawn many times. */
+/** By the project and the path as written: a text that grows is drawn many times. */
 const mdImageCache = new Map<string, Promise<string | undefined>>();
+
+/** The project in which a text is written. Another one may have a picture of the same name. */
+let homeOf: (text: Element) => string | undefined = () => undefined;
+export function tellHomes(find: typeof homeOf): void {
+  homeOf = find;
+}
 
 /** The places for pictures in open documents, each with its document's folder. */
 const slots = new Map<HTMLElement, string>();
@@ -37,22 +43,23 @@ function folderOf(path: string): string {
   return names.join('/');
 }
 
-export function mdImageUrl(rawPath: string): Promise<string | undefined> {
-  const known = mdImageCache.get(rawPath);
+export function mdImageUrl(rawPath: string, home?: string): Promise<string | undefined> {
+  const key = `${home}\n${rawPath}`;
+  const known = mdImageCache.get(key);
   if (known) return known;
   const [oldest] = mdImageCache.keys();
   if (oldest !== undefined && mdImageCache.size >= CACHE_MAX) mdImageCache.delete(oldest);
-  const reading = readImage(rawPath).catch((error) => {
+  const reading = readImage(rawPath, home).catch((error) => {
     // biome-ignore lint/suspicious/noConsole: seen in the developer tools
     console.warn('[md-img] image not read:', messageOf(error));
     return undefined;
   });
-  mdImageCache.set(rawPath, reading);
+  mdImageCache.set(key, reading);
   return reading;
 }
 
-async function readImage(rawPath: string): Promise<string | undefined> {
-  const found = await sundrel().resolveFile(rawPath);
+async function readImage(rawPath: string, home?: string): Promise<string | undefined> {
+  const found = await sundrel().resolveFile(rawPath, home);
   if (found.ok !== true || !found.path.trim()) return undefined;
   const file = await sundrel().readFile(found.path);
   return file.ok === true && file.kind === 'image' && file.dataUrl.startsWith('data:image/')
@@ -108,14 +115,20 @@ function placesOf(written: string, folder: string): string[] {
   return [...new Set([...beside, ...names])];
 }
 
-export async function findMdImage(written: string, folder: string): Promise<string | undefined> {
+export async function findMdImage(
+  written: string,
+  folder: string,
+  home?: string,
+): Promise<string | undefined> {
   let src: string | undefined;
-  for (const place of placesOf(written, folder)) src ||= await mdImageUrl(place);
+  for (const place of placesOf(written, folder)) src ||= await mdImageUrl(place, home);
   return src;
 }
 
 async function fillSlot(slot: HTMLElement, folder: string): Promise<void> {
-  const src = await findMdImage(slot.title, folder);
+  // By then its text stands in the page.
+  await undefined;
+  const src = await findMdImage(slot.title, folder, homeOf(slot));
   const shown = slot.querySelector('img');
   if (!src || shown?.src === src) return;
   if (shown) return void Object.assign(shown, { src });

@@ -2,14 +2,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import { el } from '../base/el.ts';
-import { mdImageUrl } from '../base/md-images.ts';
+import { mdImageUrl, tellHomes } from '../base/md-images.ts';
 import { closeQuestionAnchor, noteQuestionAnchor } from '../permissions/question-anchors.ts';
 import { projects } from '../state/projects.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
 import { runTurn } from '../turns/fixture.ts';
 import { maybeAddVerifyButton } from './answer-verify.ts';
-import { setupFileChipOpen } from './file-chip-open.ts';
+import { homeOf, setupFileChipOpen } from './file-chip-open.ts';
 import { addBotText } from './saved-answer.ts';
 import { turnReportSections } from './turn-report.ts';
 import { buildWelcomeInto, WELCOME_AGENTS } from './welcome.ts';
@@ -301,6 +301,18 @@ test("each file that exists gets one card, and is sought in the chat's project f
   addBotText(page.feed, '`unsure.md`');
   await expect.poll(() => texts('.file-card:not([hidden])').at(-1)).toBe('MDunsure.md');
   expect([...homes]).toEqual(['/p']);
+});
+
+test("a picture that several projects have by one name is the one of the chat's project", async () => {
+  projects.splice(0, projects.length, { path: '/p', enabled: true } as (typeof projects)[number]);
+  Object.assign(cInst('claude-1'), { chat: { project: '/p' } });
+  tellHomes(homeOf);
+  bridge({
+    resolveFile: async (path: string, home?: string) => ({ ok: true, path: `${home}/${path}` }),
+    readFile: async (path: string) => ({ ok: true, kind: 'image', dataUrl: `data:image/png;${path}` }),
+  });
+  addBotText(page.feed, '![Sales](out/sales.png)');
+  await expect.poll(() => one('.md-img-shown img')?.src).toBe('data:image/png;/p/out/sales.png');
 });
 
 test('a picture that the answer shows gets no card', async () => {

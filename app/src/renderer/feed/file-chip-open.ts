@@ -67,10 +67,15 @@ function placesMeant(path: string, near: Element): string[] {
   return [path];
 }
 
+/** The project of the chat around it. */
+export function homeOf(near: Element): string | undefined {
+  const col = near.closest<HTMLElement>('.agent-col');
+  return col ? projectOfWindow(col)?.path : undefined;
+}
+
 /** The file's real path, or else the reason; both are empty when nothing could be verified. `near` is what names it. */
 export async function findFile({ path }: FileTarget, near: Element) {
-  const col = near.closest<HTMLElement>('.agent-col');
-  const home = col ? projectOfWindow(col)?.path : undefined;
+  const home = homeOf(near);
   let isBroken = false;
   const failed = (error: unknown) => {
     isBroken = true;

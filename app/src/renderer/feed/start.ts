@@ -1,7 +1,8 @@
+import { tellHomes } from '../base/md-images.ts';
 import { offer } from '../state/calls/index.ts';
 import { onProjectsChanged } from '../state/projects.ts';
 import { followDays } from './answer-time.ts';
-import { setupFileChipOpen } from './file-chip-open.ts';
+import { homeOf, setupFileChipOpen } from './file-chip-open.ts';
 import { startLivePhase } from './live-phase.ts';
 import { addBotText } from './saved-answer.ts';
 import { setupScrollDownBtn } from './scroll-down-btn.ts';
@@ -17,5 +18,6 @@ export function startFeed(): void {
   });
   onProjectsChanged(refreshWelcome);
   setupFileChipOpen();
+  tellHomes(homeOf);
   followDays();
 }

@@ -8,6 +8,7 @@ import { inputOf } from '../../send/send-button.ts';
 import { visitOf } from '../../send/unsent-text.ts';
 import { calls } from '../../state/calls/index.ts';
 import { DRAG_DIR_TYPE, DRAG_PATH_TYPE, PLAN_DRAG_TYPE } from '../../state/drag-types.ts';
+import { projectOfWindow } from '../../state/projects.ts';
 import { CHAT_DRAG_TYPE, WINDOW_DRAG_TYPE } from '../../windows/drop.ts';
 import { focusInput, writeInto } from '../../windows/lookups.ts';
 import { addAttachments, attachOptionsOf, holdingMessage, recordsOrWord } from './take-attachments.ts';
@@ -89,13 +90,17 @@ function take(col: HTMLElement, data: DataTransfer): void {
   if (planId) calls.planHandOff(col, planId);
   // A folder can't be attached: the agent opens it by its path.
   else if (folder) dropText(col, folder);
-  else if (path) void attach(col, recordsOfPath(path, options));
+  else if (path) void attach(col, recordsOfPath(col, path, options));
   else if (files.length > 0) void attach(col, sundrel().attachDropped(files, options));
   else dropText(col, data.getData('text/plain'));
 }
 
-async function recordsOfPath(path: string, options: object): Promise<readonly AttachmentRecord[]> {
-  const found = await sundrel().resolveFile(path);
+async function recordsOfPath(
+  col: HTMLElement,
+  path: string,
+  options: object,
+): Promise<readonly AttachmentRecord[]> {
+  const found = await sundrel().resolveFile(path, projectOfWindow(col)?.path);
   return found.ok ? sundrel().attachPaths([found.path.trim()], options) : [];
 }
 
