@@ -34,7 +34,8 @@ test('the starter needs what a builder counts by hand, with an allowance of at m
     expect(counted[code], code).toBeGreaterThanOrEqual(net);
     expect(counted[code], code).toBeLessThanOrEqual(net * 1.15);
   }
-  expect(counted).toMatchObject({ doorExt: 1, doorInt: 2, radiator: 4, floorHeat: 5 });
+  // The rooms' walls inside are 56.36 m long and 3 m high, less 16.98 m² of doors and windows.
+  expect(counted).toMatchObject({ doorExt: 1, doorInt: 2, radiator: 4, floorHeat: 5, plaster: 152.1 });
 });
 
 test.each([

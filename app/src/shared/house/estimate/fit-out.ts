@@ -1,11 +1,10 @@
 // What makes the shell a home: the networks, the facade and the rooms' finishes.
-import { archUnfoldOpen, archUnfoldOpenings } from '../drawings/unfold.ts';
 import { archAreaAround, archFloorOpenings } from '../floor-openings.ts';
-import { archLen, archSides, isOverRadiator, placedOpenings, sum } from '../geometry.ts';
+import { archLen, archSides, isOverRadiator, sum } from '../geometry.ts';
 import type { HouseModel, Level, Room } from '../model.ts';
 import { archPipe } from '../pipes.ts';
 import { archBathrooms, archHasWater, archIsBathroom, archWetRooms } from '../water.ts';
-import { archLevelArea, archOpenAir, type HouseMeasure, type Quantities } from './measure.ts';
+import { archLevelArea, archOpenAir, archWallsOf, type HouseMeasure, type Quantities } from './measure.ts';
 import { ARCH_BATH_FLOOR, ARCH_BATH_WALL, NORM } from './norms.ts';
 
 type Surface = 'floor' | 'ceiling';
@@ -123,16 +122,6 @@ export function facadeOf(house: HouseModel, size: HouseMeasure): Quantities {
   };
 }
 
-function wallsOf(room: Room, level: Level): number {
-  const placed = placedOpenings(level);
-  return sum(archSides(room.pts), (side) => {
-    const openings = archUnfoldOpenings(level, side.a, side.b, placed);
-    const holes = sum(openings, ({ opening }) => opening.w * opening.h);
-    const open = sum(archUnfoldOpen(level, side.a, side.b), ([from, to]) => to - from);
-    return Math.max(0, (archLen(side) - open) * level.height - holes) / 1e6;
-  });
-}
-
 /** Rooms with a finish of their own take their part of a surface first, then the bathrooms' tiles; the rest is as in the house. */
 function shares(house: HouseModel, surface: Surface | 'walls', total: number, tiled: number): Quantities {
   const parts: Quantities = {};
@@ -144,7 +133,8 @@ function shares(house: HouseModel, surface: Surface | 'walls', total: number, ti
   for (const level of house.levels) {
     for (const room of level.rooms) {
       const own = room[surface];
-      if (own) take(own, surface === 'walls' ? wallsOf(room, level) : areaIn(house, level, room, surface));
+      if (own)
+        take(own, surface === 'walls' ? archWallsOf(room, level) : areaIn(house, level, room, surface));
     }
   }
   take('tile', tiled);
@@ -159,7 +149,7 @@ export function interiorOf(house: HouseModel, size: HouseMeasure): Quantities {
     areaIndoors(house, size, surface) +
     sum(openAir, ({ level, room }) => (room[surface] ? areaIn(house, level, room, surface) : 0));
   const [floors, ceilings] = [areaOf('floor'), areaOf('ceiling')];
-  const intSurf = size.intSurf + size.shared;
+  const { intSurf } = size;
   const { walls, floors: structure } = house.build;
   const wall = shares(house, 'walls', intSurf, usualBaths(house, 'walls') * ARCH_BATH_WALL);
   const floor = shares(house, 'floor', floors, usualBaths(house, 'floor') * ARCH_BATH_FLOOR);

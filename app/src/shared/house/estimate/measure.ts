@@ -1,4 +1,4 @@
-import { archUnfoldOpen } from '../drawings/unfold.ts';
+import { archUnfoldOpen, archUnfoldOpenings } from '../drawings/unfold.ts';
 import { archAreaAround } from '../floor-openings.ts';
 import {
   archAlong,
@@ -6,10 +6,12 @@ import {
   archBand,
   archBox,
   archCentroid,
+  archInPoly,
   archLen,
   archSides,
   minus,
   moved,
+  placedOpenings,
   sizeOf,
   sum,
   times,
@@ -35,6 +37,17 @@ export function archOpenAir(level: Level): Room[] {
     const middle = archCentroid(pts);
     const isOutside = pts.every((p) => !archIsIn(indoors, moved(p, minus(middle, p), 0.1)));
     return isOutside && archSides(pts).some(({ a, b }) => archUnfoldOpen(level, a, b).length > 0);
+  });
+}
+
+/** A room's walls inside, without their openings. */
+export function archWallsOf(room: Room, level: Level): number {
+  const placed = placedOpenings(level);
+  return sum(archSides(room.pts), (side) => {
+    const openings = archUnfoldOpenings(level, side.a, side.b, placed);
+    const holes = sum(openings, ({ opening }) => opening.w * opening.h);
+    const open = sum(archUnfoldOpen(level, side.a, side.b), ([from, to]) => to - from);
+    return Math.max(0, (archLen(side) - open) * level.height - holes) / 1e6;
   });
 }
 
@@ -92,13 +105,24 @@ function measureLevel(level: Level, bears: (wall: Wall) => boolean) {
   });
   const outer = level.walls.filter(({ ext }) => ext);
   const outline = sum(archOutline(outer), archLen);
+  const shared = outline && ((sum(outer, archLen) - outline) * level.height) / 1e6;
+  const openAir = archOpenAir(level);
+  const rooms = level.rooms.filter((room) => !openAir.includes(room) && archArea(room.pts) > 0);
+  /** A partition within a room isn't among those around it. */
+  const isInRoom = (wall: Wall) =>
+    rooms.some(({ pts }) => archInPoly(pts, archAlong(wall, archLen(wall) / 2)));
+  const faces = walls.map(({ ext, net }, index) => {
+    if (rooms.length > 0) return isInRoom(level.walls[index] as Wall) ? 2 * net : 0;
+    return ext ? net : 2 * net;
+  });
   return {
     walls,
     openings,
     outline,
     floor: archFloorArea(level),
     area: archLevelArea(level),
-    shared: outline && ((sum(outer, archLen) - outline) * level.height) / 1e6,
+    shared,
+    inner: sum(faces, Number) + (rooms.length > 0 ? sum(rooms, (room) => archWallsOf(room, level)) : shared),
   };
 }
 
@@ -135,7 +159,8 @@ export function archMeasure(house: HouseModel, bears = (wall: Wall) => wall.t >=
     extA: sum(walls, ({ ext, net }) => (ext ? net : 0)),
     /** Square metres of outer walls that have the house on both sides, as the one between it and its garage. */
     shared: sum(levels, ({ shared }) => shared),
-    intSurf: sum(walls, ({ ext, net }) => (ext ? net : 2 * net)),
+    /** What is plastered inside. */
+    intSurf: sum(levels, ({ inner }) => inner),
     area: sum(levels, ({ area }) => area),
     roof: archRoofSize(house),
     rooms: sum(house.levels, ({ rooms }) => rooms.length),
