@@ -24,6 +24,7 @@ beforeAll(() => {
   };
   for (const path of ['one/src/Only.ts', 'one/src/same.ts', 'two/src/same.ts', 'one/.git/hidden', 'one/.env'])
     put(path);
+  put('one/venv/lib/python3.12/site-packages/pip/only.ts');
   for (const path of [`one/${deep}/deep.ts`, `one/${deep}/d12/deeper.ts`, 'outside/out.ts']) put(path);
   for (const path of ['data/design/mine.design.json', 'data/design/VARNOLT.design.json']) put(path);
   for (let copy = 0; copy < 6; copy += 1) {

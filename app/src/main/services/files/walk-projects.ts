@@ -4,6 +4,8 @@ import { isSilent } from '../../core/safe/index.ts';
 import { realRootOf } from './places.ts';
 
 const MAX_DEPTH = 12;
+/** What Python installs: thousands of files, and none of the person's. */
+const LIBRARIES = 'site-packages';
 
 /** What a walk may still cost. `isSpent` tells that it ended before it had seen everything. */
 export interface WalkBudget {
@@ -20,7 +22,7 @@ interface SeenFolder {
   readonly disk: DiskReader;
 }
 
-/** All folders of these projects, level by level. One that lies in two of them, or is added twice, is seen once. */
+/** All folders of these projects but installed libraries, level by level. One that lies in two of them, or is added twice, is seen once. */
 export async function* walkProjects(
   roots: readonly string[],
   isPassedOver: (name: string) => boolean,
@@ -40,7 +42,7 @@ export async function* walkProjects(
     }
     const entries = (await disk.list(folder).catch(() => undefined)) ?? [];
     budget.entries -= entries.length;
-    const known = entries.filter(({ name }) => !isPassedOver(name));
+    const known = entries.filter(({ name }) => name !== LIBRARIES && !isPassedOver(name));
     if (depth < MAX_DEPTH)
       for (const { name } of known.filter((entry) => entry.isDirectory()))
         queue.push({ root, folder: join(folder, name), real: join(real, name), depth: depth + 1, disk });
