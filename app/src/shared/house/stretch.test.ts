@@ -112,7 +112,6 @@ test.each([
   ['beyond a longer wall', 'w1', 3000, [11_000, 2000], [3000, 0]],
   ['beyond a shorter wall', 'w1', -3000, [11_000, 2000], [0, 0]],
   ['beside a partition', 'p1', 500, [11_000, 2000], [0, 0]],
-  ['beside a partition that touches no wall', 'p2', 500, [11_000, 2000], [0, 0]],
 ] as const)('a garage that stands apart keeps its size %s', (_, id, by, [x, y], [dx, dy]) => {
   const partition = { t: 120, ext: false };
   const shed = (at: Pt) => ({
@@ -137,7 +136,6 @@ test.each([
         walls: [
           ...house(10_000, 7000),
           { id: 'p1', a: [3000, 0], b: [3000, 7000], ...partition },
-          { id: 'p2', a: [4500, 1000], b: [4500, 6000], ...partition },
           ...garage.walls,
         ],
       },
@@ -151,6 +149,24 @@ test.each([
   expect(levels[1]?.walls).toEqual(expect.arrayContaining(after.walls));
   const [width, depth] = id === 'w1' ? [10_000 + by, 7000] : [10_000, 7000 + by];
   for (const level of levels) expect(level.walls).toEqual(expect.arrayContaining(house(width, depth)));
+});
+
+test.each([
+  ['at its end', [2000, 4000, 5000, 4000], 4000, [2000, 4000, 6000, 4000]],
+  ['at its start, with its door', [5000, 4000, 10_000, 4000], 6000, [4000, 4000, 10_000, 4000]],
+  ['up to the next wall', [0, 4000, 5000, 4000], 12_000, [0, 4000, 10_000, 4000]],
+  ['back', [0, 4000, 5000, 4000], 3000, [0, 4000, 3000, 4000]],
+] as const)('a partition with a free end gets longer there alone: %s', (_, ends, length, expected) => {
+  const house = wallsAround(through(0, 0, 10_000, 0, 10_000, 8000, 0, 8000));
+  const [a, b] = through(...ends);
+  const openings = [{ id: 'o1', wall: 'p1', kind: 'door', at: 1500, w: 900 }];
+  const { levels } = houseOf({ levels: [{ walls: [...house, { id: 'p1', a, b, t: 120 }], openings }] });
+  const [level] = levels;
+  const { o1 } = onGround(level);
+  archStretch(levels, wallIn(level, 'p1'), length);
+  expect(level.walls.slice(0, 4)).toEqual(house);
+  expect([wallIn(level, 'p1').a, wallIn(level, 'p1').b]).toEqual(through(...expected));
+  expect(onGround(level)).toEqual({ o1 });
 });
 
 test('beside a large garage, a house grows to the end that its wall was drawn to', () => {
@@ -172,7 +188,7 @@ test('an upper floor that is set back on all sides goes with the house below', (
   ];
   const partition: Wall = { id: 'p1', a: [0, 4000], b: [5000, 4000], t: 120, ext: false };
   const { levels } = houseOf({ levels: floors(0).map((walls) => ({ walls })) });
-  levels[0].walls.push(partition);
+  levels[0].walls.push(partition, { ...partition, id: 'p2', a: [5000, 0], b: [5000, 8000] });
   archStretch(levels, partition, 6000);
   expect(levels.map(({ walls }) => walls.filter(({ ext }) => ext))).toEqual(floors(1000));
 });
