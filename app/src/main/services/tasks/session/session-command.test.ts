@@ -135,6 +135,19 @@ test('what failed runs again once the person has written, and only then', async 
   expect(await run('exit 3')).toMatchObject(failed);
 });
 
+test('a mended script whose file was held for an unseen folder has not failed twice', async () => {
+  const { run, at, edit } = openCommands('auto');
+  mkdirSync(at('out'));
+  writeFileSync(at('out/old.png'), '');
+  writeFileSync(at('make.sh'), 'exit 1 # > out/new.txt\n');
+  expect(await run('sh make.sh && ls out')).toMatchObject({ outcome: 'FAILED' });
+  expect(await edit('exit 1 # ', 'echo new ', 'make.sh')).toMatchObject({ ok: true });
+  expect(await run('sh make.sh && ls out')).toMatchObject({
+    value: { doorWord: expect.stringContaining('try again') },
+  });
+  expect(await run('sh make.sh')).toMatchObject({ ok: true, value: { appliedNames: ['out/new.txt'] } });
+});
+
 test('a turn that goes on under a confirmed plan reads it before the person is asked for a command that writes', async () => {
   const chat = openChat('ask');
   const more = { userSource: chat.message('Give the page a new title.'), commandTools: true };

@@ -74,14 +74,17 @@ export async function executeCommand(
   let mayBeWritten = false;
   /** The word on the change says what to do first, and after that the very same command is the right one. */
   let isHeld = false;
+  /** Whoever does it again without that turns in circles. */
+  let wasHeld = false;
   /** A command that surely changed nothing leaves nothing open: its task could never be complete otherwise. */
   const finish: typeof actions.finish = (actionRef, outcome, summary) => {
     const { commandOutcome, code } = recordOf(summary);
     const isHarmless = !mayBeWritten && commandOutcome === 'SUCCEEDED';
-    // If the person wrote meanwhile, the plan changed or the disk failed, that alone has held its changes up. So it
-    // counts as interrupted, and the same call is no repeat of a failure.
+    // If the person wrote meanwhile, the plan changed, the disk failed or something is still to be read, that alone has
+    // held its changes up. So it counts as interrupted, and the same call is no repeat of a failure.
     const isCurrent = core.sourceConfirmed(core.selected()) && contract() === begunUnder;
-    const unwritten = isCurrent && !DISK_FAILED.includes(textOf(code)) ? 'FAILED' : 'INTERRUPTED';
+    const hasFailed = isCurrent && !DISK_FAILED.includes(textOf(code)) && (wasHeld || !isHeld);
+    const unwritten = hasFailed ? 'FAILED' : 'INTERRUPTED';
     const isFinished = actions.finish(
       actionRef,
       isHarmless && outcome === 'UNKNOWN' ? unwritten : outcome,
@@ -151,6 +154,7 @@ export async function executeCommand(
     attachedFiles: commandAccess.attachedFiles,
     noteRefusedDeletion: (path) => files.tried.note('deleted', path),
     authorize(asked, hasRun) {
+      wasHeld = hasRun === true;
       const isTasked = !isUntasked(asked.identity) && !isAutonomyPlan(plan());
       const asks = commandLine(asked.input);
       // After a build the same line may write what the plan asks for.
