@@ -163,6 +163,18 @@ test.each<[string, End[], string[]]>([
     ],
     [],
   ],
+  [
+    'a script that ran after its mend, and one that ran on other data',
+    [
+      ['time venv/bin/python top.py 2>&1 && ls -l out', 'FAILED'],
+      ['cd out && python3 sum.py', 'FAILED', '', '/p'],
+      ['venv/bin/python top.py', 'SUCCEEDED'],
+      ['cd out && MONTH=2 python3 sum.py', 'SUCCEEDED'],
+      ['cd out && python3 sum.py < may.csv', 'SUCCEEDED'],
+      ['cd out && cat may.csv && python3 sum.py', 'SUCCEEDED'],
+    ],
+    ['0'],
+  ],
   // Behind a pipe nobody knows how it ended.
   [
     'another command',

@@ -4,6 +4,7 @@ import { resolve } from 'node:path';
 import { isFlag } from '../../../../control-core/commands/flags.ts';
 import { programCallsIn, programCallsOf } from '../../../../control-core/commands/program-walk.ts';
 import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
+import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { lineOnlyRuns } from '../../task-policy/run-kind.ts';
@@ -31,6 +32,8 @@ interface Undone {
   readonly toolId: string;
   /** It never ran, so it is enough that its work was begun: how that ended is told by a step of its own. */
   readonly isHeld: boolean;
+  /** Only the same call can make up for it. */
+  readonly isScript: boolean;
   readonly left: readonly Work[];
 }
 
@@ -65,6 +68,16 @@ function worksOf({ line, folder }: Command): Work[] {
 /** `go vet ./...` looks at all that `go vet ./cmd` looked at. */
 const isWider = (later: string, earlier: string): boolean =>
   / \.(?:\/\.{3})?$/.test(later) && earlier.startsWith(later.replace(/\.(?:\/\.{3})?$/, ''));
+
+/** `time python3 sum.py && ls out`: one call without an input or a setting of its own, whose code is the line's. */
+function runsScript(line: string, [work, ...others]: readonly Work[]): boolean {
+  const first = programCallsOf(line)?.find(
+    ({ program, rest }) => program !== 'cd' && !isWrapper(program) && rest.length > 0,
+  );
+  const signs = withoutQuoted(line).replace(/\d?>(?:&1| ?\/dev\/null)/g, '');
+  const isFirst = first && work?.run === [first.program, ...first.rest].join(' ');
+  return isFirst === true && others.length === 0 && !/[<>=$|;\n]/.test(signs);
+}
 
 const covers = (later: Work, earlier: Work): boolean =>
   (later.run === earlier.run ||
@@ -109,14 +122,16 @@ export function madeGoodBy(
   const begun = isHeld ? [] : works;
   const isProven = ({ run }: Work) => provesRun(command.line, run, printedIn(answer));
   const done = call.word === 'SUCCEEDED' ? works.filter(isProven) : [];
+  const isScript = runsScript(command.line, works);
   const undone = (undoneOf.get(turn) ?? []).map((each) => {
-    const later = each.isHeld ? begun : done;
+    const later = each.isHeld ? begun : each.isScript && !isScript ? [] : done;
     return { ...each, left: each.left.filter((work) => !later.some((other) => covers(other, work))) };
   });
   const open = undone.filter(({ left }) => left.length > 0);
   // Of any other line that failed, a later success may prove nothing.
-  if (works.length > 0 && (isHeld || (call.word === 'FAILED' && lineOnlyRuns(command.line))))
-    open.push({ toolId, isHeld, left: works });
+  const isRun = lineOnlyRuns(command.line);
+  if (works.length > 0 && (isHeld || (call.word === 'FAILED' && (isRun || isScript))))
+    open.push({ toolId, isHeld, isScript: !isRun && !isHeld, left: works });
   undoneOf.set(turn, open);
   const madeGood = undone.filter(({ left }) => left.length === 0).map((each) => each.toolId);
   return madeGood.length > 0 ? { madeGood } : {};
