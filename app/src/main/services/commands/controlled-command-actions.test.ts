@@ -526,6 +526,18 @@ test('who works by itself redraws a chart and replaces a picture of the person w
   expect([...access.replaced]).toEqual([at('logo.png')]);
 });
 
+test('a script makes a PDF beside the Word file of its name, and one called like an older one', async () => {
+  const files = { 'out/report.docx': 'PK', 'out/report_v1.pdf': '%PDF', 'old/report.pdf': '%PDF' };
+  const { run } = openCommands('auto', { ...TREE, ...files });
+  const line =
+    "mkdir new; for name in out/report.pdf new/report.pdf; do printf '%%PDF %%%%EOF' > $name; done";
+  // The first answer shows the names in the folders.
+  await run('sh', '-c', line);
+  expect(await run('sh', '-c', line)).toMatchObject({
+    value: { appliedNames: ['new/report.pdf', 'out/report.pdf'] },
+  });
+});
+
 test('in the mode edits a script replaces the picture of a person only with their yes', async () => {
   const { draw, at, person } = openDrawing('edits');
   const names = ['photo.png', 'logo.png'];

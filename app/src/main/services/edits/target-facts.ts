@@ -1,7 +1,9 @@
 // The workspace's own look at the target of a change. What the agent says it has read is never asked.
-import { basename, dirname } from 'node:path';
+import { basename, dirname, extname } from 'node:path';
 import type { ProposalKind } from '../../../control-core/words/context-facts.ts';
+import { foldName } from '../../../control-core/words/names.ts';
 import { isMissing } from '../../../shared/errors.ts';
+import { BINARY_EXT } from '../../../shared/file-types.ts';
 import { disk } from '../../core/safe/index.ts';
 import {
   type ChangeForm,
@@ -73,10 +75,13 @@ export function appliedTargetFacts(
   };
 }
 
+/** No agent can be asked to read these first: a PDF beside the letter in Word, or a second chart. */
+const isBinary = (name: string) => BINARY_EXT.has(extname(name).toLowerCase());
+
 const newFileFacts = (real: string, text: string | null) => ({
   ...UNREAD,
   siblings: scanSiblings(real),
-  namesakes: namesakes(real),
+  namesakes: isBinary(real) ? ({ state: 'SCANNED', paths: [] } as const) : namesakes(real),
   quality: qualityFacts(real, null, text),
   document: documentFacts(real, text),
   duplicates: proposalDuplicates(real, null, text),
@@ -111,14 +116,16 @@ function rangesOf(content: string, pieces: readonly string[]): Range[] | null {
   return ranges.every((range) => range !== null) ? ranges : null;
 }
 
-/** A folder that can't be listed is never reported as an empty one. */
+/** Of what no agent reads only what is in the way. A folder that can't be listed is never reported as an empty one. */
 function scanSiblings(real: string): { state: string; names: string[] } {
+  const isInTheWay = (name: string) => foldName(name) === foldName(basename(real));
   try {
     return {
       state: 'SCANNED',
       names: disk()
         .list(dirname(real))
-        .map(([name]) => name),
+        .map(([name]) => name)
+        .filter((name) => !isBinary(name) || isInTheWay(name)),
     };
   } catch (error) {
     return { state: isMissing(error) ? 'PARENT_MISSING' : 'SCAN_FAILED', names: [] };
