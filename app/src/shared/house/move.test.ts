@@ -17,6 +17,7 @@ import {
 import { archHoldOpenings } from './openings.ts';
 import { archRoomSteps } from './room-steps.ts';
 import { archNewStair } from './stairs.ts';
+import { archStretch } from './stretch.ts';
 import { houseOf, onGround, shedAt, starter, wallIn, wallsAround } from './testing/houses.ts';
 
 test('a dragged outer wall takes the partition and the rooms along, and other openings stay where they are', () => {
@@ -297,14 +298,33 @@ test.each([
   ['with its back to the wall', 'kitchen', [7000, 6500], 0, 'w1'],
   ['put there by hand, a bit off it', 'stove', [9000, 6600], 0, 'w1'],
   ['with its end at the wall', 'bath', [6050, 10_000], 0, 'w4'],
-  ['in a corner', 'bath', [6050, 6575], 0, 'w1'],
+  ['in a corner', 'bath', [6050, 6575], 0, 'w1 w4'],
+  ['in the corner of a row', 'kitchen', [6400, 6500], 0, 'w1'],
   ['turned', 'toilet', [14_450, 8000], 90, 'w2'],
   ['beside a partition', 'desk', [10_600, 8000], 90, 'w5'],
-  ['in the middle of the room', 'table', [8000, 9000], 0, undefined],
-  ['outdoors', 'bench', [8000, 5500], 0, undefined],
-] as const)('a thing %s goes with that wall alone: %s', (_, kind, [x, y], rot, own) => {
+  ['in the middle of the room', 'table', [8000, 9000], 0, ''],
+  ['outdoors', 'bench', [8000, 5500], 0, ''],
+] as const)('a thing %s goes with the wall that it stands against: %s', (_, kind, [x, y], rot, own) => {
   const [level] = starter().levels;
   const item = Object.assign(archAddItem(level, kind, [x, y]), { rot });
+  archAddItem(level, 'stove', [7900, 6500]);
   const taking = level.walls.filter((wall) => archHangingOn(level, wall).includes(item));
-  expect(taking.map(({ id }) => id)).toEqual(own ? [own] : []);
+  expect(taking.map(({ id }) => id).join(' ')).toBe(own);
+});
+
+test('a wall that comes upon a row of kitchen units pushes the whole row, without the light above it', () => {
+  const { levels } = starter();
+  const [level] = levels;
+  const things = (
+    [
+      ['kitchen', [6400, 6500]],
+      ['stove', [7900, 6500]],
+      ['fridge', [8700, 6525]],
+      ['table', [8000, 9000]],
+      ['light', [7900, 6700]],
+    ] as const
+  ).map(([kind, p]) => archAddItem(level, kind, [...p]));
+  archStretch(levels, wallIn(level, 'w3'), 9000);
+  // The fridge has 200 mm of room before it.
+  expect(things.map(({ x }) => x)).toEqual([7400, 8900, 9500, 8000, 7900]);
 });

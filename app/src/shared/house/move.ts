@@ -12,11 +12,12 @@ import {
   dot,
   minus,
   moved,
+  overlaps,
   roundTo,
   sizeOf,
   turned,
 } from './geometry.ts';
-import type { Item, Level, Pt, Stair, Turn, Wall } from './model.ts';
+import { ARCH_TURNS, type Item, type Level, type Pt, type Stair, type Turn, type Wall } from './model.ts';
 import { archStairParts, archStairSteps } from './stairs.ts';
 
 /** A wall's end or a room's corner, and where it was when the pointer went down. */
@@ -65,27 +66,35 @@ function isBuiltAlong(wall: Wall, stair: Stair, level: Level): boolean {
 /** How far from a wall's face a thing may be that was put against it by hand. */
 const LEANING_REACH = 150;
 
-/** Whether one of the item's sides is at the wall: its back, or another one turned from there. */
+/** Out of one of the item's sides: its back, or another one turned from there. */
+const outOf = ({ rot }: Item, side: Turn): Pt => turned([0, -1], ((rot + side) % 360) as Turn);
+
 function isSideAt(wall: Wall, item: Item, side: Turn): boolean {
-  const way = turned([0, -1], ((item.rot + side) % 360) as Turn);
+  const way = outOf(item, side);
   const { d } = archNearWall(wall, moved([item.x, item.y], way, (side % 180 ? item.w : item.d) / 2));
   return Math.abs(dot(archNormal(wall), way)) > 0.7 && d <= wall.t / 2 + LEANING_REACH;
 }
 
-/** In a corner a thing belongs to the wall behind it, though it may touch the other one, too. */
-const isAgainst = (wall: Wall, item: Item, { walls, rooms }: Level): boolean =>
-  !isOfPlot(item, rooms) &&
-  (isSideAt(wall, item, 0) ||
-    (([90, 180, 270] as const).some((side) => isSideAt(wall, item, side)) &&
-      !walls.some((other) => isSideAt(other, item, 0))));
+/** It hangs on a wall or under the ceiling, and nothing on the floor comes upon it. */
+export const isFitting = ({ kind }: Item) => ['heat', 'elec', 'vent'].includes(archKindOf(kind)?.group ?? '');
+
+/** A bath in a corner belongs to both walls. What stands there in a row with others, or fills a niche, keeps to its back. */
+function isAgainst(wall: Wall, item: Item, { walls, items, rooms }: Level): boolean {
+  const side = ARCH_TURNS.find((turn) => isSideAt(wall, item, turn));
+  if (side === undefined || isOfPlot(item, rooms)) return false;
+  const opposite = ((side + 180) % 360) as Turn;
+  const [x, y] = moved([item.x, item.y], outOf(item, opposite), LEANING_REACH);
+  const isBeside = (other: Item) =>
+    other !== item && !isFitting(other) && overlaps(archItemRect({ ...item, x, y }), archItemRect(other));
+  return side === 0 || !(walls.some((other) => isSideAt(other, item, opposite)) || items.some(isBeside));
+}
 
 /** What would stay behind if the wall went without it: furniture and fixtures against it, its terrace, and a staircase along it. */
 export const archHangingOn = (level: Level, wall: Wall): (Item | Stair)[] => [
   ...level.stairs.filter((stair) => isBuiltAlong(wall, stair, level)),
   ...level.items.filter((item) => {
     const { d } = archNearWall(wall, [item.x, item.y]);
-    if (['heat', 'elec', 'vent'].includes(archKindOf(item.kind)?.group ?? ''))
-      return d <= wall.t / 2 + HANGING_REACH;
+    if (isFitting(item)) return d <= wall.t / 2 + HANGING_REACH;
     if (item.kind !== 'terrace') return isAgainst(wall, item, level);
     const toEdge = Math.abs(dot(sizeOf(archItemRect(item)), archNormal(wall).map(Math.abs) as Pt)) / 2;
     return wall.ext && d <= wall.t / 2 + toEdge + HANGING_REACH;

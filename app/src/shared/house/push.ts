@@ -1,9 +1,9 @@
-// A wall that comes upon furniture pushes it along. Else a bath would stand in the wall, or outdoors, and on another floor
-// nobody would see it.
+// A wall that comes upon furniture pushes it along, and that the next. Else a bath would stand in the wall, or outdoors, and
+// on another floor nobody would see it.
 import { archItemRect } from './furniture.ts';
 import { archDir, archLen, archNormal, cornersOf, dot, minus, moved } from './geometry.ts';
-import type { Item, Level, Pt, Stair, Wall } from './model.ts';
-import { archHangingOn, archThingShift, thingsIn } from './move.ts';
+import type { Box, Item, Level, Pt, Stair, Wall } from './model.ts';
+import { archHangingOn, archThingShift, isFitting, thingsIn } from './move.ts';
 import { archStairParts, archStairSteps } from './stairs.ts';
 
 /** How far a wall that goes `by` pushes what stands within these corners. What it runs through already stays. */
@@ -19,22 +19,57 @@ function pushOf(wall: Wall, corners: readonly Pt[]): (by: Pt) => Pt {
   return (by) => moved([0, 0], n, side * Math.max(0, side * dot(by, n) - gap));
 }
 
+/** How far a thing that goes `by` pushes another one. Those that stand in one place already stay. */
+function passedOn(by: Pt, from: Box, to: Box): Pt {
+  const alongX = Math.abs(by[0]) > Math.abs(by[1]);
+  const [from0, from1, to0, to1] = alongX
+    ? [from.x0, from.x1, to.x0, to.x1]
+    : [from.y0, from.y1, to.y0, to.y1];
+  const isInWay = alongX ? from.y0 < to.y1 && to.y0 < from.y1 : from.x0 < to.x1 && to.x0 < from.x1;
+  const way = alongX ? by[0] : by[1];
+  const gap = way > 0 ? to0 - from1 : from0 - to1;
+  const push = isInWay && gap >= 0 ? Math.sign(way) * Math.max(0, Math.abs(way) - gap) : 0;
+  return alongX ? [push, 0] : [0, push];
+}
+
+const farther = (one: Pt, other: Pt): Pt => (Math.hypot(...other) > Math.hypot(...one) ? other : one);
+
 /** Remembers what stands beside the walls, which move as one. The answer is told how far they have gone. */
 export function archPush(level: Level, walls: readonly Wall[]): (by: Pt) => void {
   const hanging = new Set(walls.flatMap((wall) => archHangingOn(level, wall)));
   const boxOf = (thing: Item | Stair) =>
     'd' in thing ? archItemRect(thing) : archStairParts(thing, archStairSteps(level)).box;
+  const isFurniture = (thing: Item | Stair) => 'd' in thing && !isFitting(thing);
+  const going = [...hanging].filter(isFurniture).map(boxOf);
   const standing = thingsIn(level)
     .filter((thing) => !hanging.has(thing))
-    .map((thing) => ({
-      shift: archThingShift([thing]),
-      pushes: walls.map((wall) => pushOf(wall, cornersOf(boxOf(thing)))),
-    }));
+    .map((thing) => {
+      const box = boxOf(thing);
+      return {
+        box,
+        isFurniture: isFurniture(thing),
+        shift: archThingShift([thing]),
+        pushes: walls.map((wall) => pushOf(wall, cornersOf(box))),
+      };
+    });
   return (by) => {
-    for (const { shift, pushes } of standing) {
-      const ways = pushes.map((push) => push(by));
-      const [farthest = [0, 0]] = ways.sort((one, other) => Math.hypot(...other) - Math.hypot(...one));
-      shift(...farthest);
+    const things = standing.map((thing) => ({
+      ...thing,
+      way: thing.pushes.map((push) => push(by)).reduce(farther, [0, 0]),
+    }));
+    const furniture = things.filter((thing) => thing.isFurniture);
+    const pushing = [
+      ...going.map((box) => ({ box, way: by })),
+      ...furniture.filter(({ way }) => Math.hypot(...way) > 0),
+    ];
+    for (const { box, way } of pushing) {
+      for (const next of furniture) {
+        const further = farther(next.way, passedOn(way, box, next.box));
+        if (further === next.way) continue;
+        next.way = further;
+        pushing.push(next);
+      }
     }
+    for (const { shift, way } of things) shift(...way);
   };
 }
