@@ -186,7 +186,7 @@ test.each([
   expect(counted(map, root)).toEqual(reads);
 });
 
-test('of a notebook the lines of those cells are read that Claude has shown', () => {
+test('of a notebook all is read but the lines of the cells that Claude has not shown', () => {
   const cell = (...source: string[]) => ({ cell_type: 'code', outputs: [{ 'image/png': 'iVBOR' }], source });
   const cells = [cell('a = "ü"\n', '\n', 'b = 2'), cell('c = 3')];
   const text = JSON.stringify({ cells }, null, 1);
@@ -196,13 +196,11 @@ test('of a notebook the lines of those cells are read that Claude has shown', ()
   tracker.begin({ id: 'a', name: 'Read', input: { file_path: 'a.ipynb' } });
   tracker.finish({ tool_use_id: 'a', content: '<cell id="0">a = "ü"\n\nb = 2</cell id="0">\nCut here' });
   const { confirmedRead } = map.readStateOf(join(root, 'a.ipynb'));
-  const seen = confirmedRead?.ranges.map(([from, to]) =>
-    text
-      .slice(from, to)
-      .trim()
-      .split(/\s*\n\s*/),
+  const unseen = confirmedRead?.ranges.reduceRight(
+    (left, [from, to]) => left.slice(0, from) + left.slice(to),
+    text,
   );
-  expect(seen).toEqual([['"a = \\"ü\\"\\n",', '"\\n",', '"b = 2"']]);
+  expect(unseen?.trim()).toBe('"c = 3"');
   expect(map.partialReadCount()).toBe(0);
 });
 

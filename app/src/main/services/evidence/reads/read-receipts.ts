@@ -45,19 +45,26 @@ function numberedLines(delivered: string, startLine?: unknown) {
   return { startLine: first, lines: (gap < 0 ? run : run.slice(0, gap)).map(({ text }) => text) };
 }
 
-/** Claude shows the cells of a notebook. In the file each line of a cell is a JSON text on a line of its own. */
+/**
+ * Claude shows the cells of a notebook. In the file each line of a cell is a JSON text on a line of its own, and the lines
+ * around them are the same in every notebook.
+ */
 function noteCells(reader: Reader, real: string, delivered: string): void {
   const { text = '', revision = null } = fileSnapshot(real) ?? {};
   const shown = new Set(delivered.replace(CELL_TAG, '\n').split('\n'));
-  let readStart = 0;
+  let [readStart, readEnd] = [0, 0];
+  const noteShown = () =>
+    reader.noteRead(real, { readStart, readEnd, total: text.length, revision, delivered: true });
   for (const row of text.split(/(?<=\n)/)) {
-    const json = JSON_TEXT_LINE.exec(row)?.[1] ?? 'null';
-    const line: unknown = orElse(() => JSON.parse(json), null);
-    const readEnd = readStart + row.length;
-    if (typeof line === 'string' && shown.has(line.replace(/\n$/, '')))
-      reader.noteRead(real, { readStart, readEnd, total: text.length, revision, delivered: true });
-    readStart = readEnd;
+    const json = JSON_TEXT_LINE.exec(row)?.[1];
+    const line = json === undefined ? undefined : textOf(orElse(() => JSON.parse(json), ''));
+    if (line !== undefined && !shown.has(line.replace(/\n$/, ''))) {
+      noteShown();
+      readStart = readEnd + row.length;
+    }
+    readEnd += row.length;
   }
+  noteShown();
   // The rest is what the notebook's program wrote.
   reader.partIsEnough(real);
 }
