@@ -60,7 +60,7 @@ test('the state of all projects holds real names inside each project, and never 
   const [site, failed, capped, gone, plain] = answer.ok ? answer.projects : [];
   // Each file of the new folder counts, as in the window of the changes.
   expect(site).toMatchObject({ count: 10, github: 'ann/shop' });
-  expect(site?.paths?.toSorted()).toEqual([...names, 'fresh', 'new name.md'].sort());
+  expect(site?.paths?.toSorted()).toEqual([...names, 'fresh/a', 'fresh/b', 'new name.md'].sort());
   expect(failed).toMatchObject({ isRepo: true, error: expect.stringContaining('index'), github: null });
   expect([capped?.capped, capped?.paths]).toEqual([true, undefined]);
   expect([gone?.exists, plain?.exists, plain?.isRepo]).toEqual([false, true, false]);
@@ -136,7 +136,7 @@ test('where a whole stick is one repository, no version takes its trash along', 
   expect([await page.gitStatus(), exclude()]).toMatchObject([{ count: 0 }, before]);
   const deleted = '.Trash-1000/files/photo.jpg';
   write({ [deleted]: 'private', 'System Volume Information/x': '', '.trash/note.md': '', 'b.md': '' });
-  expect(await page.gitStatus()).toMatchObject({ changes: [{ file: '.trash/' }, { file: 'b.md' }] });
+  expect(await page.gitStatus()).toMatchObject({ changes: [{ file: '.trash/note.md' }, { file: 'b.md' }] });
   const noted = exclude();
   expect(await page.gitCommit('')).toEqual({ ok: true, committed: true });
   expect([git('ls-files').split('\n'), exclude()]).toEqual([['.trash/note.md', 'a.md', 'b.md'], noted]);

@@ -48,20 +48,28 @@ test('a repository without a version has an empty list of them', async () => {
 });
 
 test('the status names moves and Cyrillic files plainly, whatever the environment says', async () => {
-  const { root, git } = twoFiles();
+  const { root, git, write } = twoFiles();
   const copy = join(tempFolder(), 'copy');
   git('clone', '-q', root, copy);
   git('-C', copy, 'commit', '-q', '--allow-empty', '-m', 'not sent');
   expect(await statusOf(copy)).toMatchObject({ count: 0, ahead: 1 });
   git('mv', 'a.md', 'c.md');
   writeFileSync(join(root, 'план.md'), '');
+  write({
+    '.git/info/exclude': '*.csv',
+    'new/May "1".md': '',
+    'new/data.csv': '',
+    'new/a/b.md': '',
+  });
   vi.stubEnv('GIT_DIR', '/nowhere');
   expect(await statusOf(root)).toEqual({
     isRepo: true,
-    count: 2,
+    count: 4,
     ahead: 0,
     changes: [
       { code: 'R ', file: 'a.md -> c.md' },
+      { code: '??', file: String.raw`"new/May \"1\".md"` },
+      { code: '??', file: 'new/a/b.md' },
       { code: '??', file: 'план.md' },
     ],
   });

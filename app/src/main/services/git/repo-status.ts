@@ -40,27 +40,36 @@ export async function statusOf(dir: string, run: GitRunner = runGit): Promise<Re
   const { code, stdout, stderr } = await run(STATUS, dir);
   if (code !== 0) return whyNone(dir, run, stderr.trim());
   const [branch = '', ...lines] = stdout.split('\n');
-  const changes = lines.filter(Boolean).map((line) => ({ code: line.slice(0, 2), file: line.slice(3) }));
+  const listed = lines.filter(Boolean).map((line) => ({ code: line.slice(0, 2), file: line.slice(3) }));
+  const changes = await withFilesOfFolders(listed, dir, run);
   return {
     isRepo: true,
-    count: changes.length + (await hiddenInFolders(changes, dir, run)),
+    count: changes.length,
     changes,
     ahead: countOf(Number(AHEAD.exec(branch)?.[1] ?? 0)),
   };
 }
 
-/**
- * How many more changes there are than lines: a new folder is one line of the status, while the window of the changes
- * names its files.
- */
-async function hiddenInFolders(changes: readonly GitChange[], dir: string, run: GitRunner): Promise<number> {
+/** As the status writes it. */
+const quoted = (name: string) => (/["\\ ]/.test(name) ? `"${name.replace(/["\\]/g, '\\$&')}"` : name);
+
+/** The status has one line for a new folder, which may hold ignored files as well. */
+async function withFilesOfFolders(
+  changes: readonly GitChange[],
+  dir: string,
+  run: GitRunner,
+): Promise<readonly GitChange[]> {
   const folders = changes.map(({ file }) => unquoted(file)).filter((name) => name.endsWith('/'));
-  if (folders.length === 0 || folders.length > FOLDERS_MAX) return 0;
+  if (folders.length === 0 || folders.length > FOLDERS_MAX) return changes;
   const places = folders.map((folder) => `:(top,literal)${folder}`);
   const listing = ['ls-files', '-z', '--others', '--exclude-standard', '--full-name', '--', ...places];
   const files = (await run(listing, dir)).stdout.split('\0');
-  const counts = folders.map((folder) => files.filter((name) => name.startsWith(folder)).length);
-  return counts.reduce((sum, n) => sum + (n > 1 && n <= FOLDER_MAX_FILES ? n - 1 : 0), 0);
+  return changes.flatMap((change) => {
+    const folder = unquoted(change.file);
+    const own = folder.endsWith('/') ? files.filter((name) => name.startsWith(folder)) : [];
+    if (own.length === 0 || own.length > FOLDER_MAX_FILES) return change;
+    return own.map((name) => ({ ...change, file: quoted(name) }));
+  });
 }
 
 async function whyNone(dir: string, run: GitRunner, said: string): Promise<RepoStatus> {
