@@ -321,7 +321,12 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
       // By the program's name as it was called: a test's program is often a link to a script.
       verificationFacts:
         readTaskIntent && commandVerificationFacts([input.executable, ...command.argv], readTaskIntent),
-      attemptFacts: { ...facts, retryPermission: permission },
+      attemptFacts: {
+        ...facts,
+        // Whoever turns in circles finds the cause by looking.
+        callEffect: looksAround(input) ? 'READ' : facts.callEffect,
+        retryPermission: permission,
+      },
     });
     if (verdict.outcome !== 'DELIVERED')
       return fail('TASK_EXECUTION_HELD', { word: wordForVerdict(verdict) });

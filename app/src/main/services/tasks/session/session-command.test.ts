@@ -148,6 +148,16 @@ test('a mended script whose file was held for an unseen folder has not failed tw
   expect(await run('sh make.sh')).toMatchObject({ ok: true, value: { appliedNames: ['out/new.txt'] } });
 });
 
+test('whoever turns in circles may still look around by a command', async () => {
+  const { run, at } = openCommands('auto');
+  writeFileSync(at('make.sh'), 'exit 1\n');
+  await run('sh make.sh');
+  writeFileSync(at('make.sh'), 'exit 2\n');
+  await run('sh make.sh');
+  expect(await run('sh make.sh 1')).toMatchObject({ started: false });
+  expect(await run('sed -n 1p make.sh | sort')).toMatchObject({ ok: true });
+});
+
 test('a turn that goes on under a confirmed plan reads it before the person is asked for a command that writes', async () => {
   const chat = openChat('ask');
   const more = { userSource: chat.message('Give the page a new title.'), commandTools: true };
