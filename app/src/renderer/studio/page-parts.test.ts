@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
-import { parsePage, studioPartName, studioPartsOf } from './page-parts.ts';
+import { parsePage, plainPage, studioPartName, studioPartsOf } from './page-parts.ts';
 import { pairTwins, shownText, type Twins, takeTyping } from './page-twin.ts';
 
 test.each([
@@ -22,6 +22,13 @@ test.each([
 ])('the parts of %s', (body, names) => {
   localStorage.setItem('ui:lang', 'en');
   expect(studioPartsOf(parsePage(`<body>${body}</body>`)).map(studioPartName)).toEqual(names);
+});
+
+test('a page is copied as its words, line by line', () => {
+  const page = `<head><title>Kiln</title><style>p { color: red }</style></head><body><header><h1>The
+    <b>new</b> kiln</h1></header><p>Open daily,<br>10 to 18 h.</p><img src="data:image/png;base64,iVBOR"><ul><li>Cups</li>
+    <li>Plates</li></ul><table><tr><td>Cup</td><td>12 €</td></tr></table><script>go()</script></body>`;
+  expect(plainPage(page)).toBe('The new kiln\n\nOpen daily,\n10 to 18 h.\n\nCups\nPlates\n\nCup 12 €');
 });
 
 test('a space that was typed before a link lets the line break there, and those of the page stay hard', () => {

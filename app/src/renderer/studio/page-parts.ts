@@ -41,6 +41,38 @@ export function wordsOf(part: Element | null, max: number): string {
   return words.replace(/\s+/g, ' ').trim().slice(0, max);
 }
 
+/** One break stands between two lines, also where both ask for it. */
+const NEXT_LINE = '\v';
+/** What parts the words on both sides of an element. */
+const BREAKS = [
+  ['td, th', ' '],
+  ['div, li, tr, dt, dd, caption, figcaption, button, option', NEXT_LINE],
+  [
+    'p, h1, h2, h3, h4, h5, h6, section, article, header, footer, nav, ul, ol, dl, table, blockquote, pre',
+    '\n\n',
+  ],
+] as const;
+
+/** The words of a page for a letter or a voice-over, without its code and its pictures. */
+export function plainPage(text: string): string {
+  const page = parsePage(text);
+  for (const part of page.querySelectorAll(`${[...PART_SKIP].join()}, svg, [hidden]`)) part.remove();
+  const texts = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode())
+    texts.currentNode.textContent = texts.currentNode.textContent?.replace(/\s+/g, ' ') ?? '';
+  for (const line of page.querySelectorAll('br')) line.replaceWith('\n');
+  for (const [elements, sign] of BREAKS)
+    for (const element of page.querySelectorAll(elements)) {
+      element.before(sign);
+      element.after(sign);
+    }
+  const words = (page.body.textContent ?? '')
+    .replace(/ {2,}/g, ' ')
+    .replace(/ ?\v[ \v]*/g, '\n')
+    .replace(/ ?\n ?/g, '\n');
+  return words.replace(/\n{3,}/g, '\n\n').trim();
+}
+
 // By a selector, for in a form a field named "children" hides that property.
 const childrenOf = (parent: Element) =>
   [...parent.querySelectorAll(':scope > *')].filter(({ localName }) => !PART_SKIP.has(localName));

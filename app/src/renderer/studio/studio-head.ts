@@ -16,6 +16,7 @@ import { focusKey } from '../media-kit/keep-focus.ts';
 import { planIconBtn, planIconText } from '../plan/plan-elements.ts';
 import { isSendBusy } from '../send/busy.ts';
 import { carriedText, textsWithPictures } from './carried-pictures.ts';
+import { plainPage } from './page-parts.ts';
 import { STUDIO_ICON, STUDIO_KIND_ICON } from './studio-icons.ts';
 import { studioCanUndo, studioUndo } from './studio-save.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
@@ -158,8 +159,9 @@ export function studioMenuItems(studio: StudioState): HTMLElement[] {
   // How it becomes a PDF or a Word file.
   if (f.kind === 'doc') download.title = t('main.export.textOnly');
   const copy = wholeRow('studio.copy', async () => {
-    // It is pasted into a letter or a voice-over, where the marks of Markdown would be read as words.
-    const text = f.kind === 'doc' ? mdToPlainPrompt(withPlainTables(f.text)) : f.text;
+    // It is pasted into a letter or a voice-over, where the marks of Markdown or HTML would be read as words.
+    const page = f.kind === 'page' ? plainPage(f.text) : f.text;
+    const text = f.kind === 'doc' ? mdToPlainPrompt(withPlainTables(f.text)) : page;
     tell((await copyToClipboard(text)) ? 'studio.copied' : 'copy.failed');
   });
   const reveal = menuRow(null, t('mexport.reveal'), () => showInFolder(f.path, studio.sheet));
