@@ -30,9 +30,12 @@ test('a typed length takes a terrace and the next room along by just as much, wi
     archAddItem(level, 'terrace', [17_000, 9000]),
     archAddItem(level, 'bath', [12_000, 12_000]),
   ];
-  const partition: Wall = { id: 'w7', a: [5000, 10_000], b: [11_000, 10_000], t: 120, ext: false };
-  level.walls.push(partition);
-  archStretch(levels, partition, 7000);
+  // The front is drawn in two pieces.
+  const front = wallIn(level, 'w1');
+  level.walls.push({ ...front, id: 'w7', a: [11_000, 6000], b: front.b });
+  front.b = [11_000, 6000];
+  Object.assign(level.openings.find(({ id }) => id === 'o3') ?? {}, { wall: 'w7', at: 2000 });
+  archStretch(levels, front, 7000);
   expect(things.map(({ x, y }) => [x, y])).toEqual([
     [18_000, 9000],
     [13_000, 12_000],
@@ -151,24 +154,6 @@ test.each([
   for (const level of levels) expect(level.walls).toEqual(expect.arrayContaining(house(width, depth)));
 });
 
-test.each([
-  ['at its end', [2000, 4000, 5000, 4000], 4000, [2000, 4000, 6000, 4000]],
-  ['at its start, with its door', [5000, 4000, 10_000, 4000], 6000, [4000, 4000, 10_000, 4000]],
-  ['up to the next wall', [0, 4000, 5000, 4000], 12_000, [0, 4000, 10_000, 4000]],
-  ['back', [0, 4000, 5000, 4000], 3000, [0, 4000, 3000, 4000]],
-] as const)('a partition with a free end gets longer there alone: %s', (_, ends, length, expected) => {
-  const house = wallsAround(through(0, 0, 10_000, 0, 10_000, 8000, 0, 8000));
-  const [a, b] = through(...ends);
-  const openings = [{ id: 'o1', wall: 'p1', kind: 'door', at: 1500, w: 900 }];
-  const { levels } = houseOf({ levels: [{ walls: [...house, { id: 'p1', a, b, t: 120 }], openings }] });
-  const [level] = levels;
-  const { o1 } = onGround(level);
-  archStretch(levels, wallIn(level, 'p1'), length);
-  expect(level.walls.slice(0, 4)).toEqual(house);
-  expect([wallIn(level, 'p1').a, wallIn(level, 'p1').b]).toEqual(through(...expected));
-  expect(onGround(level)).toEqual({ o1 });
-});
-
 test('beside a large garage, a house grows to the end that its wall was drawn to', () => {
   const house = (width: number) => wallsAround(through(0, 0, width, 0, width, 8000, 0, 8000));
   const garage = (x: number) =>
@@ -189,8 +174,9 @@ test('an upper floor that is set back on all sides goes with the house below', (
   const partition: Wall = { id: 'p1', a: [0, 4000], b: [5000, 4000], t: 120, ext: false };
   const { levels } = houseOf({ levels: floors(0).map((walls) => ({ walls })) });
   levels[0].walls.push(partition, { ...partition, id: 'p2', a: [5000, 0], b: [5000, 8000] });
-  archStretch(levels, partition, 6000);
-  expect(levels.map(({ walls }) => walls.filter(({ ext }) => ext))).toEqual(floors(1000));
+  // No room would be left behind the other partition.
+  archStretch(levels, partition, 9500);
+  expect(levels.map(({ walls }) => walls.filter(({ ext }) => ext))).toEqual(floors(4500));
 });
 
 test('the floors stay above each other where a thicker annex is made shorter', () => {

@@ -5,11 +5,9 @@ import {
   archDir,
   archLen,
   archNearWall,
-  crossing,
   dot,
   minus,
   moved,
-  openingsOf,
   placedOpenings,
   sum,
 } from './geometry.ts';
@@ -26,6 +24,7 @@ import {
 import { archSettle } from './openings.ts';
 import { archPush } from './push.ts';
 import { archFitRooms } from './room-floors.ts';
+import { archStretchPartition } from './stretch-partition.ts';
 
 /** The nearest wall across the way that has the room's corner on its face. */
 function wallAt({ walls }: Level, way: Pt, corner: Pt): Wall | undefined {
@@ -94,38 +93,17 @@ function isHouseBeyond({ walls }: Level, wall: Wall): boolean {
   return 2 * sum(beyond, archLen) > sum(outer, archLen);
 }
 
-/** Moves the end of a partition that stands free, as far as the next wall. The answer is whether it has such an end. */
-function moveFreeEnd(level: Level, wall: Wall, length: number): boolean {
-  const others = level.walls.filter((other) => other !== wall);
-  const isFree = (end: Pt) => others.every((other) => archNearWall(other, end).d > (wall.t + other.t) / 2);
-  const isTurned = !isFree(wall.b);
-  const [end, start] = isTurned ? [wall.a, wall.b] : [wall.b, wall.a];
-  if (wall.ext || !isFree(end)) return false;
-  const u = archDir({ a: start, b: end });
-  const ahead = others.flatMap((other) => {
-    const p = crossing([start, u], [other.a, archDir(other)]);
-    return p && archNearWall(other, p).d < 1 ? [dot(minus(p, start), u)] : [];
-  });
-  const before = archLen(wall);
-  const reach = Math.min(length, ...ahead.filter((s) => s >= before));
-  const to = moved(start, u, reach).map(Math.round) as Pt;
-  if (isTurned) for (const opening of openingsOf(level, wall)) opening.at += Math.round(reach - before);
-  Object.assign(end, to);
-  archSettle(level, wall);
-  return true;
-}
-
 /**
  * Gives a wall a new length by moving everything beyond its end `b`, so a rectangular house stays one, and its upper
  * floors stay above it. Where that is most of the house, the other end moves. A slanted wall pushes the house along
  * its other walls, which else would slant, too. A building that stands apart keeps its size, and makes way as a whole
- * where the house grows towards it. A partition's free end moves by itself.
+ * where the house grows towards it. A partition gets its length within the house, if it can.
  */
 export function archStretch(levels: readonly Level[], wall: Wall, length: number): void {
   const before = archLen(wall);
   const storeys = upFrom(levels, wall);
   const [ground] = storeys;
-  if (before === 0 || !ground || moveFreeEnd(ground, wall, length)) return;
+  if (before === 0 || !ground || archStretchPartition(ground, wall, length)) return;
   const isTurned = isHouseBeyond(ground, wall);
   const start = [...(isTurned ? wall.b : wall.a)] as Pt;
   const u = isTurned ? archDir({ a: wall.b, b: wall.a }) : archDir(wall);
