@@ -527,7 +527,12 @@ test('who works by itself redraws a chart and replaces a picture of the person w
 });
 
 test('a script makes a PDF beside the Word file of its name, and one called like an older one', async () => {
-  const files = { 'out/report.docx': 'PK', 'out/report_v1.pdf': '%PDF', 'old/report.pdf': '%PDF' };
+  const files = {
+    'out/report.md': '# Report',
+    'out/report.docx': 'PK',
+    'out/report_v1.pdf': '%PDF',
+    'old/report.pdf': '%PDF',
+  };
   const { run } = openCommands('auto', { ...TREE, ...files });
   const line =
     "mkdir new; for name in out/report.pdf new/report.pdf; do printf '%%PDF %%%%EOF' > $name; done";

@@ -75,7 +75,7 @@ export function appliedTargetFacts(
   };
 }
 
-/** No agent can be asked to read these first: a PDF beside the letter in Word, or a second chart. */
+/** No agent reads these, and no text does their job: a PDF beside the letter in Word, a table for Excel beside its CSV. */
 const isBinary = (name: string) => BINARY_EXT.has(extname(name).toLowerCase());
 
 const newFileFacts = (real: string, text: string | null) => ({
@@ -116,7 +116,7 @@ function rangesOf(content: string, pieces: readonly string[]): Range[] | null {
   return ranges.every((range) => range !== null) ? ranges : null;
 }
 
-/** Of what no agent reads only what is in the way. A folder that can't be listed is never reported as an empty one. */
+/** Beside such a file, and of such files, only what is in the way counts. A folder that can't be listed is never reported as an empty one. */
 function scanSiblings(real: string): { state: string; names: string[] } {
   const isInTheWay = (name: string) => foldName(name) === foldName(basename(real));
   try {
@@ -125,7 +125,7 @@ function scanSiblings(real: string): { state: string; names: string[] } {
       names: disk()
         .list(dirname(real))
         .map(([name]) => name)
-        .filter((name) => !isBinary(name) || isInTheWay(name)),
+        .filter((name) => isInTheWay(name) || ![name, real].some(isBinary)),
     };
   } catch (error) {
     return { state: isMissing(error) ? 'PARENT_MISSING' : 'SCAN_FAILED', names: [] };
