@@ -69,7 +69,7 @@ export const PHRASES: Readonly<Record<string, string>> = {
     |yes to all|(?:that's|exactly) (?:exactly )?what i (?:want(?:ed)?|meant|asked for)`,
   отлично: "(?:i )?(?:like|love)(?= (?:it|this|that|the)(?!\\p{L}))|i(?:'m| am) happy with",
   go: 'go ahead and|go ahead|go on|go for|carry on|get going|get started|you can|you may|just do it',
-  разрешаю: 'даю (?:добро|разрешение|согласие)|разрешаю (?:вам|тебе|я)',
+  разрешаю: 'даю (?:добро|разрешение|согласие)|разрешаю (?:вам|тебе|я)|(?<=^(?:да,? )?)можно(?=[.!]*$)',
   such: 'такие действия|such actions|նման գործողությունները',
   // What runs a command or costs money is named whole: "The order looks good" orders nothing.
   запускай:
