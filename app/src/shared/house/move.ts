@@ -1,6 +1,7 @@
 // Moves walls, with what they take along, and the whole house. Every edit changes the level in place.
+import { archIsAgainst, archThingBox, isFitting } from './against.ts';
 import { archNewId } from './elements.ts';
-import { archItemRect, archKindOf, isOfPlot } from './furniture.ts';
+import { archItemRect, isOfPlot } from './furniture.ts';
 import {
   archDir,
   archLen,
@@ -11,14 +12,10 @@ import {
   distance,
   dot,
   minus,
-  moved,
-  overlaps,
   roundTo,
   sizeOf,
-  turned,
 } from './geometry.ts';
-import { ARCH_TURNS, type Item, type Level, type Pt, type Stair, type Turn, type Wall } from './model.ts';
-import { archStairParts, archStairSteps } from './stairs.ts';
+import type { Item, Level, Pt, Stair, Wall } from './model.ts';
 
 /** A wall's end or a room's corner, and where it was when the pointer went down. */
 export interface EndRef {
@@ -56,37 +53,11 @@ const HANGING_REACH = 250;
 
 /** Whether a long side of the staircase runs along the outer wall. */
 function isBuiltAlong(wall: Wall, stair: Stair, level: Level): boolean {
-  const { box } = archStairParts(stair, archStairSteps(level));
+  const box = archThingBox(level, stair);
   const [one, other, ...more] = cornersOf(box).filter((p) => archNearWall(wall, p).d <= wall.t / 2 + 50);
   return (
     wall.ext && !!one && !!other && more.length === 0 && distance(one, other) >= Math.max(...sizeOf(box))
   );
-}
-
-/** How far from a wall's face a thing may be that was put against it by hand. */
-const LEANING_REACH = 150;
-
-/** Out of one of the item's sides: its back, or another one turned from there. */
-const outOf = ({ rot }: Item, side: Turn): Pt => turned([0, -1], ((rot + side) % 360) as Turn);
-
-function isSideAt(wall: Wall, item: Item, side: Turn): boolean {
-  const way = outOf(item, side);
-  const { d } = archNearWall(wall, moved([item.x, item.y], way, (side % 180 ? item.w : item.d) / 2));
-  return Math.abs(dot(archNormal(wall), way)) > 0.7 && d <= wall.t / 2 + LEANING_REACH;
-}
-
-/** It hangs on a wall or under the ceiling, and nothing on the floor comes upon it. */
-export const isFitting = ({ kind }: Item) => ['heat', 'elec', 'vent'].includes(archKindOf(kind)?.group ?? '');
-
-/** A bath in a corner belongs to both walls. What stands there in a row with others, or fills a niche, keeps to its back. */
-function isAgainst(wall: Wall, item: Item, { walls, items, rooms }: Level): boolean {
-  const side = ARCH_TURNS.find((turn) => isSideAt(wall, item, turn));
-  if (side === undefined || isOfPlot(item, rooms)) return false;
-  const opposite = ((side + 180) % 360) as Turn;
-  const [x, y] = moved([item.x, item.y], outOf(item, opposite), LEANING_REACH);
-  const isBeside = (other: Item) =>
-    other !== item && !isFitting(other) && overlaps(archItemRect({ ...item, x, y }), archItemRect(other));
-  return side === 0 || !(walls.some((other) => isSideAt(other, item, opposite)) || items.some(isBeside));
 }
 
 /** What would stay behind if the wall went without it: furniture and fixtures against it, its terrace, and a staircase along it. */
@@ -95,7 +66,7 @@ export const archHangingOn = (level: Level, wall: Wall): (Item | Stair)[] => [
   ...level.items.filter((item) => {
     const { d } = archNearWall(wall, [item.x, item.y]);
     if (isFitting(item)) return d <= wall.t / 2 + HANGING_REACH;
-    if (item.kind !== 'terrace') return isAgainst(wall, item, level);
+    if (item.kind !== 'terrace') return archIsAgainst(level, wall, item);
     const toEdge = Math.abs(dot(sizeOf(archItemRect(item)), archNormal(wall).map(Math.abs) as Pt)) / 2;
     return wall.ext && d <= wall.t / 2 + toEdge + HANGING_REACH;
   }),

@@ -1,10 +1,9 @@
 // A wall that comes upon furniture pushes it along, and that the next. Else a bath would stand in the wall, or outdoors, and
 // on another floor nobody would see it.
-import { archItemRect } from './furniture.ts';
+import { archThingBox, isFitting } from './against.ts';
 import { archDir, archLen, archNormal, cornersOf, dot, minus, moved } from './geometry.ts';
 import type { Box, Item, Level, Pt, Stair, Wall } from './model.ts';
-import { archHangingOn, archThingShift, isFitting, thingsIn } from './move.ts';
-import { archStairParts, archStairSteps } from './stairs.ts';
+import { archHangingOn, archThingShift, thingsIn } from './move.ts';
 
 /** How far a wall that goes `by` pushes what stands within these corners. What it runs through already stays. */
 function pushOf(wall: Wall, corners: readonly Pt[]): (by: Pt) => Pt {
@@ -37,8 +36,7 @@ const farther = (one: Pt, other: Pt): Pt => (Math.hypot(...other) > Math.hypot(.
 /** Remembers what stands beside the walls, which move as one. The answer is told how far they have gone. */
 export function archPush(level: Level, walls: readonly Wall[]): (by: Pt) => void {
   const hanging = new Set(walls.flatMap((wall) => archHangingOn(level, wall)));
-  const boxOf = (thing: Item | Stair) =>
-    'd' in thing ? archItemRect(thing) : archStairParts(thing, archStairSteps(level)).box;
+  const boxOf = (thing: Item | Stair) => archThingBox(level, thing);
   const isFurniture = (thing: Item | Stair) => 'd' in thing && !isFitting(thing);
   const going = [...hanging].filter(isFurniture).map(boxOf);
   const standing = thingsIn(level)

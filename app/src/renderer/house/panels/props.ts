@@ -1,4 +1,5 @@
 // The exact values of what is selected. The plan, the 3D view and the facades all show this panel.
+import { archHoldSides } from '../../../shared/house/against.ts';
 import { archRemove } from '../../../shared/house/elements.ts';
 import { archArea, archLen, wallOf } from '../../../shared/house/geometry.ts';
 import {
@@ -10,7 +11,6 @@ import {
   type Room,
   type Stair,
   type StairKind,
-  type Turn,
   type Wall,
 } from '../../../shared/house/model.ts';
 import { archFitUnder, archWiden } from '../../../shared/house/openings.ts';
@@ -54,16 +54,23 @@ export function archDelete(sheet: ArchSheetState): void {
   archSave(sheet);
 }
 
-/** A field in millimetres for one of an element's own numbers. */
-const sizeField = <Key extends string>(
+/** What stands against a wall stays there, whatever size or turn it gets. */
+function reshape(sheet: ArchSheetState, thing: Item | Stair, edit: () => void): void {
+  const hold = archHoldSides(archLevel(sheet), thing);
+  edit();
+  hold();
+}
+
+/** A field in millimetres for one of a thing's own numbers. */
+const sizeField = <Thing extends Item | Stair>(
   sheet: ArchSheetState,
   label: string,
-  element: Record<Key, number>,
-  key: Key,
+  thing: Thing,
+  key: keyof Thing & ('w' | 'd' | 'l' | 'l2'),
   bounds: keyof typeof ARCH_BOUNDS,
 ) =>
-  numberField(sheet, label, element[key], ARCH_BOUNDS[bounds], (value) =>
-    Object.assign(element, { [key]: value }),
+  numberField(sheet, label, Number(thing[key]), ARCH_BOUNDS[bounds], (value) =>
+    reshape(sheet, thing, () => Object.assign(thing, { [key]: value })),
   );
 
 function wallKindField(isOuter: boolean, onSet: (isOuter: boolean) => void): HTMLElement {
@@ -71,12 +78,12 @@ function wallKindField(isOuter: boolean, onSet: (isOuter: boolean) => void): HTM
   return choiceField('arch.prop.kind', kinds, isOuter ? 'ext' : 'int', (kind) => onSet(kind === 'ext'));
 }
 
-const turnField = (sheet: ArchSheetState, element: { rot: Turn }) =>
+const turnField = (sheet: ArchSheetState, thing: Item | Stair) =>
   choiceField(
     'arch.prop.rot',
     ARCH_TURNS.map((turn) => [String(turn), `${turn}°`]),
-    String(element.rot),
-    (turn) => archSet(sheet, () => Object.assign(element, { rot: Number(turn) })),
+    String(thing.rot),
+    (turn) => archSet(sheet, () => reshape(sheet, thing, () => Object.assign(thing, { rot: Number(turn) }))),
   );
 
 function wallProps(sheet: ArchSheetState, wall: Wall): HTMLElement[] {
@@ -149,7 +156,7 @@ function archStairProps(sheet: ArchSheetState, stair: Stair): HTMLElement[] {
   return [
     panelTitle('arch.sec.stairs'),
     choiceField('arch.stair.kind', kinds, stair.kind, (kind) =>
-      archSet(sheet, () => archChangeStair(stair, kind as StairKind, level)),
+      archSet(sheet, () => reshape(sheet, stair, () => archChangeStair(stair, kind as StairKind, level))),
     ),
     sizeField(sheet, isSpiral ? 'arch.stair.radius' : 'arch.prop.width', stair, 'w', 'stairW'),
     ...(isSpiral ? [] : [sizeField(sheet, 'arch.prop.length', stair, 'l', 'stairL')]),
