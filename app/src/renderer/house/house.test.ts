@@ -93,11 +93,15 @@ test('a refilled panel keeps its controls and gives them the new state', () => {
   ]);
 });
 
-test('piles stand under bearing walls, and the heating layer lies indoors', () => {
+test('piles stand under bearing walls, a slab is one piece, and the heating layer lies indoors', () => {
   const house = starter();
   house.foundation.type = 'piles';
   expect(archFoundationDraw(house, house.levels[0]).kids).toHaveLength(18 + 3);
   const yard = uShaped();
+  yard.foundation.type = 'slab';
+  expect(archFoundationDraw(yard, yard.levels[0]).kids).toMatchObject([
+    { attrs: { d: expect.stringMatching(/^M[^M]+Z$/) } },
+  ]);
   expect(archUtilsDraw(yard, yard.levels[0], 'heat', 10)).toMatchObject([
     { kids: [{ attrs: { d: 'M8320,7600 8320,6400' } }] },
   ]);

@@ -1,8 +1,10 @@
 // The plot, and the layers that a section of the stage panel puts on the plan: foundation, water, sewer, heating.
 import { archBuildings } from '../../../shared/house/buildings.ts';
 import {
+  archPolyPts,
   circle,
   type Figure,
+  figure,
   group,
   label,
   lines,
@@ -10,6 +12,7 @@ import {
   rect,
   through,
 } from '../../../shared/house/drawings/figure.ts';
+import { archOutlines } from '../../../shared/house/estimate/covered.ts';
 import { archBears, archPiles } from '../../../shared/house/estimate/measure.ts';
 import { archItemRect } from '../../../shared/house/furniture.ts';
 import {
@@ -184,7 +187,11 @@ export function archSiteDraw(
 export function archFoundationDraw({ foundation }: HouseModel, level: Level): Figure {
   const { type, w, pileStep } = foundation;
   const layer = (figures: Figure[]) => group('fp-foundation fp-aid', figures);
-  if (type === 'slab') return layer(archWings(level).map((wing) => rect(grown(wing, 300))));
+  if (type === 'slab') {
+    const outlines = archOutlines(archWings(level).map((wing) => grown(wing, 300)));
+    const d = outlines.map((outline) => `M${archPolyPts(outline)}Z`).join('');
+    return layer([figure('path', { d, 'fill-rule': 'evenodd' })]);
+  }
   if (type === 'piles') return layer(archPiles(level, pileStep).map((p) => circle(p, 150)));
   const bearing = level.walls.filter(archBears).filter(archLen);
   return layer(bearing.map((wall) => polygon(archBand(wall, -w / 2, archLen(wall) + w / 2, w))));

@@ -51,6 +51,17 @@ const outlineOf = (boxes: readonly Box[]): Side[] =>
     ),
   );
 
+/** Around the boxes' common area, corner by corner; with a yard in its middle there are two. */
+export function archOutlines(boxes: readonly Box[]): Pt[][] {
+  const next = new Map(outlineOf(boxes).map(({ a, b }) => [String(a), b]));
+  const follow = (from: Pt): Pt[] => {
+    const to = next.get(String(from));
+    next.delete(String(from));
+    return to ? [to, ...follow(to)] : [];
+  };
+  return [...next.values()].map(follow).filter((outline) => outline.length > 0);
+}
+
 /** Square metres inside the outer walls, beside openings; where they don't close yet, of the rectangle around all walls. */
 export function archFloorArea(level: Level, openings: readonly Pt[][] = []): number {
   const outer = level.walls.filter((wall) => wall.ext && archLen(wall) > 0);
