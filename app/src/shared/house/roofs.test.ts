@@ -82,7 +82,7 @@ const PORCHES = [
   [0, 3, 1.5],
   [4, 7, 2],
   [1, 9, 3],
-  [6, 9, 6],
+  [7, 10, 6],
 ] as const;
 
 const everyday = GARAGES.flatMap(([wide, from, to], index) =>

@@ -21,41 +21,50 @@ export interface Roof {
 const AXES = { x: ['x0', 'x1'], y: ['y0', 'y1'] } as const;
 
 const runsAlongX = (box: Box): boolean => sizeOf(box)[0] >= sizeOf(box)[1];
+const axesOf = (box: Box) => (runsAlongX(box) ? ([AXES.x, AXES.y] as const) : ([AXES.y, AXES.x] as const));
+
+/** Whether another ridge runs beside the wing's and on past its end: a gable there would stand in the valley between them. */
+function endsBeside(wing: Box, at: keyof Box, wings: readonly Box[]): boolean {
+  const [[start, end], [left, right]] = axesOf(wing);
+  return wings.some((other) => {
+    const isPast = other[start] < wing[at] && wing[at] < other[end];
+    const isMet = other[left] < wing[right] && wing[left] < other[right];
+    const isAside = other[left] < wing[left] !== other[right] > wing[right];
+    return isPast && isMet && isAside && runsAlongX(other) === runsAlongX(wing);
+  });
+}
 
 /** The widest first. A top level without walls has none. */
 export function archRoofs(house: HouseModel): Roof[] {
   const { type, overhang } = house.roof;
-  const free = type === 'hip' ? 'hip' : 'gable';
-  return archWings(archTopLevel(house)).flatMap((wing, index, wings) => {
+  const wings = archWings(archTopLevel(house));
+  const freeEnd = (wing: Box, at: keyof Box) =>
+    type === 'hip' || endsBeside(wing, at, wings) ? 'hip' : 'gable';
+  return wings.flatMap((wing, index) => {
     const [alongX, eaves] = [runsAlongX(wing), grown(wing, overhang)];
-    const [[start, end], [left, right]] = alongX ? [AXES.x, AXES.y] : [AXES.y, AXES.x];
+    const [[start, end], [left, right]] = axesOf(wing);
     const half = (wing[right] - wing[left]) / 2;
     // Where the ridge lies half the wing's width inside a wider one on all sides, that one's roof is higher.
     const hosts = wings
       .slice(0, index)
       .filter((host) => host[left] <= wing[left] && host[right] >= wing[right])
       .map((host) => ({ host, from: host[start] + half, to: host[end] - half }));
-    const ridges = hosts.reduce<Pt[]>(
-      (shown, { from, to }) =>
-        shown.flatMap(([a, b]): Pt[] => {
-          const isApart = from > b || to < a;
-          return isApart
-            ? [[a, b]]
-            : (
-                [
-                  [a, from],
-                  [to, b],
-                ] as Pt[]
-              ).filter((piece) => piece[1] > piece[0]);
-        }),
-      [[wing[start] + half, wing[end] - half]],
-    );
+    let ridges: Pt[] = [[wing[start] + half, wing[end] - half]];
+    for (const { from, to } of hosts) {
+      const beside = ([a, b]: Pt): Pt[] => [
+        [a, Math.min(b, from)],
+        [Math.max(a, to), b],
+      ];
+      ridges = ridges.flatMap((ridge) =>
+        from > ridge[1] || to < ridge[0] ? [ridge] : beside(ridge).filter(([a, b]) => a < b),
+      );
+    }
     const endOf = (ridge: number, near: keyof Box, far: keyof Box): [number, RoofEnd] => {
       const met = hosts.find(({ from, to }) => from <= ridge && ridge <= to)?.host;
-      if (!met) return [eaves[near], free];
+      if (!met) return [eaves[near], freeEnd(wing, near)];
       // A garage's roof goes on to the gable wall of the house, and its end is hidden in there.
-      const isAtGable = free === 'gable' && runsAlongX(met) === alongX;
-      return isAtGable ? [grown(met, -overhang)[far], free] : [ridge, 'valley'];
+      const isAtGable = runsAlongX(met) === alongX && freeEnd(met, far) === 'gable';
+      return isAtGable ? [grown(met, -overhang)[far], 'gable'] : [ridge, 'valley'];
     };
     return ridges.flatMap(([from, to]): Roof[] => {
       const [[first, before], [last, after]] = [endOf(from, start, end), endOf(to, end, start)];
@@ -68,21 +77,6 @@ export function archRoofs(house: HouseModel): Roof[] {
 /** The ends in the order in which an axis along the ridge meets them. */
 export const archEndsAlong = ({ ends: [from, to], alongX }: Roof, axis: Pt): Roof['ends'] =>
   axis[alongX ? 0 : 1] < 0 ? [to, from] : [from, to];
-
-/**
- * A slope from end to end: where its lower and its upper edge lie along the ridge between `from` and `to`, and how far
- * inside the eaves the lower one begins. Between two valleys that meet there that is more than 0.
- */
-export function archSlope(half: number, ends: Roof['ends'], [from, to]: Pt) {
-  const inset = (kind: RoofEnd) => ends.map((end) => (end === kind ? half : 0)) as Pt;
-  const [[before, after], [hipBefore, hipAfter]] = [inset('valley'), inset('hip')];
-  const share = Math.min(1, (to - from) / Math.max(1, before + after));
-  return {
-    foot: half * (1 - share),
-    lower: [from + before * share, to - after * share] as Pt,
-    upper: [from + hipBefore, to - hipAfter] as Pt,
-  };
-}
 
 /** How far a point of the plan lies inside the eaves that the slopes rise from; below 0 outside of the roof. */
 export function archInEaves({ box, alongX, ends }: Roof, [x, y]: Pt): number {

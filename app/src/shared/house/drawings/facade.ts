@@ -2,7 +2,7 @@ import { archBuildings } from '../buildings.ts';
 import { archAlong, archBand, archDir, archSpan, dot, openingsOf, radians, times } from '../geometry.ts';
 import { archFirstLevel } from '../layouts.ts';
 import { type HouseModel, type Owner, type Pt, rowOf } from '../model.ts';
-import { archEndsAlong, archSlope } from '../roofs.ts';
+import { archEndsAlong } from '../roofs.ts';
 import {
   ARCH_FLAT_ROOF,
   archElevSight,
@@ -92,13 +92,11 @@ function roofFigures(
   const selectable = (...figures: Figure[]) => group('', figures, { 'data-ref': 'roof' });
   if (type === 'flat') return [selectable(panel('el-roof', ru0, ru1, eave, eave + ARCH_FLAT_ROOF))];
   if (Math.abs(r[alongX ? 0 : 1]) > 0.5) {
-    const { foot, lower, upper } = archSlope(half, archEndsAlong(roof, r), [ru0, ru1]);
-    const z0 = eave + (foot / half) * (ridge - eave);
-    const [u0, u1] = [Math.max(lower[0], upper[0]), Math.min(lower[1], upper[1])];
-    const seams = type === 'hip' ? [] : finishRows({ u0, u1, z0, z1: ridge }, ROOF_SEAMS, 0);
-    return [
-      selectable(shape('el-roof', lower[0], z0, lower[1], z0, upper[1], ridge, upper[0], ridge), ...seams),
-    ];
+    // In a valley the higher roof is drawn over the end.
+    const [before, after] = archEndsAlong(roof, r).map((end) => (end === 'hip' ? half : 0)) as Pt;
+    const [u0, u1] = [ru0 + before, ru1 - after];
+    const seams = type === 'hip' ? [] : finishRows({ u0, u1, z0: eave, z1: ridge }, ROOF_SEAMS, 0);
+    return [selectable(shape('el-roof', ru0, eave, ru1, eave, u1, ridge, u0, ridge), ...seams)];
   }
   const middle = (ru0 + ru1) / 2;
   const edge = [ru0, eave, middle, ridge, ru1, eave];

@@ -36,7 +36,7 @@ import {
   type Stair,
   type Wall,
 } from '../model.ts';
-import { archSlope } from '../roofs.ts';
+import type { RoofEnd } from '../roofs.ts';
 import { archGround, type Ground } from '../site.ts';
 import { archStairParts, archStairSteps } from '../stairs.ts';
 import { archVariant } from '../variants.ts';
@@ -169,11 +169,10 @@ function outdoorFaces(item: Item, level: Level, { z }: Ground, quad: Quad): void
 function arch3dRoof(
   house: HouseModel,
   eave: number,
-  roof: ElevFrame['roofs'][number],
+  { box: rb, ridge, half, alongX, ends }: ElevFrame['roofs'][number],
   indoors: readonly Pt[][],
   quad: Quad,
 ): void {
-  const { box: rb, ridge, half, alongX, ends } = roof;
   if (house.roof.type === 'flat') {
     const slab = arch3dShaper({ x: 0, y: 0, rot: 0 }, eave, quad);
     slab.box(rb.x0, rb.y0, rb.x1, rb.y1, 0, ARCH_FLAT_ROOF, 'roof_flat');
@@ -185,15 +184,19 @@ function arch3dRoof(
   // `a` runs along the ridge, `b` across it.
   const at = (a: number, b: number, z: number): Vec => (alongX ? [a, b, z] : [b, a, z]);
   const [a0, a1, b0, b1] = alongX ? [rb.x0, rb.x1, rb.y0, rb.y1] : [rb.y0, rb.y1, rb.x0, rb.x1];
-  const { foot, lower, upper } = archSlope(half, ends, [a0, a1]);
-  const middle = (b0 + b1) / 2;
-  const low = eave + (foot / half) * (ridge - eave);
-  const top = [at(upper[1], middle, ridge), at(upper[0], middle, ridge)];
+  const inset = (kind: RoofEnd) => ends.map((end) => (end === kind ? half : 0)) as Pt;
+  const [hips, valleys] = [inset('hip'), inset('valley')];
+  const [start, end] = [at(a0 + hips[0], (b0 + b1) / 2, ridge), at(a1 - hips[1], (b0 + b1) / 2, ridge)];
+  // Two valleys may meet above the eaves, and the slope begins where they do.
+  const share = Math.min(1, (a1 - a0) / Math.max(1, valleys[0] + valleys[1]));
+  const low = ridge - share * (ridge - eave);
   for (const [b, side] of [
-    [b0 + foot, -1],
-    [b1 - foot, 1],
-  ] as const)
-    quad([at(lower[0], b, low), at(lower[1], b, low), ...top], at(0, side * sin, cos), cover);
+    [b0 + half * (1 - share), -1],
+    [b1 - half * (1 - share), 1],
+  ] as const) {
+    const [from, to] = [at(a0 + valleys[0] * share, b, low), at(a1 - valleys[1] * share, b, low)];
+    quad([from, to, end, start], at(0, side * sin, cos), cover);
+  }
   // A gable stands on its wall, and the slopes reach over it.
   const thickest = Math.max(0, ...archTopLevel(house).walls.map(({ ext, t }) => (ext ? t : 0)));
   const verge = Math.max(0, house.roof.overhang - thickest / 2);
@@ -201,15 +204,14 @@ function arch3dRoof(
   // Beside a bay window one looks up under the roof, and would see the house from above.
   if (archAreaAround(cornersOf(grown(rb, -house.roof.overhang)), indoors) > 0.1)
     quad([at(from, b0, eave), at(from, b1, eave), at(to, b1, eave), at(to, b0, eave)], DOWN, 'inner');
-  for (const [a, apex, side, end] of [
-    [from, upper[0], -1, ends[0]],
-    [to, upper[1], 1, ends[1]],
+  for (const [a, apex, side, kind] of [
+    [from, start, -1, ends[0]],
+    [to, end, 1, ends[1]],
   ] as const) {
-    if (end === 'hip')
-      quad([at(a, b0, eave), at(a, b1, eave), at(apex, middle, ridge)], at(side * sin, 0, cos), cover);
-    if (end === 'gable')
+    if (kind === 'hip') quad([at(a, b0, eave), at(a, b1, eave), apex], at(side * sin, 0, cos), cover);
+    if (kind === 'gable')
       quad(
-        [at(a, b0, eave), at(a, b1, eave), at(a, middle, ridge - UNDER_COVER)],
+        [at(a, b0, eave), at(a, b1, eave), at(a, (b0 + b1) / 2, ridge - UNDER_COVER)],
         at(side, 0, 0),
         facadeMaterial(house),
       );
