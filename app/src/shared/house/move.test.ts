@@ -327,4 +327,7 @@ test('a wall that comes upon a row of kitchen units pushes the whole row, withou
   archStretch(levels, wallIn(level, 'w3'), 9000);
   // The fridge has 200 mm of room before it.
   expect(things.map(({ x }) => x)).toEqual([7400, 8900, 9500, 8000, 7900]);
+  archStretch(levels, wallIn(level, 'w3'), 7500);
+  // It stops at the partition.
+  expect(things.map(({ x }) => x)).toEqual([8900, 10_400, 10_600, 8300, 7900]);
 });
