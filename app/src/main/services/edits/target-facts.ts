@@ -33,7 +33,7 @@ export function targetFacts(
   oldLineEnd: number | null,
   change: ChangeForm,
 ): TargetFacts {
-  if (kind === 'CREATE_DIRECTORY') return { ...UNREAD, siblings: scanSiblings(real) };
+  if (kind === 'CREATE_DIRECTORY') return { ...UNREAD, siblings: scanSiblings(real, true) };
   if (kind === 'CREATE') return newFileFacts(real, resultingText(change, '', textMaxBytes(real)));
   const current = readCurrent(real);
   if (!current.ok) return { ...UNREAD, duplicates: proposalDuplicates(real, null, null) };
@@ -80,7 +80,7 @@ const isBinary = (name: string) => BINARY_EXT.has(extname(name).toLowerCase());
 
 const newFileFacts = (real: string, text: string | null) => ({
   ...UNREAD,
-  siblings: scanSiblings(real),
+  siblings: scanSiblings(real, false),
   namesakes: isBinary(real) ? ({ state: 'SCANNED', paths: [] } as const) : namesakes(real),
   quality: qualityFacts(real, null, text),
   document: documentFacts(real, text),
@@ -116,16 +116,21 @@ function rangesOf(content: string, pieces: readonly string[]): Range[] | null {
   return ranges.every((range) => range !== null) ? ranges : null;
 }
 
-/** Beside such a file, and of such files, only what is in the way counts. A folder that can't be listed is never reported as an empty one. */
-function scanSiblings(real: string): { state: string; names: string[] } {
+/**
+ * What could do the job of a new file or folder, or is in its way: no folder does that of a script, and no text that of a
+ * picture. A folder that can't be listed is never reported as an empty one.
+ */
+function scanSiblings(real: string, isFolder: boolean): { state: string; names: string[] } {
   const isInTheWay = (name: string) => foldName(name) === foldName(basename(real));
   try {
     return {
       state: 'SCANNED',
       names: disk()
         .list(dirname(real))
-        .map(([name]) => name)
-        .filter((name) => isInTheWay(name) || ![name, real].some(isBinary)),
+        .filter(
+          ([name, isOther]) => isInTheWay(name) || (isOther === isFolder && ![name, real].some(isBinary)),
+        )
+        .map(([name]) => name),
     };
   } catch (error) {
     return { state: isMissing(error) ? 'PARENT_MISSING' : 'SCAN_FAILED', names: [] };

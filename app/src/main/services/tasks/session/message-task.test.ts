@@ -1,5 +1,5 @@
 // In the modes that edit, the person's message is the task, and no plan is asked of it.
-import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
@@ -195,6 +195,16 @@ test('an agent whose card waited while the project was renamed is told just that
   renameSync(root, `${root} renamed`);
   person.react(YES);
   expect(await answer).toMatchObject({ code: 'TASK_PROJECT_GONE', word: expect.stringContaining('renamed') });
+});
+
+test('a script may have the name of a folder, or of a picture and a table beside it', async () => {
+  const { startTurn, at, root } = openChat('edits');
+  const { readMap, call } = startTurn();
+  mkdirSync(at('report'));
+  writeFileSync(at('report.xlsx'), 'PK');
+  readMap.noteListingOutput(root, 'index.html\nother.html\nreport\nreport.xlsx');
+  const create = (name: string) => call('file_create', { path: at(name), content: 'print(1)\n' });
+  expect(await create('report.py')).toMatchObject({ ok: true });
 });
 
 test('an agent looks into a folder once in a chat, and again when somebody has added a file there', async () => {
