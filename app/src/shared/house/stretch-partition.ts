@@ -14,8 +14,8 @@ import {
 import type { Level, Pt, Wall } from './model.ts';
 import { archSettle } from './openings.ts';
 
-/** What is left of the room behind a partition that makes way. */
-const NARROWEST_ROOM = 900;
+/** What is left of the room behind a partition that makes way, from axis to axis. */
+const NARROWEST_ROOM = 1200;
 
 /** One end of a partition, and its direction from the other one. */
 interface End {

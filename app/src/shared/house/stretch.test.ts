@@ -44,6 +44,18 @@ test('a typed length takes a terrace and the next room along by just as much, wi
   expect(onGround(level)).toMatchObject({ o1, o2, o3: [14_000, 6000] });
 });
 
+test('a bed stays at its partition when the wall beside that gets longer behind it', () => {
+  const walls = wallsAround(through(0, 0, 10_000, 0, 10_000, 4000, 10_000, 8000, 0, 8000));
+  const partition = { id: 'p1', a: [0, 3700], b: [10_000, 3700], t: 120 };
+  const items = [
+    { id: 'f1', kind: 'bed', x: 5000, y: 4760 },
+    { id: 'f2', kind: 'bed', x: 2000, y: 6800, rot: 180 },
+  ];
+  const { levels } = houseOf({ levels: [{ walls: [...walls, partition], items }] });
+  archStretch(levels, wallIn(levels[0], 'w2'), 4500);
+  expect(levels[0].items.map(({ y }) => y)).toEqual([4760, 7300]);
+});
+
 test('a typed length leaves no upper floor behind, whichever wall of the house or its garage it is typed for', () => {
   const corners = (x0: number) => through(x0, 0, 10_000, 0, 10_000, 8000, x0, 8000);
   const garage = wallsAround(through(10_000, 2000, 14_000, 2000, 14_000, 8000, 10_000, 8000));

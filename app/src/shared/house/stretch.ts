@@ -47,7 +47,11 @@ function pushBeyond(level: Level, start: Pt, way: Pt, extent: number, further: n
   const pushed = level.walls.filter(({ a, b }) => isBeyond(a) && isBeyond(b));
   const hanging = pushed.flatMap((wall) => archHangingOn(level, wall));
   const push = archPush(level, pushed);
-  const things = thingsIn(level).filter(({ x, y }) => isBeyond([x, y]));
+  const staying = level.walls.filter(
+    (wall) => !pushed.includes(wall) && Math.abs(dot(archDir(wall), way)) < 0.02,
+  );
+  const left = new Set(staying.flatMap((wall) => archHangingOn(level, wall)));
+  const things = thingsIn(level).filter((thing) => isBeyond([thing.x, thing.y]) && !left.has(thing));
   const shiftThings = archThingShift([...new Set([...things, ...hanging])]);
   const ends = level.walls.flatMap(({ a, b }) => [a, b]).filter(isBeyond);
   const corners = level.rooms
