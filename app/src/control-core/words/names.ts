@@ -33,7 +33,13 @@ export function nameStem(name: string): string {
 }
 
 /** These belong to the text or program of their name, as a chart to its report and a page to its script, and can't stand in for it. */
-const PARTS = [/^\.(?:svg|png|jpe?g|gif|webp)$/, /^\.html?$/, /^\.(?:css|scss|less)$/, /^\.h(?:pp)?$/];
+const PARTS = [
+  /^\.(?:svg|png|jpe?g|gif|webp)$/,
+  /^\.(?:csv|tsv|jsonl|ndjson)$/,
+  /^\.html?$/,
+  /^\.(?:css|scss|less)$/,
+  /^\.h(?:pp)?$/,
+];
 const partOf = (name: string): number => PARTS.findIndex((part) => part.test(nameKind(name)));
 
 /** The names that look like the target's without being the same. Of a long series (`v1` to `v40`) the first ones stand for all. */

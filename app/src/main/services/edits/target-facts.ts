@@ -4,7 +4,7 @@ import type { ProposalKind } from '../../../control-core/words/context-facts.ts'
 import { foldName } from '../../../control-core/words/names.ts';
 import { isMissing } from '../../../shared/errors.ts';
 import { BINARY_EXT } from '../../../shared/file-types.ts';
-import { disk } from '../../core/safe/index.ts';
+import { disk, isSecretFile } from '../../core/safe/index.ts';
 import {
   type ChangeForm,
   lineChange,
@@ -76,12 +76,12 @@ export function appliedTargetFacts(
 }
 
 /** No agent reads these, and no text does their job: a PDF beside the letter in Word, a table for Excel beside its CSV. */
-const isBinary = (name: string) => BINARY_EXT.has(extname(name).toLowerCase());
+const isUnread = (name: string) => BINARY_EXT.has(extname(name).toLowerCase()) || isSecretFile(name);
 
 const newFileFacts = (real: string, text: string | null) => ({
   ...UNREAD,
   siblings: scanSiblings(real, false),
-  namesakes: isBinary(real) ? ({ state: 'SCANNED', paths: [] } as const) : namesakes(real),
+  namesakes: isUnread(real) ? ({ state: 'SCANNED', paths: [] } as const) : namesakes(real),
   quality: qualityFacts(real, null, text),
   document: documentFacts(real, text),
   duplicates: proposalDuplicates(real, null, text),
@@ -128,7 +128,7 @@ function scanSiblings(real: string, isFolder: boolean): { state: string; names: 
       names: disk()
         .list(dirname(real))
         .filter(
-          ([name, isOther]) => isInTheWay(name) || (isOther === isFolder && ![name, real].some(isBinary)),
+          ([name, isOther]) => isInTheWay(name) || (isOther === isFolder && ![name, real].some(isUnread)),
         )
         .map(([name]) => name),
     };

@@ -197,12 +197,13 @@ test('an agent whose card waited while the project was renamed is told just that
   expect(await answer).toMatchObject({ code: 'TASK_PROJECT_GONE', word: expect.stringContaining('renamed') });
 });
 
-test('a script may have the name of a folder, or of a picture and a table beside it', async () => {
+test('a script may have the name of a folder, and of files beside it that do no job of it or are closed', async () => {
   const { startTurn, at, root } = openChat('edits');
   const { readMap, call } = startTurn();
   mkdirSync(at('report'));
-  writeFileSync(at('report.xlsx'), 'PK');
-  readMap.noteListingOutput(root, 'index.html\nother.html\nreport\nreport.xlsx');
+  const files = ['report.xlsx', 'report.csv', 'report.pem'];
+  for (const name of files) writeFileSync(at(name), 'PK');
+  readMap.noteListingOutput(root, ['index.html', 'other.html', 'report', ...files].join('\n'));
   const create = (name: string) => call('file_create', { path: at(name), content: 'print(1)\n' });
   expect(await create('report.py')).toMatchObject({ ok: true });
 });
