@@ -199,9 +199,10 @@ export function followFileChange(
     impactIdentity = hash(taskFacts);
 
     readMap.followPerson(path);
-    const known =
-      (isFinal && around) ||
-      throat.contextFactsFor(kind, readMap.readStateOf(path), facts, proposal.name, added);
+    const readState = readMap.readStateOf(path);
+    // Nothing in the folder could do the job of a picture or a document that a script makes.
+    const seen = proposal.made ? { ...readState, parentListed: true } : readState;
+    const known = (isFinal && around) || throat.contextFactsFor(kind, seen, facts, proposal.name, added);
     if (kind !== 'EDIT') around = known;
     const needsNoRead =
       staging &&

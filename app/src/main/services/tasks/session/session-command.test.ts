@@ -9,6 +9,7 @@ import { t } from '../../../core/i18n.ts';
 import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { backupDir, replacedDir } from '../../edits/provider-edits.ts';
+import { pdfWith } from '../../files/testing/documents.ts';
 import { fillDisk } from '../../files/testing/full-disk.ts';
 import { openChat, PAGE } from '../testing/turn.ts';
 
@@ -208,6 +209,15 @@ test('a script fills new folders in a project that its agent has looked into in 
     const argv = ['-c', `mkdir ${folder} && echo ${folder} > ${folder}/${folder}.txt`];
     expect(await call('command', { executable: 'sh', argv, cwd: root })).toMatchObject({ ok: true });
   }
+});
+
+test('a script makes a document at its first run, whatever lies beside it under a like name', async () => {
+  const { run, at } = openCommands('auto');
+  mkdirSync(at('old'));
+  for (const name of ['bill.pdf', 'old/list.pdf']) writeFileSync(at(name), await pdfWith('Paid'));
+  for (const name of ['bill (2).pdf', 'list.pdf'])
+    expect(await run(`cp bill.pdf '${name}'`)).toMatchObject({ ok: true });
+  expect(readFileSync(at('bill (2).pdf'))).toEqual(readFileSync(at('bill.pdf')));
 });
 
 test('a picture of the person is replaced only once the old one is kept, and they are told at once where', async () => {
