@@ -9,9 +9,9 @@ import { personalDirs } from './closed-places.ts';
 import { codexHomeDir } from './engine-homes.ts';
 
 /**
- * Where a turn is at home: the enabled folders, the agent's own work folder, what the person attached in this chat, the
- * folders opened for it, and the copies of what its commands left in /tmp. Reading here raises no card; it says nothing
- * about writing.
+ * Where a turn is at home: the enabled folders, the agent's own work folder and skills, what the person attached in this
+ * chat, the folders opened for it, and the copies of what its commands left in /tmp. Reading here raises no card; it says
+ * nothing about writing.
  */
 export const turnBelt =
   (agent: string, chatId: string) =>
@@ -19,7 +19,8 @@ export const turnBelt =
     // First, as a search can meet thousands of links in a project.
     if (isAllowedPath(path)) return true;
     const real = resolveSafe(path);
-    const own = agent === 'claude' ? [] : [join(codexHomeDir(), 'tmp')];
+    // Codex opens a skill as any other file.
+    const own = agent === 'claude' ? [] : ['tmp', 'skills'].map((name) => join(codexHomeDir(), name));
     // The chat is only read for a file that may be one of its own.
     const attached = isInUploads(path) ? chatFiles(agent, chatId) : [];
     const folders = [

@@ -128,14 +128,17 @@ test.each([
   expect(await played({ command })).toMatchObject({ places }),
 );
 
-test.each(['uploads', 'codex-home-codex/tmp'])('a read in %s needs nobody', async (folder) => {
-  configureChatFiles(() => [join(data, 'uploads/a.txt')]);
-  const command = `cat ${join(data, folder, 'a.txt')}`;
-  expect(await played({ command, check: { readOnly: true } })).toMatchObject({
-    decision: 'accept',
-    cards: [],
-  });
-});
+test.each(['uploads', 'codex-home-codex/tmp', 'codex-home-codex/skills/docx'])(
+  'a read in %s needs nobody',
+  async (folder) => {
+    configureChatFiles(() => [join(data, 'uploads/a.txt')]);
+    const command = `cat ${join(data, folder, 'a.txt')}`;
+    expect(await played({ command, check: { readOnly: true } })).toMatchObject({
+      decision: 'accept',
+      cards: [],
+    });
+  },
+);
 
 const CLOSED = /closed to agents: \.env\. Do not call them missing/;
 
