@@ -95,8 +95,8 @@ function wallsBetween([, , right, left]: Cell, [belowLeft, belowRight]: Cell, le
   return to - closed >= 1 ? 0 : 1;
 }
 
-/** Who comes from outside passes one wall into the house or its garage, and a second one into a yard in its middle. */
-function enclosedBy(outer: readonly Side[]): Pt[][] {
+/** What the walls enclose: the house, and apart from it its garage, each in pieces. */
+function enclosedParts(outer: readonly Side[]): Cell[][] {
   const isClosed = outer.every((side) => [side.a, side.b].every((end) => isMet(outer, side, end)));
   if (outer.length === 0 || !isClosed) return [];
   const { x0, y0, x1, y1 } = grown(boxAround(outer.flatMap(({ a, b }) => [a, b])), 1000);
@@ -112,7 +112,8 @@ function enclosedBy(outer: readonly Side[]): Pt[][] {
       }),
     ]),
   );
-  // The first strip lies above all walls.
+  // Who comes from outside passes one wall into the house or its garage, and a second one into a yard in its middle. The
+  // first strip lies above all walls.
   const passed = new Map(strips[0]?.map((cell) => [cell, 0]));
   const passedTo = (cell: Cell) => passed.get(cell) ?? Infinity;
   for (let isSettled = false; !isSettled; ) {
@@ -125,8 +126,22 @@ function enclosedBy(outer: readonly Side[]): Pt[][] {
       }
     }
   }
-  return strips.flat().filter((cell) => passedTo(cell) % 2 === 1);
+  const parts: Set<Cell>[] = [];
+  for (const cell of strips.flat().filter((each) => passedTo(each) % 2 === 1)) {
+    if (parts.some((part) => part.has(cell))) continue;
+    const part = new Set([cell]);
+    for (const own of part)
+      for (const { cells, walls } of ways)
+        if (walls === 0 && cells.includes(own)) for (const each of cells) part.add(each);
+    parts.push(part);
+  }
+  return parts.map((part) => [...part]);
 }
+
+const enclosedBy = (outer: readonly Side[]): Pt[][] => enclosedParts(outer).flat();
+
+/** The house and what is built on to it, each in pieces; none where the outer walls don't close yet. */
+export const archParts = (walls: readonly Wall[]): Pt[][][] => enclosedParts(sidesOf(walls));
 
 /** The ground that the outer walls enclose, in pieces; none where they don't close yet. */
 export const archIndoors = (walls: readonly Wall[]): Pt[][] => enclosedBy(sidesOf(walls));

@@ -61,7 +61,7 @@ test('a typed length leaves no upper floor behind, whichever wall of the house o
   const garage = wallsAround(through(10_000, 2000, 14_000, 2000, 14_000, 8000, 10_000, 8000));
   for (const [id, by] of [
     ['w1', [1000, 0]],
-    ['gw2', [0, 1000]],
+    ['gw2', [0, 0]],
     ['gw3', [0, 0]],
   ] as const) {
     const { levels } = houseOf({

@@ -11,6 +11,7 @@ import {
   placedOpenings,
   sum,
 } from './geometry.ts';
+import { archKeptParts, type KeptParts } from './kept-parts.ts';
 import type { Level, Pt, Wall } from './model.ts';
 import {
   archHangingOn,
@@ -35,28 +36,46 @@ function wallAt({ walls }: Level, way: Pt, corner: Pt): Wall | undefined {
   return walls.filter(isOnFace).sort((one, other) => away(one) - away(other))[0];
 }
 
-/** Moves everything that lies `extent` or farther from `start` in a direction. */
-function pushBeyond(level: Level, start: Pt, way: Pt, extent: number, further: number): void {
+/** Moves everything that `isBeyond` the end of a wall which gets longer by so much, but not the parts that keep their size. */
+function pushBeyond(
+  level: Level,
+  isBeyond: (p: Pt) => boolean,
+  kept: KeptParts,
+  way: Pt,
+  further: number,
+): void {
   const by: Pt = [Math.round(way[0] * further), Math.round(way[1] * further)];
-  const isBeyond = (p: Pt) => dot(minus(p, start), way) >= extent;
+  const isWhole = ({ a, b }: Wall) => isBeyond(a) && isBeyond(b);
+  const pushed = level.walls.filter((wall) => isWhole(wall) && !kept.hasWall(wall));
+  const held = level.walls.filter((wall) => isWhole(wall) && kept.hasWall(wall));
+  const isAt = (end: Pt) => (wall: Wall) => archNearWall(wall, end).d < 1;
+  /** A wall between a house and its garage reaches as far as the longer one. */
+  const goes = (wall: Wall, end: Pt) =>
+    isWhole(wall) || !isBeyond(end) || !held.some(isAt(end))
+      ? isBeyond(end) && !held.includes(wall)
+      : further > 0 && pushed.some(isAt(end));
   // In a wall that gets longer or shorter, an opening goes with the room that it belongs to.
   for (const { opening, wall } of placedOpenings(level)) {
-    const goes = isBeyond(archAlong(wall, opening.at));
-    if (goes !== isBeyond(wall.a)) opening.at += Math.round(dot(by, archDir(wall))) * (goes ? 1 : -1);
+    const isGoing = isBeyond(archAlong(wall, opening.at));
+    if (goes(wall, wall.a) !== goes(wall, wall.b) && isGoing !== goes(wall, wall.a))
+      opening.at += Math.round(dot(by, archDir(wall))) * (isGoing ? 1 : -1);
   }
-  const pushed = level.walls.filter(({ a, b }) => isBeyond(a) && isBeyond(b));
   const hanging = pushed.flatMap((wall) => archHangingOn(level, wall));
   const push = archPush(level, pushed);
   const staying = level.walls.filter(
     (wall) => !pushed.includes(wall) && Math.abs(dot(archDir(wall), way)) < 0.02,
   );
   const left = new Set(staying.flatMap((wall) => archHangingOn(level, wall)));
-  const things = thingsIn(level).filter((thing) => isBeyond([thing.x, thing.y]) && !left.has(thing));
+  const isGoing = (p: Pt) => isBeyond(p) && !kept.has(p);
+  const things = thingsIn(level).filter((thing) => isGoing([thing.x, thing.y]) && !left.has(thing));
   const shiftThings = archThingShift([...new Set([...things, ...hanging])]);
-  const ends = level.walls.flatMap(({ a, b }) => [a, b]).filter(isBeyond);
+  const ends = level.walls.flatMap((wall) => [wall.a, wall.b].filter((end) => goes(wall, end)));
   const corners = level.rooms
     .flatMap(({ pts }) => pts)
-    .filter((corner) => isBeyond(wallAt(level, way, corner)?.a ?? corner));
+    .filter((corner) => {
+      const wall = wallAt(level, way, corner);
+      return wall ? goes(wall, wall.a) : isGoing(corner);
+    });
   archShift(archRefs([...ends, ...corners]), ...by);
   push(by);
   // What the walls have pushed, too, goes no farther than the house.
@@ -101,7 +120,8 @@ function isHouseBeyond({ walls }: Level, wall: Wall): boolean {
  * Gives a wall a new length by moving everything beyond its end `b`, so a rectangular house stays one, and its upper
  * floors stay above it. Where that is most of the house, the other end moves. A slanted wall pushes the house along
  * its other walls, which else would slant, too. A building that stands apart keeps its size, and makes way as a whole
- * where the house grows towards it. A partition gets its length within the house, if it can.
+ * where the house grows towards it, and a garage that is built on gets its own size. A partition gets its length within
+ * the house, if it can.
  */
 export function archStretch(levels: readonly Level[], wall: Wall, length: number): void {
   const before = archLen(wall);
@@ -129,7 +149,9 @@ export function archStretch(levels: readonly Level[], wall: Wall, length: number
     // The same on each floor, or they would come apart. The start of a very short wall is never beyond its end.
     const thickest = Math.max(...parts.flatMap(({ walls }) => walls.map(({ t }) => t)));
     const from = Math.max(0.5, extent - thickest / 2 - 1);
-    for (const part of parts) pushBeyond(part, start, ahead, from, (length - before) * Math.abs(share));
+    const isBeyond = (p: Pt) => dot(minus(p, start), ahead) >= from;
+    const kept = archKeptParts(ground, wall, isBeyond);
+    for (const part of parts) pushBeyond(part, isBeyond, kept, ahead, (length - before) * Math.abs(share));
   }
   for (const close of closings) close();
   for (const level of storeys) archFitRooms(level, level.walls);
