@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { configurePaidCalls, paidCardNote, paidClassOf } from './paid-call-facts.ts';
-import { lineOnlyMoves, lineOnlyRuns, runKindOf } from './run-kind.ts';
+import { lineOnlyMoves, lineOnlyRuns, lineRunsFirst, runKindOf } from './run-kind.ts';
 import { shellParts } from './shell-parts.ts';
 import { testCageNode } from './test-cage-node.ts';
 
@@ -112,4 +112,20 @@ test('a line that only moves files writes nothing else', () => {
     'mv() { touch x; }; mv a b',
   ];
   expect(others.filter(lineOnlyMoves)).toEqual([]);
+});
+
+test('the tests of a line saw the project as it is, unless the line may have changed something by then', () => {
+  const lines = [
+    'npm test && node chart.js > a.csv',
+    'ls out; pytest -q tests; for y in 1 2; do python3 monthly.py $y; done; ls out',
+  ];
+  expect(lines.filter((line) => !lineRunsFirst(line))).toEqual([]);
+  const others = [
+    'node chart.js; npm test',
+    'for y in 1 2; do python3 a.py $y; pytest; done',
+    'for y in 1 2; do pytest; python3 a.py $y; done',
+    'while pytest; do python3 a.py; done',
+    'ls out',
+  ];
+  expect(others.filter(lineRunsFirst)).toEqual([]);
 });

@@ -88,12 +88,16 @@ export function lineOnlyRuns(text: unknown, depth = 0): boolean {
   return line.parts.some(isRun) && line.parts.every((part) => isHarmless(part, line, depth));
 }
 
+/** Around a test they may run it again, after a change. */
+const LOOPS = ['do', 'while', 'until'];
+
 /** Its tests saw the project as it is, whatever the line changes after them: `pytest && python3 chart.py`. */
 export function lineRunsFirst(text: unknown): boolean {
   const line = splitLine(text);
-  if (!line || line.misread || line.parts.some(({ words }) => words[0] === 'do')) return false;
-  const last = line.parts.findLastIndex(isRun);
-  return last >= 0 && line.parts.slice(0, last + 1).every((part) => isHarmless(part, line, 0));
+  if (!line || line.misread) return false;
+  const upToTests = line.parts.slice(0, line.parts.findLastIndex(isRun) + 1);
+  const isBefore = (part: ShellPart) => !LOOPS.includes(part.words[0] ?? '') && isHarmless(part, line, 0);
+  return upToTests.length > 0 && upToTests.every(isBefore);
 }
 
 /** The machine's own programs: a script of the project named `mv` may do anything. */
