@@ -1,7 +1,14 @@
 import { expect, test } from 'vitest';
 import { sizeOf } from './geometry.ts';
 import type { Pt } from './model.ts';
-import { archChangeStair, archNewStair, archStairArrow, archStairParts, archStairSteps } from './stairs.ts';
+import {
+  archChangeStair,
+  archHoldTreads,
+  archNewStair,
+  archStairArrow,
+  archStairParts,
+  archStairSteps,
+} from './stairs.ts';
 import { starter } from './testing/houses.ts';
 
 test('stairs suit the storey', () => {
@@ -28,4 +35,27 @@ test('a stair that becomes one of another kind gets the length that this one nee
   const stair = archNewStair('s1', 'u', level, [0, 0], 100);
   const lengths = (['straight', 'l', 'u'] as const).map((kind) => archChangeStair(stair, kind, level).l);
   expect(lengths).toEqual([4760, 3520, 3520]);
+});
+
+test.each([
+  ['keeps its treads', 3520, 3820, 4100],
+  ['keeps a length that was typed', 4000, 4000, 4000],
+])('a stair that gets wider and then higher %s', (_, l, wider, higher) => {
+  const level = { ...starter().levels[0], height: 3000 };
+  const stair = { ...archNewStair('s1', 'u', level, [0, 0], 100), l };
+  const change = (edit: () => void) => {
+    const hold = archHoldTreads(stair, level);
+    edit();
+    hold();
+    return stair.l;
+  };
+  const lengths = [
+    change(() => {
+      stair.w = 1300;
+    }),
+    change(() => {
+      level.height = 3400;
+    }),
+  ];
+  expect(lengths).toEqual([wider, higher]);
 });

@@ -80,6 +80,16 @@ function lengthsOf(kind: StairKind, level: Pick<Level, 'height'>, w: number): Pi
 export const archChangeStair = (stair: Stair, kind: StairKind, level: Pick<Level, 'height'>): Stair =>
   Object.assign(stair, { kind, ...lengthsOf(kind, level, stair.w) });
 
+/**
+ * A stair of the usual length gets the usual one again once it is wider or its floor has another height: its treads stay as
+ * deep. A length that was typed stays.
+ */
+export function archHoldTreads(stair: Stair, level: Pick<Level, 'height'>): () => void {
+  const usual = lengthsOf(stair.kind, level, stair.w);
+  const isUsual = stair.l === usual.l && (stair.kind !== 'l' || stair.l2 === usual.l2);
+  return () => isUsual && Object.assign(stair, lengthsOf(stair.kind, level, stair.w));
+}
+
 /** A stair that suits the level's height, with its middle at the point. */
 export function archNewStair(id: string, kind: StairKind, level: Level, [x, y]: Pt, snap: number): Stair {
   const w = kind === 'spiral' ? 900 : 1000;

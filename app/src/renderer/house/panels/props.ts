@@ -17,7 +17,12 @@ import { archFitUnder, archWiden } from '../../../shared/house/openings.ts';
 import { ARCH_BOUNDS } from '../../../shared/house/read-levels.ts';
 import { archJoinRooms } from '../../../shared/house/room-floors.ts';
 import { ARCH_SETUP } from '../../../shared/house/setup.ts';
-import { ARCH_STAIR_KINDS, archChangeStair, archStairSteps } from '../../../shared/house/stairs.ts';
+import {
+  ARCH_STAIR_KINDS,
+  archChangeStair,
+  archHoldTreads,
+  archStairSteps,
+} from '../../../shared/house/stairs.ts';
 import { archStretch } from '../../../shared/house/stretch.ts';
 import { archThicken } from '../../../shared/house/thicken.ts';
 import { el } from '../../base/el.ts';
@@ -153,12 +158,24 @@ function archStairProps(sheet: ArchSheetState, stair: Stair): HTMLElement[] {
   const isSpiral = stair.kind === 'spiral';
   const kinds = ARCH_STAIR_KINDS.map((kind): Choice => [kind, t(`arch.stair.kind.${kind}`)]);
   const n = archStairSteps(level);
+  const widen = (width: number) =>
+    reshape(sheet, stair, () => {
+      const holdTreads = archHoldTreads(stair, level);
+      stair.w = width;
+      holdTreads();
+    });
   return [
     panelTitle('arch.sec.stairs'),
     choiceField('arch.stair.kind', kinds, stair.kind, (kind) =>
       archSet(sheet, () => reshape(sheet, stair, () => archChangeStair(stair, kind as StairKind, level))),
     ),
-    sizeField(sheet, isSpiral ? 'arch.stair.radius' : 'arch.prop.width', stair, 'w', 'stairW'),
+    numberField(
+      sheet,
+      isSpiral ? 'arch.stair.radius' : 'arch.prop.width',
+      stair.w,
+      ARCH_BOUNDS.stairW,
+      widen,
+    ),
     ...(isSpiral ? [] : [sizeField(sheet, 'arch.prop.length', stair, 'l', 'stairL')]),
     ...(stair.kind === 'l' ? [sizeField(sheet, 'arch.stair.l2', stair, 'l2', 'stairL')] : []),
     turnField(sheet, stair),
@@ -191,7 +208,12 @@ function selectionProps(sheet: ArchSheetState): HTMLElement[] | undefined {
 function houseProps(sheet: ArchSheetState): HTMLElement[] {
   const raise = (height: number) => {
     const level = archLevel(sheet);
+    const holds = level.stairs.flatMap((stair) => [
+      archHoldTreads(stair, level),
+      archHoldSides(level, stair),
+    ]);
     level.height = height;
+    for (const hold of holds) hold();
     for (const opening of level.openings) archFitUnder(level, opening);
   };
   const rename = (text: string) =>
