@@ -23,14 +23,19 @@ const AXES = { x: ['x0', 'x1'], y: ['y0', 'y1'] } as const;
 const runsAlongX = (box: Box): boolean => sizeOf(box)[0] >= sizeOf(box)[1];
 const axesOf = (box: Box) => (runsAlongX(box) ? ([AXES.x, AXES.y] as const) : ([AXES.y, AXES.x] as const));
 
-/** Whether another ridge runs beside the wing's and on past its end: a gable there would stand in the valley between them. */
+/**
+ * Whether a ridge of about the same height runs beside the wing's and on past its end. A gable there would stand in the
+ * valley between the two.
+ */
 function endsBeside(wing: Box, at: keyof Box, wings: readonly Box[]): boolean {
   const [[start, end], [left, right]] = axesOf(wing);
+  const widthOf = (box: Box) => box[right] - box[left];
   return wings.some((other) => {
     const isPast = other[start] < wing[at] && wing[at] < other[end];
     const isMet = other[left] < wing[right] && wing[left] < other[right];
     const isAside = other[left] < wing[left] !== other[right] > wing[right];
-    return isPast && isMet && isAside && runsAlongX(other) === runsAlongX(wing);
+    const isAlike = runsAlongX(other) === runsAlongX(wing) && 2 * widthOf(other) > widthOf(wing);
+    return isPast && isMet && isAside && isAlike;
   });
 }
 

@@ -14,9 +14,11 @@ import {
 import { archIndoors, archIsIn } from './indoors.ts';
 import type { Box, Level, Pt, Wall } from './model.ts';
 
-/** What juts out no farther than this is no wing: the eaves go straight on over it. */
+/** What juts out no farther than this is a bay and no wing: the eaves go straight on over it. */
 const BAY = 600;
-/** So they do over a recess in one of its sides, as for the front door, which is no wider and no deeper than this. */
+/** Over more garden beside it than these 3 m² they don't, and it has a small roof of its own. */
+const BESIDE_BAY = 3e6;
+/** They also go on over a recess, as for the front door, that is no wider and no deeper than this. */
 const RECESS = 3000;
 /** An outline with more places for corners is taken for one rectangle. */
 const MOST_CORNERS = 12;
@@ -26,22 +28,40 @@ const SIDES = ['x0', 'x1', 'y0', 'y1'] as const;
 const areaOf = (box: Box): number => sizeOf(box)[0] * sizeOf(box)[1];
 const isWithin = (one: Box, other: Box) =>
   one.x0 >= other.x0 && one.x1 <= other.x1 && one.y0 >= other.y0 && one.y1 <= other.y1;
+const around = (...boxes: Box[]): Box => boxAround(boxes.flatMap(cornersOf));
 
-/** Where one hardly reaches out of another, both are one. */
-function merged(boxes: readonly Box[]): Box[] {
-  const found: Box[] = [];
-  for (const box of boxes) {
-    const at = found.findIndex(
-      (other) => isWithin(box, grown(other, BAY)) || isWithin(other, grown(box, BAY)),
-    );
-    const other = found[at];
-    if (other) found[at] = boxAround([box, other].flatMap(cornersOf));
-    else found.push(box);
-  }
-  return found;
+function isBayOf(one: Box, other: Box): boolean {
+  const common: Box = {
+    x0: Math.max(one.x0, other.x0),
+    x1: Math.min(one.x1, other.x1),
+    y0: Math.max(one.y0, other.y0),
+    y1: Math.min(one.y1, other.y1),
+  };
+  const garden = areaOf(around(one, other)) - areaOf(one) - areaOf(other) + areaOf(common);
+  return isWithin(one, grown(other, BAY)) && garden <= BESIDE_BAY;
 }
 
-function wingsOf(walls: readonly Wall[], whole: Box): Box[] {
+/** Bays become one with what they reach out of. What ends in one line with that moves along, and the eaves have no step. */
+function merged(boxes: readonly Box[]): readonly Box[] {
+  for (const box of boxes) {
+    const other = boxes.find((each) => each !== box && isBayOf(box, each));
+    if (!other) continue;
+    const both = around(box, other);
+    const along = (each: Box, side: keyof Box) => (each[side] === other[side] ? both : each)[side];
+    const left = boxes.filter((each) => each !== box);
+    return merged(
+      left.map((each) => ({
+        x0: along(each, 'x0'),
+        x1: along(each, 'x1'),
+        y0: along(each, 'y0'),
+        y1: along(each, 'y1'),
+      })),
+    );
+  }
+  return boxes;
+}
+
+function wingsOf(walls: readonly Wall[], whole: Box): readonly Box[] {
   const places = (axis: 0 | 1) =>
     [...new Set(walls.flatMap(({ a, b }) => [a[axis], b[axis]]))].sort((one, other) => one - other);
   const [xs, ys] = [places(0), places(1)];
@@ -62,7 +82,7 @@ function wingsOf(walls: readonly Wall[], whole: Box): Box[] {
   const largest = boxes
     .filter((box) => !empty.some((cell) => overlaps(cell, box)))
     .filter((box, _, built) => !built.some((other) => other !== box && isWithin(box, other)));
-  /** The wing, or what it becomes when the side with the recess moves out over it. */
+  // A wing's side with a recess moves out over it.
   const overRecess = (wing: Box) =>
     boxes.find((box) => {
       const moved = SIDES.filter((side) => box[side] !== wing[side]);
@@ -79,12 +99,12 @@ function apart(walls: readonly Wall[]): Building[] {
   const found: Building[] = [];
   for (const building of archBuildings(walls).filter(({ box }) => areaOf(box) > 0)) {
     const at = found.findIndex(({ box }) => overlaps(box, building.box));
-    const around = found[at];
-    if (!around) found.push(building);
+    const larger = found[at];
+    if (!larger) found.push(building);
     else
       found[at] = {
-        walls: [...around.walls, ...building.walls],
-        box: boxAround([around, building].flatMap(({ box }) => cornersOf(box))),
+        walls: [...larger.walls, ...building.walls],
+        box: around(larger.box, building.box),
       };
   }
   return found;
@@ -99,5 +119,5 @@ export function archWings(level: Level): Box[] {
   const wings =
     buildings.length < 2 ? wingsOf(outer, whole) : buildings.flatMap(({ walls, box }) => wingsOf(walls, box));
   const widthOf = (box: Box) => Math.min(...sizeOf(box));
-  return wings.sort((one, other) => widthOf(other) - widthOf(one) || areaOf(other) - areaOf(one));
+  return wings.toSorted((one, other) => widthOf(other) - widthOf(one) || areaOf(other) - areaOf(one));
 }
