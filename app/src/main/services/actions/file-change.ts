@@ -201,7 +201,8 @@ export function followFileChange(
     readMap.followPerson(path);
     const readState = readMap.readStateOf(path);
     // Nothing in the folder could do the job of a picture or a document that a script makes.
-    const seen = proposal.made ? { ...readState, parentListed: true } : readState;
+    const isThere = facts.siblings?.state === 'SCANNED';
+    const seen = proposal.made && isThere ? { ...readState, parentListed: true } : readState;
     const known = (isFinal && around) || throat.contextFactsFor(kind, seen, facts, proposal.name, added);
     if (kind !== 'EDIT') around = known;
     const needsNoRead =

@@ -506,8 +506,6 @@ if (text === 'first') require('fs').chmodSync(name, 0o777);\n`;
 
 test('who works by itself redraws a chart and replaces a picture of the person without a card, and theirs is kept', async () => {
   const { draw, at, person, access } = openDrawing('auto');
-  // The first answer shows the names in the folder.
-  await draw('chart.png', 'first');
   for (const text of ['first', 'second'])
     expect(await draw('chart.png', text)).toMatchObject({ ok: true, value: { appliedNames: ['chart.png'] } });
   expect([readFileSync(at('chart.png')), statSync(at('chart.png')).mode & 0o777]).toEqual([
@@ -536,7 +534,7 @@ test('a script makes a PDF beside the Word file of its name, and one called like
   const { run } = openCommands('auto', { ...TREE, ...files });
   const line =
     "mkdir new; for name in out/report.pdf new/report.pdf; do printf '%%PDF %%%%EOF' > $name; done";
-  // The first answer shows the names in the folders.
+  // For the new folder the first answer shows the names in the project.
   await run('sh', '-c', line);
   expect(await run('sh', '-c', line)).toMatchObject({
     value: { appliedNames: ['new/report.pdf', 'out/report.pdf'] },
