@@ -11,7 +11,7 @@ import {
   archThingShift,
   archWallRefs,
 } from './move.ts';
-import { archHoldOpenings } from './openings.ts';
+import { archHoldDoors, archHoldOpenings } from './openings.ts';
 import { archPush } from './push.ts';
 import { archFitRooms } from './room-floors.ts';
 import { archRoomSteps } from './room-steps.ts';
@@ -44,6 +44,7 @@ export function archTakeWall(levels: readonly Level[], wall: Wall): TakenWall {
   const refs = joined.map(({ ref }) => ref);
   const ends = refs.filter(({ point }) => point === wall.a || point === wall.b);
   const settles = stack.map(({ level }) => archHoldOpenings(level, refs));
+  const doors = stack.map((storey) => archHoldDoors(storey.level, storey.wall));
   const closings = stack.map(({ level }) => archHoldCorners(level));
   const outlines = stack.flatMap(({ level }) => level.rooms.map((room) => ({ room, pts: room.pts })));
   const steps = stack.map((storey) => archRoomSteps(storey.level, storey.wall, refs));
@@ -72,7 +73,7 @@ export function archTakeWall(levels: readonly Level[], wall: Wall): TakenWall {
       for (const push of pushes) push(by);
       for (const close of closings) close();
       for (const storey of stack) archFitRooms(storey.level, [storey.wall]);
-      for (const settle of settles) settle();
+      for (const settle of [...settles, ...doors]) settle();
     },
   };
 }

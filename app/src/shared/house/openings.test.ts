@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { archTakeWall } from './drag-wall.ts';
 import { through } from './drawings/figure.ts';
 import type { Opening, Pt } from './model.ts';
 import { archRefs, archShift, archWallRefs } from './move.ts';
@@ -119,6 +120,33 @@ test('a door in a partition keeps out of the outer wall that is dragged to it, a
   const pushed = door.at;
   archSlide(level, host, door)(9000);
   expect([pushed, door.at]).toEqual([650, 6350]);
+});
+
+test('a partition that is dragged past the doors beside it pushes them along, so that each room keeps its own', () => {
+  const walls = [
+    ...wallsAround(through(0, 0, 10_000, 0, 10_000, 8000, 0, 8000)),
+    { id: 'hall', a: [0, 5000], b: [10_000, 5000], t: 120 },
+    { id: 'p1', a: [4000, 0], b: [4000, 5000], t: 100 },
+  ];
+  const openings = [3000, 5000, 6000, 9000].map((at, n) => ({
+    id: `o${n}`,
+    wall: 'hall',
+    kind: 'door',
+    at,
+    w: 900,
+  }));
+  const { levels } = houseOf({ levels: [{ walls, openings }] });
+  const { move } = archTakeWall(levels, wallIn(levels[0], 'p1'));
+  const places = (across: number) => {
+    move(across);
+    return levels[0].openings.map(({ at }) => at);
+  };
+  // Its normal points west.
+  expect([places(-1500), places(2000), places(0)]).toEqual([
+    [3000, 6000, 7000, 9000],
+    [1500, 5000, 6000, 9000],
+    [3000, 5000, 6000, 9000],
+  ]);
 });
 
 test('a new window comes down under the ceiling of a low floor', () => {

@@ -181,6 +181,48 @@ export function archAddOpening(
 }
 
 /**
+ * Remembers the doors of the partitions that a wall ends in. The answer keeps them on their side of it once it has moved: else
+ * a room would lose its door to the next one. A window stays where it was put.
+ */
+export function archHoldDoors(level: Level, wall: Wall): () => void {
+  const isMet = (host: Wall, end: Pt) => {
+    const { d, s } = archNearWall(host, end);
+    return host !== wall && !host.ext && d < 1 && s > 1 && s < archLen(host) - 1;
+  };
+  const held = [wall.a, wall.b].flatMap((end) =>
+    level.walls
+      .filter((host) => isMet(host, end))
+      .map((host) => {
+        const { s } = archNearWall(host, end);
+        const doors = openingsOf(level, host).filter(({ kind }) => kind === 'door');
+        return {
+          host,
+          end,
+          doors: doors.map((door) => ({ door, at: door.at, side: Math.sign(door.at - s) })),
+        };
+      }),
+  );
+  return () => {
+    for (const { host, end, doors } of held) {
+      const { s } = archNearWall(host, end);
+      for (const way of [1, -1]) {
+        let edge = s + (way * wall.t) / 2;
+        const ahead = doors
+          .filter(({ side }) => side === way)
+          .sort((one, other) => way * (one.at - other.at));
+        for (const { door, at } of ahead) {
+          const least = way * edge + door.w / 2;
+          door.at = way * Math.max(way * at, least);
+          // A door that stays pushes no other one.
+          edge = way * at < least ? door.at + way * (door.w / 2 + PIER) : -way * Infinity;
+        }
+      }
+      archSettle(level, host);
+    }
+  };
+}
+
+/**
  * Remembers where the openings stand on the ground. The answer puts them back there after walls were
  * stretched, as far as their walls still reach; those of a wall that moved whole go with it.
  */
