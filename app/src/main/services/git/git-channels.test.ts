@@ -208,6 +208,15 @@ test('the diff shows staged changes first and new files last, and discarding par
   expect(await page.gitDiff()).toMatchObject({ changes: [], inside: 'inner' });
 });
 
+test('the diff of a table in an old encoding can be read', async () => {
+  const { root, write } = repository({ 'ä.csv': '', 'b.md': '' });
+  write({ 'b.md': 'Größe\n' });
+  writeFileSync(join(root, 'ä.csv'), Buffer.from('L. Groß;Brückenstraße\n', 'latin1'));
+  expect(await gitWindow([root]).gitDiff()).toMatchObject({
+    diff: expect.stringMatching(/\+Größe\n.*b\/ä\.csv\n.*\+L\. Groß;Brückenstraße\n/s),
+  });
+});
+
 test('a moved file is one change, and a new folder shows its files; each can be read alone, and the index stays', async () => {
   const text = Array.from({ length: 20 }, (_none, at) => `line ${at}\n`).join('');
   const { root, git, write } = repository({ 'old name.md': text, 'b.md': 'one\n' });

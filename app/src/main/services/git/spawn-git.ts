@@ -1,8 +1,10 @@
+import { isUtf8 } from 'node:buffer';
 import { execFile, spawn } from 'node:child_process';
 import type { Readable } from 'node:stream';
 import { promisify } from 'node:util';
 import { awakeLimit } from '../../core/awake-limit.ts';
 import { t } from '../../core/i18n.ts';
+import { readableText } from '../files/text-file.ts';
 
 /** Long enough for a slow push; a hanging hook or a dead network never holds a channel for good. */
 const GIT_TIMEOUT_MS = 120_000;
@@ -95,7 +97,14 @@ function gather(stream: Readable, onOverflow: () => void): () => string {
     bytes += chunk.length;
     if (bytes > OUTPUT_MAX_BYTES) onOverflow();
   });
-  return () => Buffer.concat(chunks, Math.min(bytes, OUTPUT_MAX_BYTES)).toString();
+  return () => textOf(Buffer.concat(chunks, Math.min(bytes, OUTPUT_MAX_BYTES)));
+}
+
+/** A diff holds the lines of each file in that file's own encoding, below names in UTF-8. */
+function textOf(output: Buffer): string {
+  if (output.indexOf('diff --git ') !== 0 || isUtf8(output)) return output.toString();
+  const parts = output.toString('latin1').split(/^(?=diff --git )|(?<=^\+\+\+ .*\n)/m);
+  return parts.map((part) => readableText(Buffer.from(part, 'latin1'))).join('');
 }
 
 /** The hooks and helpers that git started go with it. */
