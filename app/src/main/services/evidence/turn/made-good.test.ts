@@ -175,6 +175,16 @@ test.each<[string, End[], string[]]>([
     ],
     ['0'],
   ],
+  [
+    'a script in the line itself that was sent again without its slip, and another one',
+    [
+      ["head -2 a.csv; python3 - <<'E'\nimport csv\nrows = read()\nprint(len(rows))\nE", 'FAILED'],
+      ["python3 - <<'E'\nimport csv\nfor row in csv.reader(open('a.csv')):\n  print(row)\nE", 'FAILED'],
+      ["python3 - <<'E'\nimport csv\nrows = list()\nprint(len(rows))\nE", 'SUCCEEDED'],
+      ["head -2 a.csv; python3 - <<'E'\nimport csv\nrows = [1]\nprint(len(rows))\nE", 'SUCCEEDED'],
+    ],
+    ['0'],
+  ],
   // Behind a pipe nobody knows how it ended.
   [
     'another command',

@@ -35,7 +35,13 @@ interface Undone {
   /** Only the same call can make up for it. */
   readonly isScript: boolean;
   readonly left: readonly Work[];
+  /** The lines of a script that was written into the call itself. */
+  readonly script: readonly string[];
 }
+
+const SCRIPT_LINES = 4;
+/** So much of such a script is sent again when a slip in it is mended. */
+const KEPT_SHARE = 2 / 3;
 
 /** `a.test.ts`, but neither `./...` nor `test/*.js`. */
 const namesFile = (word: string) => /^[^-].*[./]/.test(word) && !/\.{3}$|\*|^\.\/?$/.test(word);
@@ -77,6 +83,16 @@ function runsScript(line: string, [work, ...others]: readonly Work[]): boolean {
   const signs = withoutQuoted(line).replace(/\d?>(?:&1| ?\/dev\/null)/g, '');
   const isFirst = first && work?.run === [first.program, ...first.rest].join(' ');
   return isFirst === true && others.length === 0 && !/[<>=$|;\n]/.test(signs);
+}
+
+function scriptIn(line: string): string[] {
+  const lines = line.split('\n').flatMap((each) => each.trim() || []);
+  return lines.length < SCRIPT_LINES ? [] : lines;
+}
+
+function isMended(script: readonly string[], later: readonly string[]): boolean {
+  const kept = script.filter((line) => later.includes(line));
+  return kept.length > 0 && kept.length >= script.length * KEPT_SHARE;
 }
 
 const covers = (later: Work, earlier: Work): boolean =>
@@ -123,15 +139,19 @@ export function madeGoodBy(
   const isProven = ({ run }: Work) => provesRun(command.line, run, printedIn(answer));
   const done = call.word === 'SUCCEEDED' ? works.filter(isProven) : [];
   const isScript = runsScript(command.line, works);
+  const script = scriptIn(command.line);
+  const hasPrintedAll = call.word === 'SUCCEEDED' && !/^Traceback /m.test(printedIn(answer));
   const undone = (undoneOf.get(turn) ?? []).map((each) => {
+    if (hasPrintedAll && isMended(each.script, script)) return { ...each, left: [] };
     const later = each.isHeld ? begun : each.isScript && !isScript ? [] : done;
     return { ...each, left: each.left.filter((work) => !later.some((other) => covers(other, work))) };
   });
   const open = undone.filter(({ left }) => left.length > 0);
   // Of any other line that failed, a later success may prove nothing.
   const isRun = lineOnlyRuns(command.line);
-  if (works.length > 0 && (isHeld || (call.word === 'FAILED' && (isRun || isScript))))
-    open.push({ toolId, isHeld, isScript: !isRun && !isHeld, left: works });
+  const isKnown = isHeld || (call.word === 'FAILED' && (isRun || isScript || script.length > 0));
+  if (works.length > 0 && isKnown)
+    open.push({ toolId, isHeld, isScript: !isRun && !isHeld, left: works, script });
   undoneOf.set(turn, open);
   const madeGood = undone.filter(({ left }) => left.length === 0).map((each) => each.toolId);
   return madeGood.length > 0 ? { madeGood } : {};
