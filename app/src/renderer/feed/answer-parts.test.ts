@@ -54,6 +54,9 @@ test('a command whose change could not reach the project is reported by its file
   expect(turnReportSections([held, changing('old/till.csv')])).toMatchObject([done, failed]);
   const edited = { act: 'edit', label: 'Edits till.csv', name: 'till.csv', files: ['/p/data/till.csv'] };
   expect(turnReportSections([held, { ...script, ...edited, failed: false }])).toMatchObject([done]);
+  // Once is enough.
+  const both = turnReportSections([{ ...script, ...edited, files: [] }, held]);
+  expect(both).toEqual([{ key: 'failed', items: ['Edits till.csv'] }]);
 });
 
 test('the report names no file whose change the person has taken back', () => {

@@ -87,11 +87,16 @@ export function turnReportSections(
         ({ files = [], changedNames = [] }) =>
           changedNames.includes(path) || files.some((file) => file.endsWith(`/${path}`)),
       );
+  const failedEdits = steps.flatMap((step, at) =>
+    step.act === 'edit' && step.name && staysFailed(step, at) ? [step.name] : [],
+  );
   const failedWork = (step: ReportStep, at: number) => {
     if (!staysFailed(step, at)) return [];
     const { label, unchangedNames = [] } = step;
     if (unchangedNames.length === 0) return [label];
-    return unchangedNames.filter((path) => !isChangedAfter(path, at)).map(tellingName);
+    const names = unchangedNames.filter((path) => !isChangedAfter(path, at)).map(tellingName);
+    // "Edits till.csv" tells of it already.
+    return names.filter((name) => !failedEdits.includes(name));
   };
   const done = lastNamed.flatMap(workOf).filter(([, path]) => !path || !undone.includes(path));
   const links = done.flatMap(([text, path]) => (path ? [[text, path] as const] : []));
