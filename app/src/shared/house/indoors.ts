@@ -95,10 +95,16 @@ function wallsBetween([, , right, left]: Cell, [belowLeft, belowRight]: Cell, le
   return to - closed >= 1 ? 0 : 1;
 }
 
+/** Without walls that lead nowhere: a garden wall, or what is left of a garage that was taken away. Nothing is left of an open house. */
+function closedOf(sides: readonly Side[]): readonly Side[] {
+  const closed = sides.filter((side) => [side.a, side.b].every((end) => isMet(sides, side, end)));
+  return closed.length < sides.length ? closedOf(closed) : closed;
+}
+
 /** What the walls enclose: the house, and apart from it its garage, each in pieces. */
-function enclosedParts(outer: readonly Side[]): Cell[][] {
-  const isClosed = outer.every((side) => [side.a, side.b].every((end) => isMet(outer, side, end)));
-  if (outer.length === 0 || !isClosed) return [];
+function enclosedParts(sides: readonly Side[]): Cell[][] {
+  const outer = closedOf(sides);
+  if (outer.length === 0) return [];
   const { x0, y0, x1, y1 } = grown(boxAround(outer.flatMap(({ a, b }) => [a, b])), 1000);
   const edges = [x0, x1].map((x): Side => ({ a: [x, y0], b: [x, y1] }));
   const levelWalls = outer.filter(({ a, b }) => a[1] === b[1]);

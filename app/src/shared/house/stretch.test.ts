@@ -199,7 +199,7 @@ test('the floors stay above each other where a thicker annex is made shorter', (
     .map((wall) => ({ ...wall, id: `a${wall.id}` }));
   const { levels } = houseOf({ levels: [{ walls: [...house(7500), ...annex] }, { walls: house(7500) }] });
   archStretch(levels, wallIn(levels[0], 'aw2'), 2600);
-  for (const level of levels) expect(level.walls.slice(0, 4)).toEqual(house(7400));
+  for (const level of levels) expect(level.walls.slice(0, 4)).toEqual(house(7500));
 });
 
 test('a garage that stands askew beside the house keeps its right angles', () => {
