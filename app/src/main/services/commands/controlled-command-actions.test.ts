@@ -385,12 +385,15 @@ test('a new package brings its first lock file along, and no other change or run
 
 test('a command that names another open project hears that it sees only its own', async () => {
   const { run, root } = openCommands('edits');
-  const other = projectFolder({ 'a.txt': '1' });
+  const home = projectFolder({ 'Old prices/a.txt': '1' });
+  vi.stubEnv('HOME', home);
+  const other = join(home, 'Old prices');
+  const file = join(other, 'a.txt');
   enable(root, other);
-  expect(await run('sh', '-c', `cat "${join(other, 'a.txt')}"`)).toMatchObject({
-    outcome: 'FAILED',
-    value: { otherProjects: [other] },
-  });
+  for (const answer of [await run('cat', file), await run('sh', '-c', `cat "${file}"`)]) {
+    expect(answer).toMatchObject({ outcome: 'FAILED', value: { otherProjects: [other] } });
+    expect(answer).not.toHaveProperty('value.personFiles');
+  }
   expect(await run('cat', '../greet.txt')).not.toHaveProperty('value.otherProjects');
 });
 

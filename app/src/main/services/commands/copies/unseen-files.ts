@@ -7,11 +7,14 @@ import { realRoots } from '../../files/index.ts';
 import { isPersonsPlace } from '../../task-policy/outside-writes.ts';
 import { type CommandRequest, type CommandRunResult, SYSTEM_READ_ROOTS } from '../sandbox/job-types.ts';
 
+/** In quotes with its spaces. The rest of `word/media/1.jpg` is none. */
+const FULL_PATH = /(?<=(['"`]))\/.+?(?=\1)|(?<![\p{L}\p{N}_.}~*-])\/[^\s'"`\\:;,()]+/gu;
+
 const wordsIn = (said: string) => new Set(said.split(/[\s'"`:;,()=]+/));
 
 /** The person's other open projects that a command named or missed. Its agent reads them with tools of its own. */
 function otherProjectsIn(said: string, root: string): string[] {
-  const paths = [...wordsIn(said)]
+  const paths = [...wordsIn(said), ...(said.match(FULL_PATH) ?? [])]
     .filter((word) => /^(?:\.\.)?\//.test(word))
     .map((word) => resolve(root, word));
   return realRoots().filter(
@@ -21,8 +24,6 @@ function otherProjectsIn(said: string, root: string): string[] {
 }
 
 const MISSES_FILE = /no such file or directory/i;
-/** In quotes with its spaces. The rest of `word/media/1.jpg` is none. */
-const FULL_PATH = /(?<=(['"`]))\/.+?(?=\1)|(?<![\p{L}\p{N}_.}~*-])\/[^\s'"`\\:;,()]+/gu;
 
 /** The person's files outside the project, which a command that asked for them called missing, whether or not they are. */
 function personFilesIn(said: string, root: string, shown: readonly string[]): string[] {
@@ -30,7 +31,7 @@ function personFilesIn(said: string, root: string, shown: readonly string[]): st
   const seen = [root, ...shown, ...realRoots()];
   // Without quotes only the beginning of a name with spaces is found, also of the project's own.
   const found = [...new Set(said.match(FULL_PATH))].filter(
-    (path) => isPersonsPlace(path) && !root.startsWith(path) && !seen.some((place) => isWithin(path, place)),
+    (path) => isPersonsPlace(path) && !seen.some((place) => place.startsWith(path) || isWithin(path, place)),
   );
   return found.filter((path) => !found.some((other) => other !== path && other.startsWith(path)));
 }
@@ -102,7 +103,8 @@ export function unseenFiles(
 ): Record<string, readonly string[]> {
   const { root, shown, linked, toldClosed } = sight;
   const printed = `${textOf(value?.stdout)} ${textOf(value?.stderr)}`;
-  const said = [...argv, printed].join(' ');
+  const typed = argv.map((word) => (/^\/[^'"\n]* /.test(word) ? `'${word}'` : word));
+  const said = [...typed, printed].join(' ');
   const closedFiles = closedFilesIn(said, printed !== ' ', sight);
   for (const name of closedFiles) toldClosed.add(name);
   return {
