@@ -19,6 +19,7 @@ import { buildChild } from '../../../../test/child-program.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { agent } from '../../core/i18n.ts';
+import { namesIn } from '../../core/look-up.ts';
 import { chatUploadsDir, withoutShownPictures } from '../files/index.ts';
 import { behaveAsStick } from '../files/testing/stick.ts';
 import { PENDING_MAX } from './proposal-table.ts';
@@ -461,12 +462,18 @@ test('after kill -9 at every write of a batch, the next start leaves no mix of o
   const script = await buildChild(import.meta.dirname, 'testing/killed-batch-child.ts');
   const NEW = { 'a.md': 'ONE', 'b.md': 'TWO', 'new.md': 'new' };
   async function killed(...moments: number[]) {
-    const { edits, at, texts, home } = project();
+    const { edits, at, texts, home, backups } = project();
     // A temporary file that got no receipt yet is nobody's to remove here.
     const left = () => Object.fromEntries(Object.entries(texts()).filter(([name]) => !name.endsWith('.tmp')));
     const signals = moments.map(
       (killAt) => spawnSync(process.execPath, [script, home, String(killAt)]).signal,
     );
+    // As after a power cut.
+    for (const id of namesIn(join(backups, 'transactions'))) {
+      const record = join(backups, 'transactions', id, 'state.json');
+      if (existsSync(record))
+        writeFileSync(record, readFileSync(record, 'utf8').replaceAll(/"device":"\d+"/g, '"device":"7"'));
+    }
     const isWhole = [NEW, OLD].some((whole) => isDeepStrictEqual(left(), whole));
     await edits.settleInterrupted();
     expect(edits.recoveryPlan(at('a.md'))).toBeNull();

@@ -33,7 +33,8 @@ export interface Receipt extends Mark {
   readonly temporaryPath?: string;
 }
 
-const MARK_FIELDS = ['device', 'inode', 'mode', 'contentHash'] as const;
+/** Not the device: after a power cut the system may number its disks anew. */
+const MARK_FIELDS = ['inode', 'mode', 'contentHash'] as const;
 
 export const isSame = (one: Mark | null, other: Mark | null): boolean =>
   one && other ? MARK_FIELDS.every((field) => one[field] === other[field]) : one === other;
