@@ -2,6 +2,7 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import type { PermissionCard } from '../../src/shared/channels/permissions.ts';
 import { countOf, listOf, recordOf } from '../../src/shared/values.ts';
 import { type Desk, openDesk, type Worker } from './desk.ts';
@@ -36,7 +37,11 @@ const kindOf = ({ kind, checklist }: PermissionCard) =>
 /** A card for each run of a command within the plan; in the mode ask also for the plan, each change that lands, and the acceptance. */
 function dueCards(calls: readonly Call[], mode: Workday['mode'], { onlyLooks, leaves }: Job): string[] {
   const files = Object.keys(leaves).length;
-  return calls.flatMap(({ name, input, told }) => {
+  const planAt = calls.findIndex(({ name }) => name === 'varnolt_task_propose');
+  /** What the person let run before the plan runs after it without another card. */
+  const wasLetRun = (input: Call['input'], at: number) =>
+    at > planAt && calls.slice(0, Math.max(planAt, 0)).some((call) => isDeepStrictEqual(call.input, input));
+  return calls.flatMap(({ name, input, told }, at) => {
     // Claude asks for each line of its own shell.
     if (name === 'Bash') return isRefused(told) ? [] : ['command'];
     const hasLanded = mode === 'ask' && recordIn(told).ok === true;
@@ -51,7 +56,7 @@ function dueCards(calls: readonly Call[], mode: Workday['mode'], { onlyLooks, le
       mode === 'ask' && /&& git mv [^&|;]+$/.test(listOf(recordOf(input).argv).join(' '));
     // Up to three files of one command, and their folder, have a card each; more files share one.
     return [
-      ...(hasRun && !isAskedAsChange ? ['command'] : []),
+      ...(hasRun && !isAskedAsChange && !wasLetRun(input, at) ? ['command'] : []),
       ...Array.from({ length: files > 3 ? Math.min(changed, 1) : changed }, () => 'edit'),
     ];
   });
