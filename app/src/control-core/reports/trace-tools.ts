@@ -36,18 +36,8 @@ const catalog = <const Rows extends Record<string, ToolRef>>(
 ): Readonly<Rows & Partial<Record<string, ToolRef>>> =>
   Object.freeze(Object.assign(Object.create(null), rows));
 
-/** The workspace's own tools, as the keyed providers call them. A name that is missing here records no step. */
-export const TOOL_NAME_REFS = catalog({
-  read_file: 'TOOL-READ-FILE',
-  list_files: 'TOOL-LIST-FILES',
-  edit_file: 'TOOL-EDIT-FILE',
-  create_file: 'TOOL-CREATE-FILE',
-  varnolt_file_edit: 'TOOL-EDIT-FILE',
-  varnolt_file_create: 'TOOL-CREATE-FILE',
-  varnolt_file_mkdir: 'TOOL-CREATE-DIRECTORY',
-  varnolt_file_move: 'TOOL-MOVE-FILE',
-  varnolt_file_recover: 'TOOL-RECOVER-FILES',
-  varnolt_command: 'TOOL-COMMAND',
+/** The workspace's own tools that touch no file. The agent programs call them, too. */
+export const HARMLESS_TOOL_REFS = catalog({
   varnolt_task_read: 'TOOL-READ-TASK',
   varnolt_task_status: 'TOOL-READ-TASK',
   varnolt_task_result: 'TOOL-READ-TASK',
@@ -60,6 +50,21 @@ export const TOOL_NAME_REFS = catalog({
   varnolt_specialist_map: 'TOOL-READ-LIBRARY',
   varnolt_specialist_read: 'TOOL-READ-LIBRARY',
   varnolt_skill: 'TOOL-READ-LIBRARY',
+});
+
+/** The workspace's own tools, as the keyed providers call them. A name that is missing here records no step. */
+export const TOOL_NAME_REFS = catalog({
+  read_file: 'TOOL-READ-FILE',
+  list_files: 'TOOL-LIST-FILES',
+  edit_file: 'TOOL-EDIT-FILE',
+  create_file: 'TOOL-CREATE-FILE',
+  varnolt_file_edit: 'TOOL-EDIT-FILE',
+  varnolt_file_create: 'TOOL-CREATE-FILE',
+  varnolt_file_mkdir: 'TOOL-CREATE-DIRECTORY',
+  varnolt_file_move: 'TOOL-MOVE-FILE',
+  varnolt_file_recover: 'TOOL-RECOVER-FILES',
+  varnolt_command: 'TOOL-COMMAND',
+  ...HARMLESS_TOOL_REFS,
 });
 
 /** The tools of the two agent programs: Claude's by their own names, Codex's by the kind of their item. */
@@ -104,7 +109,11 @@ export const TRACE_RECORDERS = Object.freeze({
   STREAM_OBSERVER: Object.freeze({
     recorderRef: 'RECORDER-MAIN-PROCESS-STREAM-OBSERVER',
     toolAuthority: 'OBSERVED_IN_ENGINE_STREAM',
-    toolRefs: Object.freeze([...Object.values(ENGINE_TOOL_REFS), ENGINE_TOOL_FALLBACK_REF]),
+    toolRefs: Object.freeze([
+      ...Object.values(ENGINE_TOOL_REFS),
+      ...Object.values(HARMLESS_TOOL_REFS),
+      ENGINE_TOOL_FALLBACK_REF,
+    ]),
   }),
 });
 export type RecorderKind = keyof typeof TRACE_RECORDERS;

@@ -10,6 +10,7 @@ import {
 import {
   COMMAND_TOOL_REFS,
   ENGINE_TOOL_REFS,
+  HARMLESS_TOOL_REFS,
   type RecordedStep,
   type ToolRef,
 } from '../../../../control-core/reports/execution-trace.ts';
@@ -37,8 +38,10 @@ const DELETING_TOOLS = ['fileChange:other', 'varnolt_file_move'];
 /** An agent program calls the workspace's tools through the turn's task server, or by their bare names. */
 export const bareToolName = (name: string): string => name.replace(TASK_SERVER_PREFIX, '');
 
-export const engineToolRefOf = (name: string, fallbackRef: ToolRef): ToolRef =>
-  WORKSPACE_TOOL_REFS.get(bareToolName(name)) ?? fallbackRef;
+export function engineToolRefOf(name: string, fallbackRef: ToolRef): ToolRef {
+  const tool = bareToolName(name);
+  return WORKSPACE_TOOL_REFS.get(tool) ?? HARMLESS_TOOL_REFS[tool] ?? fallbackRef;
+}
 
 function isOfficialAddress(address: unknown): boolean {
   const text = textOf(address);

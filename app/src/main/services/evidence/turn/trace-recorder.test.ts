@@ -53,6 +53,8 @@ test.each([
   ['WebFetch', { url: 'https://nodejs.org@notnodejs.org/' }, { sourceWord: undefined }],
   ['WebSearch', { allowed_domains: ['api.nodejs.org'] }, { sourceWord: 'OFFICIAL' }],
   ['WebSearch', { allowed_domains: ['nodejs.org', 'forum.example'] }, { sourceWord: undefined }],
+  ['mcp__varnolt_task_0123456789abcdef__varnolt_task_accept', {}, { toolRef: 'TOOL-ACCEPT-TASK' }],
+  ['mcp__notes__varnolt_task_accept', {}, { toolRef: 'TOOL-ENGINE-OTHER' }],
   ['constructor', {}, { toolRef: 'TOOL-ENGINE-OTHER' }],
 ])('the observer marks %s %j', (name, args, marks) => {
   const recorder = createTraceRecorder(null, { recorder: 'STREAM_OBSERVER' });
