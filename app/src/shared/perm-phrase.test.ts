@@ -30,6 +30,8 @@ test.each([
   ['mkdir -p a/b/c', 'Create the folder “c” and any missing folders on the way to it?'],
   ['rm -rf /site/old', 'Delete the folder “old” and everything in it?'],
   ['cp a.md archive/a.md', 'Copy “a.md” to “archive”?'],
+  ['mv docs/a.md docs/b.md', 'Rename “a.md” to “b.md”?'],
+  ['mv a.md docs', 'Move “a.md” to “docs”?'],
   ['python3 ./tool.py x', 'Run the program in the file “tool.py”?'],
   ['brew install --quiet jq sox 2>&1', 'Install jq, sox on this computer (through Homebrew)?'],
   ...[
@@ -160,6 +162,7 @@ test.each<[Partial<PermissionCard>, string]>([
   [{ creates: 'order' }, 'Place this order?'],
   [{ creates: 'file', movedFrom: '/p/a.md' }, 'Move “a.md” to “b.md”?'],
   [{ creates: 'file', movedFrom: '/p/b.md' }, 'Move “b.md” to “docs”?'],
+  [{ creates: 'file', movedFrom: '/p/docs/a.md' }, 'Rename “a.md” to “b.md”?'],
 ])('the card of an edit with %o says: %s', (more, phrase) => {
   expect(permWhatText(command('/p/docs/b.md', { kind: 'edit', label: 'b.md', ...more }))).toBe(phrase);
 });

@@ -52,6 +52,10 @@ function permTargetName(source: string, target: string): string {
   return (name === permBaseName(source) && target.split('/').filter(Boolean).at(-2)) || name;
 }
 
+const folderOf = (path: string) => path.slice(0, path.replace(/\/+$/, '').lastIndexOf('/') + 1);
+/** Under a new name in its folder: "Move a.md to b.md" would sound as if b.md were a place. */
+const isRenamed = (source: string, target: string) => folderOf(source) === folderOf(target);
+
 /** A cut line is never parsed: its head says nothing about the whole. */
 export const permCmdOf = (card: PermissionCard): CmdParseResult =>
   card.detailCut === true
@@ -80,7 +84,10 @@ function permCmdWhat(card: PermissionCard): string {
   if (code in PERM_OVER_FORM) {
     if (!second || paths.length > 2) return '';
     const params = { name, to: permTargetName(path, second), gone: permBaseName(second) };
-    return say(card.dstTaken === true ? PERM_OVER_FORM[code] : form.one, params);
+    if (card.dstTaken === true) return say(PERM_OVER_FORM[code], params);
+    // Else it may be a folder.
+    const isFile = /\.[a-z]\w*$/i.test(second);
+    return say(code === 'move' && isFile && isRenamed(path, second) ? 'rename' : form.one, params);
   }
   if (isChain(link)) return second ? '' : say(PERM_CHAIN_FORM[link.prog], { name });
   return second ? say(form.many, { names: permNames(paths) }) : say(form.one, { name });
@@ -94,7 +101,10 @@ function permEditWhat({ label: name, detail, creates, movedFrom, fileCount }: Pe
   if (!name) return say('editAny');
   // A file that is moved among the orders is one, too.
   if (movedFrom && creates !== 'order')
-    return say('move', { name: permBaseName(movedFrom), to: permTargetName(movedFrom, detail) });
+    return say(isRenamed(movedFrom, detail) ? 'rename' : 'move', {
+      name: permBaseName(movedFrom),
+      to: permTargetName(movedFrom, detail),
+    });
   return say(editPhrase(creates), { name });
 }
 

@@ -175,6 +175,11 @@ export const permPhrasesStrings: Strings = {
     en: 'Move “{name}” to “{to}”?',
     hy: 'Տեղափոխե՞լ «{name}»-ը դեպի «{to}»։',
   },
+  'perm.what.rename': {
+    ru: 'Переименовать «{name}» в «{to}»?',
+    en: 'Rename “{name}” to “{to}”?',
+    hy: 'Վերանվանե՞լ «{name}»-ը «{to}»։',
+  },
   'perm.what.moveOver': {
     ru: 'Переместить «{name}» в «{to}»? То, что сейчас лежит в «{gone}», пропадёт.',
     en: 'Move “{name}” to “{to}”? What is in “{gone}” now will be lost.',
