@@ -98,6 +98,8 @@ test.each([
   [['Разрешаю.'], { decision: 'allow' }],
   [['Да, запускай.'], { decision: 'allow' }],
   [['Давай на Хайку.'], { decision: 'allow', choice: 'Haiku 5.5' }],
+  [['Пусть будет как в чате'], { decision: 'allow' }],
+  [['Лучше возьми Хайку.'], { decision: 'allow', choice: 'Haiku 5.5' }],
   [['Opus', 'Да.'], { decision: 'allow', choice: 'Opus 5.6' }],
   [['Опус 5.6, пожалуйста', 'Разрешаю'], { decision: 'allow', choice: 'Opus 5.6' }],
   [['Опус', 'Назад', 'Хайку'], { decision: 'allow', choice: 'Haiku 5.5' }],
@@ -105,6 +107,7 @@ test.each([
   // A mere yes may be for something else, and what is no answer goes to the agent.
   [['Да.'], undefined],
   [['Не Опус'], undefined],
+  [['Не бери Хайку.'], undefined],
   [['Хайку он не понимает, пусть возьмёт план из папки'], undefined],
 ])('the card of a helper is answered by %j', (said, answer) => {
   speak('ru');

@@ -64,6 +64,10 @@ const HEARD: readonly (readonly [heard: RegExp, name: string])[] = [
   [/фабл[а-я]*|фейбл[а-я]*/, 'fable'],
 ];
 
+/** "Пусть будет Хайку", "Use Haiku": what may stand before a choice. */
+const CHOOSES =
+  '(?:(?:пусть(?: будет)?|возьми|бери|выбираю|выбери|лучше|на|use|take|choose|pick|on|with|let it be|թող լինի|ընտրում եմ) )*';
+
 const read = (text: string): string =>
   wordsOf(HEARD.reduce((said, [heard, name]) => said.replace(heard, name), plain(text))).join(' ');
 
@@ -74,7 +78,7 @@ export function buttonSaid(card: HTMLElement, text: string): HTMLElement | undef
     const name = read(button.textContent ?? '');
     // Nobody says the number of a model.
     const short = name.replace(/[\s\d]+$/, '');
-    const beside = said.replace(new RegExp(`(?:(?:на|on|use|with) )?${short}[\\s\\d]*`), '.');
+    const beside = said.replace(new RegExp(`${CHOOSES}${short}[\\s\\d]*`), '.');
     return `${name} `.startsWith(`${said} `) || (beside !== said && isKnown(beside));
   });
   return meant.length === 1 ? meant[0] : undefined;
