@@ -468,6 +468,16 @@ test("a command whose Python misses a package hears of the project's own Python"
   });
 });
 
+test('a change to a file that git ignores is not told as kept, whatever the search behind it finds', async () => {
+  const { run, at, text } = openCommands('edits');
+  writeFileSync(at('.gitignore'), 'data.csv\n');
+  writeFileSync(at('data.csv'), '3.77\n');
+  const { value } = await run('sh', '-c', 'sed -i s/3.77/3.97/ data.csv; grep -c 3.77 data.csv');
+  const note = expect.stringMatching(/^Exit code 1 is only .* found nothing\.$/);
+  expect(value).toMatchObject({ appliedFiles: 0, droppedFiles: ['data.csv'], note });
+  expect(text('data.csv')).toBe('3.77\n');
+});
+
 test('what a command leaves in /tmp and under a hidden name stays away from the project', async () => {
   const { run, at, text, person } = openCommands('edits');
   writeFileSync(at('.env'), 'KEY=mine\n');

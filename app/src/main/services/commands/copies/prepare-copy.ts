@@ -41,7 +41,7 @@ const RUN_SUCCEEDED =
 const FILES_HELD =
   'The command itself ended well, and its output counts. Only the files that it wrote are held; where the task does not need them, go on without them.';
 const ALL_KEPT = 'All changes are in the project.';
-const EXIT_IS_ANSWER = `Exit code 1 is only the last program's answer, such as a search that found nothing. ${ALL_KEPT}`;
+const EXIT_IS_ANSWER = "Exit code 1 is only the last program's answer, such as a search that found nothing.";
 /** By so much the times of files may lag behind. */
 const CLOCK_STEP_MS = 10;
 /** Caches, and the libraries with theirs: nobody misses them in the next command. */
@@ -247,8 +247,10 @@ export async function prepareCopy(
     const published = await publishHeld(changes, publish);
     if (published.held) return extended(published.held, loss);
     keptAt = undefined;
+    const hasFailed = result.outcome === 'FAILED';
     const notes = [
-      result.outcome === 'FAILED' && (hasEdited ? ALL_KEPT : EXIT_IS_ANSWER),
+      hasFailed && !hasEdited && EXIT_IS_ANSWER,
+      hasFailed && missed === 0 && ALL_KEPT,
       clearFolders(root, found.goneFolders),
     ];
     return appliedAnswer(result, changes, { root, notes, missed, proof: published.proof });
