@@ -103,6 +103,8 @@ export function createReadMap() {
   const reads = new Map<string, ReadRecord & { readonly touchedAt: number }>();
   /** In this turn or an earlier one of the chat. */
   const listed = new Map<string, readonly string[]>();
+  /** Files in an old encoding or without a text. Nobody can tell what of them was shown. */
+  const opened = new Set<string>();
   const briefs = new Set<string>();
   const expected = new Map<string, Expectation>();
   const forgottenKeys = new Set<string>();
@@ -203,6 +205,7 @@ export function createReadMap() {
   ): void {
     const real = realPathOf(target);
     const file = real && fileSnapshot(real);
+    if (real && !file) opened.add(real);
     const portions = [(file && portionsOf(file)) || []].flat();
     if (!file || portions.length === 0) return;
     const known = { total: file.text.length, revision: file.revision, delivered: true };
@@ -264,7 +267,7 @@ export function createReadMap() {
 
   function empty(stillPartial: readonly PartialRead[]): void {
     forgottenPartial = stillPartial;
-    for (const store of [reads, listed, briefs, expected, texts, own]) store.clear();
+    for (const store of [reads, listed, opened, briefs, expected, texts, own]) store.clear();
   }
 
   /** The agent's memory of the turn was compacted. An event with a key counts once. */
@@ -284,8 +287,8 @@ export function createReadMap() {
     const real = resolveSafe(String(target ?? '').trim());
     const dir = dirname(real);
     const record = reads.get(real);
-    const beside = (store: Map<string, unknown>) =>
-      [...store.keys()].filter((path) => path !== real && dirname(path) === dir);
+    const isBeside = (path: string) => path !== real && dirname(path) === dir;
+    const readPaths = [...reads.keys(), ...opened];
     return {
       read: record
         ? { fullFile: record.fullFile, readEnd: prefixEnd(record.ranges), revision: record.revision }
@@ -297,11 +300,11 @@ export function createReadMap() {
       areaBriefServed: briefs.has(dir),
       readsInTurn: reads.size,
       listingsInTurn: listed.size,
-      readPaths: [...reads.keys()],
-      readNames: beside(reads).map((path) => basename(path)),
-      listedNames: beside(listed)
-        .filter(freshListing)
-        .map((path) => basename(path)),
+      readPaths,
+      readNames: readPaths.filter(isBeside).map((path) => basename(path)),
+      listedNames: [...listed.keys()].flatMap((path) =>
+        isBeside(path) && freshListing(path) ? basename(path) : [],
+      ),
     };
   }
 

@@ -5,7 +5,7 @@ import { asOnDisk } from '../../../core/disk-names.ts';
 import { resolveSafe, toAbsolute } from '../../../core/safe/index.ts';
 import type { ReadMap } from './agent-read-map.ts';
 import { diffPieces } from './diff-pieces.ts';
-import { fileSnapshot } from './disk-snapshots.ts';
+import { fileSnapshot, statOf } from './disk-snapshots.ts';
 import { looksInto } from './file-looks.ts';
 import { namedFolders, printedPath, shownPieces, withLineEnds } from './printed-files.ts';
 
@@ -26,6 +26,7 @@ const LISTS = /(?<![\w./-])(?:ls|find|fd|rg --files|git ls-files)\b/;
 const FOLDER_HEAD = /^(.+):$/;
 const LISTED_FOLDERS_MAX = 100;
 const PATH_MAX_CHARS = 400;
+const NAMED_FILES_MAX = 50;
 
 /** The real path of what an agent wrote; null when it names nothing, or is relative to nothing. */
 export function claudeReadPath(value: unknown, cwd: unknown): string | null {
@@ -56,6 +57,13 @@ export function noteListedPaths(reader: OutputReader, output: string, cwd: strin
     reader.noteListingOutput(folder, [...names].join('\n'), true);
 }
 
+/** `iconv -f cp1252 letter.txt`, `unzip -p letter.docx word/document.xml` */
+const filesWithoutText = (line: string, real: (word: string) => string | null): string[] =>
+  [...new Set(line.split(/[\s'"|;&<>()]+/))]
+    .slice(0, NAMED_FILES_MAX)
+    .flatMap((word) => (word.length <= PATH_MAX_CHARS && real(word)) || [])
+    .filter((path) => statOf(path)?.isFile() && !fileSnapshot(path));
+
 /** Never raises: what can't be proven is not counted. */
 export function noteCommandOutput(reader: OutputReader, command: Command, cwd: string, output: string): void {
   try {
@@ -73,6 +81,7 @@ export function noteCommandOutput(reader: OutputReader, command: Command, cwd: s
       reader.noteReadOutput(path, piece);
       if (!isWhole) reader.partIsEnough?.(path);
     }
+    for (const path of output ? filesWithoutText(line, real) : []) reader.noteReadOutput(path, output);
     for (const [path, piece] of diffPieces(cwd, output)) {
       reader.noteReadOutput(path, piece);
       reader.partIsEnough?.(path);

@@ -159,6 +159,17 @@ test('whoever turns in circles may still look around by a command', async () => 
   expect(await run('sed -n 1p make.sh | sort')).toMatchObject({ ok: true });
 });
 
+test('a letter in an old encoding has been read once its agent has looked into it', async () => {
+  const { run, call, at } = openCommands('auto');
+  mkdirSync(at('letters'));
+  writeFileSync(at('letters/may.txt'), Buffer.from('Grüße aus Köln', 'latin1'));
+  const create = () => call('file_create', { path: at('letters/notes.txt'), content: 'One letter.\n' });
+  expect(await run('ls letters')).toMatchObject({ ok: true });
+  expect(await create()).toMatchObject({ ok: false, text: expect.stringContaining('letters/may.txt') });
+  expect(await run('iconv -f latin1 letters/may.txt')).toMatchObject({ ok: true });
+  expect(await create()).toMatchObject({ ok: true });
+});
+
 test('a turn that goes on under a confirmed plan reads it before the person is asked for a command that writes', async () => {
   const chat = openChat('ask');
   const more = { userSource: chat.message('Give the page a new title.'), commandTools: true };
