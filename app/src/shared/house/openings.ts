@@ -182,7 +182,7 @@ export function archAddOpening(
 
 /**
  * Remembers the doors of the partitions that a wall ends in. The answer keeps them on their side of it once it has moved: else
- * a room would lose its door to the next one. A window stays where it was put.
+ * a room would lose its door to the next one. A window in an outer wall stays where it was put.
  */
 export function archHoldDoors(level: Level, wall: Wall): () => void {
   const isMet = (host: Wall, end: Pt) => {
