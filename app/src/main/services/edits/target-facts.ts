@@ -14,7 +14,7 @@ import {
 import { qualityFacts } from '../evidence/changes/code-quality-facts.ts';
 import { documentEditFacts, documentFacts } from '../evidence/changes/document-home-facts.ts';
 import { changedLines, changedPart } from '../evidence/project/changed-part.ts';
-import { namesakes, proposalDuplicates } from '../evidence/project/project-snapshot.ts';
+import { namesakes, proposalDuplicates, type ScanLook } from '../evidence/project/project-snapshot.ts';
 import type { TargetContext } from '../evidence/project/proposal-context-facts.ts';
 import { lineEndOffset } from '../evidence/reads/agent-read-map.ts';
 import { textMaxBytes } from '../files/index.ts';
@@ -23,6 +23,8 @@ import { readCurrent } from './write-belt.ts';
 export type TargetFacts = TargetContext;
 type Range = readonly [number, number];
 
+/** With more namesakes their name is a habit. */
+const FEW = 2;
 const UNREAD = { hash: null, fragmentEnd: null, siblings: null, lines: null } as const;
 
 /** `oldTexts` are the replaced pieces, `oldLineEnd` the last line that a patch touches; with neither, all is written over. */
@@ -78,10 +80,21 @@ export function appliedTargetFacts(
 /** No agent reads these, and no text does their job: a PDF beside the letter in Word, a table for Excel beside its CSV. */
 const isUnread = (name: string) => BINARY_EXT.has(extname(name).toLowerCase()) || isSecretFile(name);
 
+/**
+ * The files of other folders that have the name of a new one, and may do its job. An empty one does none. A name that
+ * several folders have is a habit of the project, such as `__init__.py`, and one of them shows it.
+ */
+function likelyNamesakes(real: string): ScanLook {
+  if (isUnread(real)) return { state: 'SCANNED', paths: [] };
+  const { state, paths, oneOfMany } = namesakes(real);
+  const filled = (oneOfMany ? [oneOfMany] : paths).filter((path) => disk().stat(path)?.size !== 0);
+  return { state: oneOfMany ? 'SCANNED' : state, paths: paths.length > FEW ? filled.slice(0, 1) : filled };
+}
+
 const newFileFacts = (real: string, text: string | null) => ({
   ...UNREAD,
   siblings: scanSiblings(real, false),
-  namesakes: isUnread(real) ? ({ state: 'SCANNED', paths: [] } as const) : namesakes(real),
+  namesakes: likelyNamesakes(real),
   quality: qualityFacts(real, null, text),
   document: documentFacts(real, text),
   duplicates: proposalDuplicates(real, null, text),

@@ -2,6 +2,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { recordOf, textOf } from '../../../../shared/values.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import type { ActionRecorder, TaskPlan } from '../contract/task-contract.ts';
 import { confirmedTurn, openChat, PAGE, statusLine } from '../testing/turn.ts';
@@ -206,6 +207,24 @@ test('a script may have the name of a folder, and of files beside it that do no 
   readMap.noteListingOutput(root, ['index.html', 'other.html', 'report', ...files].join('\n'));
   const create = (name: string) => call('file_create', { path: at(name), content: 'print(1)\n' });
   expect(await create('report.py')).toMatchObject({ ok: true });
+});
+
+test('of a name that many folders have one file is read first, and of empty files none', async () => {
+  const { startTurn, at, root } = openChat('edits');
+  const { readMap, call } = startTurn();
+  for (const name of ['a', 'b', 'c']) {
+    mkdirSync(at(name));
+    writeFileSync(at(`${name}/__init__.py`), '');
+    writeFileSync(at(`${name}/cli.py`), `print("${name}")\n`);
+  }
+  readMap.noteListingOutput(root, 'a\nb\nc\nindex.html\nother.html');
+  const create = (name: string) => call('file_create', { path: at(name), content: 'import sys\n' });
+  expect(await create('__init__.py')).toMatchObject({ ok: true });
+  const held = await create('cli.py');
+  expect(held).toMatchObject({ ok: false, text: expect.stringContaining('cli.py') });
+  const [shown = ''] = /[abc]\/cli\.py/.exec(textOf(recordOf(held).text)) ?? [];
+  readMap.noteReadOutput(at(shown), readFileSync(at(shown), 'utf8'));
+  expect(await create('cli.py')).toMatchObject({ ok: true });
 });
 
 test('an agent looks into a folder once in a chat, and again when somebody has added a file there', async () => {
