@@ -116,6 +116,22 @@ test('what was typed and not saved is there after a new start, and is not writte
   await press('files.closeDiscard');
 });
 
+test('the editor follows the disk as long as nothing in it is unsaved', async () => {
+  const text = () => last<HTMLTextAreaElement>('textarea').value;
+  await open();
+  await press('files.viewerEdit');
+  changeOnDisk('theirs');
+  onFsChangedApply({ root: '/p', all: true });
+  await expect.poll(text).toBe('theirs');
+  type('mine');
+  changeOnDisk('theirs again');
+  onFsChangedApply({ root: '/p', all: true });
+  await Promise.resolve();
+  expect(text()).toBe('mine');
+  pressEscape();
+  await press('files.closeDiscard');
+});
+
 test('a conflict writes nothing unless the person says so, and a reload that is cut is read-only', async () => {
   await open();
   await press('files.viewerEdit');

@@ -153,7 +153,7 @@ export function showText(
   }
 
   const follow = oneAtATime(async () => {
-    if (await buffer.follow(() => !isEditing && !isSaving)) render();
+    if (await buffer.follow(() => !isSaving)) render();
   });
 
   function setMode(wantsEditor: boolean): void {
@@ -167,7 +167,7 @@ export function showText(
     } else {
       scrollDrawing(body, editor.value, editor.selectionStart);
       readFrom = body.scrollTop;
-      // Changes on disk were passed over while the editor was open.
+      // Changes on disk were passed over while something was unsaved.
       void follow();
     }
   }
