@@ -193,6 +193,7 @@ async function turnIt(house: HouseSheet, { page, shot }: Workspace): Promise<voi
   await page.mouse.click(...(await at(10_000, 14_000, 7200)));
   expect((await house.edit(() => house.field('Roof shape').selectOption('hip'))).roof.type).toBe('hip');
   await house.edit(() => house.field('Covering').selectOption('ceramicTile'));
+  await page.mouse.click(...(await at(6200, 16_000, 1600)));
   const slid = await house.edit(async () =>
     house.drag(await at(6200, 16_000, 1600), await at(6700, 16_000, 1600)),
   );
@@ -206,6 +207,7 @@ async function turnIt(house: HouseSheet, { page, shot }: Workspace): Promise<voi
   await page.mouse.wheel(0, -400);
   camera.dist *= Math.exp(-0.6);
   await house.drawn();
+  await page.mouse.click(...(await at(6600, 13_000, 500)));
   const moved = await house.edit(async () =>
     house.drag(await at(6600, 13_000, 500), await at(7100, 13_000, 500)),
   );

@@ -80,9 +80,9 @@ export const houseStrings: Strings = {
     hy: '3D տեսքը հասանելի չէ․ այս համակարգչում WebGL-ը չի գործարկվում։',
   },
   'arch.3dHint': {
-    ru: 'Тяните, чтобы повернуть дом, колесо приближает. Щелчок выбирает; мебель, окна и двери можно двигать.',
-    en: 'Drag to turn the house, scroll to zoom. A click selects; furniture, windows and doors can be dragged.',
-    hy: 'Քաշեք՝ տունը պտտելու համար, անիվը մոտեցնում է։ Սեղմումն ընտրում է․ կահույքը, պատուհաններն ու դռները կարելի է տեղաշարժել։',
+    ru: 'Тяните, чтобы повернуть дом, колесо приближает. Щелчок выбирает; выбранную мебель, окно или дверь можно двигать.',
+    en: 'Drag to turn the house, scroll to zoom. A click selects; selected furniture, a window or a door can be dragged.',
+    hy: 'Քաշեք՝ տունը պտտելու համար, անիվը մոտեցնում է։ Սեղմումն ընտրում է․ ընտրված կահույքը, պատուհանը կամ դուռը կարելի է տեղաշարժել։',
   },
   'arch.3d.roof': { ru: 'Крыша', en: 'Roof', hy: 'Տանիք' },
   'arch.3d.roof.hint': {

@@ -1,5 +1,4 @@
-// The pointer in 3D: a click selects, items and openings are dragged, anything else turns the house.
-import { ARCH_GROUND_COVERS } from '../../../shared/house/furniture.ts';
+// The pointer in 3D: a click selects, the selected item or opening is dragged, anything else turns the house.
 import { archFloorOf, clamp, wallOf } from '../../../shared/house/geometry.ts';
 import { archDragTo, archSnapBase } from '../../../shared/house/grid.ts';
 import type { Owner, Pt } from '../../../shared/house/model.ts';
@@ -62,12 +61,9 @@ function dragOf(sheet: ArchSheetState, pressed: Ray): ((ray: Ray) => void) | und
   return (ray) => slide(offset + arch3dOnWall(ray, wall));
 }
 
-/** A lawn or a terrace looks like the ground on which one takes hold to turn the house, so it is moved once it is selected. */
-function isMovable(sheet: ArchSheetState, owner: Owner | undefined): owner is Owner {
-  if (owner?.type !== 'item') return owner?.type === 'open';
-  const { kind = '' } = sheet.m.levels[owner.lv]?.items.find(({ id }) => id === owner.id) ?? {};
-  return archIsSelected(sheet, owner) || !['terrace', ...ARCH_GROUND_COVERS].includes(kind);
-}
+/** Most of the house are windows, floors and furniture: who turns it by them would move them away unseen. */
+const isMovable = (sheet: ArchSheetState, owner: Owner | undefined): boolean =>
+  (owner?.type === 'item' || owner?.type === 'open') && archIsSelected(sheet, owner);
 
 /** The canvas goes on to the next view when `signal` is aborted. */
 export function arch3dEdit(sheet: ArchSheetState, view: View3d, signal: AbortSignal): void {
@@ -86,10 +82,8 @@ export function arch3dEdit(sheet: ArchSheetState, view: View3d, signal: AbortSig
     if (press.button > 1) return;
     const ray = rayAt(press);
     const owner = arch3dPick(view.faces(), ray)?.face.ref;
-    const isTaken = isMovable(sheet, owner);
     view.hold(true);
-    if (isTaken) archEditSelect(sheet, owner);
-    const drag = isTaken ? lastingDrag(sheet, () => dragOf(sheet, ray)) : undefined;
+    const drag = isMovable(sheet, owner) ? lastingDrag(sheet, () => dragOf(sheet, ray)) : undefined;
     held = { press, camera: { ...camera }, owner, drag };
     isMoved = false;
     canvas.setPointerCapture(press.pointerId);
