@@ -156,9 +156,15 @@ test('installed libraries get into no version, unless git has them already', asy
   save('an action that brings its libraries along', { 'node_modules/a.js': '' });
   write({ 'scripts/.venv/pyvenv.cfg': '', 'scripts/.venv/lib/pandas.py': '', 'scripts/.venv/own.py': '' });
   write({ 'scripts/node_modules/b.js': '', 'node_modules/b.js': '', 'environment/plan.md': '' });
+  write({
+    'scripts/sum.py': '',
+    'scripts/lib/__pycache__/sum.pyc': '',
+    'scripts/.pytest_cache/README.md': '',
+  });
   expect(await page.gitCommit('')).toEqual({ ok: true, committed: true });
   expect(git('ls-files').split('\n')).toEqual([
     ...['a.md', 'environment/plan.md', 'node_modules/a.js', 'node_modules/b.js', 'scripts/.venv/own.py'],
+    'scripts/sum.py',
   ]);
 });
 

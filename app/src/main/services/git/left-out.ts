@@ -10,6 +10,10 @@ import { runGit } from './run-git.ts';
 /** What `python -m venv` makes in its folder, where some keep their own scripts, too. */
 const OF_PYTHON = ['bin', 'etc', 'include', 'lib', 'lib64', 'pyvenv.cfg', 'Scripts', 'share'];
 
+const PYTHON_PROJECT = /\.py$|^(?:pyproject\.toml|requirements\.txt|Pipfile)$/;
+/** What Python writes beside the scripts that it runs, in any folder. */
+const LEFT_BY_PYTHON = ['**/__pycache__', '**/.pytest_cache'];
+
 /** What `python -m venv` and Node's package managers install: thousands of files, and none of the person's. */
 async function librariesIn(folder: string, root: string): Promise<string[]> {
   const disk = diskReader(root);
@@ -18,6 +22,7 @@ async function librariesIn(folder: string, root: string): Promise<string[]> {
     const path = relative(root, join(folder, name));
     const isPython = () => disk.stat(join(root, path, 'pyvenv.cfg')).catch(() => undefined);
     if (name === 'node_modules') libraries.push(path);
+    else if (PYTHON_PROJECT.test(name)) libraries.push(...LEFT_BY_PYTHON);
     else if (/env/i.test(name) && (await isPython()))
       libraries.push(...OF_PYTHON.map((part) => join(path, part)));
   }
@@ -42,10 +47,12 @@ export async function leaveOutOfVersions(root: string, project: string): Promise
   const trash = entries.filter((entry) => entry.isDirectory() && isDiskFolder(entry.name));
   const hasStudio = await disk.stat(join(project, STUDIO_DIR)).catch(() => undefined);
   const folders = new Set([root, (await disk.realPath(project).catch(() => undefined)) ?? root]);
-  const libraries = (await Promise.all([...folders].map((folder) => librariesIn(folder, root)))).flat();
+  const libraries = new Set(
+    (await Promise.all([...folders].map((folder) => librariesIn(folder, root)))).flat(),
+  );
   const lines = [
     ...trash.map(({ name }) => `/${name}/`),
-    ...libraries.map((path) => `/${path}`),
+    ...[...libraries].map((path) => `/${path}`),
     ...(hasStudio ? [`${PART_NAME}*`] : []),
   ];
   if (lines.length === 0) return;
@@ -59,7 +66,7 @@ export async function leaveOutOfVersions(root: string, project: string): Promise
     if (found && !found.isFile()) return;
     const known = new Set((found && (await disk.text(list)))?.split('\n'));
     const saved = await savedOf(
-      libraries.filter((path) => !known.has(`/${path}`)),
+      [...libraries].filter((path) => !known.has(`/${path}`)),
       root,
     );
     const missing = lines.filter((line) => !known.has(line) && !saved.has(line.slice(1)));
