@@ -28,8 +28,15 @@ test('a long quote is cut and put on one line; its hint holds it whole', () => {
 test('rows out of a spreadsheet stand in columns, and code keeps its own look', () => {
   const widthOf = (text: string) =>
     addUserBubble(feed, text).querySelector<HTMLElement>('.bubble-text')?.style.tabSize;
-  const rows = 'Rent, shop\t1450\t\nSales\t\t80938\n'.repeat(20_000);
+  const rows = `Which costs most of all?${'Rent, shop\t1450\t\nSales\t\t80938\n'.repeat(20_000)}`;
   expect([rows, 'if a:\n\tb = 1\t# one', 'hi'].map(widthOf)).toEqual(['12ch', '', '']);
+});
+
+test('a long message is folded, and one press shows it whole', () => {
+  const row = addUserBubble(feed, 'Rent\t1450\n'.repeat(900));
+  expect(row.querySelectorAll('.is-folded')).toHaveLength(1);
+  row.querySelector<HTMLElement>('.linkbtn')?.click();
+  expect(row.querySelectorAll('.is-folded, .linkbtn')).toHaveLength(0);
 });
 
 test('messages that are drawn follow another colour of their project', () => {

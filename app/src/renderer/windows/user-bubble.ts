@@ -1,6 +1,8 @@
 import type { ChatMessage, StoredAttachment } from '../../shared/chat-records.ts';
 import { shortened } from '../../shared/utils-text.ts';
+import { button } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
+import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { calls } from '../state/calls/index.ts';
 import { chatQuoteLabel } from '../state/chat-record.ts';
@@ -20,14 +22,33 @@ const QUOTE_SHOWN = 200;
 const COLUMN_MAX = 22;
 /** The first rows tell. */
 const COLUMNS_FROM = 4000;
+/** A longer message is folded. */
+const LINES_MAX = 40;
 
 /** Rows out of a spreadsheet stand in columns. Code, which begins its lines with tabs, stays as it is. */
 function textBox(text: string): HTMLElement {
   const box = el('div', 'bubble-text', text);
   const cells = /^\t/m.test(text) ? [] : (text.slice(0, COLUMNS_FROM).match(/[^\t\n]+(?=\t)/g) ?? []);
-  const longest = Math.max(...cells.map(({ length }) => Math.min(length, COLUMN_MAX)));
+  // The question may stand right before the first.
+  const plain = cells.length > 1 ? cells.slice(1) : cells;
+  const longest = Math.max(...plain.map(({ length }) => Math.min(length, COLUMN_MAX)));
   if (cells.length > 0) box.style.tabSize = `${longest + 2}ch`;
   return box;
+}
+
+/** Whoever pasted a table would else scroll past all of its rows to the answers above. */
+function foldLong(box: HTMLElement, text: string): HTMLElement | '' {
+  if (text.split('\n', LINES_MAX + 1).length <= LINES_MAX) return '';
+  box.classList.add('is-folded');
+  const open = button(
+    'linkbtn',
+    () => {
+      box.classList.remove('is-folded');
+      open.remove();
+    },
+    t('chat.showWhole'),
+  );
+  return open;
 }
 
 /** Draws the person's message and returns its row. */
@@ -43,7 +64,10 @@ export function addUserBubble(
   tint(row, history.closest<HTMLElement>('.agent-col'));
   addQuoteLines(row, quotes);
   if (atts.length > 0) bubble.append(el('div', 'bubble-atts', ...atts.map(attachmentChip)));
-  if (text) bubble.append(textBox(text));
+  if (text) {
+    const box = textBox(text);
+    bubble.append(box, foldLong(box, text));
+  }
   if (text || quotes.length > 0) calls.msgHoverBar(bubble, () => text, msg, persist);
 
   if (msg?.cid?.startsWith('q')) row.dataset.qid = msg.cid;

@@ -1,6 +1,11 @@
 import type { Strings } from './entry.ts';
 
 export const answerPartsStrings: Strings = {
+  'chat.showWhole': {
+    ru: 'Показать всё сообщение',
+    en: 'Show the whole message',
+    hy: 'Ցույց տալ ամբողջ հաղորդագրությունը',
+  },
   'chat.scrollDown': {
     ru: 'Вниз, к последнему сообщению',
     en: 'Down to the latest message',
