@@ -150,10 +150,12 @@ test.each([
 
 test('an attachment always means work; only hard words make it hard', () => {
   expect(autoEffortFor('hi', [{}])).toBe('high');
-  expect(['hi', 'fix it', 'refactor it'].map((text) => complexityOf(text))).toEqual([
+  const table = `Who buys most?\n${'Ann\t12,50\n'.repeat(900)}`;
+  expect(['hi', 'fix it', 'refactor it', table].map((text) => complexityOf(text))).toEqual([
     'easy',
     'normal',
     'hard',
+    'normal',
   ]);
 });
 

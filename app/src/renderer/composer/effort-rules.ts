@@ -7,6 +7,8 @@ export type Complexity = 'easy' | 'normal' | 'hard';
 
 const LONG = 140;
 const VERY_LONG = 1500;
+/** Rows that were copied out of a spreadsheet make no question harder. */
+const TABLE_ROWS = /^[^\t\n].*\t.*$/gm;
 
 // A word ends where a letter of any alphabet, a digit or an underscore does.
 const BEFORE = '(?<![\\p{L}\\p{N}_])';
@@ -56,7 +58,7 @@ export function complexityOf(
   attachments: readonly unknown[] = [],
   quotes: readonly unknown[] = [],
 ): Complexity {
-  if (text.length > VERY_LONG || isHardTask(text)) return 'hard';
+  if (text.replace(TABLE_ROWS, '').length > VERY_LONG || isHardTask(text)) return 'hard';
   const effort = autoEffortFor(text, attachments, quotes);
   return effort === 'low' || (effort === 'medium' && ARMENIAN_SMALL_TALK.test(text.trim()))
     ? 'easy'
