@@ -230,6 +230,21 @@ test('in a corner that points inwards the sizes of the shorter wall give way', (
   expect(placesFor([], 15.5).of(3)?.off).toBeCloseTo(-1.2 - 200 / 300);
 });
 
+test.each([120, 250, 300, 400])(
+  'at %i mm a letter, the size of the wall behind a porch stands before the porch',
+  (fs) => {
+    const porch = through(4500, 9000, 4500, 11_000, 7500, 11_000, 7500, 9000);
+    const built = porch.slice(0, 3).map((a, n) => ({ id: `p${n}`, a, b: porch[n + 1], t: 200, ext: true }));
+    const house = through(0, 0, 11_000, 0, 11_000, 9000, 0, 9000);
+    const rooms = [porch, house].map((pts, n) => ({ id: `r${n}`, pts }));
+    const [level] = houseOf({ levels: [{ walls: [...wallsAround(house), ...built], rooms }] }).levels;
+    const words = [{ x0: 5000, y0: 9900, x1: 7000, y1: 10_600 }];
+    const places = outerPlaces(level, archBox(level) as Box, fs, { things: [], words }, () => false);
+    const { off = 0, indoors } = places.get(wallIn(level, 'w3')) ?? {};
+    expect([indoors, off * fs > 1900, off * fs < 3500]).toEqual([undefined, true, true]);
+  },
+);
+
 test("the size of a bay's slanting side beside a wing stands in the bay, even on a table, not in the wing", () => {
   const corners = [5, 29, 5, 16, 10, 16, 10, 21, 11.5, 21, 12.2, 19.8, 14.2, 19.8, 14.9, 21, 16, 21, 16, 29];
   const walls = wallsAround(through(...corners.map((metres) => metres * 1000)));

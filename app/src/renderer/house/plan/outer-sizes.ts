@@ -38,6 +38,8 @@ const HALF_TEXT = 1.5;
 const PUSHES = [1.5, 3, 4.5, 6, 7.5];
 /** Beyond a whole room that was built on, such as a conservatory. */
 const FAR_PUSHES = [9, 10.5, 12, 13.5, 15, 16.5, 18];
+/** The length of the wall behind a porch no deeper than this stands before the porch. */
+const PORCH = 3500;
 
 /** A rectangle, and the box around it. */
 interface Shape {
@@ -105,7 +107,7 @@ export function outerPlaces(
     };
     const [whole, text] = [strip(middle), strip(HALF_TEXT * fs)];
     // The walls that it ends in reach half their thickness into it.
-    const inner = hasRow(wall) ? strip(middle - wall.t) : text;
+    const inner = strip(Math.max(middle - wall.t, hasRow(wall) ? 0 : HALF_TEXT * fs));
     return { whole, words: hasRow(wall) ? whole : text, inner };
   };
   const bodies = level.walls
@@ -176,7 +178,17 @@ export function outerPlaces(
       const behind = spotAt(-usual, BEYOND_ROW + HALF_LINE);
       return isClearOf(behind.inner, others) ? indoors(onThings) : undefined;
     };
-    const place = outdoors(0) ??
+    const built = others.filter((other) => other.wall.ext && !archIsParallel(wall, other.wall));
+    const isThrough = (off: number) => !isClearOf(spotAt(usual, off).inner, built);
+    const beforePorch = () =>
+      !hasRow(wall) && isThrough(0)
+        ? pushed(
+            [...PUSHES, ...FAR_PUSHES],
+            (off) => off * fs <= PORCH && !isThrough(off) && isOwnAndNear(off),
+          )
+        : undefined;
+    const place = beforePorch() ??
+      outdoors(0) ??
       indoors([...onThings, ...onWords]) ??
       onWall() ??
       pushed(PUSHES, isOwnAndNear) ??
