@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { filesBridge } from '../../shared/channels/files.ts';
 import { codeOf } from '../../shared/errors.ts';
 import { warn } from '../core/log.ts';
 import { userDataDir } from '../core/user-data.ts';
@@ -16,10 +17,12 @@ import * as docsStatus from '../services/docs-order/docs-status.ts';
 import { holdWordForStep } from '../services/doors/control-action-throat.ts';
 import * as providerEdits from '../services/edits/provider-edits.ts';
 import { readJudgeJournal } from '../services/evidence/project/local-meaning-judge.ts';
+import { noteWritten } from '../services/evidence/project/project-snapshot.ts';
 import { partialReadParams } from '../services/evidence/project/read-map-upkeep.ts';
 import { turnLooks } from '../services/evidence/project/turn-changes.ts';
 import { untouchedFiles } from '../services/evidence/project/untouched-files.ts';
 import { adviseAfterAnswer } from '../services/evidence/steps/style-advice-carry.ts';
+import { asListed } from '../services/files/index.ts';
 import { archCheckText } from '../services/house/arch-check.ts';
 import * as stepCardAnswer from '../services/permissions/step-card-answer.ts';
 import { box } from '../services/settings/secret-box.ts';
@@ -27,7 +30,7 @@ import { taskCompletionFactsOf } from '../services/task-policy/task-intent-facts
 import { unfinishedAppend } from '../services/tasks/memory/journal-marker.ts';
 import type { Workspace } from './workspace.ts';
 
-export function wireControl({ registry, shell, onRootsChanged }: Workspace) {
+export function wireControl({ registry, shell, onRootsChanged, tellPage }: Workspace) {
   const getUserDataDir = () => userDataDir();
   stepCardAnswer.configure({ holdWordForStep });
   controlGuards.register(registry, {
@@ -46,9 +49,14 @@ export function wireControl({ registry, shell, onRootsChanged }: Workspace) {
   providerEdits.init({ getBackupDir: () => join(userDataDir(), 'edit-backups'), archCheckText });
   // Nothing is changed in a project before it is open.
   onRootsChanged(async () => {
-    await providerEdits
-      .settleInterrupted()
-      .catch((error) => warn('[edits] interrupted changes stay as they are:', codeOf(error)));
+    try {
+      for (const files of await providerEdits.settleInterrupted()) {
+        for (const file of files) noteWritten(file);
+        tellPage(filesBridge.onChangeUndone.channel, asListed(files[0] ?? ''));
+      }
+    } catch (error) {
+      warn('[edits] interrupted changes stay as they are:', codeOf(error));
+    }
     await endCutMoves();
   });
   const seal = {

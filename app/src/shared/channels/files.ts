@@ -133,6 +133,8 @@ export const filesBridge = {
     'file:write',
   ),
   onFsChanged: event<[change: FsChange]>('fs:changed'),
+  /** A crash had left it half done. With one of its files. */
+  onChangeUndone: event<[file: string]>('files:change-undone'),
   storageGet: invoke<[], StorageState | { ok: false }>('storage:get', BARE_NO),
   storageSet: invoke<[kind: string, id?: string], StorageState | { ok: false }>('storage:set', BARE_NO),
 };

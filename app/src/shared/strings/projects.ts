@@ -20,6 +20,11 @@ export const projectsStrings: Strings = {
     hy: 'Գործակալների հասանելիությունն այս պանակին անջատված է',
   },
   'files.projOn': { ru: 'Включить доступ', en: 'Switch access on', hy: 'Միացնել հասանելիությունը' },
+  'files.changeUndone': {
+    ru: 'Агент менял файлы в «{name}», когда VARNOLT закрылся, и правка осталась сделанной наполовину. Она отменена: файлы снова такие, как до неё.',
+    en: 'An agent was changing files in “{name}” when VARNOLT closed, and the change was only half done. It is undone: the files are as they were before.',
+    hy: 'Գործակալը փոխում էր «{name}»-ի ֆայլերը, երբ VARNOLT-ը փակվեց, և փոփոխությունը մնաց կիսատ։ Այն չեղարկված է. ֆայլերը նորից այնպիսին են, ինչպիսին էին դրանից առաջ։',
+  },
   'files.notFound': { ru: 'нет папки', en: 'not found', hy: 'չի գտնվել' },
   'files.pathMissing': {
     ru: 'Папка {path} не найдена: её переместили, удалили или не подключён диск, который ей нужен',

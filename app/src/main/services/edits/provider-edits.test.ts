@@ -12,7 +12,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { buildChild } from '../../../../test/child-program.ts';
@@ -456,6 +456,29 @@ test('a file that was changed after a crash stays so, and is free again once the
     retained: 1,
     errors: 1,
   });
+});
+
+test.each([
+  ['stays where the person went on in another file', 'later.md', { 'a.md': 'ONE', 'b.md': 'two' }],
+  ['stays where git has been at work since', '.git/logs/HEAD', { 'a.md': 'ONE', 'b.md': 'two' }],
+  ['is undone though something was installed since', 'node_modules/later.js', OLD],
+])('a change that a crash left half done %s', async (_name, place, left) => {
+  const script = await buildChild(import.meta.dirname, 'testing/killed-batch-child.ts');
+  const read = ({ at }: ReturnType<typeof project>) =>
+    Object.fromEntries(Object.keys(OLD).map((name) => [name, readFileSync(at(name), 'utf8')]));
+  let cut = project();
+  for (let killAt = 1; read(cut)['a.md'] === 'one'; killAt += 1) {
+    cut = project();
+    spawnSync(process.execPath, [script, cut.home, String(killAt)]);
+  }
+  const { edits, at, backups } = cut;
+  const [id = ''] = namesIn(join(backups, 'transactions'));
+  const anHourAgo = Date.now() / 1000 - 3600;
+  utimesSync(join(backups, 'transactions', id, 'state.json'), anHourAgo, anHourAgo);
+  mkdirSync(dirname(at(place)), { recursive: true });
+  writeFileSync(at(place), '');
+  expect(await edits.settleInterrupted()).toHaveLength(left === OLD ? 1 : 0);
+  expect(read(cut)).toEqual(left);
 });
 
 test('after kill -9 at every write of a batch, the next start leaves no mix of old and new files', async () => {

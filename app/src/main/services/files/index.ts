@@ -78,3 +78,4 @@ export {
 export { watchTree } from './tree-watcher.ts';
 export { clearUnfinishedWrites } from './unfinished-writes.ts';
 export { VIEW_IMG_MAX_BYTES } from './viewer.ts';
+export { walkProjects } from './walk-projects.ts';

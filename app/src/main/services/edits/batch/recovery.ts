@@ -1,5 +1,5 @@
 // Finds the batches that a crash or a failed rollback left unfinished, and rolls them back.
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, readdirSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { codeOf } from '../../../../shared/errors.ts';
@@ -25,6 +25,7 @@ import {
 } from './batch-record.ts';
 import { isSame, snapshot } from './observe.ts';
 import { CONFLICT, clearOwnedTemporary, rollback } from './rollback.ts';
+import { isWorkedSince } from './worked-since.ts';
 
 export interface RecoveryPlan {
   readonly id: string;
@@ -61,18 +62,23 @@ const overlapping = (backupDir: string, targets: readonly string[]): EditBatchRe
 
 /**
  * Once its project is open, and before anybody changes a file there: what a crash cut off halfway is undone, so that no
- * project stays a mix of old and new files. What was already being undone goes on.
+ * project stays a mix of old and new files. What was already being undone goes on. Answers the files of each such change.
  */
-export async function settleInterrupted(backupDir: string): Promise<void> {
+export async function settleInterrupted(backupDir: string): Promise<string[][]> {
+  const undone: string[][] = [];
   for (const id of unfinishedIds(backupDir)) {
     try {
       const record = readState(backupDir, id);
-      if (!isFinished(record) && isInReach(record)) await settle(backupDir, record);
+      if (!isFinished(record) && isInReach(record) && (await settle(backupDir, record)))
+        undone.push(pathsOf(record));
     } catch (error) {
       warn('[edit-batch] an interrupted change stays as it is:', codeOf(error));
     }
   }
+  return undone;
 }
+
+const pathsOf = ({ entries }: EditBatchRecord): string[] => entries.map(({ path }) => path);
 
 /** Not while the project is closed or its disk unplugged. A folder that the batch itself made may be gone. */
 function isInReach({ entries }: EditBatchRecord): boolean {
@@ -82,8 +88,11 @@ function isInReach({ entries }: EditBatchRecord): boolean {
   );
 }
 
-/** Where somebody has since changed one of the files, they may have built on the others: the person decides. */
-async function settle(backupDir: string, record: EditBatchRecord): Promise<void> {
+/**
+ * Answers whether files were put back. Where somebody has worked in the project since, they may have built on what they
+ * found there: the person decides.
+ */
+async function settle(backupDir: string, record: EditBatchRecord): Promise<boolean> {
   let landed = 0;
   let old = 0;
   for (const { path, kind, before, prepared } of record.entries) {
@@ -95,10 +104,20 @@ async function settle(backupDir: string, record: EditBatchRecord): Promise<void>
     else if (!prepared || isSame(found, before)) old += 1;
   }
   const { length } = record.entries;
-  if (landed === length && record.status === 'COMMITTING') await writeState(backupDir, record, 'COMMITTED');
-  else if (landed === 0 || landed + old === length || record.status === 'ROLLING_BACK')
-    await rollback(backupDir, record, () => true, true);
+  if (landed === length && record.status === 'COMMITTING') {
+    await writeState(backupDir, record, 'COMMITTED');
+    return false;
+  }
+  const wasBegun = record.status === 'ROLLING_BACK';
+  const isTheirs = landed + old < length || (landed > 0 && (await isBuiltOn(backupDir, record)));
+  if (landed > 0 && !wasBegun && isTheirs) return false;
+  await rollback(backupDir, record, () => true, true);
+  return landed > 0 || wasBegun;
 }
+
+/** The record was last written right before the files. */
+const isBuiltOn = (backupDir: string, record: EditBatchRecord): Promise<boolean> =>
+  isWorkedSince(statSync(recordFile(backupDir, record.id)).mtimeMs, pathsOf(record));
 
 export function recoveryPlan(backupDir: string, target: string): RecoveryPlan | null {
   const [record, another] = overlapping(backupDir, [target]);

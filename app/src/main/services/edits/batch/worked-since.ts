@@ -1,0 +1,26 @@
+import { join, sep } from 'node:path';
+import { enabledRoots, isSkippedName, realRootOf, walkProjects } from '../../files/index.ts';
+
+/** So long a program that watches the files, such as a compiler, may write after the crash. */
+const ECHO_MS = 60_000;
+const ENTRIES_MAX = 300_000;
+
+/** Whether somebody went on in the projects of these files after `time`, in other files or by git. Unknown means yes. */
+export async function isWorkedSince(time: number, changed: readonly string[]): Promise<boolean> {
+  const end = time + ECHO_MS;
+  if (Date.now() < end) return false;
+  const own = new Set(changed);
+  const roots = enabledRoots().filter((root) =>
+    changed.some((path) => path.startsWith(join(realRootOf(root), sep))),
+  );
+  const budget = { entries: ENTRIES_MAX, isSpent: false };
+  for await (const { root, folder, files, disk } of walkProjects(roots, isSkippedName, budget)) {
+    // Git notes each commit, checkout and pull there.
+    for (const name of folder === root ? ['.git/logs/HEAD', ...files] : files) {
+      const path = join(folder, name);
+      const stat = own.has(path) ? undefined : await disk.lstat(path).catch(() => undefined);
+      if (stat && stat.mtimeMs > end) return true;
+    }
+  }
+  return budget.isSpent;
+}
