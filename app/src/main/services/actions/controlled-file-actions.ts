@@ -127,7 +127,7 @@ async function act(
     const gone =
       result.code === 'TASK_FILE_REVISION_CHANGED' && takenBackWord(turn.readMap.ownChanges(), proposal.path);
     const held = gone
-      ? `The file changed while this call waited, and nothing was written.${gone}`
+      ? `The file changed while this call waited, and nothing was written. Read it again, then make your change on what it holds now.${gone}`
       : change.word();
     const done = result.ok ? change.beside() : writerWord;
     const text = result.started ? done : held;
