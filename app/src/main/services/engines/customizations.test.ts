@@ -106,15 +106,23 @@ test('a connected skill follows the shipped one, until the person changes it', (
   const engines = ['claude', 'codex', 'grok'];
   const fileOf = (engine: string) => join(custom.skillsDir(engine), 'pdf/SKILL.md');
   for (const engine of engines) custom.addItem(engine, { kind: 'skill', catalog: 'pdf' });
-  const later = Date.now() / 1000 + 3600;
+  const anHourAgo = Date.now() / 1000 - 3600;
+  utimesSync(join(dirname(fileOf('codex')), '.varnolt-catalog'), anHourAgo, anHourAgo);
+  // As unpacked from an old archive.
   writeFileSync(fileOf('codex'), 'mine');
-  utimesSync(fileOf('codex'), later, later);
+  utimesSync(fileOf('codex'), 0, 0);
   custom.addItem('grok', { ...item, name: 'pdf' });
   const before = statSync(fileOf('claude')).ino;
   custom.renewReadySkills();
   expect(statSync(fileOf('claude')).ino).toBe(before);
 
   put('ready/pdf/SKILL.md', 'better');
+  // It can't be copied whole, as on a full disk.
+  const broken = join(data, 'ready/pdf/more');
+  symlinkSync('nowhere', broken);
+  expect(custom.addItem('claude', { kind: 'skill', catalog: 'pdf' }).ok).toBe(false);
+  expect(readFileSync(fileOf('claude'), 'utf8')).toContain('Reads');
+  rmSync(broken);
   custom.renewReadySkills();
   expect(engines.map((engine) => readFileSync(fileOf(engine), 'utf8'))).toEqual([
     'better',

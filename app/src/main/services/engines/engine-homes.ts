@@ -75,9 +75,13 @@ const removedFolders = () => join(userDataDir(), 'removed');
  * meanwhile would lead it to the person's files: so the folder only leaves its place, and the disk at the next start.
  */
 export function takeAway(folder: string): void {
-  if (!existsSync(folder)) return;
+  if (existsSync(folder)) renameSync(folder, join(folderAside(), basename(folder)));
+}
+
+/** A new folder on the disk of the engines' homes. What is still in it at the next start goes. */
+export function folderAside(): string {
   mkdirSync(removedFolders(), { recursive: true, mode: 0o700 });
-  renameSync(folder, join(mkdtempSync(join(removedFolders(), 'folder-')), basename(folder)));
+  return mkdtempSync(join(removedFolders(), 'folder-'));
 }
 
 /** At the start, when no agent lives: what was taken away, and a half-finished login that a crash left. */

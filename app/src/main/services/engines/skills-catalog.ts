@@ -6,6 +6,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -13,10 +14,10 @@ import {
 import { join, relative } from 'node:path';
 import { applicationFolder } from '../../../control-core/trust/application-folder.ts';
 import { SAFE_CUSTOM_NAME } from './custom-files.ts';
-import { takeAway } from './engine-homes.ts';
+import { folderAside, takeAway } from './engine-homes.ts';
 
 const CATALOG_MARKER = '.varnolt-catalog';
-/** The mark is made first, and the files of the copy right after it. */
+/** Older versions made the mark first, and the files of the copy right after it. */
 const COPYING_MS = 60_000;
 /** Engines that bring such a skill themselves. */
 const BARRED: ReadonlyMap<string, readonly string[]> = new Map([['codex', ['skill-creator']]]);
@@ -35,14 +36,14 @@ export function allowed(engine: string, id: unknown): id is string {
 
 export const isCatalog = (dir: string, name: string): boolean => existsSync(join(dir, name, CATALOG_MARKER));
 
-/** Replaces an earlier copy whole. */
+/** Replaces an earlier copy whole, once the new one is: on a full disk the earlier one stays. */
 export function install(dir: string, id: string): void {
-  const target = join(dir, id);
-  takeAway(target);
-  mkdirSync(target, { recursive: true });
-  // First, so that a copy cut short is never taken for the person's own skill.
-  writeFileSync(join(target, CATALOG_MARKER), '');
-  copyFolder(join(shipped, id), target);
+  const copy = join(folderAside(), id);
+  copyFolder(join(shipped, id), copy);
+  writeFileSync(join(copy, CATALOG_MARKER), '');
+  mkdirSync(dir, { recursive: true });
+  takeAway(join(dir, id));
+  renameSync(copy, join(dir, id));
 }
 
 /** A connected skill follows the shipped one, unless somebody has changed it since. */
@@ -52,7 +53,8 @@ export function renew(dir: string, id: string): void {
   const files = filesIn(copy);
   const isChanged = files.some((file) => {
     const stat = lstatSync(join(copy, file));
-    return !stat.isFile() || stat.mtimeMs > connected + COPYING_MS;
+    // A file that was moved or unpacked here keeps its old `mtime`.
+    return !stat.isFile() || stat.ctimeMs > connected + COPYING_MS;
   });
   const ready = filesIn(join(shipped, id));
   const isCurrent =
