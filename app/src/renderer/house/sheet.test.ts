@@ -778,6 +778,20 @@ test("a wall's length is typed in the unit in which the plan shows it", async ()
   ]);
 });
 
+test('a partition that is typed long enough to reach the next wall parts the room', async () => {
+  const house = starter();
+  house.levels[0].walls.push({ id: 'p1', a: [5000, 9000], b: [8000, 9000], t: 120, ext: false });
+  const { sheet } = await openHouse(archSerialize(house));
+  const type = (length: string) => {
+    archEditSelect(sheet, { type: 'wall', lv: 0, id: 'p1' });
+    const input = one('[data-key^="arch.prop.length"] input');
+    Object.assign(input, { value: length }).dispatchEvent(new Event('change', { bubbles: true }));
+    return archLevel(sheet).rooms.length;
+  };
+  // In feet.
+  expect([type('16'), type('20')]).toEqual([3, 4]);
+});
+
 test('an edit does not wait for its pause when the page goes', async () => {
   const { read } = await openHouse(archSerialize(starter()));
   Object.assign(window.sundrel, { onQuitting() {} });

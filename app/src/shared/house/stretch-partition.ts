@@ -33,6 +33,10 @@ function endsOf({ walls }: Level, wall: Wall): [End, End] {
   return [endAt(wall.b, wall.a), endAt(wall.a, wall.b)];
 }
 
+/** Whether a partition stands in a room and parts nothing. */
+export const archHasFreeEnd = (level: Level, wall: Wall): boolean =>
+  endsOf(level, wall).some(({ met }) => met.length === 0);
+
 /** As far as the next wall. */
 function moveFreeEnd(level: Level, wall: Wall, { end, u }: End, by: number): void {
   const ahead = level.walls.flatMap((other) => {

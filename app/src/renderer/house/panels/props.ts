@@ -29,7 +29,7 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { archButton, type Choice, sideNote, textInput } from '../controls.ts';
 import { archRoomName } from '../names.ts';
-import { archThickness } from '../plan/tools.ts';
+import { archHoldRooms, archThickness } from '../plan/tools.ts';
 import { keyed } from '../refill.ts';
 import { type ArchSheetState, archLevel, archSave, archSelected, archSet } from '../sheet-state.ts';
 import { archFmtArea, archFmtStep } from '../show.ts';
@@ -92,7 +92,11 @@ const turnField = (sheet: ArchSheetState, thing: Item | Stair) =>
   );
 
 function wallProps(sheet: ArchSheetState, wall: Wall): HTMLElement[] {
-  const stretch = (length: number) => archStretch(sheet.m.levels, wall, length);
+  const stretch = (length: number) => {
+    const holdRooms = archHoldRooms(sheet);
+    archStretch(sheet.m.levels, wall, length);
+    holdRooms();
+  };
   return [
     panelTitle('arch.prop.wall'),
     numberField(sheet, 'arch.prop.length', archLen(wall), WALL_LENGTH, stretch, lengthLook(sheet.show)),

@@ -11,6 +11,7 @@ import { type Drag, dragOf } from './drags.ts';
 import {
   archDraftClick,
   archDraftEnd,
+  archHoldRooms,
   archPlaceItem,
   archPlaceOpening,
   archPlaceStair,
@@ -52,6 +53,7 @@ function pan({ sheet }: Plan, press: PointerEvent, room?: string): Gesture {
 }
 
 function dragging(plan: Plan, press: PointerEvent, drag: Drag): Gesture {
+  const holdRooms = archHoldRooms(plan.sheet);
   let isMoved = false;
   return {
     edits: true,
@@ -64,6 +66,7 @@ function dragging(plan: Plan, press: PointerEvent, drag: Drag): Gesture {
       if (!isMoved) return;
       if (event.type === 'pointerup') drag(archAt(plan, event));
       plan.sheet.m.levels.forEach(archDropFlatWalls);
+      holdRooms();
       archSave(plan.sheet);
     },
   };

@@ -20,6 +20,7 @@ import { archRoomCorners, archTapeCorners, archWithSteps } from '../../../shared
 import { archAddRoom, archDivideRooms } from '../../../shared/house/room-floors.ts';
 import { archFloorFor } from '../../../shared/house/site.ts';
 import { archNewStair } from '../../../shared/house/stairs.ts';
+import { archHasFreeEnd } from '../../../shared/house/stretch-partition.ts';
 import { t } from '../../base/i18n.ts';
 import { archRoomName } from '../names.ts';
 import {
@@ -28,6 +29,7 @@ import {
   archOpenLevel,
   archSave,
   archScale,
+  archSelected,
   archTell,
   archWallsUnder,
   type Tool,
@@ -111,6 +113,22 @@ export function archDraftClick(sheet: ArchSheetState, p: Pt, event: MouseEvent):
   const walls = archAddWall(level, { a: last, b: corner, t: sheet.wallT, ext: sheet.wallExt });
   archDivideRooms(level, walls, archRoomName);
   if (!archSave(sheet) || isClosed) archDraftEnd(sheet);
+}
+
+/** A partition that reaches the next wall at last parts the room there, as one that is drawn so. The answer looks whether it does. */
+export function archHoldRooms(sheet: ArchSheetState): () => void {
+  const partition = () =>
+    archSelected(
+      sheet,
+      'wall',
+      archLevel(sheet).walls.filter(({ ext }) => !ext),
+    );
+  const isFree = (wall = partition()) => !!wall && archHasFreeEnd(archLevel(sheet), wall);
+  const wasFree = isFree();
+  return () => {
+    const wall = partition();
+    if (wall && wasFree && !isFree(wall)) archDivideRooms(archLevel(sheet), [wall], archRoomName);
+  };
 }
 
 export function archPlaceOpening(sheet: ArchSheetState, kind: Opening['kind'], p: Pt): void {
