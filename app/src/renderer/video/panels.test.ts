@@ -972,7 +972,10 @@ test('each job of an agent is taken up once: it edits, fills the form, runs by i
   ];
   film.edit = newEdit('restyle');
   for (const prompt of ['Sea', 'Storm']) {
-    videoCheckJobs(host, [...listed, entry('dear', { kind: 'video', prompt })]);
+    videoCheckJobs(host, [
+      ...listed,
+      entry('dear', { kind: 'video', prompt, duration: 8, resolution: '1080p' }),
+    ]);
     await vi.waitFor(() => expect([videoJobMark.mock.calls.length, film.cut.jobs]).toEqual([4, []]));
   }
   expect(seen, 'what agents read of the film, before a job of it is called applied').toContain('new.mp4');
@@ -989,7 +992,7 @@ test('each job of an agent is taken up once: it edits, fills the form, runs by i
     { from: 'talk', song: 's.mp3', at: 5, talkLen: 3 },
     1,
   ]);
-  expect(textsOf('.job-text > div')).toEqual(['Storm']);
+  expect(textsOf('.job-text > div')).toEqual(['8 s · 1080p · Storm']);
   expect(film.edit.kind, 'the form that the person was filling in').toBe('restyle');
 });
 

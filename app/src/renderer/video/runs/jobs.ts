@@ -19,7 +19,7 @@ import { mediaAiCard, mediaCard } from '../../media-kit/cards.ts';
 import { mediaTakeJobs } from '../../media-kit/job-intake.ts';
 import { mediaJobNote } from '../../media-kit/job-notes.ts';
 import { projectBaseName } from '../../state/projects.ts';
-import { endTyping, videoAiApply, videoAiWrite } from '../../timeline/index.ts';
+import { endTyping, videoAiApply, videoAiWrite, vtlLenLabel } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
 import type { PriceCard, VideoHost } from '../video-state.ts';
 import { cutOffCard, videoAwaitLeft } from './render.ts';
@@ -146,6 +146,10 @@ function paintCards(host: VideoHost): void {
   for (const each of host.windows()) each.videoPaintMain();
 }
 
+/** A model may make the length that the agent wrote only in another resolution, and the person pays for what is made. */
+const sizeOf = (job: VideoJob): string =>
+  job.kind === 'video' ? `${vtlLenLabel(job.duration)} · ${job.resolution} · ` : '';
+
 function jobCard(host: VideoHost, entry: Entry): HTMLElement {
   const drop = () => {
     host.film.jobs = host.film.jobs.filter(({ path }) => path !== entry.path);
@@ -163,7 +167,7 @@ function jobCard(host: VideoHost, entry: Entry): HTMLElement {
   return mediaAiCard(
     title,
     entry,
-    entry.job ? videoJobLine(entry.job) : '',
+    entry.job ? sizeOf(entry.job) + videoJobLine(entry.job) : '',
     cancel,
     run,
     host.videoPaintMain,
