@@ -76,7 +76,7 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   if (text && atts.length === 0 && calls.answerOpenQuestion(col, text, input)) return;
 
   emptySent(input);
-  col.querySelector('.learn-chip')?.remove();
+  for (const chip of col.querySelectorAll('.learn-chip, .said-chip')) chip.remove();
   inst.attachments = [];
   inst.quotes = [];
   repaint(col);

@@ -80,18 +80,19 @@ async function retry(mic: Mic, samples: Float32Array): Promise<void> {
 
 /** Escape is pressed by mistake, too: what was said before can be brought back until a message is sent. */
 export async function offerSaid(mic: Mic, said: Promise<Heard>): Promise<void> {
-  const { col, visit, work } = mic;
+  const { col, visit } = mic;
   const { texts, failed } = await said;
-  if (texts.length + failed.length === 0 || mic.work !== work || visit?.left.aborted) return;
+  if (texts.length + failed.length === 0 || visit?.left.aborted) return;
   const bringBack = () => {
     if (mic.phase !== 'idle') return;
     focusInput(pressedAt(chip).closest('.composer-row'));
+    chip.remove();
     insert(mic, texts);
     if (failed.length > 0) void retry(mic, joinSamples(failed));
   };
-  const chip = button('linkbtn learn-chip revert-chip', bringBack, t('voice.bringBack'));
+  const chip = button('linkbtn said-chip', bringBack, t('voice.bringBack'));
   visit?.left.addEventListener('abort', () => chip.remove());
-  col.querySelector('.revert-chip')?.remove();
+  col.querySelector('.said-chip')?.remove();
   col.querySelector('.composer-row')?.append(chip);
 }
 

@@ -244,18 +244,24 @@ test('after Escape one press brings back all that was said, also what no engine 
   for (const _phrase of ['heard', 'at the engine', 'waiting']) speak();
   await pass(3000);
   own.key('Escape');
+  // Whoever doesn't see it at once and speaks on finds it still there.
+  await own.press('.mic');
   await pass(3000);
   expect([own.input.value, sundrel.transcribe.mock.calls.length]).toEqual(['Typed.', 2]);
-  await own.press('.revert-chip');
+  speak();
+  await own.press('.mic');
+  await pass(3000);
+  expect(own.input.value).toBe('Typed. three');
+  await own.press('.said-chip');
   await pass(2000);
-  expect([own.input.value, own.find('.revert-chip')]).toEqual(['Typed. one two three', null]);
+  expect([own.input.value, own.find('.said-chip')]).toEqual(['Typed. three one two hello, world', null]);
 
   // Nothing was said.
   await own.press('.mic');
   speak(0, false);
   own.key('Escape');
   await pass();
-  expect(own.find('.revert-chip')).toBeNull();
+  expect(own.find('.said-chip')).toBeNull();
 });
 
 test.each<[string, (own: Window) => unknown]>([
