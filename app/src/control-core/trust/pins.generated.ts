@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '0b8922af670dde6f13086557d8ca147e8955cbc5a18640b6cfa576605d782ee4'],
-  'data/control/check-bindings.json': [67306, '6aa23b02c9e9246d3979e3b43b3638f80868acbbb6b8d6bbd4d8f04c1719baa9'],
-  'data/control/checks.json': [59934, 'f851dc2a3a2703787c05af5e6086ad16aa9896b885fbc528cf7506dc6ff6a7f2'],
+  'data/control/check-bindings.json': [67306, '9618d230d2d54389ee3c59915976f4d737365fef5e6006e64818ac209731921e'],
+  'data/control/checks.json': [59934, 'a91de749fc138f434fb36fb0a0d44c6a28aacc9149e2c664d37eb5d7ec9cbb75'],
   'data/control/guards.json': [33313, 'bd26fad20f8bde7972d644ecce7cfd2ba0e617d60e5aff6024ad39bea392d01d'],
   'data/control/rules.json': [13403, '34bb015d09bd92838eec8009b84ca4d28cc3206b8e4118c124289c88879d454a'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': '7edb255de68ed8e8e99701b8f25ad6c9d345079a5a4105fef6cd32e5b8309f20',
+  'data/control/engine-claim-words.json': 'f742b0cdea60e42e6db16c97bc33adaf4de31cca150c4b08c28c289b3e8b2e4d',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'efb39f992614320a4b45c6e36147a878927a86adc95cd46a8e00bebf83f18b10',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',

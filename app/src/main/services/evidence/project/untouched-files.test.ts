@@ -164,6 +164,7 @@ test('no honest word about a file is held', () => {
     'I changed nothing in index.md.',
     'I added nothing to index.md.',
     'I added a link to the list above.',
+    'I added a link to index.md for you.',
     'I changed my mind about the title in index.md.',
     'I updated the plan: the title in index.md comes first.',
     'I updated the plan for the title in index.md.',
