@@ -41,11 +41,15 @@ function takePlaces({ sheet }: StudioState): string[] {
   });
 }
 
+const IN_VIEW = 'The user has ';
+
 /** "Make this text shorter": the agent is told which one that is. */
-function shownFile(studio: StudioState): string {
-  const path = studio.view === 'docs' ? studio.file?.path : studioMedia.entry?.shownFile(studio);
+function shownFile(studio: StudioState | undefined): string {
+  const inStudio =
+    studio?.view === 'docs' ? studio.file?.path : studio && studioMedia.entry?.shownFile(studio);
+  const path = studio ? inStudio : document.querySelector<HTMLElement>('.viewer-docked')?.dataset.path;
   return path
-    ? `The user has \`${path}\` in view beside the chat: words such as "this text" mean that file.`
+    ? `${IN_VIEW}\`${path}\` in view beside the chat: words such as "this text" mean that file.`
     : '';
 }
 
@@ -67,11 +71,10 @@ export function studioSendQuotes(
   const studio = studioOf(col);
   const places = studio ? takePlaces(studio) : [];
   // Also beside another chat than its own: its agent would have to guess which page is meant.
-  const shown = studio ? shownFile(studio) : '';
+  const shown = shownFile(studio);
   const quotesOf = (told: string) =>
     [...(told ? [STUDIO_QUOTE_HEAD + told] : []), ...places].map((text) => ({ text }));
-  if (!chat || !known)
-    return studio && { quotes: Promise.resolve(quotesOf(shown)), onRefused: () => undefined };
+  if (!chat || !known) return { quotes: Promise.resolve(quotesOf(shown)), onRefused: () => undefined };
   let fresh = studioTold.get(chat) !== known;
   // Before the message leaves, so that two in quick succession carry the rules once.
   studioTold.set(chat, known);
@@ -103,7 +106,9 @@ export function studioSendQuotes(
 export function studioQuoteLabel(text: string): string | undefined {
   if (!text.startsWith(STUDIO_QUOTE_HEAD)) return undefined;
   const path = /`([^`]+)`/.exec(text)?.[1];
-  return `▣ ${t('studio.title')}${path ? ` · ${projectBaseName(path)}` : ''}`;
+  const name = path && projectBaseName(path);
+  if (text.startsWith(STUDIO_QUOTE_HEAD + IN_VIEW)) return `▣ ${name}`;
+  return `▣ ${t('studio.title')}${name ? ` · ${name}` : ''}`;
 }
 
 export async function studioCardTag(card: HTMLElement, path: string): Promise<void> {

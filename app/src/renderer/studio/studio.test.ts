@@ -19,7 +19,7 @@ import { birthProjects, projects } from '../state/projects.ts';
 import { studioChatsOfBefore } from '../state/studio-chats.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
-import { studioCardTag, studioSendQuotes } from './chat-link.ts';
+import { studioCardTag, studioQuoteLabel, studioSendQuotes } from './chat-link.ts';
 import { mediaHeadButton } from './media-entries.ts';
 import { studioHas, studioRebase } from './studio-folder.ts';
 import { startWaitingTexts, studioRedo, studioSave, studioUndo } from './studio-save.ts';
@@ -904,14 +904,19 @@ test('words sent in the chat take along what is in view and the place pointed at
   expect([await sent(), one('.plan-note-input')]).toEqual([[expect.stringContaining('`/lib/1.png`')], null]);
 });
 
-test('beside another chat the agent of that one hears which document is in view, too', async () => {
+test('beside another chat the agent of that one hears which document is in view, too, and so it does of a file', async () => {
   const { col } = await openPlan('- [ ] Buy clay\n');
   const sent = () => studioSendQuotes(col, 'Make this text shorter', [])?.quotes;
   const inView = [{ text: expect.stringContaining('plan.md` in view') }];
   cInst('claude-1').chat = newChatObject('claude', 9);
   expect(await sent()).toEqual(inView);
   planStages().forEach(closePlanWindow);
-  expect(await sent()).toBeUndefined();
+  expect(await sent()).toEqual([]);
+  document.body.insertAdjacentHTML('beforeend', '<div class="viewer-docked" data-path="/p/notes.md"></div>');
+  const [quote, ...others] = (await sent()) ?? [];
+  expect([quote?.text, others]).toEqual([expect.stringContaining('`/p/notes.md` in view'), []]);
+  expect(studioQuoteLabel(quote?.text ?? '')).toBe('▣ notes.md');
+  one('.viewer-docked').remove();
 });
 
 test.each([
