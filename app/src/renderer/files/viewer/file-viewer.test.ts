@@ -242,6 +242,9 @@ test('a viewer follows its own folder only; one at most is docked, and Escape cl
 
   await press('files.dock');
   expect([...document.querySelectorAll('.viewer-docked')]).toEqual([last('.file-viewer')]);
+  // It covers no chat.
+  expect(first.matches('.is-win-min')).toBe(true);
+  first.querySelector<HTMLElement>('.win-dot-min')?.click();
   first.dispatchEvent(new Event('pointerdown'));
   pressEscape();
   expect([first.isConnected, last('#app').className]).toEqual([false, 'has-docked-viewer']);

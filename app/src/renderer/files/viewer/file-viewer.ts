@@ -24,7 +24,8 @@ const STAIR_STEP = 26;
 
 interface Viewer {
   readonly win: HTMLElement;
-  setDocked(isDocked: boolean): void;
+  /** For another file that goes beside the chat: there it would cover what is written. */
+  giveWay(): void;
   close(): Promise<void>;
 }
 
@@ -76,10 +77,10 @@ export async function openFileViewer(
     firstPress(() => setDocked(!win.matches('.viewer-docked'))),
     t('files.dock'),
   );
-  const viewer: Viewer = { win, setDocked, close };
+  const viewer: Viewer = { win, giveWay, close };
 
   function setDocked(isDocked: boolean): void {
-    if (isDocked) for (const other of viewers) other.setDocked(false);
+    if (isDocked) for (const other of viewers) other.giveWay();
     if (isDocked) win.classList.remove('is-full');
     if (isDocked) frame.bringHome();
     win.classList.toggle('viewer-docked', isDocked);
@@ -94,6 +95,10 @@ export async function openFileViewer(
     frame.bringHome();
     setDocked(false);
     winSetMin(win, !win.matches('.is-win-min'));
+  }
+
+  function giveWay(): void {
+    if (win.matches('.viewer-docked')) toggleMin();
   }
 
   function toggleFull(): void {
