@@ -42,7 +42,7 @@ export function setArchived(agent: string, chat: Chat, isArchived: boolean): voi
 
 export async function exportChatFile(agent: string, chat: Chat): Promise<void> {
   if (!(await isWholeChat(agent, chat))) return flashStatus(t('export.fail'));
-  const messages = saidIn(chat.messages).map(({ role, text, attachments = [] }) => {
+  const messages = saidIn(chat.messages, true).map(({ role, text, attachments = [] }) => {
     const names = attachments.map(({ name }) => name).join(', ');
     return { role, text: [names && t('export.files', { names }), textOf(text)].filter(Boolean).join('\n\n') };
   });

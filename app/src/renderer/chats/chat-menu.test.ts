@@ -62,6 +62,7 @@ test('the file of a chat holds what the person answered on a card, and the names
     note('In which colour?\n\n→ Blue'),
     // After a crash the question is not known any more.
     note('→ Dark'),
+    note(`Your words\n[1] A report\n\nproposalHash: ${'0a'.repeat(32)}\n\n→ Accept`),
   ];
   const text = 'I draw the chart.\n\nIt is gone.\n\nAll is dark blue.';
   const bold = { items: [note('It is big.'), note('Smaller', true)], from: 14 };
@@ -79,6 +80,8 @@ test('the file of a chat holds what the person answered on a card, and the names
     'user: Blue',
     'bot: ',
     'user: Dark',
+    'bot: Intent and task',
+    'user: Accept',
     'bot: All is dark blue.',
     'bot: It is **big**.',
     'user: Smaller',
