@@ -63,6 +63,16 @@ test.each([
   );
 });
 
+test('the floor above a half-turn stair has one opening in the section, up to a wall that is near', () => {
+  const house = starter();
+  archStackLevel(house, String);
+  const stair = { id: 's1', kind: 'u', x: 8500, y: 6250, w: 1000, l: 3520, l2: 3520, rot: 0 } as const;
+  house.levels[0].stairs.push(stair);
+  const section = archElevSection(house, archElevFrame(house), lettering);
+  const slabs = looking(section, 'el-cut is-concrete').filter(({ y }) => y === -3000);
+  expect(slabs.map(({ width }) => width)).toEqual([14_000 - 6250 - 2100]);
+});
+
 test('the section cuts around openings, and founds only bearing walls', () => {
   const house = starter();
   Object.assign(house.levels[0].openings[0] ?? {}, { at: 5000 });

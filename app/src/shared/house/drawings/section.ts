@@ -1,6 +1,18 @@
 // The section runs across the ridge, through the middle of the house.
 import { archBears } from '../estimate/measure.ts';
-import { archAlong, archBox, archDir, archLen, boxAround, dot, moved, openingsOf } from '../geometry.ts';
+import { archFloorOpenings } from '../floor-openings.ts';
+import {
+  archAlong,
+  archBox,
+  archDir,
+  archLen,
+  archSides,
+  boxAround,
+  dot,
+  minus,
+  moved,
+  openingsOf,
+} from '../geometry.ts';
 import { archIndoors, archIsIn } from '../indoors.ts';
 import { archFirstLevel, archTopLevel } from '../layouts.ts';
 import type { HouseModel, Level, Pt, Wall } from '../model.ts';
@@ -109,6 +121,19 @@ function footing({ foundation }: HouseModel, u: number, ground: number): Figure[
   ];
 }
 
+/** A narrower piece of slab, as between a stair and the wall beside it, nobody builds. It is measured from the wall's axis. */
+const LEAST_SLAB = 350;
+
+/** Where the plane meets the openings in the floor above a level. */
+const openingsCut = ({ levels }: HouseModel, level: Level, f: Pt, { r, depth }: Sight): Pt[] =>
+  archFloorOpenings(levels, levels.indexOf(level) + 1).flatMap((opening) => {
+    const met = archSides(opening).flatMap(({ a, b }) => {
+      const [from, to] = [dot(a, f) - depth, dot(b, f) - depth];
+      return from > 0 === to > 0 ? [] : [dot(moved(a, minus(b, a), from / (from - to)), r)];
+    });
+    return met.length > 0 ? [[Math.min(...met), Math.max(...met)] as Pt] : [];
+  });
+
 /** A slab is open over the stairs. */
 const without = (span: Pt, holes: readonly Pt[]): Pt[] =>
   holes.reduce<Pt[]>(
@@ -118,7 +143,7 @@ const without = (span: Pt, holes: readonly Pt[]): Pt[] =>
           [a, Math.min(b, from)],
           [Math.max(a, to), b],
         ])
-        .filter(([a, b]) => b - a > 1),
+        .filter(([a, b]) => b - a > LEAST_SLAB),
     [span],
   );
 
@@ -127,12 +152,7 @@ function cut(house: HouseModel, { level, z0, z1 }: Storey, f: Pt, sight: Sight):
   const top = level === archTopLevel(house) ? z1 + ARCH_SLAB : z1;
   const steps = stepsOf({ level, z0, z1 }, f, sight.r).filter((step) => isMet(step, sight.depth));
   const slabs = indoors(level, f, sight)
-    .flatMap((span) =>
-      without(
-        span,
-        steps.map(({ u }) => u),
-      ),
-    )
+    .flatMap((span) => without(span, openingsCut(house, level, f, sight)))
     .map((span) => panel('el-cut is-concrete', ...span, top - ARCH_SLAB, top));
   const walls = level.walls.flatMap((wall) => {
     const met = crossing(wall, f, sight);
