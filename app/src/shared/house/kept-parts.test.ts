@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { through } from './drawings/figure.ts';
 import { archArea, archLen } from './geometry.ts';
 import { archParts } from './indoors.ts';
+import type { Wall } from './model.ts';
 import { archStretch } from './stretch.ts';
 import { houseOf, onGround, wallIn, wallsAround } from './testing/houses.ts';
 
@@ -55,3 +56,20 @@ test.each([
     if (id !== 'w1') expect(onGround(level)).toEqual(door);
   },
 );
+
+test('a porch gets the length that is typed for it, and the house keeps its own, also with a garage beyond it', () => {
+  const { levels } = withGarage();
+  const porch = [
+    through(4000, 8000, 4000, 9500),
+    through(4000, 9500, 7000, 9500),
+    through(7000, 9500, 7000, 8000),
+  ];
+  levels[0].walls.push(...porch.map(([a, b], n) => ({ id: `p${n + 1}`, a, b, t: 250, ext: true }) as Wall));
+  const places = () => levels[0].walls.map(({ id, a, b }) => ({ id, ends: String([a, b]) }));
+  const before = places();
+  archStretch(levels, wallIn(levels[0], 'p2'), 2000);
+  expect(places().filter(({ ends }, at) => ends !== before[at]?.ends)).toEqual([
+    { id: 'p2', ends: '4000,9500,6000,9500' },
+    { id: 'p3', ends: '6000,9500,6000,8000' },
+  ]);
+});

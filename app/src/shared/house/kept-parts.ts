@@ -22,14 +22,18 @@ export interface KeptParts {
 
 /**
  * The parts that keep their size when a wall of another one gets a new length, and all that `isBeyond` its end moves. What
- * lies beyond as a whole goes along.
+ * lies beyond as a whole goes along, unless it is built on to one that stays.
  */
 export function archKeptParts(level: Level, wall: Wall, isBeyond: (p: Pt) => boolean): KeptParts {
   const outer = level.walls.filter((own) => own.ext && archLen(own) >= 1);
   const isWhole = (part: Pt[][]) =>
     outer.every((own) => !isBeside(own, part) || (isBeyond(own.a) && isBeyond(own.b)));
   const parts = archParts(outer);
-  const kept = parts.filter((part) => !isBeside(wall, part) && !isWhole(part));
+  const others = parts.filter((part) => !isBeside(wall, part));
+  const staying = others.filter((part) => !isWhole(part));
+  const isAtStaying = (part: Pt[][]) =>
+    outer.some((own) => isBeside(own, part) && staying.some((other) => isBeside(own, other)));
+  const kept = others.filter((part) => staying.includes(part) || isAtStaying(part));
   const has = (p: Pt) => kept.some((part) => archIsIn(part, p));
   return {
     has,

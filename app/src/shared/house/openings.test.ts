@@ -73,6 +73,19 @@ test('windows that a shorter wall or a hand brings together stand side by side, 
   expect(places()).toEqual([2600, 3900, 5200]);
 });
 
+test('windows stand side by side where the room between them is gone', () => {
+  const walls = [
+    ...wallsAround(through(0, 0, 10_000, 0, 10_000, 8000, 0, 8000)),
+    { id: 'p1', a: [0, 3000], b: [10_000, 3000], t: 120 },
+    { id: 'p2', a: [5000, 0], b: [5000, 3000], t: 120 },
+  ];
+  const openings = [4400, 6500].map((at, n) => ({ id: `o${n}`, wall: 'w4', kind: 'window', at, w: 1200 }));
+  const { levels } = houseOf({ levels: [{ walls, openings }] });
+  archStretch(levels, wallIn(levels[0], 'p2'), 1000);
+  const [one, other] = levels[0].openings.map(({ at }) => at) as Pt;
+  expect(Math.abs(one - other)).toBeGreaterThanOrEqual(1200);
+});
+
 test('openings get narrower in a wall that is too short for them, and are as before when it is long again', () => {
   const walls = wallsAround(through(0, 0, 10_000, 0, 10_000, 8000, 0, 8000));
   const openings = [1500, 5000].map((at, n) => ({ id: `o${n}`, wall: 'w1', kind: 'window', at, w: 1500 }));

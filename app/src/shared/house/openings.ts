@@ -116,12 +116,15 @@ export function archSettle(level: Level, wall: Wall): void {
   const atHeight = (height: number) => row.filter(({ sill, h }) => sill <= height && height < sill + h);
   const needed = row.map(({ sill }) => sum(atHeight(sill), ({ w }) => w + PIER) - PIER);
   const share = Math.min(1, (to - from) / Math.max(1, ...needed));
-  const isWithin = ({ at, w }: Opening) => at - w / 2 >= from && at + w / 2 <= to;
-  if (share === 1 && row.every(isWithin)) return;
+  const beside = (opening: Opening, others: Opening[]) => others.filter((other) => isBeside(opening, other));
+  const isFree = (own: Opening, index: number) =>
+    own.at - own.w / 2 >= from &&
+    own.at + own.w / 2 <= to &&
+    beside(own, row.slice(index + 1)).every((other) => other.at - own.at >= (own.w + other.w) / 2);
+  if (share === 1 && row.every(isFree)) return;
   for (const opening of share < 1 ? row : [])
     opening.w = Math.max(NARROWEST_LEFT, Math.floor((opening.w * share) / 10) * 10);
   const gapTo = (one: Opening, other: Opening) => (one.w + other.w) / 2 + Math.floor(PIER * share);
-  const beside = (opening: Opening, others: Opening[]) => others.filter((other) => isBeside(opening, other));
   for (const [index, own] of [...row.entries()].reverse()) {
     const next = beside(own, row.slice(index + 1)).map((other) => other.at - gapTo(own, other));
     own.at = Math.min(own.at, to - own.w / 2, ...next);
