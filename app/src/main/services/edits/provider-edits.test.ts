@@ -458,25 +458,34 @@ test('a file that was changed after a crash stays so, and is free again once the
   });
 });
 
+const MIX = { 'a.md': 'ONE', 'b.md': 'two' };
+/** At which of its writes a batch has changed the first file. */
+let halfway = 1;
+
 test.each([
-  ['stays where the person went on in another file', 'later.md', { 'a.md': 'ONE', 'b.md': 'two' }],
-  ['stays where git has been at work since', '.git/logs/HEAD', { 'a.md': 'ONE', 'b.md': 'two' }],
+  ['stays where the person went on in another file', 'later.md', MIX],
+  ['stays where git has been at work since', '.git/logs/HEAD', MIX],
   ['is undone though something was installed since', 'node_modules/later.js', OLD],
-])('a change that a crash left half done %s', async (_name, place, left) => {
+  ['is undone on a stick that numbers its files anew', '', OLD],
+])('a change that a crash left half done %s', async (_name, later, left) => {
   const script = await buildChild(import.meta.dirname, 'testing/killed-batch-child.ts');
   const read = ({ at }: ReturnType<typeof project>) =>
     Object.fromEntries(Object.keys(OLD).map((name) => [name, readFileSync(at(name), 'utf8')]));
   let cut = project();
-  for (let killAt = 1; read(cut)['a.md'] === 'one'; killAt += 1) {
+  for (; read(cut)['a.md'] === 'one'; halfway += 1) {
     cut = project();
-    spawnSync(process.execPath, [script, cut.home, String(killAt)]);
+    spawnSync(process.execPath, [script, cut.home, String(halfway)]);
   }
+  halfway -= 1;
   const { edits, at, backups } = cut;
-  const [id = ''] = namesIn(join(backups, 'transactions'));
+  const record = join(backups, 'transactions', namesIn(join(backups, 'transactions'))[0] ?? '', 'state.json');
+  if (!later) writeFileSync(record, readFileSync(record, 'utf8').replaceAll(/"inode":"\d+"/g, '"inode":"7"'));
   const anHourAgo = Date.now() / 1000 - 3600;
-  utimesSync(join(backups, 'transactions', id, 'state.json'), anHourAgo, anHourAgo);
-  mkdirSync(dirname(at(place)), { recursive: true });
-  writeFileSync(at(place), '');
+  for (const file of [record, ...namesIn(at('')).map(at)]) utimesSync(file, anHourAgo, anHourAgo);
+  if (later) {
+    mkdirSync(dirname(at(later)), { recursive: true });
+    writeFileSync(at(later), '');
+  }
   expect(await edits.settleInterrupted()).toHaveLength(left === OLD ? 1 : 0);
   expect(read(cut)).toEqual(left);
 });

@@ -33,11 +33,20 @@ export interface Receipt extends Mark {
   readonly temporaryPath?: string;
 }
 
-/** Not the device: after a power cut the system may number its disks anew. */
-const MARK_FIELDS = ['inode', 'mode', 'contentHash'] as const;
-
+/** Not by the device: after a power cut the system may number its disks anew. */
 export const isSame = (one: Mark | null, other: Mark | null): boolean =>
-  one && other ? MARK_FIELDS.every((field) => one[field] === other[field]) : one === other;
+  one && other
+    ? one.mode === other.mode &&
+      one.contentHash === other.contentHash &&
+      (one.inode === other.inode || [one, other].some(({ inode }) => inode === ANY_INODE))
+    : one === other;
+
+/** Of a file that its text and rights alone tell. */
+const ANY_INODE = '';
+
+/** For a stick or a share, which may number all its files anew when it comes back. */
+export const withAnyInode = <Known extends Mark>(mark: Known | null): Known | null =>
+  mark && { ...mark, inode: ANY_INODE };
 
 const markOf = (stat: BigIntStats) => ({
   device: String(stat.dev),

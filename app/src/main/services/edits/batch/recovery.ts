@@ -6,10 +6,12 @@ import { codeOf } from '../../../../shared/errors.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { warn } from '../../../core/log.ts';
 import { isFolder } from '../../../core/look-up.ts';
+import { lstatSync } from '../../../core/safe/patient-fs.ts';
 import { fail } from '../../../core/task-values.ts';
 import { isAllowedPath } from '../../files/index.ts';
 import {
   type ActionIdentity,
+  type BatchEntry,
   type BatchIdentity,
   type CanWrite,
   type EditBatchRecord,
@@ -23,7 +25,7 @@ import {
   transactionsDir,
   writeState,
 } from './batch-record.ts';
-import { isSame, snapshot } from './observe.ts';
+import { isSame, snapshot, withAnyInode } from './observe.ts';
 import { CONFLICT, clearOwnedTemporary, rollback } from './rollback.ts';
 import { isWorkedSince } from './worked-since.ts';
 
@@ -92,16 +94,17 @@ function isInReach({ entries }: EditBatchRecord): boolean {
  * Answers whether files were put back. Where somebody has worked in the project since, they may have built on what they
  * found there: the person decides.
  */
-async function settle(backupDir: string, record: EditBatchRecord): Promise<boolean> {
+async function settle(backupDir: string, found: EditBatchRecord): Promise<boolean> {
+  const record = isNumberedAnew(found) ? { ...found, entries: found.entries.map(byText) } : found;
   let landed = 0;
   let old = 0;
   for (const { path, kind, before, prepared } of record.entries) {
     await breathe();
     // A power cut may have left it as a second name of a new file.
     if (kind !== 'DIRECTORY') clearOwnedTemporary(path, prepared);
-    const found = prepared && snapshot(path, kind);
-    if (prepared && isSame(found, prepared)) landed += 1;
-    else if (!prepared || isSame(found, before)) old += 1;
+    const there = prepared && snapshot(path, kind);
+    if (prepared && isSame(there, prepared)) landed += 1;
+    else if (!prepared || isSame(there, before)) old += 1;
   }
   const { length } = record.entries;
   if (landed === length && record.status === 'COMMITTING') {
@@ -114,6 +117,20 @@ async function settle(backupDir: string, record: EditBatchRecord): Promise<boole
   await rollback(backupDir, record, () => true, true);
   return landed > 0 || wasBegun;
 }
+
+/** Whether the disk knows none of the files by the number that it had. */
+const isNumberedAnew = ({ entries }: EditBatchRecord): boolean =>
+  entries.every(({ path, before, prepared, restored }) => {
+    const inode = lstatSync(path, { bigint: true, throwIfNoEntry: false })?.ino;
+    return [before, prepared, restored].every((mark) => mark?.inode !== String(inode));
+  });
+
+const byText = (entry: BatchEntry): BatchEntry => ({
+  ...entry,
+  before: withAnyInode(entry.before),
+  prepared: withAnyInode(entry.prepared),
+  restored: withAnyInode(entry.restored),
+});
 
 /** The record was last written right before the files. */
 const isBuiltOn = (backupDir: string, record: EditBatchRecord): Promise<boolean> =>

@@ -9,7 +9,6 @@ const ENTRIES_MAX = 300_000;
 export async function isWorkedSince(time: number, changed: readonly string[]): Promise<boolean> {
   const end = time + ECHO_MS;
   if (Date.now() < end) return false;
-  const own = new Set(changed);
   const roots = enabledRoots().filter((root) =>
     changed.some((path) => path.startsWith(join(realRootOf(root), sep))),
   );
@@ -17,8 +16,7 @@ export async function isWorkedSince(time: number, changed: readonly string[]): P
   for await (const { root, folder, files, disk } of walkProjects(roots, isSkippedName, budget)) {
     // Git notes each commit, checkout and pull there.
     for (const name of folder === root ? ['.git/logs/HEAD', ...files] : files) {
-      const path = join(folder, name);
-      const stat = own.has(path) ? undefined : await disk.lstat(path).catch(() => undefined);
+      const stat = await disk.lstat(join(folder, name)).catch(() => undefined);
       if (stat && stat.mtimeMs > end) return true;
     }
   }
