@@ -34,13 +34,14 @@ import { type ArchSheetState, archLevel } from '../sheet-state.ts';
 import { type ArchShow, archFmtLen } from '../show.ts';
 import { fixed, type Part } from '../svg.ts';
 import { TEXT } from './grid-figures.ts';
+import { halfOutdoors, halved } from './half-outdoors.ts';
 import { BEYOND_ROW, LENGTH_OFF, type OuterPlace, outerPlaces } from './outer-sizes.ts';
 import { archFoundationDraw, archUtilsDraw } from './site-figures.ts';
 import { lengthPlace, roomWords, swingOf, thingsOn } from './word-places.ts';
 
 export type PlanScene = Pick<ArchSheetState, 'm' | 'lv' | 'sel' | 'show' | 'stage'> & {
   /** The sizes of an outer wall's openings, which paper shows between the wall and its length. */
-  readonly openingRow?: (wall: Wall, place: OuterPlace) => Figure;
+  readonly openingRow?: (level: Level, wall: Wall, place: OuterPlace) => Figure;
   /** At the scale of a site plan there is no room for words inside the house. */
   readonly isSite?: boolean;
   /** Where paper has other marks around the house. */
@@ -91,11 +92,12 @@ interface Place {
   /** From the wall's face, and how much farther it had to give way, in sizes of a label. */
   readonly off: number;
   readonly pushed: number;
+  readonly isOuter: boolean;
 }
 
 /** The length, upright; an outer wall's stands in a dimension line with the draughtsman's slashes. */
 function wallLength(wall: Wall, place: Place, show: ArchShow, fs: number): Figure {
-  const { side, off: usual, pushed } = place;
+  const { side, off: usual, pushed, isOuter } = place;
   const length = archLen(wall);
   const u = archDir(wall);
   const n = archNormal(wall);
@@ -103,7 +105,7 @@ function wallLength(wall: Wall, place: Place, show: ArchShow, fs: number): Figur
     moved(archAlong(wall, s), n, side * (wall.t / 2 + (usual + pushed + off) * fs));
   const text = archFmtLen(show, length);
   const gap = (0.3 * text.length + 0.3) * fs;
-  const hasLine = wall.ext && length / 2 > gap;
+  const hasLine = isOuter && length / 2 > gap;
   // Without its lines a text that stands apart would belong to nothing.
   const figures = hasLine || pushed <= 0 ? [labelAlong(text, at(place.at), 0.9 * fs, u)] : [];
   if (hasLine) {
@@ -121,7 +123,7 @@ function wallLength(wall: Wall, place: Place, show: ArchShow, fs: number): Figur
       lines([slash(0), slash(length)], 'heavy'),
     );
   }
-  return group(wall.ext ? 'fp-dim is-outer' : 'fp-dim', figures);
+  return group(isOuter ? 'fp-dim is-outer' : 'fp-dim', figures);
 }
 
 function archDrawOpening(opening: Opening, wall: Wall): Figure {
@@ -159,6 +161,9 @@ export const archWallsBelow = ({ walls }: Level): Figure =>
 export const archPlotBelow = ({ items, rooms }: Level): Figure =>
   group('fp-below fp-aid', items.filter((item) => isOfPlot(item, rooms)).map(archSymbol));
 
+const outerLast = (walls: readonly Wall[]): Wall[] =>
+  walls.filter(archLen).sort((one, other) => Number(one.ext) - Number(other.ext));
+
 /** Bottom to top. `below` is what shows of the level below; it lies over the floors, which would hide it. */
 export function levelParts(scene: PlanScene, k: number, below: readonly Part[]): Part[] {
   const { m, lv, sel, show, stage, openingRow, isSite, marks = [] } = scene;
@@ -174,17 +179,18 @@ export function levelParts(scene: PlanScene, k: number, below: readonly Part[]):
   const items = level.items.filter(
     ({ id, kind }) => show.items || archKindOf(kind)?.group === stage || isSelected('item', id),
   );
-  const walls = level.walls.filter(archLen).sort((one, other) => Number(one.ext) - Number(other.ext));
+  const walls = outerLast(level.walls);
   const things = thingsOn(level, items, m.levels[lv - 1]);
   const wordsOf = (room: Room, taken: readonly Box[]) =>
     roomWords(room, show, fs, [...things, ...taken], Boolean(openingRow));
   const boxesOf = (words: readonly ReturnType<typeof roomWords>[]) =>
     words.flatMap(({ box, isCramped }) => (isCramped ? [] : [box]));
   const usual = isSite ? [] : level.rooms.map((room) => wordsOf(room, []));
+  const sized = openingRow ? halved(level) : level;
   const hasRow = (wall: Wall) =>
-    Boolean(openingRow) && openingsOf(level, wall).length + archJoints(level, wall).length > 0;
-  const taken = { things, words: [...boxesOf(usual), ...marks] };
-  const outer = show.dims && frame ? outerPlaces(level, frame, fs, taken, hasRow) : undefined;
+    Boolean(openingRow) && openingsOf(sized, wall).length + archJoints(sized, wall).length > 0;
+  const taken = { things, words: [...boxesOf(usual), ...marks], halves: halfOutdoors(sized) };
+  const outer = show.dims && frame ? outerPlaces(sized, frame, fs, taken, hasRow) : undefined;
   const indoors = [...(outer?.values() ?? [])].flatMap((place) => place.indoors ?? []);
   const words = usual.map((own, index) => {
     const room = level.rooms[index];
@@ -192,18 +198,18 @@ export function levelParts(scene: PlanScene, k: number, below: readonly Part[]):
   });
   // Each length keeps off those before it, too.
   const written = [...boxesOf(words), ...indoors];
-  const lengths = (outer ? walls : []).flatMap((wall): Part[] => {
+  const lengths = (outer ? outerLast(sized.walls) : []).flatMap((wall): Part[] => {
     const outdoors = outer?.get(wall);
-    const row = outdoors && hasRow(wall) && openingRow?.(wall, outdoors);
+    const row = outdoors && hasRow(wall) && openingRow?.(sized, wall, outdoors);
     const middle = archLen(wall) / 2;
     const inside =
-      outdoors || isSite ? undefined : lengthPlace(level, wall, frame as Box, fs, written, things);
+      outdoors || isSite ? undefined : lengthPlace(sized, wall, frame as Box, fs, written, things);
     if (inside) written.push(inside.box);
     const found = outdoors
       ? { side: outdoors.side, at: middle, off: row ? BEYOND_ROW : LENGTH_OFF, pushed: outdoors.off }
       : (inside ?? (isSelected('wall', wall.id) && { side: 1, at: middle }));
     if (!found) return [];
-    const place = { off: LENGTH_OFF, pushed: 0, ...found };
+    const place = { off: LENGTH_OFF, pushed: 0, isOuter: outdoors !== undefined, ...found };
     const length = part('wall', wall, [place, show.unit, fs], () => wallLength(wall, place, show, fs));
     return row ? [...fixed([row]), length] : [length];
   });

@@ -89,7 +89,16 @@ export function outerPlaces(
   level: Level,
   frame: Box,
   fs: number,
-  { things, words }: { readonly things: readonly Box[]; readonly words: readonly Box[] },
+  {
+    things,
+    words,
+    halves,
+  }: {
+    readonly things: readonly Box[];
+    readonly words: readonly Box[];
+    /** These walls lie partly indoors, and their lengths stand there, as those of partitions do. */
+    readonly halves?: { has(wall: Wall): boolean };
+  },
   hasRow: (wall: Wall) => boolean,
 ): Map<Wall, OuterPlace> {
   const places = new Map<Wall, OuterPlace>();
@@ -116,7 +125,7 @@ export function outerPlaces(
   const buildings = archBuildings(level.walls);
   const [onThings, onWords] = [shapesOf(things), shapesOf(words)];
   const outer = level.walls
-    .filter((wall) => wall.ext && archLen(wall) > 0)
+    .filter((wall) => wall.ext && archLen(wall) > 0 && !halves?.has(wall))
     .sort((one, other) => archLen(other) - archLen(one))
     .map((wall) => {
       const usual = usualOf(wall);

@@ -29,6 +29,7 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { archChoiceLabel, archRowTexts, archStageSum, archStageTitle, NO_FIGURE } from '../names.ts';
 import { TEXT } from '../plan/grid-figures.ts';
+import { halved } from '../plan/half-outdoors.ts';
 import { archStairVoids, levelParts, type PlanScene } from '../plan/level-figures.ts';
 import { archSiteDraw, archUtilsDraw } from '../plan/site-figures.ts';
 import {
@@ -155,7 +156,7 @@ function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string,
     show: { ...show, dims: true, items: true },
     isSite: withSite,
     marks: marks.map(({ box }) => box),
-    ...(!withSite && own && { openingRow: (wall, place) => openingRow(own, wall, place, show, fs) }),
+    ...(!withSite && own && { openingRow: (level, wall, place) => openingRow(level, wall, place, show, fs) }),
   };
   const house = levelParts(scene, k, fixed(below ? [archStairVoids(below)] : [])).map(([, make]) => make());
   const figures = withSite
@@ -165,7 +166,7 @@ function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string,
         ...['water', 'sewer'].flatMap((section) => archUtilsDraw(m, archFirstLevel(m), section, k)),
         ...plotSizes(m, show, fs),
       ]
-    : [...house, ...(own ? partitionSizes(own, show, fs) : []), ...marks.map((mark) => mark.drawn)];
+    : [...house, ...(own ? partitionSizes(halved(own), show, fs) : []), ...marks.map((mark) => mark.drawn)];
   const thick = [...new Set(own?.walls.map((wall) => wall.t))].sort((one, other) => other - one);
   const notes = [
     ...(thick.length > 0
