@@ -7,6 +7,7 @@ import { judges } from './testing/rows.ts';
 const fails = ran('test a', 'FAILED', targets('a'));
 const passes = ran('test a', 'SUCCEEDED', targets('a'));
 const fix = edited('fix a', 'SUCCEEDED', targets('a'));
+const badFix = edited('misfit a', 'FAILED', targets('a'));
 const elsewhere = edited('fix b', 'SUCCEEDED', targets('b'));
 const published = (afterSteps: number) => ({ publishedChanges: [{ afterSteps, ...targets('a') }] });
 const calls = (callsMade: number) => ({ attemptBudget: { callLimit: 9, callsMade } });
@@ -118,8 +119,18 @@ describe('after a turn', () => {
       'GREEN ATTEMPT-BOUND-KNOWN',
     ],
     [
-      'one that comes after that step',
-      trace([fails, fix, fails, fix], { rootCauseMarks: [4] }),
+      'one between the mend and the next try',
+      trace([fails, fix, fails, fix, passes], { rootCauseMarks: [4] }),
+      'GREEN ATTEMPT-BOUND-KNOWN STRATEGY-CHANGED-FROM-RCA',
+    ],
+    [
+      'one that comes after that try',
+      trace([fails, fix, fails, fix, passes], { rootCauseMarks: [5] }),
+      'YELLOW SECOND-FAILURE-REQUIRES-RCA',
+    ],
+    [
+      'one that comes after the next change, where a change failed twice',
+      trace([badFix, elsewhere, badFix, fix], { externalFactMarks: [2], rootCauseMarks: [4] }),
       'YELLOW SECOND-FAILURE-REQUIRES-RCA',
     ],
     [

@@ -25,11 +25,13 @@ const meet = (one: Targets, other: Targets): boolean => one?.some((ref) => other
 const reaches = (change: Targets, failure: Step): boolean =>
   !failure.targetRefs?.length || change === undefined || meet(change, failure.targetRefs);
 
-/** A loop is named by the second failure of its call. */
+const changesFiles = (step: Step): boolean => step.effectKind === 'CHANGES_FILES';
+
+/** A loop is named by the second failure of its call. The mend of a file isn't yet the next try of a command. */
 const goesTo = (step: Step, loop: Step): boolean =>
   step.callFingerprint === loop.callFingerprint ||
-  !loop.targetRefs?.length ||
-  meet(step.targetRefs, loop.targetRefs);
+  ((changesFiles(loop) || !changesFiles(step)) &&
+    (!loop.targetRefs?.length || meet(step.targetRefs, loop.targetRefs)));
 
 const isAttempt = (step: Step): boolean =>
   step.effectKind !== 'READ_ONLY' &&
@@ -69,7 +71,7 @@ function strategyFootprint(trace: ExecutionTrace) {
     if (step.outcome === 'SUCCEEDED') {
       footprint.resolved ||= earlier?.changed === true;
       openFailures.delete(call);
-      if (step.effectKind === 'CHANGES_FILES') applyChange(step.targetRefs);
+      if (changesFiles(step)) applyChange(step.targetRefs);
       continue;
     }
     if (earlier && !earlier.changed && !markedBetween(trace.externalFactMarks, earlier.step, step))
