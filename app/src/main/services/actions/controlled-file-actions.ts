@@ -45,8 +45,8 @@ export function createControlledFileActions(turn: FileTurn) {
 
 export type FileActions = ReturnType<typeof createControlledFileActions>;
 
-function proposeEdit({ readMap }: FileTurn, args: unknown): edits.Registration {
-  const registered = edits.proposeEdit(args);
+function proposeEdit({ readMap, houseFaults }: FileTurn, args: unknown): edits.Registration {
+  const registered = edits.proposeEdit(args, houseFaults);
   if (registered.ok) return registered;
   return {
     ...registered,

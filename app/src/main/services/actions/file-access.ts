@@ -49,6 +49,8 @@ export interface FileAccess {
   readonly unspent: Set<string>;
   /** The person's pictures and documents that commands have replaced: the old ones are kept. */
   readonly replaced: Set<string>;
+  /** What the turn's edits of houses broke. */
+  readonly houseFaults: Set<string>;
 }
 
 interface FileAccessFields {
@@ -162,5 +164,6 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     ...{ canWrite, readMap, instanceId, authorize, tellWritten },
     unspent: new Set<string>(),
     replaced: new Set<string>(),
+    houseFaults: new Set<string>(),
   });
 }

@@ -68,15 +68,18 @@ const needsCrLf = (content: string, piece: string) =>
   content.includes('\r\n') &&
   (!content.includes(piece) || !(piece.includes('\r') || /(?<!\r)\n/.test(content)));
 
-/** What is wrong with a house file that holds `text`, and held `before`. */
-export type HouseCheck = (path: string, text: string, before?: string) => string;
+/** What the file held before, and what the turn's earlier edits of houses broke. */
+type Earlier = [before?: string, broughtIn?: Set<string>];
+
+/** What is wrong with a house file that holds `text`. */
+export type HouseCheck = (path: string, text: string, ...earlier: Earlier) => string;
 
 export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
-  function register(draft: ProposalDraft, leaves?: string, before?: string): Registration {
+  function register(draft: ProposalDraft, leaves?: string, ...earlier: Earlier): Registration {
     const { kind, real: path, oldText, newText, mode, hash, made } = draft;
     const problem = leaves !== undefined && filmEditProblem(path, leaves);
     if (problem) return no(problem);
-    const houseCheck = leaves === undefined ? '' : checkHouse(path, leaves, before).trim();
+    const houseCheck = leaves === undefined ? '' : checkHouse(path, leaves, ...earlier).trim();
     const proposalId = table.add(draft);
     if (!proposalId) return no(WORDS.tooMany);
     return {
@@ -96,7 +99,7 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
     };
   }
 
-  function proposeEdit(args: unknown): Registration {
+  function proposeEdit(args: unknown, broughtIn?: Set<string>): Registration {
     const { path, old_text: asked, new_text: wanted } = recordOf(args);
     const belt = checkPath(path);
     if (!belt.ok) return no(belt.error);
@@ -117,7 +120,7 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
     const count = oldText === '' ? 1 : countOccurrences(current.content, oldText);
     if (count !== 1) return no(count === 0 ? WORDS.notFound : WORDS.notUnique(count));
     const draft = { kind: 'edit', real: belt.real, oldText, newText, hash: current.hash } as const;
-    return register(draft, textAfter(draft, current.content), current.content);
+    return register(draft, textAfter(draft, current.content), current.content, broughtIn);
   }
 
   function proposeCreate(args: unknown, mode: number | null = null, isMoved = false): Registration {

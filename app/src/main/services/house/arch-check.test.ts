@@ -46,6 +46,16 @@ test("what the person's house lacked before an edit is told apart from what the 
   ]);
 });
 
+test('what an agent broke with one edit is its own to mend after the next one, too', () => {
+  const first = archSerialize(starter());
+  const second = first.replace('"t": 400', '"t": 0');
+  const third = second.replace('"name": "Bedroom"', '"name": "Nursery"');
+  const broughtIn = new Set<string>();
+  archCheckText('/studio/home.arch.json', second, first, broughtIn);
+  const [, own] = archCheckText('/studio/home.arch.json', third, second, broughtIn).split('\nHouse check, ');
+  expect(own).toBe('fix before you finish (1):\n- level Floor 1: wall w1 has no thickness "t"');
+});
+
 test.each([
   // The partition between the bedroom and the bath meets the east wall in its window.
   ['openings', { id: 'o4', at: 4200 }, 'wall w6 stands in front of window o4, move one of them'],

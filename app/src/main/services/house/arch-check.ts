@@ -145,8 +145,16 @@ function problemsBefore(earlier: Entry, house: Entry): string[] {
   return [...problemsOf(earlier), ...problemsOf({ ...earlier, levels })];
 }
 
-/** The empty text for any other file. With the text `before` an edit, what the person's house lacked already is told apart. */
-export function archCheckText(filePath: string, text: string, before = ''): string {
+/**
+ * The empty text for any other file. With the text `before` an edit, what the person's house lacked already is told
+ * apart. `broughtIn` keeps what the earlier edits of a turn broke: that is the agent's to mend, also after the next one.
+ */
+export function archCheckText(
+  filePath: string,
+  text: string,
+  before = '',
+  broughtIn = new Set<string>(),
+): string {
   if (!archIsHouseFile(filePath)) return '';
   let house: unknown;
   try {
@@ -163,12 +171,12 @@ export function archCheckText(filePath: string, text: string, before = ''): stri
   // A layout lacks as much once it is copied, renamed or opened.
   const inAnyLayout = (problem: string) => problem.replace(/^"alts" entry "[^"]*", /, '');
   const known = earlier ? problemsBefore(earlier, recordOf(house)).map(inAnyLayout) : [];
-  const isKnown = (problem: string) => known.includes(inAnyLayout(problem));
+  const keyOf = (problem: string) => `${filePath}\n${inAnyLayout(problem)}`;
+  const isKnown = (problem: string) => known.includes(inAnyLayout(problem)) && !broughtIn.has(keyOf(problem));
+  const own = problems.filter((problem) => !isKnown(problem));
+  for (const problem of own) broughtIn.add(keyOf(problem));
   return [
-    listed(
-      'House check, fix before you finish',
-      problems.filter((problem) => !isKnown(problem)),
-    ),
+    listed('House check, fix before you finish', own),
     listed(
       'House check, there before this edit: fix them in a house that you make, leave them in one that you were asked to change otherwise',
       problems.filter(isKnown),
