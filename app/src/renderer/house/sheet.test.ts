@@ -371,6 +371,17 @@ test.each([
   expect([sheet.m.levels[0]?.height, input().value + field().textContent]).toEqual([height, shown]);
 });
 
+test('a house that is opened has the keys, but takes them from nobody who types', async () => {
+  const page = await openHouse(archSerialize(starter()));
+  expect(document.activeElement?.className).toBe('arch-plan');
+  page.studio.sheet.replaceChildren();
+  const field = document.body.appendChild(document.createElement('input'));
+  field.focus();
+  houseSheet.draw(page.studio, page.studio.file as NonNullable<StudioState['file']>);
+  expect(document.activeElement).toBe(field);
+  field.remove();
+});
+
 test('a plot that is made deeper is shown whole, down to the street and clear of the hint', async () => {
   const { sheet } = await openHouse(archSerialize(starter()));
   Object.defineProperties(one('.arch-drawing'), {

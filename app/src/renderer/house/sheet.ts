@@ -173,6 +173,11 @@ function mountSheet(sheet: ArchSheetState) {
         ),
       );
     },
+    /** The card that opened the house is gone, and the keys with it. */
+    takeFreeFocus(): void {
+      const { activeElement, body: page } = docOf(root);
+      if (!activeElement || activeElement === page) takeFocus();
+    },
     end(): void {
       sheet.redraw = () => {};
       open?.life.abort();
@@ -219,9 +224,11 @@ export function renderArchSheet(studio: StudioState, file: StudioFile): void {
   if (file.text !== sheet.text) archRead(sheet, file.text);
   if (mounted.get(studio)?.sheet !== sheet || mounted.get(studio)?.root.parentNode !== studio.sheet)
     leave(studio);
+  const isOpen = mounted.has(studio);
   const shown = mounted.get(studio) ?? mountSheet(sheet);
   mounted.set(studio, shown);
   shown.draw();
+  if (!isOpen) shown.takeFreeFocus();
   if (isNews) typeOn();
 }
 
