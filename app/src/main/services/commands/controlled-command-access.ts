@@ -131,6 +131,8 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   const agreed = new Set<string>();
   /** They have agreed to one that keeps no change. As its card says, that holds for all such until the answer ends. */
   let letsRun = false;
+  /** Settles with the card of such a command: its yes covers those that came meanwhile. */
+  let harmlessCard: Promise<unknown> | undefined;
   /** When each command last began. */
   const begunAt = new Map<string, number>();
   const places = turnPlaces(root, fields.firstPlaces);
@@ -196,10 +198,11 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     const { operation, input, identity, signal } = asked;
     if (operation !== 'command' || !(signal instanceof AbortSignal) || signal.aborted) return false;
     const command = resolved(input, identity);
-    await noteHelp(command, history(input, identity));
-    const facts = history(input, identity);
     const exact = !needsNoCard(input, identity);
     const keepsNothing = identity.taskId === null;
+    if (exact && keepsNothing) await harmlessCard;
+    await noteHelp(command, history(input, identity));
+    const facts = history(input, identity);
     const agreement = hash({ command, messages: readTaskIntent?.()?.sourceRevision ?? null });
     const isHarmless = () =>
       (keepsNothing || lineOnlyRuns(commandLine(input))) &&
@@ -210,12 +213,16 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     const isKnown = isCovered && !loopCardNote(facts);
     const isNew = exact && !isKnown;
     if (isNew) {
-      if (!(await askPerson(asked, facts))) return false;
+      const answer = askPerson(asked, facts).then((isYes) => {
+        letsRun ||= isYes && keepsNothing;
+        return isYes;
+      });
+      if (keepsNothing) harmlessCard = answer.catch(() => undefined);
+      if (!(await answer)) return false;
       if (hash(resolved(input, identity)) !== hash(command)) fail('TASK_COMMAND_PATH_CHANGED');
       if (hash(ownHistory(history(input, identity))) !== hash(ownHistory(facts)))
         fail('TASK_COMMAND_HISTORY_CHANGED');
       agreed.add(agreement);
-      letsRun ||= keepsNothing;
     }
     approvals.set(identity, { hash: hash({ identity, facts: ownHistory(facts), command }), exact, isNew });
     return true;

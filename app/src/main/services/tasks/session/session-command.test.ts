@@ -103,6 +103,17 @@ test.each([
   },
 );
 
+test('one yes lets all run that were called together and keep nothing', async () => {
+  const { run, person } = openCommands('edits', 'Why is there no new title?');
+  const answers = Promise.all([1, 2].map((each) => run(`python3 -c "print(${each})"`)));
+  await expect.poll(() => person.cards).toHaveLength(1);
+  person.react(YES);
+  const told = [1, 2].map((each) =>
+    expect.objectContaining({ value: expect.objectContaining({ stdout: `${each}\n` }) }),
+  );
+  expect(await answers).toEqual(told);
+});
+
 test('a complaint with "??" is a wish', async () => {
   const { run, page } = openCommands('auto', 'There is still no new title??');
   expect(await run('sed -i s/Old/New/ index.html')).toMatchObject({ ok: true });
