@@ -3,13 +3,14 @@ import '../look/studio-kit.css';
 import './studio.css';
 import type { FsChange } from '../../shared/channels/files.ts';
 import type { StudioDoc } from '../../shared/channels/studio.ts';
+import { studioDocTitle } from '../../shared/studio-docs.ts';
 import { ask } from '../base/ask.ts';
 import { t } from '../base/i18n.ts';
 import { saveBeforeLeaving } from '../base/last-edits.ts';
 import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashDismiss } from '../base/toast.ts';
+import { flashDismiss, flashStatus } from '../base/toast.ts';
 import { type PlanStage, planChatOf, planStageOf } from '../plan/plan-stage.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
 import { isSendBusy } from '../send/busy.ts';
@@ -170,7 +171,11 @@ export async function studioReload(studio: StudioState, force = false): Promise<
       studio.stale = true;
       return;
     }
+    const before = studio.file;
     takeFile(studio, file ?? null);
+    // A copy of a house looks like the house.
+    if (!run.force && file?.kind === 'arch' && before?.kind === 'arch' && before.path !== file.path)
+      flashStatus(t('studio.otherHouse', { name: studioDocTitle(file.name) }), studio.sheet);
     studio.shown = studio.docs.length;
     studioRender(studio);
   } finally {
@@ -178,12 +183,18 @@ export async function studioReload(studio: StudioState, force = false): Promise<
   }
 }
 
-/** Gives the current document: a new one at once, else the one it stood on, else the last. */
+/**
+ * Gives the current document: a new one at once, else the one it stood on, else the last. Whoever draws in the current
+ * one keeps it, or their next step would land in the other.
+ */
 function takeListing(studio: StudioState, listed: readonly StudioDoc[]): StudioDoc | undefined {
   for (const { path } of listed) studio.lost.delete(path);
   const docs = [...listed, ...studio.lost.values()];
-  const fresh = docs.find(({ path }) => studio.seen && !studio.seen.has(path));
-  const doc = fresh ?? docs.find(({ path }) => path === studio.at) ?? docs.at(-1);
+  const { at, seen, sheet } = studio;
+  const hasFocus = sheet.contains(docOf(sheet).activeElement) && !isTypingIn(sheet);
+  const isAtWork = hasFocus && listed.some(({ path }) => path === at);
+  const fresh = isAtWork ? undefined : docs.find(({ path }) => seen && !seen.has(path));
+  const doc = fresh ?? docs.find(({ path }) => path === at) ?? docs.at(-1);
   studio.seen = new Set(docs.map(({ path }) => path));
   studio.docs = docs;
   studio.at = doc?.path ?? null;

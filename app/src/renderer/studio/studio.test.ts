@@ -700,6 +700,19 @@ test('a new document shows at once, but not under the caret', async () => {
   await expect.poll(() => textsOf('.studio-pos')).toEqual(['2 of 2']);
 });
 
+test('whoever works in a document keeps it when the agent adds another', async () => {
+  const { write, listeners } = await openPlan('- [ ] Paint');
+  const changed = () => listeners.forEach((listen) => void listen({ root: '/shop', dirs: [STUDIO] }));
+  one('.studio-task-acts button').focus();
+  write('next.md', 'Next');
+  changed();
+  await expect.poll(() => textsOf('.studio-pos')).toEqual(['1 of 2']);
+  one('.input').focus();
+  write('third.md', 'Third');
+  changed();
+  await expect.poll(() => textsOf('.studio-pos')).toEqual(['3 of 3']);
+});
+
 test('whoever stops editing stays with that document, in its newest form, also after others came', async () => {
   const { write, listeners, studio } = await openPlan('old');
   one('.studio-edit-btn').click();

@@ -39,6 +39,11 @@ export const studioStrings: Strings = {
   },
   'studio.anew': { ru: 'Создать новую', en: 'Make a new one', hy: 'Ստեղծել նորը' },
   'studio.pos': { ru: '{n} из {m}', en: '{n} of {m}', hy: '{n} / {m}' },
+  'studio.otherHouse': {
+    ru: 'Теперь открыт новый дом: «{name}»',
+    en: 'Now open: the new house “{name}”',
+    hy: 'Այժմ բաց է նոր տունը՝ «{name}»',
+  },
   'studio.prev': { ru: 'Предыдущий документ', en: 'Previous document', hy: 'Նախորդ փաստաթուղթը' },
   'studio.next': { ru: 'Следующий документ', en: 'Next document', hy: 'Հաջորդ փաստաթուղթը' },
   'studio.edit': { ru: 'Править текст', en: 'Edit the text', hy: 'Խմբագրել տեքստը' },
