@@ -18,6 +18,10 @@ test.each([
     '<li><span>Hafen</span><i></i><b>369</b></li><li>Seerose<b>766</b>guests</li><h2><b>W</b>arm<br>clay, CO<sub>2</sub></h2>',
     ['Hafen 369', 'Seerose 766 guests', 'Warm clay, CO2'],
   ],
+  [
+    '<a href="tel:103">Call 103</a><img alt=" A  thermometer "><div><img alt="The yard"></div><img>',
+    ['Call 103', 'A thermometer', 'The yard', 'Part 4'],
+  ],
   ['Only words', []],
 ])('the parts of %s', (body, names) => {
   localStorage.setItem('ui:lang', 'en');

@@ -91,5 +91,8 @@ export function studioPartName(part: Element, at: number): string {
   const name = NAMED_BY.map((texts) =>
     wordsOf(part.matches(texts) ? part : part.querySelector(texts), NAME_MAX),
   ).find(Boolean);
-  return name ?? t('studio.part.n', { n: at + 1 });
+  const photo = part.matches('img') ? part : part.querySelector('img[alt]');
+  const alt = photo?.getAttribute('alt')?.replace(/\s+/g, ' ').trim().slice(0, NAME_MAX);
+  // A button has only its own words.
+  return name || wordsOf(part, NAME_MAX) || alt || t('studio.part.n', { n: at + 1 });
 }
