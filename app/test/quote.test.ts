@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { addProject, newChatInProject, offerProject } from './add-project.ts';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
 import { tempFolder } from './temp-folder.ts';
@@ -12,13 +13,16 @@ test.skipIf(!realClaudeMayRun())(
     const service = await startClaudeService('The first half. The second half.');
     const home = join(folder, 'home');
     installRealClaude(home, service.url);
-    const workspace = await startWorkspace({ home, data: join(folder, 'data'), env: { LANGUAGE: 'en' } });
+    const env = { ...offerProject(join(folder, 'project'), { 'a.txt': '' }), LANGUAGE: 'en' };
+    const workspace = await startWorkspace({ home, data: join(folder, 'data'), env });
     try {
       const { page } = workspace;
       const say = async (text: string) => {
         await page.locator('.input').fill(text);
         await page.keyboard.press('Enter');
       };
+      await addProject(page);
+      await newChatInProject(page, 'Claude');
       await say('say hello');
       await page.locator('.answer-foot').waitFor();
       await page.locator('.answer p').click({ clickCount: 3 });
@@ -38,6 +42,12 @@ test.skipIf(!realClaudeMayRun())(
         .poll(() => JSON.stringify(service.requests.at(-1)?.messages))
         .toContain('> The first half.');
       expect(await page.locator('.quote-chip').count()).toBe(0);
+
+      // The studio shows the same chat beside its texts.
+      await say('/studio');
+      await page.locator('.plan-mirror .answer p').first().click({ clickCount: 3 });
+      await page.locator('.quote-add-btn').click();
+      await page.locator('.quote-chip').first().waitFor();
     } finally {
       await workspace.stop();
       service.close();

@@ -2,6 +2,7 @@ import { el, icon } from '../base/el.ts';
 import { appZoom, clampPopupToViewport } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { addQuote, QUOTE_AGENTS } from '../composer/quote-chips.ts';
+import { calls } from '../state/calls/index.ts';
 
 const GAP = 8;
 
@@ -59,7 +60,7 @@ export function setupQuotePick(): void {
 
 const selectedText = (): string => String(getSelection() ?? '').trim();
 
-/** The window that gave the answer; for a document beside the chat, the first one in sight. */
+/** The window that gave the answer or whose text it is; for a document beside the chat, the first one in sight. */
 function windowOf(start: Node): HTMLElement | undefined {
   const element = start instanceof Element ? start : start.parentElement;
   const takesQuotes = (col: HTMLElement | null | undefined) =>
@@ -68,5 +69,7 @@ function windowOf(start: Node): HTMLElement | undefined {
     return [...document.querySelectorAll<HTMLElement>('.agent-col:not(.is-bg, .is-closed)')].find(
       takesQuotes,
     );
-  return takesQuotes(element?.closest('.bubble-row.bot')?.closest<HTMLElement>('.agent-col'));
+  const place = element?.closest('.bubble-row.bot, .studio-md');
+  // A studio shows its chat once more.
+  return takesQuotes(place && (place.closest<HTMLElement>('.agent-col') ?? calls.planWindowCol(place)));
 }
