@@ -222,7 +222,7 @@ test('of a name that many folders have one file is read first, and of empty file
   expect(await create('__init__.py')).toMatchObject({ ok: true });
   const held = await create('cli.py');
   expect(held).toMatchObject({ ok: false, text: expect.stringContaining('cli.py') });
-  const [shown = ''] = /[abc]\/cli\.py/.exec(textOf(recordOf(held).text)) ?? [];
+  const [shown = ''] = /(?<=`)[abc]\/cli\.py/.exec(textOf(recordOf(held).text)) ?? [];
   readMap.noteReadOutput(at(shown), readFileSync(at(shown), 'utf8'));
   expect(await create('cli.py')).toMatchObject({ ok: true });
 });
