@@ -37,8 +37,10 @@ const kindOf = ({ kind, checklist }: PermissionCard) =>
 /** A card for each run of a command within the plan; in the mode ask also for the plan, each change that lands, and the acceptance. */
 function dueCards(calls: readonly Call[], mode: Workday['mode'], { onlyLooks, leaves }: Job): string[] {
   const files = Object.keys(leaves).length;
-  const planAt = calls.findIndex(({ name }) => name === 'varnolt_task_propose');
-  /** What the person let run before the plan runs after it without another card. */
+  const planAt = calls.findIndex(
+    ({ name, told }) => name === 'varnolt_task_propose' && recordIn(told).ok === true,
+  );
+  /** What the person let run before they confirmed the plan runs after it without another card. */
   const wasLetRun = (input: Call['input'], at: number) =>
     at > planAt && calls.slice(0, Math.max(planAt, 0)).some((call) => isDeepStrictEqual(call.input, input));
   return calls.flatMap(({ name, input, told }, at) => {
