@@ -60,6 +60,9 @@ const isReceipt = recordWith({
   made: orAbsent(isTextList),
 });
 
+/** Many folders have a file of that name, so a search for it finds nothing that a plan should weigh. */
+const isHabit = (look: unknown): boolean => isLook(look) && isText(look.oneOfMany);
+
 /** A list of another look, when that look finished. */
 function foundBy(look: unknown, member: string): readonly string[] {
   const list = isLook(look) && look.state === 'SCANNED' && look[member];
@@ -93,7 +96,7 @@ function readReceipt(facts: ContextFacts, duplicatePaths: readonly string[]) {
   const made = new Set(receipt.made);
   const found = [
     ...duplicatePaths,
-    ...foundBy(facts.namesakes, 'paths'),
+    ...(isHabit(facts.namesakes) ? [] : foundBy(facts.namesakes, 'paths')),
     ...foundBy(facts.document, 'twins'),
   ];
   const places = [...new Set(found)].filter((path) => !made.has(path));

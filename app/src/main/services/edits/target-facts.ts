@@ -88,7 +88,8 @@ function likelyNamesakes(real: string): ScanLook {
   if (isUnread(real)) return { state: 'SCANNED', paths: [] };
   const { state, paths, oneOfMany } = namesakes(real);
   const filled = (oneOfMany ? [oneOfMany] : paths).filter((path) => disk().stat(path)?.size !== 0);
-  return { state: oneOfMany ? 'SCANNED' : state, paths: paths.length > FEW ? filled.slice(0, 1) : filled };
+  if (!oneOfMany && paths.length <= FEW) return { state, paths: filled };
+  return { state: 'SCANNED', paths: filled.slice(0, 1), oneOfMany: filled[0] };
 }
 
 const newFileFacts = (real: string, text: string | null) => ({

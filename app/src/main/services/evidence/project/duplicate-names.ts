@@ -84,7 +84,7 @@ function owedBy(real: string, facts: Context): (path: string) => boolean {
   const beside = readSiblingNames.map((name) => join(dirname(real), name));
   const read = new Set([...beside, ...readNamesakePaths, ...readTwinPaths, ...readDuplicatePaths]);
   const isNamed = facts.searchReceipt ? placesNamedIn(facts.searchReceipt) : () => true;
-  return (path) => !read.has(path) || !isNamed(path);
+  return (path) => !read.has(path) || !(isNamed(path) || path === facts.namesakes?.oneOfMany);
 }
 
 /** Look-alike names in a new file's folder; for a document whose kin is all unread also the nearest of those. */

@@ -10,7 +10,7 @@ export type { ScanState };
 export interface ScanLook {
   readonly state: ScanState;
   readonly paths: readonly string[];
-  /** Where more were found than a word can name. */
+  /** Where more were found than a word can name, or than say anything new. */
   readonly oneOfMany?: string | undefined;
 }
 

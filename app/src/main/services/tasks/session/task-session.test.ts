@@ -594,6 +594,19 @@ test('a new file is written once: the agent hears with its plan what the folder 
   expect(await write(rest, names[1])).toMatchObject({ ok: true });
 });
 
+test('a file that each package has needs no search in the plan, only a look at one of them', async () => {
+  const { startTurn, person, at } = openChat('ask');
+  for (const name of ['a', 'b', 'c', 'new']) mkdirSync(at(name));
+  for (const name of ['a', 'b', 'c']) writeFileSync(at(`${name}/index.js`), `run('${name}');\n`);
+  const { call, propose, readMap } = startTurn();
+  person.reactions.push(YES, YES);
+  await propose(creating('new/index.js'));
+  const create = () => call('file_create', { path: at('new/index.js'), content: 'start();\n' });
+  const [one = ''] = /(?<=`)[abc]\/index\.js/.exec(JSON.stringify(await create())) ?? [];
+  readMap.noteReadOutput(at(one), readFileSync(at(one), 'utf8'));
+  expect(await create()).toMatchObject({ ok: true });
+});
+
 test('under one plan a page gets its script, and a second script like that one, but not under the next plan', async () => {
   const names = ['about.html', 'about.js', 'contact.js', 'team.js'];
   const planned = (plan: TaskPlan) => ({
