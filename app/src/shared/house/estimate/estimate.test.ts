@@ -276,6 +276,16 @@ test('a bathroom with finishes of its own is counted once, by its true size', ()
   expect(net('wallTile')).toBe('41.28');
 });
 
+test('a small toilet has no more heated floor than it is large, whether that is its own setting or the usual one', () => {
+  const house = starter();
+  const toilet = house.levels[0].rooms[2] ?? {};
+  Object.assign(toilet, { pts: through(11_100, 10_060, 12_900, 10_060, 12_900, 12_060, 11_100, 12_060) });
+  const heated = () => archQuantities(house).floorHeat;
+  const usual = heated();
+  Object.assign(toilet, { warm: true });
+  expect([usual, heated()]).toEqual([3.6, 3.6]);
+});
+
 test('fittings placed on one level take none from another', () => {
   const house = starter();
   archStackLevel(house, String);

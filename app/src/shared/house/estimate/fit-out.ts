@@ -3,7 +3,7 @@ import { archAreaAround, archFloorOpenings } from '../floor-openings.ts';
 import { archLen, archSides, isOverRadiator, sum } from '../geometry.ts';
 import type { HouseModel, Level, Room } from '../model.ts';
 import { archPipe } from '../pipes.ts';
-import { archBathrooms, archHasWater, archIsBathroom, archWetRooms } from '../water.ts';
+import { archBathrooms, archDrawnBathrooms, archHasWater, archIsBathroom, archWetRooms } from '../water.ts';
 import { archLevelArea, archOpenAir, archWallsOf, type HouseMeasure, type Quantities } from './measure.ts';
 import { ARCH_BATH_FLOOR, ARCH_BATH_WALL, NORM } from './norms.ts';
 
@@ -27,10 +27,20 @@ const areaIndoors = (house: HouseModel, { area }: HouseMeasure, surface: Surface
 const placed = (house: HouseModel, kind: string, usual: (level: Level) => number = () => 0) =>
   sum(house.levels, (level) => level.items.filter((item) => item.kind === kind).length || usual(level));
 
-/** The bathrooms counted by the norm. One that has this setting of its own is counted by its true size instead. */
+/**
+ * The surface of the bathrooms by the norm, or as much as a small one has. One that has this setting of its own is counted by
+ * its true size instead.
+ */
 function usualBaths(house: HouseModel, setting: 'floor' | 'walls' | 'warm'): number {
-  const ownIn = (level: Level) => level.rooms.filter((room) => room[setting] && archIsBathroom(room, level));
-  return Math.max(0, archBathrooms(house) - house.levels.flatMap(ownIn).length);
+  const norm = setting === 'walls' ? ARCH_BATH_WALL : ARCH_BATH_FLOOR;
+  const surfaceOf = (room: Room, level: Level) =>
+    setting === 'walls' ? archWallsOf(room, level) : areaIn(house, level, room);
+  const drawn = sum(house.levels, (level) =>
+    sum(level.rooms, (room) =>
+      archIsBathroom(room, level) && !room[setting] ? Math.min(norm, surfaceOf(room, level)) : 0,
+    ),
+  );
+  return drawn + (archBathrooms(house) - archDrawnBathrooms(house)) * norm;
 }
 
 /** Metres of pipe outdoors, as the plan draws it. */
@@ -73,7 +83,7 @@ function heatingOf(house: HouseModel, size: HouseMeasure): Quantities {
   const warmRooms = sum(house.levels, (level) =>
     sum(level.rooms, (room) => (room.warm ? areaIn(house, level, room) : 0)),
   );
-  const warmBaths = isHeated && floorHeat === 'baths' ? usualBaths(house, 'warm') * ARCH_BATH_FLOOR : 0;
+  const warmBaths = isHeated && floorHeat === 'baths' ? usualBaths(house, 'warm') : 0;
   const warm = isAllWarm ? floors : Math.min(floors, warmRooms + warmBaths);
   const radiator = placed(house, 'radiator', ({ openings }) =>
     isHeated && !isAllWarm ? openings.filter(isOverRadiator).length : 0,
@@ -151,8 +161,8 @@ export function interiorOf(house: HouseModel, size: HouseMeasure): Quantities {
   const [floors, ceilings] = [areaOf('floor'), areaOf('ceiling')];
   const { intSurf } = size;
   const { walls, floors: structure } = house.build;
-  const wall = shares(house, 'walls', intSurf, usualBaths(house, 'walls') * ARCH_BATH_WALL);
-  const floor = shares(house, 'floor', floors, usualBaths(house, 'floor') * ARCH_BATH_FLOOR);
+  const wall = shares(house, 'walls', intSurf, usualBaths(house, 'walls'));
+  const floor = shares(house, 'floor', floors, usualBaths(house, 'floor'));
   const ceiling = shares(house, 'ceiling', ceilings, 0);
   const cut = (part = 0) => part * NORM.finishCutting;
   const isWooden = walls.material === 'frame' || walls.material === 'timber';
