@@ -54,3 +54,13 @@ test('a window between the house and a conservatory has its radiator in the hous
   archAddRadiators(level);
   expect(level.items).toMatchObject([{ x: 325, y: 4000 }]);
 });
+
+test('where two windows have taken the place of one, its radiator goes under the first, and no new one lies on it', () => {
+  const walls = wallsAround(through(0, 0, 10_000, 0, 10_000, 8000, 0, 8000));
+  const windows = (...places: number[]) =>
+    places.map((at, n) => ({ id: `o${n}`, wall: 'w1', kind: 'window', at, w: 1400 }));
+  const house = houseOf({ levels: [{ walls, openings: windows(5000) }] });
+  archAddRadiators(house.levels[0]);
+  const [level] = houseOf({ levels: [{ ...house.levels[0], openings: windows(4000, 6000) }] }).levels;
+  expect([archAddRadiators(level), level.items.map(({ x }) => x)]).toEqual([2, [4000, 6000]]);
+});

@@ -1,5 +1,6 @@
 // Puts radiators under the windows of a level, in place.
 import { archAddItem } from './elements.ts';
+import { archItemRect } from './furniture.ts';
 import {
   archAlong,
   archBox,
@@ -9,29 +10,45 @@ import {
   facing,
   isOverRadiator,
   moved,
+  overlaps,
   placedOpenings,
 } from './geometry.ts';
-import { ARCH_MAX, type Item, type Level, type Pt } from './model.ts';
+import { ARCH_MAX, type Box, type Item, type Level, type Pt } from './model.ts';
 
 /** From a wall's face to a radiator's centre: a gap of 50 mm and half its depth. */
 const RADIATOR_OFF_WALL = 125;
 const RADIATORS_APART = 600;
 
-/** Puts a radiator under every window that has none, and says how many it placed. */
+/** Where under a window its radiator stands. */
+function placeUnder(level: Level, frame: Box, { opening, wall }: ReturnType<typeof placedOpenings>[number]) {
+  const inward = archInward(level, wall, opening.at, frame);
+  const [x, y] = moved(archAlong(wall, opening.at), inward, wall.t / 2 + RADIATOR_OFF_WALL).map(
+    Math.round,
+  ) as Pt;
+  return { x, y, w: clamp(Math.round(opening.w / 100) * 100, 400, 1600), rot: facing(inward) };
+}
+
+const isNear = (item: Item, { x, y }: { x: number; y: number }) =>
+  item.kind === 'radiator' && distance([item.x, item.y], [x, y]) < RADIATORS_APART;
+
+/** Puts a radiator under every window that has none, and says how many it placed. One whose window has gone moves to the next. */
 export function archAddRadiators(level: Level): number {
   const frame = archBox(level);
-  const before = level.items.length;
-  for (const { opening, wall } of placedOpenings(level)) {
-    if (!frame || !isOverRadiator(opening) || level.items.length >= ARCH_MAX.items) continue;
-    const inward = archInward(level, wall, opening.at, frame);
-    const [x, y] = moved(archAlong(wall, opening.at), inward, wall.t / 2 + RADIATOR_OFF_WALL);
-    const place: Pt = [Math.round(x), Math.round(y)];
-    const isNear = (item: Item) =>
-      item.kind === 'radiator' && distance([item.x, item.y], place) < RADIATORS_APART;
-    if (level.items.some(isNear)) continue;
-    const radiator = archAddItem(level, 'radiator', place);
-    radiator.w = clamp(Math.round(opening.w / 100) * 100, 400, 1600);
-    radiator.rot = facing(inward);
+  if (!frame) return 0;
+  const places = placedOpenings(level)
+    .filter(({ opening }) => isOverRadiator(opening))
+    .map((window) => placeUnder(level, frame, window));
+  let count = 0;
+  for (const place of places) {
+    if (level.items.some((item) => isNear(item, place))) continue;
+    const isLeft = (item: Item) =>
+      item.kind === 'radiator' &&
+      overlaps(archItemRect(item), archItemRect({ ...item, ...place })) &&
+      !places.some((other) => isNear(item, other));
+    const left = level.items.find(isLeft);
+    if (!left && level.items.length >= ARCH_MAX.items) continue;
+    Object.assign(left ?? archAddItem(level, 'radiator', [place.x, place.y]), place);
+    count += 1;
   }
-  return level.items.length - before;
+  return count;
 }
