@@ -72,17 +72,23 @@ function withinName(pattern: string): string {
   return /^(?:клод|веспер)[а-я]*$/.test(pattern) ? `(?<![а-я]-|${BEARER} «?)${pattern}` : pattern;
 }
 
-/** How a Russian name ends in its other cases, by its last letter. */
+/** How a Russian noun ends in its other cases, by its last letter. */
 const CASES: readonly (readonly [RegExp, readonly string[]])[] = [
-  [/[бвгджзклмнпрстфхцчшщ]$/, ['а', 'у', 'ом', 'ым', 'е', 'ы']],
+  [/[бвгджзклмнпрстфхцчшщ]$/, ['', 'а', 'у', 'ом', 'ым', 'ой', 'е', 'ы', 'и']],
   [/а$/, ['ы', 'и', 'е', 'у', 'ой']],
   [/я$/, ['и', 'е', 'ю', 'ей']],
 ];
 
-/** A name that was taught once is known in every case: "Хай Рулину" is "Хайруллину". */
-function inAllCases(to: string, variant: string): (readonly [variant: string, to: string])[] {
-  const [last, endings = []] = CASES.find(([end]) => end.test(to)) ?? [];
-  if (!last || !/^[А-ЯЁ]/.test(to) || to.at(-1) !== variant.at(-1)) return [];
+/** The other cases of a shorter word may be words of their own: whoever taught "века" as "Вика" still says "век". */
+const LONG = 7;
+const ENDING = /(?<=[бвгджзклмнпрстфхцчшщ])(?:ом|[аеуы])$/;
+
+/** A name or a long word that was taught once is known in every case: "Хай Рулину" is "Хайруллину". */
+function inAllCases(taught: string, heard: string): (readonly [variant: string, to: string])[] {
+  const isLong = heard.length >= LONG;
+  if ((!isLong && !/^[А-ЯЁ]/.test(taught)) || taught.at(-1) !== heard.at(-1)) return [];
+  const [to = '', variant = ''] = [taught, heard].map((word) => (isLong ? word.replace(ENDING, '') : word));
+  const [, endings = []] = CASES.find(([end]) => end.test(to)) ?? [];
   const stem = (word: string) => word.replace(/[ая]$/, '');
   return endings.map((ending) => [stem(variant) + ending, stem(to) + ending]);
 }
@@ -104,9 +110,15 @@ export function buildTermFixerCore(dictText: string, myWordsText: string) {
   return { re, map };
 }
 
+/** A sentence begins with a capital, unless the word is one such as "npm". */
+const asBegun = (word: string, heard: string): string =>
+  /^[А-ЯЁ]/.test(heard) && /^[а-яё]/.test(word) ? word.charAt(0).toUpperCase() + word.slice(1) : word;
+
 export const applyTermFixer = (text: string, re: RegExp, map: ReadonlyMap<string, string>): string =>
   text.replace(re, (heard: string, at: number) =>
-    isPerson(heard, text.slice(at + heard.length)) ? heard : (map.get(normalForm(heard)) ?? heard),
+    isPerson(heard, text.slice(at + heard.length))
+      ? heard
+      : asBegun(map.get(normalForm(heard)) ?? heard, heard),
   );
 
 const CYRILLIC = 'абвгдеёжзийклмнопрстуфхцчшщъыьэюя';
