@@ -554,6 +554,20 @@ test('a script makes a PDF beside the Word file of its name, and one called like
   });
 });
 
+test('a script packs files of the project, and nothing else', async () => {
+  const { run, at } = openCommands('auto', { ...TREE, 'docs/plan.txt': 'Plan\n', 'docs/.env': 'PORT=80\n' });
+  writeFileSync(at('docs/film.mp4'), Buffer.alloc(3_000_000, 'film'));
+  const pack = (files: string) =>
+    run(
+      'sh',
+      '-c',
+      `printf '%%PDF %%%%EOF' > new.pdf; echo A > /tmp/a.sh; python3 -m zipfile -c all.zip ${files}`,
+    );
+  const refused = { ok: false, value: { files: ['all.zip (a.sh in it is no file of the project)'] } };
+  expect(await pack('docs new.pdf /tmp/a.sh')).toMatchObject(refused);
+  expect(await pack('docs new.pdf')).toMatchObject({ value: { appliedNames: ['all.zip', 'new.pdf'] } });
+});
+
 test('in the mode edits a script replaces the picture of a person only with their yes', async () => {
   const { draw, at, person } = openDrawing('edits');
   const names = ['photo.png', 'logo.png'];

@@ -14,6 +14,8 @@ const DOCUMENTS: Readonly<Record<string, readonly [head: string, end: string]>> 
   '.docx': ZIP,
   '.xlsx': ZIP,
   '.pptx': ZIP,
+  // What lies in it is looked at, too.
+  '.zip': ZIP,
 };
 /** The end of a ZIP file may stand before a comment of that length. */
 const END_BYTES = 65_557;

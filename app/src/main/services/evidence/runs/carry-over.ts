@@ -7,6 +7,7 @@ import { isFolder } from '../../../core/look-up.ts';
 import { isSecretFile, isThere, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
 import { isMadeFile, isMadeKind, MADE_MAX_BYTES, movesWhole, textMaxBytes } from '../../files/index.ts';
 import type { CopyCode } from './copy-baseline.ts';
+import { strangerIn } from './packed-files.ts';
 import { fileState, isText } from './project-files.ts';
 
 interface CollectedChange {
@@ -210,6 +211,9 @@ async function changeOf(written: Written, relative: string): Promise<CollectedCh
   if (before && before.mode !== state.mode) return { code: 'TASK_WORKCOPY_MODE_CHANGE' };
   const made = isMadeKind(path) ? madeIn(path, state.size) : undefined;
   if (made && 'why' in made) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', ...made };
+  const stranger = extname(path).toLowerCase() === '.zip' && (await strangerInZip(written, path));
+  if (stranger)
+    return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', why: `${stranger} in it is no file of the project` };
   const content = made ? '' : textIn(path, state.size);
   if (typeof content !== 'string') return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', ...content };
   if (isSecretFile(relative)) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', why: 'a file of secrets' };
@@ -217,6 +221,14 @@ async function changeOf(written: Written, relative: string): Promise<CollectedCh
   return before
     ? { ...change, operation: 'edit_file', beforeRevision: sha256Hex(readPlainFile(target)) }
     : { ...change, operation: 'create_file', beforeRevision: null, mode: state.mode };
+}
+
+function strangerInZip(
+  { project, folder, files, alive }: Written,
+  path: string,
+): Promise<string | undefined> {
+  const written = files.map((name) => join(folder, name));
+  return strangerIn(readPlainFile(path), project, written, alive);
 }
 
 /** Whatever their size: a command may only have touched a film. */

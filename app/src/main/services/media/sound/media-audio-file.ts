@@ -1,7 +1,7 @@
 // What audio bytes tell without being decoded: their length, and the sounds inside a zip.
-import { inflateRawSync } from 'node:zlib';
 import { AUDIO_RE } from '../../../../shared/media/names.ts';
-import { orElse } from '../../../core/attempt.ts';
+import { attempt, orElse } from '../../../core/attempt.ts';
+import { zipEntries } from '../../../core/zip-entries.ts';
 
 export interface NamedBytes {
   readonly name: string;
@@ -13,7 +13,6 @@ const MP3_SCAN_BYTES = 65_536;
 const MPEG1_KBITS = [0, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320];
 const MPEG2_KBITS = [0, 8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160];
 const MP3_RATES = [[11_025, 12_000, 8000], [], [22_050, 24_000, 16_000], [44_100, 48_000, 32_000]];
-const ZIP = { local: 0x04034b50, central: 0x02014b50, end: 0x06054b50, stored: 0, deflated: 8 };
 
 function wavSeconds(bytes: Buffer): number {
   let byteRate = 0;
@@ -68,39 +67,16 @@ export function audioSeconds(bytes: Buffer, ext: string): number {
   return Number.isFinite(seconds) ? Math.round(seconds * 10) / 10 : 0;
 }
 
-export const isZip = (bytes: Buffer): boolean => bytes.length > 4 && bytes.readUInt32LE(0) === ZIP.local;
-
-/** The bytes of the entry whose central header stands at this place. Throws for a damaged one. */
-function entryBytes(zip: Buffer, at: number, maxBytes: number): Buffer | undefined {
-  const local = zip.readUInt32LE(at + 42);
-  if (zip.readUInt32LE(at + 24) > maxBytes || zip.readUInt32LE(local) !== ZIP.local) return undefined;
-  const start = local + 30 + zip.readUInt16LE(local + 26) + zip.readUInt16LE(local + 28);
-  const data = zip.subarray(start, start + zip.readUInt32LE(at + 20));
-  const method = zip.readUInt16LE(at + 10);
-  if (method === ZIP.stored) return data;
-  return method === ZIP.deflated ? inflateRawSync(data, { maxOutputLength: maxBytes }) : undefined;
-}
-
 /** The first `maxCount` sound files by their base names. One that is damaged or too large is left out. */
 export function unzipAudio(zip: Buffer, maxBytes: number, maxCount = Infinity): NamedBytes[] {
-  let end = zip.length - 22;
-  while (end >= 0 && zip.readUInt32LE(end) !== ZIP.end) end--;
-  if (end < 0) return [];
-
   const found: NamedBytes[] = [];
-  let at = zip.readUInt32LE(end + 16);
-  for (let left = zip.readUInt16LE(end + 10); left > 0 && found.length < maxCount; left--) {
-    if (at + 46 > zip.length || zip.readUInt32LE(at) !== ZIP.central) break;
-    const nameEnd = at + 46 + zip.readUInt16LE(at + 28);
-    const name =
-      zip
-        .toString('utf8', at + 46, nameEnd)
-        .split('/')
-        .at(-1) ?? '';
-    const buf =
-      AUDIO_RE.test(name) && !name.startsWith('.') && orElse(() => entryBytes(zip, at, maxBytes), undefined);
-    if (buf) found.push({ name, buf });
-    at = nameEnd + zip.readUInt16LE(at + 30) + zip.readUInt16LE(at + 32);
-  }
+  attempt('[sound] the rest of a zip is damaged', () => {
+    for (const { name: path, read } of zipEntries(zip)) {
+      if (found.length >= maxCount) return;
+      const name = path.split('/').at(-1) ?? '';
+      const buf = AUDIO_RE.test(name) && !name.startsWith('.') && orElse(() => read(maxBytes), undefined);
+      if (buf) found.push({ name, buf });
+    }
+  });
   return found;
 }
