@@ -127,12 +127,29 @@ export function arch3dShaper(stand: Stand, base: number, quad: Quad) {
       );
   }
 
+  /** A roof of four slopes, which meet over the middle. */
+  function tent(w: number, d: number, za: number, zb: number, mat: string): void {
+    const [x, y] = [w / 2, d / 2];
+    const corners: Pt[] = [
+      [-x, -y],
+      [x, -y],
+      [x, y],
+      [-x, y],
+    ];
+    for (const [i, corner] of corners.entries()) {
+      const next = corners[(i + 1) % 4] as Pt;
+      const [mx, my] = [(corner[0] + next[0]) / 2, (corner[1] + next[1]) / 2];
+      const slope = unit([mx * (zb - za), my * (zb - za), mx * mx + my * my]);
+      face([...lifted([corner, next], za), [0, 0, zb]], slope, mat);
+    }
+  }
+
   /** Four legs, `t` square, in the inner corners of a rectangle. */
   function legs(x0: number, y0: number, x1: number, y1: number, h: number, t: number, mat: string): void {
     for (const top of [y0, y1 - t])
       for (const left of [x0, x1 - t]) box(left, top, left + t, top + t, 0, h, mat);
   }
-  return { box, cone, legs };
+  return { box, cone, legs, tent };
 }
 
 export type Shaper = ReturnType<typeof arch3dShaper>;

@@ -5,7 +5,6 @@ import type { Kit, Shapes } from './face.ts';
 /** A crown's tiers, each as shares of its radius and of its height. */
 const TREE_TIERS = through(0.55, 0.42, 0.95, 0.56, 1, 0.7, 0.82, 0.84, 0.45, 0.95, 0, 1);
 const BUSH_TIERS = through(0.7, 0, 1, 0.35, 0.85, 0.7, 0.35, 0.95, 0, 1);
-const PYRAMID = { sides: 4, cap: false, turn: Math.PI / 4 };
 
 function crown(
   { cone }: Kit,
@@ -74,15 +73,15 @@ export const OUTDOOR_SHAPES: Shapes = {
   },
   gate: arch3dGateParts,
   wicket: arch3dGateParts,
-  gazebo({ cone, full, legs, w, d, h, x0, x1, y0, y1 }) {
+  gazebo({ tent, full, legs, w, d, h, x0, x1, y0, y1 }) {
     full(0, 150, 'deck');
     legs(x0 + 100, y0 + 100, x1 - 100, y1 - 100, h, 130, 'wood');
-    cone([0, 0], (1.12 * Math.hypot(w, d)) / 2, 0, h, h + 0.35 * Math.min(w, d), 'roof', PYRAMID);
+    tent(1.12 * w, 1.12 * d, h, h + 0.35 * Math.min(w, d), 'roof');
   },
-  shed({ box, cone, full, w, d, h, y1 }) {
+  shed({ box, tent, full, w, d, h, y1 }) {
     full(0, 0.8 * h, 'wood');
     box(-450, y1, 450, y1 + 20, 0, 1950, 'wood2');
-    cone([0, 0], (1.1 * Math.hypot(w, d)) / 2, 0, 0.8 * h, 1.15 * h, 'roof', PYRAMID);
+    tent(1.1 * w, 1.1 * d, 0.8 * h, 1.15 * h, 'roof');
   },
   bbq({ full }) {
     full(0, 800, 'wall_brick');

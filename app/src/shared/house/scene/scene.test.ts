@@ -203,6 +203,15 @@ test('the wall cupboards of a kitchen leave its window free', () => {
   ]);
 });
 
+test('the roof of a long gazebo covers it, and reaches no farther over its sides than over its ends', () => {
+  const house = starter();
+  const carport = archAddItem(house.levels[0], 'gazebo', [3000, 12_000]);
+  Object.assign(carport, { w: 3000, d: 7000 });
+  const roof = made(of(arch3dFaces(house, whole), carport.id), 'roof').flatMap(({ pts }) => pts);
+  const { x0, x1, y0, y1 } = boxAround(roof.map(([x, y]) => [x, y]));
+  expect([x1 - x0, y1 - y0].map(Math.round)).toEqual([3360, 7840]);
+});
+
 test('a bench stands on the floor of its room, and outdoors on the ground', () => {
   const house = starter();
   const benches = [9000, 24_000].map((y) => archAddItem(house.levels[0], 'bench', [8000, y]));
