@@ -11,6 +11,9 @@ const EXTENSIONS = new Set(
     .map((ext) => ext.replace('.', ''))
     .filter((ext) => !AMBIGUOUS.has(ext)),
 );
+/** Files that are known by their whole name. */
+const WHOLE_NAME =
+  /^(?:Dockerfile|Gemfile|Jenkinsfile|LICENSE|Makefile|Procfile|Rakefile|\.(?:docker|eslint|git|prettier)ignore|\.editorconfig|\.env\.(?:example|sample)|\.gitattributes|\.nvmrc)$/;
 
 const LINES = /(?::(\d[\d,-]*)|(?<!\s)\s*\(line (\d+)\)?)$/;
 const SCHEME = /^[a-z][\w+.-]*:/i;
@@ -51,6 +54,7 @@ export function fileRef(text: string, isAddress = false): FileRef | undefined {
   )
     return undefined;
   const name = path.slice(path.lastIndexOf('/') + 1);
+  if (WHOLE_NAME.test(name)) return { name: tellingName(path), ext: 'file', lines };
   const dot = name.lastIndexOf('.');
   const ext = name.slice(dot + 1).toLowerCase();
   if (dot < 1 || !EXTENSIONS.has(ext)) return undefined;
