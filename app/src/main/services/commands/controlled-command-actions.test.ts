@@ -554,6 +554,14 @@ test('a script makes a PDF beside the Word file of its name, and one called like
   });
 });
 
+test('a script makes sounds, a film and an icon', async () => {
+  const { run } = openCommands('auto');
+  const line = `for name in a.wav a.mp3 a.m4a; do ffmpeg -v error -f lavfi -i sine -t 1 $name; done
+for name in a.mp4 a.ico; do ffmpeg -v error -f lavfi -i color=s=32x32:r=1 -t 1 $name; done`;
+  const names = ['a.ico', 'a.m4a', 'a.mp3', 'a.mp4', 'a.wav'];
+  expect(await run('bash', '-c', line)).toMatchObject({ value: { appliedNames: names } });
+});
+
 test('a script packs files of the project, and nothing else', async () => {
   const { run, at } = openCommands('auto', { ...TREE, 'docs/plan.txt': 'Plan\n', 'docs/.env': 'PORT=80\n' });
   writeFileSync(at('docs/film.mp4'), Buffer.alloc(3_000_000, 'film'));
