@@ -2,6 +2,7 @@
 import './viewer.css';
 import type { DirEntry } from '../../../shared/channels/files.ts';
 import { isDesignSystemFile } from '../../../shared/design/document.ts';
+import { tellingName } from '../../../shared/telling-name.ts';
 import { ask } from '../../base/ask.ts';
 import { button, firstPress, iconButton } from '../../base/buttons.ts';
 import { confirmDialog } from '../../base/dialog.ts';
@@ -66,7 +67,7 @@ export async function openFileViewer(
   const file = { path };
   let text: TextView | undefined;
   const frame = openFloatingWindow(
-    name,
+    path.endsWith(`/${name}`) ? tellingName(path) : name,
     'file-viewer',
     { close, min: toggleMin, full: toggleFull },
     trigger?.ownerDocument.defaultView?.document,
