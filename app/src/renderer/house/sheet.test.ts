@@ -469,6 +469,25 @@ test.each([
   expect(wallIn(archLevel(sheet), id).a).toEqual([x, 10_000]);
 });
 
+test('a partition that is moved by one end and then by the other takes the rooms along, but not when it is torn off', async () => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  sheet.show = { ...sheet.show, unit: 'm' };
+  sheet.sel = { type: 'wall', id: 'w6' };
+  const { rooms } = archLevel(sheet);
+  const heights = () => rooms.map(({ pts }) => [...new Set(pts.map(([, y]) => y))]);
+  dragOf(sheet, { type: 'end', id: 'a' }, [11_000, 10_000])?.([11_000, 11_000]);
+  const drag = dragOf(sheet, { type: 'end', id: 'b' }, [15_000, 10_000]);
+  drag?.([13_000, 12_000]);
+  drag?.([15_000, 11_000]);
+  expect(heights()).toEqual([
+    [6200, 13_800],
+    [6200, 10_940],
+    [11_060, 13_800],
+  ]);
+  dragOf(sheet, { type: 'end', id: 'b' }, [15_000, 11_000])?.([13_000, 12_000]);
+  expect(heights()[1]).toEqual([6200, 10_940]);
+});
+
 test('a wall that comes upon a bath pushes it along on every floor, and gives its place back in the same drag', async () => {
   const house = starter();
   archStackLevel(house, String);

@@ -1,10 +1,11 @@
 // Moves a wall by hand, or beside another one that gets a new length, in place.
-import { archDir, archNearWall, archNormal, moved } from './geometry.ts';
-import type { Level, Wall } from './model.ts';
+import { archDir, archIsParallel, archLen, archNearWall, archNormal, dot, minus, moved } from './geometry.ts';
+import type { Level, Pt, Wall } from './model.ts';
 import {
   archAddSteps,
   archHangingOn,
   archHoldCorners,
+  archRefs,
   archShift,
   archSlideOf,
   archStackOn,
@@ -75,5 +76,32 @@ export function archTakeWall(levels: readonly Level[], wall: Wall): TakenWall {
       for (const storey of stack) archFitRooms(storey.level, [storey.wall]);
       for (const settle of [...settles, ...doors]) settle();
     },
+  };
+}
+
+/**
+ * While a partition's end slides along the wall that it ends in, the rooms on both sides keep to it. The answer is told
+ * how far the end went; once it is torn off, they stay as they were.
+ */
+export function archSlideRooms(level: Level, wall: Wall, end: Pt): (by: Pt) => void {
+  const was: Pt = [...end];
+  const isIn = (other: Wall, p: Pt) => {
+    const { d, s } = archNearWall(other, p);
+    return d <= other.t / 2 + 1 && s > 1 && s < archLen(other) - 1;
+  };
+  const host = level.walls.find((other) => !archIsParallel(other, wall) && isIn(other, was));
+  if (!host) return () => {};
+  const [u, n] = [archDir(host), archNormal(host)];
+  const sideOf = (p: Pt) => Math.sign(dot(minus(p, host.a), n));
+  const side = sideOf(end === wall.a ? wall.b : wall.a);
+  const corners = archRefs(
+    level.rooms
+      .flatMap(({ pts }) => pts)
+      .filter((p) => isIn(host, p) && sideOf(p) === side)
+      .filter((p) => Math.abs(dot(minus(p, was), u)) <= wall.t / 2 + 1),
+  );
+  return (by) => {
+    const along = isIn(host, moved(was, by, 1)) ? dot(by, u) : 0;
+    archShift(corners, ...moved([0, 0], u, along));
   };
 }

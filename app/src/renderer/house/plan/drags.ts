@@ -1,6 +1,6 @@
 // What the select tool drags. Each drag changes the house in place at every move; it is saved at the release.
 import { archGoesWith } from '../../../shared/house/buildings.ts';
-import { archTakeWall } from '../../../shared/house/drag-wall.ts';
+import { archSlideRooms, archTakeWall } from '../../../shared/house/drag-wall.ts';
 import {
   archDir,
   archIsParallel,
@@ -42,8 +42,11 @@ function endDrag(sheet: ArchSheetState, end: 'a' | 'b'): Drag | undefined {
     (other) => !refs.some(({ point }) => point === other),
   );
   const settles = storeys.map((storey) => archHoldOpenings(storey, refs));
+  const slideRooms = wall.ext ? undefined : archSlideRooms(level, wall, wall[end]);
   return (p) => {
-    archShift(refs, ...minus(archSnap(others, archScale(sheet), p).p, was));
+    const by = minus(archSnap(others, archScale(sheet), p).p, was);
+    archShift(refs, ...by);
+    slideRooms?.(by);
     for (const settle of settles) settle();
   };
 }
