@@ -138,12 +138,16 @@ test('a new file that nothing imports is an orphan unless the answer names it', 
   });
 });
 
-test('a test, a configuration and the entry of a package are found by their names', () => {
+test('a test, a configuration, the entry of a package and the route of a website are found by their names', () => {
   const { change } = project({});
   const module = 'export const a = 1;';
-  const found = ['package.json', 'tsconfig.json', 'src/index.ts', 'src/cart.test.ts', 'vite.config.ts'];
-  change('CREATE', Object.fromEntries(found.map((name) => [`packages/new/${name}`, module])));
-  expect(answer('Done.').qualityLook).toMatchObject({ params: { orphans: [] } });
+  const found = [
+    ...['package.json', 'tsconfig.json', 'src/index.ts', 'src/cart.test.ts', 'vite.config.ts'],
+    ...['app/layout.tsx', 'app/(shop)/[id]/page.tsx', 'src/routes/+page.server.ts'],
+  ];
+  const names = [...found, 'app/price.tsx'];
+  change('CREATE', Object.fromEntries(names.map((name) => [`packages/new/${name}`, module])));
+  expect(answer('Done.').qualityLook).toMatchObject({ params: { orphans: ['packages/new/app/price.tsx'] } });
 });
 
 test('a page that the turn changed uses the scripts that it loads, also by the names which they get when built', () => {

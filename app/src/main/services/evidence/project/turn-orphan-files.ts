@@ -75,6 +75,9 @@ const scriptsOfPage = (real: string): string[] =>
 /** A test runner or another tool finds these by their names. */
 const FOUND_BY_NAME =
   /\.(?:test|spec|e2e|bench|stories|config|d)\.\w+$|(?:^|\/)(?:(?:tests?|__tests__|specs?|e2e)\/|(?:package|[jt]sconfig[\w.-]*|\.\w+rc)\.json$)/i;
+/** So does the framework of a website: `app/shop/page.tsx` of Next, `routes/+page.ts` of SvelteKit. */
+const ROUTE =
+  /(?:^|\/)(?:app\/(?:.+\/)?(?:page|layout|route|template|default|loading|not-found|(?:global-)?error)|pages\/_(?:app|document|error)|\+(?:page|layout|server|error)[\w.]*)\.[jt]sx?$/;
 const ENTRY = /^(?:index|main)\.\w+$/;
 
 /** The other packages of a repository import it by the package's name. */
@@ -83,7 +86,8 @@ function isPackageEntry(real: string): boolean {
   return ENTRY.test(basename(real)) && isExistingFile(join(folder, 'package.json'));
 }
 
-const isFoundByName = (real: string) => FOUND_BY_NAME.test(relOfPath(real)) || isPackageEntry(real);
+const isFoundByName = (real: string) =>
+  [FOUND_BY_NAME, ROUTE].some((names) => names.test(relOfPath(real))) || isPackageEntry(real);
 
 /** The index knows only imports: not the script tags of older pages, nor who uses a document or a studio's file. */
 function usersOf(real: string): ScanLook {
