@@ -17,6 +17,7 @@ import { levelParts } from './plan/level-figures.ts';
 import { outerPlaces } from './plan/outer-sizes.ts';
 import { archFoundationDraw, archUtilsDraw } from './plan/site-figures.ts';
 import { lengthPlace, roomWords, thingsOn } from './plan/word-places.ts';
+import { openingRow } from './print/plan-sizes.ts';
 import { archPrintScale, archPrintSheets } from './print/sheets.ts';
 import { keyed, refill } from './refill.ts';
 import { archFmtArea, archFmtLen, archShow } from './show.ts';
@@ -510,6 +511,18 @@ test('the printed set picks its scales and cuts the estimate into sheets', () =>
   expect([rows?.length, rows?.[1]?.textContent]).toEqual([45, '2. Фундамент—']);
   expect(sheets.at(-1)?.content[0]?.textContent).toMatch(/Итого: 0 ₽ · строк без цены: \d+$/);
   expect(sheets.at(-1)?.note).toContain('В смету не входят: Участок.');
+});
+
+test('on paper the sizes of a short wall with a window stand beside each other, not on each other', () => {
+  const openings = [{ id: 'o1', wall: 'w1', kind: 'window', at: 600, w: 600 }];
+  const [level] = houseOf({
+    levels: [{ walls: [{ id: 'w1', a: [0, 0], b: [1200, 0], t: 300 }], openings }],
+  }).levels;
+  const row = openingRow(level, wallIn(level, 'w1'), { side: 1, off: 0 }, archShow({ unit: 'm' }), 300);
+  const places = row.kids.flatMap((kid) =>
+    typeof kid !== 'string' && kid.tag === 'text' && kid.attrs.y === 360 ? [Number(kid.attrs.x)] : [],
+  );
+  expect(places).toEqual([48, 600, 1152]);
 });
 
 test("the section's letter stands on no size, also beside a bay whose sizes have to stand outdoors", () => {

@@ -63,9 +63,10 @@ function sizeRow(
   const diagonal: Pt = [u[0] + out[0], u[1] + out[1]];
   const row = sizes.map(({ from, to, under }) => ({ from, to, isOpening: under !== undefined }));
   const lengths = archRowSizes(show.unit, row);
+  const halfOf = (words: string) => 0.3 * words.length * SMALL * fs;
   const text = (words: string, s: number, side: number) => {
     const p = moved(at(s), up, side * 0.55 * fs);
-    const half = 0.3 * words.length * SMALL * fs;
+    const half = halfOf(words);
     const ends = [-half, half].map((by) => moved(p, u, by));
     const isOnWall = walls.some((wall) => ends.some((end) => archNearWall(wall, end).d < wall.t / 2));
     return labelAlong(words, p, SMALL * fs, u, isOnWall ? 'on-wall' : undefined);
@@ -79,7 +80,11 @@ function sizeRow(
     ...sizes.flatMap(({ from, to, under }, index) => {
       const middle = (from + to) / 2;
       const length = archFmtLen(show, lengths[index] ?? to - from);
-      return [text(length, middle, 1), ...(under ? [text(under, middle, -1)] : [])];
+      // Beside a corner a short piece has room for its size beyond that.
+      const [first, last] = [index === 0, index === sizes.length - 1];
+      const [least, most] = [from + halfOf(length), to - halfOf(length)];
+      const place = first === last ? middle : first ? Math.min(middle, most) : Math.max(middle, least);
+      return [text(length, place, 1), ...(under ? [text(under, middle, -1)] : [])];
     }),
   ]);
 }
