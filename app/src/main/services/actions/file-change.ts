@@ -2,7 +2,6 @@
 import { basename, dirname, extname, join } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { foldName } from '../../../control-core/words/names.ts';
-import { BINARY_EXT } from '../../../shared/file-types.ts';
 import { fmtBytes } from '../../../shared/utils-text.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
@@ -19,7 +18,7 @@ import { knownAfterCommand, noteVerdict } from '../evidence/project/read-map-upk
 import { otherLayoutWord } from '../evidence/reads/other-layout.ts';
 import { takenBackWord } from '../evidence/reads/taken-back.ts';
 import type { MadeFile } from '../evidence/runs/native-run-check.ts';
-import { isWritablePath, movesWhole, shortPictures, textMaxBytes } from '../files/index.ts';
+import { isBinaryName, isWritablePath, movesWhole, shortPictures, textMaxBytes } from '../files/index.ts';
 import { changeInWords } from '../permissions/change-in-words.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { currentChangePermission, taskStateFactsOf } from '../task-policy/task-intent-facts.ts';
@@ -68,8 +67,7 @@ function cardOf(path: string, change: TextChange): unknown {
 
 /** What moves as it is has an empty proposal: it is judged by the text that it has, as far as one is read. */
 function judgedText(path: string, newText: string, movedFrom: string | undefined): string | null {
-  if (newText || !movedFrom || BINARY_EXT.has(extname(path).toLowerCase()) || !movesWhole(movedFrom))
-    return newText;
+  if (newText || !movedFrom || isBinaryName(path) || !movesWhole(movedFrom)) return newText;
   return statSync(movedFrom).size > textMaxBytes(path) ? null : readFileSync(movedFrom, 'utf8');
 }
 

@@ -576,6 +576,22 @@ test('a script packs files of the project, and nothing else', async () => {
   expect(await pack('docs new.pdf')).toMatchObject({ value: { appliedNames: ['all.zip', 'new.pdf'] } });
 });
 
+test('a command copies a font and unpacks one, but brings no other such bytes', async () => {
+  const elsewhere = tempFolder();
+  const zip = join(elsewhere, 'fonts.zip');
+  const { run, at } = openCommands('auto', TREE, { attachedFiles: () => [zip] });
+  writeFileSync(join(elsewhere, 'packed.ttf'), 'packed\0');
+  execFileSync('python3', ['-m', 'zipfile', '-c', zip, 'packed.ttf'], { cwd: elsewhere });
+  writeFileSync(at('own.ttf'), 'own\0');
+  mkdirSync(at('out'));
+  // A command sees only what lies among the attached files, so the test unpacks by hand.
+  const line = "cp own.ttf out/copy.ttf; printf 'packed\\0' > out/packed.ttf";
+  const refused = { ok: false, value: { files: ['out/new.ttf (no UTF-8 text)'] } };
+  expect(await run('sh', '-c', `${line}; printf 'new\\0' > out/new.ttf`)).toMatchObject(refused);
+  const names = ['out/copy.ttf', 'out/packed.ttf'];
+  expect(await run('sh', '-c', line)).toMatchObject({ value: { appliedNames: names } });
+});
+
 test('in the mode edits a script replaces the picture of a person only with their yes', async () => {
   const { draw, at, person } = openDrawing('edits');
   const names = ['photo.png', 'logo.png'];

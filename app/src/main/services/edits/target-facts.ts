@@ -1,9 +1,8 @@
 // The workspace's own look at the target of a change. What the agent says it has read is never asked.
-import { basename, dirname, extname } from 'node:path';
+import { basename, dirname } from 'node:path';
 import type { ProposalKind } from '../../../control-core/words/context-facts.ts';
 import { foldName } from '../../../control-core/words/names.ts';
 import { isMissing } from '../../../shared/errors.ts';
-import { BINARY_EXT } from '../../../shared/file-types.ts';
 import { disk, isSecretFile } from '../../core/safe/index.ts';
 import {
   type ChangeForm,
@@ -17,7 +16,7 @@ import { changedLines, changedPart } from '../evidence/project/changed-part.ts';
 import { namesakes, proposalDuplicates, type ScanLook } from '../evidence/project/project-snapshot.ts';
 import type { TargetContext } from '../evidence/project/proposal-context-facts.ts';
 import { lineEndOffset } from '../evidence/reads/agent-read-map.ts';
-import { textMaxBytes } from '../files/index.ts';
+import { isBinaryName, textMaxBytes } from '../files/index.ts';
 import { readCurrent } from './write-belt.ts';
 
 export type TargetFacts = TargetContext;
@@ -78,7 +77,7 @@ export function appliedTargetFacts(
 }
 
 /** No agent reads these, and no text does their job: a PDF beside the letter in Word, a table for Excel beside its CSV. */
-const isUnread = (name: string) => BINARY_EXT.has(extname(name).toLowerCase()) || isSecretFile(name);
+const isUnread = (name: string) => isBinaryName(name) || isSecretFile(name);
 
 /**
  * The files of other folders that have the name of a new one, and may do its job. An empty one does none. A name that

@@ -1,10 +1,8 @@
 // What an agent may change at all, and the text that a target holds now.
 import { isUtf8 } from 'node:buffer';
 import { constants } from 'node:fs';
-import { extname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { codeOf, isNoSpace, messageOf } from '../../../shared/errors.ts';
-import { BINARY_EXT } from '../../../shared/file-types.ts';
 import type { Params } from '../../../shared/strings/entry.ts';
 import { textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
@@ -13,7 +11,7 @@ import { isReadOnly } from '../../core/not-saved.ts';
 import { disk, resolveSafe, withExact } from '../../core/safe/index.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
 import {
-  isMadeKind,
+  isBinaryName,
   MADE_MAX_BYTES,
   textMaxBytes,
   type WriteDenyReason,
@@ -63,7 +61,7 @@ export function checkPath(
   if (reason) return refused(BELT_KEYS[reason]);
   if (isMeasureRecord(path)) return refused('main.pe.measureRecord');
   const real = resolveSafe(path);
-  const isBinary = !isNoText && BINARY_EXT.has(extname(real).toLowerCase());
+  const isBinary = !isNoText && isBinaryName(real);
   return isBinary ? refused('main.pe.textOnly') : { ok: true, real };
 }
 
@@ -78,10 +76,10 @@ export function readCurrent(
   if (!stat) return refused('main.pe.noFile');
   if (stat.isDirectory()) return refused('main.pe.isDir');
   if (!stat.isFile()) return refused('main.pe.binary');
-  const isMade = isMadeKind(real);
-  if (stat.size > (isMade ? MADE_MAX_BYTES : textMaxBytes(real))) return refused('main.pe.tooBig');
+  const hasNoText = isBinaryName(real);
+  if (stat.size > (hasNoText ? MADE_MAX_BYTES : textMaxBytes(real))) return refused('main.pe.tooBig');
   const bytes = withExact(real, constants.O_RDONLY, (fd) => readFileSync(fd));
-  if (isMade) return { ok: true, content: '', hash: sha256Hex(bytes) };
+  if (hasNoText) return { ok: true, content: '', hash: sha256Hex(bytes) };
   if (bytes.subarray(0, BINARY_HEAD_BYTES).includes(0) || !isUtf8(bytes)) return refused('main.pe.binary');
   return { ok: true, content: bytes.toString(), hash: sha256Hex(bytes) };
 }

@@ -68,6 +68,7 @@ export { type Seal, writeSealed } from './sealed-write.ts';
 export { namesPicture, pictureLines, shortPictures } from './short-pictures.ts';
 export {
   AI_FILE_MAX_BYTES,
+  isBinaryName,
   isStudio,
   isStudioPage,
   isStudioText,

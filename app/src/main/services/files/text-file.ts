@@ -28,11 +28,14 @@ export const isStudioText = (path: string): boolean => isInStudio(path, 'page', 
 export const textMaxBytes = (path: string): number =>
   kindOf(basename(path)) === 'page' ? PAGE_MAX_BYTES : AI_FILE_MAX_BYTES;
 
+/** A picture, a font or a document: it has no text, and only its digest tells what it is. */
+export const isBinaryName = (path: string): boolean => BINARY_EXT.has(extname(path).toLowerCase());
+
 /** A photo, a film or a long text moves as it is: no tool could write it anew. */
 export function movesWhole(path: string): boolean {
   const stat = lstatSync(path, { throwIfNoEntry: false });
   if (!stat?.isFile()) return false;
-  if (stat.size > WRITE_TEXT_LIMIT || BINARY_EXT.has(extname(path).toLowerCase())) return true;
+  if (stat.size > WRITE_TEXT_LIMIT || isBinaryName(path)) return true;
   const bytes = readFileSync(path);
   return bytes.includes(0) || !isUtf8(bytes);
 }

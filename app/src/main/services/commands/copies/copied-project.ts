@@ -38,7 +38,7 @@ export async function openCopiedProject(
       begin() {},
       hidden: () => hidden,
       async collect() {
-        const found = await run.collect();
+        const found = await run.collect(asked.attached);
         // The cage makes the places in the copy at which it shows something else.
         const places = shown.policy.view?.readOnly.map(({ at }) => at) ?? [];
         const isPlace = (name: string) => places.some((place) => isWithin(place, join(root, name)));

@@ -22,6 +22,7 @@ export interface Layer {
   readonly started: string;
   readonly hidden: ReadonlySet<string>;
   readonly named: readonly string[];
+  readonly attached: readonly string[];
 }
 
 const isEmptyFolder = (path: string) => isFolder(path) && disk().list(path).length === 0;
@@ -61,7 +62,7 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
   const innerFolders = emptyFolders.flatMap((folder) => placeBefore(folder) ?? []);
   const gone = deleted.filter((name) => !movedFolders.includes(name));
   return carryOver({
-    ...{ ...found, project, folder: changes, alive, remoded, emptyFolders },
+    ...{ ...found, project, folder: changes, alive, remoded, emptyFolders, attached: layer.attached },
     movedFolders: [...movedFolders, ...innerFolders],
     deleted: (await Promise.all(gone.map((name) => filesOf(layer, name)))).flat(),
     async isOvertaken(name) {

@@ -29,6 +29,8 @@ export interface AskedProject {
   readonly alive: () => void;
   readonly places: Places;
   readonly named?: readonly string[] | undefined;
+  /** What the person sent along in the chat. */
+  readonly attached?: readonly string[] | undefined;
 }
 
 /** The project as one command sees it, by one of three roads. */

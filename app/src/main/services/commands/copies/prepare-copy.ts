@@ -103,7 +103,7 @@ export async function prepareCopy(
   const { root, publish, named } = settings;
   const { command, denied, mayWrite } = placed(settings, input, policy);
   const own = await places.open(policy.network === 'OPEN');
-  const asked = { root, command, denied, alive, places: own, named };
+  const asked = { root, command, denied, alive, places: own, named, attached: policy.attached };
   // With the network a second run may bring something new.
   const key = policy.network === 'OPEN' ? null : hash(command);
   const earlier = key ? await whileAnswering(root, places.held.take(key, root, own)) : undefined;

@@ -1,14 +1,20 @@
 // Which of the files that a command wrote can be published in the project, as texts.
-import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename, dirname, extname, join, sep } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { isSecretFile, isThere, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
-import { isMadeFile, isMadeKind, MADE_MAX_BYTES, movesWhole, textMaxBytes } from '../../files/index.ts';
+import {
+  isBinaryName,
+  isMadeFile,
+  isMadeKind,
+  MADE_MAX_BYTES,
+  movesWhole,
+  textMaxBytes,
+} from '../../files/index.ts';
 import type { CopyCode } from './copy-baseline.ts';
-import { strangerIn } from './packed-files.ts';
-import { fileState, isText } from './project-files.ts';
+import { type KnownBytes, knownBytes, type Places } from './known-bytes.ts';
+import { fileState, haveSameBytes, isText } from './project-files.ts';
 
 interface CollectedChange {
   readonly relative: string;
@@ -63,11 +69,7 @@ export type Collection = (Carried | Obstacle) & {
   readonly altered: readonly string[];
 };
 
-export interface Written {
-  readonly project: string;
-  /** Where the written files lie, by the same names as in the project. */
-  readonly folder: string;
-  readonly files: readonly string[];
+export interface Written extends Places {
   readonly emptyFolders: readonly string[];
   readonly deleted: readonly string[];
   /** Empty ones that are new under the same name elsewhere. */
@@ -79,16 +81,12 @@ export interface Written {
   readonly dropped: readonly string[];
   /** Someone else changed this file of the project meanwhile. */
   isOvertaken(name: string): Promise<boolean>;
-  /** Throws when the caller's turn has ended. */
-  alive(): void;
 }
 
 interface Hurdle {
   readonly code: CopyCode;
   readonly why?: string;
 }
-
-const CHUNK_BYTES = 1024 * 1024;
 
 /** In the order in which an agent should hear of them. */
 const ORDER: readonly CopyCode[] = [
@@ -112,6 +110,7 @@ export async function carryOver(written: Written): Promise<Collection> {
       special.map((name) => `${name} (${name.endsWith('/') ? 'closed to everyone' : 'a link'})`),
     ],
   ]);
+  const known = knownBytes(written);
   const wholeMoves = await wholeMovesOf(written);
   const smaller = (name: string) =>
     !wholeMoves.some(({ relative, movedFrom }) => [relative, movedFrom].includes(name));
@@ -122,7 +121,7 @@ export async function carryOver(written: Written): Promise<Collection> {
       dropped.push(name);
       continue;
     }
-    const change = await changeOf(written, name);
+    const change = await changeOf(written, name, known);
     if (change && 'code' in change) {
       const named = change.why ? `${name} (${change.why})` : name;
       obstacles.set(change.code, [...(obstacles.get(change.code) ?? []), named]);
@@ -201,7 +200,11 @@ function goneFolders({ folder, movedFolders }: Written, changes: readonly Collec
 }
 
 /** One file's change, or what stands in its way. */
-async function changeOf(written: Written, relative: string): Promise<CollectedChange | Hurdle | null> {
+async function changeOf(
+  written: Written,
+  relative: string,
+  known: KnownBytes,
+): Promise<CollectedChange | Hurdle | null> {
   const [path, target] = [join(written.folder, relative), join(written.project, relative)];
   const [state, before] = [await fileState(path), await fileState(target)];
   if (!state) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' };
@@ -209,55 +212,42 @@ async function changeOf(written: Written, relative: string): Promise<CollectedCh
     return null;
   if (await written.isOvertaken(relative)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
   if (before && before.mode !== state.mode) return { code: 'TASK_WORKCOPY_MODE_CHANGE' };
-  const made = isMadeKind(path) ? madeIn(path, state.size) : undefined;
-  if (made && 'why' in made) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', ...made };
-  const stranger = extname(path).toLowerCase() === '.zip' && (await strangerInZip(written, path));
-  if (stranger)
-    return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', why: `${stranger} in it is no file of the project` };
-  const content = made ? '' : textIn(path, state.size);
-  if (typeof content !== 'string') return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', ...content };
+  let found = contentIn(path, state.size);
+  const stranger = 'why' in found ? undefined : await known.strangerIn(path);
+  if (stranger) found = { why: `${stranger} in it is no file of the project` };
+  const mayBeCopy = 'why' in found && !before && state.size <= MADE_MAX_BYTES && isBinaryName(path);
+  if (mayBeCopy && (await known.isCopy(path, state.size))) found = asMade(path, readPlainFile(path));
+  if ('why' in found) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', ...found };
   if (isSecretFile(relative)) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', why: 'a file of secrets' };
-  const change = { relative, content, ...(made && { made }) };
+  const change = { relative, ...found };
   return before
     ? { ...change, operation: 'edit_file', beforeRevision: sha256Hex(readPlainFile(target)) }
     : { ...change, operation: 'create_file', beforeRevision: null, mode: state.mode };
-}
-
-function strangerInZip(
-  { project, folder, files, alive }: Written,
-  path: string,
-): Promise<string | undefined> {
-  const written = files.map((name) => join(folder, name));
-  return strangerIn(readPlainFile(path), project, written, alive);
-}
-
-/** Whatever their size: a command may only have touched a film. */
-async function haveSameBytes(one: string, other: string): Promise<boolean> {
-  const [ones, others] = [one, other].map((path) =>
-    createReadStream(path, { highWaterMark: CHUNK_BYTES })[Symbol.asyncIterator](),
-  );
-  for (;;) {
-    const [chunk, its] = await Promise.all([ones?.next(), others?.next()]);
-    if (chunk?.done || its?.done) return chunk?.done === its?.done;
-    if (!chunk?.value.equals(its?.value)) {
-      await Promise.all([ones?.return?.(), others?.return?.()]);
-      return false;
-    }
-  }
 }
 
 /** What no command brings back, such as a table for the next step. */
 export async function isUnfit(path: string): Promise<boolean> {
   const state = await fileState(path);
   if (!state) return false;
-  return isMadeKind(path) ? 'why' in madeIn(path, state.size) : typeof textIn(path, state.size) !== 'string';
+  return 'why' in contentIn(path, state.size);
 }
 
-function madeIn(path: string, size: number): MadeFile | { readonly why: string } {
+type Content = Pick<CollectedChange, 'content' | 'made'>;
+
+const asMade = (path: string, bytes: Buffer): Content => ({
+  content: '',
+  made: { at: path, hash: sha256Hex(bytes), size: bytes.length },
+});
+
+function contentIn(path: string, size: number): Content | { readonly why: string } {
+  if (!isMadeKind(path)) {
+    const text = textIn(path, size);
+    return typeof text === 'string' ? { content: text } : text;
+  }
   if (size > MADE_MAX_BYTES) return { why: `over ${MADE_MAX_BYTES / 2 ** 20} MiB` };
   const bytes = readPlainFile(path);
   return isMadeFile(path, bytes)
-    ? { at: path, hash: sha256Hex(bytes), size }
+    ? asMade(path, bytes)
     : { why: `no whole ${extname(path).slice(1).toUpperCase()} file: does the script close it?` };
 }
 

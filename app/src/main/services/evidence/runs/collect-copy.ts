@@ -5,7 +5,10 @@ import { fileState, inBatches } from './project-files.ts';
 import { writtenFiles } from './written-files.ts';
 
 /** What a command changed in its copy, as texts; or the one reason why nothing can be carried over. */
-export async function collectCopy(copied: CopiedProject): Promise<Collection> {
+export async function collectCopy(
+  copied: CopiedProject,
+  attached: readonly string[] = [],
+): Promise<Collection> {
   const { root, copy, baseline, hidden, alive } = copied;
   const folders = new Set([...baseline.keys()].flatMap(foldersAbove));
   const found = await writtenFiles(root, copy, hidden, (name) => baseline.has(name) || folders.has(name));
@@ -16,7 +19,7 @@ export async function collectCopy(copied: CopiedProject): Promise<Collection> {
     if (state?.signature !== baseline.get(name)?.copySignature) changed.add(name);
   });
   return carryOver({
-    ...{ project: root, folder: copy, alive, remoded: [] },
+    ...{ project: root, folder: copy, alive, remoded: [], attached },
     ...{ emptyFolders: found.newFolders, special: found.special, dropped: found.dropped },
     files: found.files.filter((name) => changed.has(name)),
     deleted: [...baseline.keys()].filter((name) => !present.has(name)),

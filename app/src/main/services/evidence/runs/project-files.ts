@@ -1,6 +1,6 @@
 // What a run copy and the check after a run both need to know of a project's files.
 import { isUtf8 } from 'node:buffer';
-import type { Dirent } from 'node:fs';
+import { createReadStream, type Dirent } from 'node:fs';
 import { lstat, readdir, realpath } from 'node:fs/promises';
 import { dirname, join, sep } from 'node:path';
 import { codeOf } from '../../../../shared/errors.ts';
@@ -11,6 +11,7 @@ export const KEPT_FILES_MAX = 20_000;
 const WALK_FILES_MAX = 80_000;
 export const CLONE_BYTES_MAX = 256 * 1024 * 1024;
 const PARALLEL = 32;
+const CHUNK_BYTES = 1024 * 1024;
 
 export interface FileState {
   /** Changes with the file's size, times, permission bits and inode. */
@@ -33,6 +34,21 @@ export async function fileState(path: string): Promise<FileState | null> {
 }
 
 export const isText = (bytes: Buffer): boolean => !bytes.includes(0) && isUtf8(bytes);
+
+/** Whatever their size: a command may only have touched a film. */
+export async function haveSameBytes(one: string, other: string): Promise<boolean> {
+  const [ones, others] = [one, other].map((path) =>
+    createReadStream(path, { highWaterMark: CHUNK_BYTES })[Symbol.asyncIterator](),
+  );
+  for (;;) {
+    const [chunk, its] = await Promise.all([ones?.next(), others?.next()]);
+    if (chunk?.done || its?.done) return chunk?.done === its?.done;
+    if (!chunk?.value.equals(its?.value)) {
+      await Promise.all([ones?.return?.(), others?.return?.()]);
+      return false;
+    }
+  }
+}
 
 /** A failure is passed on only when its whole batch has ended: nothing writes into a folder that is being removed. */
 export async function inBatches<Item>(

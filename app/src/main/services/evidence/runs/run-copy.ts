@@ -21,7 +21,8 @@ export interface RunCopy {
   readonly libraryRoots: readonly string[];
   /** Wherever the project has installed libraries, by their names in it. */
   readonly libraryFolders: readonly string[];
-  collect(): Promise<Collection>;
+  /** `attached`: what the person sent along in the chat. */
+  collect(attached?: readonly string[]): Promise<Collection>;
   dispose(): Promise<void>;
 }
 
@@ -50,7 +51,7 @@ export async function prepareRunCopy(
       scratch,
       libraryRoots,
       libraryFolders: libraryFoldersOf(root, names),
-      collect: () => collectCopy(project),
+      collect: (attached) => collectCopy(project, attached),
       dispose: () => removeFolder(folder),
     };
   } catch (error) {
