@@ -1,6 +1,7 @@
 // The content of the printed set: drawings at their true scale, and the estimate in tables that fit a sheet.
 
 import { archBuildings, archNearestBuilding, type Building } from '../../../shared/house/buildings.ts';
+import { archEachBuilding } from '../../../shared/house/drawings/each-building.ts';
 import { ARCH_ELEV_VIEWS, archElevFrame, type ElevName } from '../../../shared/house/drawings/elevation.ts';
 import { archElevFacade } from '../../../shared/house/drawings/facade.ts';
 import type { Drawing } from '../../../shared/house/drawings/figure.ts';
@@ -192,14 +193,17 @@ function archPrintElev(show: ArchShow, ...makers: ((lettering: Lettering) => Dra
   return { scale, content: drawn(LETTERS * scale).map((drawing) => archPrintFit(drawing, 'el', scale)) };
 }
 
-function facadeSheet(m: HouseModel, show: ArchShow, key: string, names: ElevName[]): Sheet {
+/** Of a plan or a building that isn't the only one. */
+const numberedTitle = (title: string, index: number) => (index > 0 ? `${title} (${index + 1})` : title);
+
+function facadeSheet(m: HouseModel, show: ArchShow, index: number, key: string, names: ElevName[]): Sheet {
   const makers = names.map(
     (name) => (lettering: Lettering) => archElevFacade(m, archElevFrame(m), ARCH_ELEV_VIEWS[name], lettering),
   );
   const { scale, content } = archPrintElev(show, ...makers);
   const figures = content.map((svg, index) => captioned(svg, t(`arch.elev.${names[index]}`)));
   return {
-    title: t(`arch.print.facades.${key}`),
+    title: numberedTitle(t(`arch.print.facades.${key}`), index),
     scale,
     content: [el('div', 'arch-pair', ...figures)],
     note: `${archLevelsNote('arch.print.elevNote', show)}\n${settings(m, show, 'facade')}`,
@@ -255,12 +259,12 @@ export const archPrintSheets = (m: HouseModel, show: ArchShow): Sheet[] => [
   archPrintPlan(m, show, 0, t('arch.print.site')),
   ...m.levels.flatMap((level, lv) => {
     const title = t('arch.print.plan', { name: archLevelName(level, lv) });
-    return sheetsOf(level).map((own, index) =>
-      archPrintPlan(m, show, lv, index > 0 ? `${title} (${index + 1})` : title, own),
-    );
+    return sheetsOf(level).map((own, index) => archPrintPlan(m, show, lv, numberedTitle(title, index), own));
   }),
-  facadeSheet(m, show, 'fb', ['front', 'back']),
-  facadeSheet(m, show, 'rl', ['right', 'left']),
+  ...archEachBuilding(m).flatMap((own, index) => [
+    facadeSheet(own, show, index, 'fb', ['front', 'back']),
+    facadeSheet(own, show, index, 'rl', ['right', 'left']),
+  ]),
   {
     title: t('arch.elev.section'),
     ...archPrintElev(show, (lettering) => archElevSection(m, archElevFrame(m), lettering)),

@@ -1,4 +1,5 @@
 // The four facades and the section. On a facade things are selected, and doors and windows dragged.
+import { archEachBuilding } from '../../../shared/house/drawings/each-building.ts';
 import { ARCH_ELEV_VIEWS, archElevFrame } from '../../../shared/house/drawings/elevation.ts';
 import { archElevFacade, archRefOwner } from '../../../shared/house/drawings/facade.ts';
 import { archElevSection } from '../../../shared/house/drawings/section.ts';
@@ -25,16 +26,19 @@ import { drawingSvg } from '../svg.ts';
 import { captioned } from './unfoldings.ts';
 
 function drawSheets(sheet: ArchSheetState, sheets: HTMLElement): void {
-  const frame = archElevFrame(sheet.m);
   const lettering = archLettering(sheet.show);
-  const drawings = [
-    ...Object.entries(ARCH_ELEV_VIEWS).map(
-      ([name, f]) => [name, archElevFacade(sheet.m, frame, f, lettering)] as const,
-    ),
-    ['section', archElevSection(sheet.m, frame, lettering)] as const,
-  ];
+  const facades = archEachBuilding(sheet.m).flatMap((own, index) => {
+    const frame = archElevFrame(own);
+    const number = index > 0 ? ` (${index + 1})` : '';
+    return Object.entries(ARCH_ELEV_VIEWS).map(
+      ([name, f]) => [t(`arch.elev.${name}`) + number, archElevFacade(own, frame, f, lettering)] as const,
+    );
+  });
+  const section = archElevSection(sheet.m, archElevFrame(sheet.m), lettering);
   sheets.replaceChildren(
-    ...drawings.map(([name, drawing]) => captioned(drawingSvg(drawing, 'el'), t(`arch.elev.${name}`))),
+    ...[...facades, [t('arch.elev.section'), section] as const].map(([caption, drawing]) =>
+      captioned(drawingSvg(drawing, 'el'), caption),
+    ),
   );
   for (const shape of sheets.querySelectorAll<SVGElement>('[data-ref]')) {
     shape.classList.toggle('is-selected', archIsSelected(sheet, archRefOwner(shape.dataset.ref)));

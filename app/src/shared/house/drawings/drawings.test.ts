@@ -3,7 +3,9 @@ import { archAddItem } from '../elements.ts';
 import { archSpan } from '../geometry.ts';
 import { archStackLevel } from '../layouts.ts';
 import type { HouseModel, Pt, Room, Wall } from '../model.ts';
-import { houseOf, starter, wallsAround } from '../testing/houses.ts';
+import { archGround } from '../site.ts';
+import { houseOf, shedAt, starter, wallsAround } from '../testing/houses.ts';
+import { archEachBuilding } from './each-building.ts';
 import { ARCH_ELEV_VIEWS, archElevFrame, archSectionDepth, type ElevName } from './elevation.ts';
 import { archElevFacade } from './facade.ts';
 import { type Drawing, type Figure, through } from './figure.ts';
@@ -42,6 +44,22 @@ test('a facade shows the near wall last, the roof by its ridge, and the marks', 
   ]).toEqual([0, 1]);
   house.roof.type = 'flat';
   expect(texts(facade(house, 'right'))).toContain('+3.200');
+});
+
+test('a building that stands apart has facades of its own, on the same ground, and hides none of the house', () => {
+  const house = starter();
+  Object.assign(house.site, { fall: 900, fallDir: 's' });
+  archStackLevel(house, String);
+  house.levels[0].walls.push(...shedAt('g', 8000, 500));
+  const [alone, shed, ...more] = archEachBuilding(house) as [HouseModel, HouseModel];
+  const groundOf = (each: HouseModel) => Math.round(archGround(each).z([9000, 3000]));
+  expect([more, shed.levels.length, shed.roof.type, house.roof.type]).toEqual([[], 1, 'flat', 'gable']);
+  expect([alone, shed].map(groundOf)).toEqual([groundOf(house), groundOf(house)]);
+  const refs = ({ figures }: Drawing) => figures.flatMap(({ attrs }) => attrs['data-ref'] ?? []);
+  expect(refs(facade(house, 'back'))).toContain('wall:0:gw1');
+  expect(refs(facade(alone, 'back')).join()).not.toContain('gw');
+  expect(refs(facade(shed, 'back')).at(-2)).toBe('wall:0:gw1');
+  expect(archEachBuilding(starter())).toHaveLength(1);
 });
 
 test.each([
