@@ -155,6 +155,21 @@ test('the report names a file that was held, whatever the answer says of it, and
   expect(links.map(({ title }) => title)).toEqual(['src/cart/index.js', 'src/mail/index.js']);
 });
 
+test('a file that a command changed is done, and only the tests behind it did not work', async () => {
+  bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
+  const end = { changed: 1, changedNames: ['a/price.ts'], failedRun: 'npm test' };
+  page.event({
+    type: 'tool',
+    toolId: 'a',
+    label: 'sed -i s/3/4/ a/price.ts && npm test',
+    actKind: 'cmd',
+    actName: '',
+  });
+  page.event({ type: 'tool_done', toolId: 'a', outcome: 'FAILED', ok: false, ...end });
+  page.event({ type: 'done', text: 'It costs 4 now.' });
+  await expect.poll(() => texts('.turn-report')).toEqual(["Doneprice.tsDidn't worknpm test"]);
+});
+
 test('what a later step has made good is no failure of the turn, also in the saved answer', async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
   playCalls({ persistMessagePatch: () => {} });

@@ -43,6 +43,8 @@ export interface ToolDoneEvent {
   readonly changedNames?: readonly string[];
   /** The files whose changes by a command didn't reach the project. */
   readonly unchangedNames?: readonly string[];
+  /** What failed in a command that did change files. */
+  readonly failedRun?: string;
 }
 
 /** Draws an action of the agent and answers its row. */
@@ -91,6 +93,7 @@ export function closeFeedStep(turn: FeedTurn, data: ToolDoneEvent): boolean {
   row._changed = (row._changed ?? 0) + (data.changed ?? 0);
   row._changedNames = [...(row._changedNames ?? []), ...(data.changedNames ?? [])];
   row._unchangedNames = [...(row._unchangedNames ?? []), ...(data.unchangedNames ?? [])];
+  row._failedRun = data.failedRun;
   row._ran ||= !data.held;
   const outcome = data.outcome ?? (data.ok === false ? 'FAILED' : 'SUCCEEDED');
   const files = (outcome === 'SUCCEEDED' && row._edits?.get(data.toolId)) || [];

@@ -25,6 +25,8 @@ export interface StepRow extends HTMLElement {
   _changedNames?: readonly string[];
   /** The files whose changes by its commands didn't reach the project. */
   _unchangedNames?: readonly string[];
+  /** What failed in the latest of its commands, though that changed files. */
+  _failedRun?: string | undefined;
   /** At least one of its actions was not refused before it ran. */
   _ran?: boolean;
   /** How many actions it holds: its weight in every count. */

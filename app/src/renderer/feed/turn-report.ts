@@ -24,6 +24,8 @@ interface ReportStep extends DoneStep {
   readonly moves?: readonly (readonly [from: string, to: string])[];
   /** The files that its command should have changed, by their paths in the project. A script's code tells the person nothing. */
   readonly unchangedNames?: readonly string[];
+  /** What failed in a command that did change files. */
+  readonly failedRun?: string | undefined;
 }
 
 interface Section {
@@ -61,7 +63,7 @@ export function turnReportSections(
   );
   const staysFailed = ({ failed, label }: ReportStep, at: number) =>
     failed && !label.startsWith('varnolt_') && (lastSuccess.get(label) ?? -1) < at;
-  const worked = steps.filter((step) => step.worked || succeeded(step));
+  const worked = steps.filter((step) => step.worked || step.changed || succeeded(step));
   const lastNamed = withLastNames(worked);
   const inProject = unique(lastNamed.flatMap(({ changedNames = [] }) => changedNames));
   /** The same file has its whole path in one step, and in that of a command only the path in the project. */
@@ -92,8 +94,8 @@ export function turnReportSections(
   );
   const failedWork = (step: ReportStep, at: number) => {
     if (!staysFailed(step, at)) return [];
-    const { label, unchangedNames = [] } = step;
-    if (unchangedNames.length === 0) return [label];
+    const { label, unchangedNames = [], failedRun = label } = step;
+    if (unchangedNames.length === 0) return [failedRun];
     const names = unchangedNames.filter((path) => !isChangedAfter(path, at)).map(tellingName);
     // "Edits till.csv" tells of it already.
     return names.filter((name) => !failedEdits.includes(name));
@@ -130,6 +132,7 @@ const stepOf = (row: StepRow): ReportStep => ({
     row._outcomes?.get(id) === 'SUCCEEDED' ? [move] : [],
   ),
   unchangedNames: row._unchangedNames ?? [],
+  failedRun: row._failedRun,
   worked: [...(row._outcomes?.values() ?? [])].includes('SUCCEEDED'),
   // What was held or refused surely never started: the agent's answer may name it as done.
   failed:

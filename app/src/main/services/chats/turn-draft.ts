@@ -150,7 +150,7 @@ export function noteStep(
     ended.st = ENDED[textOf(outcome) || (ok === false ? 'FAILED' : 'SUCCEEDED')] ?? 'u';
     const { act, text: label, name } = ended;
     const changes = { changed: countOf(event.changed), changedNames: listOf(event.changedNames).map(textOf) };
-    if (!ended.st) ended.done = doneWork({ act, label, name, ...changes }, t);
+    if (!ended.st || changes.changed) ended.done = doneWork({ act, label, name, ...changes }, t);
   }
   const madeGood = listOf(event.madeGood);
   for (const step of steps) if (madeGood.includes(step.toolId)) step.g = 1;

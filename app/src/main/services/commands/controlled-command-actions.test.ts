@@ -137,7 +137,8 @@ test('tests that fail behind a pipe have failed, and so has a build or a script 
   // What the line edited is kept.
   read('greet.txt');
   const edits = 'sed -i s/helo/hello/ greet.txt; node --test a.test.js | tail';
-  expect(await run('sh', '-c', edits)).toMatchObject({
+  const edited = await run('sh', '-c', edits);
+  expect(edited).toMatchObject({
     outcome: 'FAILED',
     value: {
       appliedFiles: 1,
@@ -145,6 +146,9 @@ test('tests that fail behind a pipe have failed, and so has a build or a script 
     },
   });
   expect(text('greet.txt')).toBe('hello\n');
+  expect(commandEnd(JSON.stringify(edited), { executable: 'sh', argv: ['-c', edits] })).toEqual({
+    ...{ changed: 1, changedNames: ['greet.txt'], failedRun: 'node --test a.test.js' },
+  });
   // There are none. Newer versions of Python say so with their exit code.
   expect(await run('python3', '-m', 'unittest')).toMatchObject({ ok: false, outcome: 'FAILED' });
   read('greet.txt');
@@ -157,6 +161,7 @@ test('tests that fail behind a pipe have failed, and so has a build or a script 
     expect(commandEnd(answer, { executable: 'sh', argv })).toEqual({
       changed: 1,
       changedNames: ['greet.txt'],
+      ...(program === 'make' && { failedRun: 'make' }),
     });
     read('greet.txt');
   }

@@ -7,7 +7,7 @@ import { hash } from '../../../core/task-values.ts';
 import { soleTextOf } from '../reads/claude-blocks.ts';
 import { callInputOf } from './call-fingerprint.ts';
 import { callFoundNothing } from './empty-search.ts';
-import { hidesPassedTests } from './hidden-failure.ts';
+import { hidesPassedTests, runIn } from './hidden-failure.ts';
 import { lineOfCall, lookSaidNo } from './look-answer.ts';
 import type { StepWord } from './trace-recorder.ts';
 
@@ -101,10 +101,12 @@ export function commandEnd(answer: string, call: unknown) {
     runClassOf(call) === 'NONE' &&
     !HIDES_FAILURE.test(withoutQuoted(line));
   const isDone = hasBuilt || isAnswer || isMade || hasDoneItsWork(call, value);
+  const failedRun = applied > 0 && !isDone && value.commandOutcome !== 'SUCCEEDED' ? runIn(line) : '';
   return {
     ...(changed > 0 && { changed }),
     ...(names.length > 0 && { changedNames: names }),
     ...(unchangedNames.length > 0 && { unchangedNames }),
+    ...(failedRun && failedRun !== line && { failedRun }),
     ...(isDone && ({ ok: true, outcome: 'SUCCEEDED' } as const)),
   };
 }

@@ -89,6 +89,14 @@ const namesErrors = (output: unknown) =>
   NAMED_ERRORS.some((error) => error.test(stripVTControlCharacters(textOf(output))));
 const isRun = (part: string) => Boolean(signalsOf(part)?.verificationSigns);
 
+/** `npm test` of `sed -i s/a/b/ x && npm test 2>&1 | tail`. */
+export const runIn = (line: string): string =>
+  line
+    .split(NEXT_COMMAND)
+    .find(isRun)
+    ?.replace(/ *\d?>.*/s, '')
+    .trim() ?? '';
+
 /** In `go vet ./... && go test | tail; git status` an error of the first run has kept the second from starting. */
 function hasHeldUpNext(line: string, end: string): boolean {
   const body = line.replace(/^\S+ -l?c (['"])(.*)\1$/s, '$2');
