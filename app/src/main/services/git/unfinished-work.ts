@@ -21,6 +21,8 @@ export async function refuseForUnfinished(project: string): Promise<Refusal | un
   const folder = await gitFolderOf(root);
   const what = folder && BEGUN.find(([file]) => isThere(join(folder, file)))?.[1];
   if (!what) return undefined;
-  const [go, back] = ['--continue', '--abort'].map((flag) => gitLine(root, what, flag));
+  const [on, back] = ['--continue', '--abort'].map((flag) => gitLine(root, what, flag));
+  // Who settles a file in an editor, or has an agent do it, hasn't told git so.
+  const go = `${gitLine(root, 'add', '-u')} && ${on}`;
   return refuse('main.git.unfinished', { what, go, back });
 }
