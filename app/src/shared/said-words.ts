@@ -113,7 +113,8 @@ export const SAYS_NOTHING: readonly string[] = [
   "(?:and )?don't ask(?: me)?(?: again)?|stop asking(?: me)?",
   // Small words before and behind praise.
   'теперь(?= (?:уже )?(?:все )?(?:верно|правильно|хорошо|отлично|нормально|идеально|ok|да[.!]*$))',
-  'now(?=[.!]*$)|then(?=[.,!]|$)',
+  'теперь(?= (?:(?:уже|это|я) )*(?:разреша|соглас|принима))',
+  'now(?=[.!]*$| (?:i )?(?:allow|agree|accept))|then(?=[.,!]|$)',
   'как(?= хорошо| красиво)|так и|(?:и|and)(?= спасибо)|(?:would|will) be(?= great| good| nice| fine)',
   'будь (?:добр[аы]?|любез[а-я]+)',
 ];

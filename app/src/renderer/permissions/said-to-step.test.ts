@@ -427,6 +427,9 @@ test('a correction reaches a model by key with its card: as a message it would w
 test.each([
   ['Тьфу ты. Разрешаю', 1],
   ['Ёлки-палки, да разрешаю я!', 1],
+  ['Теперь разрешаю.', 1],
+  ['Теперь разрешаю удалить', 0],
+  ['Now I allow it.', 1],
   ['Oh for goodness sake. Allow.', 1],
   ['Если без даты, разрешаю', 0],
   ['Вход 50 рублей, разрешаю', 0],
