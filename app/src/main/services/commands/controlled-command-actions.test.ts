@@ -773,7 +773,7 @@ test('nobody is asked for a commit, an undo by git or a deletion, which no yes c
     [await run('git', 'checkout', '--', 'greet.txt'), 'git show HEAD:./FILE > FILE'],
     [await run('git', 'checkout', '-b', 'prices'), 'give the user the command'],
     [await run('git', 'checkout', 'main'), 'give the user the command'],
-    [await run('sh', '-c', 'git checkout -q HEAD~3 && git log -1'), 'git clone -q . /tmp/before'],
+    [await run('sh', '-c', 'git checkout -q HEAD~3 && git log -1'), 'git clone -q . /tmp/copy'],
     [await run('git', 'checkout', 'old'), 'git show HEAD:./FILE > FILE'],
     [
       await run('sh', '-c', `cd ${root} && git restore greet.txt && git status`),

@@ -30,7 +30,8 @@ const FOR_USER =
   'No command can install packages or change git (add, commit, push), and no plan can allow it; nothing of this command was applied. Finish the rest and give the user the command for their terminal, with a cd to its folder.';
 const SAVES_HERE =
   'To save a version they need no terminal: "Save version", under Versions in the menu at the lower left. Name that way, too. A folder without git gets that row once they have run `git init` there in the terminal.';
-const IN_A_COPY = 'To try an earlier state, work in a copy of it: `git clone -q . /tmp/before`.';
+const IN_A_COPY =
+  'To try out a merge or an earlier state, work in a copy: `git clone -q . /tmp/copy && cd /tmp/copy`.';
 const WITHOUT_GIT =
   'Nothing ran: no command can change git (add, commit, push), and no plan can allow it. Run the rest of the line without that, and give the user the git command for their terminal, with a cd to its folder.';
 const UNDO_BY_HAND =
@@ -42,6 +43,9 @@ const DELETE_BY_HAND =
 const SERVES =
   'Nothing ran: what a command starts ends with it, and the user can neither see nor reach it. Give them the line for their terminal. To test it yourself, ask it in the line that starts it, as in `npm start & sleep 2; curl -s localhost:8080`. If it ends by itself, put `timeout 60` in front.';
 const STASH_CLOSED = `No command can change .git, so \`git stash\` put nothing aside: what ran after it saw the project as it is now, and what stood behind \`&&\` did not run. ${IN_A_COPY}`;
+
+/** Whoever merges or bisects often only wants to see how it goes. */
+const TRIES = /\bgit\b[^;&|\n]* (?:apply|bisect|cherry-pick|merge|rebase|revert|switch)\b/;
 
 /** The line for a shell, or the words of a command without one. */
 const typedAs = (command: CommandRequest): string | readonly string[] =>
@@ -57,6 +61,8 @@ const holdsGitChange = (typed: string | readonly string[]): boolean =>
   (typeof typed === 'string' ? scanEveryCommand(typed) : [typed])?.some(changesGit) === true;
 
 const isFileUndo = (words: readonly string[]) => ['checkout', 'restore'].includes(gitWordsOf(words)[0] ?? '');
+
+const withoutGit = (line: string) => (TRIES.test(line) ? `${WITHOUT_GIT} ${IN_A_COPY}` : WITHOUT_GIT);
 
 const FILE_ENDING = /\.[a-z]\w*$/i;
 
@@ -90,7 +96,8 @@ export function refusedAtOnce(command: CommandRequest, root: string): Refusal | 
   if (endsInApp(typed, command.cwd)) return refusal(SERVES);
   if (changesOwnHistory(textTyped(command).replaceAll(root, '.'))) return undefined;
   if (onlyFor(isCommit, typed)) return refusal(`${FOR_USER} ${SAVES_HERE}`);
-  if (!onlyFor(isFileUndo, typed)) return holdsGitChange(typed) ? refusal(WITHOUT_GIT) : undefined;
+  if (!onlyFor(isFileUndo, typed))
+    return holdsGitChange(typed) ? refusal(withoutGit(textTyped(command))) : undefined;
   // `git checkout -b` begins a branch.
   if (onlyFor(isLeftToUser, typed)) return refusal(FOR_USER);
   const isOfVersion = onlyFor((words) => isSwitch(words, command.cwd), typed);
