@@ -4,12 +4,15 @@ import { basename, extname, join } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
 import { isSecretFile, readPlainFile } from '../../../core/safe/index.ts';
 import { zipEntries } from '../../../core/zip-entries.ts';
+import { isBinaryName } from '../../files/index.ts';
 import { CLONE_BYTES_MAX, fileState, haveSameBytes, projectFiles } from './project-files.ts';
 
 const isZipName = (path: string) => extname(path).toLowerCase() === '.zip';
 const entriesOf = (zip: Buffer) => orElse(() => [...zipEntries(zip)], undefined);
 type Entry = NonNullable<ReturnType<typeof entriesOf>>[number];
-const unpacked = ({ size, read }: Entry) => orElse(() => read(size), undefined);
+/** A small archive may claim to hold gigabytes. */
+const unpacked = ({ size, read }: Entry) =>
+  size <= CLONE_BYTES_MAX ? orElse(() => read(size), undefined) : undefined;
 
 export interface Places {
   readonly project: string;
@@ -24,6 +27,7 @@ export interface Places {
 
 export function knownBytes({ project, folder, files: written, attached = [], alive }: Places) {
   let listing: Promise<string[]> | undefined;
+  let sizing: Promise<Map<number, string[]>> | undefined;
   let packing: Promise<Entry[]> | undefined;
 
   function files(): Promise<string[]> {
@@ -31,6 +35,16 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
       [...names.map((name) => join(project, name)), ...attached].filter((path) => !isSecretFile(path)),
     );
     return listing;
+  }
+
+  /** A build may write thousands of such files, and each is looked for among them. */
+  async function filesBySize(): Promise<Map<number, string[]>> {
+    const found = new Map<number, string[]>();
+    for (const path of (await files()).filter(isBinaryName)) {
+      const { size = -1 } = (await fileState(path)) ?? {};
+      found.set(size, [...(found.get(size) ?? []), path]);
+    }
+    return found;
   }
 
   async function packedFiles(): Promise<Entry[]> {
@@ -66,11 +80,9 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
     },
 
     async isCopy(path: string, size: number): Promise<boolean> {
-      for (const file of await files()) {
-        alive();
-        if (extname(file) !== extname(path) || (await fileState(file))?.size !== size) continue;
-        if (await haveSameBytes(path, file)) return true;
-      }
+      alive();
+      sizing ??= filesBySize();
+      for (const file of (await sizing).get(size) ?? []) if (await haveSameBytes(path, file)) return true;
       packing ??= packedFiles();
       return (await packing).some(
         (entry) =>
