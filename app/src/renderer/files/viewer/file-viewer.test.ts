@@ -248,6 +248,14 @@ test('a viewer follows its own folder only; one at most is docked, and Escape cl
   first.dispatchEvent(new Event('pointerdown'));
   pressEscape();
   expect([first.isConnected, last('#app').className]).toEqual([false, 'has-docked-viewer']);
+  // In the chat's field it means a menu there.
+  const body = document.activeElement as HTMLElement;
+  const field = el('textarea', '');
+  document.body.append(field);
+  field.focus();
+  pressEscape();
+  expect(last('#app').className).toBe('has-docked-viewer');
+  body.focus();
   pressEscape();
   expect(last('#app').className).toBe('');
 });

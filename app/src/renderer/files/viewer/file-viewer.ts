@@ -41,10 +41,12 @@ function onEscape(event: KeyboardEvent): void {
   // A separate window passes its keys on. They are for the files in that window alone.
   const page = event.view?.document ?? document;
   const shown = [...viewers].filter(({ win }) => win.ownerDocument === page && !win.matches(OUT_OF_SIGHT));
-  const lastTouched = shown.sort((a, b) => Number(a.win.style.zIndex) - Number(b.win.style.zIndex)).at(-1);
+  // A file beside the chat is in nobody's way: whoever presses Escape there means a menu or a dictation.
+  const meant = shown.filter(
+    ({ win }) => !win.matches('.viewer-docked') || win.contains(document.activeElement),
+  );
+  const lastTouched = meant.sort((a, b) => Number(a.win.style.zIndex) - Number(b.win.style.zIndex)).at(-1);
   if (!lastTouched) return;
-  // A file beside the chat is in nobody's way: there Escape cancels the dictation, as its field says.
-  if (lastTouched.win.matches('.viewer-docked') && document.activeElement?.closest('.awaits-words')) return;
   event.preventDefault();
   void lastTouched.close();
 }
