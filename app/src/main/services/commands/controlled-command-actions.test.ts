@@ -567,18 +567,34 @@ for name in a.mp4 a.ico; do ffmpeg -v error -f lavfi -i color=s=32x32:r=1 -t 1 $
   expect(await run('bash', '-c', line)).toMatchObject({ value: { appliedNames: names } });
 });
 
-test('a script packs files of the project, and nothing else', async () => {
-  const { run, at } = openCommands('auto', { ...TREE, 'docs/plan.txt': 'Plan\n', 'docs/.env': 'PORT=80\n' });
+test('a script packs files of the project, but no other ones and no secrets, and adds to an archive', async () => {
+  const files = {
+    'docs/plan.txt': 'Plan\n',
+    'docs/.env': 'PORT=80\n',
+    'key.js': `'sk-ant-api03-${'aB3'.repeat(20)}'`,
+  };
+  const { run, at, root } = openCommands('auto', { ...TREE, ...files });
   writeFileSync(at('docs/film.mp4'), Buffer.alloc(3_000_000, 'film'));
-  const pack = (files: string) =>
+  const pack = (names: string, before = 'true') =>
     run(
       'sh',
       '-c',
-      `printf '%%PDF %%%%EOF' > new.pdf; echo A > /tmp/a.sh; python3 -m zipfile -c all.zip ${files}`,
+      `${before}; printf '%%PDF %%%%EOF' > new.pdf; echo A > /tmp/a.sh; python3 -m zipfile -c all.zip ${names}`,
     );
-  const refused = { ok: false, value: { files: ['all.zip (a.sh in it is no file of the project)'] } };
-  expect(await pack('docs new.pdf /tmp/a.sh')).toMatchObject(refused);
+  const refused = (why: string) => ({ ok: false, value: { files: [`all.zip (${why})`] } });
+  expect(await pack('docs new.pdf /tmp/a.sh')).toMatchObject(refused('a.sh in it is no file of the project'));
+  expect(await pack('key.js')).toMatchObject(refused('key.js in it holds a key'));
   expect(await pack('docs new.pdf')).toMatchObject({ value: { appliedNames: ['all.zip', 'new.pdf'] } });
+
+  writeFileSync(at('docs/plan.txt'), 'Another plan\n');
+  const add = "import zipfile; zipfile.ZipFile('all.zip', 'a').write('greet.txt')";
+  expect(await run('python3', '-c', add)).toMatchObject({ value: { appliedNames: ['all.zip'] } });
+
+  // What git tracks is open to commands, also under another folder's name.
+  execFileSync('git', ['init', '-q'], { cwd: root });
+  execFileSync('git', ['add', '-f', 'docs/.env'], { cwd: root });
+  const copied = await pack('out', 'mkdir out; for name in docs/.[a-z]*; do cp $name out; done');
+  expect(copied).toMatchObject(refused('out/.env in it is a file of secrets'));
 });
 
 test('a command copies a font and unpacks one, but brings no other such bytes', async () => {

@@ -1,6 +1,6 @@
-// A chart, a table for Excel, a letter or a cut recording that a script makes. Nobody can judge such bytes, so a command may bring only the
-// kinds that are looked at and never run, and their bytes have to be what the name says. A document that its script never
-// closed lacks its end.
+// A chart, a table for Excel, a letter or a cut recording that a script makes. Nobody can judge such bytes, so a command
+// may bring only the kinds that are looked at and never run, and their bytes have to be what the name says. A document
+// that its script never closed lacks its end.
 import { extname } from 'node:path';
 import { isImageBytes } from '../../core/img.ts';
 

@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { basename, dirname, extname, join, sep } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { isFolder } from '../../../core/look-up.ts';
-import { isSecretFile, isThere, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
+import { isSecretFile, isThere, readPlainFile } from '../../../core/safe/index.ts';
 import {
   isBinaryName,
   isMadeFile,
@@ -13,7 +13,7 @@ import {
   textMaxBytes,
 } from '../../files/index.ts';
 import type { CopyCode } from './copy-baseline.ts';
-import { type KnownBytes, knownBytes, type Places } from './known-bytes.ts';
+import { holdsKey, type KnownBytes, knownBytes, type Places } from './known-bytes.ts';
 import { fileState, haveSameBytes, isText } from './project-files.ts';
 
 interface CollectedChange {
@@ -213,8 +213,8 @@ async function changeOf(
   if (await written.isOvertaken(relative)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
   if (before && before.mode !== state.mode) return { code: 'TASK_WORKCOPY_MODE_CHANGE' };
   let found = contentIn(path, state.size);
-  const stranger = 'why' in found ? undefined : await known.strangerIn(path);
-  if (stranger) found = { why: `${stranger} in it is no file of the project` };
+  const fault = 'why' in found ? undefined : await known.faultInZip(path);
+  if (fault) found = { why: fault };
   const mayBeCopy = 'why' in found && !before && state.size <= MADE_MAX_BYTES && isBinaryName(path);
   if (mayBeCopy && (await known.isCopy(path, state.size))) found = asMade(path, readPlainFile(path));
   if ('why' in found) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', ...found };
@@ -254,9 +254,8 @@ function contentIn(path: string, size: number): Content | { readonly why: string
 function textIn(path: string, size: number): string | { readonly why: string } {
   if (size > textMaxBytes(path)) return { why: `over ${textMaxBytes(path) / 1024} KiB` };
   const bytes = readPlainFile(path);
-  const content = bytes.toString();
   if (!isText(bytes)) return { why: 'no UTF-8 text' };
-  return redactSecrets(content) === content ? content : { why: 'holds a key' };
+  return holdsKey(bytes) ? { why: 'holds a key' } : bytes.toString();
 }
 
 async function missingFolders(

@@ -2,10 +2,11 @@
 // as a copy, nor packed into a ZIP, nor unpacked from one.
 import { basename, extname, join } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
-import { isSecretFile, readPlainFile } from '../../../core/safe/index.ts';
+import { breathe } from '../../../core/breathe.ts';
+import { isSecretFile, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
 import { zipEntries } from '../../../core/zip-entries.ts';
-import { isBinaryName } from '../../files/index.ts';
-import { CLONE_BYTES_MAX, fileState, haveSameBytes, projectFiles } from './project-files.ts';
+import { isBinaryName, textMaxBytes } from '../../files/index.ts';
+import { CLONE_BYTES_MAX, fileState, haveSameBytes, isText, projectFiles } from './project-files.ts';
 
 const isZipName = (path: string) => extname(path).toLowerCase() === '.zip';
 const entriesOf = (zip: Buffer) => orElse(() => [...zipEntries(zip)], undefined);
@@ -13,6 +14,11 @@ type Entry = NonNullable<ReturnType<typeof entriesOf>>[number];
 /** A small archive may claim to hold gigabytes. */
 const unpacked = ({ size, read }: Entry) =>
   size <= CLONE_BYTES_MAX ? orElse(() => read(size), undefined) : undefined;
+
+export function holdsKey(bytes: Buffer): boolean {
+  const text = bytes.toString();
+  return redactSecrets(text) !== text;
+}
 
 export interface Places {
   readonly project: string;
@@ -28,7 +34,10 @@ export interface Places {
 export function knownBytes({ project, folder, files: written, attached = [], alive }: Places) {
   let listing: Promise<string[]> | undefined;
   let sizing: Promise<Map<number, string[]>> | undefined;
-  let packing: Promise<Entry[]> | undefined;
+  let archives: Promise<string[]> | undefined;
+  const namesIn = new Map<string, ReadonlySet<string>>();
+  /** One archive at a time: together they may be larger than the memory. */
+  let opened: { readonly zip: string; readonly entries: readonly Entry[] } | undefined;
 
   function files(): Promise<string[]> {
     listing ??= projectFiles(project).then(({ names }) =>
@@ -47,34 +56,54 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
     return found;
   }
 
-  async function packedFiles(): Promise<Entry[]> {
-    const entries: Entry[] = [];
-    for (const zip of (await files()).filter(isZipName)) {
-      const size = (await fileState(zip))?.size ?? 0;
-      if (size <= CLONE_BYTES_MAX) entries.push(...(entriesOf(readPlainFile(zip)) ?? []));
+  async function isPacked(name: string, size: number, read: () => Buffer): Promise<boolean> {
+    archives ??= files().then((paths) => paths.filter(isZipName));
+    for (const zip of await archives) {
+      await breathe();
+      alive();
+      if (namesIn.get(zip)?.has(name) === false) continue;
+      if (opened?.zip !== zip) {
+        const isSmall = ((await fileState(zip))?.size ?? Infinity) <= CLONE_BYTES_MAX;
+        opened = { zip, entries: (isSmall && entriesOf(readPlainFile(zip))) || [] };
+        namesIn.set(zip, new Set(opened.entries.map((entry) => basename(entry.name))));
+      }
+      const isIt = (entry: Entry) =>
+        basename(entry.name) === name && entry.size === size && unpacked(entry)?.equals(read());
+      if (opened.entries.some(isIt)) return true;
     }
-    return entries;
+    return false;
+  }
+
+  /** What keeps a file of an archive out of the project, where only these have its name. */
+  async function faultOf(entry: Entry, namesakes: readonly string[]): Promise<string | undefined> {
+    const bytes = unpacked(entry);
+    // Folders, and the files that are closed to commands.
+    if (bytes?.length === 0) return undefined;
+    if (isSecretFile(entry.name)) return 'is a file of secrets';
+    let isKnown = false;
+    for (const file of namesakes)
+      isKnown ||= (await fileState(file))?.size === entry.size && bytes?.equals(readPlainFile(file)) === true;
+    if (!bytes || !(isKnown || (await isPacked(basename(entry.name), bytes.length, () => bytes))))
+      return 'is no file of the project';
+    return bytes.length <= textMaxBytes(entry.name) && isText(bytes) && holdsKey(bytes)
+      ? 'holds a key'
+      : undefined;
   }
 
   return {
-    /** The first file in a ZIP that lies nowhere else. */
-    async strangerIn(path: string): Promise<string | undefined> {
+    /** Why a ZIP can't come into the project. It is there to be sent on, so no secret may go along. */
+    async faultInZip(path: string): Promise<string | undefined> {
       if (!isZipName(path)) return undefined;
       const entries = entriesOf(readPlainFile(path));
-      if (!entries) return 'a damaged entry';
-      const names = new Set(entries.map(({ name }) => basename(name)));
-      const known = [...(await files()), ...written.map((name) => join(folder, name))].filter((each) =>
-        names.has(basename(each)),
-      );
+      if (!entries) return 'a damaged archive';
+      const namesakes = new Map<string, string[]>(entries.map(({ name }) => [basename(name), []]));
+      for (const file of [...(await files()), ...written.map((name) => join(folder, name))])
+        namesakes.get(basename(file))?.push(file);
       for (const entry of entries) {
+        await breathe();
         alive();
-        const bytes = unpacked(entry);
-        // Folders, and the files that are closed to commands.
-        let isKnown = bytes?.length === 0;
-        for (const file of known.filter((each) => basename(each) === basename(entry.name)))
-          isKnown ||=
-            (await fileState(file))?.size === entry.size && bytes?.equals(readPlainFile(file)) === true;
-        if (!isKnown) return entry.name;
+        const fault = await faultOf(entry, namesakes.get(basename(entry.name)) ?? []);
+        if (fault) return `${entry.name} in it ${fault}`;
       }
       return undefined;
     },
@@ -83,13 +112,7 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
       alive();
       sizing ??= filesBySize();
       for (const file of (await sizing).get(size) ?? []) if (await haveSameBytes(path, file)) return true;
-      packing ??= packedFiles();
-      return (await packing).some(
-        (entry) =>
-          basename(entry.name) === basename(path) &&
-          entry.size === size &&
-          unpacked(entry)?.equals(readPlainFile(path)),
-      );
+      return isPacked(basename(path), size, () => readPlainFile(path));
     },
   };
 }
