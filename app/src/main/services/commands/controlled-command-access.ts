@@ -131,7 +131,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   const agreed = new Set<string>();
   /** They have agreed to one that keeps no change. As its card says, that holds for all such until the answer ends. */
   let letsRun = false;
-  /** Settles with the card of such a command: its yes covers those that came meanwhile. */
+  /** Settles with the open card of such a command: its yes covers those that came meanwhile. */
   let harmlessCard: Promise<unknown> | undefined;
   /** When each command last began. */
   const begunAt = new Map<string, number>();
@@ -200,8 +200,10 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     const command = resolved(input, identity);
     const exact = !needsNoCard(input, identity);
     const keepsNothing = identity.taskId === null;
-    if (exact && keepsNothing) await harmlessCard;
     await noteHelp(command, history(input, identity));
+    // After a no the next one asks, and the others wait again.
+    while (exact && keepsNothing && harmlessCard) await harmlessCard;
+    if (signal.aborted) return false;
     const facts = history(input, identity);
     const agreement = hash({ command, messages: readTaskIntent?.()?.sourceRevision ?? null });
     const isHarmless = () =>
@@ -213,10 +215,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     const isKnown = isCovered && !loopCardNote(facts);
     const isNew = exact && !isKnown;
     if (isNew) {
-      const answer = askPerson(asked, facts).then((isYes) => {
-        letsRun ||= isYes && keepsNothing;
-        return isYes;
-      });
+      const answer = keepsNothing ? askForAll(asked, facts) : askPerson(asked, facts);
       if (keepsNothing) harmlessCard = answer.catch(() => undefined);
       if (!(await answer)) return false;
       if (hash(resolved(input, identity)) !== hash(command)) fail('TASK_COMMAND_PATH_CHANGED');
@@ -234,6 +233,17 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     if (!begun || facts.newFactSinceLastFailure !== false || facts.changesSinceLastFailure) return;
     const { tmp } = await places.open();
     if (await changedSince(begun, [root], tmp).catch(() => false)) fields.noteAnswer?.();
+  }
+
+  /** Of a command that keeps no change. */
+  async function askForAll(asked: ConsentRequest<CommandRequest>, facts: AttemptFacts): Promise<boolean> {
+    try {
+      const isYes = await askPerson(asked, facts);
+      letsRun ||= isYes;
+      return isYes;
+    } finally {
+      harmlessCard = undefined;
+    }
   }
 
   async function askPerson(

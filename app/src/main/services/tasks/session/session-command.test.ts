@@ -103,15 +103,19 @@ test.each([
   },
 );
 
-test('one yes lets all run that were called together and keep nothing', async () => {
+test('of the commands that were called together and keep nothing one asks, after a no the next, and a yes lets all others run', async () => {
   const { run, person } = openCommands('edits', 'Why is there no new title?');
-  const answers = Promise.all([1, 2].map((each) => run(`python3 -c "print(${each})"`)));
+  const answers = [1, 2, 3, 4].map((each) => run(`python3 -c "print(${each})"`));
   await expect.poll(() => person.cards).toHaveLength(1);
+  person.react('skip');
+  await expect.poll(() => person.cards).toHaveLength(2);
   person.react(YES);
-  const told = [1, 2].map((each) =>
-    expect.objectContaining({ value: expect.objectContaining({ stdout: `${each}\n` }) }),
-  );
-  expect(await answers).toEqual(told);
+  const printed = (await Promise.all(answers)).map(({ value }) => recordOf(value).stdout);
+  expect([printed, person.cards.length]).toEqual([[undefined, '2\n', '3\n', '4\n'], 2]);
+  // That yes holds for no other kind.
+  person.reactions.push('skip');
+  expect(await run('cat .git/config; git show HEAD:.env')).toMatchObject({ ok: false });
+  expect(person.cards).toHaveLength(3);
 });
 
 test('a complaint with "??" is a wish', async () => {
