@@ -173,8 +173,9 @@ export async function studioReload(studio: StudioState, force = false): Promise<
     }
     const before = studio.file;
     takeFile(studio, file ?? null);
+    const isReplaced = before?.path !== file?.path && studio.docs.some(({ path }) => path === before?.path);
     // A copy of a house looks like the house.
-    if (!run.force && file?.kind === 'arch' && before?.kind === 'arch' && before.path !== file.path)
+    if (!run.force && isReplaced && file?.kind === 'arch' && before?.kind === 'arch')
       flashStatus(t('studio.otherHouse', { name: studioDocTitle(file.name) }), studio.sheet);
     studio.shown = studio.docs.length;
     studioRender(studio);
