@@ -143,7 +143,7 @@ test('a test, a configuration, the entry of a package and the route of a website
   const module = 'export const a = 1;';
   const found = [
     ...['package.json', 'tsconfig.json', 'src/index.ts', 'src/cart.test.ts', 'vite.config.ts'],
-    ...['app/layout.tsx', 'app/(shop)/[id]/page.tsx', 'src/routes/+page.server.ts'],
+    ...['app/layout.tsx', 'app/(shop)/[id]/page.tsx', 'pages/api/order.ts', 'src/routes/+page.server.ts'],
   ];
   const names = [...found, 'app/price.tsx'];
   change('CREATE', Object.fromEntries(names.map((name) => [`packages/new/${name}`, module])));

@@ -77,7 +77,7 @@ const FOUND_BY_NAME =
   /\.(?:test|spec|e2e|bench|stories|config|d)\.\w+$|(?:^|\/)(?:(?:tests?|__tests__|specs?|e2e)\/|(?:package|[jt]sconfig[\w.-]*|\.\w+rc)\.json$)/i;
 /** So does the framework of a website: `app/shop/page.tsx` of Next, `routes/+page.ts` of SvelteKit. */
 const ROUTE =
-  /(?:^|\/)(?:app\/(?:.+\/)?(?:page|layout|route|template|default|loading|not-found|(?:global-)?error)|pages\/_(?:app|document|error)|\+(?:page|layout|server|error)[\w.]*)\.[jt]sx?$/;
+  /(?:^|\/)(?:app\/(?:.+\/)?(?:page|layout|route|template|default|loading|not-found|sitemap|robots|(?:global-)?error)|pages\/(?:api\/.+|_(?:app|document|error))|\+(?:page|layout|server|error)[\w.]*)\.[jt]sx?$/;
 const ENTRY = /^(?:index|main)\.\w+$/;
 
 /** The other packages of a repository import it by the package's name. */
