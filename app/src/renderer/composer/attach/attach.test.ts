@@ -170,6 +170,7 @@ test('a message waits for the file that was dropped on it', async () => {
   const input = col.querySelector('textarea') as HTMLTextAreaElement;
   input.value = 'What does it say?';
   await drag('drop', col, { [DRAG_PATH_TYPE]: 'src/a.ts' });
+  expect(document.activeElement).toBe(col.querySelector('textarea'));
   sendInColumn(col);
   expect([input.value, texts(document, '.toast')]).toEqual([
     'What does it say?',

@@ -104,8 +104,11 @@ async function recordsOfPath(
   return found.ok ? sundrel().attachPaths([found.path.trim()], options) : [];
 }
 
-const attach = (col: HTMLElement, asked: Promise<readonly AttachmentRecord[]>): Promise<void> =>
-  holdingMessage(col, () => takeRecords(col, asked));
+function attach(col: HTMLElement, asked: Promise<readonly AttachmentRecord[]>): Promise<void> {
+  // Whoever goes on typing means the message, not the row that the file was dragged from.
+  focusInput(col);
+  return holdingMessage(col, () => takeRecords(col, asked));
+}
 
 async function takeRecords(col: HTMLElement, asked: Promise<readonly AttachmentRecord[]>): Promise<void> {
   const visit = visitOf(col);
