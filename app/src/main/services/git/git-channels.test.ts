@@ -349,7 +349,9 @@ test('discarding one project leaves the others of its repository alone, and name
   save('ours', { 'shop/b.md': 'ours\n' });
   expect(() => git('merge', 'side')).toThrow();
   write({ 'site/a.md': 'two\n' });
-  const goOn = (what: string) => `${gitLine(root, 'add', '-u')} && ${gitLine(root, what, '--continue')}`;
+  const hasMarks = gitLine(root, 'grep', '^<<<<<<< ');
+  const goOn = (what: string) =>
+    `! ${hasMarks} && ${gitLine(root, 'add', '-u')} && ${gitLine(root, what, '--continue')}`;
   const unfinished = (what: string) =>
     refuse('main.git.unfinished', { what, go: goOn(what), back: gitLine(root, what, '--abort') });
   expect(await page.gitRevertUnsaved(site)).toEqual(unfinished('merge'));
@@ -357,9 +359,11 @@ test('discarding one project leaves the others of its repository alone, and name
   git('checkout', '--', '.');
   expect(() => git('rebase', 'side')).toThrow();
   expect(await page.gitCommit('in the middle')).toEqual(unfinished('rebase'));
-  write({ 'shop/b.md': 'both\n' });
   const person = { GIT_EDITOR: 'true', GIT_COMMITTER_NAME: 'Ann', GIT_COMMITTER_EMAIL: 'ann@localhost' };
-  execSync(goOn('rebase'), { env: { ...process.env, ...person }, stdio: 'pipe' });
+  const run = () => execSync(goOn('rebase'), { env: { ...process.env, ...person }, stdio: 'pipe' });
+  expect(run).toThrow();
+  write({ 'shop/b.md': 'both\n' });
+  run();
   expect([git('log', '-1', '--format=%s'), read('shop/b.md')]).toEqual(['ours', 'both\n']);
 });
 

@@ -22,7 +22,7 @@ export async function refuseForUnfinished(project: string): Promise<Refusal | un
   const what = folder && BEGUN.find(([file]) => isThere(join(folder, file)))?.[1];
   if (!what) return undefined;
   const [on, back] = ['--continue', '--abort'].map((flag) => gitLine(root, what, flag));
-  // Who settles a file in an editor, or has an agent do it, hasn't told git so.
-  const go = `${gitLine(root, 'add', '-u')} && ${on}`;
+  // Who settles a file in an editor, or has an agent do it, hasn't told git so. Git would also take one that isn't settled.
+  const go = `! ${gitLine(root, 'grep', '^<<<<<<< ')} && ${gitLine(root, 'add', '-u')} && ${on}`;
   return refuse('main.git.unfinished', { what, go, back });
 }
