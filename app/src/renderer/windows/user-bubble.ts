@@ -1,4 +1,5 @@
 import type { ChatMessage, StoredAttachment } from '../../shared/chat-records.ts';
+import { tellingName } from '../../shared/telling-name.ts';
 import { shortened } from '../../shared/utils-text.ts';
 import { button } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
@@ -117,7 +118,7 @@ function attachmentChip(attachment: StoredAttachment): HTMLElement {
     'span',
     'att-chip',
     icon(attachment.kind === 'image' ? 'image' : 'clip'),
-    el('span', 'att-label', attachment.name ?? ''),
+    el('span', 'att-label', tellingName(attachment.name)),
   );
   calls.makeAttachTrigger(chip, attachment);
   return chip;

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 import { existsSync, writeFileSync } from 'node:fs';
-import { basename, dirname, extname, join } from 'node:path';
+import { basename, dirname, extname, join, relative } from 'node:path';
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
 import { PROVIDER_IMG_MAX_BYTES } from '../../../shared/channels/providers.ts';
 import { messageOf } from '../../../shared/errors.ts';
@@ -10,14 +10,14 @@ import { diskReader, told } from '../../core/disk-reader.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { isExistingFile, isFolder } from '../../core/look-up.ts';
-import { disk, opensSecretFile } from '../../core/safe/index.ts';
+import { disk, isWithin, opensSecretFile } from '../../core/safe/index.ts';
 import { statSync } from '../../core/safe/patient-fs.ts';
 import { AI_TEXT_LIMIT, sliceUnicodeChunk } from '../../core/text.ts';
 import type { Workers } from '../../core/workers.ts';
 import { attachedPicture, type FitPicture } from './attached-picture.ts';
 import { extractDocText, hasPlacedText, isDocExt } from './doc-extract.ts';
 import { isAllowedPath } from './path-belt.ts';
-import { ensureUploadsDir, isInUploads, textPlace } from './places.ts';
+import { asListed, enabledRoots, ensureUploadsDir, isInUploads, textPlace } from './places.ts';
 import { stampedName } from './safe-name.ts';
 import { readableText, utf16Of } from './text-file.ts';
 
@@ -50,7 +50,7 @@ export async function attachmentsFromPaths(
   const copy = copier((path) => attachedPicture(path, fit, opensFiles), opensFiles);
   /** The message carries only the beginning of a long text. */
   const withWhole = async (record: AttachmentRecord, path: string): Promise<AttachmentRecord> => {
-    const whole = record.kind === 'text' && record.truncated && (await copy(path, record.name));
+    const whole = record.kind === 'text' && record.truncated && (await copy(path, basename(path)));
     return whole && whole.kind === 'file' ? { ...whole, ...record } : record;
   };
   for (const path of paths) {
@@ -61,7 +61,7 @@ export async function attachmentsFromPaths(
     else if (!isExistingFile(path))
       records.push(leftOut(name, isFolder(path) ? 'main.doc.folder' : 'main.doc.notAttached'));
     else if (ATTACH_TEXT_EXT.includes(extension)) {
-      const text = textOf(path, name, opensFiles);
+      const text = textOf(path, nameInProject(path), opensFiles);
       // An agent that opens files can read on, and find out the encoding.
       const isEnough = text && !(text.kind === 'text' && text.truncated && opensFiles);
       records.push(await withWhole(isEnough ? text : await copy(path, name), path));
@@ -78,6 +78,13 @@ export async function attachmentsFromPaths(
   }
   if (refused.length > 0) await tellRefused(refused);
   return records;
+}
+
+/** `shop/packages/money/tsconfig.json`: the text alone doesn't say which of many files of one name is meant. */
+function nameInProject(path: string): string {
+  const listed = asListed(path);
+  const root = enabledRoots().find((each) => isWithin(listed, each));
+  return root ? relative(dirname(root), listed) : basename(path);
 }
 
 /** The agents' own readers open no Word or Excel file, and only Claude's opens a PDF. */

@@ -328,7 +328,8 @@ test('attachments: a short text inside, the rest by its path, secrets named and 
   ];
   const records = (await ask('attachPaths', paths)) as { name: string; kind: string; path?: string }[];
   expect(records).toMatchObject([
-    { name: 'a.md', kind: 'text', content: 'я'.repeat(8000), truncated: false },
+    // The agent has to find it among others of its name.
+    { name: 'project/a.md', kind: 'text', content: 'я'.repeat(8000), truncated: false },
     { name: 'long.csv', kind: 'file', path: project('long.csv') },
     { name: 'b.png', kind: 'image' },
   ]);

@@ -1,4 +1,5 @@
 import type { StoredAttachment } from '../../../shared/chat-records.ts';
+import { tellingName } from '../../../shared/telling-name.ts';
 import { button, firstPress } from '../../base/buttons.ts';
 import { openDialog } from '../../base/dialog.ts';
 import { el, icon } from '../../base/el.ts';
@@ -16,7 +17,7 @@ export function renderAttach(instanceId: string): void {
   const inst = knownInst(col?.dataset.agent ?? '', instanceId);
   if (!col || !inst) return;
   const chips = inst.attachments.map((attachment, at) => {
-    const label = el('span', 'att-label', attachment.name);
+    const label = el('span', 'att-label', tellingName(attachment.name));
     makeAttachTrigger(label, attachment);
     const takeOut = () => {
       inst.attachments.splice(at, 1);

@@ -150,7 +150,7 @@ test('a dragged file chip becomes an attachment of the window under the pointer 
   for (const col of [first, second]) await drag('dragover', col.querySelector('.input'), data);
   expect([...document.querySelectorAll('.drop-ready')]).toEqual([second]);
   await drag('drop', second, data);
-  expect([texts(first, '.att-label'), texts(second, '.att-label')]).toEqual([[], ['/p/src/a.ts']]);
+  expect([texts(first, '.att-label'), texts(second, '.att-label')]).toEqual([[], ['a.ts']]);
   expect([second.querySelector('textarea')?.value, document.querySelector('.drop-ready')]).toEqual([
     '',
     null,
