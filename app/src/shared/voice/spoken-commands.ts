@@ -90,6 +90,10 @@ interface Place {
   readonly inNumber: boolean;
 }
 
+/** "2 запятая 5" is one number, "3 запятая 5 запятая 7" are three. In English a point is said in a number. */
+const isDecimal = (before: string, name: string, after: string): boolean =>
+  /^запятая$/i.test(name) && !/запятая[\s\0]*\d+$/i.test(before) && !/^\s*\d+[\s\0]*запятая/i.test(after);
+
 type Write = (sign: string, place: Place) => string;
 
 /** Replaces the names of signs that are orders, each with the marks that the engine set around it. */
@@ -98,7 +102,9 @@ function replaceNames(text: string, commands: Commands, write: Write): string {
   const replace = (all: string, before: string, name: string, after: string, at: number) => {
     const sign = signOf(name, commands);
     const left = text[at - 1] ?? '\n';
-    const inNumber = isWithinNumber(left, text.slice(at + all.length), name);
+    const right = text.slice(at + all.length);
+    const inNumber =
+      isWithinNumber(left, right, name) && (sign !== ',' || isDecimal(text.slice(0, at), name, right));
     return write(sign, { before, after, startsLine: left === '\n', inNumber });
   };
   return text.replace(new RegExp(`(${MARKS})${ORDER}(${phrases})${ORDER}(${MARKS})`, 'gi'), replace);
@@ -120,7 +126,7 @@ const writeBeside: Write = (sign, { before, after }) => {
 
 /** Any other sign stands in place of it. Only a dash may follow a question: "— Надолго? — спросил он". */
 const writeMark: Write = (sign, { before, startsLine, inNumber }) => {
-  const joins = sign === '-' ? !startsLine : inNumber && /[.:]/.test(sign);
+  const joins = sign === '-' ? !startsLine : inNumber && /[.,:]/.test(sign);
   if (joins) return sign;
   const isEnd = /[.?!]/.test(sign);
   return ` ${sign.includes('—') ? before.replace(/[^?!]/g, '') : ''} ${sign}${isEnd ? ORDER : ''} `;
