@@ -581,7 +581,7 @@ test('a script packs files of the project, but no other ones and no secrets, and
       '-c',
       `${before}; printf '%%PDF %%%%EOF' > new.pdf; echo A > /tmp/a.sh; python3 -m zipfile -c all.zip ${names}`,
     );
-  const refused = (why: string) => ({ ok: false, value: { files: [`all.zip (${why})`] } });
+  const refused = (why: string) => ({ ok: false, value: { files: [`all.zip (${why}: leave it out)`] } });
   expect(await pack('docs new.pdf /tmp/a.sh')).toMatchObject(refused('a.sh in it is no file of the project'));
   expect(await pack('key.js')).toMatchObject(refused('key.js in it holds a key'));
   expect(await pack('docs new.pdf')).toMatchObject({ value: { appliedNames: ['all.zip', 'new.pdf'] } });

@@ -103,7 +103,7 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
         await breathe();
         alive();
         const fault = await faultOf(entry, namesakes.get(basename(entry.name)) ?? []);
-        if (fault) return `${entry.name} in it ${fault}`;
+        if (fault) return `${entry.name} in it ${fault}: leave it out`;
       }
       return undefined;
     },
