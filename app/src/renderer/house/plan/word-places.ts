@@ -196,9 +196,15 @@ export function roomWords(
   return { name, area, under, at, fs, box: movedBox(boxOf(fs), at), isCramped: fitting < 0.6 * fs };
 }
 
-/** Which side of a partition its length is written on: away from the house's middle. */
-const labelSide = (wall: Wall, frame: Box): number =>
-  dot(minus(archAlong(wall, archLen(wall) / 2), middleOf(frame)), archNormal(wall)) >= 0 ? 1 : -1;
+/**
+ * Which side of a partition its length is written on: away from the house's middle. An outer wall's stands towards that, in
+ * the main part: in the wing it would be taken for the wing's.
+ */
+function labelSide(wall: Wall, frame: Box): number {
+  const away =
+    dot(minus(archAlong(wall, archLen(wall) / 2), middleOf(frame)), archNormal(wall)) >= 0 ? 1 : -1;
+  return wall.ext ? -away : away;
+}
 
 /** Along a partition: its middle, and the middles and quarters of what doors and other walls leave free, the longest first. */
 function placesAlong(length: number, taken: readonly Pick<Opening, 'at' | 'w'>[], fs: number): number[] {
