@@ -506,6 +506,11 @@ test('a refused safety version or a merge on the way leaves the files as they we
   expect(await page.gitCommit('x')).toEqual(refusedWith('95\n96\n97\n98\n99\nBegin it like feat:'));
   hook('pre-commit', 'echo "--- FAIL: TestTwice"; seq 99; exit 1');
   expect(await page.gitCommit('x')).toEqual(refusedWith('--- FAIL: TestTwice'));
+  // Above what is wrong stands the file.
+  hook('pre-commit', 'printf "src/a.ts format ━━━\\n\\n  × Not formatted\\n"; seq 99; exit 1');
+  expect(await page.gitCommit('x')).toEqual(refusedWith('src/a.ts format\n  × Not formatted'));
+  hook('pre-commit', 'echo "  × Not formatted"; exit 1');
+  expect(await page.gitCommit('x')).toEqual(refusedWith('× Not formatted'));
   hook('pre-commit', 'exit 0');
   expect(await page.gitRestoreVersion(first)).toEqual(refuse('main.git.revertConflict'));
   // Not even for a moment: an agent may be at work in them.

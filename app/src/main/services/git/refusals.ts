@@ -32,9 +32,16 @@ export const failedWithin = (result: GitRunResult, key: string): Refusal => know
 /** Hooks tell all that they do. Why they refuse stands where something failed, or else at the end. */
 const REASON_LINES = 6;
 const TELLS_FAILURE = /(?<![\w-])(?:FAIL(?:ED|URE)?|ERROR|[Ee]rror)(?![\w-])|^\s*[✗✖×]/;
+/** `src/draft.ts format ━━━` stands above what is wrong there. */
+const NAMES_FILE = /^\S*[^\s/]\.\w+(?::\d+)*(?:\s|$)/;
 
 export function said({ stderr, stdout }: GitRunResult): string {
-  const lines = (stderr.trim() || stdout).split('\n').filter((line) => line.trim());
-  const failures = lines.length > REASON_LINES ? lines.filter((line) => TELLS_FAILURE.test(line)) : [];
-  return (failures.length > 0 ? failures.slice(0, REASON_LINES) : lines.slice(-REASON_LINES)).join('\n');
+  const lines = (stderr.trim() || stdout).split('\n').flatMap((line) => line.replace(/\s*━*$/, '') || []);
+  const tells = (line = '') => TELLS_FAILURE.test(line);
+  const failures =
+    lines.length > REASON_LINES
+      ? lines.filter((line, at) => tells(line) || (NAMES_FILE.test(line) && tells(lines[at + 1])))
+      : [];
+  const reason = failures.length > 0 ? failures.slice(0, REASON_LINES) : lines.slice(-REASON_LINES);
+  return reason.join('\n').trim();
 }
