@@ -107,6 +107,11 @@ export const gitStrings: Strings = {
     en: 'The version is saved without the files in “{folder}”: it is a repository of its own and keeps its versions itself.',
     hy: 'Տարբերակը պահպանված է առանց «{folder}»-ի ֆայլերի․ դա առանձին պահոց է և իր տարբերակները պահում է ինքը։',
   },
+  'main.git.secretsLeft': {
+    ru: 'В версии не попадает: {files}. Там могут быть пароли или ключи, а то, что хранит git, читают и агенты. Добавить файл всё же можно в терминале: git add -f',
+    en: 'Left out of all versions: {files}. It may hold passwords or keys, and agents can read what git keeps. To take a file in all the same, run git add -f in the terminal',
+    hy: 'Տարբերակների մեջ չի մտնում՝ {files}։ Այնտեղ կարող են լինել գաղտնաբառեր կամ բանալիներ, իսկ git-ի պահածը գործակալները նույնպես կարդում են։ Այնուամենայնիվ ավելացնելու համար տերմինալում կատարեք git add -f',
+  },
   'main.git.onlyStudio': {
     ru: 'Не сохранены только документы студий, и они остаются. Отменить правки можно в самой студии.',
     en: 'Only documents of the studios are unsaved, and they stay. Their changes are undone in the studio itself.',

@@ -1,4 +1,5 @@
 import { basename, extname } from 'node:path';
+import { readPlainFile } from './plain-file.ts';
 import { resolveSafe } from './real-path.ts';
 
 /** What marks a file of secrets by its name. The classifier and the agents' deny rules both read it. */
@@ -36,6 +37,17 @@ export function isSurelySecret(path: string): boolean {
   // The person's tool servers with their keys, as a Claude process gets them.
   if (name.startsWith('plv_mcp_')) return true;
   return has(SECRET_FILE.sshKeys, name) || has(SECRET_FILE.exactNames, name);
+}
+
+/** The public certificates that libraries bring along: without them a program reaches no address. */
+export function holdsOnlyCertificates(path: string): boolean {
+  if (!path.endsWith('.pem')) return false;
+  try {
+    const text = readPlainFile(path).toString();
+    return text.includes('BEGIN CERTIFICATE-----') && !/BEGIN (?!CERTIFICATE-----)/.test(text);
+  } catch {
+    return false;
+  }
 }
 
 /** Test snapshots and source maps carry the name of the code that they were made from: "tokens.test.ts.snap". */

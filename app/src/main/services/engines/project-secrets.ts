@@ -3,7 +3,7 @@
 import { basename, dirname, join } from 'node:path';
 import { orElse } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
-import { buildEnv, disk, isSurelySecret, isThere, readPlainFile } from '../../core/safe/index.ts';
+import { buildEnv, disk, holdsOnlyCertificates, isSurelySecret, isThere } from '../../core/safe/index.ts';
 import { closedNames, enabledRoots, isRepository } from '../files/index.ts';
 
 /** Each costs the cage a mount. */
@@ -53,13 +53,6 @@ export function untracked(root: string, names: readonly string[]): readonly stri
   answers.set(asked, { state, untracked: left });
   dropOldest(answers, ANSWERS_MAX);
   return left;
-}
-
-/** The public certificates that libraries bring along: without them a program reaches no address. */
-function holdsOnlyCertificates(path: string): boolean {
-  if (!path.endsWith('.pem')) return false;
-  const text = orElse(() => readPlainFile(path).toString(), '');
-  return text.includes('BEGIN CERTIFICATE-----') && !/BEGIN (?!CERTIFICATE-----)/.test(text);
 }
 
 /** Those of the names that a cage closes. */

@@ -169,6 +169,28 @@ test('installed libraries get into no version, unless git has them already', asy
   ]);
 });
 
+test('a file of secrets gets into no version by the button, and one that was added by hand stays', async () => {
+  const { root, git, write } = repository();
+  const page = gitWindow([join(root, 'site')]);
+  write({ 'known/.env': 'A=1' });
+  git('add', 'known/.env');
+  write({ 'site/a.py': '', 'site/.env': 'PASSWORD=1', 'site/.env.example': '', 'api [1]/.env': '' });
+  const files = 'api [1]/.env, site/.env';
+  expect(await page.gitCommit('')).toEqual({
+    ...{ ok: true, committed: true, note: t('main.git.secretsLeft', { files }) },
+  });
+  expect(git('ls-files').split('\n')).toEqual(['a.md', 'known/.env', 'site/.env.example', 'site/a.py']);
+  expect(git('status', '--porcelain')).toBe('');
+  write({ 'site/deploy.key': '' });
+  expect(await page.gitCommit('')).toEqual(refuse('main.git.secretsLeft', { files: 'site/deploy.key' }));
+  // Where git's own list can't be written.
+  rmSync(join(root, '.git/info/exclude'));
+  symlinkSync(join(root, 'a.md'), join(root, '.git/info/exclude'));
+  write({ 'site/b.py': '' });
+  expect(await page.gitCommit('')).toMatchObject({ ok: true, note: expect.stringContaining('site/.env') });
+  expect(git('ls-files', 'site').split('\n')).toEqual(['site/.env.example', 'site/a.py', 'site/b.py']);
+});
+
 test.each(['the first', 'a linked'])(
   'half a film, which a crash left in a studio, gets into no version of %s work tree',
   async (which) => {

@@ -3,6 +3,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import { isDiskFolder, PART_NAME, STUDIO_DIR } from '../../../shared/file-types.ts';
 import { diskReader } from '../../core/disk-reader.ts';
 import { warn } from '../../core/log.ts';
+import { holdsOnlyCertificates, isSurelySecret } from '../../core/safe/index.ts';
 import { mkdirSync } from '../../core/safe/patient-fs.ts';
 import { sharedGitFolderOf } from './git-folder.ts';
 import { runGit } from './run-git.ts';
@@ -55,7 +56,40 @@ export async function leaveOutOfVersions(root: string, project: string): Promise
     ...[...libraries].map((path) => `/${path}`),
     ...(hasStudio ? [`${PART_NAME}*`] : []),
   ];
+  await passOver(root, lines, [...libraries]);
+}
+
+/** Files of secrets that git doesn't know yet, by their paths in the repository. */
+async function newSecrets(root: string): Promise<readonly string[]> {
+  const { stdout } = await runGit(['ls-files', '-z', '--others', '--exclude-standard'], root);
+  return stdout
+    .split('\0')
+    .filter((name) => name && isSurelySecret(name) && !holdsOnlyCertificates(join(root, name)));
+}
+
+/**
+ * From the first version on agents could read them, and a push would publish them. Who adds one by hand means it.
+ * `listed` are those that git still names, where its list can't be written.
+ */
+export async function leaveOutSecrets(
+  dir: string,
+): Promise<{ readonly secrets: readonly string[]; readonly listed: readonly string[] }> {
+  const root = (await runGit(['rev-parse', '--show-toplevel'], dir)).stdout.trimEnd() || dir;
+  const secrets = await newSecrets(root);
+  if (secrets.length === 0) return { secrets, listed: [] };
+  const lines = secrets.map((name) => `/${name.replace(/[\\*?[\] ]/g, '\\$&')}`);
+  await passOver(root, lines);
+  return { secrets, listed: await newSecrets(root) };
+}
+
+/** `perhapsSaved` may be in git already, and stay there. */
+async function passOver(
+  root: string,
+  lines: readonly string[],
+  perhapsSaved: readonly string[] = [],
+): Promise<void> {
   if (lines.length === 0) return;
+  const disk = diskReader(root);
   const git = await sharedGitFolderOf(root);
   // A stranger's repository may lead anywhere from here.
   if (!git || !(await disk.stat(join(git, 'HEAD')).catch(() => undefined))) return;
@@ -66,7 +100,7 @@ export async function leaveOutOfVersions(root: string, project: string): Promise
     if (found && !found.isFile()) return;
     const known = new Set((found && (await disk.text(list)))?.split('\n'));
     const saved = await savedOf(
-      [...libraries].filter((path) => !known.has(`/${path}`)),
+      perhapsSaved.filter((path) => !known.has(`/${path}`)),
       root,
     );
     const missing = lines.filter((line) => !known.has(line) && !saved.has(line.slice(1)));
@@ -74,6 +108,6 @@ export async function leaveOutOfVersions(root: string, project: string): Promise
     mkdirSync(folder, { recursive: true });
     await disk.append(list, Buffer.from(`\n${missing.join('\n')}\n`));
   } catch (error) {
-    warn('[git] trash or half a film may get into a version:', messageOf(error));
+    warn('[git] what no version should take along may get into one:', messageOf(error));
   }
 }

@@ -10,6 +10,7 @@ import { isThere } from '../../core/safe/index.ts';
 import { mkdirSync } from '../../core/safe/patient-fs.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
 import { changedInside } from './inner-repositories.ts';
+import { leaveOutSecrets } from './left-out.ts';
 import { movedOutOfStudios, restoreNamed } from './moved-out.ts';
 import { failed, refuse, said } from './refusals.ts';
 import { runGit } from './run-git.ts';
@@ -40,7 +41,8 @@ export const hadNothingToCommit = ({ stdout, stderr }: GitRunResult): boolean =>
  * Stages all that has changed. Git compresses every file, which makes a film no smaller but takes most of the time:
  * with some gigabytes of them the person would wait for many minutes.
  */
-export async function stageAll(dir: string): Promise<GitRunResult> {
+export async function stageAll(dir: string): Promise<GitRunResult & { secrets: readonly string[] }> {
+  const { secrets, listed } = await leaveOutSecrets(dir);
   const films = RECORDED.map((extension) => `:(icase)*.${extension}`);
   const { stdout } = await runGit(
     ['ls-files', '-z', '--others', '--modified', '--exclude-standard', '--', ...films],
@@ -50,9 +52,11 @@ export async function stageAll(dir: string): Promise<GitRunResult> {
   if (names.length > 0) {
     const paths = names.map((name) => `:(literal)${name}`);
     const staged = await runGit(['-c', 'core.compression=0', 'add', '--', ...paths], dir);
-    if (staged.code !== 0) return staged;
+    if (staged.code !== 0) return { ...staged, secrets };
   }
-  return runGit(['add', '-A'], dir);
+  const others = listed.map((name) => `:(exclude,top,literal)${name}`);
+  const staged = await runGit(['add', '-A', ...(others.length > 0 ? ['--', ':/', ...others] : [])], dir);
+  return { ...staged, secrets };
 }
 
 export async function saveVersion(
@@ -66,13 +70,20 @@ export async function saveVersion(
   if (conflict) return conflict;
   const staged = await stageAll(dir);
   if (staged.code !== 0) return failed(staged, 'main.git.addFail');
+  const files = staged.secrets.join(', ');
   const added = await newRepositoryInside(dir);
   const saved = await commit(message.trim() || t('main.git.commitDefault'), dir);
   if (saved.code === 0) {
     const folder = added ?? (await changedInside(dir));
-    return { ok: true, committed: true, ...(folder && { note: t('main.git.savedWithout', { folder }) }) };
+    const notes = [
+      folder && t('main.git.savedWithout', { folder }),
+      files && t('main.git.secretsLeft', { files }),
+    ];
+    const note = notes.filter(Boolean).join('\n');
+    return { ok: true, committed: true, ...(note && { note }) };
   }
-  if (hadNothingToCommit(saved)) return refuse('main.git.noChanges');
+  if (hadNothingToCommit(saved))
+    return files ? refuse('main.git.secretsLeft', { files }) : refuse('main.git.noChanges');
   const error = said(saved);
   const failure = failed({ ...saved, stderr: error }, 'main.git.commitFail');
   const isOfGit = failure.error !== error || /^fatal: /m.test(saved.stderr);
