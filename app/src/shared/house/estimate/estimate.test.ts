@@ -286,6 +286,27 @@ test('a small toilet has no more heated floor than it is large, whether that is 
   expect([usual, heated()]).toEqual([3.6, 3.6]);
 });
 
+test('a garage gets screed and plaster, and a finish only where one was chosen for it', () => {
+  const house = starter();
+  const [level] = house.levels;
+  const before = archQuantities(house);
+  const garage = wallsAround(through(15_000, 7000, 19_000, 7000, 19_000, 13_000, 15_000, 13_000));
+  level.walls.push(...garage.slice(0, 3).map((wall) => ({ ...wall, id: `g${wall.id}` })));
+  level.openings.push({ id: 'og', wall: 'gw3', kind: 'door', at: 2000, w: 2500, h: 2200, sill: 0 });
+  const pts = through(15_200, 7200, 18_800, 7200, 18_800, 12_800, 15_200, 12_800);
+  level.rooms.push({ id: 'rg', name: 'Garage', pts });
+  const more = (...codes: string[]) => {
+    const now = archQuantities(house);
+    return codes.map((code) => Math.round(10 * ((now[code] ?? 0) - (before[code] ?? 0))) / 10);
+  };
+  expect(more('screed', 'floor_laminate', 'ceil_stretch', 'wallPaint', 'w_heat', 'w_vent')).toEqual([
+    20.2, 0, 0, 0, 0, 0,
+  ]);
+  expect(more('plaster')[0]).toBeGreaterThan(40);
+  Object.assign(level.rooms.at(-1) ?? {}, { floor: 'tile' });
+  expect(more('floor_laminate', 'floor_tile')).toEqual([0, 21.8]);
+});
+
 test('fittings placed on one level take none from another', () => {
   const house = starter();
   archStackLevel(house, String);

@@ -1,6 +1,7 @@
 // What makes the shell a home: the networks, the facade and the rooms' finishes.
+import { archUnfoldOpenings } from '../drawings/unfold.ts';
 import { archAreaAround, archFloorOpenings } from '../floor-openings.ts';
-import { archLen, archSides, isOverRadiator, sum } from '../geometry.ts';
+import { archLen, archSides, isGarageDoor, isOverRadiator, placedOpenings, sum } from '../geometry.ts';
 import type { HouseModel, Level, Room } from '../model.ts';
 import { archPipe } from '../pipes.ts';
 import { archBathrooms, archDrawnBathrooms, archHasWater, archIsBathroom, archWetRooms } from '../water.ts';
@@ -22,6 +23,17 @@ const areaIndoors = (house: HouseModel, { area }: HouseMeasure, surface: Surface
     const openings = openingsIn(house, level, surface);
     return openings.length > 0 ? archLevelArea(level) - archLevelArea(level, openings) : 0;
   });
+
+/** A room that one drives into stays bare, but for what was chosen there, and has neither heating nor ventilation. */
+function isGarage({ pts }: Room, level: Level): boolean {
+  const doors = placedOpenings(level).filter(({ opening, wall }) => wall.ext && isGarageDoor(opening));
+  return (
+    doors.length > 0 && archSides(pts).some(({ a, b }) => archUnfoldOpenings(level, a, b, doors).length > 0)
+  );
+}
+
+const inGarages = (house: HouseModel, sizeOf: (room: Room, level: Level) => number): number =>
+  sum(house.levels, (level) => sum(level.rooms, (room) => (isGarage(room, level) ? sizeOf(room, level) : 0)));
 
 /** The fittings placed on the plan; a level that has none of this kind yet gets its usual number. */
 const placed = (house: HouseModel, kind: string, usual: (level: Level) => number = () => 0) =>
@@ -79,7 +91,8 @@ function heatingOf(house: HouseModel, size: HouseMeasure): Quantities {
   const { heat, floorHeat } = house.build.util;
   const isHeated = heat !== 'none';
   const isAllWarm = isHeated && floorHeat === 'all';
-  const floors = areaIndoors(house, size, 'floor');
+  const garages = inGarages(house, (room, level) => areaIn(house, level, room));
+  const floors = areaIndoors(house, size, 'floor') - (isAllWarm ? garages : 0);
   const warmRooms = sum(house.levels, (level) =>
     sum(level.rooms, (room) => (room.warm ? areaIn(house, level, room) : 0)),
   );
@@ -96,23 +109,24 @@ function heatingOf(house: HouseModel, size: HouseMeasure): Quantities {
     radiator,
     heatPipe: radiator * NORM.pipePerRadiator,
     floorHeat: warm,
-    w_heat: size.area,
+    w_heat: size.area - garages,
   };
 }
 
 export function utilitiesOf(house: HouseModel, size: HouseMeasure): Quantities {
   if (size.area === 0) return {};
+  const aired = size.area - inGarages(house, (room, level) => areaIn(house, level, room));
   // Without a fan, each wet room has a duct of its own that ends 3 m above the eaves.
   const air =
     house.build.util.vent === 'recovery'
-      ? { ventDuct: size.area * NORM.ductPerArea, recuperator: 1 }
+      ? { ventDuct: aired * NORM.ductPerArea, recuperator: 1 }
       : { ventDuct: archWetRooms(house) * (size.height + 3) };
   return {
     ...electricsOf(house, size),
     ...waterOf(house),
     ...heatingOf(house, size),
     ...air,
-    w_vent: size.area,
+    w_vent: aired,
   };
 }
 
@@ -158,11 +172,14 @@ export function interiorOf(house: HouseModel, size: HouseMeasure): Quantities {
   const areaOf = (surface: Surface) =>
     areaIndoors(house, size, surface) +
     sum(openAir, ({ level, room }) => (room[surface] ? areaIn(house, level, room, surface) : 0));
-  const [floors, ceilings] = [areaOf('floor'), areaOf('ceiling')];
+  const bareOf = (surface: Surface) =>
+    inGarages(house, (room, level) => (room[surface] ? 0 : areaIn(house, level, room, surface)));
+  const [floors, ceilings] = [areaOf('floor'), areaOf('ceiling') - bareOf('ceiling')];
   const { intSurf } = size;
   const { walls, floors: structure } = house.build;
-  const wall = shares(house, 'walls', intSurf, usualBaths(house, 'walls'));
-  const floor = shares(house, 'floor', floors, usualBaths(house, 'floor'));
+  const bareWalls = inGarages(house, (room, level) => (room.walls ? 0 : archWallsOf(room, level)));
+  const wall = shares(house, 'walls', intSurf - bareWalls, usualBaths(house, 'walls'));
+  const floor = shares(house, 'floor', floors - bareOf('floor'), usualBaths(house, 'floor'));
   const ceiling = shares(house, 'ceiling', ceilings, 0);
   const cut = (part = 0) => part * NORM.finishCutting;
   const isWooden = walls.material === 'frame' || walls.material === 'timber';
