@@ -192,7 +192,7 @@ export function followFileChange(
     // Other agents work there, too. What they add while the card waits doesn't void the person's yes.
     if (isFinal && around && !readMap.readStateOf(path).parentListed) beside = seeFolder(readMap, path);
     const facts = asMoved(asWhole(lookAtTarget(assertPlace(phase))));
-    const taskFacts = turn.taskFactsForMutation?.(path, proposedChanges()) ?? null;
+    const taskFacts = turn.taskFactsForMutation?.(path, proposedChanges(), !!proposal.made) ?? null;
     if (isFinal && hash(taskFacts) !== impactIdentity) fail('TASK_IMPACT_APPROVAL_STALE');
     impactIdentity = hash(taskFacts);
 

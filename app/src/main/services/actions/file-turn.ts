@@ -14,7 +14,7 @@ export interface FileTurn extends FileAccess {
   taskFactsForMutation?(
     target: string,
     changes?: readonly ProposedChange[] | null,
-    isMove?: boolean,
+    isOneOfMany?: boolean,
   ): MutationFacts | null | undefined;
   /** Whether what was written has the impact that was judged. */
   taskResultForMutation?(expected: MutationFacts): boolean;

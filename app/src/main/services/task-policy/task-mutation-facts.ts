@@ -113,7 +113,10 @@ function assignmentOf({ objective, requirements }: TaskPlan): string {
   return text.slice(0, ASSIGNMENT_MAX).replace(/[\ud800-\udbff]$/, '');
 }
 
-/** No plan names each file that a formatter changes or that moves with its folder: those without an entry of their own have their folder's. */
+/**
+ * No plan names each file that a formatter changes, that moves with its folder, or each chart of a script: those without
+ * an entry of their own have their folder's.
+ */
 function targetFacts(
   plan: TaskPlan,
   root: string,

@@ -226,6 +226,20 @@ test('a command makes the file of the confirmed plan, whose agent knows what its
   expect([run.ok, existsSync(chat.at(target))]).toEqual([true, true]);
 });
 
+test('a confirmed folder is enough for the documents that a script makes in it', async () => {
+  const chat = openChat('ask');
+  chat.person.reactions.push(...Array(9).fill(YES));
+  const { call, propose } = chat.startTurn('Make a bill for each month.', { commandTools: true });
+  const operations = ['create_file', 'create_directory', 'command'];
+  await propose(({ scope, impact }) => ({
+    scope: { ...scope, operations, targets: ['bills'] },
+    impact: impact.map((one) => ({ ...one, target: 'bills' })),
+  }));
+  const line = "mkdir bills; for month in 1 2; do printf '%%PDF %%%%EOF' > bills/$month.pdf; done";
+  const run = await call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+  expect(run).toMatchObject({ value: { appliedNames: ['bills/1.pdf', 'bills/2.pdf'] } });
+});
+
 test('a script fills new folders in a project that its agent has looked into in an earlier turn', async () => {
   const { root, readMap, tools, startTurn } = openCommands('auto');
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));

@@ -13,7 +13,7 @@ export function mutationReaders(core: SessionCore) {
   const root = core.binding.projectRef;
   return {
     /** Null under a message-task: it has no requirements or impact entries that a change could be linked to. */
-    mutationFacts(target: string, changes?: Changes, isMove = false): MutationFacts | null {
+    mutationFacts(target: string, changes?: Changes, isOneOfMany = false): MutationFacts | null {
       core.assertLive();
       const task = core.selected();
       if (!task || isAutonomyPlan(task.proposal?.plan)) return null;
@@ -26,7 +26,7 @@ export function mutationReaders(core: SessionCore) {
         target,
         core.handedHash(),
         partialAttachmentRefs,
-        isMove || isSweep(changes ?? []),
+        isOneOfMany || isSweep(changes ?? []),
       );
       const impactEvidence = collectTaskImpact({
         task,
