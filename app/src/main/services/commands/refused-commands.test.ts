@@ -54,6 +54,7 @@ test.each([
   ['git bisect start HEAD v1 && git bisect run npm test', true],
   ['git diff main jonas | git apply --3way', true],
   ['git diff main jonas | git apply', false],
+  ['git apply fix-3.patch', false],
   ['git stash; npm test', false],
   ['npm test # then git add -A', false],
   ['git diff; npm test && git log -1', false],

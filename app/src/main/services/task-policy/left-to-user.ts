@@ -7,7 +7,7 @@ import { splitLine } from './shell-parts.ts';
 
 /** Without what throws away edits of files (`restore`, `reset --hard`): an undo that didn't happen is a failure. */
 const GIT_CHANGE =
-  /^(?:(?:add|am|cherry-pick|commit|fetch|init|merge|pull|push|rebase|revert|rm|switch) |apply .*--?(?:3|index|cached)|bisect (?!log |view )|checkout -[bB] |stash (?!list |show )|branch (?:[^-]|-[cCdDmM] )|tag (?:[^-]|-[adfms] ))/;
+  /^(?:(?:add|am|cherry-pick|commit|fetch|init|merge|pull|push|rebase|revert|rm|switch) |apply (?:.* )?-(?:3|-3way|-index|-cached) |bisect (?!log |view )|checkout -[bB] |stash (?!list |show )|branch (?:[^-]|-[cCdDmM] )|tag (?:[^-]|-[adfms] ))/;
 
 /** `go install ./...` and `cargo install --path .` compile the project itself, and fail at its errors. */
 const buildsProject = (program: string, rest: readonly string[]) =>
