@@ -191,6 +191,26 @@ test('a file of secrets gets into no version by the button, and one that was add
   expect(git('ls-files', 'site').split('\n')).toEqual(['site/.env.example', 'site/a.py', 'site/b.py']);
 });
 
+test('what only has the name of a secret file is saved, and so is one that the project’s own rules take in', async () => {
+  const { root, git, write } = repository();
+  const saved = {
+    '.gitignore': '.env*\n!.env.défaut\n',
+    '.env.défaut': 'PORT=80\n',
+    '.npmrc': `save-exact=true\n//npm.example/:_authToken=\${NPM_TOKEN}\n`,
+    'chapter.asc': '= Keys\n',
+    'slides.key': 'PK\u0003\u0004',
+  };
+  const left = {
+    'app/.npmrc': '//npm.example/:_authToken=abc\n',
+    'me.asc': '-----BEGIN PGP PRIVATE KEY BLOCK-----\n',
+    'server.key': 'abc\n',
+  };
+  write({ ...saved, ...left });
+  const files = Object.keys(left).join(', ');
+  expect(await gitWindow([root]).gitCommit('')).toMatchObject({ note: t('main.git.secretsLeft', { files }) });
+  expect(git('ls-files', '-z').split('\0').filter(Boolean)).toEqual(['a.md', ...Object.keys(saved)].sort());
+});
+
 test.each(['the first', 'a linked'])(
   'half a film, which a crash left in a studio, gets into no version of %s work tree',
   async (which) => {
@@ -647,6 +667,7 @@ test.each([
   ['in the old version', 'keys.txt', 'keys.txt', 'keys.txt'],
   ['in an ignored folder', 'out/keys.txt', 'out/keys.txt', 'out/keys.txt'],
   ['a file where a folder is today', 'out', 'out/keys.txt', 'out'],
+  ['one of secrets, which no version takes along', 'app/.env', 'app/.env', 'app/.env'],
 ])('going back never writes over an ignored file: %s', async (_case, then, today, file) => {
   const { root, git, write, read, save, first } = repository();
   const tracked = save('tracked', { [then]: 'old' });

@@ -1,10 +1,11 @@
-import { join, relative } from 'node:path';
+import { basename, extname, join, relative } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
 import { isDiskFolder, PART_NAME, STUDIO_DIR } from '../../../shared/file-types.ts';
+import { orElse } from '../../core/attempt.ts';
 import { diskReader } from '../../core/disk-reader.ts';
 import { warn } from '../../core/log.ts';
-import { holdsOnlyCertificates, isSurelySecret } from '../../core/safe/index.ts';
-import { mkdirSync } from '../../core/safe/patient-fs.ts';
+import { holdsOnlyCertificates, isSurelySecret, readPlainFile } from '../../core/safe/index.ts';
+import { lstatSync, mkdirSync } from '../../core/safe/patient-fs.ts';
 import { sharedGitFolderOf } from './git-folder.ts';
 import { runGit } from './run-git.ts';
 
@@ -59,12 +60,34 @@ export async function leaveOutOfVersions(root: string, project: string): Promise
   await passOver(root, lines, [...libraries]);
 }
 
+/** Keynote's slides and chapters in AsciiDoc have such names, too, and npm's settings mostly hold no login. */
+const SECRET_TEXT: Readonly<Record<string, RegExp>> = {
+  '.key': /^(?!PK)/,
+  '.asc': /BEGIN PGP PRIVATE/,
+  '.npmrc': /_(?:auth(?:token)?|password)\s*=\s*(?!\$\{)\S|:\/\/[^\s/]*@/i,
+};
+const SECRET_MAX_BYTES = 2 ** 20;
+
+function holdsSecret(path: string): boolean {
+  const sign = SECRET_TEXT[extname(path) || basename(path)];
+  if (!sign) return !holdsOnlyCertificates(path);
+  return orElse(
+    () => lstatSync(path).size <= SECRET_MAX_BYTES && sign.test(readPlainFile(path).toString('latin1')),
+    true,
+  );
+}
+
 /** Files of secrets that git doesn't know yet, by their paths in the repository. */
 async function newSecrets(root: string): Promise<readonly string[]> {
   const { stdout } = await runGit(['ls-files', '-z', '--others', '--exclude-standard'], root);
-  return stdout
+  const names = stdout
     .split('\0')
-    .filter((name) => name && isSurelySecret(name) && !holdsOnlyCertificates(join(root, name)));
+    .filter((name) => name && isSurelySecret(name) && holdsSecret(join(root, name)));
+  if (names.length === 0) return names;
+  // By a line like "!.env.defaults" a project takes one in on purpose.
+  const rules = await runGit(['-c', 'core.quotePath=false', 'check-ignore', '-v', '--', ...names], root);
+  const wanted = new Set(rules.stdout.split('\n').map((line) => /:\d+:!.*\t(.+)$/.exec(line)?.[1]));
+  return names.filter((name) => !wanted.has(name));
 }
 
 /**

@@ -11,6 +11,7 @@ import { isThere } from '../../core/safe/index.ts';
 import { lstatSync, rmSync } from '../../core/safe/patient-fs.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
 import { gitFolderOf } from './git-folder.ts';
+import { leaveOutSecrets } from './left-out.ts';
 import { movedOutOfStudios, restoreNamed } from './moved-out.ts';
 import { failed, failedWithin, lockIn, refuse, said } from './refusals.ts';
 import { repoRootOf } from './repo-lock.ts';
@@ -35,6 +36,8 @@ export async function restoreVersion(project: string, version: string): Promise<
   if ((await runGit(['merge-base', '--is-ancestor', hash, 'HEAD'], dir)).code !== 0)
     return refuse('main.git.badVersion');
   const returning = await returningIn(project, dir);
+  // The safety version would lack these, too: from here on git ignores them.
+  await leaveOutSecrets(dir);
   const endangered = (await refuseForConflicts(dir)) ?? (await refuseForIgnored(dir, hash, returning));
   if (endangered) return endangered;
   const unsafe = await makeSafetyPoint(dir, head);

@@ -35,7 +35,7 @@ export const commit = (message: string, dir: string, ...flags: string[]): Promis
   runAsAuthor(['commit', ...flags, '-m', message], dir);
 
 export const hadNothingToCommit = ({ stdout, stderr }: GitRunResult): boolean =>
-  /nothing to commit|no changes added/i.test(`${stdout} ${stderr}`);
+  /nothing (?:added )?to commit|no changes added/i.test(`${stdout} ${stderr}`);
 
 /**
  * Stages all that has changed. Git compresses every file, which makes a film no smaller but takes most of the time:
