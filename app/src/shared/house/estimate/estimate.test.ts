@@ -294,7 +294,8 @@ test('a garage gets screed and plaster, and a finish only where one was chosen f
   level.walls.push(...garage.slice(0, 3).map((wall) => ({ ...wall, id: `g${wall.id}` })));
   level.openings.push({ id: 'og', wall: 'gw3', kind: 'door', at: 2000, w: 2500, h: 2200, sill: 0 });
   const pts = through(15_200, 7200, 18_800, 7200, 18_800, 12_800, 15_200, 12_800);
-  level.rooms.push({ id: 'rg', name: 'Garage', pts });
+  const paved = through(15_000, 13_200, 19_000, 13_200, 19_000, 18_000, 15_000, 18_000);
+  level.rooms.push({ id: 'rt', name: 'Terrace', pts: paved }, { id: 'rg', name: 'Garage', pts });
   const more = (...codes: string[]) => {
     const now = archQuantities(house);
     return codes.map((code) => Math.round(10 * ((now[code] ?? 0) - (before[code] ?? 0))) / 10);

@@ -24,16 +24,21 @@ const areaIndoors = (house: HouseModel, { area }: HouseMeasure, surface: Surface
     return openings.length > 0 ? archLevelArea(level) - archLevelArea(level, openings) : 0;
   });
 
-/** A room that one drives into stays bare, but for what was chosen there, and has neither heating nor ventilation. */
-function isGarage({ pts }: Room, level: Level): boolean {
+/** Rooms that one drives into stay bare, but for what was chosen there, and have neither heating nor ventilation. */
+function garagesOn(level: Level): Room[] {
   const doors = placedOpenings(level).filter(({ opening, wall }) => wall.ext && isGarageDoor(opening));
-  return (
-    doors.length > 0 && archSides(pts).some(({ a, b }) => archUnfoldOpenings(level, a, b, doors).length > 0)
+  if (doors.length === 0) return [];
+  // The terrace before such a door.
+  const openAir = archOpenAir(level);
+  return level.rooms.filter(
+    (room) =>
+      !openAir.includes(room) &&
+      archSides(room.pts).some(({ a, b }) => archUnfoldOpenings(level, a, b, doors).length > 0),
   );
 }
 
 const inGarages = (house: HouseModel, sizeOf: (room: Room, level: Level) => number): number =>
-  sum(house.levels, (level) => sum(level.rooms, (room) => (isGarage(room, level) ? sizeOf(room, level) : 0)));
+  sum(house.levels, (level) => sum(garagesOn(level), (room) => sizeOf(room, level)));
 
 /** The fittings placed on the plan; a level that has none of this kind yet gets its usual number. */
 const placed = (house: HouseModel, kind: string, usual: (level: Level) => number = () => 0) =>
