@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import { tellingName } from '../../shared/telling-name.ts';
 import { chatTitleFrom, NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 import { newBotMessage, newUserMessage } from '../state/chat-record.ts';
@@ -42,7 +43,9 @@ export function recordProviderQuestion(
   }
   const index = chat.messages.push(msg) - 1;
   if (!chat.title || chat.title === NEW_CHAT_SENTINEL)
-    chat.title = chatTitleFrom(text || quotes[0]?.text || atts[0]?.name || t('chat.fallbackMessage'));
+    chat.title = chatTitleFrom(
+      text || quotes[0]?.text || tellingName(atts[0]?.name) || t('chat.fallbackMessage'),
+    );
   save(agent, chat, msg);
   return index;
 }

@@ -7,6 +7,7 @@ import type {
 import { messageOf } from '../../../../shared/errors.ts';
 import { inlineFollowups } from '../../../../shared/inline-follow-ups.ts';
 import type { OutboxEvent } from '../../../../shared/outbox-events.ts';
+import { tellingName } from '../../../../shared/telling-name.ts';
 import { chatTitleFrom } from '../../../../shared/utils-text.ts';
 import type { JournaledRecord, OutboxRecord } from '../outbox-types.ts';
 import { intendQOrphan, noteQOrphan, setFlag } from '../records/outbox-record.ts';
@@ -58,7 +59,7 @@ export function storeChatOf(rec: JournaledRecord): void {
   const { agent, chatId, project, text, atts, stateAt, acct } = rec;
   const store = cfg.chatStore();
   if (store.getChatMeta(agent, chatId)) return;
-  const title = chatTitleFrom(text || atts[0]?.name);
+  const title = chatTitleFrom(text || tellingName(atts[0]?.name));
   // The list shows a Codex chat only under its account.
   const snapshot = {
     ...{ title, createdAt: stateAt, updatedAt: stateAt },
