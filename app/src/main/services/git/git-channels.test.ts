@@ -409,6 +409,22 @@ test('discarding one project leaves the others of its repository alone, and name
   expect([git('log', '-1', '--format=%s'), read('shop/b.md')]).toEqual(['ours', 'both\n']);
 });
 
+test('the line that ends a rebase chooses no side of a photo, nor of a file that one side deleted', async () => {
+  const { root, git, write, read, save } = repository({ 'a.md': '1', 'b.md': '1', 'c [1].jpg': '\0' });
+  git('checkout', '-qb', 'side');
+  git('rm', '-q', 'b.md');
+  save('theirs', { 'a.md': '2', 'c [1].jpg': '\u00002' });
+  git('checkout', '-q', 'main');
+  save('ours', { 'a.md': '3', 'b.md': '3', 'c [1].jpg': '\u00003' });
+  expect(() => git('rebase', 'side')).toThrow();
+  const answer = await gitWindow([root]).gitCommit('');
+  const [line = ''] = /! git .* rebase --continue/.exec(answer.ok ? '' : answer.error) ?? [];
+  write({ 'a.md': 'both' });
+  expect(() => execSync(line, { stdio: 'pipe' })).toThrow();
+  const waiting = git('diff', '--name-only', '--diff-filter=U').split('\n');
+  expect([read('a.md'), waiting]).toEqual(['both', ['b.md', 'c [1].jpg']]);
+});
+
 test('going back keeps the history and what was unsaved', async () => {
   const { root, git, write, read, save, hook, first } = repository();
   git('checkout', '-qb', 'side');

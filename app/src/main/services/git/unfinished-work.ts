@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { Refusal } from '../../../shared/channels/files.ts';
 import { gitLine } from '../../../shared/git-line.ts';
 import { isThere } from '../../core/safe/index.ts';
+import { conflictsWithoutMarks } from './conflict-markers.ts';
 import { gitFolderOf } from './git-folder.ts';
 import { refuse } from './refusals.ts';
 import { repoRootOf } from './repo-lock.ts';
@@ -23,6 +24,8 @@ export async function refuseForUnfinished(project: string): Promise<Refusal | un
   if (!what) return undefined;
   const [on, back] = ['--continue', '--abort'].map((flag) => gitLine(root, what, flag));
   // Who settles a file in an editor, or has an agent do it, hasn't told git so. Git would also take one that isn't settled.
-  const go = `! ${gitLine(root, 'grep', '^<<<<<<< ')} && ${gitLine(root, 'add', '-u')} && ${on}`;
+  const others = (await conflictsWithoutMarks(root)).map((name) => `:(exclude,literal)${name}`);
+  const add = gitLine(root, 'add', '-u', ...(others.length > 0 ? ['--', ...others] : []));
+  const go = `! ${gitLine(root, 'grep', '^<<<<<<< ')} && ${add} && ${on}`;
   return refuse('main.git.unfinished', { what, go, back });
 }
