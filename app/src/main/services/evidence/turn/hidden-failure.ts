@@ -8,7 +8,7 @@ import {
 } from '../../../../control-core/commands/verification-run-signals.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
-import { lineOnlyRuns } from '../../task-policy/run-kind.ts';
+import { lineOnlyRuns, onlyLooks } from '../../task-policy/run-kind.ts';
 
 const SUMMARY_MAX_CHARS = 4096;
 /** After these the line's code is that of a later command. */
@@ -89,13 +89,12 @@ const namesErrors = (output: unknown) =>
   NAMED_ERRORS.some((error) => error.test(stripVTControlCharacters(textOf(output))));
 const isRun = (part: string) => Boolean(signalsOf(part)?.verificationSigns);
 
-/** `npm test` of `sed -i s/a/b/ x && npm test 2>&1 | tail`. */
-export const runIn = (line: string): string =>
-  line
-    .split(NEXT_COMMAND)
-    .find(isRun)
-    ?.replace(/ *\d?>.*/s, '')
-    .trim() ?? '';
+/** `npm test` of `sed -i s/a/b/ x && npm test 2>&1 | tail`; nothing where another command may be what failed. */
+export function runIn(line: string): string {
+  const commands = line.split(/[;\n]|&&/).filter((command) => command.trim() && !onlyLooks(command));
+  const last = commands.pop() ?? '';
+  return isRun(last) && !commands.some(isRun) ? last.replace(/ *(?:\d?>|\|).*/s, '').trim() : '';
+}
 
 /** In `go vet ./... && go test | tail; git status` an error of the first run has kept the second from starting. */
 function hasHeldUpNext(line: string, end: string): boolean {

@@ -5,14 +5,14 @@ import type { StepWord } from './turn-steps.ts';
 const PASSED = '# pass 6\n# fail 0\n';
 const OWN = 'mcp__varnolt_task_0123456789abcdef__varnolt_command';
 
-type End = readonly [line: string, word: StepWord, output?: string, cwd?: string];
+type End = readonly [line: string, word: StepWord, output?: string, cwd?: string, appliedFiles?: number];
 
 /** Runs the lines by the workspace's own command, and names those that count as made good at the end. */
 function play(ends: readonly End[]): string[] {
   const turn = {};
-  return ends.flatMap(([line, word, stdout = '', cwd = '/p'], at) => {
+  return ends.flatMap(([line, word, stdout = '', cwd = '/p', appliedFiles = 0], at) => {
     const args = JSON.stringify({ executable: '/bin/bash', argv: ['-c', line], cwd });
-    const answer = JSON.stringify({ ok: true, value: { stdout } });
+    const answer = JSON.stringify({ ok: true, value: { stdout, appliedFiles } });
     return madeGoodBy(turn, `${at}`, { name: OWN, args, target: cwd, word }, answer).madeGood ?? [];
   });
 }
@@ -41,6 +41,15 @@ test.each<[string, End[], string[]]>([
       [COUNTED, 'SUCCEEDED', PASSED],
     ],
     ['0', '1'],
+  ],
+  [
+    'the tests behind an edit that was kept',
+    [
+      ['sed -i s/3/4/ price.ts && npm test', 'FAILED', '', '/p', 1],
+      ['sed -i s/3/4/ price.ts && npm test && node send.js', 'FAILED', '', '/p', 1],
+      ['npm test', 'SUCCEEDED', PASSED],
+    ],
+    ['0'],
   ],
   ['a call that named no command', [['', 'HELD_BY_DOOR']], ['0']],
   [

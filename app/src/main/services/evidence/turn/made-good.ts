@@ -6,10 +6,10 @@ import { programCallsIn, programCallsOf } from '../../../../control-core/command
 import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
-import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { lineOnlyRuns } from '../../task-policy/run-kind.ts';
 import { bareToolName } from './g11-step-marks.ts';
-import { isCheck, provesRun } from './hidden-failure.ts';
+import { isCheck, provesRun, runIn } from './hidden-failure.ts';
 import { lineOfCall } from './look-answer.ts';
 import type { EndedCall } from './turn-steps.ts';
 
@@ -130,7 +130,8 @@ export function madeGoodBy(
   const command = call && commandOf(call);
   if (!command || call.word === 'UNKNOWN') return {};
   // The project has a Python of its own: what another one could not run is no failed work.
-  const isOtherPython = listOf(recordOf(parseRecord(answer)?.value).ownPython).length > 0;
+  const { ownPython, appliedFiles } = recordOf(parseRecord(answer)?.value);
+  const isOtherPython = listOf(ownPython).length > 0;
   const works = worksOf(command).filter(({ run }) => !(isOtherPython && PYTHON.test(run)));
   // Called in a wrong form it named no work that could be left undone.
   if (!command.line || (isOtherPython && works.length === 0)) return { madeGood: [toolId] };
@@ -149,9 +150,12 @@ export function madeGoodBy(
   const open = undone.filter(({ left }) => left.length > 0);
   // Of any other line that failed, a later success may prove nothing.
   const isRun = lineOnlyRuns(command.line);
-  const isKnown = isHeld || (call.word === 'FAILED' && (isRun || isScript || script.length > 0));
-  if (works.length > 0 && isKnown)
-    open.push({ toolId, isHeld, isScript: !isRun && !isHeld, left: works, script });
+  // What it edited is kept: only the tests behind that are undone.
+  const hasOnlyRun = isRun || (countOf(appliedFiles) > 0 && runIn(command.line) !== '');
+  const isKnown = isHeld || (call.word === 'FAILED' && (hasOnlyRun || isScript || script.length > 0));
+  const left = hasOnlyRun && !isRun ? works.filter(({ run }) => runIn(run)) : works;
+  if (left.length > 0 && isKnown)
+    open.push({ toolId, isHeld, isScript: !hasOnlyRun && !isHeld, left, script });
   undoneOf.set(turn, open);
   const madeGood = undone.filter(({ left }) => left.length === 0).map((each) => each.toolId);
   return madeGood.length > 0 ? { madeGood } : {};
