@@ -191,6 +191,15 @@ test('a file of secrets gets into no version by the button, and one that was add
   expect(git('ls-files', 'site').split('\n')).toEqual(['site/.env.example', 'site/a.py', 'site/b.py']);
 });
 
+test('a new file of secrets stays where it is when all else that is unsaved goes into the reserve', async () => {
+  const { root, git, read, write } = repository();
+  write({ 'a.md': 'two', 'b.md': '', '.env': 'PASSWORD=1' });
+  expect(await gitWindow([root]).gitRevertUnsaved(root)).toEqual({ ok: true, stashed: true });
+  expect([read('.env'), read('a.md'), git('ls-tree', '-r', '--name-only', 'stash^3')]).toEqual([
+    ...['PASSWORD=1', 'one\n', 'b.md'],
+  ]);
+});
+
 test('what only has the name of a secret file is saved, and so is one that the project’s own rules take in', async () => {
   const { root, git, write } = repository();
   const saved = {

@@ -116,8 +116,9 @@ export const STUDIOS = `**/${STUDIO_DIR}/**`;
  */
 const DISCARDED = ['--', '.', `:(exclude,glob)${STUDIOS}`];
 
-/** Nothing is thrown away: the changes and the new files go into a stash. */
+/** Nothing is thrown away: the changes and the new files go into a stash. Agents can read that, so secrets stay. */
 export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true }>> {
+  await leaveOutSecrets(dir);
   const status = await runGit(['status', '--porcelain', ...DISCARDED], dir);
   if (status.code !== 0) return failed(status, 'main.git.revertFail');
   if (!status.stdout) {
