@@ -59,6 +59,9 @@ export async function stageAll(dir: string): Promise<GitRunResult & { secrets: r
   return { ...staged, secrets };
 }
 
+/** The keys of a project's tests may be dozens. */
+const NAMES_MAX = 8;
+
 export async function saveVersion(
   dir: string,
   message: string,
@@ -70,7 +73,9 @@ export async function saveVersion(
   if (conflict) return conflict;
   const staged = await stageAll(dir);
   if (staged.code !== 0) return failed(staged, 'main.git.addFail');
-  const files = staged.secrets.join(', ');
+  const n = staged.secrets.length - NAMES_MAX;
+  const more = n > 0 ? ` ${t('main.control.afterRunMore', { n })}` : '';
+  const files = staged.secrets.slice(0, NAMES_MAX).join(', ') + more;
   const added = await newRepositoryInside(dir);
   const saved = await commit(message.trim() || t('main.git.commitDefault'), dir);
   if (saved.code === 0) {
