@@ -301,6 +301,38 @@ test('a bare name means the file that the turn changed, also in later answers an
   await expect.poll(cards).toEqual([studio, site, site, root, root]);
 });
 
+test.each([
+  ['the one package that the turn changed', ['a'], '/p/a/package.json'],
+  ['one of the packages that it changed', ['a', 'b'], '/p/a/package.json'],
+  ["the project's own, when that was changed as well", ['a', '.', 'b'], '/p/package.json'],
+  ["the project's own, when none was changed", [], '/p/package.json'],
+])('in a project of many packages a bare name means %s', async (_name, folders, opened) => {
+  projects.splice(0, projects.length, { path: '/p', enabled: true } as (typeof projects)[number]);
+  const { chat } = cInst('claude-1');
+  Object.assign(chat ?? {}, { project: '/p' });
+  bridge({
+    resolveFile: async (path: string) => ({ ok: true, path: path.startsWith('/') ? path : `/p/${path}` }),
+  });
+  playCalls({ persistMessagePatch: () => {}, openFileViewer: async ({ path }) => void paths.push(path) });
+  const paths: string[] = [];
+  setupFileChipOpen();
+  const changedNames = folders.map((folder) => `${folder}/package.json`.replace('./', ''));
+  page.event({ type: 'tool', toolId: 'a', label: 'Command: node', actKind: 'cmd', actName: '' });
+  const end = { outcome: 'SUCCEEDED', ok: true, changed: changedNames.length, changedNames } as const;
+  page.event({ type: 'tool_done', toolId: 'a', ...end });
+  page.event({ type: 'delta', text: 'All `package.json` files have a license.' });
+  page.event({ type: 'done', text: '' });
+  await expect.poll(() => texts('.md-file-name')).toEqual(['package.json']);
+  one('.md-file-name').click();
+  await expect.poll(() => paths).toEqual([opened]);
+
+  const saved = chat?.messages.at(-1);
+  page.feed.replaceChildren();
+  addBotText(page.feed, saved?.text ?? '', saved);
+  one('.md-file-name').click();
+  await expect.poll(() => paths).toEqual([opened, opened]);
+});
+
 test("each file that exists gets one card, and is sought in the chat's project first", async () => {
   projects.splice(0, projects.length, { path: '/p', enabled: true } as (typeof projects)[number]);
   Object.assign(cInst('claude-1'), { chat: { project: '/p' } });

@@ -10,7 +10,7 @@ import { flashStatus } from '../base/toast.ts';
 import { calls } from '../state/calls/index.ts';
 import { projectOfWindow } from '../state/projects.ts';
 import { knownInst } from '../state/windows.ts';
-import { changedFilesIn } from './step-row.ts';
+import { changedFilesIn, type StepRow } from './step-row.ts';
 
 export interface FileTarget {
   readonly path: string;
@@ -41,28 +41,37 @@ function inOwnStudio(candidates: unknown, near: Element): string {
   return listOf(candidates).map(textOf).find(isThere) ?? '';
 }
 
+/** What the commands in a part of a chat have changed in its project. */
+const changedByCommandsIn = (part: ParentNode, home = ''): string[] =>
+  [...part.querySelectorAll<StepRow>('.step')]
+    .flatMap((row) => row._changedNames ?? [])
+    .map((name) => `${home}/${name}`);
+
 /**
- * The project and the chat's studio may both have a "план.md". A bare name means the one that this turn changed, or else
- * the one that was last changed or named in full above. Gives what to look for, the likeliest first.
+ * Every package of a project may have its "package.json", and the chat's studio a "план.md" like the project's. A bare
+ * name means the one that this turn changed, or else the one that was last changed or named in full above. Gives what to
+ * look for, the likeliest first.
  */
 function placesMeant(path: string, near: Element): string[] {
   const col = near.closest<HTMLElement>('.agent-col');
-  const studio = studioOf(near);
-  if (!col || !studio || /[/\\]/.test(path)) return [path];
-  const own = `${studio}/${path}`;
+  if (!col || /[/\\]/.test(path)) return [path];
+  const [studio, home] = [studioOf(near), homeOf(near)];
+  const own = studio && `${studio}/${path}`;
   const isAbove = (other: Element) => other.compareDocumentPosition(near) & Node.DOCUMENT_POSITION_FOLLOWING;
   for (const bubble of [...col.querySelectorAll('.bubble')].filter(isAbove).reverse()) {
-    const changed = [...new Set(changedFilesIn(bubble))].filter(
-      (file) => fileTargetFrom(file)?.name === path,
-    );
+    const all = new Set([...changedFilesIn(bubble), ...changedByCommandsIn(bubble, home)]);
+    const changed = [...all].filter((file) => fileTargetFrom(file)?.name === path);
+    const isOwnTurn = bubble.contains(near);
     const [only = path] = changed;
-    if (changed.length === 1) return only === own || bubble.contains(near) ? [only, path] : [path, only];
+    if (changed.length === 1) return only === own || isOwnTurn ? [only, path] : [path, only];
     const inFull = [...bubble.querySelectorAll<HTMLElement>('.md-file')]
       .filter(isAbove)
       .map(({ title }) => fileTargetFrom(title))
       .findLast((named) => named?.name === path && named.path !== path);
-    if (inFull) return `/${own}`.endsWith(`/${inFull.path}`) ? [own, path] : [path, inFull.path];
-    if (changed.length > 1) return [path, ...changed];
+    if (inFull) return own && `/${own}`.endsWith(`/${inFull.path}`) ? [own, path] : [path, inFull.path];
+    // "All 30 `package.json` files": the project's own is none of them, unless it was changed as well.
+    const isOneOfThem = !isOwnTurn || all.has(`${home}/${path}`);
+    if (changed.length > 1) return isOneOfThem ? [path, ...changed] : [...changed, path];
   }
   return [path];
 }

@@ -67,6 +67,7 @@ function savedStep(item: WorkItem): HTMLElement {
   if (Number.isFinite(item.n) && (item.n as number) > 1) row._n = item.n as number;
   row.classList.toggle('made-good', item.g === 1);
   if (item.f) row._changedFiles = item.f;
+  if (item.c) row._changedNames = item.c;
   return row;
 }
 

@@ -27,6 +27,8 @@ export interface WorkItem {
   readonly n?: number;
   /** The files that the step changed. */
   readonly f?: readonly string[];
+  /** Those that its commands changed, by their paths in the project. */
+  readonly c?: readonly string[];
   /** The message's place in the queue. */
   readonly qid?: string;
   /** Behind it begins an answer of its own, to the latest message. */
@@ -132,6 +134,7 @@ function stepItem(row: StepRow): WorkItem {
     ...(row.classList.contains('made-good') && { g: 1 }),
     ...(weight > 1 && { n: weight }),
     ...(row._changedFiles?.length && { f: row._changedFiles }),
+    ...(row._changedNames?.length && { c: row._changedNames }),
   };
 }
 

@@ -64,7 +64,7 @@ export function pendingOf(
 }
 
 /** With more of them the number tells enough. */
-const APPLIED_NAMED = 12;
+const APPLIED_NAMED = 40;
 
 interface Applied {
   readonly root: string;
