@@ -177,7 +177,8 @@ test('a file of secrets gets into no version by the button, and one that was add
   write({ 'site/a.py': '', 'site/.env': 'PASSWORD=1', 'site/.env.example': '', 'api [1]/.env': '' });
   const files = 'api [1]/.env, site/.env';
   expect(await page.gitCommit('')).toEqual({
-    ...{ ok: true, committed: true, note: t('main.git.secretsLeft', { files }) },
+    ...{ ok: true, committed: true },
+    note: `${t('versions.savedLocal')}\n${t('main.git.secretsLeft', { files })}`,
   });
   expect(git('ls-files').split('\n')).toEqual(['a.md', 'known/.env', 'site/.env.example', 'site/a.py']);
   expect(git('status', '--porcelain')).toBe('');
@@ -218,7 +219,9 @@ test('what only has the name of a secret file is saved, and so is one that the p
   };
   write({ ...saved, ...left });
   const files = Object.keys(left).join(', ');
-  expect(await gitWindow([root]).gitCommit('')).toMatchObject({ note: t('main.git.secretsLeft', { files }) });
+  expect(await gitWindow([root]).gitCommit('')).toMatchObject({
+    note: expect.stringContaining(t('main.git.secretsLeft', { files })),
+  });
   expect(git('ls-files', '-z').split('\0').filter(Boolean)).toEqual(['a.md', ...Object.keys(saved)].sort());
 });
 

@@ -80,11 +80,8 @@ export async function saveVersion(
   const saved = await commit(message.trim() || t('main.git.commitDefault'), dir);
   if (saved.code === 0) {
     const folder = added ?? (await changedInside(dir));
-    const notes = [
-      folder && t('main.git.savedWithout', { folder }),
-      files && t('main.git.secretsLeft', { files }),
-    ];
-    const note = notes.filter(Boolean).join('\n');
+    const isSaved = folder ? t('main.git.savedWithout', { folder }) : t('versions.savedLocal');
+    const note = files ? `${isSaved}\n${t('main.git.secretsLeft', { files })}` : folder && isSaved;
     return { ok: true, committed: true, ...(note && { note }) };
   }
   if (hadNothingToCommit(saved))
