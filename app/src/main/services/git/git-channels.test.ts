@@ -183,8 +183,8 @@ test('a file of secrets gets into no version by the button, and one that was add
   expect(git('ls-files').split('\n')).toEqual(['a.md', 'known/.env', 'site/.env.example', 'site/a.py']);
   expect(git('status', '--porcelain')).toBe('');
   write(Object.fromEntries(Array.from({ length: 60 }, (_none, at) => [`site/${at + 10}.key`, ''])));
-  const first = Array.from({ length: 8 }, (_none, at) => `site/${at + 10}.key`).join(', ');
-  const shown = `${first} ${t('main.control.afterRunMore', { n: 52 })}`;
+  const first = Array.from({ length: 3 }, (_none, at) => `site/${at + 10}.key`).join(', ');
+  const shown = `${first} ${t('main.control.afterRunMore', { n: 57 })}`;
   expect(await page.gitCommit('')).toEqual(refuse('main.git.secretsLeft', { files: shown }));
   // Where git's own list can't be written.
   rmSync(join(root, '.git/info/exclude'));

@@ -59,8 +59,8 @@ export async function stageAll(dir: string): Promise<GitRunResult & { secrets: r
   return { ...staged, secrets };
 }
 
-/** The keys of a project's tests may be dozens. */
-const NAMES_MAX = 8;
+/** The keys of a project's tests may be dozens, and a notice shows three lines. */
+const NAMES_MAX = 3;
 
 export async function saveVersion(
   dir: string,
