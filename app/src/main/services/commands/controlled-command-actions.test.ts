@@ -780,11 +780,13 @@ test.each([
   expect(existsSync(at('.git/index'))).toBe(false);
 });
 
-test('nobody is asked for a commit, an undo by git or a deletion, which no yes could bring about, except in a copy of the history', async () => {
+test('nobody is asked for an install, a commit, an undo by git or a deletion, which no yes could bring about, except in a copy of the history', async () => {
   const { run, root, at, person } = openCommands('edits');
   mkdirSync(at('old'));
   const commit = `cd ${root} && git add -A && git commit -q -m "Prices" && git log --oneline -1`;
   for (const [refused, word] of [
+    [await run('npm', 'install', 'left-pad'), 'give the user the command'],
+    [await run('pnpm', '--filter', '@shop/site', 'add', 'left-pad'), 'give the user the command'],
     [await run('bash', '-c', commit), 'Save version'],
     [await run('git', 'checkout', '--', 'greet.txt'), 'git show HEAD:./FILE > FILE'],
     [await run('git', 'checkout', '-b', 'prices'), 'give the user the command'],
@@ -843,11 +845,11 @@ test("a missing library is the sandbox's limit, a missing file of the project is
   expect(await load('./gone')).not.toHaveProperty('cageLimit');
 });
 
-test('an install that would go well is left to the user, and asks for no read of the lock file', async () => {
+test('an install that went well in its copy is left to the user, and asks for no read of the lock file', async () => {
   const { run, at } = openCommands('edits');
   mkdirSync(at('dep'));
   writeFileSync(at('dep/package.json'), '{ "name": "dep", "version": "1.0.0" }');
-  const { value } = await run('npm', 'install', '--offline', './dep');
+  const { value } = await run('npm', 'install', '--offline', './dep', '--cache=/tmp/npm');
   expect(value).toMatchObject({ commandOutcome: 'SUCCEEDED', refusal: { at: 'command' } });
   expect(value).not.toHaveProperty('doorWord');
 });

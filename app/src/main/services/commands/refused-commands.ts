@@ -11,6 +11,7 @@ import {
   changesOwnHistory,
   gitWordsOf,
   isCommit,
+  isInstall,
   isLeftToUser,
   isRead,
   onlyFor,
@@ -96,6 +97,7 @@ export function refusedAtOnce(command: CommandRequest, root: string): Refusal | 
   if (endsInApp(typed, command.cwd)) return refusal(SERVES);
   if (changesOwnHistory(textTyped(command).replaceAll(root, '.'))) return undefined;
   if (onlyFor(isCommit, typed)) return refusal(`${FOR_USER} ${SAVES_HERE}`);
+  if (onlyFor(isInstall, typed)) return refusal(FOR_USER);
   if (!onlyFor(isFileUndo, typed))
     return holdsGitChange(typed) ? refusal(withoutGit(textTyped(command))) : undefined;
   // `git checkout -b` begins a branch.

@@ -36,12 +36,13 @@ export function takesAway(words: readonly string[]): boolean {
   return (code === 'delete' && isOfProject === true) || GIT_UNDO.includes(gitWordsOf(words)[0] ?? '');
 }
 
-export function isLeftToUser(words: readonly string[]): boolean {
-  const call = soleCallIn(words);
-  if (!call) return false;
-  if (installedWords(call.program, call.rest)) return !buildsProject(call.program, call.rest);
-  return GIT_CHANGE.test(`${gitWordsOf(words).join(' ')} `) && !isRead(words);
+export function isInstall(words: readonly string[]): boolean {
+  const { program = '', rest = [] } = soleCallIn(words) ?? {};
+  return installedWords(program, rest) !== null && !buildsProject(program, rest);
 }
+
+export const isLeftToUser = (words: readonly string[]): boolean =>
+  isInstall(words) || (GIT_CHANGE.test(`${gitWordsOf(words).join(' ')} `) && !isRead(words));
 
 export const isCommit = (words: readonly string[]): boolean =>
   ['add', 'commit', 'push'].includes(gitWordsOf(words)[0] ?? '') && !isRead(words);

@@ -111,7 +111,9 @@ test('of the commands that were called together and keep nothing one asks, after
   await expect.poll(() => person.cards).toHaveLength(2);
   person.react(YES);
   const printed = (await Promise.all(answers)).map(({ value }) => recordOf(value).stdout);
-  expect([printed, person.cards.length]).toEqual([[undefined, '2\n', '3\n', '4\n'], 2]);
+  // Any of them may be the first to ask.
+  const ran = printed.filter((text, at) => text === `${at + 1}\n`);
+  expect([ran.length, person.cards.length]).toEqual([3, 2]);
   // That yes holds for no other kind.
   person.reactions.push('skip');
   expect(await run('cat .git/config; git show HEAD:.env')).toMatchObject({ ok: false });
