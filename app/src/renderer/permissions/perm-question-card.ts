@@ -66,8 +66,10 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
       option,
       optionRow(option, at + 1, ({ detail }) => {
         choose(option);
-        // Chosen with the mouse: Enter sends it from there, and words typed now are an answer of their own.
-        if (detail > 0) (card.hearsNoWords ? sendButton : field).focus({ preventScroll: true });
+        // Chosen with the mouse: Enter sends it from there, and words typed now are an answer of their own. Whoever has
+        // marked points means no words in their place.
+        if (detail > 0 && marks.size === 0)
+          (card.hearsNoWords ? sendButton : field).focus({ preventScroll: true });
       }),
     ]),
   );

@@ -437,6 +437,11 @@ test('after an answer was chosen with the mouse Enter sends it, and words typed 
   expect(document.activeElement).toBe(one('.perm-card .field input'));
   type('In spring');
   pressEnter();
+  // Nobody takes back by a passing word what they have just marked.
+  ask('Done?', { kind: 'question', qOptions, checklist: [{ id: 'a', label: 'a' }] });
+  choose(1);
+  expect(document.activeElement).not.toBe(one('.perm-card .field input'));
+  one('.perm-foot .primary').click();
   // A held Enter on the option itself only chooses.
   ask('When?', { kind: 'question', qOptions });
   buttonOf('All year').focus();
@@ -445,6 +450,7 @@ test('after an answer was chosen with the mouse Enter sends it, and words typed 
   expect(replies).toEqual([
     { permId: first, decision: 'allow', choice: '0' },
     { permId: second, decision: 'allow', message: 'In spring' },
+    expect.objectContaining({ choice: '0', marks: { a: true } }),
   ]);
 });
 
