@@ -134,7 +134,7 @@ export function followFileChange(
   function lookAtTarget(isParentPrepared: boolean): edits.TargetFacts {
     const facts =
       staging && kind === 'EDIT'
-        ? edits.replacementFacts(path, newText)
+        ? edits.replacementFacts(path, newText, !!proposal.made)
         : edits.targetFacts(path, kind, oldTexts, null, added);
     if (kind === 'EDIT' && facts.hash !== context.hash) {
       if (editKey && permission === 'EXACT_ACTION') turn.unspent.add(editKey);
@@ -181,7 +181,7 @@ export function followFileChange(
   /** What stood there when the change was proposed still does, and so does the permission. */
   function assertUntouched(): true {
     assertPlace('DISPATCH');
-    const now = kind === 'EDIT' ? edits.readCurrent(path) : null;
+    const now = kind === 'EDIT' ? edits.readCurrent(path, !!proposal.made) : null;
     return !now || (now.ok && now.hash === context.hash) || fail('TASK_FILE_REVISION_CHANGED');
   }
 

@@ -161,6 +161,6 @@ async function areInProject(changes: readonly CopyChange[]): Promise<boolean> {
 function isInProject({ path, content, isWhole, made }: CopyChange): boolean {
   if (content === null) return isFolder(path);
   if (isWhole) return movesWhole(path);
-  const now = readCurrent(path);
+  const now = readCurrent(path, !!made);
   return now.ok && (made ? now.hash === made.hash : now.content === content);
 }

@@ -559,6 +559,23 @@ test('a script makes a PDF beside the Word file of its name, and one called like
   });
 });
 
+test('a long table is copied as it is, and one that a script writes is not', async () => {
+  const rows = '2024-05-01,12,loop\n'.repeat(150_000);
+  const { run, text, at } = openCommands('auto', { ...TREE, 'data/a.csv': rows });
+  expect(await run('cp', 'data/a.csv', 'data/b.csv')).toMatchObject({
+    ok: true,
+    value: { appliedNames: ['data/b.csv'] },
+  });
+  expect(text('data/b.csv') === rows).toBe(true);
+  writeFileSync(at('data/old.csv'), `${rows}x`);
+  expect(await run('cp', 'data/a.csv', 'data/old.csv')).toMatchObject({ ok: true });
+  expect(text('data/old.csv') === rows).toBe(true);
+  writeFileSync(at('data/old.mdb'), 'Jet\0');
+  expect(await run('cp', 'data/old.mdb', 'new.mdb')).toMatchObject({ ok: true });
+  const { value } = await run('sh', '-c', 'tac data/a.csv | sed s/loop/x/ > data/c.csv');
+  expect(value).toMatchObject({ publication: 'NOT_APPLIED', files: ['data/c.csv (over 2048 KiB)'] });
+});
+
 test('a script makes sounds, a film and an icon', async () => {
   const { run } = openCommands('auto');
   const line = `for name in a.wav a.mp3 a.m4a; do ffmpeg -v error -f lavfi -i sine -t 1 $name; done

@@ -68,7 +68,7 @@ export function createProposalTable() {
       const { real: path, hash: beforeRevision } = proposal;
       if (proposal.kind === 'create')
         return Object.freeze({ path, beforeRevision, content: proposal.newText });
-      const current = readCurrent(path);
+      const current = readCurrent(path, !!proposal.made);
       if (!current.ok || current.hash !== beforeRevision) return null;
       return Object.freeze({ path, beforeRevision, content: textAfter(proposal, current.content) });
     },

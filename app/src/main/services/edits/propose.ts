@@ -171,7 +171,7 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
     const draft = { real, oldText: '', newText: '', made } as const;
     if (hash === null)
       return exists(real) || !isMode(mode) ? no() : register({ ...draft, kind: 'create', hash, mode });
-    const current = readCurrent(real);
+    const current = readCurrent(real, true);
     if (!current.ok) return no(current.error);
     return current.hash === hash
       ? register({ ...draft, kind: 'edit', hash: current.hash, replaceWhole: true })

@@ -46,8 +46,8 @@ export function targetFacts(
 }
 
 /** For the whole text that a command gave a file: as with an edit, only what differs has to be known. */
-export function replacementFacts(real: string, after: string): TargetFacts {
-  const current = readCurrent(real);
+export function replacementFacts(real: string, after: string, isWhole = false): TargetFacts {
+  const current = readCurrent(real, isWhole);
   if (!current.ok) return { ...UNREAD, duplicates: proposalDuplicates(real, null, null) };
   const { content, hash } = current;
   const change = { format: 'WHOLE_FILE', newText: after } as const;

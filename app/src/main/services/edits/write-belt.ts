@@ -67,16 +67,17 @@ export function checkPath(
 
 /**
  * Bytes that aren't UTF-8 count as binary: writing them back would change them outside the edited piece. A picture or a
- * document has no text, and only its digest tells what it is.
+ * document has no text, and only its digest tells what it is; so it is with what is replaced as a whole.
  */
 export function readCurrent(
   real: string,
+  isWhole = false,
 ): { readonly ok: true; readonly content: string; readonly hash: string } | Refused {
   const stat = orElse(() => disk().stat(real), undefined);
   if (!stat) return refused('main.pe.noFile');
   if (stat.isDirectory()) return refused('main.pe.isDir');
   if (!stat.isFile()) return refused('main.pe.binary');
-  const hasNoText = isBinaryName(real);
+  const hasNoText = isWhole || isBinaryName(real);
   if (stat.size > (hasNoText ? MADE_MAX_BYTES : textMaxBytes(real))) return refused('main.pe.tooBig');
   const bytes = withExact(real, constants.O_RDONLY, (fd) => readFileSync(fd));
   if (hasNoText) return { ok: true, content: '', hash: sha256Hex(bytes) };

@@ -215,7 +215,7 @@ async function changeOf(
   let found = contentIn(path, state.size);
   const fault = 'why' in found ? undefined : await known.faultInZip(path);
   if (fault) found = { why: fault };
-  const mayBeCopy = 'why' in found && !before && state.size <= MADE_MAX_BYTES && isBinaryName(path);
+  const mayBeCopy = 'why' in found && state.size <= MADE_MAX_BYTES && !isShortText(path, state.size);
   if (mayBeCopy && (await known.isCopy(path, state.size))) found = asMade(path, readPlainFile(path));
   if ('why' in found) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', ...found };
   if (isSecretFile(relative)) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', why: 'a file of secrets' };
@@ -231,6 +231,10 @@ export async function isUnfit(path: string): Promise<boolean> {
   if (!state) return false;
   return 'why' in contentIn(path, state.size);
 }
+
+/** It is judged by its words, even as a copy: it may hold a key. */
+const isShortText = (path: string, size: number): boolean =>
+  !isBinaryName(path) && size <= textMaxBytes(path) && isText(readPlainFile(path));
 
 type Content = Pick<CollectedChange, 'content' | 'made'>;
 

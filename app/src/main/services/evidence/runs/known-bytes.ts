@@ -1,11 +1,11 @@
-// Nobody can judge the bytes of a font or an archive. What lies in the project already brings nothing new, though: neither
-// as a copy, nor packed into a ZIP, nor unpacked from one.
+// Nobody can judge the bytes of a font, an archive or a very long table. What lies in the project already brings nothing
+// new, though: neither as a copy, nor packed into a ZIP, nor unpacked from one.
 import { basename, extname, join } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isSecretFile, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
 import { zipEntries } from '../../../core/zip-entries.ts';
-import { isBinaryName, textMaxBytes } from '../../files/index.ts';
+import { textMaxBytes } from '../../files/index.ts';
 import { CLONE_BYTES_MAX, fileState, haveSameBytes, isText, projectFiles } from './project-files.ts';
 
 const isZipName = (path: string) => extname(path).toLowerCase() === '.zip';
@@ -49,7 +49,7 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
   /** A build may write thousands of such files, and each is looked for among them. */
   async function filesBySize(): Promise<Map<number, string[]>> {
     const found = new Map<number, string[]>();
-    for (const path of (await files()).filter(isBinaryName)) {
+    for (const path of await files()) {
       const { size = -1 } = (await fileState(path)) ?? {};
       found.set(size, [...(found.get(size) ?? []), path]);
     }
