@@ -12,6 +12,8 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashFailure } from '../base/toast.ts';
+import { reopenStudio } from '../studio/own-chat.ts';
+import { openStudios } from '../studio/studio-state.ts';
 import { dsAddList, dsAddPop } from './controls/add.ts';
 import { pressed } from './controls/parts.ts';
 import { type PageContext, rebuilding } from './page-context.ts';
@@ -91,7 +93,12 @@ async function exportAs(
     return (await copyToClipboard(write(ds))) ? t('ds.export.done') : '';
   const file = path.replace(DS_SUFFIX, '.docs.md');
   const answer = await ask(() => sundrel().writeFile(file, write(ds), null));
-  if (answer.ok) return t('ds.export.saved', { name: file.split(/[/\\]/).at(-1) });
+  if (answer.ok) {
+    // By itself a studio opens no new document while the person works in another.
+    const studio = openStudios().find(({ sheet }) => sheet.contains(page));
+    if (studio) await reopenStudio(studio, file);
+    return t('ds.export.saved', { name: file.split(/[/\\]/).at(-1) });
+  }
   flashFailure(t('ds.export.saveFail'), answer.error, page);
   return t('ds.export.saveFail');
 }
