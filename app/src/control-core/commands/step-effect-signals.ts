@@ -54,13 +54,17 @@ export function readStepEffectSignals(text: unknown, isSteered?: IsSteered): Ste
   });
 }
 
+/** These only print a name, and at most make something new and empty in /tmp. */
+const PRINTS_ONLY = /^\s*(?:mktemp(?: -d)?|basename "?\$(?:PWD|\{PWD\})"?)\s*$/;
+
 /** The line as its programs get it: with words in place of each `$(…)` that only reads, and of the last exit code. */
 export const withPrinted = (text: string, depth = 0, isSteered?: IsSteered): string =>
   withPrintedWords(
     text.replaceAll('$?', '0'),
     (line) =>
-      depth < MAX_NESTED &&
-      signalsOf(withPrinted(line, depth + 1, isSteered), isSteered).effectState === 'READ_ONLY',
+      PRINTS_ONLY.test(line) ||
+      (depth < MAX_NESTED &&
+        signalsOf(withPrinted(line, depth + 1, isSteered), isSteered).effectState === 'READ_ONLY'),
   );
 
 function signalsOf(text: string, isSteered?: IsSteered): Omit<StepEffectSignals, 'commandByteLength'> {
