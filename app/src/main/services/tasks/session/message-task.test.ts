@@ -227,6 +227,18 @@ test('of a name that many folders have one file is read first, and of empty file
   expect(await create('cli.py')).toMatchObject({ ok: true });
 });
 
+test('the file of a new year is no twin of those of earlier years', async () => {
+  const { startTurn, at, root } = openChat('edits');
+  const { readMap, call } = startTurn();
+  for (const name of ['2024', '2025', '2026', 'archive']) mkdirSync(at(name));
+  for (const year of ['2024', '2025']) writeFileSync(at(`${year}/costs.csv`), `May,${year}\n`);
+  for (const folder of [root, at('2026'), at('archive')])
+    readMap.noteListingOutput(folder, readdirSync(folder).join('\n'));
+  const create = (folder: string) =>
+    call('file_create', { path: at(`${folder}/costs.csv`), content: 'May,1\n' });
+  expect([await create('archive'), await create('2026')]).toMatchObject([{ ok: false }, { ok: true }]);
+});
+
 test('an agent looks into a folder once in a chat, and again when somebody has added a file there', async () => {
   const { startTurn, at, root } = openChat('edits');
   const create = async (name: string, isListed = false) => {
