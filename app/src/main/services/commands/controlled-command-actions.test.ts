@@ -871,6 +871,18 @@ test('an install that went well in its copy is left to the user, and asks for no
   expect(value).not.toHaveProperty('doorWord');
 });
 
+test('after an install beside a check the agent hears that the project still lacks what was linked', async () => {
+  const { run, at } = openCommands('auto');
+  mkdirSync(at('dep'));
+  writeFileSync(at('dep/package.json'), '{ "name": "dep", "version": "1.0.0" }');
+  const line = 'npm install --offline --no-save --no-package-lock ./dep && test -e node_modules/dep';
+  expect(await run('sh', '-c', `${line} && node -e 1`)).toMatchObject({
+    ok: true,
+    value: { note: expect.stringContaining('install for their terminal') },
+  });
+  expect(existsSync(at('node_modules/dep'))).toBe(false);
+});
+
 test('tests behind a `git stash` are not taken for those of an earlier state', async () => {
   const { run } = openCommands('edits');
   const { ok, value } = await run('sh', '-c', 'git stash; echo 3 passed');
@@ -886,6 +898,13 @@ test('in one package of a repository, the agent hears where the libraries and th
   expect((await run('sh', '-c', 'vitest')).value).toMatchObject(word);
   expect((await run('git', 'log')).value).toMatchObject(word);
   expect((await run('npm', 'test')).value).not.toHaveProperty('cageLimit');
+  // pnpm and yarn end with a code of their own.
+  for (const said of [
+    'sh: 1: vite: not found',
+    'ERR_PNPM_RECURSIVE_EXEC_FIRST_FAIL Command "tsc" not found',
+    'error Command "vite" not found.',
+  ])
+    expect((await run('sh', '-c', `echo '${said}' >&2; exit 1`)).value).toMatchObject(word);
 });
 
 test('of the copies that are kept for recovery the oldest go, so that no day of commands fills the disk', async () => {

@@ -7,7 +7,7 @@ import type { CommandRunResult } from '../sandbox/job-types.ts';
 
 /** Signs that the cage lacks a program, a module, a network or a right. A module named by its path is the project's own. */
 const LACKS =
-  /EPERM|EROFS|EOVERFLOW|Operation not permitted|Read-only file system|Value too large for defined data type|command not found|\bspawn(Sync)? \S+ ENOENT|Cannot find (?:module|package) (?!['"][./])|ENOTFOUND|ENETUNREACH|EAI_AGAIN|getaddrinfo|ECONNREFUSED|xcode-select/;
+  /EPERM|EROFS|EOVERFLOW|Operation not permitted|Read-only file system|Value too large for defined data type|command not found|\bsh: \d+: \S+: not found|Command "?[\w@/.-]+"? not found|\bspawn(Sync)? \S+ ENOENT|Cannot find (?:module|package) (?!['"][./])|ENOTFOUND|ENETUNREACH|EAI_AGAIN|getaddrinfo|ECONNREFUSED|xcode-select/;
 const NOT_FOUND_EXIT = 127;
 const LIMIT_WORD =
   'The command could not run in the isolated copy because its environment is missing a program, network, module or permission. Diagnose the actual error and choose a supported approach within the confirmed task. Do not run it directly in the real project. If unresolved, report the unavailable check and continue independent work. A new package of this repository is found once it is built and the user has run the install.';

@@ -19,6 +19,7 @@ import {
   thrownAnswer,
 } from '../command-answer.ts';
 import { answersByExit } from '../exit-answer.ts';
+import { installWord } from '../refused-commands.ts';
 import { isPlainPath, RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
 import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox/job-types.ts';
 import { programReadRoots, shownBeside } from '../sandbox/person-programs.ts';
@@ -46,6 +47,8 @@ const EXIT_IS_ANSWER = "Exit code 1 is only the last program's answer, such as a
 const CLOCK_STEP_MS = 10;
 /** Caches, and the libraries with theirs: nobody misses them in the next command. */
 const UNNAMED = /(?:^|\/)(?:__pycache__|\.pytest_cache|\.mypy_cache|node_modules|\.git)\/?$/;
+
+const LIBRARIES = /(?:^|\/)node_modules\/?$/;
 
 interface CommandRun {
   /** It tests or builds the project: what it changed before that counts. */
@@ -252,6 +255,7 @@ export async function prepareCopy(
       hasFailed && !hasEdited && EXIT_IS_ANSWER,
       hasFailed && missed === 0 && ALL_KEPT,
       clearFolders(root, found.goneFolders),
+      dropped.some((name) => LIBRARIES.test(name)) && installWord(input),
     ];
     return appliedAnswer(result, changes, { root, notes, missed, proof: published.proof });
   }
