@@ -189,7 +189,8 @@ test.runIf(AGENTS.includes('claude'))(
     });
     await input.fill('Good morning');
     await input.press('Enter');
-    await page.getByRole('button', { name: 'Answered' }).waitFor();
+    // The steps of the answer that goes on may have folded it by now.
+    await page.locator('.perm-asked button', { hasText: 'Answered' }).waitFor({ state: 'attached' });
     service.hurry();
     await expect.poll(() => JSON.stringify(service.requests.at(-1))).toContain('Good morning');
     expect(await page.locator('.bubble-row.user', { hasText: 'Good morning' }).count()).toBe(0);
