@@ -4,6 +4,9 @@ import { t } from '../base/i18n.ts';
 import { offer } from '../state/calls/index.ts';
 import { createDocSearch } from './doc-search-results.ts';
 
+let redraw: () => void = () => undefined;
+offer({ refreshProjectChats: () => redraw() });
+
 test('only the latest query is drawn, and drawing it again asks nothing', async () => {
   const pending: (() => void)[] = [];
   const searchDocs = (name: string) =>
@@ -50,10 +53,36 @@ test('what a search could not reach is found once its disk is back, and what it 
   const box = document.createElement('div');
   const { fill, searchRest } = createDocSearch();
   const draw = () => fill(box, 'zebra', false);
-  offer({ refreshProjectChats: () => void draw() });
+  redraw = draw;
   await draw();
   expect(box.textContent).toBe(t('chat.searchMore'));
   for (const _event of ['back', 'and again']) await searchRest();
   await draw();
   expect(box.textContent).toBe(`${t('chat.searchDocs')}zebra.mdp`);
+});
+
+test('what was found early is shown while the search goes on, and the focus stays on its file', async () => {
+  const [near, far] = ['near.md', 'far.md'].map((name) => ({ name, rel: `p/${name}`, snippet: '' }));
+  let answerRest = (_answer: object): void => undefined;
+  const rest = new Promise<object>((resolve) => {
+    answerRest = resolve;
+  });
+  const searchDocs = (_query: string, isPatient: boolean) =>
+    isPatient ? rest : { ok: true, hits: [near], more: true, isEarly: true };
+  Object.assign(window, { sundrel: { searchDocs } });
+  const box = document.createElement('div');
+  document.body.append(box);
+  const { fill } = createDocSearch();
+  const draw = () => fill(box, 'md', false);
+  let drawn = Promise.resolve();
+  redraw = () => {
+    drawn = draw();
+  };
+  await draw();
+  expect(box.textContent).toContain('near.md');
+  box.querySelector('button')?.focus();
+  answerRest({ ok: true, hits: [near, far], more: false });
+  await drawn;
+  expect(box.textContent).toContain('far.md');
+  expect(document.activeElement).toBe(box.querySelector('button'));
 });

@@ -27,15 +27,17 @@ interface Found {
   readonly rows: readonly HTMLElement[];
   /** The search didn't get everywhere. */
   readonly isPart?: boolean;
+  readonly isEarly?: boolean | undefined;
 }
 
-async function find(query: string): Promise<Found> {
+async function find(query: string, isPatient = false): Promise<Found> {
   if (query.length < DOC_SEARCH_MIN) return { rows: [] };
-  const answer = await ask(() => sundrel().searchDocs(query));
+  const answer = await ask(() => sundrel().searchDocs(query, isPatient));
   if (!answer.ok) return { rows: [] };
   const title = answer.hits.length > 0 ? [el('div', 'list-title', t('chat.searchDocs'))] : [];
   const more = answer.more ? [el('div', 'drawer-note', t('chat.searchMore'))] : [];
-  return { rows: [...title, ...answer.hits.map(hitRow), ...more], isPart: answer.more };
+  const rows = [...title, ...answer.hits.map(hitRow), ...more];
+  return { rows, isPart: answer.more, isEarly: answer.isEarly };
 }
 
 /** The chat search draws often and the walk is costly: the last query is asked once, and keeps its rows. */
@@ -50,19 +52,27 @@ export function createDocSearch() {
       last = { query, found: find(query) };
       box.replaceChildren(el('div', 'drawer-note', t('chat.searchDocsWait')));
     }
-    const { rows } = await last.found;
+    const { rows, isEarly } = await last.found;
     if (request !== requests || rows[0]?.parentElement === box) return;
+    const focused = box.querySelector<HTMLElement>(':focus')?.title;
     box.replaceChildren(
       ...(rows.length > 0 || hasChats ? rows : [el('div', 'drawer-note', t('chat.searchEmpty'))]),
     );
+    if (focused) rows.find((row) => row.title === focused)?.focus({ preventScroll: true });
+    if (isEarly) searchAgain(query, true);
+  }
+
+  /** What was found so far stands until the answer is here. */
+  function searchAgain(query: string, isPatient = false): void {
+    last = { query, found: find(query, isPatient) };
+    calls.refreshProjectChats();
   }
 
   /** Projects have come or gone, as when a disk answers again: what the search could not reach may be found now. */
   async function searchRest(): Promise<void> {
     const search = last;
     if (!(await search?.found)?.isPart || !search || search !== last) return;
-    last = { query: search.query, found: find(search.query) };
-    calls.refreshProjectChats();
+    searchAgain(search.query);
   }
 
   return { fill, searchRest };

@@ -75,7 +75,13 @@ export interface DocSearchHit {
 }
 
 export type DocSearchAnswer =
-  | { readonly ok: true; readonly hits: readonly DocSearchHit[]; readonly more: boolean }
+  | {
+      readonly ok: true;
+      readonly hits: readonly DocSearchHit[];
+      readonly more: boolean;
+      /** It only took too long to keep the hits back: a patient search finds the rest. */
+      readonly isEarly?: boolean;
+    }
   | { readonly ok: false };
 
 export interface FsChange {
@@ -126,7 +132,7 @@ export const filesBridge = {
     BARE_NO,
   ),
   listDir: invoke<[dir?: string], DirListing>('fs:list'),
-  searchDocs: invoke<[query: string], DocSearchAnswer>('fs:search', BARE_NO),
+  searchDocs: invoke<[query: string, isPatient?: boolean], DocSearchAnswer>('fs:search', BARE_NO),
   resolveFile: invoke<[name: string, home?: string], ResolvedFile | Refusal>('file:resolve'),
   readFile: invoke<[path: string], FileView>('file:read'),
   writeFile: invoke<[path: string, content: string, expectedMtimeMs?: number | null], SaveAnswer>(

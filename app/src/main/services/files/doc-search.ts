@@ -15,9 +15,10 @@ const MAX_HITS = 40;
 const MAX_FILE_BYTES = 512 * 1024;
 /** Without the pictures that pages hold. */
 const MAX_READ_BYTES = 24 * 1024 * 1024;
-const MAX_MS = 2_500;
-/** As long as nothing was found: a busy machine or a disk that is read for the first time needs it. */
-const MAX_MS_WITHOUT_HIT = 30_000;
+/** Then the person sees what was found so far. */
+const MAX_MS_WITH_HITS = 2_500;
+/** A busy machine or a disk that is read for the first time needs it. */
+const MAX_MS = 30_000;
 const QUERY_MIN = 2;
 const QUERY_MAX = 200;
 
@@ -31,7 +32,11 @@ interface DocSearchDeps {
 let lastSearch = 0;
 
 /** Finds files by name, and only then by text. `more` says that it stopped at its budgets, or left out a disk that doesn't answer. */
-export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSearchAnswer> {
+export async function search(
+  query: unknown,
+  deps: DocSearchDeps,
+  isPatient = false,
+): Promise<DocSearchAnswer> {
   const wanted = asSearched(typeof query === 'string' ? query.trim().slice(0, QUERY_MAX) : '');
   if (wanted.length < QUERY_MIN) return { ok: true, hits: [], more: false };
 
@@ -41,14 +46,17 @@ export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSe
   const start = Date.now();
   /** By its real path: a link to a file is no second one. */
   const hits = new Map<string, DocSearchHit>();
-  const isOver = () =>
-    thisSearch !== lastSearch || Date.now() - start > (hits.size > 0 ? MAX_MS : MAX_MS_WITHOUT_HIT);
+  const isEarly = () => !isPatient && hits.size > 0 && Date.now() - start > MAX_MS_WITH_HITS;
+  const isOver = () => thisSearch !== lastSearch || isEarly() || Date.now() - start > MAX_MS;
   const budget: WalkBudget = { entries: MAX_ENTRIES, isOver };
   /** Those with each of the words, for when none says them as they were typed. */
   const loose = new Map<string, DocSearchHit>();
   const answer = (more: boolean): DocSearchAnswer => {
     const found = hits.size > 0 ? hits : loose;
-    return { ok: true, hits: [...found.values()].slice(0, MAX_HITS), more };
+    return {
+      ...{ ok: true, hits: [...found.values()].slice(0, MAX_HITS), more },
+      isEarly: more && hits.size < MAX_HITS && isEarly(),
+    };
   };
   const keep = (hit: DocSearchHit, { isWhole, snippet }: Sought) => {
     const list = isWhole ? hits : loose;

@@ -137,8 +137,12 @@ export function register<Event, Window extends WindowHandle>(
     },
 
     listDir: settled((dir) => listDir(dir ? pathOf(dir) : deps.getProjectDir() || '')),
-    searchDocs: (_event, query) =>
-      search(query, { isSkippedName, isOpenable: isOpenableCandidate, textExt: ATTACH_TEXT_EXT }),
+    searchDocs: (_event, query, isPatient) =>
+      search(
+        query,
+        { isSkippedName, isOpenable: isOpenableCandidate, textExt: ATTACH_TEXT_EXT },
+        isPatient === true,
+      ),
     resolveFile: settled((name, home) => resolveProjectFile(pathOf(name), home && pathOf(home))),
     readFile: settled((path) => viewFile(pathOf(path), deps.ownerReadablePath ?? (() => false))),
     writeFile: settled((path, content, expectedMtimeMs) => saveFile(pathOf(path), content, expectedMtimeMs)),

@@ -187,7 +187,8 @@ test('on a slow machine a search goes on until it has found something, or the pe
     return now;
   });
   onTestFinished(() => clock.mockRestore());
-  expect(await search('deep.ts', deps)).toMatchObject({ more: true, hits: [{ name: 'deep.ts' }] });
+  expect(await search('deep.ts', deps)).toMatchObject({ more: true, isEarly: true });
+  expect(await search('deep.ts', deps, true)).toMatchObject({ isEarly: false, hits: [{ name: 'deep.ts' }] });
   expect(await search('слово здесь', deps)).toMatchObject({ hits: [{ name: 'Отчёт.md' }] });
   const [older, newer] = await Promise.all([search('deep.ts', deps), search('only', deps)]);
   expect([older, newer]).toMatchObject([{ more: true, hits: [] }, { hits: [{ name: 'Only.ts' }] }]);
