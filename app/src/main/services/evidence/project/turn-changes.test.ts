@@ -150,6 +150,24 @@ test('a test, a configuration, the entry of a package and the route of a website
   expect(answer('Done.').qualityLook).toMatchObject({ params: { orphans: ['packages/new/app/price.tsx'] } });
 });
 
+test('pages and the like are used by the framework of their own package, and components by who imports them', () => {
+  const uses = (name: string) => JSON.stringify({ dependencies: { [name]: '^15.0.0' } });
+  const { change } = project({
+    'package.json': uses('next'),
+    'web/package.json': uses('@remix-run/react'),
+    'admin/package.json': uses('react'),
+  });
+  const names = [
+    'pages/blog/[slug].tsx',
+    'src/middleware.ts',
+    'web/app/routes/cart.$id.tsx',
+    'web/app/root.tsx',
+  ];
+  const orphans = ['admin/src/pages/Profile.tsx', 'web/app/cart.ts'];
+  change('CREATE', Object.fromEntries([...names, ...orphans].map((name) => [name, 'export const a = 1;'])));
+  expect(answer('Done.').qualityLook).toMatchObject({ params: { orphans } });
+});
+
 test('a page that the turn changed uses the scripts that it loads, also by the names which they get when built', () => {
   const { change } = project({ 'month.html': '' });
   const module = 'export const a = 1;';

@@ -1,4 +1,4 @@
-import { basename, dirname, join, parse } from 'node:path';
+import { basename, dirname, join, parse, relative } from 'node:path';
 import { counted } from '../../../../control-core/reports/counts.ts';
 import { MEASURED_KINDS, QUALITY_KINDS } from '../../../../control-core/words/file-kinds.ts';
 import { namesFile } from '../../../core/document-links.ts';
@@ -6,7 +6,7 @@ import { isExistingFile } from '../../../core/look-up.ts';
 import { isScriptName } from '../../../core/source-parser.ts';
 import { isStudioPage, studioOf } from '../../../core/studio-place.ts';
 import { declarationFacts } from '../changes/declarations.ts';
-import { consumers, readText, relOfPath, type ScanLook, type ScanState } from './project-snapshot.ts';
+import { consumers, readText, relOfPath, rootOf, type ScanLook, type ScanState } from './project-snapshot.ts';
 import { kindOf } from './project-snapshot-facts.ts';
 import { canBeWeighed, type TurnChangeRecord } from './turn-record.ts';
 
@@ -78,6 +78,14 @@ const FOUND_BY_NAME =
 /** So does the framework of a website: `app/shop/page.tsx` of Next, `routes/+page.ts` of SvelteKit. */
 const ROUTE =
   /(?:^|\/)(?:app\/(?:.+\/)?(?:page|layout|route|template|default|loading|not-found|sitemap|robots|(?:global-)?error)|pages\/(?:api\/.+|_(?:app|document|error))|\+(?:page|layout|server|error)[\w.]*)\.[jt]sx?$/;
+/** And these, but only in a package that depends on it: elsewhere `pages/` holds components that somebody must import. */
+const PLACES_OF_FRAMEWORK = [
+  [/"next"\s*:/, /^(?:src\/)?(?:pages\/|(?:middleware|proxy|instrumentation(?:-client)?)\.)/],
+  [/"@(?:remix-run|react-router)\/[\w-]+"\s*:/, /^app\/(?:routes\/|(?:root|routes|entry\.\w+)\.)/],
+  [/"(?:astro|gatsby)"\s*:/, /^src\/pages\//],
+  [/"@sveltejs\/kit"\s*:/, /^src\/(?:hooks|service-worker|params\/)/],
+  [/"nuxt"\s*:/, /^(?:app\/)?(?:server|plugins|middleware|composables|utils)\//],
+] as const;
 const ENTRY = /^(?:index|main)\.\w+$/;
 
 /** The other packages of a repository import it by the package's name. */
@@ -86,8 +94,20 @@ function isPackageEntry(real: string): boolean {
   return ENTRY.test(basename(real)) && isExistingFile(join(folder, 'package.json'));
 }
 
+function isFoundByFramework(real: string): boolean {
+  const root = rootOf(real) ?? dirname(real);
+  let folder = dirname(real);
+  while (folder.length > root.length && !isExistingFile(join(folder, 'package.json')))
+    folder = dirname(folder);
+  const manifest = readText(join(folder, 'package.json')) ?? '';
+  const place = relative(folder, real);
+  return PLACES_OF_FRAMEWORK.some(([name, places]) => places.test(place) && name.test(manifest));
+}
+
 const isFoundByName = (real: string) =>
-  [FOUND_BY_NAME, ROUTE].some((names) => names.test(relOfPath(real))) || isPackageEntry(real);
+  [FOUND_BY_NAME, ROUTE].some((names) => names.test(relOfPath(real))) ||
+  isPackageEntry(real) ||
+  isFoundByFramework(real);
 
 /** The index knows only imports: not the script tags of older pages, nor who uses a document or a studio's file. */
 function usersOf(real: string): ScanLook {
