@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { archTakeWall } from './drag-wall.ts';
 import { through } from './drawings/figure.ts';
+import { archNormal } from './geometry.ts';
 import type { Pt } from './model.ts';
 import { archShift, archWallRefs } from './move.ts';
 import { archRoomSteps } from './room-steps.ts';
@@ -55,6 +57,29 @@ test('a room beside two outer walls in one line gets the step that they get', ()
   expect(drag(level, 'w2', -1000)).toEqual(
     through(200, 200, 5200, 200, 5200, -800, 8800, -800, 8800, 7800, 200, 7800),
   );
+});
+
+test('a garage that stands 20 cm before the house stays square when the wall between the two is dragged', () => {
+  const house = wallsAround(through(0, 0, 10_000, 0, 10_000, 8000, 0, 8000));
+  const garage = [
+    [10_000, 2000, 14_000, 2000],
+    [14_000, 2000, 14_000, 8200],
+    [14_000, 8200, 10_000, 8200],
+    [10_000, 8200, 10_000, 8000],
+  ].map((ends, index) => {
+    const [a, b] = through(...ends);
+    return { id: `g${index + 1}`, a, b, t: 400, ext: true };
+  });
+  const pts = through(10_200, 2200, 13_800, 2200, 13_800, 8000, 10_200, 8000);
+  const [level] = houseOf({ levels: [{ walls: [...house, ...garage], rooms: [{ id: 'r1', pts }] }] }).levels;
+  const front = through(13_800, 2200, 13_800, 8000);
+  const dragged = (id: string, way: number) => {
+    const wall = wallIn(level, id);
+    archTakeWall([level], wall).move(way * archNormal(wall)[0]);
+    return level.rooms[0]?.pts;
+  };
+  expect(dragged('w2', 500)).toEqual([[10_700, 2200], ...front, [10_700, 8000]]);
+  expect(dragged('w2', -500)).toEqual(pts);
 });
 
 test('a side that goes on past the far end of the dragged wall stays straight', () => {

@@ -1,5 +1,6 @@
 // Two walls in one line may have one room beside both. Where only one of them is dragged, the room's outline gets a step.
 import {
+  archCentroid,
   archDir,
   archIsParallel,
   archLen,
@@ -24,6 +25,8 @@ interface Joint {
   /** From the axis to the farther one of the two walls' faces. */
   readonly reach: number;
 }
+
+const whole = ([x, y]: Pt): Pt => [roundTo(x, 1), roundTo(y, 1)];
 
 function jointsOf(level: Level, wall: Wall, moving: ReadonlySet<Pt>): Joint[] {
   const jointAt = (at: Pt, out: number): Joint[] => {
@@ -81,21 +84,38 @@ export function archRoomSteps(
       const stays = moved(moved(at, n, off), u, aside);
       const goes = moved(stays, n, way);
       const corners = out === forward ? [goes, stays] : [stays, goes];
-      return corners.map(([x, y]): Pt => [roundTo(x, 1), roundTo(y, 1)]);
+      return corners.map(whole);
     });
+  }
+
+  /**
+   * Beside a step no longer than a wall is thick, only one end of a room's side may move. The side stays straight and
+   * follows the wall that has most of it. Tells how often the end goes the wall's way besides.
+   */
+  function slipOf(p: Pt, q: Pt): number {
+    const isAlong = Math.abs(dot(minus(q, p), n)) < 1;
+    if (moving.has(p) === moving.has(q) || !isAlong || stepsIn(p, q).length > 0) return 0;
+    const middle = dot(minus(archCentroid([p, q]), wall.a), u);
+    const isFollowing = middle > 0 && middle < archLen(wall);
+    return Number(isFollowing) - Number(moving.has(p));
   }
 
   const rooms = level.rooms.flatMap((room) => {
     const outline = straightened(room.pts);
-    const sides = outline.map((p, index) => ({
-      p,
-      steps: stepsIn(p, outline[index + 1] ?? (outline[0] as Pt)),
-    }));
+    const sides = outline.map((p, index) => {
+      const [before, next] = [outline.at(index - 1) as Pt, outline[index + 1] ?? (outline[0] as Pt)];
+      return { p, slip: slipOf(p, before) || slipOf(p, next), steps: stepsIn(p, next) };
+    });
     return sides.some(({ p, steps }) => steps.length > 0 || moving.has(p)) ? [{ room, sides }] : [];
   });
   return (by) => {
     const way = dot(by, n);
     for (const { room, sides } of rooms)
-      room.pts = straightened(sides.flatMap(({ p, steps }) => [p, ...steps.flatMap((step) => step(way))]));
+      room.pts = straightened(
+        sides.flatMap(({ p, slip, steps }) => [
+          slip ? whole(moved(p, by, slip)) : p,
+          ...steps.flatMap((step) => step(way)),
+        ]),
+      );
   };
 }
