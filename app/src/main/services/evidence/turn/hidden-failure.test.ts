@@ -75,6 +75,11 @@ test.each([
   ['npx vitest run | tail', 'No test files found, exiting with code 1\n\ninclude: **/*.test.ts\n', true],
   ['gcc a.c 2>&1 | tail', "a.c:1:20: error: expected ';' before '}' token\n", true],
   // All went well, whatever was printed beside it.
+  [
+    'go build -gcflags=-m . | head',
+    '# ex.com/a\n./a.go:6:6: can inline add\n./a.go:8:11: p does not escape\n',
+    false,
+  ],
   ['cargo test 2>&1 | tail', 'error: unknown key `x`\n\ntest result: ok. 2 passed; 0 failed\n', false],
   [
     'pytest --cov | tail; pytest | tail',

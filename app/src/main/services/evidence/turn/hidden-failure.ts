@@ -81,12 +81,16 @@ const PASSED_SUMMARIES = [
   /^\d+ examples?, 0 failures/m, // RSpec
 ];
 
-const endOf = (output: unknown) => stripVTControlCharacters(textOf(output).slice(-SUMMARY_MAX_CHARS));
+/** What `go build -gcflags=-m` tells of code that it builds stands where its errors do. */
+const GO_REMARK =
+  /^\S+\.go:\d+:\d+: (?:can(?:not)? inline|inlining|devirtualizing|leaking|moved to heap|.* (?:does not escape|escapes to heap)).*\n?/gm;
+
+const plain = (text: string) => stripVTControlCharacters(text).replace(GO_REMARK, '');
+const endOf = (output: unknown) => plain(textOf(output).slice(-SUMMARY_MAX_CHARS));
 const namesFailure = (end: string) => FAILED_SUMMARIES.some((summary) => summary.test(end));
 const signalsOf = (line: string) => orElse(() => readStepRunSignals(line), null);
 const runsTests = (line: string) => signalsOf(line)?.runClass === 'TEST';
-const namesErrors = (output: unknown) =>
-  NAMED_ERRORS.some((error) => error.test(stripVTControlCharacters(textOf(output))));
+const namesErrors = (output: unknown) => NAMED_ERRORS.some((error) => error.test(plain(textOf(output))));
 const isRun = (part: string) => Boolean(signalsOf(part)?.verificationSigns);
 
 /** `npm test` of `sed -i s/a/b/ x && npm test 2>&1 | tail`; nothing where another command may be what failed. */
