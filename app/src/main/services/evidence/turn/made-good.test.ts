@@ -194,6 +194,16 @@ test.each<[string, End[], string[]]>([
     ],
     ['0'],
   ],
+  [
+    'a loop that ran to its end behind the mend of its scripts, and one that ran elsewhere',
+    [
+      ['for s in a b; do python3 $s.py || exit 1; done', 'FAILED'],
+      ['for s in a b; do node $s.js; done', 'FAILED'],
+      ['sed -i s/3/4/ b.py\nfor s in a b; do python3 $s.py || exit 1; done', 'SUCCEEDED', '', '/p', 2],
+      ['cd old; for s in a b; do node $s.js; done', 'SUCCEEDED'],
+    ],
+    ['0'],
+  ],
   // Behind a pipe nobody knows how it ended.
   [
     'another command',

@@ -30,10 +30,12 @@ interface Work {
 
 interface Undone {
   readonly toolId: string;
-  /** It never ran, so it is enough that its work was begun: how that ended is told by a step of its own. */
-  readonly isHeld: boolean;
-  /** Only the same call can make up for it. */
-  readonly isScript: boolean;
+  readonly command: Command;
+  /**
+   * What makes up for it. One that never ran needs its works only `BEGUN`: how that ended is told by a step of its own.
+   * Of a script's call only the same call proves anything, and of most others only the same line.
+   */
+  readonly needs: 'BEGUN' | 'DONE' | 'SCRIPT' | 'LINE';
   readonly left: readonly Work[];
   /** The lines of a script that was written into the call itself. */
   readonly script: readonly string[];
@@ -95,6 +97,13 @@ function isMended(script: readonly string[], later: readonly string[]): boolean 
   return kept.length > 0 && kept.length >= script.length * KEPT_SHARE;
 }
 
+/** `sed … total.py` and below it the same loop over all scripts, which now ran to its end. */
+function repeats(later: Command, { line, folder }: Command): boolean {
+  const before = later.line.slice(0, -line.length);
+  const isLast = later.line.endsWith(line) && /(?:^|[;\n]|&&)\s*$/.test(before) && !/\bcd\b/.test(before);
+  return isLast && later.folder === folder && !/[^|]\|[^|]/.test(withoutQuoted(line));
+}
+
 const covers = (later: Work, earlier: Work): boolean =>
   (later.run === earlier.run ||
     isWider(later.run, earlier.run) ||
@@ -142,20 +151,22 @@ export function madeGoodBy(
   const isScript = runsScript(command.line, works);
   const script = scriptIn(command.line);
   const hasPrintedAll = call.word === 'SUCCEEDED' && !/^Traceback /m.test(printedIn(answer));
+  const proofs = { BEGUN: begun, DONE: done, SCRIPT: isScript ? done : [], LINE: [] };
   const undone = (undoneOf.get(turn) ?? []).map((each) => {
-    if (hasPrintedAll && isMended(each.script, script)) return { ...each, left: [] };
-    const later = each.isHeld ? begun : each.isScript && !isScript ? [] : done;
+    const isRepeated = call.word === 'SUCCEEDED' && repeats(command, each.command);
+    if (isRepeated || (hasPrintedAll && isMended(each.script, script))) return { ...each, left: [] };
+    const later = proofs[each.needs];
     return { ...each, left: each.left.filter((work) => !later.some((other) => covers(other, work))) };
   });
   const open = undone.filter(({ left }) => left.length > 0);
-  // Of any other line that failed, a later success may prove nothing.
   const isRun = lineOnlyRuns(command.line);
   // What it edited is kept: only the tests behind that are undone.
   const hasOnlyRun = isRun || (countOf(appliedFiles) > 0 && runIn(command.line) !== '');
-  const isKnown = isHeld || (call.word === 'FAILED' && (hasOnlyRun || isScript || script.length > 0));
   const left = hasOnlyRun && !isRun ? works.filter(({ run }) => runIn(run)) : works;
-  if (left.length > 0 && isKnown)
-    open.push({ toolId, isHeld, isScript: !hasOnlyRun && !isHeld, left, script });
+  const ofScript = isScript || script.length > 0 ? 'SCRIPT' : 'LINE';
+  const needs = isHeld ? 'BEGUN' : hasOnlyRun ? 'DONE' : ofScript;
+  if (left.length > 0 && (isHeld || call.word === 'FAILED'))
+    open.push({ toolId, command, needs, left, script });
   undoneOf.set(turn, open);
   const madeGood = undone.filter(({ left }) => left.length === 0).map((each) => each.toolId);
   return madeGood.length > 0 ? { madeGood } : {};
