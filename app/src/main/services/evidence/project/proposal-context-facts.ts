@@ -4,7 +4,7 @@ import { resolveSafe } from '../../../core/safe/index.ts';
 import { lineChange } from '../changes/agent-change-facts.ts';
 import type { QualityLook } from '../changes/code-quality-facts.ts';
 import type { DocumentEditLook, DocumentLook } from '../changes/document-home-facts.ts';
-import type { ReadState } from '../reads/agent-read-map.ts';
+import type { ReadState } from '../reads/read-records.ts';
 import type { DuplicateFindings, ScanLook } from './project-snapshot.ts';
 
 type Maybe<Value> = Value | null | undefined;

@@ -27,34 +27,19 @@ import {
   type SliceMetadata,
   slicePortion,
 } from './read-portions.ts';
-import { mergeRead, type Portion, prefixEnd, type Range, type ReadRecord } from './read-records.ts';
+import {
+  mergeRead,
+  type PartialRead,
+  type Portion,
+  prefixEnd,
+  type Range,
+  type ReadRecord,
+  type ReadState,
+} from './read-records.ts';
 import { createOwnChanges, type OwnChanges } from './taken-back.ts';
 
 export { fileRevision, fileSnapshot } from './disk-snapshots.ts';
 export { gapsIn, isLongLine, lineEndOffset, merged, type Range } from './read-records.ts';
-
-export interface ReadState {
-  readonly read: {
-    readonly fullFile: boolean;
-    readonly readEnd: number;
-    readonly revision: string | null;
-  } | null;
-  readonly confirmedRead: { readonly revision: string | null; readonly ranges: [number, number][] } | null;
-  readonly parentListed: boolean;
-  readonly areaBriefServed: boolean;
-  readonly readsInTurn: number;
-  readonly listingsInTurn: number;
-  readonly readPaths: string[];
-  /** The names of the files read and of the folders listed beside the target. */
-  readonly readNames: string[];
-  readonly listedNames: string[];
-}
-
-export interface PartialRead {
-  readonly path: string;
-  readonly covered: number;
-  readonly total: number | null;
-}
 
 /** What the turn will know once its own write, which the door let through, stands on disk. */
 export interface OwnWrite {

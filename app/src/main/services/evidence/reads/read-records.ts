@@ -21,6 +21,30 @@ export interface Portion {
   readonly delivered?: boolean;
 }
 
+/** What the guards are told of a file and of those beside it. */
+export interface ReadState {
+  readonly read: {
+    readonly fullFile: boolean;
+    readonly readEnd: number;
+    readonly revision: string | null;
+  } | null;
+  readonly confirmedRead: { readonly revision: string | null; readonly ranges: [number, number][] } | null;
+  readonly parentListed: boolean;
+  readonly areaBriefServed: boolean;
+  readonly readsInTurn: number;
+  readonly listingsInTurn: number;
+  readonly readPaths: string[];
+  /** The names of the files read and of the folders listed beside the target. */
+  readonly readNames: string[];
+  readonly listedNames: string[];
+}
+
+export interface PartialRead {
+  readonly path: string;
+  readonly covered: number;
+  readonly total: number | null;
+}
+
 /** Sorted, and no two ranges touch. */
 export function merged(ranges: readonly Range[]): [number, number][] {
   const all: [number, number][] = [];
