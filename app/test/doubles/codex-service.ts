@@ -7,7 +7,7 @@ import { finalAnswerOf, nextCallOf, type ScriptedCall, withEndpoint } from './to
 interface Entry {
   readonly type: string;
   readonly role?: string;
-  readonly content?: readonly { readonly text?: string }[];
+  readonly content?: readonly { readonly text?: string; readonly encrypted_content?: string }[];
   readonly output?: unknown;
 }
 
@@ -38,10 +38,14 @@ const USAGE = {
 const markOf = (text: string) => [...text.matchAll(/@@(\w+)(?: ([^\n]*))?/g)].at(-1) ?? [];
 
 const wordsOf = (entry: Entry | undefined) =>
-  (entry?.content ?? []).map((part) => part.text ?? '').join('\n');
+  (entry?.content ?? []).map((part) => part.text ?? part.encrypted_content ?? '').join('\n');
+
+/** The person's message, or a sub-agent's task: only the service can read that one. */
+const isAsked = ({ role, content = [] }: Entry) =>
+  role === 'user' || content.some((part) => part.encrypted_content);
 
 function nextScriptedCall(input: readonly Entry[]): ScriptedCall | undefined {
-  const asked = input.findLastIndex((entry) => entry.role === 'user' && wordsOf(entry).includes('@@'));
+  const asked = input.findLastIndex((entry) => isAsked(entry) && wordsOf(entry).includes('@@'));
   const made = input.slice(asked).filter(({ type }) => type.endsWith('call_output'));
   return nextCallOf(wordsOf(input[asked]), made);
 }
@@ -85,7 +89,7 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
     const next = think(seat, { input, tools }) ?? nextScriptedCall(input);
     if (typeof next === 'string') return { items: [{ ...message(next), phase: 'final_answer' }] };
     if (next) return calling({ ...next, namespace: withEndpoint(next.namespace ?? '', [tools, input]) });
-    const asked = input.findLastIndex(({ type, role }) => type === 'message' && role === 'user');
+    const asked = input.findLastIndex(isAsked);
     const result = input.slice(asked + 1).findLast(({ type }) => type.endsWith('call_output'));
     const final = result && finalAnswerOf([wordsOf(input[asked])]);
     if (final) return { items: [{ ...message(final), phase: 'final_answer' }] };

@@ -29,10 +29,12 @@ export interface Seat {
   errand?: (message: string) => string | undefined;
 }
 
+/** The task of a Codex sub-agent is sealed: only its service reads it. */
 const textIn = (content: unknown): string =>
   textOf(content) ||
   listOf(content)
-    .map((part) => textOf(recordOf(part).text))
+    .map(recordOf)
+    .map(({ text, encrypted_content }) => textOf(text ?? encrypted_content))
     .join('\n');
 
 function heardIn(entry: unknown): Heard[] {
@@ -40,6 +42,7 @@ function heardIn(entry: unknown): Heard[] {
   if (role === 'assistant' || /_call$/.test(textOf(type))) return [{ from: 'model', text: textIn(content) }];
   if (role === 'tool' || /_call_output$/.test(textOf(type)))
     return [{ from: 'tool', text: textIn(content ?? output) }];
+  if (type === 'agent_message') return [{ from: 'person', text: textIn(content) }];
   if (role !== 'user') return [];
   if (typeof content === 'string') return [{ from: 'person', text: content }];
   return listOf(content)

@@ -236,14 +236,55 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     expect(JSON.stringify(service.requests.at(-1)?.input)).toContain('say hello');
   });
 
+  const model = 'gpt-5.6-sol';
+  const named = (name: string, input: object) => ({ namespace: 'collaboration', name, input });
+  const spawn = (task_name: string, message: string) =>
+    named('spawn_agent', { task_name, message, fork_turns: 'none' });
+  const wait = named('wait_agent', { timeout_ms: 10_000 });
+  /** How each sub-agent of a turn stands in the window. */
+  const ends = (turn: ReturnType<TestEngine['start']>) =>
+    Object.fromEntries(
+      turn
+        .ofType('subagent')
+        .map(({ label, status, unconfirmed }) => [label, unconfirmed ? 'unconfirmed' : status]),
+    );
+
   test('a sub-agent that is still at work when the turn ends is shown as unconfirmed', async () => {
     const tool = { name: 'spawn_agent', input: { message: '@@slow 2000', agent_type: 'default' } };
     const turn = real().start(`@@tool ${JSON.stringify({ ...tool, namespace: 'multi_agent_v1' })}`);
     await turn.over;
-    expect(turn.ofType('subagent')).toMatchObject([
-      { status: 'running', label: '@@slow 2000' },
-      { status: 'stopped', unconfirmed: true },
-    ]);
+    expect(ends(turn)).toEqual({ '@@slow 2000': 'unconfirmed' });
+  });
+
+  test('each sub-agent ends as its own turn did, also one that an earlier message began', async () => {
+    const thanks = named('send_message', { target: 'read_dates', message: '@@say You are welcome.' });
+    const helpers = [
+      spawn('read_dates', '@@say Two days.'),
+      wait,
+      spawn('broken', '@@fail 400'),
+      wait,
+      thanks,
+    ];
+    const first = real().start(toolScript(...helpers), { model });
+    await first.over;
+    expect(ends(first)).toEqual({ 'Read dates': 'done', Broken: 'failed' });
+
+    engine.stopAppServerForAuth();
+    const more = named('followup_task', { target: 'read_dates', message: '@@say Three.' });
+    const next = engine.start(toolScript(more, wait), { model, threadId: first.threadId() });
+    await next.over;
+    expect(ends(next)).toEqual({ 'Read dates': 'done' });
+  });
+
+  test('Stop also stops the sub-agents, and each confirms it', async () => {
+    const begun = vi.fn(cards(true).request);
+    const sleeps = toolScript({ name: 'exec_command', input: { cmd: 'sleep 100' } });
+    const script = toolScript(spawn('long', sleeps), wait);
+    const turn = real({ door: openDoor, cards: { ...cards(true), request: begun } }).start(script, { model });
+    await expect.poll(() => begun.mock.calls).toHaveLength(1);
+    engine.call('codex:stop', { id: turn.id });
+    await turn.over;
+    expect(ends(turn)).toEqual({ Long: 'stopped' });
   });
 
   test('a sub-agent’s commands pass the door of its turn, and what it reads counts there', async () => {

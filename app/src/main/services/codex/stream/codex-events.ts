@@ -27,7 +27,12 @@ import { applyTurnStatus, failTurn } from '../turn/codex-turn-end.ts';
 import { answerWordToCodex } from './codex-answer.ts';
 import { CODEX_ITEM_STEPS } from './codex-feed-items.ts';
 import { applyStepItem, noteSubAgentStep } from './codex-steps.ts';
-import { applyCollabItem, applySubAgentActivity, noteSubTurn } from './codex-sub-agents.ts';
+import {
+  applyCollabItem,
+  applySubAgentActivity,
+  applySubAgentTurn,
+  noteSubTurn,
+} from './codex-sub-agents.ts';
 import { observeItem } from './codex-task-items.ts';
 import {
   applyAgentMessageDelta,
@@ -68,6 +73,8 @@ export function handleNotification(core: CodexCore, method: string, params: Fram
   }
   if (method === 'serverRequest/resolved') core.openApprovals.get(params.requestId)?.abort();
   if (method === 'turn/completed') core.childTurns.delete(threadId);
+  if (method === 'turn/started' || method === 'turn/completed')
+    applySubAgentTurn(core, threadId, recordOf(params.turn));
   if (method === 'mcpServer/startupStatus/updated') noteServerStart(core, threadId, params);
 
   if (OF_A_TURN.has(method)) {
@@ -181,6 +188,7 @@ function noteSubAgentItem(core: CodexCore, method: string, params: Frame): void 
   const caller = method.startsWith('item/') ? callerOf(core, params) : undefined;
   const item = recordOf(params.item);
   if (!caller || !textOf(item.id)) return;
+  applySubAgentTurn(core, caller.thread.threadId, { status: 'inProgress' });
   notePendingItem(caller.thread, params);
   observeItem(caller, item, method === 'item/completed');
   noteSubAgentStep(core, caller, item);

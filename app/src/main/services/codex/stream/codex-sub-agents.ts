@@ -8,6 +8,7 @@ import type { CodexCore } from '../codex-core.ts';
 import { codexNorm, type Frame } from '../server/codex-frames.ts';
 import { endCommands } from '../server/codex-server-turns.ts';
 import { armTurnIdle } from '../turn/codex-idle.ts';
+import { liveTurns } from '../turn/codex-registry.ts';
 import { type CodexTurn, isStopWanted, send } from '../turn/codex-turn.ts';
 import { doorWordToCodex } from './codex-answer.ts';
 
@@ -22,16 +23,13 @@ const STATES: Readonly<Record<string, SubAgentStatus>> = {
   notfound: 'failed',
   interrupted: 'stopped',
   shutdown: 'stopped',
+  // Those of a turn.
+  inprogress: 'running',
+  failed: 'failed',
 };
 
-const ACTIVITIES: Readonly<Record<string, SubAgentStatus>> = {
-  started: 'running',
-  interacted: 'running',
-  interrupted: 'stopped',
-};
-
-const wordOf = (words: Readonly<Record<string, SubAgentStatus>>, raw: unknown) =>
-  Object.hasOwn(words, codexNorm(raw)) ? words[codexNorm(raw)] : undefined;
+const statusOf = (raw: unknown) =>
+  Object.hasOwn(STATES, codexNorm(raw)) ? STATES[codexNorm(raw)] : undefined;
 
 /** A sub-agent's turn names the turn that it works for: what it asks is judged, and what it reads counts, as that one's. */
 export function noteSubTurn(core: CodexCore, threadId: string, { id, rootTurnId }: Frame): void {
@@ -54,7 +52,7 @@ export function applyCollabItem(core: CodexCore, turn: CodexTurn, item: Frame): 
   for (const agentId of agents) {
     const states = recordOf(item.agentsStates);
     const state = Object.hasOwn(states, agentId) ? states[agentId] : undefined;
-    const status = wordOf(STATES, isRecord(state) ? state.status : state) ?? statusByTool(item);
+    const status = statusOf(isRecord(state) ? state.status : state) ?? statusByTool(item);
     if (status) setSubAgent(core, turn, agentId, status, label);
   }
   // The server hands the task over without asking: a secret in it is told to the agent afterwards.
@@ -71,11 +69,23 @@ function statusByTool({ tool, status }: Frame): SubAgentStatus | undefined {
   return ['spawnagent', 'sendinput', 'resumeagent'].includes(name) ? 'running' : undefined;
 }
 
-/** The only sign that a sub-agent works between its start and the parent's wait. */
+/** Newer models start and call their sub-agents by name. */
 export function applySubAgentActivity(core: CodexCore, turn: CodexTurn, item: Frame): void {
   const agentId = textOf(item.agentThreadId);
-  const status = wordOf(ACTIVITIES, item.kind);
-  if (agentId && status) setSubAgent(core, turn, agentId, status, codexAgentName(textOf(item.agentPath)));
+  const kind = codexNorm(item.kind);
+  const label = codexAgentName(textOf(item.agentPath));
+  if (!agentId) return;
+  if (kind === 'started') setSubAgent(core, turn, agentId, 'running', label);
+  else if (kind === 'interrupted') setSubAgent(core, turn, agentId, 'stopped', label);
+  // One of an earlier message: it may only be told something, which sets it to no work.
+  else if (!turn.subAgents.has(agentId)) turn.subAgents.set(agentId, { status: 'done', label, beatAt: 0 });
+}
+
+/** A sub-agent works as long as its own turn, which also tells how it ended: of a failure nothing else does. */
+export function applySubAgentTurn(core: CodexCore, threadId: string, { status }: Frame): void {
+  const turn = liveTurns(core).find(({ subAgents }) => subAgents.has(threadId));
+  const now = statusOf(status);
+  if (turn && now) setSubAgent(core, turn, threadId, now, '');
 }
 
 /** "/root/task1/task_3" → "Task 3". */
@@ -128,20 +138,29 @@ function subAgentStep(core: CodexCore, turn: CodexTurn, agentId: string, status:
   armTurnIdle(core, turn);
 }
 
+/** False when no turn of this sub-agent is known. */
+function haltSubAgent(core: CodexCore, agentId: string): boolean {
+  const turnId = core.childTurns.get(agentId)?.turnId;
+  if (turnId === undefined) return false;
+  core.wire
+    .rpcSend('turn/interrupt', { threadId: agentId, turnId })
+    .catch(() => undefined)
+    .finally(() => endCommands(core, agentId));
+  return true;
+}
+
+/** Before their turn itself is stopped: so each can still confirm its end. */
+export function haltSubAgents(core: CodexCore, { subAgents }: CodexTurn): void {
+  for (const [agentId, { status }] of subAgents) if (status === 'running') haltSubAgent(core, agentId);
+}
+
 /** Nobody said how these ended, and after the turn's end nobody will. `halt`: their work has no taker any more. */
 export function stopUnconfirmedSubAgents(core: CodexCore, turn: CodexTurn, halt: boolean): void {
   for (const [agentId, agent] of turn.subAgents) {
     if (agent.status !== 'running') continue;
     agent.status = 'stopped';
-    const turnId = core.childTurns.get(agentId)?.turnId;
-    const isHalted = halt && turnId !== undefined;
-    if (isHalted) {
-      core.childTurns.delete(agentId);
-      core.wire
-        .rpcSend('turn/interrupt', { threadId: agentId, turnId })
-        .catch(() => undefined)
-        .finally(() => endCommands(core, agentId));
-    }
+    const isHalted = halt && haltSubAgent(core, agentId);
+    if (isHalted) core.childTurns.delete(agentId);
     send(turn, {
       type: 'subagent',
       agentId,

@@ -5,6 +5,7 @@ import type { PageHandle } from '../../../core/shell-types.ts';
 import type { CodexCore } from '../codex-core.ts';
 import { RPC_TIMEOUT_MS } from '../server/codex-server.ts';
 import { endCommands, interrupt } from '../server/codex-server-turns.ts';
+import { haltSubAgents } from '../stream/codex-sub-agents.ts';
 import { killCompactWaits } from './codex-compact.ts';
 import { COMMAND_IDLE_MS, turnIdleMs } from './codex-idle.ts';
 import { liveTurns, type Owner, remember } from './codex-registry.ts';
@@ -31,6 +32,7 @@ export function requestTurnStop(core: CodexCore, turn: CodexTurn, nobodyWaits = 
   if (turn.stopAsked) return;
   turn.stopAsked = true;
   turn.stopNoWaiter ||= nobodyWaits;
+  haltSubAgents(core, turn);
   interrupt(core, turn)
     .catch(() => stopNotConfirmed(core, turn))
     .finally(() => endCommands(core, turn.threadId));
