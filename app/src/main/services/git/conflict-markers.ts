@@ -34,8 +34,15 @@ export async function conflictsWithoutMarks(root: string): Promise<string[]> {
     .split('\0')
     .filter((line) => / [23]\t/.test(line))
     .map(nameIn);
+  const names = [...new Set(sides)];
+  if (names.length === 0) return names;
+  // By a line like "*.svg binary" git marks no text either. It answers with the name, "merge" and the value of each.
+  const attributes = (await runGit(['check-attr', '-z', 'merge', '--', ...names], root)).stdout.split('\0');
   const isBinary = (name: string) => orElse(() => readPlainFile(join(root, name)).includes(0), true);
-  return [...new Set(sides)].filter(
-    (name) => sides.indexOf(name) === sides.lastIndexOf(name) || isBinary(name),
+  return names.filter(
+    (name, at) =>
+      sides.indexOf(name) === sides.lastIndexOf(name) ||
+      ['unset', 'binary'].includes(attributes[3 * at + 2] ?? '') ||
+      isBinary(name),
   );
 }

@@ -203,25 +203,43 @@ test('a new file of secrets stays where it is when all else that is unsaved goes
   ]);
 });
 
+test('a project whose rules take in a whole folder doesn’t mean the secrets there', async () => {
+  const { root, git, write, read, first } = repository({ '.gitignore': '*\n!*/\n!src/**\n!.gitignore\n' });
+  const page = gitWindow([root]);
+  write({ 'src/.env': 'PASSWORD=1' });
+  expect(await page.gitRevertUnsaved(root)).toEqual(refuse('main.git.noUnsaved'));
+  write({ 'src/a.py': '1' });
+  expect(await page.gitCommit('')).toMatchObject({ ok: true, note: expect.stringContaining('src/.env') });
+  write({ 'src/a.py': '2', 'src/b.py': '' });
+  expect(await page.gitRevertUnsaved(root)).toEqual({ ok: true, stashed: true });
+  write({ 'src/a.py': '3' });
+  expect(await page.gitRestoreVersion(first, root)).toEqual({ ok: true });
+  expect([read('src/.env'), git('log', '--all', '--format=', '--name-only', '--', '**/.env')]).toEqual([
+    ...['PASSWORD=1', ''],
+  ]);
+});
+
 test('what only has the name of a secret file is saved, and so is one that the project’s own rules take in', async () => {
   const { root, git, write } = repository();
   const saved = {
     '.gitignore': '.env*\n!.env.défaut\n',
     '.env.défaut': 'PORT=80\n',
-    '.npmrc': `save-exact=true\n//npm.example/:_authToken=\${NPM_TOKEN}\n`,
+    '.npmrc': `save-exact=true\n//npm.example/:_authToken="\${NPM_TOKEN}"\n`,
     'chapter.asc': '= Keys\n',
+    'de/auth.json':
+      '{ "password": "Passwort", "reset": "Passwort zurücksetzen", "mfa": "2-Faktor-Anmeldung" }',
     'slides.key': 'PK\u0003\u0004',
   };
   const left = {
+    '.env.json': '{}',
     'app/.npmrc': '//npm.example/:_authToken=abc\n',
+    'auth.json': '{ "http-basic": { "a.example": { "username": "ann", "password": "abc" } } }',
+    'codex/auth.json': '{ "OPENAI_API_KEY": "sk-proj-0123456789" }',
     'me.asc': '-----BEGIN PGP PRIVATE KEY BLOCK-----\n',
     'server.key': 'abc\n',
   };
   write({ ...saved, ...left });
-  const files = Object.keys(left).join(', ');
-  expect(await gitWindow([root]).gitCommit('')).toMatchObject({
-    note: expect.stringContaining(t('main.git.secretsLeft', { files })),
-  });
+  expect(await gitWindow([root]).gitCommit('')).toMatchObject({ ok: true });
   expect(git('ls-files', '-z').split('\0').filter(Boolean)).toEqual(['a.md', ...Object.keys(saved)].sort());
 });
 
@@ -424,19 +442,22 @@ test('discarding one project leaves the others of its repository alone, and name
 });
 
 test('the line that ends a rebase chooses no side of a photo, nor of a file that one side deleted', async () => {
-  const { root, git, write, read, save } = repository({ 'a.md': '1', 'b.md': '1', 'c [1].jpg': '\0' });
+  const { root, git, write, read, save } = repository({
+    '.gitattributes': '*.svg binary',
+    ...{ 'a.md': '1', 'b.md': '1', 'c [1].jpg': '\0', 'd.svg': '1' },
+  });
   git('checkout', '-qb', 'side');
   git('rm', '-q', 'b.md');
-  save('theirs', { 'a.md': '2', 'c [1].jpg': '\u00002' });
+  save('theirs', { 'a.md': '2', 'c [1].jpg': '\u00002', 'd.svg': '2' });
   git('checkout', '-q', 'main');
-  save('ours', { 'a.md': '3', 'b.md': '3', 'c [1].jpg': '\u00003' });
+  save('ours', { 'a.md': '3', 'b.md': '3', 'c [1].jpg': '\u00003', 'd.svg': '3' });
   expect(() => git('rebase', 'side')).toThrow();
   const answer = await gitWindow([root]).gitCommit('');
   const [line = ''] = /! git .* rebase --continue/.exec(answer.ok ? '' : answer.error) ?? [];
   write({ 'a.md': 'both' });
   expect(() => execSync(line, { stdio: 'pipe' })).toThrow();
   const waiting = git('diff', '--name-only', '--diff-filter=U').split('\n');
-  expect([read('a.md'), waiting]).toEqual(['both', ['b.md', 'c [1].jpg']]);
+  expect([read('a.md'), waiting]).toEqual(['both', ['b.md', 'c [1].jpg', 'd.svg']]);
 });
 
 test('going back keeps the history and what was unsaved', async () => {

@@ -60,16 +60,20 @@ export async function leaveOutOfVersions(root: string, project: string): Promise
   await passOver(root, lines, [...libraries]);
 }
 
-/** Keynote's slides and chapters in AsciiDoc have such names, too, and npm's settings mostly hold no login. */
+/**
+ * Keynote's slides, chapters in AsciiDoc and the words of a sign-in page have such names, too, and npm's settings mostly
+ * hold no login.
+ */
 const SECRET_TEXT: Readonly<Record<string, RegExp>> = {
-  '.key': /^(?!PK)/,
+  '.key': /^(?!PK\u0003\u0004)/,
   '.asc': /BEGIN PGP PRIVATE/,
-  '.npmrc': /_(?:auth(?:token)?|password)\s*=\s*(?!\$\{)\S|:\/\/[^\s/]*@/i,
+  '.npmrc': /_(?:auth(?:token)?|password)\s*=\s*(?!"?\$\{)\S|:\/\/[^\s/]*@/i,
+  'auth.json': /"http-basic"|:\s*"(?=(?:[^"\d]*\d){2})[\w.+/=~-]{16,}"/,
 };
 const SECRET_MAX_BYTES = 2 ** 20;
 
 function holdsSecret(path: string): boolean {
-  const sign = SECRET_TEXT[extname(path) || basename(path)];
+  const sign = SECRET_TEXT[basename(path)] ?? SECRET_TEXT[extname(path)];
   if (!sign) return !holdsOnlyCertificates(path);
   return orElse(
     () => lstatSync(path).size <= SECRET_MAX_BYTES && sign.test(readPlainFile(path).toString('latin1')),
@@ -84,25 +88,30 @@ async function newSecrets(root: string): Promise<readonly string[]> {
     .split('\0')
     .filter((name) => name && isSurelySecret(name) && holdsSecret(join(root, name)));
   if (names.length === 0) return names;
-  // By a line like "!.env.defaults" a project takes one in on purpose.
   const rules = await runGit(['-c', 'core.quotePath=false', 'check-ignore', '-v', '--', ...names], root);
-  const wanted = new Set(rules.stdout.split('\n').map((line) => /:\d+:!.*\t(.+)$/.exec(line)?.[1]));
-  return names.filter((name) => !wanted.has(name));
+  const wanted = rules.stdout.split('\n').map((line) => {
+    const [, rule = '', name] = /:\d+:!(.*)\t(.+)$/.exec(line) ?? [];
+    // By a line like "!.env.defaults" a project takes one in on purpose, by "!src/**" only what lies around it.
+    return isSurelySecret(rule) && name;
+  });
+  return names.filter((name) => !wanted.includes(name));
 }
 
 /**
  * From the first version on agents could read them, and a push would publish them. Who adds one by hand means it.
- * `listed` are those that git still names, where its list can't be written.
+ * Where git's list can't be written, or the project's own rules overrule it, git still names some: `without` ends the
+ * paths of a git command that is to pass over these, too.
  */
 export async function leaveOutSecrets(
   dir: string,
-): Promise<{ readonly secrets: readonly string[]; readonly listed: readonly string[] }> {
+): Promise<{ readonly secrets: readonly string[]; readonly without: readonly string[] }> {
   const root = (await runGit(['rev-parse', '--show-toplevel'], dir)).stdout.trimEnd() || dir;
   const secrets = await newSecrets(root);
-  if (secrets.length === 0) return { secrets, listed: [] };
+  if (secrets.length === 0) return { secrets, without: [] };
   const lines = secrets.map((name) => `/${name.replace(/[\\*?[\] ]/g, '\\$&')}`);
   await passOver(root, lines);
-  return { secrets, listed: await newSecrets(root) };
+  const listed = await newSecrets(root);
+  return { secrets, without: listed.map((name) => `:(exclude,top,literal)${name}`) };
 }
 
 /** `perhapsSaved` may be in git already, and stay there. */

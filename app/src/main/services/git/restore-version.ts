@@ -37,10 +37,10 @@ export async function restoreVersion(project: string, version: string): Promise<
     return refuse('main.git.badVersion');
   const returning = await returningIn(project, dir);
   // The safety version would lack these, too: from here on git ignores them.
-  await leaveOutSecrets(dir);
+  const { without } = await leaveOutSecrets(dir);
   const endangered = (await refuseForConflicts(dir)) ?? (await refuseForIgnored(dir, hash, returning));
   if (endangered) return endangered;
-  const unsafe = await makeSafetyPoint(dir, head);
+  const unsafe = await makeSafetyPoint(dir, head, ['--', ':/', ...without]);
   if (unsafe) return unsafe;
   // A version of one branch lacks the work of the other, and the list of versions shows no branches.
   if ((await runGit(['rev-list', '--merges', '-n1', `${hash}..HEAD`], dir)).stdout)
@@ -178,8 +178,12 @@ export async function isHalfBack(root: string): Promise<boolean> {
 }
 
 /** Gives why there is none. */
-async function makeSafetyPoint(dir: string, head: string): Promise<Refusal | undefined> {
-  const before = await runGit(['status', '--porcelain'], dir);
+async function makeSafetyPoint(
+  dir: string,
+  head: string,
+  paths: readonly string[],
+): Promise<Refusal | undefined> {
+  const before = await runGit(['status', '--porcelain', ...paths], dir);
   if (before.code === 0 && !before.stdout) return undefined;
   const staged = before.code === 0 ? await stageAll(dir) : before;
   if (staged.code !== 0) return failedWithin(staged, 'main.git.pointFail');
@@ -191,7 +195,7 @@ async function makeSafetyPoint(dir: string, head: string): Promise<Refusal | und
       { ...saved, stderr: `${t('main.git.pointRefused')}\n${said(saved)}` },
       'main.git.pointFail',
     );
-  const after = await runGit(['status', '--porcelain'], dir);
+  const after = await runGit(['status', '--porcelain', ...paths], dir);
   const isMade = after.code === 0 && !after.stdout && (isSaved || (await headOf(dir)) !== head);
   return isMade ? undefined : refuse('main.git.pointFail');
 }

@@ -42,7 +42,7 @@ export const hadNothingToCommit = ({ stdout, stderr }: GitRunResult): boolean =>
  * with some gigabytes of them the person would wait for many minutes.
  */
 export async function stageAll(dir: string): Promise<GitRunResult & { secrets: readonly string[] }> {
-  const { secrets, listed } = await leaveOutSecrets(dir);
+  const { secrets, without } = await leaveOutSecrets(dir);
   const films = RECORDED.map((extension) => `:(icase)*.${extension}`);
   const { stdout } = await runGit(
     ['ls-files', '-z', '--others', '--modified', '--exclude-standard', '--', ...films],
@@ -54,8 +54,7 @@ export async function stageAll(dir: string): Promise<GitRunResult & { secrets: r
     const staged = await runGit(['-c', 'core.compression=0', 'add', '--', ...paths], dir);
     if (staged.code !== 0) return { ...staged, secrets };
   }
-  const others = listed.map((name) => `:(exclude,top,literal)${name}`);
-  const staged = await runGit(['add', '-A', ...(others.length > 0 ? ['--', ':/', ...others] : [])], dir);
+  const staged = await runGit(['add', '-A', '--', ':/', ...without], dir);
   return { ...staged, secrets };
 }
 
@@ -120,14 +119,15 @@ const DISCARDED = ['--', '.', `:(exclude,glob)${STUDIOS}`];
 
 /** Nothing is thrown away: the changes and the new files go into a stash. Agents can read that, so secrets stay. */
 export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true }>> {
-  await leaveOutSecrets(dir);
-  const status = await runGit(['status', '--porcelain', ...DISCARDED], dir);
+  const { without } = await leaveOutSecrets(dir);
+  const paths = [...DISCARDED, ...without];
+  const status = await runGit(['status', '--porcelain', ...paths], dir);
   if (status.code !== 0) return failed(status, 'main.git.revertFail');
   if (!status.stdout) {
-    const { stdout } = await runGit(['status', '--porcelain', '--', '.'], dir);
+    const { stdout } = await runGit(['status', '--porcelain', '--', '.', ...without], dir);
     return refuse(stdout ? 'main.git.onlyStudio' : 'main.git.noUnsaved');
   }
-  const inner = await onlyRepositoryInside(dir, status.stdout);
+  const inner = await onlyRepositoryInside(dir, status.stdout, paths);
   if (inner) return refuse('main.git.ownRepository', { folder: inner });
   // Before a lock the stash only fails, without a word.
   const free = await runGit(['add', '--refresh', ':/'], dir);
@@ -135,10 +135,7 @@ export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true 
   const newestReserve = async () =>
     (await runGit(['rev-parse', '-q', '--verify', 'refs/stash'], dir)).stdout.trim();
   const before = await newestReserve();
-  const parked = await runAsAuthor(
-    ['stash', 'push', '-u', '-m', t('main.git.stashReserve'), ...DISCARDED],
-    dir,
-  );
+  const parked = await runAsAuthor(['stash', 'push', '-u', '-m', t('main.git.stashReserve'), ...paths], dir);
   // Git also removes a folder in which everything was new.
   mkdirSync(dir, { recursive: true });
   if (parked.code === 0) {
@@ -150,7 +147,7 @@ export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true 
   const unfinished = failure.error.includes('needs merge') && (await refuseForUnfinished(dir));
   if (unfinished) return unfinished;
   const reserve = await newestReserve();
-  return reserve === before ? failure : finishDiscard(dir, reserve);
+  return reserve === before ? failure : finishDiscard(dir, reserve, paths);
 }
 
 /** Of what was moved out of a studio, the new name has just gone into the reserve, among the new files. */
@@ -167,11 +164,15 @@ async function returnToStudios(dir: string): Promise<void> {
 }
 
 /** Git had everything in the reserve and ended while it cleared the folder: even saved files may be missing there. */
-async function finishDiscard(dir: string, reserve: string): Promise<Done<{ stashed: true }>> {
-  const cleared = await runGit(['restore', '--source=HEAD', '--staged', '--worktree', ...DISCARDED], dir);
+async function finishDiscard(
+  dir: string,
+  reserve: string,
+  paths: readonly string[],
+): Promise<Done<{ stashed: true }>> {
+  const cleared = await runGit(['restore', '--source=HEAD', '--staged', '--worktree', ...paths], dir);
   mkdirSync(dir, { recursive: true });
-  const left = await runGit(['status', '--porcelain', ...DISCARDED], dir);
-  const isClear = left.code === 0 && (!left.stdout || (await onlyRepositoryInside(dir, left.stdout)));
+  const left = await runGit(['status', '--porcelain', ...paths], dir);
+  const isClear = left.code === 0 && (!left.stdout || (await onlyRepositoryInside(dir, left.stdout, paths)));
   if (isClear) {
     await returnToStudios(dir);
     return { ok: true, stashed: true };
@@ -181,10 +182,14 @@ async function finishDiscard(dir: string, reserve: string): Promise<Done<{ stash
 }
 
 /** Git parks nothing of a repository that lies inside this one, and says that all went well. */
-async function onlyRepositoryInside(dir: string, status: string): Promise<string | undefined> {
+async function onlyRepositoryInside(
+  dir: string,
+  status: string,
+  paths: readonly string[],
+): Promise<string | undefined> {
   if (!/^(\?\? .*\n)+$/.test(status)) return undefined;
   // Every other new file is listed by itself, a repository as a folder.
-  const others = await runGit(['ls-files', '-z', '--others', '--exclude-standard', ...DISCARDED], dir);
+  const others = await runGit(['ls-files', '-z', '--others', '--exclude-standard', ...paths], dir);
   const names = others.stdout.split('\0').filter(Boolean);
   return names.every((name) => name.endsWith('/')) ? names[0] : undefined;
 }
