@@ -31,6 +31,7 @@ test.each([
   'npm test; git commit -am x',
   'npm install && npm test',
   'npm install --package-lock-only',
+  'pip install --help',
   'sh -c "npm test; git commit -am x"',
   'node build.js; git add -A',
   'echo x > a.txt && git commit -am x',

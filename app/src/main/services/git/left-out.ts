@@ -65,7 +65,7 @@ export async function leaveOutOfVersions(root: string, project: string): Promise
  * hold no login.
  */
 const SECRET_TEXT: Readonly<Record<string, RegExp>> = {
-  '.key': /^(?!PK\u0003\u0004)/,
+  '.key': /^(?!PK[^ -~])/,
   '.asc': /BEGIN PGP PRIVATE/,
   '.npmrc': /_(?:auth(?:token)?|password)\s*=\s*(?!"?\$\{)\S|:\/\/[^\s/]*@/i,
   'auth.json': /"http-basic"|:\s*"(?=(?:[^"\d]*\d){2})[\w.+/=~-]{16,}"/,

@@ -36,9 +36,13 @@ export function takesAway(words: readonly string[]): boolean {
   return (code === 'delete' && isOfProject === true) || GIT_UNDO.includes(gitWordsOf(words)[0] ?? '');
 }
 
+/** `npm install --help` and `npm install --dry-run x` only tell something. */
+const TELLS = /^(?:-h|--help|--dry-run)$/;
+
 export function isInstall(words: readonly string[]): boolean {
   const { program = '', rest = [] } = soleCallIn(words) ?? {};
-  return installedWords(program, rest) !== null && !buildsProject(program, rest);
+  const isAsked = rest.some((word) => TELLS.test(word));
+  return installedWords(program, rest) !== null && !isAsked && !buildsProject(program, rest);
 }
 
 export const isLeftToUser = (words: readonly string[]): boolean =>

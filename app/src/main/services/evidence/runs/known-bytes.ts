@@ -6,7 +6,14 @@ import { breathe } from '../../../core/breathe.ts';
 import { isSecretFile, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
 import { zipEntries } from '../../../core/zip-entries.ts';
 import { textMaxBytes } from '../../files/index.ts';
-import { CLONE_BYTES_MAX, fileState, haveSameBytes, isText, projectFiles } from './project-files.ts';
+import {
+  CLONE_BYTES_MAX,
+  fileState,
+  haveSameBytes,
+  inBatches,
+  isText,
+  projectFiles,
+} from './project-files.ts';
 
 const isZipName = (path: string) => extname(path).toLowerCase() === '.zip';
 const entriesOf = (zip: Buffer) => orElse(() => [...zipEntries(zip)], undefined);
@@ -49,10 +56,12 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
   /** A build may write thousands of such files, and each is looked for among them. */
   async function filesBySize(): Promise<Map<number, string[]>> {
     const found = new Map<number, string[]>();
-    for (const path of await files()) {
+    await inBatches(await files(), async (path) => {
       const { size = -1 } = (await fileState(path)) ?? {};
-      found.set(size, [...(found.get(size) ?? []), path]);
-    }
+      const same = found.get(size);
+      if (same) same.push(path);
+      else found.set(size, [path]);
+    });
     return found;
   }
 
