@@ -1,4 +1,5 @@
 import { basename, extname } from 'node:path';
+import { lstatSync } from './patient-fs.ts';
 import { readPlainFile } from './plain-file.ts';
 import { resolveSafe } from './real-path.ts';
 
@@ -47,6 +48,29 @@ export function holdsOnlyCertificates(path: string): boolean {
     return text.includes('BEGIN CERTIFICATE-----') && !/BEGIN (?!CERTIFICATE-----)/.test(text);
   } catch {
     return false;
+  }
+}
+
+/**
+ * Keynote's slides, chapters in AsciiDoc and the words of a sign-in page have such names, too, and npm's settings mostly
+ * hold no login.
+ */
+const SECRET_TEXT: Readonly<Record<string, RegExp>> = {
+  '.key': /^(?!PK[^ -~])/,
+  '.asc': /BEGIN PGP PRIVATE/,
+  '.npmrc': /_(?:auth(?:token)?|password)\s*=\s*(?!"?\$\{)\S|:\/\/[^\s/]*@/i,
+  'auth.json': /"http-basic"|:\s*"(?=(?:[^"\d]*\d){2})[\w.+/=~-]{16,}"/,
+};
+const SECRET_MAX_BYTES = 2 ** 20;
+
+/** Whether a file with such a name is more than its name says. What can't be read counts as one. */
+export function holdsSecret(path: string): boolean {
+  const sign = SECRET_TEXT[basename(path)] ?? SECRET_TEXT[extname(path)];
+  if (!sign) return !holdsOnlyCertificates(path);
+  try {
+    return lstatSync(path).size <= SECRET_MAX_BYTES && sign.test(readPlainFile(path).toString('latin1'));
+  } catch {
+    return true;
   }
 }
 

@@ -9,10 +9,8 @@ import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { fail, frozen, hash, JSON_LIMITS, text } from '../../core/task-values.ts';
 import { opensPackedSecret } from '../access/access-levels.ts';
 import { commandTargetTaken } from '../access/bulk-safe.ts';
-import { linePlaces } from '../access/line-places.ts';
 import { openedText } from '../access/opened-words.ts';
 import { getPolicy } from '../access/perm-policy.ts';
-import { secretsNamed, wordsOf } from '../access/secret-patterns.ts';
 import type { ActionIdentity, CheckPhase, ConsentRequest } from '../actions/controlled-executor.ts';
 import {
   type IntentReader,
@@ -49,6 +47,7 @@ import {
   type CommandRequest,
   validateCommandEnvelope,
 } from './sandbox-command-runner.ts';
+import { secretsOpened } from './secrets-opened.ts';
 import { typedCommand } from './typed-command.ts';
 
 const PRINCIPAL_MAX = 256;
@@ -166,13 +165,9 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
 
   /** The command's cage leaves open what git tracks, and what lies in its history or in an archive. */
   function printsSecret(input: CommandRequest): boolean {
-    const line = withListsWrittenOut(commandLine(input));
-    const opened = openedText(line);
+    const opened = openedText(withListsWrittenOut(commandLine(input)));
     if (opensPackedSecret(withoutLiteralDocuments(opened))) return true;
-    const isRead = looksAround(input);
-    // In a script "*" multiplies.
-    const words = wordsOf(opened).filter((word) => isRead || /\w/.test(word));
-    const found = secretsNamed(words, [input.cwd, ...linePlaces(line, input.cwd)]);
+    const found = secretsOpened(input, looksAround(input));
     // What the cage hides no yes would open: the agent hears at once that it is closed.
     const hidden = found.length > 0 ? projectSecrets(enabledRoots()) : [];
     return found.some((path) => !hidden.includes(path));

@@ -52,6 +52,7 @@ export function bwrapArgs(rules: CageRules, cwd?: string): string[] {
     ...frozen.flatMap((folder) => freeze(folder, [...deny, ...sockets, ...frozen], readable)),
     ...closed.map((path) => ({ path, args: ['--perms', '0111', '--tmpfs', path] })),
     ...covered.map((path) => ({ path, args: ['--ro-bind', '/dev/null', path] })),
+    ...rules.blanks.map(({ from, at }) => ({ path: at, args: ['--ro-bind', from, at] })),
     ...present(readable.filter((path) => isIn(path, closed))).map(readOnly),
     ...rules.writable.map((path) => ({ path, args: ['--bind', path, path] })),
     ...present(rules.projects.filter((path) => isIn(path, rules.writable))).map(readOnly),

@@ -9,14 +9,14 @@ export const SANDBOX_EXEC = '/usr/bin/sandbox-exec';
 
 export const sandboxExecArgs = (rules: CageRules): string[] => ['-p', sandboxProfile(rules)];
 
-function sandboxProfile({ writable, projects, deny, readable }: CageRules): string {
+function sandboxProfile({ writable, projects, deny, readable, blanks }: CageRules): string {
   const belt = [...writable.map(subpath), '(literal "/dev/null")', '(literal "/dev/tty")'];
   return [
     '(version 1)',
     '(allow default)',
     `(deny file-write* (require-not ${anyOf(belt)}))`,
     ...projects.map((project) => `(deny file-write* ${subpath(project)})`),
-    ...deny.map((denied) => readRule(denied, readable)),
+    ...[...deny, ...blanks.map(({ at }) => at)].map((denied) => readRule(denied, readable)),
     ...botSocketRules(),
   ].join('\n');
 }

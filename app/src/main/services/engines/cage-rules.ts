@@ -2,6 +2,7 @@ import { realpathSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { isAbsolute } from 'node:path';
 import { isWithin, pathResolved, resolveSafe } from '../../core/safe/index.ts';
+import type { Blank } from './blank-secrets.ts';
 import { cageError } from './cage-error.ts';
 import type { ReadRules } from './claude-cage.ts';
 
@@ -11,6 +12,7 @@ export interface CageInput {
   /** Folders that stay closed for writing. */
   projectRoots?: readonly string[];
   readRules?: ReadRules;
+  blanks?: readonly Blank[];
   platform?: string;
 }
 
@@ -21,16 +23,17 @@ export interface CageRules {
   deny: string[];
   /** What stays readable where it lies inside a denied folder. */
   readable: string[];
+  blanks: readonly Blank[];
 }
 
-export function cageRules({ stateRoots, projectRoots = [], readRules }: CageInput): CageRules {
+export function cageRules({ stateRoots, projectRoots = [], readRules, blanks = [] }: CageInput): CageRules {
   const writable = [...new Set(stateRoots.map(realFolder))];
   const projects = [...new Set(projectRoots.map(projectFolder))];
   if (writable.some((state) => projects.some((project) => isWithin(state, project)))) {
     throw cageError('ENGINE_CAGE_STATE_IN_PROJECT');
   }
   const { deny = [], allow = [] } = readRules ?? {};
-  return { writable, projects, deny, readable: [...writable, ...allow] };
+  return { writable, projects, deny, readable: [...writable, ...allow], blanks };
 }
 
 /** The real path of a folder that may be opened for writing: never the root or the whole home. */

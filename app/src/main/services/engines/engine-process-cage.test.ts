@@ -157,6 +157,21 @@ test("a project's own secrets are closed to a search, and git sees no change in 
   expect(output).toBe('./.env.example\n./tokens.json');
 });
 
+test('nor does a search or the history print a secret that git tracks, and git sees no change in that', async () => {
+  const git = (...args: string[]) =>
+    spawnSync('git', ['-c', 'user.name=Ann', '-c', 'user.email=ann@localhost', ...args], { cwd: project });
+  git('init', '-q');
+  for (const text of ['SECRET 1', 'SECRET 22']) {
+    for (const name of ['.env', 'keys/site.pem', '.env.example']) put(join(project, name), text);
+    git('add', '-A');
+    git('commit', '-qm', 'x');
+  }
+  const output = await shell(
+    `cd '${project}' && grep -rls SECRET . --exclude-dir=.git; git status --short; git diff HEAD; git log -p | grep '^[+-]SEC'`,
+  );
+  expect(output.trim().split('\n')).toEqual(['./.env.example', '-SECRET 1', '+SECRET 22', '+SECRET 1']);
+});
+
 test('no command changes the gate and the settings that the program was started with', async () => {
   const gate = join(claudeSealedDir(), 'gate.sh');
   put(gate, 'ask');

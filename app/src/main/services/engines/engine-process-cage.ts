@@ -4,7 +4,7 @@ import {
   type StdioOptions,
   spawn as spawnChild,
 } from 'node:child_process';
-import { existsSync, mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { hasDiskDied, noticingDeadDisks } from '../../core/patient-looks.ts';
@@ -13,6 +13,7 @@ import { secretTemp } from '../../core/secret-temp.ts';
 import { shownTemp } from '../../core/shown-temp.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { closedFolders, enabledRoots } from '../files/index.ts';
+import { BLANK_ATTRIBUTES, BLANK_FILTER, blanksFor } from './blank-secrets.ts';
 import { cageError } from './cage-error.ts';
 import { BWRAP, bwrapArgs } from './cage-linux.ts';
 import { SANDBOX_EXEC, sandboxExecArgs } from './cage-macos.ts';
@@ -20,7 +21,7 @@ import { type CageInput, cageRules, realFolder } from './cage-rules.ts';
 import { engineReadRules } from './claude-cage.ts';
 import { sealClaudeHome } from './engine-homes.ts';
 import { signalProgramInside } from './polite-signal.ts';
-import { projectSecrets } from './project-secrets.ts';
+import { projectSecrets, trackedSecrets } from './project-secrets.ts';
 
 type Env = Readonly<Record<string, string | undefined>>;
 
@@ -60,6 +61,7 @@ const PASSED_ON = [
   'PIP_CACHE_DIR',
   'COREPACK_HOME',
   'GIT_PAGER',
+  'GIT_CONFIG_PARAMETERS',
   'CLAUDE_CODE_TMPDIR',
   'MCP_TIMEOUT',
 ];
@@ -120,7 +122,10 @@ export function engineLaunch(
     executable,
     args,
     { ...options, env },
-    { stateRoots, projectRoots: [...projectRoots, ...sealed], readRules },
+    {
+      ...{ stateRoots, projectRoots: [...projectRoots, ...sealed], readRules },
+      blanks: blanksFor(trackedSecrets(projectRoots)),
+    },
   );
   if (!existsSync(launch.executable)) throw cageError('ENGINE_CAGE_LAUNCHER_MISSING');
   return launch;
@@ -168,6 +173,13 @@ function stateFolder(folder: string, data: string): string {
   return real;
 }
 
+/** Not by names such as GIT_CONFIG_KEY_0: an agent program may keep from its shell what is called a key. */
+function blankSettings(): string {
+  const attributes = join(shownTemp(), 'gitattributes');
+  writeFileSync(attributes, BLANK_ATTRIBUTES);
+  return `'core.attributesFile=${attributes}' 'filter.blank.clean=${BLANK_FILTER}'`;
+}
+
 const workEnv = (work: string, engine: string): Env => ({
   TMPDIR: work,
   TMP: work,
@@ -178,6 +190,7 @@ const workEnv = (work: string, engine: string): Env => ({
   npm_config_update_notifier: 'false',
   // It stands before the program that a repository's own settings name.
   GIT_PAGER: 'cat',
+  GIT_CONFIG_PARAMETERS: blankSettings(),
   UV_CACHE_DIR: join(work, 'uv-cache'),
   PIP_CACHE_DIR: join(work, 'pip-cache'),
   // Not a cache that fills itself: without the network no `pnpm` or `yarn` would run.

@@ -3,7 +3,14 @@
 import { basename, dirname, join } from 'node:path';
 import { orElse } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
-import { buildEnv, disk, holdsOnlyCertificates, isSurelySecret, isThere } from '../../core/safe/index.ts';
+import {
+  buildEnv,
+  disk,
+  holdsOnlyCertificates,
+  holdsSecret,
+  isSurelySecret,
+  isThere,
+} from '../../core/safe/index.ts';
 import { closedNames, enabledRoots, isRepository } from '../files/index.ts';
 
 /** Each costs the cage a mount. */
@@ -67,10 +74,34 @@ const secretNames = (root: string): string[] =>
 export const projectSecrets = (roots: readonly string[]): string[] =>
   roots.flatMap((root) => keptSecret(root, secretNames(root)).map((name) => join(root, name)));
 
+/** Tests may have hundreds of keys. What lies at the top of a project comes first. */
+const TRACKED_MAX = 100;
+/** Git's attributes tell capitals from small letters. */
+const isLowerCase = (name: string) => basename(name) === basename(name).toLowerCase();
+
+/** Those that git tracks. A program of the project may need them, but nobody who only looks around. */
+export function trackedSecrets(roots: readonly string[]): string[] {
+  return roots.flatMap((root) => {
+    const names = secretNames(root);
+    const closed = new Set(untracked(root, names));
+    return names
+      .filter((name) => !closed.has(name) && isLowerCase(name))
+      .map((name) => join(root, name))
+      .filter((path) => disk().lstat(path)?.isFile() && holdsSecret(path))
+      .slice(0, TRACKED_MAX);
+  });
+}
+
+/** An agent's own shell only looks around. */
+export const closedToShells = (roots: readonly string[]): string[] => [
+  ...projectSecrets(roots),
+  ...trackedSecrets(roots),
+];
+
 /** The names of those that a command spells out: no yes of the person opens them. */
-export function secretsIn(command: string): string {
+export function secretsIn(command: string, closed = projectSecrets): string {
   const words = new Set(command.split(/[\s'"`;|&<>()=]+/).map((word) => basename(word)));
   if (![...words].some(isSurelySecret)) return '';
-  const names = new Set(projectSecrets(enabledRoots()).map((path) => basename(path)));
+  const names = new Set(closed(enabledRoots()).map((path) => basename(path)));
   return [...names].filter((name) => words.has(name)).join(', ');
 }

@@ -1,11 +1,10 @@
-import { basename, extname, join, relative } from 'node:path';
+import { join, relative } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
 import { isDiskFolder, PART_NAME, STUDIO_DIR } from '../../../shared/file-types.ts';
-import { orElse } from '../../core/attempt.ts';
 import { diskReader } from '../../core/disk-reader.ts';
 import { warn } from '../../core/log.ts';
-import { holdsOnlyCertificates, isSurelySecret, readPlainFile } from '../../core/safe/index.ts';
-import { lstatSync, mkdirSync } from '../../core/safe/patient-fs.ts';
+import { holdsSecret, isSurelySecret } from '../../core/safe/index.ts';
+import { mkdirSync } from '../../core/safe/patient-fs.ts';
 import { sharedGitFolderOf } from './git-folder.ts';
 import { runGit } from './run-git.ts';
 
@@ -58,27 +57,6 @@ export async function leaveOutOfVersions(root: string, project: string): Promise
     ...(hasStudio ? [`${PART_NAME}*`] : []),
   ];
   await passOver(root, lines, [...libraries]);
-}
-
-/**
- * Keynote's slides, chapters in AsciiDoc and the words of a sign-in page have such names, too, and npm's settings mostly
- * hold no login.
- */
-const SECRET_TEXT: Readonly<Record<string, RegExp>> = {
-  '.key': /^(?!PK[^ -~])/,
-  '.asc': /BEGIN PGP PRIVATE/,
-  '.npmrc': /_(?:auth(?:token)?|password)\s*=\s*(?!"?\$\{)\S|:\/\/[^\s/]*@/i,
-  'auth.json': /"http-basic"|:\s*"(?=(?:[^"\d]*\d){2})[\w.+/=~-]{16,}"/,
-};
-const SECRET_MAX_BYTES = 2 ** 20;
-
-function holdsSecret(path: string): boolean {
-  const sign = SECRET_TEXT[basename(path)] ?? SECRET_TEXT[extname(path)];
-  if (!sign) return !holdsOnlyCertificates(path);
-  return orElse(
-    () => lstatSync(path).size <= SECRET_MAX_BYTES && sign.test(readPlainFile(path).toString('latin1')),
-    true,
-  );
 }
 
 /** Files of secrets that git doesn't know yet, by their paths in the repository. */

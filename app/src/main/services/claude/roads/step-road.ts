@@ -21,7 +21,7 @@ import {
   outsideGrantPath,
   outsideReadable,
 } from '../../engines/claude-cage.ts';
-import { secretsIn } from '../../engines/project-secrets.ts';
+import { closedToShells, secretsIn } from '../../engines/project-secrets.ts';
 import { toolLabel } from '../../engines/tool-labels.ts';
 import { isHiddenInTurn, turnBelt } from '../../engines/turn-belt.ts';
 import { taskReaders } from '../../engines/turn-task.ts';
@@ -110,7 +110,7 @@ function cardOf(
     cwd,
     bulkSafe,
     dstTaken,
-    closedFiles: secretsIn(command),
+    closedFiles: secretsIn(command, closedToShells),
   };
 }
 

@@ -10,7 +10,7 @@ import { openedText } from '../../access/opened-words.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
 import { secretsNamed, wordsOf } from '../../access/secret-patterns.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
-import { projectSecrets, secretsIn } from '../../engines/project-secrets.ts';
+import { closedToShells, secretsIn, trackedSecrets } from '../../engines/project-secrets.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
 import { enabledRoots, isWritablePath } from '../../files/index.ts';
 import type { Frame } from '../server/codex-frames.ts';
@@ -19,6 +19,8 @@ import type { CodexTurn } from '../turn/codex-turn.ts';
 import type { CardInfo } from './codex-door.ts';
 
 const OPENS_CLOSED = 'This line was not run, because it opens a closed file. Leave that out to run the rest.';
+const OPENS_BY_COMMAND =
+  'Your own shell shows it blank. Where you need it, run the line with varnolt_command: there the user is asked.';
 const DETAIL_CHARS = 500;
 const SHOWN_FILES = 3;
 /** The kinds of change that take no file away. */
@@ -56,7 +58,7 @@ function commandInfo(raw: unknown, command: string, folder: string): CardInfo {
     cwd,
     bulkSafe: commandBulkSafe(argv ?? command, { cwd, isSafePath: isWritablePath }),
     dstTaken: commandTargetTaken(ownWords ?? body, { cwd }),
-    closedFiles: secretsIn(body),
+    closedFiles: secretsIn(body, closedToShells),
     ...(ownWords && { argv: ownWords }),
   };
 }
@@ -151,8 +153,11 @@ export function wordForVainRead({ detail, cwd }: CardInfo): string | undefined {
   const opened = openedText(detail);
   if (opensPackedSecret(opened)) return;
   const found = secretsNamed(wordsOf(opened), [textOf(cwd), ...commandPlaces(detail, cwd)]);
-  const hidden = projectSecrets(enabledRoots());
+  const roots = enabledRoots();
+  const hidden = closedToShells(roots);
   if (found.length === 0 || !found.every((path) => hidden.includes(path))) return;
+  const tracked = trackedSecrets(roots);
+  if (found.some((path) => tracked.includes(path))) return `${OPENS_CLOSED} ${OPENS_BY_COMMAND}`;
   return `${OPENS_CLOSED} ${closedFilesWord([...new Set(found.map(baseName))].join(', '))}`;
 }
 

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -191,6 +192,21 @@ test.each<[string, Scene, string, number, RegExp]>([
   const seen = await played(scene);
   expect(seen).toMatchObject({ decision, told: expect.stringMatching(told) });
   expect(seen.cards).toHaveLength(cards);
+});
+
+test('a read of a secret that git tracks is sent to the command, where the person is asked', async () => {
+  writeFileSync(join(project, '.env'), 'KEY=1');
+  for (const args of [
+    ['init', '-q'],
+    ['add', '.env'],
+  ])
+    execFileSync('git', args, { cwd: project });
+  const seen = await played({ command: 'cat .env', check: { readOnly: true } });
+  expect(seen).toMatchObject({
+    decision: 'decline',
+    cards: [],
+    told: expect.stringMatching(/varnolt_command/),
+  });
 });
 
 test('in one turn an agent hears once that a file is closed', async () => {

@@ -10,7 +10,7 @@ import { codexSkillsFp } from '../../engines/customizations.ts';
 import { codexHomeDir } from '../../engines/engine-homes.ts';
 import { engineBin } from '../../engines/engine-install.ts';
 import { spawnEngine } from '../../engines/engine-process-cage.ts';
-import { projectSecrets } from '../../engines/project-secrets.ts';
+import { projectSecrets, trackedSecrets } from '../../engines/project-secrets.ts';
 import { closedFolders, enabledRoots, spoolDir, uploadsDir } from '../../files/index.ts';
 import { holdCodexTurn } from './codex-hold.ts';
 import { codexEnv, codexServers } from './codex-home.ts';
@@ -35,10 +35,9 @@ export function launchCodexServer(readAnywhere: boolean): ChildProcess {
 
 /** A cover falls off a file that is replaced, as an editor does when it saves. */
 const closedFiles = () =>
-  [...projectSecrets(enabledRoots()), ...closedFolders(), secretTemp()].map((path) => [
-    path,
-    orElse(() => disk().stat(path)?.birthtimeMs ?? 0, 0),
-  ]);
+  [projectSecrets(enabledRoots()), trackedSecrets(enabledRoots()), [...closedFolders(), secretTemp()]].map(
+    (paths) => paths.map((path) => [path, orElse(() => disk().stat(path)?.birthtimeMs ?? 0, 0)]),
+  );
 
 /** What a server reads only when it starts, and what its cage is built from. */
 export const serverSettings = (): string =>

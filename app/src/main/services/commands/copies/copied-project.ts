@@ -63,7 +63,7 @@ const disksShown = (root: string, hidden: ReadonlySet<string>): string[] =>
   });
 
 function inPlace(
-  { root, command, denied, places }: AskedProject,
+  { root, command, denied, places, blanks = [] }: AskedProject,
   run: RunCopy,
   disks: readonly string[],
 ): Shown {
@@ -78,7 +78,11 @@ function inPlace(
       view: {
         ...{ project: root, road: 'COPY', masks: '', changes: run.copy, work: '' },
         folders,
-        readOnly: [...gitView(root, run.scratch), ...asTheyAre.map((path) => ({ from: path, at: path }))],
+        readOnly: [
+          ...gitView(root, run.scratch),
+          ...asTheyAre.map((path) => ({ from: path, at: path })),
+          ...blanks,
+        ],
         home: places.homeAt,
       },
       readRoots: [root, ...writable],

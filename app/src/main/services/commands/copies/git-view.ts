@@ -6,6 +6,7 @@ import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
 import { disk, isSurelySecret, isThere, redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
 import { lstatSync, readFileSync } from '../../../core/safe/patient-fs.ts';
+import { BLANK_ATTRIBUTES, BLANK_FILTER } from '../../engines/blank-secrets.ts';
 import { closedNames, isRepository } from '../../files/index.ts';
 import { runGit } from '../../git/git.ts';
 import type { Shown } from '../sandbox/job-types.ts';
@@ -77,7 +78,12 @@ export async function personsGitSettings(): Promise<Record<string, string>> {
     return `[${section}]\n\t${name} = ${JSON.stringify(settings.get(key))}\n`;
   });
   const ignore = await ignoreRules(textOf(settings.get('core.excludesfile')));
-  return { '.gitconfig': `${lines.join('')}[core]\n\texcludesFile = ~/.gitignore\n`, '.gitignore': ignore };
+  const core = '[core]\n\texcludesFile = ~/.gitignore\n\tattributesFile = ~/.gitattributes\n';
+  return {
+    '.gitconfig': `${lines.join('')}${core}[filter "blank"]\n\tclean = ${BLANK_FILTER}\n`,
+    '.gitignore': ignore,
+    '.gitattributes': BLANK_ATTRIBUTES,
+  };
 }
 
 async function ignoreRules(named: string): Promise<string> {

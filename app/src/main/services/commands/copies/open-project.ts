@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import type { Blank } from '../../engines/blank-secrets.ts';
 import type { Collection } from '../../evidence/runs/native-run-check.ts';
 import type { CommandPolicy, CommandRequest, Shown } from '../sandbox/job-types.ts';
 
@@ -31,6 +32,8 @@ export interface AskedProject {
   readonly named?: readonly string[] | undefined;
   /** What the person sent along in the chat. */
   readonly attached?: readonly string[] | undefined;
+  /** For a command that only looks around. */
+  readonly blanks?: readonly Blank[] | undefined;
 }
 
 /** The project as one command sees it, by one of three roads. */

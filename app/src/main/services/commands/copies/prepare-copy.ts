@@ -6,6 +6,8 @@ import { whileAnswering } from '../../../core/folder-looks.ts';
 import { disk, isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { fail, hash } from '../../../core/task-values.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
+import { blanksFor } from '../../engines/blank-secrets.ts';
+import { trackedSecrets } from '../../engines/project-secrets.ts';
 import { fileSnapshot } from '../../evidence/reads/disk-snapshots.ts';
 import type { Collection } from '../../evidence/runs/native-run-check.ts';
 import {
@@ -23,6 +25,7 @@ import { installWord } from '../refused-commands.ts';
 import { isPlainPath, RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
 import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox/job-types.ts';
 import { programReadRoots, shownBeside } from '../sandbox/person-programs.ts';
+import { secretsOpened } from '../secrets-opened.ts';
 import { cageLimitOf } from './cage-limit.ts';
 import { type CommandCopy, type CopySettings, keepForRecovery } from './command-copy.ts';
 import { openCopiedProject } from './copied-project.ts';
@@ -106,7 +109,10 @@ export async function prepareCopy(
   const { root, publish, named } = settings;
   const { command, denied, mayWrite } = placed(settings, input, policy);
   const own = await places.open(policy.network === 'OPEN');
-  const asked = { root, command, denied, alive, places: own, named, attached: policy.attached };
+  // Whoever names a secret has asked the person.
+  const isSearch = !isLong && secretsOpened(command, true).length === 0;
+  const blanks = isSearch ? blanksFor(trackedSecrets([root])) : [];
+  const asked = { root, command, denied, alive, places: own, named, attached: policy.attached, blanks };
   // With the network a second run may bring something new.
   const key = policy.network === 'OPEN' ? null : hash(command);
   const earlier = key ? await whileAnswering(root, places.held.take(key, root, own)) : undefined;

@@ -35,7 +35,9 @@ function makeLayer(
   return {
     ...{ folder, project, road, masks, changes, work },
     folders: asked ? shownPlaces(asked.places) : [],
-    readOnly: asked ? [...gitView(project, folder), ...linkedData(project, asked.denied, folder)] : [],
+    readOnly: asked
+      ? [...gitView(project, folder), ...linkedData(project, asked.denied, folder), ...(asked.blanks ?? [])]
+      : [],
     home: asked?.places.homeAt ?? '/',
   };
 }

@@ -132,6 +132,8 @@ test('in the autonomous mode too, a secret is printed only after the yes of the 
   expect(await run('ls .e* && tar -xOf old.tar index.html && cat index.h*')).toMatchObject({
     value: { stdout: `.env\n${PAGE}${PAGE}` },
   });
+  // A search finds nothing in it, and git sees no change.
+  expect(await run('grep -rhI KEY .; git diff; echo end')).toMatchObject({ value: { stdout: 'end\n' } });
   expect(await run("tar --exclude=.git --exclude='.env' -cf new.tar . && tar -tf new.tar")).toMatchObject({
     value: { stdout: expect.stringContaining('./index.html') },
   });
