@@ -601,6 +601,11 @@ test('a script packs files of the project, but no other ones and no secrets, and
   const refused = (why: string) => ({ ok: false, value: { files: [`all.zip (${why}: leave it out)`] } });
   expect(await pack('docs new.pdf /tmp/a.sh')).toMatchObject(refused('a.sh in it is no file of the project'));
   expect(await pack('key.js')).toMatchObject(refused('key.js in it holds a key'));
+  const inTar =
+    'tar -czf key.tgz key.js; python3 -m zipfile -c deep.zip key.tgz; (seq 400000; cat key.js) > long.js';
+  execFileSync('sh', ['-c', inTar], { cwd: root });
+  for (const name of ['deep.zip', 'long.js'])
+    expect(await pack(name)).toMatchObject(refused(`${name} in it holds a key`));
   expect(await pack('docs new.pdf')).toMatchObject({ value: { appliedNames: ['all.zip', 'new.pdf'] } });
 
   writeFileSync(at('docs/plan.txt'), 'Another plan\n');

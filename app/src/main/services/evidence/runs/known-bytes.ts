@@ -1,19 +1,12 @@
 // Nobody can judge the bytes of a font, an archive or a very long table. What lies in the project already brings nothing
 // new, though: neither as a copy, nor packed into a ZIP, nor unpacked from one.
 import { basename, extname, join } from 'node:path';
+import { gunzipSync } from 'node:zlib';
 import { orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
-import { isSecretFile, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
-import { zipEntries } from '../../../core/zip-entries.ts';
-import { textMaxBytes } from '../../files/index.ts';
-import {
-  CLONE_BYTES_MAX,
-  fileState,
-  haveSameBytes,
-  inBatches,
-  isText,
-  projectFiles,
-} from './project-files.ts';
+import { isSecretFile, isSurelySecret, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
+import { isZip, zipEntries } from '../../../core/zip-entries.ts';
+import { CLONE_BYTES_MAX, fileState, haveSameBytes, inBatches, projectFiles } from './project-files.ts';
 
 const isZipName = (path: string) => extname(path).toLowerCase() === '.zip';
 const entriesOf = (zip: Buffer) => orElse(() => [...zipEntries(zip)], undefined);
@@ -21,6 +14,23 @@ type Entry = NonNullable<ReturnType<typeof entriesOf>>[number];
 /** A small archive may claim to hold gigabytes. */
 const unpacked = ({ size, read }: Entry) =>
   size <= CLONE_BYTES_MAX ? orElse(() => read(size), undefined) : undefined;
+
+const isGzip = (bytes: Buffer) => bytes.length > 2 && bytes.readUInt16BE(0) === 0x1f8b;
+
+/** What is packed in it, with the names as far as the archive tells them. */
+function* partsOf(bytes: Buffer): Generator<readonly [name: string, part: Buffer | undefined]> {
+  if (isZip(bytes)) for (const entry of entriesOf(bytes) ?? []) yield [entry.name, unpacked(entry)];
+  if (isGzip(bytes))
+    yield ['', orElse(() => gunzipSync(bytes, { maxOutputLength: CLONE_BYTES_MAX }), undefined)];
+}
+
+/** As much is searched at one go; a key that begins there ends in what follows. */
+const PIECE_BYTES = 2 ** 20;
+const KEY_BYTES = 2 ** 14;
+/** An archive in an archive in an archive. */
+const DEPTH_MAX = 3;
+
+const isEnvironment = (name: string) => basename(name).startsWith('.env') && isSurelySecret(name);
 
 export function holdsKey(bytes: Buffer): boolean {
   const text = bytes.toString();
@@ -83,6 +93,19 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
     return false;
   }
 
+  /** Somewhere in it, however long it is and however deep that is packed. */
+  async function hasKeyWithin(bytes: Buffer, depth = 1): Promise<boolean> {
+    for (let at = 0; at < bytes.length; at += PIECE_BYTES) {
+      await breathe();
+      alive();
+      if (holdsKey(bytes.subarray(at, at + PIECE_BYTES + KEY_BYTES))) return true;
+    }
+    if (depth === DEPTH_MAX) return false;
+    for (const [name, part] of partsOf(bytes))
+      if (part?.length && (isEnvironment(name) || (await hasKeyWithin(part, depth + 1)))) return true;
+    return false;
+  }
+
   /** What keeps a file of an archive out of the project, where only these have its name. */
   async function faultOf(entry: Entry, namesakes: readonly string[]): Promise<string | undefined> {
     const bytes = unpacked(entry);
@@ -94,9 +117,7 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
       isKnown ||= (await fileState(file))?.size === entry.size && bytes?.equals(readPlainFile(file)) === true;
     if (!bytes || !(isKnown || (await isPacked(basename(entry.name), bytes.length, () => bytes))))
       return 'is no file of the project';
-    return bytes.length <= textMaxBytes(entry.name) && isText(bytes) && holdsKey(bytes)
-      ? 'holds a key'
-      : undefined;
+    return (await hasKeyWithin(bytes)) ? 'holds a key' : undefined;
   }
 
   return {
