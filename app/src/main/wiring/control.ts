@@ -4,7 +4,7 @@ import { codeOf } from '../../shared/errors.ts';
 import { warn } from '../core/log.ts';
 import { userDataDir } from '../core/user-data.ts';
 import { confirmDangerous } from '../services/access/native-confirm.ts';
-import { endCutMoves } from '../services/actions/cut-move.ts';
+import { endCutMoves, followCutMoves } from '../services/actions/cut-move.ts';
 import * as commandRunner from '../services/commands/sandbox-command-runner.ts';
 import { configureDeliveryLog } from '../services/control/control-delivery-log.ts';
 import {
@@ -22,7 +22,7 @@ import { partialReadParams } from '../services/evidence/project/read-map-upkeep.
 import { turnLooks } from '../services/evidence/project/turn-changes.ts';
 import { untouchedFiles } from '../services/evidence/project/untouched-files.ts';
 import { adviseAfterAnswer } from '../services/evidence/steps/style-advice-carry.ts';
-import { asListed } from '../services/files/index.ts';
+import { asListed, onProjectMove } from '../services/files/index.ts';
 import { archCheckText } from '../services/house/arch-check.ts';
 import * as stepCardAnswer from '../services/permissions/step-card-answer.ts';
 import { box } from '../services/settings/secret-box.ts';
@@ -47,6 +47,10 @@ export function wireControl({ registry, shell, onRootsChanged, tellPage }: Works
   commandRunner.configure(shell);
   docsStatus.register(registry);
   providerEdits.init({ getBackupDir: () => join(userDataDir(), 'edit-backups'), archCheckText });
+  onProjectMove((from, to) => {
+    void providerEdits.followProject(from, to);
+    followCutMoves(from, to);
+  });
   // Nothing is changed in a project before it is open.
   onRootsChanged(async () => {
     try {

@@ -8,7 +8,7 @@ import { attempt, orElse } from '../../core/attempt.ts';
 import { breathe } from '../../core/breathe.ts';
 import { isExistingFile, namesIn } from '../../core/look-up.ts';
 import { backupDir, recoveryPlan } from '../edits/provider-edits.ts';
-import { isAllowedPath, mkdirsDurable, movesWhole, writeFileAtomic } from '../files/index.ts';
+import { inNewPlace, isAllowedPath, mkdirsDurable, movesWhole, writeFileAtomic } from '../files/index.ts';
 import { isStill, readSource, retire } from './retired-file.ts';
 import { isEmptyFile, takePlace } from './whole-move.ts';
 
@@ -65,6 +65,16 @@ export const endCutMoves = oneAtATime(async (): Promise<void> => {
     rmSync(note, { force: true });
   }
 });
+
+/** The person has found the project in another folder. */
+export function followCutMoves(from: string, to: string): void {
+  for (const name of namesIn(notes())) {
+    const note = join(notes(), name);
+    const moves = movesIn(note);
+    if (moves.length > 0)
+      writeFileAtomic(note, JSON.stringify(inNewPlace({ moves }, from, to)), { mode: 0o600 });
+  }
+}
 
 const movesIn = (note: string): Move[] =>
   listOf(parseRecord(orElse(() => readFileSync(note, 'utf8'), ''))?.moves)

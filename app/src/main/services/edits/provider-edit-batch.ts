@@ -3,6 +3,7 @@ export { type BatchInput, type BatchResult, commitBatch } from './batch/commit.t
 export { directoryReceipt, type Receipt } from './batch/observe.ts';
 export { pruneCompleted } from './batch/prune.ts';
 export {
+  followProject,
   leaveAsIs,
   type Owner,
   type RecoveryPlan,

@@ -461,6 +461,35 @@ test('a file that was changed after a crash stays so, and is free again once the
 const MIX = { 'a.md': 'ONE', 'b.md': 'two' };
 /** At which of its writes a batch has changed the first file. */
 let halfway = 1;
+const AN_HOUR_AGO = Date.now() / 1000 - 3600;
+
+const read = ({ at }: Pick<ReturnType<typeof project>, 'at'>) =>
+  Object.fromEntries(Object.keys(OLD).map((name) => [name, readFileSync(at(name), 'utf8')]));
+
+/** Since an hour. */
+async function halfDone() {
+  const script = await buildChild(import.meta.dirname, 'testing/killed-batch-child.ts');
+  let cut = project();
+  for (; read(cut)['a.md'] === 'one'; halfway += 1) {
+    cut = project();
+    spawnSync(process.execPath, [script, cut.home, String(halfway)]);
+  }
+  halfway -= 1;
+  const { at, backups } = cut;
+  const record = join(backups, 'transactions', namesIn(join(backups, 'transactions'))[0] ?? '', 'state.json');
+  for (const file of [record, ...namesIn(at('')).map(at)]) utimesSync(file, AN_HOUR_AGO, AN_HOUR_AGO);
+  return { ...cut, record };
+}
+
+test('a change that a crash left half done is undone also once its project lies elsewhere', async () => {
+  const { home, at } = await halfDone();
+  const elsewhere = join(tempFolder(), 'elsewhere');
+  renameSync(home, elsewhere);
+  const moved = openEdits(elsewhere);
+  void moved.edits.followProject(at('.'), moved.at('.'));
+  expect(await moved.edits.settleInterrupted()).toHaveLength(1);
+  expect(read(moved)).toEqual(OLD);
+});
 
 test.each([
   ['stays where the person went on in another file', 'later.md', MIX],
@@ -468,20 +497,10 @@ test.each([
   ['is undone though something was installed since', 'node_modules/later.js', OLD],
   ['is undone on a stick that numbers its files anew', '', OLD],
 ])('a change that a crash left half done %s', async (_name, later, left) => {
-  const script = await buildChild(import.meta.dirname, 'testing/killed-batch-child.ts');
-  const read = ({ at }: ReturnType<typeof project>) =>
-    Object.fromEntries(Object.keys(OLD).map((name) => [name, readFileSync(at(name), 'utf8')]));
-  let cut = project();
-  for (; read(cut)['a.md'] === 'one'; halfway += 1) {
-    cut = project();
-    spawnSync(process.execPath, [script, cut.home, String(halfway)]);
-  }
-  halfway -= 1;
-  const { edits, at, backups } = cut;
-  const record = join(backups, 'transactions', namesIn(join(backups, 'transactions'))[0] ?? '', 'state.json');
+  const cut = await halfDone();
+  const { edits, at, record } = cut;
   if (!later) writeFileSync(record, readFileSync(record, 'utf8').replaceAll(/"inode":"\d+"/g, '"inode":"7"'));
-  const anHourAgo = Date.now() / 1000 - 3600;
-  for (const file of [record, ...namesIn(at('')).map(at)]) utimesSync(file, anHourAgo, anHourAgo);
+  utimesSync(record, AN_HOUR_AGO, AN_HOUR_AGO);
   if (later) {
     mkdirSync(dirname(at(later)), { recursive: true });
     writeFileSync(at(later), '');

@@ -144,6 +144,7 @@ export function createProviderEdits() {
       inTurn(() => batch.recoverExact({ backupDir: backupDir(), target, expected, canWrite })),
     unfinishedOf: (sourceIds: readonly string[]) => inTurn(() => batch.unfinishedOf(backupDir(), sourceIds)),
     leaveAsIs: (plan: batch.RecoveryPlan) => inTurn(() => batch.leaveAsIs(backupDir(), plan)),
+    followProject: (from: string, to: string) => inTurn(() => batch.followProject(backupDir(), from, to)),
     settleInterrupted: () => inTurn(() => batch.settleInterrupted(backupDir())),
     /** The workspace quits: a batch that has begun ends first, and stands still for nobody. */
     endBatch(): Promise<unknown> {
@@ -172,6 +173,7 @@ export const {
   recoverExact,
   unfinishedOf,
   leaveAsIs,
+  followProject,
   settleInterrupted,
   endBatch,
 } = createProviderEdits();

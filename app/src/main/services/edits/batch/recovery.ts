@@ -1,5 +1,5 @@
 // Finds the batches that a crash or a failed rollback left unfinished, and rolls them back.
-import { existsSync, readdirSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, statSync, utimesSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { codeOf } from '../../../../shared/errors.ts';
@@ -8,7 +8,7 @@ import { warn } from '../../../core/log.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { lstatSync } from '../../../core/safe/patient-fs.ts';
 import { fail } from '../../../core/task-values.ts';
-import { isAllowedPath } from '../../files/index.ts';
+import { inNewPlace, isAllowedPath, placeAfterMove } from '../../files/index.ts';
 import {
   type ActionIdentity,
   type BatchEntry,
@@ -25,7 +25,7 @@ import {
   transactionsDir,
   writeState,
 } from './batch-record.ts';
-import { isSame, snapshot, withAnyInode } from './observe.ts';
+import { isSame, type Receipt, snapshot, withAnyInode } from './observe.ts';
 import { CONFLICT, clearOwnedTemporary, rollback } from './rollback.ts';
 import { isWorkedSince } from './worked-since.ts';
 
@@ -78,6 +78,27 @@ export async function settleInterrupted(backupDir: string): Promise<string[][]> 
     }
   }
   return undone;
+}
+
+/** The person has found the project in another folder. Its files are as old as before, and so is the record. */
+export async function followProject(backupDir: string, from: string, to: string): Promise<void> {
+  const placeOf = placeAfterMove(from, to);
+  const moved = (receipt: Receipt | null) => receipt && inNewPlace(receipt, from, to);
+  for (const id of unfinishedIds(backupDir)) {
+    try {
+      const record = readState(backupDir, id);
+      if (isFinished(record) || pathsOf(record).every((path) => placeOf(path) === path)) continue;
+      const { atime, mtime } = statSync(recordFile(backupDir, id));
+      const entries = record.entries.map((entry) => ({
+        ...{ ...entry, path: placeOf(entry.path) },
+        ...{ prepared: moved(entry.prepared), restored: moved(entry.restored) },
+      }));
+      await writeState(backupDir, { ...record, entries });
+      utimesSync(recordFile(backupDir, id), atime, mtime);
+    } catch (error) {
+      warn('[edit-batch] an interrupted change is known by its old place:', codeOf(error));
+    }
+  }
 }
 
 const pathsOf = ({ entries }: EditBatchRecord): string[] => entries.map(({ path }) => path);
