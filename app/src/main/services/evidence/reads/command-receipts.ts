@@ -120,15 +120,18 @@ export function deliveredByCodex(output: string): string[] {
   ];
 }
 
-/** The result of the workspace's own command tool. What a command has shown before it failed, the model has seen. */
+/**
+ * The result of the workspace's own command tool. What a command has shown before it failed, or before its changes were
+ * held, the model has seen.
+ */
 export function noteToolCommandOutput(
   readMap: Partial<OutputReader & Pick<ReadMap, 'partialReads'>> | null | undefined,
   input: unknown,
   result: unknown,
 ): void {
   const { executable, argv, cwd } = recordOf(input);
-  const { outcome, value } = recordOf(result);
-  const { stdout } = recordOf(value);
+  const { outcome: settled, value } = recordOf(result);
+  const { stdout, commandOutcome: outcome = settled } = recordOf(value);
   const hasEnded = outcome === 'SUCCEEDED' || outcome === 'FAILED';
   if (!readMap?.noteReadOutput || !readMap.noteListingOutput || !hasEnded) return;
   if (typeof stdout !== 'string' || !Array.isArray(argv)) return;

@@ -144,6 +144,19 @@ test.each([
   expect(counted(map, root)).toEqual(reads);
 });
 
+test('a command whose changes were held has shown what it printed before them', () => {
+  const root = projectFolder(TREE);
+  const map = createReadMap();
+  const input = {
+    executable: 'sh',
+    argv: ['-c', 'cat src/c.ts; sed -i s/e/a/ src/c.ts src/d.ts'],
+    cwd: root,
+  };
+  const value = { commandOutcome: 'SUCCEEDED', publication: 'NOT_APPLIED', stdout: 'see\n' };
+  noteToolCommandOutput(map, input, { ok: false, outcome: 'UNKNOWN', value });
+  expect(counted(map, root)).toEqual(['src/c.ts']);
+});
+
 test('one `cat` of the command tool proves every file that it was given', () => {
   const root = projectFolder(TREE);
   const map = createReadMap();
