@@ -58,6 +58,7 @@ export interface ClaudeTurnPayload {
 /** A second message written into the turn. Only the program's echo proves that the agent has it. */
 export interface Relay {
   readonly steerId: string;
+  readonly isQuestion: boolean;
   state: 'written' | 'acknowledged' | 'answered';
   /** A result has waited for it once; it never waits twice. */
   waited: boolean;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { promisesAnswer } from './promised-answer.ts';
+import { promisesAnswer, wantsAnswer } from './promised-answer.ts';
 
 test('who will look has not answered yet; who has answered may well tell what comes next', () => {
   const promises = [
@@ -17,4 +17,16 @@ test('who will look has not answered yet; who has answered may well tell what co
     promises.map(() => true),
     answers.map(() => false),
   ]);
+});
+
+test('a question that joins a turn is owed an answer, also without its sign; a wish only changes the order', () => {
+  const questions = [
+    'By PORT?',
+    'and which port is it',
+    'Stop. Why so many files',
+    'почему так долго',
+    'Ինչպե՞ս',
+  ];
+  const wishes = ['The folder only for me, nobody else may read it', 'In German, too.', 'Только для меня.'];
+  expect([questions, wishes].map((messages) => messages.filter(wantsAnswer))).toEqual([questions, []]);
 });

@@ -6,3 +6,10 @@ const PROMISE = new RegExp(`^(?=.{1,100}$).*(?<!\\p{L})(?:${LOOKS})(?!\\p{L})`, 
 
 /** "Let me check." in reply to a question: what the agent says next answers it, too. "I'll go on" follows an answer. */
 export const promisesAnswer = (reply: string): boolean => PROMISE.test(reply.trim());
+
+/** Typed in haste or dictated, a question may have no sign. */
+const QUESTION =
+  /[?？՞]|(?:^|[.!\n])\s*(?:(?:and|а|и|իսկ) )?(?:who|whose|what|when|where|which|why|how|is|are|does|did|tell|show|explain|кто|что|чей|чья|чьё|когда|где|куда|откуда|как(?:ой|ая|ое|ие)?|почему|зачем|сколько|(?:скажи|покажи|объясни|расскажи)(?:те)?|ով|ինչ\p{L}*|երբ|որտեղ|քանի|(?:աս|բացատր)(?:ա|եք|իր))(?!\p{L})/iu;
+
+/** Whether a message into a running turn is owed an answer of its own. "Only for me, please" changes the order. */
+export const wantsAnswer = (message: string): boolean => QUESTION.test(message);

@@ -3,6 +3,7 @@ import { awakeLimit } from '../../../core/awake-limit.ts';
 import { log } from '../../../core/log.ts';
 import { REQ_MAX_BYTES } from '../../../core/safe/index.ts';
 import { migrateLevel } from '../../access/access-levels.ts';
+import { wantsAnswer } from '../../engines/promised-answer.ts';
 import type { EngineAnswer, InjectFrame } from '../../outbox/engine-port.ts';
 import { hearPerson } from '../../permissions/permissions.ts';
 import type { Relay } from '../claude-types.ts';
@@ -49,7 +50,8 @@ export function relayMessage(run: ClaudeRun, message: InjectFrame): EngineAnswer
   const frame = buildUserFrame(contentOf([documents, ownText], images.blocks));
   if (!writeFrame(run, frame)) return refuse('writeFailed');
   run.relayBytes = bytes + images.bytes;
-  run.relays.set(frame.uuid, { steerId: attemptId, state: 'written', waited: false });
+  const isQuestion = wantsAnswer(ownText);
+  run.relays.set(frame.uuid, { steerId: attemptId, isQuestion, state: 'written', waited: false });
   return { ok: true };
 }
 
@@ -97,7 +99,7 @@ export function markRelaysAnswered(run: ClaudeRun): void {
   for (const relay of run.relays.values()) {
     if (relay.state !== 'acknowledged') continue;
     relay.state = 'answered';
-    run.answersJoined = true;
+    run.answersJoined ||= relay.isQuestion;
   }
 }
 

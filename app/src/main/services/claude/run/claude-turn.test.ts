@@ -96,10 +96,10 @@ test('what answers a second message is judged, too, when the answer before it wa
   expect(judged).toEqual(['There are 26.', ' No, 25. And 3 apps.']);
 });
 
-test('what answers a second message stays in sight when the agent goes on; its remarks between steps do not', async () => {
+test('what answers a question that joined stays in sight when the agent goes on; its remarks between steps do not', async () => {
   const engine = await play([
     [
-      ...[{ until: 'first' }, says.text('Let me see.'), step('one'), { echo: 'second' }],
+      ...[{ until: 'first' }, says.text('Let me see.'), step('one'), { echo: 'second?' }],
       ...[says.text('Let me check.'), step('two'), says.text('Yes, by PORT.'), step('three')],
       ...[says.text('Now the tests.'), step('four')],
       ...[says.text('Done.'), says.result()],
@@ -107,7 +107,7 @@ test('what answers a second message stays in sight when the agent goes on; its r
   ]);
   engine.submit('first');
   await expect.poll(engine.answer).toContain('see');
-  engine.submit('second');
+  engine.submit('second?');
   await ends(engine);
   expect(stepsAndAnswers(engine)).toEqual(['tool', 'answered', 'tool', 'answered', 'tool', 'tool']);
   const saved = expect.objectContaining({

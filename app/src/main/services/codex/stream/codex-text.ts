@@ -1,7 +1,7 @@
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { makeStreamRedactor, redactSecrets, stripCiteMarkers } from '../../../core/safe/index.ts';
-import { promisesAnswer } from '../../engines/promised-answer.ts';
+import { promisesAnswer, wantsAnswer } from '../../engines/promised-answer.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { Frame } from '../server/codex-frames.ts';
@@ -173,7 +173,7 @@ export function takeUpMessage(turn: CodexTurn, item: Frame): void {
     expectAnswer(turn);
   }
   // An answer that the doors sent back is written anew.
-  if (steer || turn.reply) turn.reply = 'due';
+  if (turn.reply || (steer && wantsAnswer(steer.text))) turn.reply = 'due';
   turn.hasAnswered = false;
 }
 
