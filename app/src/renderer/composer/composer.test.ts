@@ -205,7 +205,7 @@ test('a level picked in one window is kept for new ones, not forced on others', 
     'full',
   ]);
   expect([first.querySelector('.cur-access')?.textContent, document.querySelector('.planpop')]).toEqual([
-    'Full access',
+    'Edits by itself · Full access',
     null,
   ]);
 });

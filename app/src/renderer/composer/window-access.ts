@@ -80,18 +80,18 @@ function accessChip(col: HTMLElement, holder: LevelHolder, prepare?: () => unkno
     // A running answer keeps the level it began with.
     if (!col.classList.contains('is-busy')) began = holder.get();
     const isLater = holder.get() !== began;
-    const isAlone = getPerm(agent) === 'auto' && holder.get() !== safestLevel();
+    const mode = holder.get() === safestLevel() ? 'ask' : getPerm(agent);
     // The usual level needs no words beside the mode: its icon stands there.
     const level = isLater ? t('composer.levelNext', { level: name() }) : name();
     const names = [
-      isAlone && t('perm.auto.name'),
-      (isLater || !(isAlone && holder.get() === defaultLevel())) && level,
+      mode !== 'ask' && t(`perm.${mode}.name`),
+      (isLater || mode === 'ask' || holder.get() !== defaultLevel()) && level,
     ];
     const words = names.filter(Boolean).join(' · ');
     chip.replaceChildren(levelIcon(holder.get()), el('span', 'cut', words));
     // A narrow window shows the icon alone.
     chip.title = `${t('composer.accessTitle')}: ${words}`;
-    chip.classList.toggle('is-alone', isAlone);
+    chip.classList.toggle('is-alone', mode === 'auto');
     chip.hidden = !isOffered || !name();
   };
   const draw = () => {

@@ -51,9 +51,9 @@ export const accessStrings: Strings = {
     hy: 'Թույլ տա՞լ {agent} գործակալին փոխել ֆայլերն առանց հարցնելու։',
   },
   'main.perm.editsDetail': {
-    ru: 'Правки в открытых папках пойдут сразу. О командах, защищённых файлах и всём, что вне этих папок, агент по-прежнему спросит.',
-    en: 'Edits in the open folders will go ahead at once. The agent will still ask about commands, protected files and everything outside those folders.',
-    hy: 'Բաց պանակներում փոփոխությունները կկատարվեն անմիջապես։ Հրամանների, պաշտպանված ֆայլերի և այդ պանակներից դուրս ամեն ինչի մասին գործակալը դարձյալ կհարցնի։',
+    ru: 'Во всех своих чатах агент будет сразу менять файлы в открытых папках. О командах, защищённых файлах и всём, что вне этих папок, он по-прежнему спросит.',
+    en: 'In all its chats the agent will change files in the open folders at once. It will still ask about commands, protected files and everything outside those folders.',
+    hy: 'Իր բոլոր զրույցներում գործակալը միանգամից կփոխի բաց պանակների ֆայլերը։ Հրամանների, պաշտպանված ֆայլերի և այդ պանակներից դուրս ամեն ինչի մասին այն դարձյալ կհարցնի։',
   },
   'main.perm.editsConfirm': { ru: 'Разрешить правки', en: 'Allow edits', hy: 'Թույլատրել խմբագրումը' },
   'main.perm.autonomyTitle': { ru: 'Работает сам', en: 'Works by itself', hy: 'Աշխատում է ինքնուրույն' },
