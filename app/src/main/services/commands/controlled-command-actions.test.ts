@@ -908,8 +908,14 @@ test('in one package of a repository, the agent hears where the libraries and th
     'sh: 1: vite: not found',
     'ERR_PNPM_RECURSIVE_EXEC_FIRST_FAIL Command "tsc" not found',
     'error Command "vite" not found.',
+    'npm error request to https://packages.example/vitest failed, reason: getaddrinfo EAI_AGAIN',
+    'main.go:3:8: example.com/lib@v0.0.0: replacement directory ../lib does not exist',
+    'error inheriting `version`: failed to find a workspace root',
+    `error TS5083: Cannot read file "${above}/tsconfig.base.json".`,
   ])
     expect((await run('sh', '-c', `echo '${said}' >&2; exit 1`)).value).toMatchObject(word);
+  const own = `${root}/a.txt: No such file or directory`;
+  expect((await run('sh', '-c', `echo '${own}' >&2; exit 1`)).value).not.toHaveProperty('cageLimit');
 });
 
 test('of the copies that are kept for recovery the oldest go, so that no day of commands fills the disk', async () => {

@@ -21,6 +21,7 @@ import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { needsTask } from '../task-policy/untasked-run.ts';
 import { extended, thrownAnswer } from './command-answer.ts';
 import { commandLine, networkWord, policyFor, refusedDownload } from './command-network.ts';
+import { uninstalledWord } from './copies/cage-limit.ts';
 import type { CommandCopy } from './copies/command-copy.ts';
 import { prepareCopy } from './copies/prepare-copy.ts';
 import { type TurnPlaces, turnPlaces } from './copies/turn-places.ts';
@@ -256,7 +257,10 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
             return runIn(
               copy,
               lease ?? fail(UNPROVEN),
-              (result) => stashWord(input) ?? networkWord(fields.policy, policy, result),
+              (result) =>
+                stashWord(input) ??
+                uninstalledWord(result, root) ??
+                networkWord(fields.policy, policy, result),
             );
           },
         },

@@ -1,6 +1,6 @@
 // What a failed command lacked in its cage. In the person's own terminal it may well work.
 import { homedir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { textOf } from '../../../../shared/values.ts';
 import { isThere, resolveSafe } from '../../../core/safe/index.ts';
 import type { CommandRunResult } from '../sandbox/job-types.ts';
@@ -9,6 +9,11 @@ import type { CommandRunResult } from '../sandbox/job-types.ts';
 const LACKS =
   /EPERM|EROFS|EOVERFLOW|Operation not permitted|Read-only file system|Value too large for defined data type|command not found|\bsh: \d+: \S+: not found|Command "?[\w@/.-]+"? not found|\bspawn(Sync)? \S+ ENOENT|Cannot find (?:module|package) (?!['"][./])|ENOTFOUND|ENETUNREACH|EAI_AGAIN|getaddrinfo|ECONNREFUSED|xcode-select/;
 const NOT_FOUND_EXIT = 127;
+/** `npx` and `pnpm dlx` ask a registry for a program that isn't installed. */
+const ASKED_REGISTRY = /npm (?:error|ERR!) request to|ERR_PNPM_META_FETCH_FAIL/;
+const MISSING = /no such file|ENOENT|not found|not exist|cannot (?:find|read)/i;
+/** Of a Go module and of a Cargo workspace: they name no whole path. */
+const MISSING_ABOVE = /replacement directory \.\.\S* does not exist|failed to find a workspace root/;
 const LIMIT_WORD =
   'The command could not run in the isolated copy because its environment is missing a program, network, module or permission. Diagnose the actual error and choose a supported approach within the confirmed task. Do not run it directly in the real project. If unresolved, report the unavailable check and continue independent work. A new package of this repository is found once it is built and the user has run the install.';
 
@@ -20,11 +25,21 @@ function repositoryAbove(root: string): string | undefined {
   return undefined;
 }
 
-function wordOfRepository(root: string): string | undefined {
-  const above = repositoryAbove(root);
-  return above
-    ? `This project is only a folder of the repository ${above}. A command sees nothing outside the project: not the packages installed there, not its other packages, not its git history. They are not missing, so do not suggest to install them. Ask the user to add ${above} as the project, and to go on in a chat there.`
-    : undefined;
+const wordOfRepository = (above: string): string =>
+  `This project is only a folder of the repository ${above}. A command sees nothing outside the project: not the packages installed there, not its other packages, not its git history. They are not missing, so do not suggest to install them. Ask the user to add ${above} as the project, and to go on in a chat there.`;
+
+/** Whether a command failed for lack of what the repository has beside the project, such as a shared `tsconfig.json`. */
+function missesBeside(said: string, above: string, root: string): boolean {
+  const own = relative(above, root);
+  const isOwn = (path: string) => path.startsWith(own) && !/^[\w.-]/.test(path.slice(own.length));
+  const beside = said.split(`${above}/`).slice(1);
+  return MISSING_ABOVE.test(said) || (MISSING.test(said) && !beside.every(isOwn));
+}
+
+/** For a program that was asked for in vain, though the repository may well have it. */
+export function uninstalledWord({ value }: CommandRunResult, root: string): string | undefined {
+  const above = ASKED_REGISTRY.test(textOf(value?.stderr)) ? repositoryAbove(root) : undefined;
+  return above && wordOfRepository(above);
 }
 
 /** `hasTask`: whether the agent may try another way within its task. */
@@ -37,7 +52,9 @@ export function cageLimitOf(
   const isLimit =
     outcome === 'UNKNOWN' ||
     (outcome === 'FAILED' && (value?.exitCode === NOT_FOUND_EXIT || LACKS.test(stderr + stdout)));
+  const above = repositoryAbove(root);
   const lacksGit = stderr.includes('not a git repository');
-  const ofRepository = isLimit || lacksGit ? wordOfRepository(root) : undefined;
-  return ofRepository ?? (isLimit && hasTask ? LIMIT_WORD : undefined);
+  if (above && (isLimit || lacksGit || missesBeside(stderr + stdout, above, root)))
+    return wordOfRepository(above);
+  return isLimit && hasTask ? LIMIT_WORD : undefined;
 }
