@@ -128,6 +128,10 @@ describe.each(roads)('on the road %s', (road) => {
       { changed: ['src/b.js'], stdout: / 1 file changed/ },
     ],
     ["sed -i 's/$/;/' src/*.js", { changed: ['src/a.js', 'src/b.js'] }],
+    [
+      'for f in src/*.js; do tmp=$(mktemp); sed s/TODO/done/ "$f" > "$tmp" && mv "$tmp" "$f"; done',
+      { changed: ['src/b.js'], outcome: 'SUCCEEDED' },
+    ],
     ['mv docs notes', { changed: ['notes', 'notes/deep', 'notes/deep/c.md'] }],
     ['mkdir -p new/x && echo 1 > new/x/y', { changed: ['new', 'new/x', 'new/x/y'] }],
     [
@@ -160,6 +164,7 @@ describe.each(roads)('on the road %s', (road) => {
     ['rm src/a.js', { code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED' }],
     ['rm -r docs && mkdir -p docs/deep', { code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED' }],
     ['chmod +x src/a.js', { code: 'TASK_WORKCOPY_MODE_CHANGE' }],
+    ['chmod 600 src/a.js', { code: 'TASK_WORKCOPY_MODE_CHANGE' }],
     ['ln -s a.js src/link.js', { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' }],
     ['git commit -am x', { outcome: 'FAILED', stderr: /Read-only file system/ }],
     ['rm -rf ROOT; mkdir closed; chmod 0 closed', { code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED' }],

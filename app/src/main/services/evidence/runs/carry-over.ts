@@ -14,7 +14,7 @@ import {
 } from '../../files/index.ts';
 import type { CopyCode } from './copy-baseline.ts';
 import { holdsKey, type KnownBytes, knownBytes, type Places } from './known-bytes.ts';
-import { fileState, haveSameBytes, isText } from './project-files.ts';
+import { type FileState, fileState, haveSameBytes, isText } from './project-files.ts';
 
 interface CollectedChange {
   readonly relative: string;
@@ -79,6 +79,8 @@ export interface Written extends Places {
   /** Links and whatever else no publication can carry. A folder that can't be read ends with a slash. */
   readonly special: readonly string[];
   readonly dropped: readonly string[];
+  /** How the command found a file that it works on as a copy. */
+  foundAs?(name: string): FileState | undefined;
   /** Someone else changed this file of the project meanwhile. */
   isOvertaken(name: string): Promise<boolean>;
 }
@@ -199,6 +201,18 @@ function goneFolders({ folder, movedFolders }: Written, changes: readonly Collec
   return [...gone].sort((one, other) => other.length - one.length);
 }
 
+/** As `mktemp` makes them. */
+const TEMPORARY_MODE = 0o600;
+
+/**
+ * Whether the command gave the file other permissions. Written to a temporary file that then took its place, a text only
+ * lacks some, which nobody meant: the project's file keeps its own.
+ */
+function hasOtherMode(before: FileState, now: FileState, isSame: boolean): boolean {
+  const isAnew = isSame && now.mode === TEMPORARY_MODE && now.writtenNs !== before.writtenNs;
+  return isSame ? now.mode !== before.mode && !isAnew : (now.mode & ~before.mode) !== 0;
+}
+
 /** One file's change, or what stands in its way. */
 async function changeOf(
   written: Written,
@@ -208,10 +222,11 @@ async function changeOf(
   const [path, target] = [join(written.folder, relative), join(written.project, relative)];
   const [state, before] = [await fileState(path), await fileState(target)];
   if (!state) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' };
-  if (before?.size === state.size && before.mode === state.mode && (await haveSameBytes(path, target)))
-    return null;
+  const isSame = before?.size === state.size && (await haveSameBytes(path, target));
+  const isRemoded = before !== null && hasOtherMode(written.foundAs?.(relative) ?? before, state, isSame);
+  if (isSame && !isRemoded) return null;
   if (await written.isOvertaken(relative)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
-  if (before && before.mode !== state.mode) return { code: 'TASK_WORKCOPY_MODE_CHANGE' };
+  if (isRemoded) return { code: 'TASK_WORKCOPY_MODE_CHANGE' };
   let found = contentIn(path, state.size);
   const fault = 'why' in found ? undefined : await known.faultInZip(path);
   if (fault) found = { why: fault };

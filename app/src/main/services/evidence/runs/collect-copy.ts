@@ -16,13 +16,14 @@ export async function collectCopy(
   const changed = new Set<string>();
   await inBatches(found.files, async (name) => {
     const state = await fileState(join(copy, name));
-    if (state?.signature !== baseline.get(name)?.copySignature) changed.add(name);
+    if (state?.signature !== baseline.get(name)?.clone.signature) changed.add(name);
   });
   return carryOver({
     ...{ project: root, folder: copy, alive, remoded: [], attached },
     ...{ emptyFolders: found.newFolders, special: found.special, dropped: found.dropped },
     files: found.files.filter((name) => changed.has(name)),
     deleted: [...baseline.keys()].filter((name) => !present.has(name)),
+    foundAs: (name) => baseline.get(name)?.clone,
     isOvertaken: async (name) =>
       (await fileState(join(root, name)))?.signature !== baseline.get(name)?.signature,
   });

@@ -1,4 +1,4 @@
-import { KEPT_FILES_MAX, keptList, projectFiles } from './project-files.ts';
+import { type FileState, KEPT_FILES_MAX, keptList, projectFiles } from './project-files.ts';
 
 export type CopyCode =
   | 'TASK_WORKCOPY_LIMIT'
@@ -13,7 +13,7 @@ export const copyError = (code: CopyCode): Error => Object.assign(new Error(code
 /** A kept file when the copy was made. */
 export interface BaselineEntry {
   readonly signature: string;
-  readonly copySignature: string;
+  readonly clone: FileState;
 }
 
 export interface CopiedProject {

@@ -18,6 +18,7 @@ export interface FileState {
   readonly signature: string;
   readonly size: number;
   readonly mode: number;
+  readonly writtenNs: bigint;
 }
 
 /** Null where no regular file stands. A link is not followed. */
@@ -26,7 +27,7 @@ export async function fileState(path: string): Promise<FileState | null> {
     const stat = await lstat(path, { bigint: true });
     if (!stat.isFile()) return null;
     const signature = `${stat.size}:${stat.mtimeNs}:${stat.ctimeNs}:${stat.ino}`;
-    return { signature, size: Number(stat.size), mode: Number(stat.mode) & 0o777 };
+    return { signature, size: Number(stat.size), mode: Number(stat.mode) & 0o777, writtenNs: stat.mtimeNs };
   } catch (error) {
     if (['ENOENT', 'ENOTDIR'].includes(codeOf(error))) return null;
     throw error;

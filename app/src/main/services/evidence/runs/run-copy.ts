@@ -92,7 +92,7 @@ async function cloneFiles(root: string, copy: string, names: readonly string[], 
     }
     const [now, clone] = await Promise.all([fileState(source), fileState(target)]);
     if (!clone || now?.signature !== signature) throw copyError('TASK_WORKCOPY_SOURCE_CHANGED');
-    baseline.set(name, { signature, copySignature: clone.signature });
+    baseline.set(name, { signature, clone });
   });
   return baseline;
 }
