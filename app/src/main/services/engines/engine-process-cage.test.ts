@@ -162,7 +162,7 @@ test('nor does a search or the history print a secret that git tracks, and git s
     spawnSync('git', ['-c', 'user.name=Ann', '-c', 'user.email=ann@localhost', ...args], { cwd: project });
   git('init', '-q');
   for (const text of ['SECRET 1', 'SECRET 22']) {
-    for (const name of ['.env', 'keys/site.pem', '.env.example']) put(join(project, name), text);
+    for (const name of ['.env', 'keys/My [1] SITE.PEM', '.env.example']) put(join(project, name), text);
     git('add', '-A');
     git('commit', '-qm', 'x');
   }

@@ -13,7 +13,7 @@ import { secretTemp } from '../../core/secret-temp.ts';
 import { shownTemp } from '../../core/shown-temp.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { closedFolders, enabledRoots } from '../files/index.ts';
-import { BLANK_ATTRIBUTES, BLANK_FILTER, blanksFor } from './blank-secrets.ts';
+import { BLANK_FILTER, blankAttributes, blanksFor } from './blank-secrets.ts';
 import { cageError } from './cage-error.ts';
 import { BWRAP, bwrapArgs } from './cage-linux.ts';
 import { SANDBOX_EXEC, sandboxExecArgs } from './cage-macos.ts';
@@ -117,15 +117,16 @@ export function engineLaunch(
   const readRules = engineReadRules(projectRoots, options.chatReadRoots, options.readAnywhere === true);
   readRules.deny.push(...projectSecrets(projectRoots), ...closedFolders(), secretTemp());
   readRules.allow.push(shownTemp(), ...(options.secretFiles ?? []));
-  const env = { ...options.env, ...workEnv(work, engine) };
+  const tracked = trackedSecrets(projectRoots);
+  const env = {
+    ...{ ...options.env, ...workEnv(work, engine) },
+    GIT_CONFIG_PARAMETERS: gitSettings(tracked),
+  };
   const launch = prepareLaunch(
     executable,
     args,
     { ...options, env },
-    {
-      ...{ stateRoots, projectRoots: [...projectRoots, ...sealed], readRules },
-      blanks: blanksFor(trackedSecrets(projectRoots)),
-    },
+    { stateRoots, projectRoots: [...projectRoots, ...sealed], readRules, blanks: blanksFor(tracked) },
   );
   if (!existsSync(launch.executable)) throw cageError('ENGINE_CAGE_LAUNCHER_MISSING');
   return launch;
@@ -174,9 +175,9 @@ function stateFolder(folder: string, data: string): string {
 }
 
 /** Not by names such as GIT_CONFIG_KEY_0: an agent program may keep from its shell what is called a key. */
-function blankSettings(): string {
+function gitSettings(tracked: readonly string[]): string {
   const attributes = join(shownTemp(), 'gitattributes');
-  writeFileSync(attributes, BLANK_ATTRIBUTES);
+  writeFileSync(attributes, blankAttributes(tracked));
   return `'core.attributesFile=${attributes}' 'filter.blank.clean=${BLANK_FILTER}'`;
 }
 
@@ -190,7 +191,6 @@ const workEnv = (work: string, engine: string): Env => ({
   npm_config_update_notifier: 'false',
   // It stands before the program that a repository's own settings name.
   GIT_PAGER: 'cat',
-  GIT_CONFIG_PARAMETERS: blankSettings(),
   UV_CACHE_DIR: join(work, 'uv-cache'),
   PIP_CACHE_DIR: join(work, 'pip-cache'),
   // Not a cache that fills itself: without the network no `pnpm` or `yarn` would run.

@@ -74,10 +74,9 @@ const secretNames = (root: string): string[] =>
 export const projectSecrets = (roots: readonly string[]): string[] =>
   roots.flatMap((root) => keptSecret(root, secretNames(root)).map((name) => join(root, name)));
 
-/** Tests may have hundreds of keys. What lies at the top of a project comes first. */
-const TRACKED_MAX = 100;
-/** Git's attributes tell capitals from small letters. */
-const isLowerCase = (name: string) => basename(name) === basename(name).toLowerCase();
+/** Each costs a look at git's state some milliseconds, and tests may have hundreds of keys. */
+const TRACKED_MAX = 30;
+const isKey = (name: string) => !basename(name).startsWith('.env');
 
 /** Those that git tracks. A program of the project may need them, but nobody who only looks around. */
 export function trackedSecrets(roots: readonly string[]): string[] {
@@ -85,10 +84,11 @@ export function trackedSecrets(roots: readonly string[]): string[] {
     const names = secretNames(root);
     const closed = new Set(untracked(root, names));
     return names
-      .filter((name) => !closed.has(name) && isLowerCase(name))
+      .filter((name) => !closed.has(name))
+      .sort((one, other) => Number(isKey(one)) - Number(isKey(other)))
+      .slice(0, TRACKED_MAX)
       .map((name) => join(root, name))
-      .filter((path) => disk().lstat(path)?.isFile() && holdsSecret(path))
-      .slice(0, TRACKED_MAX);
+      .filter((path) => disk().lstat(path)?.isFile() && holdsSecret(path));
   });
 }
 

@@ -6,8 +6,9 @@ import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
 import { disk, isSurelySecret, isThere, redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
 import { lstatSync, readFileSync } from '../../../core/safe/patient-fs.ts';
-import { BLANK_ATTRIBUTES, BLANK_FILTER } from '../../engines/blank-secrets.ts';
-import { closedNames, isRepository } from '../../files/index.ts';
+import { BLANK_FILTER, blankAttributes } from '../../engines/blank-secrets.ts';
+import { trackedSecrets } from '../../engines/project-secrets.ts';
+import { closedNames, enabledRoots, isRepository } from '../../files/index.ts';
 import { runGit } from '../../git/git.ts';
 import type { Shown } from '../sandbox/job-types.ts';
 
@@ -82,7 +83,7 @@ export async function personsGitSettings(): Promise<Record<string, string>> {
   return {
     '.gitconfig': `${lines.join('')}${core}[filter "blank"]\n\tclean = ${BLANK_FILTER}\n`,
     '.gitignore': ignore,
-    '.gitattributes': BLANK_ATTRIBUTES,
+    '.gitattributes': blankAttributes(trackedSecrets(enabledRoots())),
   };
 }
 
