@@ -59,7 +59,7 @@ const SECRET_TEXT: Readonly<Record<string, RegExp>> = {
   '.key': /^(?!PK[^ -~])/,
   '.asc': /BEGIN PGP PRIVATE/,
   '.npmrc': /_(?:auth(?:token)?|password)\s*=\s*(?!"?\$\{)\S|:\/\/[^\s/]*@/i,
-  'auth.json': /"http-basic"|:\s*"(?=(?:[^"\d]*\d){2})[\w.+/=~-]{16,}"/,
+  'auth.json': /"(?:http-basic|auths)"|:\s*"(?=[^"]*(?:[a-z][A-Z]|[a-z]\d|\d[a-z]))[\w.+/=~-]{16,}"/,
 };
 const SECRET_MAX_BYTES = 2 ** 20;
 

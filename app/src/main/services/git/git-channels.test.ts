@@ -227,14 +227,14 @@ test('what only has the name of a secret file is saved, and so is one that the p
     '.npmrc': `save-exact=true\n//npm.example/:_authToken="\${NPM_TOKEN}"\n`,
     'chapter.asc': '= Keys\n',
     'de/auth.json':
-      '{ "password": "Passwort", "reset": "Passwort zurücksetzen", "mfa": "2-Faktor-Anmeldung" }',
+      '{ "password": "Passwort", "reset": "Passwort zurücksetzen", "mfa": "2-Faktor-Authentifizierung" }',
     'slides.key': 'PK\u0003\u0004',
   };
   const left = {
     '.env.json': '{}',
     'app/.npmrc': '//npm.example/:_authToken=abc\n',
     'auth.json': '{ "http-basic": { "a.example": { "username": "ann", "password": "abc" } } }',
-    'codex/auth.json': '{ "OPENAI_API_KEY": "sk-proj-0123456789" }',
+    'codex/auth.json': '{ "access_token": "glpat-QwErTzUiOpAsDfGhJkLy" }',
     'me.asc': '-----BEGIN PGP PRIVATE KEY BLOCK-----\n',
     'server.key': 'abc\n',
   };
