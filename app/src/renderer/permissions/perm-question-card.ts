@@ -73,6 +73,13 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
       }),
     ]),
   );
+  // Enter once more on what is chosen sends it; a held one doesn't.
+  for (const [option, row] of options)
+    row.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter' || event.repeat || chosen !== option) return;
+      event.preventDefault();
+      send();
+    });
   const sendButton = permBtn(t('composer.send'), 'primary', send);
   choose(undefined);
 

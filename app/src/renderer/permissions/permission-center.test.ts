@@ -426,8 +426,10 @@ test('after an answer was chosen with the mouse Enter sends it, and words typed 
   const qOptions = [{ qid: '0', label: 'All year', description: '' }];
   const choose = (detail: number) =>
     buttonOf('All year').dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
-  const pressEnter = () =>
-    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  const pressEnter = (repeat = false) =>
+    document.activeElement?.dispatchEvent(
+      new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, repeat }),
+    );
   const first = ask('When?', { kind: 'question', qOptions });
   choose(1);
   expect(replies).toEqual([]);
@@ -441,11 +443,14 @@ test('after an answer was chosen with the mouse Enter sends it, and words typed 
   ask('Done?', { kind: 'question', qOptions, checklist: [{ id: 'a', label: 'a' }] });
   choose(1);
   expect(document.activeElement).not.toBe(one('.perm-card .field input'));
-  one('.perm-foot .primary').click();
+  buttonOf('All year').focus();
+  pressEnter();
   // A held Enter on the option itself only chooses.
   ask('When?', { kind: 'question', qOptions });
   buttonOf('All year').focus();
+  pressEnter();
   choose(0);
+  pressEnter(true);
   expect(document.activeElement).toBe(buttonOf('All year'));
   expect(replies).toEqual([
     { permId: first, decision: 'allow', choice: '0' },
