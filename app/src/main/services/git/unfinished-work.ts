@@ -16,6 +16,9 @@ const BEGUN = [
   ['REVERT_HEAD', 'revert'],
 ] as const;
 
+/** Nobody reads a longer line. */
+const NAMES_MAX = 5;
+
 /** Says how to end it. */
 export async function refuseForUnfinished(project: string): Promise<Refusal | undefined> {
   const root = (await repoRootOf(project)) ?? project;
@@ -26,6 +29,8 @@ export async function refuseForUnfinished(project: string): Promise<Refusal | un
   // Who settles a file in an editor, or has an agent do it, hasn't told git so. Git would also take one that isn't settled.
   const others = (await conflictsWithoutMarks(root)).map((name) => `:(exclude,literal)${name}`);
   const add = gitLine(root, 'add', '-u', ...(others.length > 0 ? ['--', ...others] : []));
-  const go = `! ${gitLine(root, 'grep', '^<<<<<<< ')} && ${add} && ${on}`;
+  // Of a whole folder that one side deleted, git itself lists the files when it is told to go on.
+  const steps = [`! ${gitLine(root, 'grep', '^<<<<<<< ')}`, ...(others.length > NAMES_MAX ? [] : [add]), on];
+  const go = steps.join(' && ');
   return refuse('main.git.unfinished', { what, go, back });
 }
