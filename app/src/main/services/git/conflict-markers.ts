@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { Refusal } from '../../../shared/channels/files.ts';
+import { gitLine } from '../../../shared/git-line.ts';
 import { orElse } from '../../core/attempt.ts';
 import { readPlainFile } from '../../core/safe/plain-file.ts';
 import { failed, refuse } from './refusals.ts';
@@ -9,39 +10,61 @@ import { runGit } from './run-git.ts';
 /** A line that begins or ends a conflict. "=======" alone may be a heading's underline. */
 const MARKER = /^(?:<{7,}|>{7,})(?:\s|$)/m;
 
-/** Each side of a conflict has a line of its own: "mode hash side<tab>name". */
-const nameIn = (line: string): string => line.slice(line.indexOf('\t') + 1);
+/** The names of the files, each with what the sides of its conflict have of it: 2 lies in the folder, 3 came to it. */
+type Sides = ReadonlyMap<string, Readonly<Record<string, string>>>;
+
+/** Of lines such as "mode hash side<tab>name". */
+function sidesIn(unmerged: string): Sides {
+  const found = new Map<string, Record<string, string>>();
+  for (const line of unmerged.split('\0').filter(Boolean)) {
+    const [, hash = '', side = ''] = line.split(/[ \t]/, 3);
+    const name = line.slice(line.indexOf('\t') + 1);
+    found.set(name, { ...found.get(name), [side]: hash });
+  }
+  return found;
+}
+
+const listUnmerged = (root: string) => runGit(['ls-files', '-z', '--unmerged'], root);
 
 /** Staging a file tells git that its conflict is solved, so this comes before any "add" of everything. */
 export async function refuseForConflicts(project: string): Promise<Refusal | undefined> {
   // From the root: "add" takes the whole repository, and "ls-files" only the folder it runs in.
   const root = (await repoRootOf(project)) ?? project;
-  const unmerged = await runGit(['ls-files', '-z', '--unmerged'], root);
+  const unmerged = await listUnmerged(root);
   if (unmerged.code !== 0) return failed(unmerged, 'main.git.statusErr');
-  const names = unmerged.stdout.split('\0').map(nameIn);
-  for (const file of new Set(names.filter(Boolean))) {
+  const sides = sidesIn(unmerged.stdout);
+  for (const file of sides.keys()) {
     // One side may have deleted the file or made it a link or a submodule: those hold no markers.
     const text = orElse(() => readPlainFile(join(root, file)).toString('latin1'), '');
     if (MARKER.test(text)) return refuse('main.git.unsolvedConflict', { file });
+  }
+  for (const file of await withoutMarks(root, sides)) {
+    const { 2: own, 3: other } = sides.get(file) ?? {};
+    const now = other && (await runGit(['hash-object', '--', file], root)).stdout.trim();
+    // As git left it: nobody has chosen yet.
+    if (own && now === own) {
+      const [keep, take] = [['add'], ['checkout', '--theirs']].map((words) =>
+        gitLine(root, ...words, '--', file),
+      ) as [string, string];
+      return refuse('main.git.twoVersions', { file, keep, take });
+    }
   }
   return undefined;
 }
 
 /** Such as a photo, or a file that one side deleted: whoever stages them with all others takes one side unseen. */
-export async function conflictsWithoutMarks(root: string): Promise<string[]> {
-  const { stdout } = await runGit(['ls-files', '-z', '--unmerged'], root);
-  const sides = stdout
-    .split('\0')
-    .filter((line) => / [23]\t/.test(line))
-    .map(nameIn);
-  const names = [...new Set(sides)];
+export const conflictsWithoutMarks = async (root: string): Promise<string[]> =>
+  withoutMarks(root, sidesIn((await listUnmerged(root)).stdout));
+
+async function withoutMarks(root: string, sides: Sides): Promise<string[]> {
+  const names = [...sides.keys()];
   if (names.length === 0) return names;
   // By a line like "*.svg binary" git marks no text either. It answers with the name, "merge" and the value of each.
   const attributes = (await runGit(['check-attr', '-z', 'merge', '--', ...names], root)).stdout.split('\0');
   const isBinary = (name: string) => orElse(() => readPlainFile(join(root, name)).includes(0), true);
   return names.filter(
     (name, at) =>
-      sides.indexOf(name) === sides.lastIndexOf(name) ||
+      !(sides.get(name)?.[2] && sides.get(name)?.[3]) ||
       ['unset', 'binary'].includes(attributes[3 * at + 2] ?? '') ||
       isBinary(name),
   );

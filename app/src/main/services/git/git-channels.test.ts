@@ -714,6 +714,25 @@ test('a merge is recorded only when its files are mended', async () => {
   expect(git('log', '-1', '--format=%s %P').split(' ')).toEqual(['merged', head, git('rev-parse', 'side')]);
 });
 
+test('a merge is recorded only when somebody has chosen between two photos', async () => {
+  const { root, git, read, save } = repository({ 'a b.jpg': '\0', 'gone.md': '' });
+  git('checkout', '-qb', 'side');
+  git('rm', '-q', 'gone.md');
+  const side = save('side', { 'a b.jpg': '\0theirs' });
+  git('checkout', '-q', 'main');
+  const head = save('main', { 'a b.jpg': '\0ours', 'gone.md': 'more' });
+  expect(() => git('merge', 'side')).toThrow();
+  const page = gitWindow([root]);
+  const keep = gitLine(root, 'add', '--', 'a b.jpg');
+  const take = gitLine(root, 'checkout', '--theirs', '--', 'a b.jpg');
+  expect(await page.gitCommit('')).toEqual(refuse('main.git.twoVersions', { file: 'a b.jpg', keep, take }));
+  execSync(take, { stdio: 'pipe' });
+  expect(await page.gitCommit('')).toEqual({ ok: true, committed: true });
+  expect([read('a b.jpg'), read('gone.md'), git('log', '-1', '--format=%P')]).toEqual([
+    ...['\0theirs', 'more', `${head} ${side}`],
+  ]);
+});
+
 test.each([
   ['in the old version', 'keys.txt', 'keys.txt', 'keys.txt'],
   ['in an ignored folder', 'out/keys.txt', 'out/keys.txt', 'out/keys.txt'],
