@@ -59,7 +59,9 @@ const SECRET_TEXT: Readonly<Record<string, RegExp>> = {
   '.key': /^(?!PK[^ -~])/,
   '.asc': /BEGIN PGP PRIVATE/,
   '.npmrc': /_(?:auth(?:token)?|password)\s*=\s*(?!"?\$\{)\S|:\/\/[^\s/]*@/i,
-  'auth.json': /"(?:http-basic|auths)"|:\s*"(?=[^"]*(?:[a-z][A-Z]|[a-z]\d|\d[a-z]))[\w.+/=~-]{16,}"/,
+  // Letters and digits in a medley, as no translation has them: "GitHub-Anmeldung".
+  'auth.json':
+    /"(?:http-basic|auths)"|:\s*"(?=(?:[^"]*?(?:[a-z](?=[A-Z])|[A-Za-z](?=\d)|\d(?=[A-Za-z]))){2})[\w.+/=~-]{16,}"/,
 };
 const SECRET_MAX_BYTES = 2 ** 20;
 

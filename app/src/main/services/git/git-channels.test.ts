@@ -15,6 +15,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { gitLine } from '../../../shared/git-line.ts';
 import { t } from '../../core/i18n.ts';
+import { namesIn } from '../../core/look-up.ts';
 import { watchTree } from '../files/index.ts';
 import { PATHS_CAP } from './changed-paths.ts';
 import { refuse } from './refusals.ts';
@@ -210,9 +211,11 @@ test('a project whose rules take in a whole folder doesn’t mean the secrets th
   expect(await page.gitRevertUnsaved(root)).toEqual(refuse('main.git.noUnsaved'));
   write({ 'src/a.py': '1' });
   expect(await page.gitCommit('')).toMatchObject({ ok: true, note: expect.stringContaining('src/.env') });
-  write({ 'src/a.py': '2', 'src/b.py': '' });
-  expect(await page.gitRevertUnsaved(root)).toEqual({ ok: true, stashed: true });
-  write({ 'src/a.py': '3' });
+  const shop = join(root, 'src/shop');
+  write({ 'src/a.py': '2', 'src/shop/b.py': '', 'src/shop/.env': '' });
+  expect(await gitWindow([shop]).gitRevertUnsaved(shop)).toEqual({ ok: true, stashed: true });
+  expect(git('status', '--short').split('\n')).toEqual(['M src/a.py', '?? src/.env', '?? src/shop/']);
+  expect(namesIn(shop)).toEqual(['.env']);
   expect(await page.gitRestoreVersion(first, root)).toEqual({ ok: true });
   expect([read('src/.env'), git('log', '--all', '--format=', '--name-only', '--', '**/.env')]).toEqual([
     ...['PASSWORD=1', ''],
@@ -222,12 +225,13 @@ test('a project whose rules take in a whole folder doesn’t mean the secrets th
 test('what only has the name of a secret file is saved, and so is one that the project’s own rules take in', async () => {
   const { root, git, write } = repository();
   const saved = {
-    '.gitignore': '.env*\n!.env.défaut\n',
+    '.gitignore': '.env*\n!.env.défaut\n!.env*.web\n',
     '.env.défaut': 'PORT=80\n',
+    '.env.web': 'PORT=80\n',
     '.npmrc': `save-exact=true\n//npm.example/:_authToken="\${NPM_TOKEN}"\n`,
     'chapter.asc': '= Keys\n',
     'de/auth.json':
-      '{ "password": "Passwort", "reset": "Passwort zurücksetzen", "mfa": "2-Faktor-Authentifizierung" }',
+      '{ "reset": "Passwort zurücksetzen", "mfa": "2-Faktor-Authentifizierung", "by": "GitHub-Anmeldung" }',
     'slides.key': 'PK\u0003\u0004',
   };
   const left = {

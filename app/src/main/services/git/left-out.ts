@@ -69,8 +69,8 @@ async function newSecrets(root: string): Promise<readonly string[]> {
   const rules = await runGit(['-c', 'core.quotePath=false', 'check-ignore', '-v', '--', ...names], root);
   const wanted = rules.stdout.split('\n').map((line) => {
     const [, rule = '', name] = /:\d+:!(.*)\t(.+)$/.exec(line) ?? [];
-    // By a line like "!.env.defaults" a project takes one in on purpose, by "!src/**" only what lies around it.
-    return isSurelySecret(rule) && name;
+    // By a line like "!.env.defaults" or "!.env*" a project takes one in on purpose, by "!src/**" only what lies around it.
+    return isSurelySecret(rule.replaceAll('*', '')) && name;
   });
   return names.filter((name) => !wanted.includes(name));
 }

@@ -54,7 +54,9 @@ export async function stageAll(dir: string): Promise<GitRunResult & { secrets: r
     const staged = await runGit(['-c', 'core.compression=0', 'add', '--', ...paths], dir);
     if (staged.code !== 0) return { ...staged, secrets };
   }
-  const staged = await runGit(['add', '-A', '--', ':/', ...without], dir);
+  // Named, the whole repository is refused where the person has checked out none of its saved files.
+  const paths = without.length > 0 ? ['--', ':/', ...without] : [];
+  const staged = await runGit(['add', '-A', ...paths], dir);
   return { ...staged, secrets };
 }
 
@@ -119,7 +121,10 @@ const DISCARDED = ['--', '.', `:(exclude,glob)${STUDIOS}`];
 
 /** Nothing is thrown away: the changes and the new files go into a stash. Agents can read that, so secrets stay. */
 export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true }>> {
-  const { without } = await leaveOutSecrets(dir);
+  const { without: secrets } = await leaveOutSecrets(dir);
+  const folder = (await runGit(['rev-parse', '--show-prefix'], dir)).stdout.trimEnd();
+  // With a path of another folder among them, git would leave the new files where they are.
+  const without = secrets.filter((path) => path.includes(`)${folder}`));
   const paths = [...DISCARDED, ...without];
   const status = await runGit(['status', '--porcelain', ...paths], dir);
   if (status.code !== 0) return failed(status, 'main.git.revertFail');
