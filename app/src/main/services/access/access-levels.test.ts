@@ -99,6 +99,8 @@ test.each<[string, boolean, Partial<AskDeps>?]>([
   ['unzip -p x.zip site.key | grep -v .key', true],
   ['grep -rn "/api/token" --exclude=.env src', false],
   ['git grep -n .env', false],
+  ['git grep KEY HEAD~1', false],
+  ['git grep -a KEY HEAD~1', true],
   ['ls -a | grep .env', false],
   ['ls -a | grep .env | xargs cat', true],
   ['ls -la .env && test -f /project/.env', false],

@@ -89,14 +89,19 @@ const UNPACKS = /(?:^|[\s;|&(/])(?:unzip|zipgrep|(?:bsd|g)?tar|7z[az]?|unrar)\s/
 const SHOWS_HISTORY =
   /(?:^|[\s;|&(/])git(?: -\S+(?: [^-\s]\S*)?){0,4} (?:show|log|diff|grep|blame)\s[^;|&\n]*/g;
 
+/** Git keeps files of secrets to itself, unless it is told to take every file for text. */
+const AS_TEXT = /\s(?:-a|--text)(?:\s|$)/;
+
 /** No cage closes what lies there: `tar -xOf old.tar site.pem`, `git show HEAD~1:.env`. */
 export function opensPackedSecret(command: string): boolean {
   // The shell joins what only a quote parts: `HEAD:"site.pem"`.
   const text = command.replace(/\\\n|['"\\]/g, '');
   const wordsIn = (part: string) => part.split(/[\s`;|&<>()=]+/);
   const nameOf = (word: string) => word.replace(/^.*:/, '');
-  const unpacking = UNPACKS.test(command) ? [text] : (text.match(SHOWS_HISTORY) ?? []);
+  const history = text.match(SHOWS_HISTORY) ?? [];
+  const unpacking = UNPACKS.test(command) ? [text] : history;
   return (
+    history.some((part) => AS_TEXT.test(part)) ||
     unpacking.flatMap(wordsIn).some((word) => mayBeSecret(nameOf(word))) ||
     wordsIn(text).some((word) => word.includes(':') && isSurelySecret(nameOf(word)))
   );

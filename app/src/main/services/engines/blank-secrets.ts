@@ -1,6 +1,6 @@
 // Whoever only looks around finds a blank file in the place of a secret that git tracks: `grep -r KEY .` would print it.
-// Git would take that for a change, so it is told that the file is as it was. Nor does it print one from its history.
-import { existsSync, writeFileSync } from 'node:fs';
+// Git must not take that for a change, nor print such a file from its history.
+import { existsSync, utimesSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { disk, secretProjectDenyGlobs } from '../../core/safe/index.ts';
 import { secretTemp } from '../../core/secret-temp.ts';
@@ -11,12 +11,15 @@ export interface Blank {
   readonly at: string;
 }
 
-/** As long as the secrets: at another length git wouldn't ask any further. */
+/** As long and as old as the secrets: so git sees no change, and looks no further. */
 export const blanksFor = (secrets: readonly string[]): Blank[] =>
   secrets.map((at) => {
-    const size = disk().stat(at)?.size ?? 0;
-    const from = join(secretTemp(), `blank-${size}`);
-    if (!existsSync(from)) writeFileSync(from, '\n'.repeat(size));
+    const { size = 0, mtimeMs = 0 } = disk().stat(at) ?? {};
+    const from = join(secretTemp(), `blank-${size}-${mtimeMs}`);
+    if (!existsSync(from)) {
+      writeFileSync(from, '\n'.repeat(size));
+      utimesSync(from, mtimeMs / 1000, mtimeMs / 1000);
+    }
     return { from, at };
   });
 
@@ -32,5 +35,12 @@ export function blankAttributes(secrets: readonly string[]): string {
   return [...UNSHOWN, ...[...names].map((name) => `${JSON.stringify(name)} -diff filter=blank\n`)].join('');
 }
 
-/** Gives what git has saved. */
-export const BLANK_FILTER = 'git cat-file blob :%f';
+/**
+ * Git compares only size and age. Where a file is as young as git's own list of files, it reads the file all the same:
+ * then the filter gives what git has saved.
+ */
+export const BLANK_SETTINGS = {
+  'core.checkStat': 'minimal',
+  'core.trustctime': 'false',
+  'filter.blank.clean': 'git cat-file blob :%f',
+};

@@ -172,6 +172,28 @@ test('nor does a search or the history print a secret that git tracks, and git s
   expect(output.trim().split('\n')).toEqual(['./.env.example', '-SECRET 1', '+SECRET 22', '+SECRET 1']);
 });
 
+test('git sees no change in a secret of a submodule either, nor in one that only the person can encrypt', async () => {
+  const git = (...args: string[]) =>
+    spawnSync('git', ['-c', 'user.name=Ann', '-c', 'user.email=ann@localhost', ...args], { cwd: project });
+  const lib = join(project, 'lib');
+  git('init', '-q');
+  git('init', '-q', lib);
+  put(join(project, '.gitattributes'), '*.key filter=lock');
+  for (const path of [join(project, 'site.key'), join(lib, '.env')]) {
+    put(path);
+    utimesSync(path, 1, 1);
+  }
+  for (const folder of [lib, project]) {
+    git('-C', folder, 'add', '-A');
+    git('-C', folder, 'commit', '-qm', 'x');
+  }
+  put(join(project, '.gitmodules'), '[submodule "lib"]\npath = lib\nurl = ./lib');
+  git('submodule', 'init');
+  git('config', 'filter.lock.required', 'true');
+  git('config', 'filter.lock.clean', 'false');
+  expect(await shell(`cd '${project}' && grep -r SECRET . ; git status --short`)).toBe('?? .gitmodules');
+});
+
 test('no command changes the gate and the settings that the program was started with', async () => {
   const gate = join(claudeSealedDir(), 'gate.sh');
   put(gate, 'ask');

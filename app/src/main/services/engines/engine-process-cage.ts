@@ -13,7 +13,7 @@ import { secretTemp } from '../../core/secret-temp.ts';
 import { shownTemp } from '../../core/shown-temp.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { closedFolders, enabledRoots } from '../files/index.ts';
-import { BLANK_FILTER, blankAttributes, blanksFor } from './blank-secrets.ts';
+import { BLANK_SETTINGS, blankAttributes, blanksFor } from './blank-secrets.ts';
 import { cageError } from './cage-error.ts';
 import { BWRAP, bwrapArgs } from './cage-linux.ts';
 import { SANDBOX_EXEC, sandboxExecArgs } from './cage-macos.ts';
@@ -178,7 +178,9 @@ function stateFolder(folder: string, data: string): string {
 function gitSettings(tracked: readonly string[]): string {
   const attributes = join(shownTemp(), 'gitattributes');
   writeFileSync(attributes, blankAttributes(tracked));
-  return `'core.attributesFile=${attributes}' 'filter.blank.clean=${BLANK_FILTER}'`;
+  return Object.entries({ ...BLANK_SETTINGS, 'core.attributesFile': attributes })
+    .map(([key, value]) => `'${key}=${value}'`)
+    .join(' ');
 }
 
 const workEnv = (work: string, engine: string): Env => ({

@@ -17,6 +17,11 @@ import { closedNames, enabledRoots, isRepository } from '../files/index.ts';
 const FILES_MAX = 1000;
 const GIT_TIMEOUT_MS = 2000;
 
+const LIST_TRACKED = [
+  ...['-c', 'core.fsmonitor=false', '--literal-pathspecs'],
+  ...['ls-files', '-z', '--recurse-submodules', '--'],
+];
+
 const ANSWERS_MAX = 32;
 /** By the project and the names that were asked about. */
 const answers = new Map<string, { readonly state: string; readonly untracked: readonly string[] }>();
@@ -44,15 +49,11 @@ export function untracked(root: string, names: readonly string[]): readonly stri
   if (state && known?.state === state) return known.untracked;
   const output = orElse(
     () =>
-      disk().git(
-        root,
-        ['-c', 'core.fsmonitor=false', '--literal-pathspecs', 'ls-files', '-z', '--', ...names],
-        {
-          env: { ...buildEnv(), GIT_NO_LAZY_FETCH: '1' },
-          encoding: 'utf8',
-          timeout: GIT_TIMEOUT_MS,
-        },
-      ),
+      disk().git(root, [...LIST_TRACKED, ...names], {
+        env: { ...buildEnv(), GIT_NO_LAZY_FETCH: '1' },
+        encoding: 'utf8',
+        timeout: GIT_TIMEOUT_MS,
+      }),
     '',
   );
   const tracked = new Set(output.split('\0'));
@@ -74,8 +75,8 @@ const secretNames = (root: string): string[] =>
 export const projectSecrets = (roots: readonly string[]): string[] =>
   roots.flatMap((root) => keptSecret(root, secretNames(root)).map((name) => join(root, name)));
 
-/** Each costs a look at git's state some milliseconds, and tests may have hundreds of keys. */
-const TRACKED_MAX = 30;
+/** Each costs every search a mount, and tests may have hundreds of keys. */
+const TRACKED_MAX = 200;
 const isKey = (name: string) => !basename(name).startsWith('.env');
 
 /** Those that git tracks. A program of the project may need them, but nobody who only looks around. */

@@ -6,7 +6,7 @@ import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
 import { disk, isSurelySecret, isThere, redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
 import { lstatSync, readFileSync } from '../../../core/safe/patient-fs.ts';
-import { BLANK_FILTER, blankAttributes } from '../../engines/blank-secrets.ts';
+import { BLANK_SETTINGS, blankAttributes } from '../../engines/blank-secrets.ts';
 import { trackedSecrets } from '../../engines/project-secrets.ts';
 import { closedNames, enabledRoots, isRepository } from '../../files/index.ts';
 import { runGit } from '../../git/git.ts';
@@ -74,15 +74,17 @@ export async function personsGitSettings(): Promise<Record<string, string>> {
       return [entry.slice(0, end), entry.slice(end + 1)];
     }),
   );
-  const lines = SHOWN_SETTINGS.filter((key) => settings.has(key)).map((key) => {
-    const [section, name] = key.split('.');
-    return `[${section}]\n\t${name} = ${JSON.stringify(settings.get(key))}\n`;
+  const shown = {
+    ...Object.fromEntries([...settings].filter(([key]) => SHOWN_SETTINGS.includes(key))),
+    ...{ ...BLANK_SETTINGS, 'core.excludesFile': '~/.gitignore', 'core.attributesFile': '~/.gitattributes' },
+  };
+  const lines = Object.entries(shown).map(([key, value]) => {
+    const at = key.lastIndexOf('.');
+    return `[${key.slice(0, at)}]\n\t${key.slice(at + 1)} = ${JSON.stringify(value)}\n`;
   });
-  const ignore = await ignoreRules(textOf(settings.get('core.excludesfile')));
-  const core = '[core]\n\texcludesFile = ~/.gitignore\n\tattributesFile = ~/.gitattributes\n';
   return {
-    '.gitconfig': `${lines.join('')}${core}[filter "blank"]\n\tclean = ${BLANK_FILTER}\n`,
-    '.gitignore': ignore,
+    '.gitconfig': lines.join(''),
+    '.gitignore': await ignoreRules(textOf(settings.get('core.excludesfile'))),
     '.gitattributes': blankAttributes(trackedSecrets(enabledRoots())),
   };
 }
