@@ -68,6 +68,8 @@ export interface WorkingCopySettings {
   readonly root: string;
   /** The targets of the plan, by their real paths. */
   readonly named?: readonly string[];
+  /** The person's message is the plan, and names no targets. */
+  readonly keepsResults?: boolean;
   publish(changes: readonly CopyChange[], publication: Publication): unknown;
 }
 
@@ -202,7 +204,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   if (refusal) return { ...NOT_RUN, value: { refusal } };
   const policy = { ...policyFor(fields.policy, input), attached: fields.attachedFiles?.() ?? [] };
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
-  const { root, publish, named = [] } = workingCopy ?? fail(UNPROVEN);
+  const { root, publish, named = [], keepsResults } = workingCopy ?? fail(UNPROVEN);
   const [ownPython] = isAbsolute(input.executable)
     ? []
     : ownPythonFor(`${input.executable}: not found`, root);
@@ -214,7 +216,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
     assertCurrent();
     return publish(changes, { assertAlive: assertCurrent, identity });
   };
-  const settings = { root, named, publish: identity.taskId === null ? null : publishBound };
+  const settings = { root, named, keepsResults, publish: identity.taskId === null ? null : publishBound };
   const places = fields.places ?? turnPlaces(root);
   const copy = await prepareCopy(settings, input, policy, assertAlive, { ...run, places });
 

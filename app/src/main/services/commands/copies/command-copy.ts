@@ -23,6 +23,8 @@ export interface CopySettings {
   readonly publish: Publisher | null;
   /** What the person has agreed to by name, as real paths: git's ignore rules don't keep it from the project. */
   readonly named?: readonly string[];
+  /** Whether nor what a script draws or writes for the person: they have agreed to no names. */
+  readonly keepsResults?: boolean | undefined;
 }
 
 /** More of them in one run of the workspace would fill the disk: each command that fails after a change leaves one. */

@@ -12,7 +12,7 @@ import {
   projectFiles,
   writtenFiles,
 } from '../../evidence/runs/native-run-check.ts';
-import { hasSkippedSegment } from '../../files/index.ts';
+import { hasSkippedSegment, isMadeKind, MADE_MAX_BYTES } from '../../files/index.ts';
 import type { ProjectView } from '../sandbox/job-types.ts';
 import { lookThrough } from './look-through.ts';
 
@@ -23,7 +23,18 @@ export interface Layer {
   readonly hidden: ReadonlySet<string>;
   readonly named: readonly string[];
   readonly attached: readonly string[];
+  readonly keepsResults?: boolean | undefined;
 }
+
+/** More of them are a cache, and would hold up whatever else the command has changed. */
+const RESULTS_MAX = { files: 40, bytes: MADE_MAX_BYTES, text: 1_000_000 };
+const TEXTS = /\.(?:[ct]sv|html?|md|svg|txt)$/i;
+/** A page without its new script would no longer work. */
+const OF_A_BUILD = /\.(?:[cm]?js|css|map|pyc|class|o)$/i;
+
+const isResult = (file: string) => isMadeKind(file) || TEXTS.test(file);
+const isServiceName = (name: string) =>
+  hasSkippedSegment(name) || name.split('/').some((part) => part.startsWith('.'));
 
 const isEmptyFolder = (path: string) => isFolder(path) && disk().list(path).length === 0;
 const look = (path: string) => lstat(path, { bigint: true }).catch(() => null);
@@ -34,7 +45,12 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
   for (const path of layer.named)
     if (!(await isUnfit(join(changes, relative(project, path))))) named.push(path);
   const leadsToNamed = (name: string) => named.some((path) => isWithin(path, join(project, name)));
-  const { newFolders, shared, ...found } = await writtenFiles(project, changes, layer.hidden, leadsToNamed);
+  const collect = () => writtenFiles(project, changes, layer.hidden, leadsToNamed);
+  let written = await collect();
+  const results = await resultsIn(layer, written.dropped);
+  named.push(...results);
+  if (results.length > 0) written = await collect();
+  const { newFolders, shared, ...found } = written;
   const started = (await lstat(layer.started, { bigint: true })).ctimeNs;
   const changedSince = async (path: string) => ((await look(path))?.ctimeNs ?? 0n) >= started;
   const remoded: string[] = [];
@@ -72,6 +88,27 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
       return (await changedSince(dirname(path))) && untracked(project, [name]).length === 0;
     },
   });
+}
+
+/** What a script draws or writes for the person, in places that git ignores. */
+async function resultsIn({ view, keepsResults }: Layer, dropped: readonly string[]): Promise<string[]> {
+  const { project, changes } = view;
+  const found: string[] = [];
+  for (const name of keepsResults ? dropped.filter((each) => !isServiceName(each)) : []) {
+    const inner = name.endsWith('/') ? (await projectFiles(join(changes, name))).names : [''];
+    if (!inner.some((file) => OF_A_BUILD.test(file)))
+      found.push(...inner.map((file) => join(name, file)).filter(isResult));
+  }
+  if (found.length > RESULTS_MAX.files) return [];
+  const kept: string[] = [];
+  let bytes = 0;
+  for (const file of found) {
+    const [size = 0, old = 0] = [changes, project].map((folder) => disk().stat(join(folder, file))?.size);
+    bytes += Math.max(size, old);
+    const isTooLong = !isMadeKind(file) && size > RESULTS_MAX.text;
+    if (!isTooLong && !(await isUnfit(join(changes, file)))) kept.push(join(project, file));
+  }
+  return bytes > RESULTS_MAX.bytes ? [] : kept;
 }
 
 /** What git keeps of a folder that is gone, or its own name when that is nothing. A file is itself. */

@@ -30,6 +30,8 @@ export interface AskedProject {
   readonly alive: () => void;
   readonly places: Places;
   readonly named?: readonly string[] | undefined;
+  /** Also what git ignores of the pictures, documents and tables that the command makes. */
+  readonly keepsResults?: boolean | undefined;
   /** What the person sent along in the chat. */
   readonly attached?: readonly string[] | undefined;
   /** For a command that only looks around. */

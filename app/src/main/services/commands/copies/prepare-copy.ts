@@ -107,12 +107,23 @@ export async function prepareCopy(
   { isLong, isCheck, onlyRuns, runsFirst, programDirs, places }: CommandRun,
 ): Promise<CommandCopy> {
   const { root, publish, named } = settings;
+  const keepsResults = settings.keepsResults && !isCheck;
   const { command, denied, mayWrite } = placed(settings, input, policy);
   const own = await places.open(policy.network === 'OPEN');
   // Whoever names a secret has asked the person.
   const isSearch = !isLong && secretsOpened(command, true).length === 0;
   const blanks = isSearch ? blanksFor(trackedSecrets([root])) : [];
-  const asked = { root, command, denied, alive, places: own, named, attached: policy.attached, blanks };
+  const asked = {
+    root,
+    command,
+    denied,
+    alive,
+    places: own,
+    named,
+    keepsResults,
+    attached: policy.attached,
+    blanks,
+  };
   // With the network a second run may bring something new.
   const key = policy.network === 'OPEN' ? null : hash(command);
   const earlier = key ? await whileAnswering(root, places.held.take(key, root, own)) : undefined;

@@ -73,6 +73,7 @@ async function runIn(
   named: readonly string[] = [],
   onlyRuns = false,
   ending: Partial<CommandRunResult> = {},
+  keepsResults = false,
 ) {
   const places = turnPlaces(root);
   onTestFinished(places.close);
@@ -97,7 +98,7 @@ async function runIn(
   };
   const command = { executable: '/bin/sh', argv: ['-c', line], cwd };
   const run = { isLong: false, isCheck: false, onlyRuns, runsFirst: onlyRuns, programDirs: [], places };
-  const copy = await prepareCopy({ root, publish, named }, command, policy, () => {}, run);
+  const copy = await prepareCopy({ root, publish, named, keepsResults }, command, policy, () => {}, run);
   const lease = await createSandboxCommandRunner().prepare(
     copy.input,
     copy.policy,
@@ -183,6 +184,23 @@ describe.each(roads)('on the road %s', (road) => {
         execFileSync('sh', ['-c', 'ls -lR . | md5sum; git status --short'], { cwd: root, encoding: 'utf8' }),
       ).toBe(before);
   });
+
+  test.skipIf(road === 'COPY')(
+    'where the message is the plan, what a script draws or writes comes also into an ignored folder',
+    async () => {
+      const root = project();
+      writeTree(root, { 'vendor/sales.csv': 'old', 'vendor/other.csv': 'old' });
+      const line =
+        'echo 1 > vendor/sales.csv; echo "# Sales" > vendor/report.md; mkdir dist; echo 1 > dist/a.';
+      const ask = (ext: string, keeps?: boolean) => runIn(root, line + ext, root, [], false, {}, keeps);
+      expect(await ask('js')).toMatchObject({ changed: [], droppedFiles: ['dist/', 'vendor/'] });
+      // A build's page and its script belong together.
+      expect(await ask('js; echo > dist/a.html', true)).toMatchObject({
+        changed: ['vendor/report.md', 'vendor/sales.csv'],
+        droppedFiles: ['dist/'],
+      });
+    },
+  );
 
   test('what a compiler keeps in ~/.cache is there in the next turn, for this project alone', async () => {
     const root = project();

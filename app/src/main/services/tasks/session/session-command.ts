@@ -98,6 +98,7 @@ export async function executeCommand(
   const workingCopy: WorkingCopySettings = {
     root: resolveSafe(project ?? projectRef),
     named,
+    keepsResults: isAutonomyPlan(plan()),
     async publish(changes, publication) {
       const operations = new Map(changes.map(({ path, operation }) => [path, operation]));
       const canRecover = (target: string) => {

@@ -174,15 +174,15 @@ test('a photo or another file that no command can bring is told, but not what on
 test('data that git ignores is told when a command replaced it in vain, but not when it was only opened', async () => {
   const { startTurn, at, root, person } = openChat('edits');
   execFileSync('git', ['init', '-q', root]);
-  writeFileSync(at('.gitignore'), '*.csv\n');
-  writeFileSync(at('votes.csv'), 'Linden,95\n');
+  writeFileSync(at('.gitignore'), '*.db\n');
+  writeFileSync(at('votes.db'), 'Linden,95\n');
   const turn = startTurn('Take the new votes.', { commandTools: true });
   person.reactions.push({ option: 0 }, { option: 0 });
   const run = (line: string) => turn.call('command', { executable: 'bash', argv: ['-c', line], cwd: root });
-  expect(await run('cat <> votes.csv')).toMatchObject({ ok: true });
+  expect(await run('cat <> votes.db')).toMatchObject({ ok: true });
   expect(statusLine(turn)).toEqual([]);
-  expect(await run('echo Linden,70 > votes.csv')).toMatchObject({ ok: true });
-  expect(statusLine(turn)).toEqual(['Not changed: votes.csv']);
+  expect(await run('echo Linden,70 > votes.db')).toMatchObject({ ok: true });
+  expect(statusLine(turn)).toEqual(['Not changed: votes.db']);
 });
 
 test("a deletion and a move in the agent's own patch are told", () => {
