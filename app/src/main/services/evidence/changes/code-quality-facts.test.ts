@@ -44,6 +44,8 @@ test.each([
   ['export default function () {\n  return 1;\n}', 'export default function () {\n  return 2;\n}', false],
   ['export default memo((a) => <b>{a}</b>);', 'export default memo((a) => <i>{a}</i>);', false],
   ['export default { a() { f(1); } };', 'export default { /** Why. */ a() { f(2); } };', false],
+  ['export const a = 1;', 'export const a = 1;\nexport const b = 2;', false],
+  ['export const a = 1;', 'export const b = 1;', true],
   ['export default memo((a) => a);', 'export default memo((a, b) => a);', true],
   ['export default { a() {}, b: 1 };', 'export default { a() {}, b: 2 };', true],
 ])('from %j to %j the exports change: %s', (before, after, exportsChanged) => {
@@ -131,6 +133,7 @@ test('one body has one form under any name and layout; a long file gives only it
     bodies: [],
     scope: 'MODULE',
     imports: ['./b.js'],
+    packages: ['lib'],
   });
   expect(importCandidates('/src/index.ts')).toEqual(['/src/index.ts', '/src/index', '/src', '/src/index.js']);
   expect(importCandidates('/View.tsx')).toEqual(['/View.tsx', '/View', '/View.js']);

@@ -71,7 +71,9 @@ export function qualityFacts(real: string, before: unknown, after: unknown): Qua
   const both = readBoth(real, before, after);
   if (!both) return { state: 'TEXT_UNKNOWN' };
   const [old, now] = both;
-  const exportsChanged = before !== null && old.exportSignature !== now.exportSignature;
+  // A new name beside the old ones concerns nobody who uses those.
+  const exported = (text: StaticFindings) => text.exportSignature.split('\n').filter(Boolean);
+  const exportsChanged = before !== null && without(exported(old), exported(now)).length > 0;
   const growth = (count: 'deadPaths' | 'foreignWrites' | 'debtMarks') => ({
     before: old[count],
     after: now[count],

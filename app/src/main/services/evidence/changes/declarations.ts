@@ -14,6 +14,8 @@ export interface FileDeclarations {
   readonly scope: 'MODULE' | 'GLOBAL';
   /** The relative modules that the file names, as written. */
   readonly imports: readonly string[];
+  /** The modules that it names in another way: by their package, or by an alias such as `@/`. */
+  readonly packages: readonly string[];
 }
 
 /** Null for a file that is no script or that the parser gives up on. Without `bodyMinLines` no body is listed. */
@@ -27,10 +29,14 @@ export function declarationFacts(
       ? parseSource(fileName, text, { docComments: false, parents: false })?.tree
       : undefined;
   if (!tree) return null;
-  const imports = namedModules(tree).filter(isRelative);
+  const modules = namedModules(tree);
+  const named = {
+    imports: modules.filter(isRelative),
+    packages: modules.filter((name) => !isRelative(name) && !name.startsWith('node:')),
+  };
   // A long file still counts as a consumer.
   if (tree.text.length > SNAPSHOT_MAX_CHARS)
-    return { own: [], exported: [], bodies: [], scope: 'MODULE', imports };
+    return { own: [], exported: [], bodies: [], scope: 'MODULE', ...named };
 
   const { statements } = tree;
   const placeOf = (name: Identifier) => ({
@@ -46,12 +52,12 @@ export function declarationFacts(
     .filter(({ body }) => significantCount(body) >= bodyMinLines)
     .map(({ name, body }) => ({ ...placeOf(name), form: tokenForm(body) }));
   if (!statements.some(hasModuleMarker))
-    return { own, exported: own.map(({ name }) => name), bodies, scope: 'GLOBAL', imports };
+    return { own, exported: own.map(({ name }) => name), bodies, scope: 'GLOBAL', ...named };
   // What a folder's index passes on is declared in the file that it names.
   const exported = statements
     .flatMap((statement) => (passesOn(statement) ? [] : (exportsOf(statement, tree) ?? [])))
     .filter((name) => IDENTIFIER.test(name));
-  return { own, exported, bodies, scope: 'MODULE', imports };
+  return { own, exported, bodies, scope: 'MODULE', ...named };
 }
 
 function passesOn(statement: Statement): boolean {

@@ -1,7 +1,8 @@
 import { basename, dirname, join } from 'node:path';
 import { foldName, MOST_NAMED } from '../../../../control-core/words/names.ts';
+import { parseRecord, textOf } from '../../../../shared/values.ts';
 import { studioOf } from '../../../core/studio-place.ts';
-import { importCandidates } from '../changes/import-candidates.ts';
+import { importCandidates, packageCandidates } from '../changes/import-candidates.ts';
 import { recordFor, rootOf } from './enabled-projects.ts';
 import { isCode, titleOf } from './project-snapshot-facts.ts';
 import {
@@ -15,15 +16,30 @@ import {
   stateOf,
   titleKey,
 } from './snapshot-record.ts';
+import { readText } from './snapshot-walk.ts';
 
 const TEST_FOLDER = /(?:^|[\\/])(?:tests?|__tests__|specs?)[\\/]/i;
 const MANIFESTS = ['package.json', 'Cargo.toml', 'go.mod', 'pyproject.toml'];
 
+/** The folder of the package that a file belongs to, or that of the project. */
+function packageOf({ root, files }: SnapshotRecord, path: string, manifests = ['package.json']): string {
+  let folder = dirname(path);
+  while (folder.length > root.length && !manifests.some((name) => files.has(join(folder, name))))
+    folder = dirname(folder);
+  return folder;
+}
+
 /** Where a file stands within its own package of the repository; undefined in none. */
-function placeInPackage({ root, files }: SnapshotRecord, path: string): string | undefined {
-  for (let folder = dirname(path); folder.length > root.length; folder = dirname(folder))
-    if (MANIFESTS.some((name) => files.has(join(folder, name)))) return path.slice(folder.length);
-  return undefined;
+function placeInPackage(record: SnapshotRecord, path: string): string | undefined {
+  const folder = packageOf(record, path, MANIFESTS);
+  return folder.length > record.root.length ? path.slice(folder.length) : undefined;
+}
+
+/** The folder and the text of the `package.json` that a file belongs to. */
+export function manifestOf(real: string): { folder: string; text: string } {
+  const record = recordFor(real);
+  const folder = record ? packageOf(record, real) : dirname(real);
+  return { folder, text: readText(join(folder, 'package.json')) ?? '' };
 }
 
 /**
@@ -54,11 +70,15 @@ export function titleTwins(real: string, text: unknown): ScanLook {
   });
 }
 
-/** Files whose relative import or require leads to this one; more than `most` are a search that didn't finish. */
+/** Files whose import or require leads to this one; more than `most` are a search that didn't finish. */
 export function consumers(real: string, most = MAX_CONSUMERS): ScanLook {
-  return look(real, contentStateOf, most, (record) =>
-    importCandidates(real).flatMap((key) => [...pathsUnder(record.imports, key)]),
-  );
+  return look(real, contentStateOf, most, (record) => {
+    const under = (keys: readonly string[]) => keys.flatMap((key) => [...pathsUnder(record.imports, key)]);
+    const { folder, text } = manifestOf(real);
+    const { names, aliases } = packageCandidates(real.slice(folder.length), textOf(parseRecord(text)?.name));
+    const own = under(aliases).filter((path) => packageOf(record, path) === folder);
+    return [...under(importCandidates(real)), ...under(names), ...own];
+  });
 }
 
 function look(

@@ -41,6 +41,7 @@ export interface FileFacts {
   /** `GLOBAL` for a script whose top-level names are shared with the other scripts of its page. */
   readonly scope: 'MODULE' | 'GLOBAL';
   readonly bodies: readonly { readonly name: string; readonly line: number; readonly key: number }[];
+  /** Whole paths, and modules that are named by their package or an alias. */
   readonly imports: readonly string[];
   readonly links: readonly string[];
 }
@@ -74,6 +75,15 @@ export const keyOf = (text: string): number => Number.parseInt(hash('sha1', text
 /** A piece cut out of a text keeps the whole text in memory; its copy doesn't. */
 const detached = (piece: string): string => Buffer.from(piece).toString();
 
+/** Thousands of files name the same packages. */
+const packages = new Map<string, string>();
+
+function shared(name: string): string {
+  const known = packages.get(name) ?? detached(name);
+  packages.set(known, known);
+  return known;
+}
+
 const readCode = keepingRecent(codeFacts);
 
 export function fileFacts(real: string, text: unknown): FileFacts | null {
@@ -105,7 +115,10 @@ function codeFacts(real: string, text: string): FileFacts {
     own: declared.own.map(({ name, line }) => ({ name: detached(name), line })),
     exported: declared.exported.map(detached),
     bodies: declared.bodies.map(({ name, line, form }) => ({ name: detached(name), line, key: keyOf(form) })),
-    imports: [...new Set(declared.imports.map((written) => detached(resolve(dirname(real), written))))],
+    imports: [
+      ...new Set(declared.imports.map((written) => detached(resolve(dirname(real), written)))),
+      ...declared.packages.map(shared),
+    ],
   };
 }
 

@@ -120,6 +120,26 @@ test('consumers follow edits, moves and deletions', async () => {
   expect([files?.size, names?.size, imports?.size, exported?.size, contentBytes]).toEqual([0, 0, 0, 0, 0]);
 });
 
+test('who imports a file by its package or by an alias is a consumer, too', async () => {
+  const { at } = enabledProject({
+    'packages/cart/package.json': '{ "name": "@shop/cart", "main": "dist/index.js" }',
+    'packages/cart/src/index.ts': '',
+    'packages/cart/src/price.ts': '',
+    'packages/cart/src/react.ts': '',
+    'apps/site/package.json': '{ "name": "site" }',
+    'apps/site/app/page.tsx': "import '@shop/cart'; import '@/lib/price'; import 'react';",
+    'apps/site/lib/price.ts': "import '@shop/cart/price';",
+    'apps/admin/package.json': '{ "name": "admin" }',
+    'apps/admin/src/main.ts': "import '@/lib/price'; import 'admin/menu';",
+  });
+  await walked();
+  const users = (name: string) => found(consumers(at(name)));
+  expect(users('packages/cart/src/index.ts')).toEqual(['apps/site/app/page.tsx']);
+  expect(users('packages/cart/src/price.ts')).toEqual(['apps/site/lib/price.ts']);
+  expect(users('packages/cart/src/react.ts')).toEqual([]);
+  expect(users('apps/site/lib/price.ts')).toEqual(['apps/site/app/page.tsx']);
+});
+
 test('links to folders, a pipe, one endless line and a vanished folder end in an answer', async () => {
   const { root, at, changed } = enabledProject({
     'min.js': `x=[${'1,'.repeat(400_000)}]`,

@@ -154,12 +154,14 @@ test('pages and the like are used by the framework of their own package, and com
   const uses = (name: string) => JSON.stringify({ dependencies: { [name]: '^15.0.0' } });
   const { change } = project({
     'package.json': uses('next'),
+    'app/page.tsx': "import { Price } from '@/components/Price';",
     'web/package.json': uses('@remix-run/react'),
     'admin/package.json': uses('react'),
   });
   const names = [
     'pages/blog/[slug].tsx',
     'src/middleware.ts',
+    'components/Price.tsx',
     'web/app/routes/cart.$id.tsx',
     'web/app/root.tsx',
   ];

@@ -6,7 +6,14 @@ import { isExistingFile } from '../../../core/look-up.ts';
 import { isScriptName } from '../../../core/source-parser.ts';
 import { isStudioPage, studioOf } from '../../../core/studio-place.ts';
 import { declarationFacts } from '../changes/declarations.ts';
-import { consumers, readText, relOfPath, rootOf, type ScanLook, type ScanState } from './project-snapshot.ts';
+import {
+  consumers,
+  manifestOf,
+  readText,
+  relOfPath,
+  type ScanLook,
+  type ScanState,
+} from './project-snapshot.ts';
 import { kindOf } from './project-snapshot-facts.ts';
 import { canBeWeighed, type TurnChangeRecord } from './turn-record.ts';
 
@@ -95,13 +102,9 @@ function isPackageEntry(real: string): boolean {
 }
 
 function isFoundByFramework(real: string): boolean {
-  const root = rootOf(real) ?? dirname(real);
-  let folder = dirname(real);
-  while (folder.length > root.length && !isExistingFile(join(folder, 'package.json')))
-    folder = dirname(folder);
-  const manifest = readText(join(folder, 'package.json')) ?? '';
+  const { folder, text } = manifestOf(real);
   const place = relative(folder, real);
-  return PLACES_OF_FRAMEWORK.some(([name, places]) => places.test(place) && name.test(manifest));
+  return PLACES_OF_FRAMEWORK.some(([name, places]) => places.test(place) && name.test(text));
 }
 
 const isFoundByName = (real: string) =>
