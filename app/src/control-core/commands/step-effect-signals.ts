@@ -54,8 +54,9 @@ export function readStepEffectSignals(text: unknown, isSteered?: IsSteered): Ste
   });
 }
 
-/** These only print a name, and at most make something new and empty in /tmp. */
-const PRINTS_ONLY = /^\s*(?:mktemp(?: -d)?|basename "?\$(?:PWD|\{PWD\})"?)\s*$/;
+/** These only print a name, and at most make something new and empty in /tmp. `$0` is a script's own path. */
+const PRINTS_ONLY =
+  /^\s*(?:mktemp(?: -d)?|(?:basename|dirname|realpath|readlink -f)(?: --)? "?\$(?:\d|PWD|BASH_SOURCE|\{(?:\d|PWD|BASH_SOURCE(?:\[0\])?(?::-\$0)?)\})[\w./-]*"?(?: "?[\w.-]+"?)?)\s*$/;
 
 /** The line as its programs get it: with words in place of each `$(…)` that only reads, and of the last exit code. */
 export const withPrinted = (text: string, depth = 0, isSteered?: IsSteered): string =>

@@ -20,7 +20,7 @@ import {
 } from './program-walk.ts';
 import { expandedText } from './shell-quoting.ts';
 import { withPrinted } from './step-effect-signals.ts';
-import { isPrinted } from './substitutions.ts';
+import { isPrinted, leftIn } from './substitutions.ts';
 
 export { shellFlag } from './flags.ts';
 export { inlineShellScript, MAX_INLINE_DEPTH };
@@ -63,6 +63,10 @@ export function readArgvVerbSignals(words: unknown): StepVerbSignals {
   const hidden = readByShell.reduce((count, word) => count + hiddenIn(word), 0);
   return wordsOf(words.join(' '), hidden, [words], programCallsIn(words));
 }
+
+/** The first `$(…)` by which a call hides what it runs. */
+export const hidingPart = (words: readonly string[]): string | undefined =>
+  words.map((word) => leftIn(withPrinted(word))).find((part) => part !== undefined);
 
 /** Zones are whole segments, in any letter case. ".." is not resolved: callers pass real paths. */
 export function isProtectedZonePath(value: unknown): boolean {

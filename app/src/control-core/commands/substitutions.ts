@@ -50,6 +50,12 @@ function placesOf(text: string): { from: number; to: number }[] {
   return places;
 }
 
+/** The first `$(…)` that still stands in a line for which words have been put in place of the others. */
+export const leftIn = (printed: string): string | undefined =>
+  placesOf(printed)
+    .map(({ from, to }) => printed.slice(from, to).replace(/[\uE000\uE001]/g, '…'))
+    .at(0);
+
 export const isPrinted = (word: string): boolean => PRINTED.test(word);
 
 /** `while read f; do wc -l "$f"; done`: what the line's own variables hold is known no better than what is printed. */

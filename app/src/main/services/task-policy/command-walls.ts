@@ -3,7 +3,7 @@
 import { SANDBOX_REASON } from '../../../control-adapters/checks/command-dispatch.ts';
 import { REASON as CONTEXT_REASON } from '../../../control-adapters/checks/g10.ts';
 import { REASON } from '../../../control-adapters/checks/g12-step.ts';
-import { readArgvVerbSignals } from '../../../control-core/commands/step-verb-signals.ts';
+import { hidingPart, readArgvVerbSignals } from '../../../control-core/commands/step-verb-signals.ts';
 import { fail } from '../../core/task-values.ts';
 import { reasonSentence } from '../control/control-door-word.ts';
 import { type GuardRefusal, guardIsOn, guardRefusal } from './guard-refusal.ts';
@@ -19,8 +19,8 @@ const WALLS = {
 type Wall = keyof typeof WALLS;
 
 const isWall = (code: string): code is Wall => Object.hasOwn(WALLS, code);
-const refuse = (code: Wall): void => {
-  if (guardIsOn(WALLS[code][0])) fail(code);
+const refuse = (code: Wall, at?: string): void => {
+  if (guardIsOn(WALLS[code][0])) fail(code, at ? { at } : undefined);
 };
 
 /** For a command whose network is open: the plan's ban holds as it does for a step of a terminal. */
@@ -33,7 +33,7 @@ export function assertNoForbiddenCost(line: string, paidPolicy: unknown): void {
 /** The door would hold such a command after the person's yes. */
 export function assertPlainCommand(words: readonly string[]): void {
   const { verbState } = readArgvVerbSignals(words);
-  if (verbState === 'HIDDEN') refuse('TASK_COMMAND_HIDDEN');
+  if (verbState === 'HIDDEN') refuse('TASK_COMMAND_HIDDEN', hidingPart(words));
   if (verbState === 'OBFUSCATED') refuse('TASK_COMMAND_OBFUSCATED');
 }
 
