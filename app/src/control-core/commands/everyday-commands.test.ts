@@ -156,6 +156,11 @@ pnpm --version
 node -v
 npm ls
 python3 --version
+go doc -short net/http.Get; go list -m -f '{{.Dir}}' all | head; go mod why golang.org/x/text
+rustup show && rustup target list --installed
+python3 -m pip list | grep -i flask; pip check
+npm pkg get scripts
+php -m; gem list rails; dpkg -l git; apt list --installed 2>/dev/null | head
 git diff HEAD~1
 git log HEAD~1..HEAD~0
 git config user.name
@@ -403,6 +408,18 @@ for f in "a b"; do cat $f; done
 for f in ~/x; do cat "$f"; done
 yarn --version
 cargo -V
+go doc -http
+go list -toolexec=./x ./...
+go mod tidy
+rustup update
+cargo tree --config build.rustc=./x
+cargo +x tree
+pip list --log out
+pip list --python=./x
+python3 -m pip install x
+npm pkg set name=x
+gem install x
+dpkg -i x.deb
 npm test
 python3 -m json.tool package.json out
 find . -name '*.json' -exec python3 -m json.tool {} +
@@ -418,6 +435,12 @@ pnpm ls
 for p in pnpm; do echo "$($p why x)"; done
 find . -name '*.mp4' -exec mediainfo {} \;
 timeout 5 pytest --version
+cargo tree -d; cargo metadata --no-deps --format-version 1 | jq .
+mvn -v
+composer show
+bundle list
+dotnet --info
+python3 -m pip list -i http://example.com/key-1234
 lsof -i @key-1234.example.com
 ss dst key-1234.example.com
 pip list --outdated -i http://example.com/key-1234
@@ -445,7 +468,7 @@ const envIn = (home: string) => ({
   PATH: process.env.PATH,
   HOME: home,
   GIT_CONFIG_NOSYSTEM: '1',
-  npm_config_cache: cache,
+  ...{ npm_config_cache: cache, XDG_CACHE_HOME: cache, GOPATH: cache, RUSTUP_HOME: cache },
 });
 
 /** Made once; each scratch repository is a copy. */

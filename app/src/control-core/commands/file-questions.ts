@@ -19,7 +19,7 @@ const PHOTO_TAG =
 /** A second file would be the one that it writes. */
 const JSON_TOOL = String.raw`\0-m\0json\.tool(?:\0--(?:sort-keys|no-ensure-ascii|compact|tab|json-lines)|\0--indent\0\d+)*(?:${ONE_FILE})?`;
 
-const QUESTIONS = tableOf<string>({
+export const FILE_QUESTIONS = tableOf<string>({
   python: JSON_TOOL,
   python3: JSON_TOOL,
   // With -w it rewrites the files.
@@ -52,8 +52,3 @@ const QUESTIONS = tableOf<string>({
   sips: String.raw`(?:\0-g\0\w+)+(?:${NAMED_FILE})+`,
   mdls: String.raw`(?:\0-name\0\w+)*(?:${FILE})+`,
 });
-
-export function asksFile(program: string, words: readonly string[]): boolean {
-  const form = QUESTIONS.get(program);
-  return form !== undefined && new RegExp(`^${form}$`).test(words.map((word) => `\0${word}`).join(''));
-}

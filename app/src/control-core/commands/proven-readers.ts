@@ -1,8 +1,9 @@
 import lists from '../../../data/control/step-effect-words.json' with { type: 'json' };
-import { asksFile } from './file-questions.ts';
+import { FILE_QUESTIONS } from './file-questions.ts';
 import { carriesMark, isFlag, tableOf } from './flags.ts';
 import { programName } from './line-scanner.ts';
 import { readsThisMachine } from './local-requests.ts';
+import { PACKAGE_QUESTIONS } from './package-questions.ts';
 import { psShowsEnvironments } from './ps-words.ts';
 import { awkReads, jqReads, sqliteReads, streamEditorReads } from './script-readers.ts';
 import { ANY_WORDS } from './substitutions.ts';
@@ -77,7 +78,7 @@ export function subCommandReads(given: readonly string[], depth = 0, fromInput =
 
   // Questions of programs that change something as soon as another word follows.
   const line = [program, ...words.slice(1)].join(' ');
-  if (lists.wholeReads.includes(line) || asksFile(program, words.slice(1))) return true;
+  if (lists.wholeReads.includes(line) || isQuestion(program, words.slice(1))) return true;
   if (program === 'git' && asksGit(second, words.slice(2))) return true;
   // Alone only: with a file after it, `javac -version` compiles.
   if (words.length === 2 && VERSION_QUESTIONS.get(second ?? '')?.includes(program)) return true;
@@ -90,6 +91,12 @@ export function subCommandReads(given: readonly string[], depth = 0, fromInput =
     READING.has(program) || READING_FIRST_ARGUMENT.get(program)?.includes(second?.toLowerCase() ?? '');
   const own = program === 'find' ? withoutReadingCalls(words, depth) : words;
   return looks === true && !readerWritesByFlag(program, own) && !readerWritesByOperand(program, words);
+}
+
+function isQuestion(program: string, words: readonly string[]): boolean {
+  const given = words.map((word) => `\0${word}`).join('');
+  const forms = [FILE_QUESTIONS.get(program), PACKAGE_QUESTIONS.get(program)];
+  return forms.some((form) => form !== undefined && new RegExp(`^(?:${form})$`).test(given));
 }
 
 /** `git tag --sort=-v:refname`, `git config user.name`, `git branch --contains HEAD` */
@@ -125,6 +132,8 @@ function withoutReadingCalls(words: readonly string[], depth: number): readonly 
 
 /** `git -C repo --no-pager log` looks as much as `git log`; git's other options can name a program. */
 function withoutPlace(words: readonly string[]): readonly string[] {
+  // It is the same program.
+  if (/^python3? -m pip /.test(words.join(' '))) return words.slice(2);
   if (programName(words[0] ?? '') !== 'git') return words;
   let at = 1;
   while (words[at] === '-C' || words[at] === '--no-pager') at += words[at] === '-C' ? 2 : 1;

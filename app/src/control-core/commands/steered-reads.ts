@@ -3,7 +3,7 @@
 import { type ProgramCall, programCallsIn } from './program-walk.ts';
 import { withoutQuoted } from './shell-quoting.ts';
 
-const STEERED = ['pnpm', 'pytest', 'mediainfo'];
+const STEERED = ['pnpm', 'pytest', 'mediainfo', 'mvn', 'gradle', 'dotnet', 'composer', 'bundle', 'uv'];
 /** It may also come from a list: `xargs pdfinfo`. */
 const ADDRESS = /:\/\/|\uE000|^(?:-\S+ ?)*$/;
 const ASKS: ReadonlyMap<string, RegExp> = new Map([
@@ -13,6 +13,10 @@ const ASKS: ReadonlyMap<string, RegExp> = new Map([
   ['npm', /:\/\/|--up/],
   ['pip', /:\/\/|--pro/],
   ['pip3', /:\/\/|--pro/],
+  ['python', /pip .*(?::\/\/|--pro)/],
+  ['python3', /pip .*(?::\/\/|--pro)/],
+  // It starts the compiler that the project's settings name.
+  ['cargo', /^(?:tree|metadata)/],
   ['pdfinfo', ADDRESS],
   ['pdffonts', ADDRESS],
 ]);

@@ -81,8 +81,8 @@ test('the programs of the home run under their own names, with their stores and 
       '#!/bin/sh\ncat "$(dirname "$0")/../share/pipx/venvs/black/lib"\n',
     '.local/share/pipx/venvs/black/lib': 'linked',
     '.local/share/keyrings/login': 'login',
-    '.asdf/shims/ruby': '#!/bin/sh\necho; cat "$(dirname "$0")/../installs/ruby"\n',
-    '.asdf/installs/ruby': 'chosen by its manager',
+    '.asdf/shims/shimmed': '#!/bin/sh\necho; cat "$(dirname "$0")/../installs/shimmed"\n',
+    '.asdf/installs/shimmed': 'chosen by its manager',
     'work/bin/own': '#!/bin/sh\n',
     'work/shop/prices': 'login',
     '../data/scripts/backup': '#!/bin/sh\necho; echo saved\n',
@@ -107,7 +107,7 @@ test('the programs of the home run under their own names, with their stores and 
     text.startsWith('login') ? [at(`home/${name}`)] : [],
   );
   const pinned = '"$COREPACK_HOME/pnpm"; echo; cat "$PNPM_HOME/.tools/pnpm"';
-  const line = `cargo; own; cat ${at('home/.m2/repository/lib')}; echo; black; echo; cat ${pinned}; ruby; backup; cat ${closed.join(' ')}`;
+  const line = `cargo; own; cat ${at('home/.m2/repository/lib')}; echo; black; echo; cat ${pinned}; shimmed; backup; cat ${closed.join(' ')}`;
   expect((await run(line)).value?.stdout).toBe(
     'cargo has its library\nand Java its own\nlinked\nlike pnpm\nof any version\nchosen by its manager\nsaved\n',
   );

@@ -88,8 +88,9 @@ function holdWithoutTask(fields: StepFields, guard: StepGuardFacts): string | nu
 function holdSteered(fields: StepFields, { readOnly, protection }: StepGuardFacts): string | null {
   const cwd = textOf(fields.shellFolder ?? fields.executionContext?.cwd);
   const targets = (fields.stepTargets ?? []).map(textOf);
-  return readOnly && protection.shellLine && isSteeredRead(lineOf(fields), cwd, targets)
-    ? holdSteeredRead(fields)
+  const isSteered = (line: string) => isSteeredRead(line, cwd, targets);
+  return readOnly && protection.shellLine && isSteered(lineOf(fields))
+    ? holdSteeredRead(fields, lineOf(fields), isSteered)
     : null;
 }
 

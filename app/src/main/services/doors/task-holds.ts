@@ -1,6 +1,7 @@
 // What the doors hold by themselves, before any judgement: no card could put it right.
 import { remember } from '../control/control-delivery-runtime.ts';
 import { readDisabledGuardIds } from '../control/control-guards.ts';
+import { heldPartWord } from '../task-policy/run-kind.ts';
 import {
   APPROVAL_JUDGED_AT_DOOR,
   readIntent,
@@ -11,7 +12,7 @@ import type { DoorFields } from './proposal-types.ts';
 
 const TASK_GUARD = 'G01_INTENT_TASK_STATE';
 const UNTASKED_WORD =
-  'Run this with varnolt_command instead (executable "/bin/bash", argv ["-c", this line]): there it needs no plan, and changes nothing in the project. Your own shell sees the project read-only.';
+  'Run this with varnolt_command instead (executable "/bin/bash", argv ["-c", this line]): there it needs no plan, and changes nothing in the project. Your own shell sees the project read-only, and runs only what is known to read.';
 const STEERED_WORD =
   'Nothing ran: your own shell has the network, and what the project holds (a script, a program or a login in the settings of git, a file named like an option) could make more of this read.';
 const RUN_THERE =
@@ -56,11 +57,25 @@ export function holdTaskIntent(
 export function holdUntaskedRun(fields: DoorFields, line: string | null): string | null {
   const intent = line === null || needsTask(line) ? undefined : fields.readTaskIntent?.();
   if (!intent?.commandTool || intent.ready || intent.approval !== 'NONE') return null;
-  return held(fields, 'STEP_REQUEST', 'TASK_COMMAND_ROUTE_REQUIRED', UNTASKED_WORD);
+  return held(
+    fields,
+    'STEP_REQUEST',
+    'TASK_COMMAND_ROUTE_REQUIRED',
+    UNTASKED_WORD + heldPartWord(line ?? ''),
+  );
 }
 
 /** A read that only our own command may run, which has no network. */
-export function holdSteeredRead(fields: DoorFields): string {
+export function holdSteeredRead(
+  fields: DoorFields,
+  line: string,
+  isSteered: (command: string) => boolean,
+): string {
   const next = fields.readTaskIntent?.()?.commandTool ? RUN_THERE : READ_OTHERWISE;
-  return held(fields, 'STEP_REQUEST', 'TASK_COMMAND_ROUTE_REQUIRED', `${STEERED_WORD} ${next}`);
+  return held(
+    fields,
+    'STEP_REQUEST',
+    'TASK_COMMAND_ROUTE_REQUIRED',
+    `${STEERED_WORD} ${next}${heldPartWord(line, isSteered)}`,
+  );
 }

@@ -100,6 +100,16 @@ export function lineRunsFirst(text: unknown): boolean {
   return upToTests.length > 0 && upToTests.every(isBefore);
 }
 
+/** Ends the word of a held line with what in it is held, where the other commands could have run. */
+export function heldPartWord(line: string, isHeld = (command: string) => !onlyLooks(command)): string {
+  const commands = line.split(/[;\n]|&&|\|\|/).filter((command) => command.trim());
+  // A loop is one command, and so is a script in quotes.
+  if (/\b(?:do|then)\b/.test(line) || commands.some((command) => !splitLine(command))) return '';
+  const held = commands.filter(isHeld);
+  if (held.length === 0 || held.length === commands.length) return '';
+  return ` That is for ${held.map((command) => `\`${command.trim()}\``).join(' and ')}: without it, the rest of the line runs here.`;
+}
+
 /** The machine's own programs: a script of the project named `mv` may do anything. */
 const MOVER = /^(?:(?:\/usr)?\/bin\/)?(mv|mkdir|rmdir|cd)$/;
 

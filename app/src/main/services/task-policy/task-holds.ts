@@ -11,7 +11,7 @@ import { guardIsOn } from './guard-refusal.ts';
 import { changesOwnHistory, gitWordsOf, isCommit, isLeftToUser, onlyFor, takesAway } from './left-to-user.ts';
 import { leavesProjects } from './outside-writes.ts';
 import type { ScopeState } from './plan-scope.ts';
-import type { RunKind } from './run-kind.ts';
+import { heldPartWord, type RunKind } from './run-kind.ts';
 import {
   askIntent,
   currentIntent,
@@ -153,7 +153,7 @@ export function holdCommandRoute(fields: StepFields, effectState: string, runKin
   if (intent.scope?.operations.includes('command') === false && needsTask(line))
     return doorText('commandOutsideScope');
   const hasNoRoad = intent.commandNetwork !== true && requestReach(line) === 'OUTSIDE';
-  return doorText(hasNoRoad ? 'commandRouteOutside' : 'commandRoute');
+  return hasNoRoad ? doorText('commandRouteOutside') : doorText('commandRoute') + heldPartWord(line);
 }
 
 /** Project files go through the workspace's own tools, with or without a task. */

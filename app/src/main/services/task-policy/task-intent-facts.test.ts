@@ -109,6 +109,9 @@ test("under a task a changing line of the agent's own shell is sent to the works
   ])
     expect(routeOf(line)).toContain('Run it with varnolt_command');
   expect(routeOf('rm a.md; node make.js')).toContain('Run it with varnolt_command');
+  expect(routeOf('ls -A; node make.js | head; cat a.md')).toContain('for `node make.js | head`:');
+  for (const line of ['node make.js | head', 'for f in *; do node $f; done; ls', 'ls; node -e "a;b"'])
+    expect(routeOf(line)).not.toContain('rest of the line');
   expect(routeOf('curl a.invalid', 'REACHES_OUTSIDE')).toContain('has the network');
   // The word that is replaced asks nobody.
   expect(routeOf('sed -i s/fetch/load/ a.js', 'REACHES_OUTSIDE')).toContain('Run it with varnolt_command');
