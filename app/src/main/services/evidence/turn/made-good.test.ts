@@ -53,6 +53,14 @@ test.each<[string, End[], string[]]>([
   ],
   ['a call that named no command', [['', 'HELD_BY_DOOR']], ['0']],
   [
+    'a look for what is not there',
+    [
+      ['cat sums.csv', 'FAILED'],
+      ['cat sums.csv; node fill.js', 'FAILED'],
+    ],
+    ['0'],
+  ],
+  [
     'a line of which only a part ran',
     [
       [HELD, 'HELD_BY_DOOR'],

@@ -7,7 +7,7 @@ import { subCommandReads } from '../../../../control-core/commands/proven-reader
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
-import { lineOnlyRuns } from '../../task-policy/run-kind.ts';
+import { lineOnlyRuns, onlyLooks } from '../../task-policy/run-kind.ts';
 import { bareToolName } from './g11-step-marks.ts';
 import { isCheck, provesRun, runIn } from './hidden-failure.ts';
 import { lineOfCall } from './look-answer.ts';
@@ -139,12 +139,14 @@ export function madeGoodBy(
   const command = call && commandOf(call);
   if (!command || call.word === 'UNKNOWN') return {};
   // The project has a Python of its own: what another one could not run is no failed work.
-  const { ownPython, appliedFiles } = recordOf(parseRecord(answer)?.value);
+  const { ownPython, appliedFiles, onlyAsked } = recordOf(parseRecord(answer)?.value);
   const isOtherPython = listOf(ownPython).length > 0;
   const works = worksOf(command).filter(({ run }) => !(isOtherPython && PYTHON.test(run)));
-  // Called in a wrong form it named no work that could be left undone.
-  if (!command.line || (isOtherPython && works.length === 0)) return { madeGood: [toolId] };
   const isHeld = call.word === 'HELD_BY_DOOR';
+  // A look, or a try on the way to an answer, was to do no work that the person could miss.
+  const isTry = call.word === 'FAILED' && (onlyAsked === true || onlyLooks(command.line));
+  // Called in a wrong form it named none either.
+  if (!command.line || isTry || (isOtherPython && works.length === 0)) return { madeGood: [toolId] };
   const begun = isHeld ? [] : works;
   const isProven = ({ run }: Work) => provesRun(command.line, run, printedIn(answer));
   const done = call.word === 'SUCCEEDED' ? works.filter(isProven) : [];

@@ -100,6 +100,8 @@ test.each([
     expect(answer).toMatchObject({ ok: true, value: { stdout: '1\n', appliedFiles: 0 } });
     expect([person.cards.length, existsSync(at('new.txt'))]).toEqual([cards, false]);
     if (cards) expect(person.cards[0]?.reviewText).toContain(t('main.control.untaskedTestCard'));
+    // The report on the turn names no failed try.
+    expect(await run('python3 -c "print(x)"')).toMatchObject({ ok: false, value: { onlyAsked: true } });
   },
 );
 

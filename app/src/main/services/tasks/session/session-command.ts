@@ -194,7 +194,9 @@ export async function executeCommand(
   for (const name of isRun ? [] : listOf(recordOf(result.value).droppedFiles).map(textOf))
     if (!name.endsWith('/') && line.includes(basename(name)))
       files.tried.note('changed', join(workingCopy.root, name));
-  return result;
+  // The tests themselves may be what was asked about.
+  const isTry = result.outcome === 'FAILED' && !isRun && onlyAsked();
+  return isTry ? { ...result, value: { ...recordOf(result.value), onlyAsked: true } } : result;
 }
 
 /** What the plan does not admit, all of it at once: an agent that hears of one file would widen the plan for one. */
