@@ -16,7 +16,7 @@ import {
   grownNames,
   sameNames,
 } from './disk-snapshots.ts';
-import { outputListsFolder } from './listing-proof.ts';
+import { createFolderListings } from './folder-listings.ts';
 import {
   contentPortion,
   isAtLeast,
@@ -86,8 +86,7 @@ const realPathOf = (target: unknown) => (textOf(target).trim() ? resolveSafe(tex
 
 export function createReadMap() {
   const reads = new Map<string, ReadRecord & { readonly touchedAt: number }>();
-  /** In this turn or an earlier one of the chat. */
-  const listed = new Map<string, readonly string[]>();
+  const listings = createFolderListings();
   /** Files in an old encoding or without a text. Nobody can tell what of them was shown. */
   const opened = new Set<string>();
   const briefs = new Set<string>();
@@ -102,12 +101,6 @@ export function createReadMap() {
   let tick = 0;
   let compactionCount = 0;
 
-  /** The names of a listing that nobody has made stale by adding or removing one. An empty folder has none to miss. */
-  function freshListing(dir: string): readonly string[] | null {
-    const names = folderNames(dir);
-    return names?.length === 0 || sameNames(listed.get(dir) ?? [], names) ? names : null;
-  }
-
   const keepText = (real: string, now: FileSnapshot) => dropOldest(texts.set(real, now), TEXTS_CAP);
 
   /** An own write counts as known only when exactly what was expected stands on disk. */
@@ -121,11 +114,11 @@ export function createReadMap() {
         want.file = null;
       }
       if (want.names && sameNames(want.names, folderNames(dirname(real)))) {
-        listed.set(dirname(real), want.names);
+        listings.note(dirname(real), want.names);
         want.names = null;
       }
       if (want.directory && folderNames(real)?.length === 0) {
-        listed.set(real, []);
+        listings.note(real, []);
         want.directory = false;
       }
       if (!want.file && !want.names && !want.directory) expected.delete(real);
@@ -231,9 +224,7 @@ export function createReadMap() {
   function expectOwnWrite(target: unknown, { file, entry, directory }: OwnWrite): void {
     const real = realPathOf(target);
     if (!real) return;
-    const dir = dirname(real);
-    // A folder that doesn't exist yet is created by this same write.
-    const before = entry ? (freshListing(dir) ?? (folderNames(dir) ? null : [])) : null;
+    const before = entry ? listings.beforeWrite(dirname(real)) : null;
     expected.delete(real);
     dropOldest(expected, EXPECT_CAP - 1);
     expected.set(real, {
@@ -252,7 +243,7 @@ export function createReadMap() {
 
   function empty(stillPartial: readonly PartialRead[]): void {
     forgottenPartial = stillPartial;
-    for (const store of [reads, listed, opened, briefs, expected, texts, own]) store.clear();
+    for (const store of [reads, listings, opened, briefs, expected, texts, own]) store.clear();
   }
 
   /** The agent's memory of the turn was compacted. An event with a key counts once. */
@@ -274,6 +265,7 @@ export function createReadMap() {
     const record = reads.get(real);
     const isBeside = (path: string) => path !== real && dirname(path) === dir;
     const readPaths = [...reads.keys(), ...opened];
+    const listed = [...listings.all().keys()];
     return {
       read: record
         ? { fullFile: record.fullFile, readEnd: prefixEnd(record.ranges), revision: record.revision }
@@ -281,15 +273,13 @@ export function createReadMap() {
       confirmedRead: record
         ? { revision: record.revision, ranges: record.confirmed.map(([from, to]) => [from, to]) }
         : null,
-      parentListed: freshListing(dir) !== null,
+      parentListed: listings.fresh(dir) !== null,
       areaBriefServed: briefs.has(dir),
       readsInTurn: reads.size,
-      listingsInTurn: listed.size,
+      listingsInTurn: listed.length,
       readPaths,
       readNames: readPaths.filter(isBeside).map((path) => basename(path)),
-      listedNames: [...listed.keys()].flatMap((path) =>
-        isBeside(path) && freshListing(path) ? basename(path) : [],
-      ),
+      listedNames: listed.flatMap((path) => (isBeside(path) && listings.fresh(path) ? basename(path) : [])),
     };
   }
 
@@ -331,18 +321,14 @@ export function createReadMap() {
       compareWithFile(target, (file) => outputPortions(file, content)),
     noteListingOutput(dir: unknown, content: unknown, isFileSearch = false): boolean {
       const real = realPathOf(dir);
-      const names = real && folderNames(real);
-      if (!real || !names || typeof content !== 'string') return false;
-      if (!outputListsFolder(real, names, content, isFileSearch)) return false;
-      listed.set(real, names);
-      return true;
+      return real !== null && listings.noteOutput(real, content, isFileSearch);
     },
-    listings: (): ReadonlyMap<string, readonly string[]> => {
+    listings(): ReadonlyMap<string, readonly string[]> {
       settle();
-      return new Map(listed);
+      return listings.all();
     },
-    recallListings(listings: ReadonlyMap<string, readonly string[]>): void {
-      for (const [dir, names] of listings) listed.set(dir, names);
+    recallListings(earlier: ReadonlyMap<string, readonly string[]>): void {
+      for (const [dir, names] of earlier) listings.note(dir, names);
     },
     followPerson,
     knownText: (real: string) => texts.get(real)?.text,
@@ -354,8 +340,7 @@ export function createReadMap() {
     noteOwnRemoval(real: string): void {
       settle();
       own.forget(real);
-      const names = freshListing(dirname(real))?.filter((name) => name !== basename(real));
-      if (names) listed.set(dirname(real), names);
+      listings.noteRemoval(real);
     },
     /** To be asked before the turn's own move, and noted after it: what was read of the file is known under its new name. */
     ownMove(from: string, to: string): () => void {
@@ -372,8 +357,7 @@ export function createReadMap() {
     ownEntry(real: string, entry: string): () => void {
       settle();
       const dir = dirname(real);
-      if (!freshListing(dir) && folderNames(dir)) return () => {};
-      return () => void listed.set(dir, grownNames(listed.get(dir) ?? [], entry));
+      return listings.beforeWrite(dir) ? () => listings.noteEntry(dir, entry) : () => {};
     },
     /** A turn starts knowing nothing; only the count of compactions goes on. */
     markTurn(): number {
