@@ -13,6 +13,7 @@ import {
 import { walked } from '../../evidence/project/project-snapshot.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
+import { heldPartWord } from '../../task-policy/run-kind.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { doorWordToCodex } from '../stream/codex-answer.ts';
@@ -36,7 +37,7 @@ import type { McpApproval } from './codex-mcp-approvals.ts';
 const PLAN_TOOLS =
   'The "Planning" access level does not run outside tools. Nothing was run; ask the person to switch the level if the tool is needed.';
 const PLAN_STEPS =
-  'The "Planning" access level changes no files and runs only commands that read. Nothing was run; ask the person to switch the level if this is needed.';
+  'The "Planning" access level changes no files and runs only commands that surely read, which nobody can tell of a script. Nothing was run. Count and compare with awk, jq, sort or `sqlite3 -safe -readonly`; if that is not enough, ask the person to switch the level.';
 const GPT_STEPS =
   'In this chat no files are changed and only commands that read are run. Nothing was run; give the text in your answer.';
 
@@ -118,7 +119,7 @@ function decide(core: CodexCore, action: Action): void {
   const isRead = info.kind === 'command' && check.readOnly === true && !check.requiresPermission;
   const closed = isRead ? undefined : closedBy(turn, info);
   if (closed) {
-    refuse(core, action, closed);
+    refuse(core, action, closed + heldPartWord(action.fields?.effectCommand ?? ''));
     return;
   }
   const heldAnyway = action.holdAnyway?.();
