@@ -13,7 +13,9 @@ const EXTENSIONS = new Set(
 );
 /** Files that are known by their whole name. */
 const WHOLE_NAME =
-  /^(?:Dockerfile|Gemfile|Jenkinsfile|LICENSE|Makefile|Procfile|Rakefile|\.(?:docker|eslint|git|prettier)ignore|\.editorconfig|\.env\.(?:example|sample)|\.gitattributes|\.nvmrc)$/;
+  /^(?:(?:Cargo|composer|poetry|uv|yarn)\.lock|Dockerfile|Gemfile(?:\.lock)?|Jenkinsfile|LICENSE|Makefile|Pipfile|Procfile|Rakefile|go\.(?:mod|sum|work)|\.(?:docker|eslint|git|prettier)ignore|\.editorconfig|\.env\.(?:example|sample)|\.gitattributes|\.nvmrc)$/;
+/** Nothing in code looks like the whole path of a file: "/srv/depot/depot.service" is one, whatever its ending. */
+const WHOLE_PATH = /^(?:~|\/[^/]+\/[^/]+)\/(?:.*\/)?[^/]+\.[a-z][a-z\d]{0,9}$/i;
 
 const LINES = /(?::(\d[\d,-]*)|(?<!\s)\s*\(line (\d+)\)?)$/;
 const SCHEME = /^[a-z][\w+.-]*:/i;
@@ -54,11 +56,12 @@ export function fileRef(text: string, isAddress = false): FileRef | undefined {
   )
     return undefined;
   const name = path.slice(path.lastIndexOf('/') + 1);
-  if (WHOLE_NAME.test(name)) return { name: tellingName(path), ext: 'file', lines };
   const dot = name.lastIndexOf('.');
   const ext = name.slice(dot + 1).toLowerCase();
-  if (dot < 1 || !EXTENSIONS.has(ext)) return undefined;
-  return { name: tellingName(path), ext, lines };
+  if (dot > 0 && EXTENSIONS.has(ext)) return { name: tellingName(path), ext, lines };
+  return WHOLE_NAME.test(name) || WHOLE_PATH.test(path)
+    ? { name: tellingName(path), ext: 'file', lines }
+    : undefined;
 }
 
 /** A chat's own folder is called after its first message, which may hold a command. */
