@@ -3,11 +3,12 @@ import { asSearched, type Sought, soughtIn } from '../../../shared/as-searched.t
 import type { DocSearchAnswer, DocSearchHit } from '../../../shared/channels/files.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import type { DiskReader } from '../../core/disk-reader.ts';
+import { type IgnoreRule, ignoreRules, isIgnored } from '../../core/ignore-rules.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { enabledRoots, settleProjects, silentRoots } from './places.ts';
 import { shortPictures } from './short-pictures.ts';
 import { isStudioPage, PAGE_MAX_BYTES } from './text-file.ts';
-import { type WalkBudget, walkProjects } from './walk-projects.ts';
+import { type SeenFolder, type WalkBudget, walkProjects } from './walk-projects.ts';
 
 /** Forty projects of a usual size. */
 const MAX_ENTRIES = 200_000;
@@ -66,27 +67,39 @@ export async function search(
   };
 
   /** `turn`: how many texts of its project come before it. */
-  const texts: { readonly hit: DocSearchHit; readonly disk: DiskReader; readonly turn: number }[] = [];
+  const texts: { hit: DocSearchHit; disk: DiskReader; isMade: boolean; turn: number }[] = [];
+  const madeNames: (readonly [DocSearchHit, Sought])[] = [];
+  const madeIn = ignoredByGit();
   const counts = new Map<string, number>();
   // One of them may be back before the search ends, which has not seen it.
   const leftOut = silentRoots();
   const isPassedOver = (name: string) => name.startsWith('.') || deps.isSkippedName(name);
-  for await (const { root, folder, files, disk } of walkProjects(enabledRoots(), isPassedOver, budget)) {
+  for await (const seen of walkProjects(enabledRoots(), isPassedOver, budget)) {
+    const { root, folder, files, disk } = seen;
+    const isMadeName = await madeIn(seen);
     for (const name of files) {
       const path = join(folder, name);
       const hit = { path, name, rel: relative(dirname(root), path), snippet: '' };
       const found = soughtIn(name, wanted);
-      if (found && deps.isOpenable(path) && keep(hit, { ...found, snippet: '' })) return answer(true);
+      const isMade = isMadeName(name);
+      if (found && deps.isOpenable(path)) {
+        const byName = { ...found, snippet: '' };
+        if (isMade) madeNames.push([hit, byName]);
+        else if (keep(hit, byName)) return answer(true);
+      }
       if (found?.isWhole || !deps.textExt.includes(extname(name).toLowerCase())) continue;
       const turn = counts.get(root) ?? 0;
       counts.set(root, turn + 1);
-      texts.push({ hit, disk, turn });
+      texts.push({ hit, disk, isMade, turn });
     }
   }
 
+  for (const [hit, found] of madeNames) if (keep(hit, found)) return answer(true);
+
   let bytesLeft = MAX_READ_BYTES;
   // The projects take turns: a large one would use up the search before a small one is read.
-  for (const { hit, disk } of texts.sort((one, other) => one.turn - other.turn)) {
+  texts.sort((one, other) => Number(one.isMade) - Number(other.isMade) || one.turn - other.turn);
+  for (const { hit, disk } of texts) {
     if (bytesLeft <= 0 || isOver()) return answer(true);
     const text = await textOf(hit.path, disk, deps.isOpenable);
     bytesLeft -= Buffer.byteLength(text);
@@ -95,6 +108,20 @@ export async function search(
     if (found && keep(hit, found)) return answer(true);
   }
   return answer(budget.isSpent === true || leftOut.length + silentRoots().length > 0);
+}
+
+/** Built copies would stand above the sources. To be asked for each folder of the walk, the upper ones first. */
+function ignoredByGit() {
+  const rulesOf = new Map<string, readonly IgnoreRule[]>();
+  const ignored = new Set<string>();
+  return async ({ root, folder, disk }: SeenFolder): Promise<(name: string) => boolean> => {
+    if (folder === root)
+      rulesOf.set(root, ignoreRules((await disk.text(join(root, '.gitignore')).catch(() => '')) ?? ''));
+    const rules = rulesOf.get(root) ?? [];
+    const place = relative(root, folder);
+    if (place && (ignored.has(dirname(folder)) || isIgnored(rules, place, true))) ignored.add(folder);
+    return (name) => ignored.has(folder) || isIgnored(rules, join(place, name), false);
+  };
 }
 
 async function textOf(

@@ -164,6 +164,23 @@ test('what stands on a page is shown as the page shows it, and its source by wha
   expect(await snippet('sour')).toBe('Sour apples');
 });
 
+test('what git ignores comes behind the sources that it was built from, by name and by text', async () => {
+  const before = roots;
+  roots = [tempFolder()];
+  onTestFinished(() => {
+    roots = before;
+  });
+  const names = ['dist/gift.js', 'dist/in/cart.js', 'src/a/gift.ts', 'src/a/b/cart.ts'];
+  writeTree(roots[0] ?? '', Object.fromEntries(names.map((name) => [name, 'isGift = true'])));
+  writeTree(roots[0] ?? '', { '.gitignore': '# built\ndist/\n' });
+  const deps = { isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.js', '.ts'] };
+  const answer = await search('gift', deps);
+  expect(answer.ok && answer.hits.map(({ rel }) => rel.replace(/^[^/]+\//, ''))).toEqual([
+    ...['src/a/gift.ts', 'dist/gift.js'],
+    ...['src/a/b/cart.ts', 'dist/in/cart.js'],
+  ]);
+});
+
 test('a large project leaves the search time for a small one', async () => {
   const before = roots;
   const [large, small] = [tempFolder(), tempFolder()];

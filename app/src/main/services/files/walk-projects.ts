@@ -14,7 +14,7 @@ export interface WalkBudget {
   isSpent?: boolean;
 }
 
-interface SeenFolder {
+export interface SeenFolder {
   readonly root: string;
   readonly folder: string;
   /** Everything in it that is no folder, links to folders included. */

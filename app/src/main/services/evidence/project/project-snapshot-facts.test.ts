@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { excludedFile, ignoreRules } from './left-out.ts';
+import { ignoreRules } from '../../../core/ignore-rules.ts';
+import { excludedFile } from './left-out.ts';
 import { fileFacts, keyOf, titleOf } from './project-snapshot-facts.ts';
 
 test.each([

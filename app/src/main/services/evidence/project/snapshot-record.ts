@@ -1,7 +1,7 @@
 import { basename, sep } from 'node:path';
 import { foldName } from '../../../../control-core/words/names.ts';
 import type { ScanState } from '../../../../control-core/words/scan-states.ts';
-import type { IgnoreRule } from './left-out.ts';
+import type { IgnoreRule } from '../../../core/ignore-rules.ts';
 import { type FileFacts, kindOf } from './project-snapshot-facts.ts';
 
 export type { ScanState };

@@ -2,10 +2,11 @@ import type { Stats } from 'node:fs';
 import { dirname, join, sep } from 'node:path';
 import { codeOf } from '../../../../shared/errors.ts';
 import { type DiskReader, diskReader, type FolderEntry, told } from '../../../core/disk-reader.ts';
+import { ignoreRules } from '../../../core/ignore-rules.ts';
 import { warn } from '../../../core/log.ts';
 import { disk, isSilent } from '../../../core/safe/index.ts';
 import { isCloudPlaceholder } from '../../files/index.ts';
-import { excluded, ignoreRules, isGenerated, isLivePlace } from './left-out.ts';
+import { excluded, isGenerated, isLivePlace } from './left-out.ts';
 import { fileFacts, isCode, isDocument, keyOf } from './project-snapshot-facts.ts';
 import {
   below,
