@@ -134,6 +134,13 @@ test('tests that fail behind a pipe have failed, and so has a build or a script 
       outcome: 'FAILED',
       value: { exitCode: 0, note: expect.stringContaining('The run failed') },
     });
+  // What is left of the output says nothing of it.
+  for (const seen of ['tests', 'nothing']) {
+    const argv = ['-c', `node --test a.test.js | grep "# ${seen}"`];
+    const picked = await run('bash', ...argv);
+    expect(picked).toMatchObject({ outcome: 'FAILED', value: { stderr: expect.stringContaining('code 1') } });
+    expect(appAnswerOutcome(JSON.stringify(picked), { executable: 'bash', argv })).toBe('FAILED');
+  }
   // What the line edited is kept.
   read('greet.txt');
   const edits = 'sed -i s/helo/hello/ greet.txt; node --test a.test.js | tail';

@@ -15,7 +15,7 @@ import {
   type Dispatched,
 } from '../actions/controlled-executor.ts';
 import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
-import { foundNoTests, hidesFailedRun } from '../evidence/turn/hidden-failure.ts';
+import { foundNoTests, hidesFailedRun, saysRunFailed } from '../evidence/turn/hidden-failure.ts';
 import { lineOnlyRuns, lineRunsFirst, onlyLooks, runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { needsTask } from '../task-policy/untasked-run.ts';
@@ -291,7 +291,8 @@ async function runIn(
   const ended = copy.earlier ?? (await lease.dispatch());
   // The output comes last: only the end is looked at, and warnings may be long.
   const told = [commandLine(copy.input), `${ended.value?.stderr}\n${ended.value?.stdout}`] as const;
-  const hidesFailure = ended.outcome === 'SUCCEEDED' && hidesFailedRun(...told);
+  const hidesFailure =
+    ended.outcome === 'SUCCEEDED' && (saysRunFailed(ended.value?.stderr) || hidesFailedRun(...told));
   const note = foundNoTests(...told) ? NO_TESTS : HIDDEN_FAILURE;
   const result = hidesFailure ? extended({ ...ended, outcome: 'FAILED' }, { note }) : ended;
   const answer = await copy.finish(result).catch((error) => thrownAnswer(error, copy.pending));

@@ -61,6 +61,8 @@ export interface SandboxConfig {
 /** One command with every path resolved, as it will run. */
 export interface SandboxJob {
   readonly command: CommandRequest;
+  /** What its shell runs behind the command's line. */
+  readonly behind: string | null;
   /** The command's program under the name by which it was called. */
   readonly program: string;
   /** The search path, and where the person's tools find their things. */

@@ -11,7 +11,7 @@ import {
   withoutAbstractSockets,
 } from '../../engines/cage-linux.ts';
 import type { SandboxJob } from '../sandbox/job-types.ts';
-import { type CommandCage, commandEnv } from './command-cage.ts';
+import { argvOf, type CommandCage, commandEnv } from './command-cage.ts';
 import { openOutputPipes } from './output-pipes.ts';
 import { cageLaunch, projectMounts } from './project-mounts.ts';
 
@@ -24,7 +24,8 @@ const PROCESSES_MAX = 'ulimit -u 4096 2>/dev/null || ulimit -p 4096 2>/dev/null;
 const ENDED_FIRST = '{ echo 1000 >/proc/self/oom_score_adj; } 2>/dev/null; ';
 const NAME_SERVICE = ['/etc/resolv.conf', '/etc/nsswitch.conf'];
 
-function commandCageArgs({ command, program, config, networkOpen, view }: SandboxJob): string[] {
+function commandCageArgs(job: SandboxJob): string[] {
+  const { command, program, config, networkOpen, view } = job;
   const { allowWrite, denyWrite } = config.filesystem;
   const allowRead = config.filesystem.allowRead.filter((path) => path !== view?.project);
   const isIn = (path: string, roots: readonly string[]) => roots.some((root) => isWithin(path, root));
@@ -56,7 +57,7 @@ function commandCageArgs({ command, program, config, networkOpen, view }: Sandbo
     ...(networkOpen ? ['--share-net', ...withoutAbstractSockets()] : ['--']),
     ...whileParentLives(LIFE_FD, PROCESSES_MAX + ENDED_FIRST),
     program,
-    ...command.argv,
+    ...argvOf(job),
   ];
 }
 

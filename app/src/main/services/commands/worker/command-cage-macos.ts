@@ -2,7 +2,7 @@ import { spawn, spawnSync } from 'node:child_process';
 import { killed } from '../../../core/killed.ts';
 import { isWithin } from '../../../core/safe/index.ts';
 import { type SandboxJob, SYSTEM_BIN } from '../sandbox/job-types.ts';
-import { type CommandCage, commandEnv } from './command-cage.ts';
+import { argvOf, type CommandCage, commandEnv } from './command-cage.ts';
 
 // By their real paths: the sandbox doesn't read through the link /etc.
 const CA_FILE = '/private/etc/ssl/cert.pem';
@@ -19,13 +19,13 @@ const quoted = (word: string) => `'${word.replaceAll("'", "'\\''")}'`;
 
 export async function prepareMacosCage(job: SandboxJob, signal: AbortSignal): Promise<CommandCage> {
   const { SandboxManager: runtime } = await import('@anthropic-ai/sandbox-runtime');
-  const { argv, cwd } = job.command;
+  const { cwd } = job.command;
   let wrapped: string[];
   try {
     await runtime.initialize(job.config, job.networkOpen ? async () => true : undefined);
     // The runtime's own temporary folder is closed to the command.
     process.env.CLAUDE_CODE_TMPDIR = job.scratch ?? cwd;
-    const line = [job.program, ...argv].map(quoted).join(' ');
+    const line = [job.program, ...argvOf(job)].map(quoted).join(' ');
     wrapped = (await runtime.wrapWithSandboxArgv(line, '/bin/sh', undefined, signal, cwd)).argv;
   } catch (error) {
     await runtime.reset();

@@ -30,6 +30,10 @@ const GIT_ENV = Object.fromEntries([
   ]),
 ]);
 
+/** The arguments as the program gets them. */
+export const argvOf = ({ command: { argv }, behind }: SandboxJob): readonly string[] =>
+  behind === null ? argv : [...argv.slice(0, -1), `${argv.at(-1)}${behind}`];
+
 /** From nothing. Without a view of its own a test gets its home in the scratch folder, for the package tools' caches. */
 export function commandEnv({ env, run, scratch, command, view }: SandboxJob): Record<string, string> {
   return {

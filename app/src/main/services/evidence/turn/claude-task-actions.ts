@@ -7,7 +7,7 @@ import { hash } from '../../../core/task-values.ts';
 import { soleTextOf } from '../reads/claude-blocks.ts';
 import { callInputOf } from './call-fingerprint.ts';
 import { callFoundNothing } from './empty-search.ts';
-import { hidesPassedTests, runIn } from './hidden-failure.ts';
+import { hidesPassedTests, runIn, saysRunFailed } from './hidden-failure.ts';
 import { lineOfCall, lookSaidNo } from './look-answer.ts';
 import type { StepWord } from './trace-recorder.ts';
 
@@ -38,10 +38,10 @@ export function claudeToolOutcome(block: { readonly is_error?: unknown } | null 
 
 /** A test says whether it passed, whatever becomes of the files that it wrote, unless it tested a change that is gone. */
 function isPassedTest(call: unknown, value: unknown): boolean {
-  const { commandOutcome, isChangeLost, stdout } = recordOf(value);
+  const { commandOutcome, isChangeLost, stdout, stderr } = recordOf(value);
   const line = listOf(recordOf(call).argv).at(-1);
   const hasPassed = commandOutcome === 'SUCCEEDED' && runClassOf(call) === 'TEST';
-  return isChangeLost !== true && (hasPassed || hidesPassedTests(line, stdout));
+  return isChangeLost !== true && !saysRunFailed(stderr) && (hasPassed || hidesPassedTests(line, stdout));
 }
 
 /** Whether a command has done its work, though its code or what became of its files may say otherwise. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hidesFailedRun, hidesPassedTests } from './hidden-failure.ts';
+import { hidesFailedRun, hidesPassedTests, toldBehind } from './hidden-failure.ts';
 
 test.each([
   ['npm test 2>&1 | tail -n 30', '# tests 748\n# pass  742\n# fail  6\n', true],
@@ -24,6 +24,7 @@ test.each([
   ['npm run build | tail', '✓ Compiled successfully in 24.5s\n\nFailed to type check.\n', true],
   ['npm test || true', '\n Exception during run: /p/cart.js:1\nSyntaxError: Unexpected token\n', true],
   ['make test; echo done', 'cc: error\nmake: *** [Makefile:3: test] Error 1\ndone\n', true],
+  ['pnpm test | grep -E "FAIL|Tests"', ' FAIL  src/a.test.ts\n Tests  54 passed (54)\n', true],
   ['cargo test | tail', 'error: could not open a.csv\ntest result: ok. 2 passed; 0 failed\n', false],
   ['npm test | tail', 'ok 1 says "# fail 3" after 1 failed in 2s\n# pass 1\n# fail 0\n', false],
   ['pytest -q | tail', '28 passed, 1 xfailed in 0.2s\n', false],
@@ -241,3 +242,23 @@ test.each([
 ])('%s that failed and prints %j hides a success: %s', (line, output, hides) =>
   expect(hidesPassedTests(line, output)).toBe(hides),
 );
+
+test('bash tells the code of tests and builds only where a pipe behind them ends the line', () => {
+  const piped = [
+    'pnpm test 2>&1 | grep "Tests"',
+    'cd web && CI=1 npx vitest run | grep -E "a|b && c" | head -3;',
+    'npm run build; npm test | tail # all; of them',
+    'go build ./... 2>&1 | grep -v warning',
+  ];
+  expect(piped.filter((line) => !toldBehind(line))).toEqual([]);
+  const others = [
+    'npm test',
+    'npm test | tail; ls',
+    'npm test | tail || true',
+    'npm test | tee a.log &',
+    'if npm test | grep -q ok; then ls; fi',
+    'npx tsc --noEmit | grep src/a.ts',
+    'cat a.log | grep Tests',
+  ];
+  expect(others.filter(toldBehind)).toEqual([]);
+});

@@ -2,6 +2,7 @@
 import { stripVTControlCharacters } from 'node:util';
 import { claimPatterns } from '../../../../control-adapters/claims/claim-patterns.ts';
 import { programCallsOf } from '../../../../control-core/commands/program-walk.ts';
+import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import {
   type RunSignals,
   readStepRunSignals,
@@ -23,6 +24,7 @@ const FAILED_SUMMARIES = [
   /^FAILED \((?:failures|errors)=/m, // unittest
   /^test result: FAILED|^error: (?:could not compile|test failed|no test target)/m, // Cargo
   /^FAIL(?:\t|$)/m, // Go
+  /^ *FAIL +[\w@./-]+\.\w+(?: |$)/m, // Jest, Vitest: a file that can't be loaded has no test that fails.
   /^\d+ examples?, [1-9]\d* failures?/m, // RSpec
   /^npm (?:ERR!|error) (?:Test failed|Lifecycle script)/m,
   /^(?:\[INFO\] )?BUILD FAIL(?:URE$|ED in )/m, // Maven, Gradle
@@ -169,6 +171,29 @@ function saysTestsPassed(output: unknown): boolean {
   const hasPassed = [passedSummary, ...PASSED_SUMMARIES].some((summary) => summary.test(end));
   return hasPassed && !failedSummary.test(end) && !namesFailure(end);
 }
+
+const RUN_ENDED = 'The tests or the build itself ended with exit code';
+
+/**
+ * What bash runs behind a line that ends in `npm test | grep Tests`: there the code is that of `grep`, and the output may
+ * say nothing of what failed. 141 is that of a run which `head` has cut short.
+ */
+export function toldBehind(line: string): string | undefined {
+  const bare = withoutQuoted(line).replace(/[;\s]+$/, '');
+  const from = Math.max(
+    ...[...bare.matchAll(/[;\n]|&&|\|\|/g)].map(({ 0: mark, index }) => index + mark.length),
+    0,
+  );
+  const pipe = bare.indexOf('|', from);
+  const run = line.slice(from, pipe);
+  const { runClass = 'NONE' } = signalsOf(run) ?? {};
+  const isTold = pipe >= 0 && !/[&\\]$/.test(bare) && ['TEST', 'BUILD'].includes(runClass) && !isCheck(run);
+  if (!isTold) return undefined;
+  return `\nset -- $? "\${PIPESTATUS[0]}"; case $2 in 0 | 141) ;; *) echo "${RUN_ENDED} $2." >&2 ;; esac; exit $1`;
+}
+
+/** Whether a command of the workspace has said so. */
+export const saysRunFailed = (stderr: unknown): boolean => textOf(stderr).includes(RUN_ENDED);
 
 /** A check of the whole project, such as of its types or its style. Most say nothing when all is well. */
 export const isCheck = (run: string): boolean => LOOKS.test(run);
