@@ -19,8 +19,8 @@ import type { CodexTurn } from '../turn/codex-turn.ts';
 import type { CardInfo } from './codex-door.ts';
 
 const OPENS_CLOSED = 'This line was not run, because it opens a closed file. Leave that out to run the rest.';
-const OPENS_BY_COMMAND =
-  'Your own shell shows it blank. Where you need it, run the line with varnolt_command: there the user is asked.';
+const SHOWN_BLANK =
+  'Your own shell shows these blank: {files}. Where you need them, run the line with varnolt_command: there the user is asked.';
 const DETAIL_CHARS = 500;
 const SHOWN_FILES = 3;
 /** The kinds of change that take no file away. */
@@ -144,20 +144,20 @@ export function approvalAlwaysAsk(
   return alwaysAsk('tool', { outsideTool: true, paths: toolPathOperands(info.input), readOnly }, deps);
 }
 
-/** Without it the agent would take the files that its cage hides for missing. */
-export const closedFilesWord = (files: string): string =>
-  texts.words.closedFiles.replace('{files}', () => files);
+/** Without it the agent would take the files that its cage hides for missing or empty. */
+export function closedFilesWord(files: string): string {
+  const tracked = new Set(trackedSecrets(enabledRoots()).map(baseName));
+  const word = files.split(', ').some((name) => tracked.has(name)) ? SHOWN_BLANK : texts.words.closedFiles;
+  return word.replace('{files}', () => files);
+}
 
 /** For a read that opens only what the cage hides: no yes of the person would help it. */
 export function wordForVainRead({ detail, cwd }: CardInfo): string | undefined {
   const opened = openedText(detail);
   if (opensPackedSecret(opened)) return;
   const found = secretsNamed(wordsOf(opened), [textOf(cwd), ...commandPlaces(detail, cwd)]);
-  const roots = enabledRoots();
-  const hidden = closedToShells(roots);
+  const hidden = closedToShells(enabledRoots());
   if (found.length === 0 || !found.every((path) => hidden.includes(path))) return;
-  const tracked = trackedSecrets(roots);
-  if (found.some((path) => tracked.includes(path))) return `${OPENS_CLOSED} ${OPENS_BY_COMMAND}`;
   return `${OPENS_CLOSED} ${closedFilesWord([...new Set(found.map(baseName))].join(', '))}`;
 }
 

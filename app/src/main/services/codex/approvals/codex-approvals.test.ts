@@ -194,17 +194,18 @@ test.each<[string, Scene, string, number, RegExp]>([
   expect(seen.cards).toHaveLength(cards);
 });
 
-test('a read of a secret that git tracks is sent to the command, where the person is asked', async () => {
+test.each([
+  ['cat .env', 'decline'],
+  ['[ -f .env ]', 'accept'],
+])('for a secret that git tracks the agent is sent to the command: %s', async (command, decision) => {
   writeFileSync(join(project, '.env'), 'KEY=1');
   for (const args of [
     ['init', '-q'],
     ['add', '.env'],
   ])
     execFileSync('git', args, { cwd: project });
-  const seen = await played({ command: 'cat .env', check: { readOnly: true } });
-  expect(seen).toMatchObject({
-    decision: 'decline',
-    cards: [],
+  expect(await played({ command, check: { readOnly: true } })).toMatchObject({
+    ...{ decision, cards: [] },
     told: expect.stringMatching(/varnolt_command/),
   });
 });

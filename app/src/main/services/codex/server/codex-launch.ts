@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
 import { disk } from '../../../core/safe/index.ts';
 import { secretTemp } from '../../../core/secret-temp.ts';
+import { blanksFor } from '../../engines/blank-secrets.ts';
 import { orderSockets } from '../../engines/cage-linux.ts';
 import { buildCodexMcpToml } from '../../engines/codex-config-toml.ts';
 import { codexSkillsFp } from '../../engines/customizations.ts';
@@ -35,9 +36,10 @@ export function launchCodexServer(readAnywhere: boolean): ChildProcess {
 
 /** A cover falls off a file that is replaced, as an editor does when it saves. */
 const closedFiles = () =>
-  [projectSecrets(enabledRoots()), trackedSecrets(enabledRoots()), [...closedFolders(), secretTemp()]].map(
-    (paths) => paths.map((path) => [path, orElse(() => disk().stat(path)?.birthtimeMs ?? 0, 0)]),
-  );
+  [...projectSecrets(enabledRoots()), ...closedFolders(), secretTemp()].map((path) => [
+    path,
+    orElse(() => disk().stat(path)?.birthtimeMs ?? 0, 0),
+  ]);
 
 /** What a server reads only when it starts, and what its cage is built from. */
 export const serverSettings = (): string =>
@@ -46,6 +48,7 @@ export const serverSettings = (): string =>
     codexSkillsFp(),
     enabledRoots(),
     closedFiles(),
+    blanksFor(trackedSecrets(enabledRoots())),
     orderSockets(),
   ]);
 
