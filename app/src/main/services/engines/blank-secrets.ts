@@ -14,10 +14,11 @@ export interface Blank {
 /** As long and as old as the secrets: so git sees no change, and looks no further. */
 export const blanksFor = (secrets: readonly string[]): Blank[] =>
   secrets.map((at) => {
-    const { size = 0, mtimeMs = 0 } = disk().stat(at) ?? {};
-    const from = join(secretTemp(), `blank-${size}-${mtimeMs}`);
+    // From some disks every file comes as a program.
+    const { size = 0, mtimeMs = 0, mode = 0o644 } = disk().stat(at) ?? {};
+    const from = join(secretTemp(), `blank-${size}-${mtimeMs}-${mode}`);
     if (!existsSync(from)) {
-      writeFileSync(from, '\n'.repeat(size));
+      writeFileSync(from, '\n'.repeat(size), { mode: mode | 0o444 });
       utimesSync(from, mtimeMs / 1000, mtimeMs / 1000);
     }
     return { from, at };

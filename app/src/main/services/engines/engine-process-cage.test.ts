@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import {
+  chmodSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -172,26 +173,23 @@ test('nor does a search or the history print a secret that git tracks, and git s
   expect(output.trim().split('\n')).toEqual(['./.env.example', '-SECRET 1', '+SECRET 22', '+SECRET 1']);
 });
 
-test('git sees no change in a secret of a submodule either, nor in one that only the person can encrypt', async () => {
+test('git sees no change in a secret of a repository inside either, nor in one that it keeps encrypted', async () => {
   const git = (...args: string[]) =>
     spawnSync('git', ['-c', 'user.name=Ann', '-c', 'user.email=ann@localhost', ...args], { cwd: project });
-  const lib = join(project, 'lib');
-  git('init', '-q');
-  git('init', '-q', lib);
   put(join(project, '.gitattributes'), '*.key filter=lock');
-  for (const path of [join(project, 'site.key'), join(lib, '.env')]) {
+  for (const path of ['lib/.env', 'site.key'].map((name) => join(project, name))) {
     put(path);
+    chmodSync(path, 0o755);
     utimesSync(path, 1, 1);
   }
-  for (const folder of [lib, project]) {
+  for (const folder of ['lib', '.']) {
+    git('init', '-q', folder);
     git('-C', folder, 'add', '-A');
     git('-C', folder, 'commit', '-qm', 'x');
   }
-  put(join(project, '.gitmodules'), '[submodule "lib"]\npath = lib\nurl = ./lib');
-  git('submodule', 'init');
   git('config', 'filter.lock.required', 'true');
   git('config', 'filter.lock.clean', 'false');
-  expect(await shell(`cd '${project}' && grep -r SECRET . ; git status --short`)).toBe('?? .gitmodules');
+  expect(await shell(`cd '${project}' && grep -r SECRET . ; git status --short; echo end`)).toBe('end');
 });
 
 test('no command changes the gate and the settings that the program was started with', async () => {

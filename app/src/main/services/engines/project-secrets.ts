@@ -1,6 +1,6 @@
 // The files of secrets that an engine's cage closes inside the projects. The door sees only the names that a line
 // spells out: `grep -r TOKEN .` names none.
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, relative, resolve } from 'node:path';
 import { orElse } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import {
@@ -17,13 +17,10 @@ import { closedNames, enabledRoots, isRepository } from '../files/index.ts';
 const FILES_MAX = 1000;
 const GIT_TIMEOUT_MS = 2000;
 
-const LIST_TRACKED = [
-  ...['-c', 'core.fsmonitor=false', '--literal-pathspecs'],
-  ...['ls-files', '-z', '--recurse-submodules', '--'],
-];
+const LIST_TRACKED = ['-c', 'core.fsmonitor=false', '--literal-pathspecs', 'ls-files', '-z', '--'];
 
-const ANSWERS_MAX = 32;
-/** By the project and the names that were asked about. */
+const ANSWERS_MAX = 100;
+/** By the repository's folder and the names that were asked about. */
 const answers = new Map<string, { readonly state: string; readonly untracked: readonly string[] }>();
 
 /** The repository that holds a project, if any does. */
@@ -35,21 +32,36 @@ function repositoryOf(folder: string): string | undefined {
 
 /** Changes with every file that git begins or ceases to track; nothing where that can't be told. */
 function indexState(repository: string): string {
-  const index = orElse(() => disk().stat(join(repository, 'index')), undefined);
+  // A linked work tree and a submodule have a file there, which names the folder.
+  const named = /^gitdir: (.+)$/m.exec(orElse(() => disk().bytes(repository).toString(), ''))?.[1];
+  const folder = named ? resolve(dirname(repository), named) : repository;
+  const index = orElse(() => disk().stat(join(folder, 'index')), undefined);
   return index ? `${index.ino}:${index.size}:${index.ctimeMs}` : '';
 }
 
 /** Git would show a tracked file all the same, and would take a closed one for a change. */
 export function untracked(root: string, names: readonly string[]): readonly string[] {
-  const repository = names.length > 0 && repositoryOf(root);
+  const inner = closedNames(root).filter(isRepository).map(dirname);
+  // The innermost first: each repository knows only its own files.
+  inner.sort((one, other) => other.length - one.length);
+  const owners = names.map((name) => inner.find((folder) => name.startsWith(`${folder}/`)) ?? '');
+  return [...new Set(owners)].flatMap((folder) => {
+    const own = names.filter((_name, at) => owners[at] === folder);
+    const inside = own.map((name) => relative(folder, name));
+    return untrackedIn(join(root, folder), inside).map((name) => join(folder, name));
+  });
+}
+
+function untrackedIn(folder: string, names: readonly string[]): readonly string[] {
+  const repository = repositoryOf(folder);
   if (!repository) return names;
   const state = indexState(repository);
-  const asked = [root, ...names].join('\0');
+  const asked = [folder, ...names].join('\0');
   const known = answers.get(asked);
   if (state && known?.state === state) return known.untracked;
   const output = orElse(
     () =>
-      disk().git(root, [...LIST_TRACKED, ...names], {
+      disk().git(folder, [...LIST_TRACKED, ...names], {
         env: { ...buildEnv(), GIT_NO_LAZY_FETCH: '1' },
         encoding: 'utf8',
         timeout: GIT_TIMEOUT_MS,
