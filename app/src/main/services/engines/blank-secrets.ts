@@ -2,7 +2,7 @@
 // Git must not take that for a change, nor print such a file from its history.
 import { existsSync, utimesSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { disk, secretProjectDenyGlobs } from '../../core/safe/index.ts';
+import { disk, resolveSafe, secretProjectDenyGlobs } from '../../core/safe/index.ts';
 import { secretTemp } from '../../core/secret-temp.ts';
 
 /** Where such a file lies, and the secret that it covers. */
@@ -21,7 +21,8 @@ export const blanksFor = (secrets: readonly string[]): Blank[] =>
       writeFileSync(from, '\n'.repeat(size), { mode: mode | 0o444 });
       utimesSync(from, mtimeMs / 1000, mtimeMs / 1000);
     }
-    return { from, at };
+    // The cage mounts nothing over a path that leads through a link.
+    return { from, at: resolveSafe(at) };
   });
 
 /** These mostly hold no secret, and a change in them may matter. */

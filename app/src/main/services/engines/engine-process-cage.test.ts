@@ -189,6 +189,9 @@ test('git sees no change in a secret of a repository inside either, nor in one t
   }
   git('config', 'filter.lock.required', 'true');
   git('config', 'filter.lock.clean', 'false');
+  const link = join(home, 'work');
+  symlinkSync(project, link);
+  configurePlaces({ getEnabledRoots: () => [link] });
   expect(await shell(`cd '${project}' && grep -r SECRET . ; git status --short; echo end`)).toBe('end');
 });
 
