@@ -28,7 +28,7 @@ import type { FileConsentRequest } from './file-access.ts';
 import { type FileTurn, mayWrite } from './file-turn.ts';
 import { namesOfUnlistedFolder, seeFolder } from './folder-names.ts';
 import { isOwnTable } from './own-output.ts';
-import { asSeen, isRealigned, isRecounted, isRedrawn, isSweep } from './sweep.ts';
+import { asSeen, isRealigned, isRecounted, isRedrawn, isReflowed, isSweep } from './sweep.ts';
 
 export const KIND_OF = { edit: 'EDIT', create: 'CREATE', directory: 'CREATE_DIRECTORY' } as const;
 export const OPERATION_OF = {
@@ -208,6 +208,7 @@ export function followFileChange(
       (isSweep(staging.impactChanges) ||
         isRedrawn(path, proposal.oldText, newText) ||
         isRealigned(path, proposal.oldText, newText) ||
+        isReflowed(path, proposal.oldText, newText) ||
         isRecounted(path, proposal.oldText, newText) ||
         isOwnTable(turn.instanceId, path, proposal.oldText, context.hash) ||
         proposal.made);

@@ -35,6 +35,34 @@ const inOneColumn = (go: string): string =>
 export const isRealigned = (path: string, before: string, after: string): boolean =>
   path.endsWith('.go') && inOneColumn(before) === inOneColumn(after);
 
+/** Languages in which blanks and line breaks only part words and signs. In Rust a single quote may open a lifetime. */
+const FREE_FORM = /\.(?:(rs)|[cm]?[jt]sx?|java|cs|s?css)$/i;
+const LETTER = String.raw`'(?:\\[^'\n]+|[^'\\\n])'`;
+const TEXT = String.raw`'(?:\\.|[^'\\\n])*'`;
+/** What stays as it is, a last comma before a bracket on its own line, and a gap. */
+const PIECES = [LETTER, TEXT].map(
+  (quoted) =>
+    new RegExp(
+      String.raw`//[^\n]*|/\*[\s\S]*?\*/|\`[^\`]*\`|"(?:\\[\s\S]|[^"\\])*"|${quoted}|,(?=\s*\n\s*[)\]}])|\s+`,
+      'g',
+    ),
+);
+const PARTED = /^(?:[\w$]{2}|[&|<>=+*/-]{2})$/;
+
+/** A formatter only broke the lines anew, as after a name in them got longer. */
+export function isReflowed(path: string, before: string, after: string): boolean {
+  const [isFree, isRust] = FREE_FORM.exec(path) ?? [];
+  const pieces = PIECES[isRust ? 0 : 1];
+  if (!isFree || !pieces) return false;
+  const [old, now] = [before, after].map((code) =>
+    code.replace(pieces, (found, at: number) => {
+      if (/^[^\s,]/.test(found)) return found;
+      return PARTED.test(code.charAt(at - 1) + code.charAt(at + found.length)) ? ' ' : '';
+    }),
+  );
+  return old === now;
+}
+
 /** Nobody reads a table of thousands of rows to raise its prices: its first lines tell how. */
 const TABLE_READ = 100_000;
 const rowsOf = (table: string) => table.split('\n').length;

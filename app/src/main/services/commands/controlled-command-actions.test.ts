@@ -1007,6 +1007,24 @@ test("Go's formatter may move the columns of a file that its agent has not read,
   expect(text('a.go')).toBe(go.replace('B int', 'B     int'));
 });
 
+test('a formatter may break the lines of code anew that its agent has not read, and change nothing else', async () => {
+  const rust = "fn a<'a>(x: &'a str) { open(x, 'y', \"a  b\")?; // c\n}\n";
+  const { run, text } = openCommands('auto', { 'a.rs': rust, 'a.ts': "f('a  b', 1);\nreturn x;\n" });
+  const broken = String.raw`s/open(x, 'y', "a  b")/open(\n    x,\n    'y',\n    "a  b",\n  )/`;
+  expect(await run('sed', '-i', broken, 'a.rs')).toMatchObject({ value: { appliedFiles: 1 } });
+  expect(text('a.rs')).toContain('    "a  b",\n');
+  expect(await run('sed', '-i', "s/f('a  b', 1)/f(\\n  'a  b',\\n  1,\\n)/", 'a.ts')).toMatchObject({
+    ok: true,
+  });
+  for (const [change, name] of [
+    ['s/a  b/a b/', 'a.rs'],
+    ["s/'y',/'z',/", 'a.rs'],
+    ['s/return x/returnx/', 'a.ts'],
+    ['s/a  b/a b/', 'a.ts'],
+  ] as const)
+    expect(await run('sed', '-i', change, name), change).toMatchObject({ ok: false });
+});
+
 test('a failed command runs again once the person has installed what it lacked, and not before', async () => {
   const first = untaskedHistory();
   const counts = { priorAttempts: 1, priorFailures: 1, stepsInTurn: 1, failuresInTurn: 1 };
