@@ -40,12 +40,15 @@ export function isSurelySecret(path: string): boolean {
   return has(SECRET_FILE.sshKeys, name) || has(SECRET_FILE.exactNames, name);
 }
 
-/** The public certificates that libraries bring along: without them a program reaches no address. */
-export function holdsOnlyCertificates(path: string): boolean {
+const PUBLIC = /BEGIN (?:CERTIFICATE|(?:RSA )?PUBLIC KEY)-----/g;
+
+/** The certificates that libraries bring along, without which a program reaches no address, and public keys. */
+export function isPublicPem(path: string): boolean {
   if (!path.endsWith('.pem')) return false;
   try {
     const text = readPlainFile(path).toString();
-    return text.includes('BEGIN CERTIFICATE-----') && !/BEGIN (?!CERTIFICATE-----)/.test(text);
+    const rest = text.replaceAll(PUBLIC, '');
+    return rest !== text && !rest.includes('BEGIN ');
   } catch {
     return false;
   }
@@ -68,7 +71,7 @@ const SECRET_MAX_BYTES = 2 ** 20;
 /** Whether a file with such a name is more than its name says. What can't be read counts as one. */
 export function holdsSecret(path: string): boolean {
   const sign = SECRET_TEXT[basename(path)] ?? SECRET_TEXT[extname(path)];
-  if (!sign) return !holdsOnlyCertificates(path);
+  if (!sign) return !isPublicPem(path);
   try {
     return lstatSync(path).size <= SECRET_MAX_BYTES && sign.test(readPlainFile(path).toString('latin1'));
   } catch {

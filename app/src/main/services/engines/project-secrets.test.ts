@@ -10,6 +10,7 @@ test('a card names the secrets of a command that no yes opens, and none that git
     'demo.pem': '',
     'a.js': '',
     'vendor/cacert.pem': '-----BEGIN CERTIFICATE-----\nMIIB\n-----END CERTIFICATE-----\n',
+    'keys/public.pem': '-----BEGIN PUBLIC KEY-----\nMIIB\n-----END PUBLIC KEY-----\n',
   });
   const git = (...args: string[]) => execFileSync('git', args, { cwd: root });
   git('init', '-q');
@@ -18,5 +19,5 @@ test('a card names the secrets of a command that no yes opens, and none that git
     '.env',
     'site.pem',
   ]);
-  expect(secretsIn('cat demo.pem vendor/cacert.pem; grep -rn credentials a.js')).toBe('');
+  expect(secretsIn('cat demo.pem vendor/cacert.pem keys/public.pem; grep -rn credentials a.js')).toBe('');
 });
