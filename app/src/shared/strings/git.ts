@@ -72,8 +72,8 @@ export const gitStrings: Strings = {
     hy: '«{file}»-ում դեռ կան միաձուլման հակասության նշաններ։ Ուղղեք ֆայլը և կրկին փորձեք․ ոչինչ չի փոխվել։',
   },
   'main.git.twoVersions': {
-    ru: 'Файл «{file}» изменён с обеих сторон, а в версии останется один. Чтобы оставить тот, что лежит в папке, выполните в терминале {keep}. Чтобы взять другой: {take}. Затем повторите: пока ничего не изменено.',
-    en: 'Both sides have changed “{file}”, and a version holds only one of them. To keep the one in the folder, run {keep} in the terminal. To take the other one, run {take}. Then try again: nothing was changed.',
+    ru: 'Файл «{file}» изменён с обеих сторон, а в версии останется один. Чтобы оставить тот, что лежал в папке, выполните в терминале {keep}. Чтобы взять другой: {take}. Затем повторите: пока ничего не изменено.',
+    en: 'Both sides have changed “{file}”, and a version holds only one of them. To keep the one that was in the folder, run {keep} in the terminal. To take the other one, run {take}. Then try again: nothing was changed.',
     hy: '«{file}»-ը փոխվել է երկու կողմից, իսկ տարբերակում կմնա միայն մեկը։ Պանակում եղածը պահելու համար տերմինալում կատարեք {keep}։ Մյուսը վերցնելու համար՝ {take}։ Հետո կրկին փորձեք․ ոչինչ չի փոխվել։',
   },
   'main.git.addFail': {

@@ -33,24 +33,25 @@ export async function refuseForConflicts(project: string): Promise<Refusal | und
   const unmerged = await listUnmerged(root);
   if (unmerged.code !== 0) return failed(unmerged, 'main.git.statusErr');
   const sides = sidesIn(unmerged.stdout);
-  for (const file of sides.keys()) {
+  const unmarked = await withoutMarks(root, sides);
+  for (const [file, { 2: own, 3: other }] of sides) {
     // One side may have deleted the file or made it a link or a submodule: those hold no markers.
     const text = orElse(() => readPlainFile(join(root, file)).toString('latin1'), '');
-    if (MARKER.test(text)) return refuse('main.git.unsolvedConflict', { file });
-  }
-  for (const file of await withoutMarks(root, sides)) {
-    const { 2: own, 3: other } = sides.get(file) ?? {};
-    const now = other && (await runGit(['hash-object', '--', file], root)).stdout.trim();
-    // As git left it: nobody has chosen yet.
-    if (own && now === own) {
-      const [keep, take] = [['add'], ['checkout', '--theirs']].map((words) =>
-        gitLine(root, ...words, '--', file),
-      ) as [string, string];
-      return refuse('main.git.twoVersions', { file, keep, take });
+    const hasMarks = MARKER.test(text);
+    if (!unmarked.includes(file)) {
+      if (hasMarks) return refuse('main.git.unsolvedConflict', { file });
+    } else if (own && other && (hasMarks || (await hashOf(file, root)) === own)) {
+      // As git left it: nobody has chosen yet.
+      const line = (...words: string[]) => gitLine(root, ...words, '--', file);
+      const keep = `${line('checkout', '--ours')} && ${line('add')}`;
+      return refuse('main.git.twoVersions', { file, keep, take: line('checkout', '--theirs') });
     }
   }
   return undefined;
 }
+
+const hashOf = async (file: string, root: string): Promise<string> =>
+  (await runGit(['hash-object', '--', file], root)).stdout.trim();
 
 /** Such as a photo, or a file that one side deleted: whoever stages them with all others takes one side unseen. */
 export const conflictsWithoutMarks = async (root: string): Promise<string[]> =>
@@ -59,13 +60,14 @@ export const conflictsWithoutMarks = async (root: string): Promise<string[]> =>
 async function withoutMarks(root: string, sides: Sides): Promise<string[]> {
   const names = [...sides.keys()];
   if (names.length === 0) return names;
-  // By a line like "*.svg binary" git marks no text either. It answers with the name, "merge" and the value of each.
+  // By a line like "*.svg binary" git marks no text either, and with "merge=lfs" it marks what stands for a photo.
+  // It answers with the name, "merge" and the value of each.
   const attributes = (await runGit(['check-attr', '-z', 'merge', '--', ...names], root)).stdout.split('\0');
   const isBinary = (name: string) => orElse(() => readPlainFile(join(root, name)).includes(0), true);
   return names.filter(
     (name, at) =>
       !(sides.get(name)?.[2] && sides.get(name)?.[3]) ||
-      ['unset', 'binary'].includes(attributes[3 * at + 2] ?? '') ||
+      ['unset', 'binary', 'lfs'].includes(attributes[3 * at + 2] ?? '') ||
       isBinary(name),
   );
 }

@@ -718,24 +718,41 @@ test('a merge is recorded only when its files are mended', async () => {
   expect(git('log', '-1', '--format=%s %P').split(' ')).toEqual(['merged', head, git('rev-parse', 'side')]);
 });
 
-test('a merge is recorded only when somebody has chosen between two photos', async () => {
-  const { root, git, read, save } = repository({ 'a b.jpg': '\0', 'gone.md': '' });
-  git('checkout', '-qb', 'side');
-  git('rm', '-q', 'gone.md');
-  const side = save('side', { 'a b.jpg': '\0theirs' });
-  git('checkout', '-q', 'main');
-  const head = save('main', { 'a b.jpg': '\0ours', 'gone.md': 'more' });
-  expect(() => git('merge', 'side')).toThrow();
-  const page = gitWindow([root]);
-  const keep = gitLine(root, 'add', '--', 'a b.jpg');
-  const take = gitLine(root, 'checkout', '--theirs', '--', 'a b.jpg');
-  expect(await page.gitCommit('')).toEqual(refuse('main.git.twoVersions', { file: 'a b.jpg', keep, take }));
-  execSync(take, { stdio: 'pipe' });
-  expect(await page.gitCommit('')).toEqual({ ok: true, committed: true });
-  expect([read('a b.jpg'), read('gone.md'), git('log', '-1', '--format=%P')]).toEqual([
-    ...['\0theirs', 'more', `${head} ${side}`],
-  ]);
-});
+test.each([
+  ['themselves', ''],
+  ['as notes that stand for them', '*.jpg merge=lfs'],
+])(
+  'a merge is recorded only when somebody has chosen between two photos, kept in git %s',
+  async (_how, rule) => {
+    const photo = (text: string) => (rule ? text : `\0${text}`);
+    const { root, git, read, save } = repository({
+      ...{ '.gitattributes': rule, 'a b.jpg': photo(''), 'b.jpg': photo(''), 'gone.md': '' },
+    });
+    git('checkout', '-qb', 'side');
+    git('rm', '-q', 'gone.md');
+    const side = save('side', { 'a b.jpg': photo('theirs'), 'b.jpg': photo('theirs') });
+    git('checkout', '-q', 'main');
+    const head = save('main', { 'a b.jpg': photo('ours'), 'b.jpg': photo('ours'), 'gone.md': 'more' });
+    expect(() => git('merge', 'side')).toThrow();
+    const page = gitWindow([root]);
+    for (const [file, choice] of [
+      ['a b.jpg', 'take'],
+      ['b.jpg', 'keep'],
+    ] as const) {
+      const line = (...words: string[]) => gitLine(root, ...words, '--', file);
+      const lines = {
+        keep: `${line('checkout', '--ours')} && ${line('add')}`,
+        take: line('checkout', '--theirs'),
+      };
+      expect(await page.gitCommit('')).toEqual(refuse('main.git.twoVersions', { file, ...lines }));
+      execSync(lines[choice], { stdio: 'pipe' });
+    }
+    expect(await page.gitCommit('')).toEqual({ ok: true, committed: true });
+    expect([read('a b.jpg'), read('b.jpg'), read('gone.md'), git('log', '-1', '--format=%P')]).toEqual([
+      ...[photo('theirs'), photo('ours'), 'more', `${head} ${side}`],
+    ]);
+  },
+);
 
 test.each([
   ['in the old version', 'keys.txt', 'keys.txt', 'keys.txt'],
