@@ -19,10 +19,10 @@ const YES = { option: 0 };
 /** Git's own folder is open to a command as it is, so this one ends when the test says so. */
 const RENAME = 'sed -i s/Old/New/ index.html && until [ -e .git/go ]; do sleep 0.05; done; date +%N';
 
-function openCommands(mode: PermMode, message?: string) {
+function openCommands(mode: PermMode, message?: string, commandNetwork = false) {
   const chat = openChat(mode);
   execFileSync('git', ['init', '-q', chat.root]);
-  const turn = chat.startTurn(message, { commandTools: true });
+  const turn = chat.startTurn(message, { commandTools: true, commandNetwork });
   turn.readMap.noteReadOutput(chat.at('index.html'), PAGE);
   const run = (line: string) =>
     turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
@@ -104,6 +104,16 @@ test.each([
     expect(await run('python3 -c "print(x)"')).toMatchObject({ ok: false, value: { onlyAsked: true } });
   },
 );
+
+test('a question whose answer lies on the network leads to one card, and an order to a plan', async () => {
+  const line = 'curl -sI https://packages.invalid; echo 3 are old';
+  const asking = openCommands('ask', 'Which of our dependencies are outdated?', true);
+  asking.person.reactions.push(YES);
+  expect(await asking.run(line)).toMatchObject({ ok: true, value: { stdout: '3 are old\n' } });
+  expect(asking.person.cards).toHaveLength(1);
+  const ordered = openCommands('ask', 'Update our dependencies.', true);
+  expect(await ordered.run(line)).toMatchObject({ code: 'TASK_CONFIRMATION_REQUIRED' });
+});
 
 test('of the commands that were called together and keep nothing one asks, after a no the next, and a yes lets all others run', async () => {
   const { run, person } = openCommands('edits', 'Why is there no new title?');

@@ -171,7 +171,8 @@ export async function executeCommand(
     },
     // After the person's no to a change of their confirmed plan not even a test runs.
     untasked: core.intentState().approval === 'REVOKED' ? null : createUntaskedRecorder(core.source),
-    onlyAsked: onlyAsked(),
+    // Without a plan the message alone tells.
+    onlyAsked: onlyAsked() || (!plan() && onlyAsks(core.source)),
     keepsNothing: onlyAsked() || !plan()?.scope.operations.includes('command'),
   })
     .execute(input)
