@@ -144,7 +144,7 @@ export function madeGoodBy(
   const works = worksOf(command).filter(({ run }) => !(isOtherPython && PYTHON.test(run)));
   const isHeld = call.word === 'HELD_BY_DOOR';
   // A look, or a try on the way to an answer, was to do no work that the person could miss.
-  const isTry = call.word === 'FAILED' && (onlyAsked === true || onlyLooks(command.line));
+  const isTry = onlyAsked === true || (call.word === 'FAILED' && onlyLooks(command.line));
   // Called in a wrong form it named none either.
   if (!command.line || isTry || (isOtherPython && works.length === 0)) return { madeGood: [toolId] };
   const begun = isHeld ? [] : works;

@@ -6,6 +6,7 @@ import { recordOf, textOf } from '../../../../shared/values.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import type { ActionRecorder, TaskPlan } from '../contract/task-contract.ts';
 import { confirmedTurn, openChat, PAGE, statusLine } from '../testing/turn.ts';
+import { onlyAsks } from './task-autonomy.ts';
 
 const YES = { option: 0 };
 
@@ -288,4 +289,24 @@ test('an agent that made no further call hears with the next message what was ta
   for (const _ of [1, 2]) expect(next()).toMatch(told);
   startTurn('Go on').tools.close();
   expect(next()).toBe('Go on');
+});
+
+test('a question about what would happen orders nothing, whatever stands beside it to say so', () => {
+  const questions = [
+    'What would break if cents became a bigint? Just curious',
+    'Would our tests notice if somebody typed a wrong VAT for Ireland?',
+    "Will it still work without the file? Don't change anything yet.",
+    'Что сломается, если пропадёт кеш? Просто интересно.',
+  ];
+  const orders = [
+    'Would you make it green?',
+    'Could it be bigger?',
+    'Would it look better in green?',
+    'Why is it grey? It was to be green.',
+    'Is it green? Not only the frame',
+  ];
+  expect([questions, orders].map((texts) => texts.filter((text) => onlyAsks({ text })))).toEqual([
+    questions,
+    [],
+  ]);
 });

@@ -101,7 +101,9 @@ test.each([
     expect([person.cards.length, existsSync(at('new.txt'))]).toEqual([cards, false]);
     if (cards) expect(person.cards[0]?.reviewText).toContain(t('main.control.untaskedTestCard'));
     // The report on the turn names no failed try.
-    expect(await run('python3 -c "print(x)"')).toMatchObject({ ok: false, value: { onlyAsked: true } });
+    for (const line of ['python3 -c "print(x)"', 'sed -i s/Old/New/ index.html; node --test'])
+      expect(await run(line)).toMatchObject({ ok: false, value: { onlyAsked: true } });
+    expect(page()).toBe(PAGE);
   },
 );
 

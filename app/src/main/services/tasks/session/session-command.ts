@@ -195,8 +195,9 @@ export async function executeCommand(
   for (const name of isRun ? [] : listOf(recordOf(result.value).droppedFiles).map(textOf))
     if (!name.endsWith('/') && line.includes(basename(name)))
       files.tried.note('changed', join(workingCopy.root, name));
-  // The tests themselves may be what was asked about.
-  const isTry = result.outcome === 'FAILED' && !isRun && onlyAsked();
+  // The tests themselves may be what was asked about. With a change of their own they were a try, too.
+  const hasFailed = result.outcome === 'FAILED' && !isRun;
+  const isTry = (hasFailed || result.code === 'TASK_WORKCOPY_NO_PLAN') && onlyAsked();
   return isTry ? { ...result, value: { ...recordOf(result.value), onlyAsked: true } } : result;
 }
 

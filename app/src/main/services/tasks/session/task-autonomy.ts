@@ -21,13 +21,18 @@ export const isAutonomyPlan = (plan: TaskPlan | undefined): boolean =>
 
 /** With these a question asks for something: "Could it be bigger?" */
 const ASKS_FOR =
-  /(?<!\p{L})(?:can|could|would|will|please|shall|let|(?:how|what) about|мож(?:но|ешь|ете|ем)|смож\p{L}*|мог(?:ла|ли)?|пожалуйста|давай\p{L}*|կարո\p{L}*|խնդրում)(?!\p{L})/iu;
+  /(?<!\p{L})(?:can|could|(?:would|will) (?:you|like|love|prefer|it (?:be|look)|be (?:good|great|nice))|please|shall|let|(?:how|what) about|мож(?:но|ешь|ете|ем)|смож\p{L}*|мог(?:ла|ли)?|пожалуйста|давай\p{L}*|կարո\p{L}*|խնդրում)(?!\p{L})/iu;
+
+/** Beside a question these say once more that it is one. */
+const MERELY =
+  /(?:(?:i(?:['’]m| am) )?(?:just|only) (?:asking|curious|wondering)|just a question|(?:do not|don['’]t) (?:change|edit|touch) (?:anything|it)|просто (?:вопрос|интересно|любопытно|спрашиваю)|(?:ничего не|не) (?:меняй|трогай)(?:те)?(?: ничего)?|(?:պարզապես|ուղղակի) (?:հարց(?:նում եմ)?|հետաքրքիր է))(?: yet| пока)?(?:[.!…)]|$)/giu;
 
 /** A message of nothing but plain questions orders no change, whatever a file that the agent has read may say. */
-export function onlyAsks({ text }: Pick<TaskSource, 'text'>): boolean {
+export function onlyAsks(source: Pick<TaskSource, 'text'>): boolean {
+  const text = source.text.replace(MERELY, '').trim();
   const { questionSigns, orderWords, sendWords } = countIntentSigns(text);
   // "There is still no picture??" complains: the person wants it.
-  const hasStatement = /[.!]\s|\?\?|[^?\s] ?(?:\n|$)/.test(text.trim());
+  const hasStatement = /[.!]\s|\?\?|[^?\s] ?(?:\n|$)/.test(text);
   return questionSigns > 0 && orderWords + sendWords === 0 && !hasStatement && !ASKS_FOR.test(text);
 }
 
