@@ -39,10 +39,10 @@ export function blankAttributes(secrets: readonly string[]): string {
 
 /**
  * Git compares only size and age. Where a file is as young as git's own list of files, it reads the file all the same:
- * then the filter gives what git has saved.
+ * for a blank one the filter then gives what git has saved.
  */
 export const BLANK_SETTINGS = {
   'core.checkStat': 'minimal',
   'core.trustctime': 'false',
-  'filter.blank.clean': 'git cat-file blob :%f',
+  'filter.blank.clean': 'grep -q . -- %f && cat || git cat-file blob :%f',
 };

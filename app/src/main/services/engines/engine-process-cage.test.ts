@@ -168,9 +168,10 @@ test('nor does a search or the history print a secret that git tracks, and git s
     git('commit', '-qm', 'x');
   }
   const output = await shell(
-    `cd '${project}' && grep -rls SECRET . --exclude-dir=.git; git status --short; git diff HEAD; git log -p | grep '^[+-]SEC'`,
+    `cd '${project}' && grep -rls SECRET . --exclude-dir=.git; git status --short; git diff HEAD; git log -p | grep '^[+-]SEC'
+     git init -q "$TMPDIR/own" && cd "$TMPDIR/own"; for n in 1 2; do echo $n >.env; git add .env; done; git show :.env`,
   );
-  expect(output.trim().split('\n')).toEqual(['./.env.example', '-SECRET 1', '+SECRET 22', '+SECRET 1']);
+  expect(output.trim().split('\n')).toEqual(['./.env.example', '-SECRET 1', '+SECRET 22', '+SECRET 1', '2']);
 });
 
 test('git sees no change in a secret of a repository inside either, nor in one that it keeps encrypted', async () => {
