@@ -36,12 +36,13 @@ export function takesAway(words: readonly string[]): boolean {
   return (code === 'delete' && isOfProject === true) || GIT_UNDO.includes(gitWordsOf(words)[0] ?? '');
 }
 
-/** `npm install --help` and `npm install --dry-run x` only tell something. */
-const TELLS = /^(?:-h|--help|--dry-run)$/;
+/** `npm install --help` and `npm install --dry-run x` only tell something. Yarn installs all the same. */
+const isQuestion = (program: string, word: string) =>
+  /^(?:-h|--help)$/.test(word) || (word === '--dry-run' && program !== 'yarn');
 
 export function isInstall(words: readonly string[]): boolean {
   const { program = '', rest = [] } = soleCallIn(words) ?? {};
-  const isAsked = rest.some((word) => TELLS.test(word));
+  const isAsked = rest.some((word) => isQuestion(program, word));
   return installedWords(program, rest) !== null && !isAsked && !buildsProject(program, rest);
 }
 
