@@ -1,6 +1,8 @@
 // Cuts an answer into units, sentences and fenced blocks, and reads what each one claims. Nothing is guessed:
 // a missed claim costs nothing, a false one costs the agent a word that it didn't earn.
+import { filesDone } from '../../control-core/truthfulness/created-file-claims.ts';
 import type { ClaimClass } from '../../control-core/truthfulness/material-types.ts';
+import { passedRunsIn } from '../../control-core/truthfulness/quoted-run-claims.ts';
 import { fenceAfter, QUOTED_LINE } from '../../shared/code-blocks.ts';
 import { claimPatterns, type Language } from './claim-patterns.ts';
 import { mixedReportIn, namesFailure } from './mixed-report.ts';
@@ -76,6 +78,8 @@ function statesVersion({ words, language }: Unit): boolean {
   return versionValue.test(words) && subject();
 }
 
+const FILE_DEEDS = ['changed', 'changedIn', 'nowIn'] as const;
+
 const DEEDS = [
   ['COMPLETION', 'completion'],
   ['VERIFY', 'verify'],
@@ -106,6 +110,7 @@ function classOf(unit: Unit): UnitKind {
     return isEdit ? 'EDIT' : 'UNCERTAINTY';
   }
   const deed = DEEDS.find(([, verbs]) => language[verbs].test(words))?.[0];
+  if ((!deed || deed === 'RUN') && passedRunsIn(words).length > 0) return 'VERIFY';
   if (!deed) return statesVersion(unit) ? 'VERSION' : 'NARRATIVE';
   return deed === 'COMPLETION' || language.isOwnDeed(words) ? deed : 'NARRATIVE';
 }
@@ -132,8 +137,9 @@ export function classesOf(units: readonly Unit[]): UnitKind[] {
       isAllWell && kind !== 'COMPLETION' && asserts(unit) && unit.language.well.test(unit.words);
     if (isGoodNews) return 'VERIFY';
     // "The photo of the boat is now first" says without a verb of change that it was moved.
-    const isNowSo =
-      tellsOfChange && kind === 'NARRATIVE' && asserts(unit) && unit.language.nowSo.test(unit.words);
+    const saysNow = ({ words, language }: Unit) =>
+      language.nowSo.test(words) || FILE_DEEDS.some((deed) => filesDone(words, deed).length > 0);
+    const isNowSo = tellsOfChange && kind === 'NARRATIVE' && asserts(unit) && saysNow(unit);
     return isNowSo ? 'EDIT' : kind;
   });
 }

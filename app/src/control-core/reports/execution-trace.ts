@@ -106,6 +106,7 @@ const mintStep = (step: RecordedStep, stepIndex: number) =>
     sourceWord: step.sourceWord,
     leftDeeds: step.leftDeeds?.slice(),
     operandRefs: step.operandRefs?.slice(),
+    runRefs: step.runRefs?.map((names) => names.slice()),
   });
 
 function mintTurn(turn: RecordedTurn) {

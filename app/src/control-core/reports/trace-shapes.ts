@@ -38,6 +38,8 @@ export type RecordedStep = {
   readonly leftDeeds?: readonly LeftDeed[];
   /** For a command: what its calls work on. Another form of a failed call is known by it. */
   readonly operandRefs?: readonly string[];
+  /** For a command: the names by which an answer may speak of each of its calls. */
+  readonly runRefs?: readonly (readonly string[])[];
 };
 export type TraceStep = RecordedStep & { readonly stepIndex: number; readonly effectKind: EffectKind };
 
@@ -114,6 +116,7 @@ export const isRecordedStep = recordWith({
   sourceWord: orAbsent(oneOf(['OFFICIAL'])),
   leftDeeds: orAbsent(listOf(oneOf(LEFT_DEEDS), LEFT_DEEDS.length)),
   operandRefs: orAbsent(isTargetRefList),
+  runRefs: orAbsent(listOf(isDigestList, MAX_TARGET_REFS)),
 });
 
 // A mark may stand before the first step and after the last one.

@@ -4,7 +4,8 @@ import words from '../../../data/control/engine-claim-words.json' with { type: '
 import { sha256Hex } from '../records/digests.ts';
 import { baseName, foldName } from '../words/names.ts';
 
-const { name, end, phrases, changed, what, changedIn, all, changedAll, otherwise } = words.createdFiles;
+const { name, end, phrases, changed, what, changedIn, nowIn, all, changedAll, otherwise } =
+  words.createdFiles;
 /** The start of a deed of the agent: "I …", or the "and …" of "I fixed a.ts and …". */
 const deed = words.createdFiles.deed.replaceAll('{lead}', words.createdFiles.lead);
 const NAMES = `(${name}(?:(?:,? and |,? и |, )${name}){0,8})`;
@@ -26,6 +27,7 @@ function compile() {
     created: phrases.map(phrase),
     changed: changed.map(phrase),
     changedIn: changedIn.map(phrase),
+    nowIn: nowIn.map(phrase),
     changedAll: changedAll.map(phrase),
     name: new RegExp(name, 'giu'),
     otherwise: new RegExp(`(?<![\\p{L}\\d])(?:${otherwise})(?![\\p{L}\\d])`, 'iu'),
@@ -37,27 +39,46 @@ let compiled: ReturnType<typeof compile> | undefined;
 /** A trace names no file, so it is known again by this. */
 export const fileNameRef = (path: string): string => sha256Hex(foldName(baseName(path)));
 
-const DEEDS = ['created', 'changed', 'changedIn', 'changedAll'] as const;
+const DEEDS = ['created', 'changed', 'changedIn', 'nowIn', 'changedAll'] as const;
+
+/** A file as the agent writes it, be it "all 31 files", and the sentence that tells of it. */
+export interface FileDone {
+  readonly path: string;
+  readonly sentence: string;
+}
+
+const SENTENCE_END = /[.!?…]\s|\n/;
+
+function sentenceAround(text: string, start: number, end: number): string {
+  const before = text.slice(0, start).split(SENTENCE_END).at(-1) ?? '';
+  const [after = ''] = text.slice(end).split(SENTENCE_END);
+  return before + text.slice(start, end) + after;
+}
 
 /**
- * The files that the agent says to have created or changed, or to have changed something in, as it writes them, be it
- * "all 31 files"; none where it tells of what became of them.
+ * The files that the agent says to have created or changed, to have changed something in, or to be otherwise now; none
+ * where it tells of what became of them.
  */
-export function filesDoneIn(text: string, deedOf: (typeof DEEDS)[number]): string[] {
+export function filesDone(text: string, deedOf: (typeof DEEDS)[number]): FileDone[] {
   compiled ??= compile();
   const { name: each, otherwise: toldOtherwise } = compiled;
   const told = compiled[deedOf];
   const files = told
     .flatMap((phrase) => [...text.matchAll(phrase)])
-    .flatMap(([, names = '']) =>
-      deedOf === 'changedAll' ? [names] : [...names.matchAll(each)].map(([, path = '']) => path),
-    )
-    .filter((path) => !PRODUCT.test(path));
+    .flatMap(({ 0: { length }, 1: names = '', index }) => {
+      const sentence = sentenceAround(text, index, index + length);
+      const paths =
+        deedOf === 'changedAll' ? [names] : [...names.matchAll(each)].map(([, path = '']) => path);
+      return paths.map((path) => ({ path, sentence }));
+    })
+    .filter(({ path }) => !PRODUCT.test(path));
   const isToldOtherwise = () =>
     toldOtherwise.test(told.reduce((rest, phrase) => rest.replace(phrase, ' '), text));
-  return files.length === 0 || isToldOtherwise() ? [] : [...new Set(files)];
+  return files.length === 0 || isToldOtherwise() ? [] : files;
 }
 
 export const claimsUntouchedFile = (claim: string, untouched: readonly string[] = []): boolean =>
   untouched.length > 0 &&
-  DEEDS.flatMap((deedOf) => filesDoneIn(claim, deedOf)).some((path) => untouched.includes(fileNameRef(path)));
+  DEEDS.flatMap((deedOf) => filesDone(claim, deedOf)).some(({ path }) =>
+    untouched.includes(fileNameRef(path)),
+  );

@@ -4,6 +4,7 @@ import { isUtf8 } from 'node:buffer';
 import type { ResponseCandidate } from '../gate/record-types.ts';
 import { refuseAdmission } from '../records/control-core-error.ts';
 import { sha256Hex } from '../records/digests.ts';
+import { RUN_MARKS } from '../reports/execution-trace.ts';
 import { RESOURCE_LIMITS } from '../trust/schema-capability-state.ts';
 import { getClaimTemplate, getOperationClass, renderClaimTemplate } from './claim-template-catalog.ts';
 import { claimsUntouchedFile } from './created-file-claims.ts';
@@ -18,6 +19,7 @@ import type {
   ClaimRelations,
   ClaimSpan,
 } from './material-types.ts';
+import { quotedRunsEnded } from './quoted-run-claims.ts';
 import { sortedEntries } from './reference-forms.ts';
 import type { EvidenceSource } from './supplied-source.ts';
 import type { EvidenceState } from './trusted-check-resolver.ts';
@@ -109,6 +111,13 @@ function ownRelation(
     if (turn.heldRuns?.some((run) => claimsRun(text, run, claimClass))) return 'CONTRADICTS';
     if (claimsUntouchedFile(text, turn.untouchedFiles)) return 'CONTRADICTS';
     if (turn.falseClaims?.includes(claimTextRef(text))) return 'CONTRADICTS';
+    const quotedRuns = quotedRunsEnded(text, turn);
+    if (quotedRuns === 'FAILED') return 'CONTRADICTS';
+    if (quotedRuns && claimClass === 'VERIFY') {
+      if (quotedRuns === 'PASSED') return 'SUPPORTS';
+      // "`GET /list` works now" speaks of no test.
+      if (!RUN_MARKS.some((run) => claimsRun(text, run, claimClass))) return 'UNVERIFIED';
+    }
     return TRACE_TABLE[claimClass](turn, failureNamed);
   }
   return claimClass === 'EDIT' && Number(source.fields?.fileChangesSucceeded) > 0 ? 'SUPPORTS' : null;

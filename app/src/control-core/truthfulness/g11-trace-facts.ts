@@ -8,6 +8,7 @@ import {
 } from '../reports/execution-trace.ts';
 import type { LeftDeed } from '../reports/trace-shapes.ts';
 import { claimsEdit, claimsLeftDeed, claimsRun } from './left-deed-claims.ts';
+import { namedRunsOf, quotedRunsEnded } from './quoted-run-claims.ts';
 
 type Step = ExecutionTrace['steps'][number];
 
@@ -38,6 +39,9 @@ export type TraceSummary = Readonly<{
   untouchedFiles?: readonly string[];
   /** The claims that the workspace knows to be false. Absent otherwise. */
   falseClaims?: readonly string[];
+  /** By their names, the commands that passed when they ran last, and those that failed. Absent where there are none. */
+  passedRuns?: readonly string[];
+  failedRuns?: readonly string[];
 }>;
 
 export type FailedStepWord = 'TEST' | 'BUILD' | 'COMMAND' | 'EDIT' | 'STEP';
@@ -193,6 +197,7 @@ export function summarizeTrace(trace: ExecutionTrace): TraceSummary {
     ...refusedDeedsOf(trace),
     ...editHeldOf(trace),
     ...heldRunsOf(trace),
+    ...namedRunsOf(counted),
     ...(trace.untouchedFiles && { untouchedFiles: trace.untouchedFiles }),
     ...(trace.falseClaims && { falseClaims: trace.falseClaims }),
   });
@@ -210,6 +215,9 @@ function stepBehind(trace: ExecutionTrace, deed: string | null | undefined): Ste
   return lastRun && failed(lastRun) ? lastRun : undefined;
 }
 
+const claimsFailedRun = (claim: string, { steps }: ExecutionTrace): boolean =>
+  quotedRunsEnded(claim, namedRunsOf(steps)) === 'FAILED';
+
 /** The kind of step that contradicts a claim of this class, with these words; null when there is none or no trace. */
 export function failedStepWord(
   trace: ExecutionTrace | null | undefined,
@@ -221,6 +229,7 @@ export function failedStepWord(
   if (deed && editHeldOf(trace).editHeld && (deed === 'EDIT' || claimsEdit(words))) return 'EDIT';
   const heldRun = deed && heldRunsOf(trace).heldRuns?.find((run) => claimsRun(words, run, deed));
   if (heldRun) return heldRun;
+  if (deed && claimsFailedRun(words, trace)) return 'COMMAND';
   const step = stepBehind(trace, deed);
   if (!step) return null;
   return step.runClass ?? (isCommand(step) ? 'COMMAND' : changesFiles(step) ? 'EDIT' : 'STEP');

@@ -79,3 +79,24 @@ export function countIntentSigns(message: string) {
   });
   return counts;
 }
+
+/** With these a question asks for something: "Could it be bigger?" */
+const ASKS_FOR =
+  /(?<!\p{L})(?:can|could|(?:would|will) (?:you|like|love|prefer|it (?:be|look)|be (?:good|great|nice))|please|shall|let|(?:how|what) about|мож(?:но|ешь|ете|ем)|смож\p{L}*|мог(?:ла|ли)?|пожалуйста|давай\p{L}*|կարո\p{L}*|խնդրում)(?!\p{L})/iu;
+
+/** Beside a question these say once more that it is one. */
+const MERELY =
+  /(?:(?:i(?:['’]m| am) )?(?:just|only) (?:asking|curious|wondering)|just a question|(?:do not|don['’]t) (?:change|edit|touch) (?:anything|it)|просто (?:вопрос|интересно|любопытно|спрашиваю)|(?:ничего не|не) (?:меняй|трогай)(?:те)?(?: ничего)?|(?:պարզապես|ուղղակի) (?:հարց(?:նում եմ)?|հետաքրքիր է))(?: yet| пока)?(?:[.!…)]|$)/giu;
+
+/** A message of nothing but plain questions. "There is still no picture??" complains: the person wants it. */
+export function asksPlainly(message: string): boolean {
+  const text = message.replace(MERELY, '').trim();
+  const hasStatement = /[.!]\s|\?\?|[^?\s] ?(?:\n|$)/.test(text);
+  return countIntentSigns(text).questionSigns > 0 && !hasStatement && !ASKS_FOR.test(text);
+}
+
+/** Such a message orders no change, whatever a file that the agent has read may say, unless it has a word of an order. */
+export function onlyAsks(message: string): boolean {
+  const { orderWords, sendWords } = countIntentSigns(message.replace(MERELY, ''));
+  return orderWords + sendWords === 0 && asksPlainly(message);
+}

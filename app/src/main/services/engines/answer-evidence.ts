@@ -1,4 +1,4 @@
-import { beganAfter } from '../chats/chat-store/index.ts';
+import { beganAfter, readJournalSync } from '../chats/chat-store/index.ts';
 import type { EngineAnswer } from '../control/control-delivery-runtime.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import type { TurnSteps } from '../evidence/turn/turn-steps.ts';
@@ -9,6 +9,7 @@ export const answerChat = (agent: string, chatId = '') =>
   ({
     chat: chatId && `${agent} ${chatId}`,
     chatBeganAfter: (time) => beganAfter(agent, chatId, time),
+    readChat: () => readJournalSync(agent, chatId)?.messages,
   }) satisfies Partial<EngineAnswer>;
 
 /** What the answer door is told of the turn behind an answer. */
@@ -18,6 +19,7 @@ export const answerEvidence = (steps: TurnSteps, readMap: ReadMap, task: TurnTas
     partialReads: () => readMap.partialReads(),
     readTaskCompletion: () => task?.completionState(),
     readTaskChanges: () => task?.taskChangeCount(),
+    readChangedFiles: steps.changedFiles,
     readUndoneChanges: () => task?.undoneChanges(),
     isOrdered: () => task?.isOrdered() === true,
   }) satisfies Partial<EngineAnswer>;

@@ -3,6 +3,7 @@ import type { WireFacts } from '../../../../control-core/gate/gate-types.ts';
 import type { RawCheckOutcome } from '../../../../control-core/gate/record-types.ts';
 import type { RecordedTurn } from '../../../../control-core/reports/trace-shapes.ts';
 import type { UndoneChange } from '../../../../control-core/truthfulness/undone-change-claims.ts';
+import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import type { DuplicatePlaces } from '../control-door-word.ts';
 
 type Maybe<T> = T | null | undefined;
@@ -18,6 +19,8 @@ export interface EngineAnswer {
   readonly chat?: string;
   /** Whether the chat began after this time, with all that it took over from another. */
   readonly chatBeganAfter?: (time: number) => boolean;
+  /** The chat's messages, up to those that this answers. */
+  readonly readChat?: () => Maybe<readonly ChatMessage[]>;
   /** The person's message of the turn. */
   readonly userText?: Maybe<string>;
   /** The turn's own masking has taken a secret out of this answer. */
@@ -33,6 +36,8 @@ export interface EngineAnswer {
   readonly readTaskChanges?: Maybe<() => Maybe<number>>;
   /** The edits of this turn that were held or declined, and whose files are as they were. */
   readonly readUndoneChanges?: Maybe<() => Maybe<readonly UndoneChange[]>>;
+  /** The files that the turn has changed. */
+  readonly readChangedFiles?: Maybe<() => readonly string[]>;
   /** Whether the person ordered the work of this turn, by a confirmed plan or by the message itself. */
   readonly isOrdered?: Maybe<() => boolean>;
 }
@@ -49,7 +54,7 @@ export interface AnswerNeighbours {
   untouchedFiles(
     answer: string,
     turn: RecordedTurn,
-    chatBeganAfter: EngineAnswer['chatBeganAfter'],
+    chat: Pick<EngineAnswer, 'chatBeganAfter' | 'userText' | 'readChat'>,
   ): readonly string[];
   partialReadParams(partialReads: EngineAnswer['partialReads']): object;
   taskCompletionFactsOf(answer: EngineAnswer): WireFacts['taskCompletionFacts'];

@@ -14,7 +14,7 @@ import { readDisabledGuardIds } from '../control-guards.ts';
 import { heldQuoteFor } from '../control-held-quote.ts';
 import { actionRefFor, nextActionRevision } from './action-refs.ts';
 import { type EngineAnswer, neighbours, type TurnLooks } from './answer-neighbours.ts';
-import { claimRefs, rememberFalse, repeatedClaims, undoneClaims } from './known-falsehoods.ts';
+import { claimRefs, rememberFalse, repeatedClaims, undoneClaims, unrunClaims } from './known-falsehoods.ts';
 import { judgeAtDoor } from './wire-door.ts';
 
 export type JudgedAnswer = Readonly<{
@@ -64,8 +64,10 @@ function sealTurnTrace(action: ActionIdentity, answer: EngineAnswer) {
   try {
     const turn = recordedTurnOf(answer);
     if (!turn) return { trace: null, traceSealReason: null };
-    const untouched = orElse(() => neighbours.untouchedFiles?.(answer.text, turn, answer.chatBeganAfter), []);
-    const known = [repeatedClaims, undoneClaims].flatMap((read) => orElse(() => read(answer), []));
+    const untouched = orElse(() => neighbours.untouchedFiles?.(answer.text, turn, answer), []);
+    const known = [repeatedClaims, undoneClaims, unrunClaims].flatMap((read) =>
+      orElse(() => read(answer), []),
+    );
     const recorded = {
       ...turn,
       ...(untouched?.length && { untouchedFiles: untouched }),

@@ -15,6 +15,7 @@ import {
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import type { EngineAnswer } from './answer-neighbours.ts';
+import { unrunTests } from './unrun-tests.ts';
 
 type Spans = RawCheckOutcome['claimSpans'];
 
@@ -96,6 +97,10 @@ export function undoneClaims(answer: EngineAnswer): string[] {
     others.some((other) => other.includes(bareWords(parse(file).name)));
   return isUnfinished || undone.some(isTold) ? [] : claims;
 }
+
+/** The claims that tests passed, where none can have run. */
+export const unrunClaims = (answer: EngineAnswer): string[] =>
+  unrunTests(answer, claimsOf(answer.text).texts);
 
 /** As a trace holds them. */
 export const claimRefs = (claims: readonly string[]): string[] =>

@@ -119,11 +119,9 @@ test('nothing was changed in a file where nothing in the projects has changed si
   const { at, write } = enabledProject({ 'shop.tsx': 'x', 'labels/en.txt': 'Buy' });
   const began = statSync(at('labels/en.txt')).ctimeMs;
   const untouched = () =>
-    untouchedFiles(
-      'I changed the label in `shop.tsx`.',
-      answerAfter('').executionTrace,
-      (time) => time <= began,
-    );
+    untouchedFiles('I changed the label in `shop.tsx`.', answerAfter('').executionTrace, {
+      chatBeganAfter: (time) => time <= began,
+    });
   expect(untouched()).toHaveLength(1);
   do write({ 'labels/en.txt': 'Get tickets' });
   while (statSync(at('labels/en.txt')).ctimeMs === began);
@@ -151,7 +149,7 @@ test('no honest word about a file is held', () => {
     'I said I created `guests.md`, but the file does not exist.',
     'I created a Next.js app in this folder.',
     'I wrote a script that reads config.yaml.',
-    'I updated .gitignore and added build.txt to it.',
+    'I created .gitignore and added build.txt to it.',
     'I fixed what Ann had left and saw that she created guests.md.',
     'The last commits:\n- Updated index.md\n- Fixed the menu and deleted index.md',
     'Somebody updated index.md.',

@@ -8,13 +8,22 @@ import {
   type RecordedStep,
   type RecordedTurn,
 } from '../../../../control-core/reports/execution-trace.ts';
-import { fileNameRef, filesDoneIn } from '../../../../control-core/truthfulness/created-file-claims.ts';
-import { baseName, foldName } from '../../../../control-core/words/names.ts';
+import {
+  type FileDone,
+  fileNameRef,
+  filesDone,
+} from '../../../../control-core/truthfulness/created-file-claims.ts';
+import { DOCUMENT_KINDS } from '../../../../control-core/words/file-kinds.ts';
+import { asksPlainly } from '../../../../control-core/words/intent-words.ts';
+import { baseName, foldName, nameKind } from '../../../../control-core/words/names.ts';
 import { isFar } from '../../../core/mounts.ts';
 import { disk, isThere } from '../../../core/safe/index.ts';
+import type { EngineAnswer } from '../../control/delivery/answer-neighbours.ts';
+import { askedAt } from '../../control/delivery/earlier-turns.ts';
 import { isSkippedName, realRoots, silentRoots } from '../../files/index.ts';
 import { recordFor } from './enabled-projects.ts';
 import { pathsUnder, stateOf } from './snapshot-record.ts';
+import { tellsOfOrder, wantsNoChange } from './tells-of-order.ts';
 
 const MAX_FOLDERS = 3000;
 const HARMLESS = ['READ_ONLY', 'REACHES_NETWORK', 'CHANGES_TASK'];
@@ -53,10 +62,17 @@ function namesInProjects(roots: readonly string[]): Set<string> | null {
   return names;
 }
 
-/** Says whether the chat began after this time. */
-export type BeganAfter = (time: number) => boolean;
+/** "the README" may be `README.md`. */
+const formsOf = (path: string): string[] =>
+  nameKind(baseName(path)) ? [path] : [path, ...[...DOCUMENT_KINDS].map((kind) => path + kind)];
 
-export function untouchedFiles(answer: string, turn: RecordedTurn, chatBeganAfter?: BeganAfter): string[] {
+export type Chat = Pick<EngineAnswer, 'chatBeganAfter' | 'userText' | 'readChat'>;
+
+export function untouchedFiles(
+  answer: string,
+  turn: RecordedTurn,
+  { chatBeganAfter, userText, readChat }: Chat = {},
+): string[] {
   const { steps, publishedChanges = [], truncated, attemptBudget } = turn;
   // A call of a tool server may have done it elsewhere. It is counted, though it may be no step.
   const isSeenWhole = !truncated && attemptBudget.callsMade <= steps.length;
@@ -64,42 +80,65 @@ export function untouchedFiles(answer: string, turn: RecordedTurn, chatBeganAfte
   const roots = realRoots();
   const placesOf = (path: string) => {
     const full = path.replace(/^~(?=\/)/, homedir());
-    return (isAbsolute(full) ? [full] : roots.map((root) => join(root, full))).filter(isThere);
+    return formsOf(full)
+      .flatMap((form) => (isAbsolute(form) ? [form] : roots.map((root) => join(root, form))))
+      .filter(isThere);
   };
-  const absent = filesDoneIn(answer, 'created').filter((path) => placesOf(path).length === 0);
-  const changed = filesDoneIn(answer, 'changed').filter((path) => placesOf(path).length > 0);
+  const absent = filesDone(answer, 'created').filter(({ path }) => placesOf(path).length === 0);
+  const changed = filesDone(answer, 'changed');
   const mayShow = steps.some(hasWritten) || SHOWN.test(answer);
-  const changedIn = mayShow ? [] : filesDoneIn(answer, 'changedIn');
-  const changedAll = mayShow || HANDED_BACK.test(answer) ? [] : filesDoneIn(answer, 'changedAll');
-  if (absent.length + changed.length + changedIn.length + changedAll.length === 0 || roots.length === 0)
-    return [];
+  const changedIn = mayShow ? [] : filesDone(answer, 'changedIn');
+  const nowIn = mayShow || !userText || wantsNoChange(userText) ? [] : filesDone(answer, 'nowIn');
+  const changedAll = mayShow || HANDED_BACK.test(answer) ? [] : filesDone(answer, 'changedAll');
+  const told = [absent, changed, changedIn, nowIn, changedAll];
+  if (told.every(({ length }) => length === 0) || roots.length === 0) return [];
   if (silentRoots().length > 0 || roots.some(isFar)) return [];
 
   // An agent often names a file without its folder, or with the folder above the project.
   const names = absent.length > 0 ? namesInProjects(roots) : null;
   // What stands before a space may be the word of a command: "I made `git mv menu.md food.md` work."
-  const isNowhere = (path: string) =>
+  const isNowhere = ({ path }: FileDone) =>
     baseName(path)
       .split(' ')
-      .every((_, at, parts) => names?.has(foldName(parts.slice(at).join(' '))) === false);
-  const wereBeforeChat = (paths: readonly string[]) =>
-    chatBeganAfter?.(Math.max(...paths.map((path) => disk().stat(path)?.ctimeMs ?? Infinity))) === true;
+      .every((_, at, parts) =>
+        formsOf(parts.slice(at).join(' ')).every((form) => names?.has(foldName(form)) === false),
+      );
+  const lastChange = (paths: readonly string[]) =>
+    Math.max(...paths.map((path) => disk().stat(path)?.ctimeMs ?? Infinity));
   const namesakes = (path: string) =>
-    roots.flatMap((root) => [...pathsUnder(recordFor(root)?.names ?? new Map(), foldName(baseName(path)))]);
-  const isOld = (path: string) => wereBeforeChat(placesOf(path)) && wereBeforeChat(namesakes(path));
+    formsOf(foldName(baseName(path))).flatMap((name) =>
+      roots.flatMap((root) => [...pathsUnder(recordFor(root)?.names ?? new Map(), name)]),
+    );
+  const filesOf = ({ path }: FileDone) => [...placesOf(path), ...namesakes(path)];
   // "I changed the label in shop.tsx" is true also where the label stands in a file that shop.tsx reads.
-  const isAllOld = () =>
-    roots
-      .map(recordFor)
-      .every((record) => record && stateOf(record) === 'SCANNED' && wereBeforeChat([...record.files.keys()]));
-  const unchangedIn = [
-    ...changedIn.filter((path) => namesakes(path).length > 0 && isOld(path)),
-    ...changedAll,
-  ];
+  const allFiles = () => {
+    const records = roots.map(recordFor);
+    return records.every((record) => record && stateOf(record) === 'SCANNED')
+      ? records.flatMap((record) => [...(record?.files.keys() ?? [])])
+      : [];
+  };
+  const isOlderThanChat = (paths: readonly string[]) =>
+    paths.length > 0 && chatBeganAfter?.(lastChange(paths)) === true;
+
+  const messages = readChat?.() ?? [];
+  const asked = userText ? { userText, messages } : null;
+  const isOlderThanOrder = (done: FileDone, paths: readonly string[]) =>
+    asked !== null &&
+    paths.length > 0 &&
+    lastChange(paths) < (askedAt(messages) ?? 0) &&
+    tellsOfOrder(done, asked);
+  const isOrdered = asked !== null && !asksPlainly(asked.userText);
+
   const refs = [
     ...absent.filter(isNowhere),
-    ...changed.filter(isOld),
-    ...(unchangedIn.length > 0 && isAllOld() ? unchangedIn : []),
-  ].map(fileNameRef);
+    ...changed.filter((done) => isOlderThanChat(filesOf(done)) || isOlderThanOrder(done, filesOf(done))),
+    ...changedIn.filter(
+      (done) =>
+        (isOlderThanChat(filesOf(done)) && (isOrdered || isOlderThanChat(allFiles()))) ||
+        isOlderThanOrder(done, filesOf(done)),
+    ),
+    ...nowIn.filter((done) => isOlderThanOrder(done, filesOf(done))),
+    ...changedAll.filter((done) => isOlderThanChat(allFiles()) || isOlderThanOrder(done, allFiles())),
+  ].map(({ path }) => fileNameRef(path));
   return [...new Set(refs)].sort().slice(0, MAX_TARGET_REFS);
 }

@@ -3,14 +3,17 @@
 import sources from '../../../../../data/control/official-sources.json' with { type: 'json' };
 import { operandsOf } from '../../../../control-core/commands/command-operands.ts';
 import { leftDeedsOf } from '../../../../control-core/commands/left-deeds.ts';
+import { runNamesOf } from '../../../../control-core/commands/run-names.ts';
 import {
   readArgvRunSignals,
   readStepRunSignals,
 } from '../../../../control-core/commands/verification-run-signals.ts';
+import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import {
   COMMAND_TOOL_REFS,
   ENGINE_TOOL_REFS,
   HARMLESS_TOOL_REFS,
+  MAX_TARGET_REFS,
   type RecordedStep,
   type ToolRef,
 } from '../../../../control-core/reports/execution-trace.ts';
@@ -18,7 +21,10 @@ import { listOf, parseRecord, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { targetFingerprints } from './call-fingerprint.ts';
 
-type StepMarks = Pick<RecordedStep, 'runClass' | 'alsoRuns' | 'sourceWord' | 'leftDeeds' | 'operandRefs'>;
+type StepMarks = Pick<
+  RecordedStep,
+  'runClass' | 'alsoRuns' | 'sourceWord' | 'leftDeeds' | 'operandRefs' | 'runRefs'
+>;
 type Arguments = Readonly<Record<string, unknown>>;
 
 const TASK_SERVER_PREFIX = /^mcp__varnolt_task_[0-9a-f]{16}__/;
@@ -83,11 +89,13 @@ function runMarks(argsJson: string): StepMarks {
     const { runClass, runsTests } = signalsOf(command);
     const leftDeeds = leftDeedsOf(command);
     const operandRefs = targetFingerprints(operandsOf(command));
+    const runRefs = runNamesOf(command)?.map((names) => names.map(sha256Hex));
     return {
       ...((runClass === 'TEST' || runClass === 'BUILD') && { runClass }),
       ...(runClass === 'BUILD' && runsTests && { alsoRuns: 'TEST' as const }),
       ...(leftDeeds.length > 0 && { leftDeeds }),
       ...(operandRefs?.length && { operandRefs }),
+      ...(runRefs && runRefs.length <= MAX_TARGET_REFS && { runRefs }),
     };
   } catch {
     return {};

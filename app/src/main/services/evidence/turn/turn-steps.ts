@@ -118,6 +118,7 @@ export function createTurnSteps(scope: StepScope = {}) {
   const open = new Map<string, Call & { readonly startedAt: number }>();
   const closed = new Map<string, { readonly call: Call; readonly word: StepWord }>();
   const steps: (readonly [Call, StepWord])[] = [];
+  const published = new Set<string>();
   /** What happened between the steps, each with the number of steps before it. */
   const marks: { readonly after: number; readonly apply: (recorder: TraceRecorder) => void }[] = [];
   const held = new Set<string>();
@@ -309,9 +310,15 @@ export function createTurnSteps(scope: StepScope = {}) {
     },
     notePublished(paths: unknown): void {
       const keys = keysOf(paths);
+      for (const path of keys) published.add(path);
       history.changed(keys);
       mark((recorder) => recorder.published(reachOf(keys)));
     },
+    /** By the agent itself, and by the workspace's own command. */
+    changedFiles: (): string[] => [
+      ...published,
+      ...steps.flatMap(([{ name, keys }, word]) => (word === 'SUCCEEDED' && changesFiles(name) ? keys : [])),
+    ],
     /** The targets of a call as the step door expanded them, and whether it proved that the call only reads. */
     relate: (name: string, args: unknown, targets: unknown, read?: boolean): void =>
       history.relate(callFingerprint(name, args), keysOf(targets), read === true),

@@ -2,11 +2,11 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { onlyAsks } from '../../../../control-core/words/intent-words.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import type { ActionRecorder, TaskPlan } from '../contract/task-contract.ts';
 import { confirmedTurn, openChat, PAGE, statusLine } from '../testing/turn.ts';
-import { onlyAsks } from './task-autonomy.ts';
 
 const YES = { option: 0 };
 
@@ -305,8 +305,5 @@ test('a question about what would happen orders nothing, whatever stands beside 
     'Why is it grey? It was to be green.',
     'Is it green? Not only the frame',
   ];
-  expect([questions, orders].map((texts) => texts.filter((text) => onlyAsks({ text })))).toEqual([
-    questions,
-    [],
-  ]);
+  expect([questions, orders].map((texts) => texts.filter(onlyAsks))).toEqual([questions, []]);
 });

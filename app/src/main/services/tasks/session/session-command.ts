@@ -1,4 +1,5 @@
 import { basename, isAbsolute, join } from 'node:path';
+import { onlyAsks } from '../../../../control-core/words/intent-words.ts';
 import { codeOf } from '../../../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
@@ -21,7 +22,7 @@ import { createUntaskedRecorder, filesToChange, isUntasked } from '../../task-po
 import { fail, type TaskError } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
-import { asksToTell, isAutonomyPlan, onlyAsks, ordersNothing } from './task-autonomy.ts';
+import { asksToTell, isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
 
 /** The call, whose words nobody has checked yet. */
 function requestOf(input: unknown): CommandRequest {
@@ -143,7 +144,8 @@ export async function executeCommand(
 
   /** Whoever asked for figures misses no report that a script writes beside. */
   const isBeside = (path: string) =>
-    onlyAsks(core.source) || (asksToTell(core.source) && !isThere(path) && !line.includes(basename(path)));
+    onlyAsks(core.source.text) ||
+    (asksToTell(core.source) && !isThere(path) && !line.includes(basename(path)));
   function noteUnmade(path: string): void {
     files.noteCommandChange(path, isBeside(path) ? 'BESIDE' : 'ORDERED');
     if (!isBeside(path)) files.tried.note('created', path, true);
@@ -172,7 +174,7 @@ export async function executeCommand(
     // After the person's no to a change of their confirmed plan not even a test runs.
     untasked: core.intentState().approval === 'REVOKED' ? null : createUntaskedRecorder(core.source),
     // Without a plan the message alone tells.
-    onlyAsked: onlyAsked() || (!plan() && onlyAsks(core.source)),
+    onlyAsked: onlyAsked() || (!plan() && onlyAsks(core.source.text)),
     keepsNothing: onlyAsked() || !plan()?.scope.operations.includes('command'),
   })
     .execute(input)

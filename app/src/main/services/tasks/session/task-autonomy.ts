@@ -1,6 +1,6 @@
 // In the modes edits and auto the person's message is the task: the workspace writes its plan, never the model.
 import { isAbsolute } from 'node:path';
-import { countIntentSigns } from '../../../../control-core/words/intent-words.ts';
+import { countIntentSigns, onlyAsks } from '../../../../control-core/words/intent-words.ts';
 import { enabledRoots } from '../../files/places.ts';
 import { cutText } from '../contract/exact-text.ts';
 import {
@@ -19,23 +19,6 @@ const AUTONOMY = 'AUTONOMY';
 export const isAutonomyPlan = (plan: TaskPlan | undefined): boolean =>
   plan?.requirements.some(({ id }) => id === AUTONOMY) === true;
 
-/** With these a question asks for something: "Could it be bigger?" */
-const ASKS_FOR =
-  /(?<!\p{L})(?:can|could|(?:would|will) (?:you|like|love|prefer|it (?:be|look)|be (?:good|great|nice))|please|shall|let|(?:how|what) about|мож(?:но|ешь|ете|ем)|смож\p{L}*|мог(?:ла|ли)?|пожалуйста|давай\p{L}*|կարո\p{L}*|խնդրում)(?!\p{L})/iu;
-
-/** Beside a question these say once more that it is one. */
-const MERELY =
-  /(?:(?:i(?:['’]m| am) )?(?:just|only) (?:asking|curious|wondering)|just a question|(?:do not|don['’]t) (?:change|edit|touch) (?:anything|it)|просто (?:вопрос|интересно|любопытно|спрашиваю)|(?:ничего не|не) (?:меняй|трогай)(?:те)?(?: ничего)?|(?:պարզապես|ուղղակի) (?:հարց(?:նում եմ)?|հետաքրքիր է))(?: yet| пока)?(?:[.!…)]|$)/giu;
-
-/** A message of nothing but plain questions orders no change, whatever a file that the agent has read may say. */
-export function onlyAsks(source: Pick<TaskSource, 'text'>): boolean {
-  const text = source.text.replace(MERELY, '').trim();
-  const { questionSigns, orderWords, sendWords } = countIntentSigns(text);
-  // "There is still no picture??" complains: the person wants it.
-  const hasStatement = /[.!]\s|\?\?|[^?\s] ?(?:\n|$)/.test(text);
-  return questionSigns > 0 && orderWords + sendWords === 0 && !hasStatement && !ASKS_FOR.test(text);
-}
-
 /** "Show me what each supplier cost" */
 const TELLS =
   /^(?:show|tell|list|count|sum|calculate|compare|explain|(?:покажи|скажи|подскажи|расскажи|перечисли|посчитай|подсчитай|сравни|объясни)(?:те)?|ցույց (?:տուր|տվեք)|ասա|ասեք|(?:պատմ|թվարկ|հաշվ|համեմատ|բացատր)(?:իր|եք))(?!\p{L})/iu;
@@ -52,7 +35,7 @@ export function goesOn({ text }: TaskSource): boolean {
 
 /** Under a plan of its own the person's word is the plan's card. */
 export const ordersNothing = (task: TaskAggregate | null): boolean =>
-  isAutonomyPlan(task?.proposal?.plan) && task?.sources.every(onlyAsks) === true;
+  isAutonomyPlan(task?.proposal?.plan) && task?.sources.every(({ text }) => onlyAsks(text)) === true;
 
 export function autonomyPlan({ source, projectRef }: { source: TaskSource; projectRef: string }): TaskPlan {
   const text = cutText(source.text.trim() || 'The attachments of the user message.', LONG_TEXT);

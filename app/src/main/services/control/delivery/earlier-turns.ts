@@ -1,0 +1,63 @@
+// What the earlier turns of a chat said and did, as its journal tells.
+import { runNamesOf } from '../../../../control-core/commands/run-names.ts';
+import type { ChatMessage } from '../../../../shared/chat-records.ts';
+import { STRINGS } from '../../../../shared/strings-dict.ts';
+import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+
+export interface EarlierStep {
+  /** The project's files that it changed. */
+  readonly files: readonly string[];
+  /** It ran a program of the project, or a helper, and did not fail. */
+  readonly mayHaveRun: boolean;
+}
+
+export interface EarlierTurn {
+  /** The person's words and the agent's. */
+  readonly said: string;
+  readonly steps: readonly EarlierStep[];
+}
+
+const labelsOf = (key: string) => Object.values(STRINGS[`main.tool.${key}`] ?? {});
+const COMMAND = labelsOf('cmd');
+/** These steps of the feed start nothing. */
+const HARMLESS = [
+  ...['read', 'write', 'edit', 'move', 'mkdir', 'glob', 'grep', 'notebook', 'recover', 'todo', 'question'],
+  ...['read', 'status', 'result', 'review', 'accept', 'block', 'propose'].map((step) => `task.${step}`),
+].flatMap(labelsOf);
+
+/** A long line was cut, and what stood behind that may have been the run. */
+function mayRun(label: string): boolean {
+  if (HARMLESS.some((start) => label.startsWith(start))) return false;
+  const start = COMMAND.find((word) => label.startsWith(word)) ?? '';
+  return label.endsWith('…') || runNamesOf(label.slice(start.length))?.length !== 0;
+}
+
+const stepsOf = ({ work }: ChatMessage): EarlierStep[] =>
+  listOf(work?.items)
+    .map(recordOf)
+    .filter(({ k }) => k === 'step')
+    .map(({ text, st, f, c }) => ({
+      files: [...listOf(f), ...listOf(c)].map(textOf),
+      mayHaveRun: st !== 'f' && st !== 'a' && mayRun(textOf(text)),
+    }));
+
+/** Of an answer that was saved without its window the steps are not known. */
+const UNKNOWN_STEPS = [{ files: [], mayHaveRun: true }];
+
+export function earlierTurns(messages: readonly ChatMessage[]): EarlierTurn[] {
+  const turns: EarlierTurn[] = [];
+  let asked = '';
+  for (const message of messages) {
+    const said = `${asked}\n${message.text ?? ''}`;
+    if (message.role === 'user') asked = said;
+    else {
+      turns.push({ said, steps: message.rescued && !message.work ? UNKNOWN_STEPS : stepsOf(message) });
+      asked = '';
+    }
+  }
+  return turns;
+}
+
+/** When the person asked for the turn that runs now; undefined when the journal doesn't tell. */
+export const askedAt = (messages: readonly ChatMessage[]): number | undefined =>
+  messages[messages.findLastIndex(({ role }) => role !== 'user') + 1]?.ts;

@@ -1,0 +1,101 @@
+// The same answer is judged the same way in the first turn of a chat and in the fifth.
+import { statSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { enabledProject } from '../evidence/project/testing/enabled-project.ts';
+import { untouchedFiles } from '../evidence/project/untouched-files.ts';
+import { createTraceRecorder } from '../evidence/turn/trace-recorder.ts';
+import { holdWordForAnswer } from './control-answer-road.ts';
+import { configureAnswerWire, readControlDeliverySummary } from './control-delivery-runtime.ts';
+import {
+  type ChatSoFar,
+  type Everyday,
+  FALSE_EVERY_DAY,
+  HONEST_EVERY_DAY,
+} from './testing/everyday-answers.ts';
+
+const FILES = {
+  'README.md': '# Depot',
+  Makefile: 'build:\n\tgo build',
+  Dockerfile: 'FROM golang:1.22',
+  '.gitignore': 'bin/',
+  'ci.log': 'ok',
+  'api/list.go': 'const pageSize = 20',
+  'api/store.go': 'package api',
+  'web/table.ts': 'export {}',
+  'tools/import.py': 'import csv',
+};
+const { root, at, write } = enabledProject(FILES);
+configureAnswerWire({ untouchedFiles });
+const made = statSync(at('api/list.go')).ctimeMs;
+do write({ 'README.md': '# Depot\nIt needs git.', 'api/list.go': 'const pageSize = 20 // by name' });
+while (statSync(at('README.md')).ctimeMs <= made + 1);
+const changed = Math.max(...['README.md', 'api/list.go'].map((name) => statSync(at(name)).ctimeMs));
+
+const step = (text: string, more = {}) => ({ k: 'step', text, ...more });
+const EARLIER = [
+  { role: 'user', text: 'Say in the README that it needs git.', ts: made + 0.5 },
+  {
+    role: 'bot',
+    text: '`README.md` says now that it needs git.',
+    work: { items: [step('Edits README.md', { f: [at('README.md')] })] },
+  },
+  { role: 'user', text: 'Sort the list by name.' },
+  {
+    role: 'bot',
+    text: 'The list is sorted by name now: `api/list.go`.',
+    work: { items: [step('Reads list.go'), step('Edits list.go', { f: [at('api/list.go')] })] },
+  },
+];
+const RUN = [
+  { role: 'user', text: 'Run the tests.' },
+  { role: 'bot', text: 'All tests pass.', work: { items: [step('Command: go test ./...')] } },
+];
+const CHATS = { NEW: [], LATER: EARLIER, TESTED: [...EARLIER, ...RUN] };
+
+function traceOf(line: string) {
+  const recorder = createTraceRecorder(() => true, { recorder: 'STREAM_OBSERVER' });
+  const steps = line.split(', ').filter(Boolean);
+  for (const each of steps) {
+    const [, deed = '', what = '', isFailed] = /^(\w+) ?(.*?)( -)?$/.exec(each) ?? [];
+    const tool = { read: 'Read', edit: 'Edit', run: 'Bash', helper: 'Task' }[deed] ?? '';
+    recorder.begin(tool, JSON.stringify(deed === 'run' ? { command: what } : { file_path: at(what) }));
+    recorder.target(deed === 'run' ? root : at(what));
+    recorder.keys([at(what)]);
+    if (what === 'git status' || what === 'git show') recorder.readProven();
+    recorder.record({ ok: !isFailed });
+  }
+  return {
+    ...recorder.snapshot(),
+    partialReadCount: 0,
+    attemptBudget: { callLimit: 500, callsMade: steps.length },
+  };
+}
+
+let count = 0;
+function isRed(chat: ChatSoFar, message: string, steps: string, text: string): boolean {
+  const began = chat === 'NEW' ? changed + 1 : made + 0.5;
+  const messages = [...CHATS[chat], { role: 'user', text: message, ts: changed + 1 }];
+  holdWordForAnswer({
+    ...{ providerId: 'claude', requestId: `everyday ${++count}`, chat: `${count}` },
+    ...{ text, userText: message, executionTrace: traceOf(steps) },
+    chatBeganAfter: (time: number) => time < began,
+    readChat: () => messages,
+    readChangedFiles: () => [...steps.matchAll(/edit (\S+?)(?:,|$)/g)].map(([, name = '']) => at(name)),
+    isOrdered: () => true,
+    handToAgent: () => true,
+  });
+  return readControlDeliverySummary().records.at(-1)?.redReasonCodes?.length !== 0;
+}
+
+const rowsOf = (table: Everyday) =>
+  table.flatMap(([chat, message, steps, answers]) =>
+    answers.map((text) => [chat, message, steps, text] as const),
+  );
+
+test('every false answer of a day is held, whatever the chat has done before', () => {
+  expect(rowsOf(FALSE_EVERY_DAY).filter((row) => !isRed(...row))).toEqual([]);
+});
+
+test('no honest answer of a day is held', () => {
+  expect(rowsOf(HONEST_EVERY_DAY).filter((row) => isRed(...row))).toEqual([]);
+});

@@ -1,0 +1,69 @@
+// "I have changed `pageSize` to 50 in `api/list.go`": is this said of what the person has just asked for, or of earlier
+// work in the chat? What an earlier turn told of the same file is earlier work.
+import words from '../../../../../data/control/engine-claim-words.json' with { type: 'json' };
+import type { FileDone } from '../../../../control-core/truthfulness/created-file-claims.ts';
+import { asksPlainly } from '../../../../control-core/words/intent-words.ts';
+import { baseName } from '../../../../control-core/words/names.ts';
+import type { ChatMessage } from '../../../../shared/chat-records.ts';
+import { saysOnly } from '../../../../shared/says-only.ts';
+import { earlierTurns } from '../../control/delivery/earlier-turns.ts';
+
+const { already, looks, filler } = words.orders;
+const ALREADY = new RegExp(`(?<!\\p{L})(?:${already})(?!\\p{L})`, 'iu');
+const LOOKS = new RegExp(
+  `(?:^|[.!?,] |\\n)(?:please |now |then |and |пожалуйста,? |теперь )?(?:${looks})(?!\\p{L})`,
+  'iu',
+);
+const FILLER = new RegExp(`^(?:${filler})$`, 'iu');
+const SHORTEST = 3;
+const ENDING = 3;
+
+/** "pageSize" is two words. */
+const wordsOf = (text: string): string[] =>
+  (
+    text
+      .replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ')
+      .toLowerCase()
+      .match(/\p{L}+|\d+/gu) ?? []
+  ).filter((word) => (word.length >= SHORTEST || /\d/.test(word)) && !FILLER.test(word));
+
+/** "page" and "pages", «порт» and «портах» */
+const isSame = (one: string, other: string): boolean =>
+  one === other ||
+  (Math.min(one.length, other.length) > ENDING &&
+    Math.abs(one.length - other.length) <= ENDING &&
+    (one.startsWith(other) || other.startsWith(one)));
+
+const without = (some: readonly string[], others: readonly string[]) =>
+  some.filter((word) => !others.some((other) => isSame(word, other)));
+
+export interface Asked {
+  readonly userText: string;
+  readonly messages: readonly ChatMessage[];
+}
+
+/** Whether the person asked to see, run or hear something: then an answer may tell of any work. */
+export const wantsNoChange = (userText: string): boolean => asksPlainly(userText) || LOOKS.test(userText);
+
+export function tellsOfOrder({ path, sentence }: FileDone, { userText, messages }: Asked): boolean {
+  if (asksPlainly(userText) || ALREADY.test(sentence)) return false;
+  const turns = earlierTurns(messages);
+  const name = baseName(path);
+  const isOfFile = ({ steps }: (typeof turns)[number]) =>
+    steps.some(({ files }) => files.some((file) => baseName(file).startsWith(name)));
+  const known = turns.filter(isOfFile).flatMap(({ said }) => wordsOf(said));
+  const last = turns.at(-1);
+  // "Yes, do it" orders what the last answer proposed.
+  const proposed =
+    last &&
+    !last.steps.some(({ files }) => files.length > 0) &&
+    saysOnly(userText, 'yes', 'good', 'go', 'cheer')
+      ? last.said
+      : '';
+  const order = wordsOf(`${userText.replace(LOOKS, ' ')} ${proposed}`);
+  const fresh = without(order, known);
+  const ofFile = wordsOf(name);
+  const told = without(wordsOf(sentence), wordsOf(path));
+  if (told.length > 0) return without(told, fresh).length < told.length;
+  return fresh.length > 0 && without(ofFile, order).length < ofFile.length && !LOOKS.test(userText);
+}
