@@ -43,7 +43,7 @@ export async function refuseForConflicts(project: string): Promise<Refusal | und
     } else if (own && other && (hasMarks || (await hashOf(file, root)) === own)) {
       // As git left it: nobody has chosen yet.
       const line = (...words: string[]) => gitLine(root, ...words, '--', file);
-      const keep = `${line('checkout', '--ours')} && ${line('add')}`;
+      const keep = (hasMarks ? `${line('checkout', '--ours')} && ` : '') + line('add');
       return refuse('main.git.twoVersions', { file, keep, take: line('checkout', '--theirs') });
     }
   }

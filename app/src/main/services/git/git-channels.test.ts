@@ -740,10 +740,8 @@ test.each([
       ['b.jpg', 'keep'],
     ] as const) {
       const line = (...words: string[]) => gitLine(root, ...words, '--', file);
-      const lines = {
-        keep: `${line('checkout', '--ours')} && ${line('add')}`,
-        take: line('checkout', '--theirs'),
-      };
+      const keep = (rule ? `${line('checkout', '--ours')} && ` : '') + line('add');
+      const lines = { keep, take: line('checkout', '--theirs') };
       expect(await page.gitCommit('')).toEqual(refuse('main.git.twoVersions', { file, ...lines }));
       execSync(lines[choice], { stdio: 'pipe' });
     }
