@@ -31,6 +31,7 @@ import {
   applyCollabItem,
   applySubAgentActivity,
   applySubAgentTurn,
+  areHalting,
   noteSubTurn,
 } from './codex-sub-agents.ts';
 import { observeItem } from './codex-task-items.ts';
@@ -56,6 +57,9 @@ const OF_A_TURN: ReadonlySet<string> = new Set([
   'item/reasoning/summaryTextDelta',
   'turn/completed',
 ]);
+
+const LOOK_MS = 50;
+const HALT_LOOKS = 100;
 
 /** A resumed thread repeats the count of its last turn, which must not be taken for the new one. */
 const bindsByThread = (method: string) => method !== 'thread/tokenUsage/updated';
@@ -180,7 +184,13 @@ function applyTurnEvent(core: CodexCore, turn: CodexTurn, method: string, params
     applyItem(core, turn, recordOf(params.item), method === 'item/completed');
   } else if (method === 'item/agentMessage/delta') applyAgentMessageDelta(core, turn, params);
   else if (method === 'item/reasoning/summaryTextDelta') applyReasoningSummaryDelta(turn, params);
-  else applyTurnStatus(core, turn, recordOf(params.turn));
+  else endTurn(core, turn, recordOf(params.turn));
+}
+
+/** After a Stop the server ends a turn and its sub-agents in any order: the turn waits a moment for their word. */
+function endTurn(core: CodexCore, turn: CodexTurn, end: Frame, looks = HALT_LOOKS): void {
+  if (looks > 0 && areHalting(core, turn)) setTimeout(endTurn, LOOK_MS, core, turn, end, looks - 1);
+  else applyTurnStatus(core, turn, end);
 }
 
 /** Of a sub-agent the window hears nothing here; the guards hear of all that it does. */

@@ -149,10 +149,18 @@ function haltSubAgent(core: CodexCore, agentId: string): boolean {
   return true;
 }
 
-/** Before their turn itself is stopped: so each can still confirm its end. */
 export function haltSubAgents(core: CodexCore, { subAgents }: CodexTurn): void {
   for (const [agentId, { status }] of subAgents) if (status === 'running') haltSubAgent(core, agentId);
 }
+
+/** Some were told to stop with their turn, and have yet to confirm it. */
+export const areHalting = (
+  { childTurns }: CodexCore,
+  { stopAsked, finished, subAgents }: CodexTurn,
+): boolean =>
+  stopAsked &&
+  !finished &&
+  [...subAgents].some(([agentId, { status }]) => status === 'running' && childTurns.has(agentId));
 
 /** Nobody said how these ended, and after the turn's end nobody will. `halt`: their work has no taker any more. */
 export function stopUnconfirmedSubAgents(core: CodexCore, turn: CodexTurn, halt: boolean): void {
