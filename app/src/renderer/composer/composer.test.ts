@@ -150,13 +150,18 @@ test.each([
 
 test('an attachment always means work; only hard words make it hard', () => {
   expect(autoEffortFor('hi', [{}])).toBe('high');
-  const table = `Who buys most?\n${'Ann\t12,50\n'.repeat(900)}`;
-  expect(['hi', 'fix it', 'refactor it', table].map((text) => complexityOf(text))).toEqual([
+  expect(['hi', 'fix it', 'refactor it'].map((text) => complexityOf(text))).toEqual([
     'easy',
     'normal',
     'hard',
+  ]);
+  const asked = (line: string) => complexityOf(`Who buys most?\n${`${line}\n`.repeat(300)}`);
+  expect(['Ann\t12,50', '2026-01-02;Ann;12,50;;', 'Ann,"1, Main St",12.5'].map(asked)).toEqual([
+    'normal',
+    'normal',
     'normal',
   ]);
+  expect(asked('The sum is wrong, as it was last year; nobody knows why.')).toBe('hard');
 });
 
 test('a stored level is translated; an unknown word narrows access', async () => {

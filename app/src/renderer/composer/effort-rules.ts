@@ -7,8 +7,8 @@ export type Complexity = 'easy' | 'normal' | 'hard';
 
 const LONG = 140;
 const VERY_LONG = 1500;
-/** Rows that were copied out of a spreadsheet make no question harder. */
-const TABLE_ROWS = /^[^\t\n].*\t.*$/gm;
+/** What stands between two cells of a table, as a spreadsheet or a CSV file gives it. */
+const CELL_MARKS = [/\t/g, /;(?=\S)/g, /,(?=\S)/g];
 
 // A word ends where a letter of any alphabet, a digit or an underscore does.
 const BEFORE = '(?<![\\p{L}\\p{N}_])';
@@ -53,12 +53,23 @@ export function autoEffortFor(
   return SMALL_TALK.test(said) ? 'low' : 'medium';
 }
 
+/** Rows of a table make no question harder. Each has a neighbour with as many cells. */
+function withoutTables(text: string): string {
+  const lines = text.split('\n');
+  const cells = lines.map((line) => {
+    const kind = CELL_MARKS.findIndex((mark) => line.search(mark) > 0);
+    return kind < 0 ? '' : `${kind}: ${line.match(CELL_MARKS[kind] as RegExp)?.length}`;
+  });
+  const isRow = (at: number) => cells[at] !== '' && [cells[at - 1], cells[at + 1]].includes(cells[at]);
+  return lines.filter((_, at) => !isRow(at)).join('\n');
+}
+
 export function complexityOf(
   text = '',
   attachments: readonly unknown[] = [],
   quotes: readonly unknown[] = [],
 ): Complexity {
-  if (text.replace(TABLE_ROWS, '').length > VERY_LONG || isHardTask(text)) return 'hard';
+  if (withoutTables(text).length > VERY_LONG || isHardTask(text)) return 'hard';
   const effort = autoEffortFor(text, attachments, quotes);
   return effort === 'low' || (effort === 'medium' && ARMENIAN_SMALL_TALK.test(text.trim()))
     ? 'easy'
