@@ -10,7 +10,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { PermMode } from '../../../shared/channels/access.ts';
@@ -923,6 +923,9 @@ test('in one package of a repository, the agent hears where the libraries and th
     expect((await run('sh', '-c', `echo '${said}' >&2; exit 1`)).value).toMatchObject(word);
   const own = `${root}/a.txt: No such file or directory`;
   expect((await run('sh', '-c', `echo '${own}' >&2; exit 1`)).value).not.toHaveProperty('cageLimit');
+  enable(root, above);
+  const there = `that folder as \`cwd\`, behind \`cd ${basename(root)} &&\``;
+  expect((await run('git', 'log')).value).toMatchObject({ cageLimit: expect.stringContaining(there) });
 });
 
 test('of the copies that are kept for recovery the oldest go, so that no day of commands fills the disk', async () => {

@@ -3,6 +3,7 @@ import { homedir } from 'node:os';
 import { dirname, join, relative } from 'node:path';
 import { textOf } from '../../../../shared/values.ts';
 import { isThere, resolveSafe } from '../../../core/safe/index.ts';
+import { realRoots } from '../../files/index.ts';
 import type { CommandRunResult } from '../sandbox/job-types.ts';
 
 /** Signs that the cage lacks a program, a module, a network or a right. A module named by its path is the project's own. */
@@ -25,8 +26,13 @@ function repositoryAbove(root: string): string | undefined {
   return undefined;
 }
 
-const wordOfRepository = (above: string): string =>
-  `This project is only a folder of the repository ${above}. A command sees nothing outside the project: not the packages installed there, not its other packages, not its git history. They are not missing, so do not suggest to install them. Ask the user to add ${above} as the project, and to go on in a chat there.`;
+function wordOfRepository(above: string, root: string): string {
+  const isOpen = realRoots().includes(above);
+  const way = isOpen
+    ? `${above} is an open project, too: run the line with that folder as \`cwd\`, behind \`cd ${relative(above, root)} &&\`.`
+    : `Ask the user to add ${above} as the project, and to go on in a chat there.`;
+  return `This project is only a folder of the repository ${above}. A command sees nothing outside its project: not the packages installed there, not its other packages, not its git history. They are not missing, so do not suggest to install them. ${way}`;
+}
 
 /** Whether a command failed for lack of what the repository has beside the project, such as a shared `tsconfig.json`. */
 function missesBeside(said: string, above: string, root: string): boolean {
@@ -39,7 +45,7 @@ function missesBeside(said: string, above: string, root: string): boolean {
 /** For a program that was asked for in vain, though the repository may well have it. */
 export function uninstalledWord({ value }: CommandRunResult, root: string): string | undefined {
   const above = ASKED_REGISTRY.test(textOf(value?.stderr)) ? repositoryAbove(root) : undefined;
-  return above && wordOfRepository(above);
+  return above && wordOfRepository(above, root);
 }
 
 /** `hasTask`: whether the agent may try another way within its task. */
@@ -55,6 +61,6 @@ export function cageLimitOf(
   const above = repositoryAbove(root);
   const lacksGit = stderr.includes('not a git repository');
   if (above && (isLimit || lacksGit || missesBeside(stderr + stdout, above, root)))
-    return wordOfRepository(above);
+    return wordOfRepository(above, root);
   return isLimit && hasTask ? LIMIT_WORD : undefined;
 }
