@@ -1,5 +1,6 @@
 // A page in its sandbox, and the comment on one place of it.
 import { mergeText } from '../../shared/merge-text.ts';
+import { browserButton, needsBrowser } from '../base/browser-button.ts';
 import { el } from '../base/el.ts';
 import { appZoom } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
@@ -116,6 +117,13 @@ function studioPickInput(
 const asWritten = (text: string) => pageText(parsePage(text));
 
 export const pageSheet: StudioSheet = {
-  draw: (studio, f) => studioDraw(studio, f, studioPage(studio, f)),
+  draw(studio, f) {
+    studioDraw(studio, f, studioPage(studio, f));
+    if (!needsBrowser(f.text)) return;
+    const way = browserButton(studio.folder, f.path, studio.sheet);
+    studio.sheet
+      .querySelector('.studio-scroll')
+      ?.before(el('div', 'studio-page-note', el('span', '', t('files.viewerPagePart')), way));
+  },
   merge: (before, own, other) => mergeText(asWritten(before), own, asWritten(other)),
 };

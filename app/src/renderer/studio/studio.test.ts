@@ -365,6 +365,18 @@ test('a note that was begun on an item stays there when another item is ticked',
   expect([note?.value, note?.previousElementSibling?.textContent]).toEqual(['half', 'a']);
 });
 
+test('a page with a script, which never runs in the studio, says so and opens in the browser', async () => {
+  const studioOpenPage = vi.fn(async () => ({ ok: true }));
+  const { write, col } = openStudioPage({ studioOpenPage });
+  write('page.html', '<input id="net"><script>net.oninput = count</script>');
+  const studio = (await openStudio(col)) as StudioState;
+  press(t('dev.browser'));
+  expect(studioOpenPage).toHaveBeenCalledWith(STUDIO, `${STUDIO}/page.html`);
+  write('page.html', '<p>1</p>');
+  await studioReload(studio, true);
+  expect(textsOf('.studio-page-note')).toEqual([]);
+});
+
 test('a double click removes one part of a page, and not the next one, too', async () => {
   const { write, studio } = await openPlan('');
   write('page.html', ['One', 'Two', 'Three'].map((name) => `<section><h1>${name}</h1></section>`).join(''));

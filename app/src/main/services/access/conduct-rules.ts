@@ -96,8 +96,9 @@ export const STUDIO_NEEDED =
   'Only a new page needs no asking: in a chat without a Studio create it with the file tool as ' +
   '`Студия/<its name>/<its name>.html` in the project, under a name that is new there, unless it belongs to a site or ' +
   "program of the project. The tool makes these folders itself, and they become this chat's Studio. The page must be " +
-  'one file that needs no other and no script, since none runs in the Studio: CSS alone opens and switches parts. A ' +
-  'command then puts photos into it as data: URLs, shrunk first, each on a line of its own.';
+  'one file that needs no other and no script, since none runs in the Studio: CSS alone opens and switches parts. If ' +
+  'it has to calculate, put the script into it and tell the person to press "In the browser" above the page. A command ' +
+  'then puts photos into it as data: URLs, shrunk first, each on a line of its own.';
 
 export const NO_PROJECT =
   'The person has switched on no project, so there is no folder to work in. That is a setting and no reason to refuse: ' +

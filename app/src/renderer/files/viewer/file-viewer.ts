@@ -4,6 +4,7 @@ import type { DirEntry } from '../../../shared/channels/files.ts';
 import { isDesignSystemFile } from '../../../shared/design/document.ts';
 import { tellingName } from '../../../shared/telling-name.ts';
 import { ask } from '../../base/ask.ts';
+import { browserButton } from '../../base/browser-button.ts';
 import { button, firstPress, iconButton } from '../../base/buttons.ts';
 import { confirmDialog } from '../../base/dialog.ts';
 import { el } from '../../base/el.ts';
@@ -11,7 +12,6 @@ import { appZoom } from '../../base/elements.ts';
 import { t } from '../../base/i18n.ts';
 import { showInFolder } from '../../base/show-in-folder.ts';
 import { sundrel } from '../../base/sundrel.ts';
-import { flashStatus } from '../../base/toast.ts';
 import { pageSize, winSetMin } from '../../base/win-dots.ts';
 import { uncover } from '../../frame/side-drawers.ts';
 import { calls } from '../../state/calls/index.ts';
@@ -149,19 +149,8 @@ export async function openFileViewer(
   // From there another program opens it, as Excel a table.
   const reveal = () => showInFolder(file.path, win);
   head.append(iconButton('folder', t('mexport.reveal'), firstPress(reveal), 'row-btn'));
-  if (/\.html?$/i.test(name)) {
-    const browse = async () => {
-      const { path } = file;
-      const folder = path.replace(/[/\\][^/\\]*$/, '');
-      if (!(await ask(() => sundrel().studioOpenPage(folder, path))).ok)
-        flashStatus(t('dev.browserFail'), win);
-    };
-    head.append(
-      Object.assign(button('btn small quiet', firstPress(browse), t('dev.browser')), {
-        title: t('dev.browserHint'),
-      }),
-    );
-  }
+  if (/\.html?$/i.test(name))
+    head.append(browserButton(file.path.replace(/[/\\][^/\\]*$/, ''), file.path, win));
 
   const view = await ask(() => sundrel().readFile(path));
   const showDesign = isDesign ? await calls.loadDesignPage() : undefined;

@@ -1,5 +1,6 @@
 // A text in the viewer: rendered for reading, or raw in an editor.
 import { oneAtATime } from '../../../shared/one-at-a-time.ts';
+import { needsBrowser } from '../../base/browser-button.ts';
 import { button, firstPress } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
@@ -33,8 +34,6 @@ export interface TextView {
 
 const isPage = (name: string) => /\.html?$/i.test(name);
 const isMarkdown = (name: string) => /\.(md|markdown)$/i.test(name);
-/** What the frame of a page leaves out. */
-const NEEDS_BROWSER = /<script[\s>]|<link\s[^>]*stylesheet|<img\s[^>]*src=(?!["']?\s*data:)/i;
 
 function renderView(path: string, name: string, text: string): HTMLElement {
   if (!text.trim()) return el('p', 'viewer-note', t('files.viewerEmpty'));
@@ -103,7 +102,7 @@ export function showText(
 
   function renderNotes(): void {
     const closedBy = buffer.closedBy();
-    const isInPart = !isEditing && isPage(file.name) && NEEDS_BROWSER.test(editor.value);
+    const isInPart = !isEditing && isPage(file.name) && needsBrowser(editor.value);
     notes.replaceChildren(
       ...(failure ? [el('div', 'is-failure', failure)] : []),
       ...(isFound ? [el('div', '', t('files.viewerFound'))] : []),

@@ -2,6 +2,7 @@
 import type { StudioDoc } from '../../../shared/channels/studio.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { ask } from '../../base/ask.ts';
+import { browserButton } from '../../base/browser-button.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { svgIcon } from '../../base/icons.ts';
@@ -9,7 +10,6 @@ import { pageFrame } from '../../base/page-sandbox.ts';
 import { pressOver } from '../../base/press-over.ts';
 import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
-import { flashStatus } from '../../base/toast.ts';
 import { changedFilesIn } from '../../feed/step-row.ts';
 import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
 import { mediaNote } from '../../media-kit/menu.ts';
@@ -68,14 +68,10 @@ function pageButtons(studio: StudioState, page: StudioDoc): HTMLElement[] {
     made.ariaPressed = String(Boolean(media.devPhone) === isPhone);
     return focusKey(made, name);
   };
-  const browse = async () => {
-    if (!(await ask(() => sundrel().studioOpenPage(studio.folder, page.path))).ok)
-      flashStatus(t('dev.browserFail'), studio.sheet);
-  };
   return [
     view('desktop', DESKTOP, false),
     view('phone', STUDIO_ICON.phone, true),
-    planButtonEl('btn small quiet', t('dev.browser'), t('dev.browserHint'), browse),
+    browserButton(studio.folder, page.path, studio.sheet),
     planButtonEl('btn small', t('dev.edit'), t('dev.editHint'), () => void reopenStudio(studio, page.path)),
     publish,
     site,
