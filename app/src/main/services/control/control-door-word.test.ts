@@ -4,6 +4,7 @@ import {
   answerWordAllowed,
   blockingFirst,
   doorWordFor,
+  doorWordForAll,
   heldLineForHuman,
 } from './control-door-word.ts';
 
@@ -45,6 +46,19 @@ test('the same code speaks to its situation', () => {
   expect(afterRunWordFor('/p/a', ['REASON-G01-TARGET-EXCLUDED'], true)).toMatch(
     /deleted `\/p\/a`.*lists `\/p\/a` among/,
   );
+});
+
+test('what is true of several changes is said once, for all their files, lines or folders', () => {
+  const heldIn = (folder: string, ...codes: string[]) => ({
+    codes: codes.map((code) => `REASON-G10-${code}`),
+    held: { target: `${folder}/b.ts`, quality: { readFolder: `\`${folder}\``, readLines: 'line 4' } },
+  });
+  const word = doorWordForAll([
+    heldIn('a', 'OWNER-FOLDER-NOT-LISTED'),
+    heldIn('c', 'OWNER-FOLDER-NOT-LISTED', 'CONTEXT-STALE'),
+  ]);
+  expect(word).toMatch(/not seen what `a`, `c` already holds.*`c\/b\.ts` \(line 4\)/);
+  expect(word.match(/not seen/g)).toHaveLength(1);
 });
 
 test('a contested phrase is quoted to the agent as it stands, and to the person under the red guard', () => {

@@ -74,6 +74,7 @@ export function doorWordFor(
 /** Stands for the file until it is known which others share the sentence. */
 const UNNAMED = '\0';
 const THESE_LINES = 'the lines named';
+const FOLDER = '\0/';
 
 /** One word for changes that are held together: a sentence that is true of several files names all of them. */
 export function doorWordForAll(changes: readonly HeldChange[]): string {
@@ -83,14 +84,18 @@ export function doorWordForAll(changes: readonly HeldChange[]): string {
   for (const { codes, held } of changes) {
     const quality = recordOf(held.quality);
     for (const code of codes) {
-      const sentence = sentenceFor(PROPOSAL, code, UNNAMED, { ...quality, readLines: THESE_LINES });
+      const shared = { ...quality, readLines: THESE_LINES, readFolder: FOLDER };
+      const sentence = sentenceFor(PROPOSAL, code, UNNAMED, shared);
       const lines = sentence.includes(THESE_LINES) ? ` (${quality.readLines})` : '';
-      filesOf.set(sentence, (filesOf.get(sentence) ?? new Set()).add(`\`${held.target}\`${lines}`));
+      const named = sentence.includes(FOLDER) ? textOf(quality.readFolder) : `\`${held.target}\`${lines}`;
+      filesOf.set(sentence, (filesOf.get(sentence) ?? new Set()).add(named));
     }
   }
   return joined([
     headOf(PROPOSAL),
-    ...[...filesOf].map(([sentence, files]) => sentence.replaceAll(`\`${UNNAMED}\``, [...files].join(', '))),
+    ...[...filesOf].map(([sentence, files]) =>
+      sentence.replaceAll(`\`${UNNAMED}\``, [...files].join(', ')).replaceAll(FOLDER, [...files].join(', ')),
+    ),
     ...changes.flatMap(({ codes, held }) => nameLines(codes, held)),
   ]);
 }
