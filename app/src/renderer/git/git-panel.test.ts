@@ -136,7 +136,7 @@ test('once the way back to a version succeeds, nobody reads any more that it fai
   const version = { hash: 'a', iso: '2025-01-02 10:00:00 +0000', subject: 'Cart' };
   Object.assign(window, {
     sundrel: {
-      gitLog: async () => ({ ok: true, isRepo: true, versions: [version, version] }),
+      gitLog: async () => ({ ok: true, isRepo: true, versions: [version, version], repository: '/shops' }),
       gitStatus: async () => ({ ok: true, isRepo: true, count: 0 }),
       gitStatusAll: async () => ({ ok: false }),
       gitRestoreVersion: async () => answers.shift(),
@@ -146,6 +146,7 @@ test('once the way back to a version succeeds, nobody reads any more that it fai
   const goBack = async () => {
     all('.version-row button')[0]?.click();
     await expect.poll(() => all('.confirm .danger').length).toBe(1);
+    expect(texts('.confirm').join()).toContain('/shops');
     all('.confirm .danger')[0]?.click();
   };
   await goBack();

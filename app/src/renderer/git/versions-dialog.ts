@@ -75,10 +75,15 @@ export async function openVersionsModal({ dir, name }: VersionsTarget, trigger: 
     ];
   }
 
-  function versionRow({ hash, iso, subject: saved }: VersionEntry, place: number): HTMLElement {
+  function versionRow(
+    { hash, iso, subject: saved }: VersionEntry,
+    place: number,
+    repository?: string,
+  ): HTMLElement {
     const when = fmtVerDate(iso) || iso;
     const subject = saved.replace(STAMP, '');
-    const question = t('verModal.restoreConfirm', { when, subject });
+    const whole = repository ? `\n\n${t('verModal.restoreWhole', { folder: repository })}` : '';
+    const question = t('verModal.restoreConfirm', { when, subject }) + whole;
     const end =
       place === 0
         ? el('span', 'version-current', t('verModal.current'))
@@ -99,6 +104,6 @@ export async function openVersionsModal({ dir, name }: VersionsTarget, trigger: 
   dialog.body.replaceChildren(
     el('div', 'version-row versions-unsaved', ...unsaved),
     el('p', 'versions-hint', t('verModal.hint')),
-    ...log.versions.map(versionRow),
+    ...log.versions.map((version, place) => versionRow(version, place, log.repository)),
   );
 }

@@ -53,6 +53,12 @@ export interface VersionEntry {
   readonly subject: string;
 }
 
+export interface ProjectLog {
+  readonly versions: readonly VersionEntry[];
+  /** The root of the repository of which the project is only a folder. A version holds all of it. */
+  readonly repository?: string | undefined;
+}
+
 export interface PushInfo {
   readonly ok: true;
   readonly remote: string;
@@ -90,7 +96,7 @@ export const gitBridge = {
   /** With `from`, only the portion of the diff that begins there; with `file`, only that change of the list. */
   gitDiff: invoke<[dir?: Folder, from?: number, file?: string], RepoAnswer<ProjectDiff>>('git:diff'),
   gitCommit: invoke<[message: string, dir?: Folder], Done<{ committed: true; note?: string }>>('git:commit'),
-  gitLog: invoke<[dir?: Folder], RepoAnswer<{ versions: readonly VersionEntry[] }>>('git:log'),
+  gitLog: invoke<[dir?: Folder], RepoAnswer<ProjectLog>>('git:log'),
   gitRevertUnsaved: invoke<[dir?: Folder], Done<{ stashed: true }>>('git:revert-unsaved'),
   gitRestoreVersion: invoke<[hash: string, dir?: Folder], Done<{ note?: string }>>('git:restore-version'),
   gitPushInfo: invoke<[dir?: Folder], PushInfo | Refusal>('git:push-info'),

@@ -168,6 +168,11 @@ export const versionsStrings: Strings = {
     en: 'Return the project to the version of {when}?\n{subject}\n\nUnsaved changes are first saved as a safety version. The studios’ documents stay.',
     hy: 'Վերադարձնե՞լ նախագիծը {when} տարբերակին։\n{subject}\n\nՉպահպանված փոփոխությունները նախ կպահվեն որպես ապահովագրական տարբերակ։ Ստուդիաների փաստաթղթերը կմնան։',
   },
+  'verModal.restoreWhole': {
+    ru: 'Проект — только папка репозитория {folder}: назад вернётся весь репозиторий, и другие его папки тоже.',
+    en: 'The project is only a folder of the repository {folder}: all of that goes back, its other folders, too.',
+    hy: 'Նախագիծը {folder} պահոցի միայն մեկ պանակն է․ հետ կգնա ամբողջ պահոցը՝ նաև դրա մյուս պանակները։',
+  },
   'verModal.restoring': { ru: 'Возвращаю проект…', en: 'Going back…', hy: 'Վերադարձնում եմ նախագիծը…' },
   'verModal.restoreDone': {
     ru: 'Проект возвращён к выбранной версии',

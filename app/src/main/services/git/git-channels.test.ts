@@ -14,6 +14,7 @@ import { join, relative } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { gitLine } from '../../../shared/git-line.ts';
+import { recordOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { namesIn } from '../../core/look-up.ts';
 import { watchTree } from '../files/index.ts';
@@ -471,6 +472,9 @@ test('going back keeps the history and what was unsaved', async () => {
   git('checkout', '-q', 'main');
   const second = save('second', { 'site/b.md': 'two\n' });
   const page = gitWindow([join(root, 'site'), root]);
+  // A version of one folder holds the whole repository, and the person hears so.
+  const logs = [await page.gitLog(join(root, 'site')), await page.gitLog(root)];
+  expect(logs.map((log) => recordOf(log).repository)).toEqual([root, undefined]);
   for (const bad of ['abc123', '--abort', 'f'.repeat(40), aside])
     expect(await page.gitRestoreVersion(bad)).toEqual(refuse('main.git.badVersion'));
   expect(await page.gitRestoreVersion(second.slice(0, 7).toUpperCase())).toEqual(

@@ -4,9 +4,9 @@ import type {
   GitChange,
   ProjectDiff,
   ProjectGitState,
+  ProjectLog,
   ProjectStatus,
   RepoAnswer,
-  VersionEntry,
 } from '../../../shared/channels/git.ts';
 import { headOf } from '../../../shared/utils-text.ts';
 import { lookAtFolder, whileAnswering } from '../../core/folder-looks.ts';
@@ -77,7 +77,7 @@ export async function readDiff(dir: string, from?: number, file?: string): Promi
 
 const isNew = ({ code }: GitChange) => code === ' A' || code === '??';
 
-export async function readLog(dir: string): Promise<RepoAnswer<{ versions: readonly VersionEntry[] }>> {
+export async function readLog(dir: string): Promise<RepoAnswer<ProjectLog>> {
   const { isRepo, error } = dir ? await placeOf(dir) : { isRepo: false };
   if (error) return { ok: false, error };
   if (!isRepo) return noRepo(dir);
@@ -94,7 +94,9 @@ export async function readLog(dir: string): Promise<RepoAnswer<{ versions: reado
       const [hash = '', iso = '', subject = ''] = line.split(UNIT_SEPARATOR);
       return { hash, iso, subject };
     });
-  return { ok: true, isRepo: true, dir, versions };
+  const repository = await repoRootOf(dir);
+  const isPart = repository !== (await lookAtFolder(dir));
+  return { ok: true, isRepo: true, dir, versions, ...(isPart && { repository }) };
 }
 
 /**
