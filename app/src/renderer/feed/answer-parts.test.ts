@@ -54,6 +54,9 @@ test('a command whose change could not reach the project is reported by its file
   expect(turnReportSections([held, changing('old/till.csv')])).toMatchObject([done, failed]);
   const edited = { act: 'edit', label: 'Edits till.csv', name: 'till.csv', files: ['/p/data/till.csv'] };
   expect(turnReportSections([held, { ...script, ...edited, failed: false }])).toMatchObject([done]);
+  // What was refused of a file that is made can only be told by the step.
+  const command = { key: 'failed', items: [script.label] };
+  expect(turnReportSections([changing('data/till.csv'), held])).toMatchObject([done, command]);
   // Once is enough.
   const both = turnReportSections([{ ...script, ...edited, files: [] }, held]);
   expect(both).toEqual([{ key: 'failed', items: ['Edits till.csv'] }]);

@@ -81,9 +81,8 @@ export function turnReportSections(
     const named = changed ? byCommand : work[0] === step.name ? files : [];
     return named.length > 0 ? named.map((path) => [nameOf(path), path]) : work.map((text) => [text]);
   };
-  const isChangedAfter = (path: string, at: number) =>
-    steps
-      .slice(at + 1)
+  const isChangedIn = (some: readonly ReportStep[], path: string) =>
+    some
       .filter((step) => worked.includes(step))
       .some(
         ({ files = [], changedNames = [] }) =>
@@ -96,7 +95,10 @@ export function turnReportSections(
     if (!staysFailed(step, at)) return [];
     const { label, unchangedNames = [], failedRun = label } = step;
     if (unchangedNames.length === 0) return [failedRun];
-    const names = unchangedNames.filter((path) => !isChangedAfter(path, at)).map(tellingName);
+    const left = unchangedNames.filter((path) => !isChangedIn(steps.slice(at + 1), path));
+    // The file itself stands under "Done": only this was refused, such as its `chmod`.
+    if (left.some((path) => isChangedIn(steps.slice(0, at), path))) return [failedRun];
+    const names = left.map(tellingName);
     // "Edits till.csv" tells of it already.
     return names.filter((name) => !failedEdits.includes(name));
   };
