@@ -108,6 +108,11 @@ export function proposalOperations(
   return {
     readForSource,
     addSource,
+    /** Whether a plan that was written for this revision of the task fits it still. */
+    fitsPlan: (task: TaskAggregate, revision: unknown): boolean =>
+      typeof revision === 'number' &&
+      revision <= task.revision &&
+      revision >= (held.entries.get(task.taskId)?.planRevision ?? task.revision),
     activeTask: (context: TaskContext): TaskAggregate | null => chatOf(context)?.selected?.task ?? null,
     /** Selects the new task at once; a draft is selected only after the person's yes. */
     create: creating('CREATE'),

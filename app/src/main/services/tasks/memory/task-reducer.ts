@@ -61,6 +61,7 @@ export function reduceEvent(held: TaskRegisters, event: TaskEvent, sequence: num
     task: Object.freeze(task),
     install(): void {
       entry.task = task;
+      if (!event.type.startsWith('ACTION_')) entry.planRevision = task.revision;
       keep?.();
     },
   };

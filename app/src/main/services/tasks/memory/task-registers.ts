@@ -11,6 +11,8 @@ import type { ReceiptView, SourceReceipt } from './task-source-receipt.ts';
 /** One task with what is kept beside it. */
 export interface TaskEntry {
   task: TaskAggregate;
+  /** The task's revision since which only the agent's own actions have been noted: no plan depends on those. */
+  planRevision: number;
   /** By plan hash: the sources that the task held when the person confirmed that version. */
   readonly confirmedSources: Map<string, ReadonlySet<string>>;
   /** These three by action reference. */
@@ -22,6 +24,7 @@ export interface TaskEntry {
 
 export const newEntry = (task: TaskAggregate): TaskEntry => ({
   task,
+  planRevision: task.revision,
   confirmedSources: new Map(),
   starts: new Map(),
   results: new Map(),

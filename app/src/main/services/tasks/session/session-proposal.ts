@@ -205,7 +205,8 @@ export function proposalRoad(core: SessionCore) {
     assertAllPlanned(plan, context.projectRef);
     assertFilesChangeable(plan, context.projectRef);
     if (task) assertNotRejectedOption(task, plan);
-    if (given.taskId !== null && task?.revision !== given.expectedRevision) fail('TASK_REVISION_CONFLICT');
+    if (given.taskId !== null && !(task && store.fitsPlan(task, given.expectedRevision)))
+      fail('TASK_REVISION_CONFLICT');
     assertMessagesServed(plan, sources);
     const confirmed = task && store.requirementLedger(task.taskId).confirmedPlan;
     assertRequirementNotes(confirmed, plan);

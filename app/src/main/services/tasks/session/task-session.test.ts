@@ -343,6 +343,24 @@ test.each([
   expect(chat.journal).toThrow('ENOENT');
 });
 
+test('a plan may be widened with the revision that was read before a look or a change, and not after another plan', async () => {
+  const { read, edit, propose, person, write } = await confirmedTurn();
+  const { taskId, revision: expectedRevision } = (await read()).selectedTask ?? {};
+  const widen = (name: string) => {
+    write({ [name]: PAGE });
+    const also = ({ scope, impact }: TaskPlan) => ({
+      scope: { ...scope, targets: ['index.html', name] },
+      impact: [...impact, { ...impact[0], target: name }],
+      expansion: { what: name, why: 'It has the same title.', cost: 'One more change.' },
+    });
+    return propose(also, { taskId, expectedRevision });
+  };
+  person.reactions.push(YES, YES);
+  expect(await edit('Old', 'Bakery')).toMatchObject({ ok: true });
+  expect(await widen('menu.html')).toMatchObject({ ok: true });
+  expect(await widen('news.html')).toMatchObject({ code: 'TASK_REVISION_CONFLICT' });
+});
+
 test.each([
   ['table.csv', 'a,b\n'.repeat(600_000), /too large for any tool.*Propose the plan without it/],
   ['old.txt', Buffer.from('caf\xe9', 'latin1'), /no tool can change it/],
