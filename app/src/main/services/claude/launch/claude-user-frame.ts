@@ -7,9 +7,10 @@ export const ORIGIN_APP_CONTINUE = { kind: 'auto-continuation' } as const;
 
 export type UserContent = string | readonly Frame[];
 
-/** `@/its/path`, as the program knows it. */
+/** `@/its/path`, as the program knows it. A package may be called `@shop/prices`. */
 const NAMES_FILE = /(?:^|\s)@[^\s@]/;
-const LAST_WORD = 'Open the files that are named with "@" by your own tools.';
+const LAST_WORD =
+  'A file that stands behind an "@" is not attached: if you need it, open it by your own tools.';
 
 /**
  * The program reads every file that "@/its/path" names in the last text, wherever it lies, and asks nobody. So such a
