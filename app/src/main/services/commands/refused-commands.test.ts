@@ -97,7 +97,14 @@ test.each([
   ['go run .', 'func main() { fmt.Println(1) }', false],
   ['cd cmd && go run . costs.csv', 'func main() { rootCmd.Execute() }', false],
   ['go run .', 'func main() { log.Fatal(http.ListenAndServe(":8080", nil)) }', true],
-  ['go run ./missing', 'func main() {}', true],
+  ['printf "package main" > /tmp/hi.go; go run /tmp/hi.go', 'func main() {}', false],
+  [
+    'go run -race ./cmd import costs.csv',
+    'func main() { log.Fatal(http.ListenAndServe(":8080", nil)) }',
+    false,
+  ],
+  ['go run . -port 80 --help', 'func main() { log.Fatal(http.ListenAndServe(":8080", nil)) }', false],
+  ['go run ./cmd serve', 'func main() { log.Fatal(http.ListenAndServe(":8080", nil)) }', true],
 ])('`%s` of %j is an app that goes on: %s', (line, code, isRefused) => {
   const cwd = tempFolder();
   mkdirSync(join(cwd, 'cmd'));
