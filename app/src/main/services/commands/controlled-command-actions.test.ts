@@ -238,6 +238,14 @@ test('what a script changed is kept though the search behind it finds nothing, u
   expect(await run('sh', '-c', steps)).toMatchObject({ value: { stdout: 'checked\n', appliedFiles: 1 } });
   writeFileSync(at('greet.txt'), 'hi\n');
 
+  // A script that would have said why it ended.
+  read('greet.txt');
+  const told = `import sys\nif len(sys.argv) > 2: sys.exit("One name, please")\n${fix('hi', 'hey')}`;
+  writeFileSync(at('fix.py'), told);
+  const compared = 'cp greet.txt /tmp/old; python3 fix.py && diff /tmp/old greet.txt';
+  expect(await run('sh', '-c', compared)).toMatchObject({ value: { appliedFiles: 1 } });
+  writeFileSync(at('greet.txt'), 'hi\n');
+
   read('greet.txt');
   writeFileSync(at('fix.py'), `${fix('hi', 'ho')}raise SystemExit(1)\n`);
   for (const line of ['python3 fix.py && grep hi greet.txt', 'python3 -m fix && grep hi greet.txt'])

@@ -12,7 +12,8 @@ const TELLS_FAILURE = /^(?:cd|sed|perl|cp|mv|rm|touch|mkdir|find|cat|tee|echo|pr
 /** They do so, too, unless the script itself chooses the exit code. */
 const RUNS_SCRIPT = /^(?:python[\d.]*|node|ruby)$/;
 const SCRIPT = /^[^-].*\.(?:py|[cm]?[jt]s|rb)$/;
-const CHOOSES_EXIT = /exit|quit|abort/i;
+/** Python's `sys.exit("No such month")` says that on stderr. */
+const CHOOSES_EXIT = /(?:exit|quit|abort)(?!\((?:__doc__|[bfru]{0,2}["']))/i;
 /** A line that may end before its last program. */
 const ENDS_EARLY = /(?:[;&|{\n]|\bthen)\s*exit\b|\bset -\w*e/;
 
