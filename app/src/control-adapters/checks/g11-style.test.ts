@@ -36,7 +36,7 @@ describe('the measures of style', () => {
       '',
     ],
     ['two blocks just short of the limit', `${fenced(limits.codeBlockLines - 1)}\n${fenced(5)}`, ''],
-    ['a file with its line', 'The fault is in cart.ts:41.', 'LINE-NUMBER'],
+    ['the link to a place in a file', 'The fault is in `src/cart.ts:41`.', ''],
     ['a line beside its file', 'The total in `cart.ts` (line 41) is wrong.', 'LINE-NUMBER'],
     ['lines before their file', 'I changed lines 12–20 of `src/cart.ts`.', 'LINE-NUMBER'],
     [
