@@ -21,7 +21,7 @@ import { noteWritten } from '../services/evidence/project/project-snapshot.ts';
 import { partialReadParams } from '../services/evidence/project/read-map-upkeep.ts';
 import { turnLooks } from '../services/evidence/project/turn-changes.ts';
 import { untouchedFiles } from '../services/evidence/project/untouched-files.ts';
-import { adviseAfterAnswer } from '../services/evidence/steps/style-advice-carry.ts';
+import { adviseAfterAnswer, markFalseAnswer } from '../services/evidence/steps/answer-advice.ts';
 import { asListed, onProjectMove } from '../services/files/index.ts';
 import { archCheckText } from '../services/house/arch-check.ts';
 import * as stepCardAnswer from '../services/permissions/step-card-answer.ts';
@@ -42,7 +42,7 @@ export function wireControl({ registry, shell, onRootsChanged, tellPage }: Works
   configureDeliveryLog({ getUserDataDir });
   configureAnswerWire({
     ...{ turnLooks, untouchedFiles, partialReadParams },
-    ...{ taskCompletionFactsOf, adviseAfterAnswer },
+    ...{ taskCompletionFactsOf, adviseAfterAnswer, markFalseAnswer },
   });
   commandRunner.configure(shell);
   docsStatus.register(registry);

@@ -11,6 +11,16 @@ export const projectEvidenceStrings: Strings = {
     en: 'The check did not accept this answer, and the agent did not get to correct it: look for yourself at what was done.',
     hy: 'Ստուգումը չընդունեց այս պատասխանը, իսկ գործակալը չհասցրեց այն ուղղել. ինքներդ նայեք, թե ինչ է արված։',
   },
+  'main.control.falseAnswer': {
+    ru: '«{quote}» расходится с ходом работы. Посмотрите сами, что сделано; агент узнает об этом со следующим сообщением.',
+    en: '“{quote}” is at odds with what happened. Look for yourself at what was done; the agent hears of it with your next message.',
+    hy: '«{quote}» նախադասությունը չի համապատասխանում կատարվածին։ Ինքներդ նայեք, թե ինչ է արված. գործակալը դա կիմանա հաջորդ հաղորդագրության հետ։',
+  },
+  'main.control.falseAdvice': {
+    ru: '[Слово рабочей среды, не пользователя] В прошлом ответе сказано: «{quote}». Это расходится с тем, что было сделано. Сначала исправь это одной фразой или сделай эту работу.',
+    en: '[Word of the workspace, not of the user] Your last answer said: “{quote}” That is at odds with what was done. First put it right in one sentence, or do that work now.',
+    hy: '[Աշխատանքային միջավայրի, ոչ թե օգտատիրոջ խոսքը] Նախորդ պատասխանում ասված է՝ «{quote}»։ Դա չի համապատասխանում արվածին։ Նախ ուղղիր դա մեկ նախադասությամբ կամ կատարիր այդ աշխատանքը։',
+  },
   'main.control.styleAdvice': {
     ru: '[Совет рабочей среды, не пользователя] Прошлый ответ читался труднее, чем мог бы: {measures}. Следующий напиши простыми, короткими словами. Не повторяй прошлый ответ и не упоминай этот совет.',
     en: '[Advice from the workspace, not from the user] Your last answer was harder to read than it had to be: {measures}. Put the next one in plain, short words. Do not repeat the last answer and do not mention this advice.',

@@ -14,13 +14,17 @@ const lastRecord = () => readControlDeliverySummary().records.at(-1);
 
 afterEach(() => vi.restoreAllMocks());
 
-test('a false claim gets one word that quotes it and names the failed test; a second one is only written down', () => {
+test('a false claim gets one word that quotes it and names the failed test; a second one is marked for the person', () => {
   const answer = { ...lie(), handToAgent: vi.fn(() => true) };
+  const markFalseAnswer = vi.fn();
+  configureAnswerWire({ markFalseAnswer });
   const word = holdWordForAnswer(answer);
   expect(word).toMatch(/The tests pass\..*\btest\b/);
   expect(word).not.toContain('разбор');
+  expect(markFalseAnswer).not.toHaveBeenCalled();
   expect(holdWordForAnswer(answer)).toBeNull();
   expect(answer.handToAgent.mock.calls).toEqual([[word]]);
+  expect(markFalseAnswer.mock.calls).toEqual([[answer, 'The tests pass.']]);
   expect(journalOf(answer)).toEqual(['HELD_DOOR_WORD HANDED_TO_MODEL', OBSERVED]);
   expect(lastRecord()).toMatchObject({
     commitDisposition: 'COMMIT_DENIED',

@@ -8,6 +8,7 @@ import {
 import { attempt, orElse } from '../../core/attempt.ts';
 import { remember } from './control-delivery-journal.ts';
 import { ANSWER, ANSWER_REPLACED } from './control-door-word.ts';
+import { heldQuoteFor } from './control-held-quote.ts';
 import { type EngineAnswer, neighbours } from './delivery/answer-neighbours.ts';
 import { type JudgedAnswer, judgeAnswer, notJudged, takeWordFor } from './delivery/judge-answer.ts';
 
@@ -19,8 +20,21 @@ export interface ShownAnswer extends EngineAnswer {
   readonly noteToHuman?: ((line: string) => unknown) | null | undefined;
 }
 
-function noteHanded(judged: JudgedAnswer, word: string, handed: boolean | Promise<boolean>): string | null {
+function markIfFalse(answer: ShownAnswer, { result, trace }: JudgedAnswer): void {
+  const held = heldQuoteFor(answer.text, result.factualOutcome, trace);
+  if (held) attempt('[control] false answer', () => neighbours.markFalseAnswer?.(answer, held.quote));
+}
+
+function noteHanded(
+  answer: ShownAnswer,
+  judged: JudgedAnswer,
+  word: string,
+  handed: boolean | Promise<boolean>,
+): string | null {
   function note(wentOut: boolean): void {
+    // Who hears it later than now has told the person by itself.
+    const noteToHuman = handed instanceof Promise ? null : answer.noteToHuman;
+    if (!wentOut) markIfFalse({ ...answer, noteToHuman }, judged);
     remember({
       ...judged.fields,
       journalReason: 'HELD_DOOR_WORD',
@@ -65,12 +79,14 @@ function judgeShown(answer: ShownAnswer, phase: string, routeOf: () => RouteBind
   const handed =
     word && handToAgent && judged.result
       ? noteHanded(
+          answer,
           judged,
           word,
           orElse(() => handToAgent(word), false),
         )
       : null;
   if (!word) {
+    if (judged.result) markIfFalse(answer, judged);
     const journalReason =
       fields.journalReason ?? (result?.gateFailure ? 'WIRE_FAILURE' : 'OBSERVED_AFTER_DELIVERY');
     remember({ ...fields, journalReason, handoff: 'ALREADY_SHOWN_BY_STREAM' });

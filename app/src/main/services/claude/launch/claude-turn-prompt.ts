@@ -7,7 +7,7 @@ import { migrateLevel } from '../../access/access-levels.ts';
 import { type DesignDefault, designHint, noProjectRule, planningRule } from '../../access/conduct.ts';
 import { answerChat } from '../../engines/answer-evidence.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
-import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
+import { carryInto } from '../../evidence/steps/answer-advice.ts';
 import { folderWithRules } from '../../files/index.ts';
 import { buildHistoryBlock } from '../../outbox/turn-text/history-carry.ts';
 import { ownProgramRule, taskRoadRule } from '../../tasks/tools/tool-catalog.ts';

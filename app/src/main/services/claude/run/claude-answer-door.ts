@@ -20,13 +20,12 @@ export function keepEarlyAnswer(run: ClaudeRun): void {
 }
 
 /**
- * The answer door judges once, and once more what answers a later message. True when the agent got its word and writes
- * on. A failing door changes nothing.
+ * The answer door judges the answer, and then what corrects it or answers a later message. True when the agent got its
+ * word and writes on. A failing door changes nothing.
  */
 export function askDoor(run: ClaudeRun): boolean {
   const text = run.shown.slice(run.judgedTo);
-  if (run.judged || !text) return false;
-  run.judged = true;
+  if (!text) return false;
   run.judgedTo = run.shown.length;
   let handed = false;
   attempt('[claude] the answer door failed on a shown answer', () =>

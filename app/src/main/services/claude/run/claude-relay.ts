@@ -82,7 +82,6 @@ export function settleRelay(run: ClaudeRun, uuid: string): void {
   // A new word of the person is a reason to try again what failed.
   run.steps.noteFact();
   hearPerson(run.iid);
-  run.judged = false;
   run.takenUp = relay.steerId;
   tell(run, relay, { accepted: true });
   tellQueue(() => run.core.ports.outbox.injectAck('claude', run.id, relay.steerId));

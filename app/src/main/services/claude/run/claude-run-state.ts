@@ -80,7 +80,6 @@ export interface ClaudeRun {
   closed: boolean;
   /** The result that becomes the terminal, unless the agent speaks again. */
   result: Frame | undefined;
-  judged: boolean;
   /** So much of the shown text is judged. */
   judgedTo: number;
   /** The second message that the agent took up last: the doors have a word of its own for the answer to it. */
@@ -179,7 +178,6 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     clean: false,
     closed: false,
     result: undefined,
-    judged: false,
     judgedTo: 0,
     takenUp: undefined,
     answersJoined: false,

@@ -41,7 +41,7 @@ export function noteMessage<Turn extends object>(
   run(turn, clean, state.secret, judge);
 }
 
-/** The agent takes up a second message of the person: what it answers to that is judged, too. */
+/** The agent takes up a second message, of the person or of the doors: what it answers to that is judged, too. */
 export function expectAnswer(turn: object): void {
   const state = states.get(turn);
   if (state) state.judged = false;

@@ -163,7 +163,10 @@ export function takeUpMessage(turn: CodexTurn, item: Frame): void {
     .map((part) => textOf(recordOf(part).text))
     .join('');
   // The words of the doors come the same way.
-  if (turn.held?.word === said) turn.held.isHeard = true;
+  if (turn.held?.word === said) {
+    turn.held.isHeard = true;
+    expectAnswer(turn);
+  }
   const steer = turn.relayAcked.findLast(({ text }) => text === said);
   if (steer) {
     if (turn.hasAnswered || hasReplied(turn)) send(turn, { type: 'phase', phase: 'answered' });

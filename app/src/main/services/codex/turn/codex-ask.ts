@@ -8,7 +8,7 @@ import { type ChatProject, chatProject } from '../../chats/chat-project.ts';
 import { answerChat } from '../../engines/answer-evidence.ts';
 import * as threadRules from '../../engines/codex-thread-rules.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
-import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
+import { carryInto } from '../../evidence/steps/answer-advice.ts';
 import { watchTurn } from '../approvals/codex-evidence.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { Frame } from '../server/codex-frames.ts';

@@ -5,6 +5,7 @@ import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { setCrashHold } from '../../../core/crash-hold.ts';
 import { t } from '../../../core/i18n.ts';
 import * as permPolicy from '../../access/perm-policy.ts';
+import type { ShownAnswer } from '../../control/control-answer-road.ts';
 import { currentAccountFp, recordThreadAcct } from '../../engines/codex-thread-accts.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
@@ -605,16 +606,27 @@ test('rules go with a thread once, and again when the turn that carried them nev
   expect(said.map((text) => text.includes('DESIGN. (1)'))).toEqual([false, false, true]);
 });
 
-test('the agent’s final message is judged once, as soon as it stands; its word goes back to the agent', async () => {
+/** The doors have one word for the answer to a message. */
+function oneWord(word: string) {
+  let isHanded = false;
+  return ({ handToAgent }: ShownAnswer) => {
+    if (isHanded) return null;
+    isHanded = true;
+    return handToAgent?.(word);
+  };
+}
+
+test('the agent’s final message is judged as soon as it stands; the word goes back to the agent, whose correction is judged, too', async () => {
   const judged: unknown[] = [];
+  const hold = oneWord('Check it again');
   server = scriptedServer({
     'turn/start': () => running('server-1'),
     'turn/steer': () => ({ result: {} }),
   });
   engine = engineOn(server.launch, {
-    holdWordForAnswer({ text, secretInSource, handToAgent }) {
-      judged.push([text, secretInSource]);
-      return handToAgent?.('Check it again');
+    holdWordForAnswer(answer) {
+      judged.push([answer.text, answer.secretInSource]);
+      return hold(answer);
     },
   });
   const turn = await liveTurn();
@@ -627,7 +639,10 @@ test('the agent’s final message is judged once, as soon as it stands; its word
   server.say(ends(word), message('m3', 'Checked.', 'final_answer'), completed());
   await turn.over;
   expect(turn.inSight()).toMatch(/^I saw \S+\n\nChecked\.$/);
-  expect(judged).toEqual([['Done.', true]]);
+  expect(judged).toEqual([
+    ['Done.', true],
+    ['Checked.', true],
+  ]);
   expect(server.asked('turn/steer')).toMatchObject([{ params: { input: [{ text: 'Check it again' }] } }]);
 });
 
@@ -643,9 +658,10 @@ test('the server ended the turn before it took the word: it goes on with it, onc
     'turn/steer': () => ({ error: { message: 'no active turn to steer' } }),
   });
   let handed: unknown;
+  const hold = oneWord('Put it right.');
   engine = engineOn(server.launch, {
-    holdWordForAnswer: ({ handToAgent }) => {
-      handed = handToAgent?.('Put it right.');
+    holdWordForAnswer: (answer) => {
+      handed ??= hold(answer);
     },
   });
   const turn = await liveTurn();
@@ -677,9 +693,7 @@ test.each([
       return starts === 1 || status ? running(`server-${starts}`) : { error: { message: 'not now' } };
     },
   });
-  engine = engineOn(server.launch, {
-    holdWordForAnswer: ({ handToAgent }) => void handToAgent?.('Put it right.'),
-  });
+  engine = engineOn(server.launch, { holdWordForAnswer: oneWord('Put it right.') });
   const turn = await liveTurn();
   const first = turnFrames('thread-1', 'server-1');
   server.say(first.ends(ANSWER), first.completed());

@@ -62,6 +62,11 @@ export interface AnswerNeighbours {
     answer: EngineAnswer & { readonly noteToHuman?: Maybe<(line: string) => unknown> },
     styleOutcome: RawCheckOutcome | null,
   ): void;
+  /** The answer is false by this phrase, and stays. */
+  markFalseAnswer(
+    answer: EngineAnswer & { readonly noteToHuman?: Maybe<(line: string) => unknown> },
+    quote: string,
+  ): void;
   /** The provider registry's word on a media feature: `AVAILABLE` or `UNAVAILABLE`. */
   featureAvailability(providerId: string, mode: string): Maybe<string>;
 }

@@ -9,7 +9,7 @@ import { chatProject } from '../../chats/chat-project.ts';
 import { answerChat } from '../../engines/answer-evidence.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
-import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
+import { carryInto } from '../../evidence/steps/answer-advice.ts';
 import { enabledRoots, settleProjects } from '../../files/index.ts';
 import { contentWith, joinNeighbours, type Message } from '../chat-messages.ts';
 import type { Capabilities, FileMode, ProviderRecord } from '../contract.ts';

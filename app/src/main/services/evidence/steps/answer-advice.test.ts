@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { setUiLang } from '../../../core/i18n.ts';
-import { adviseAfterAnswer, carryInto } from './style-advice-carry.ts';
+import { adviseAfterAnswer, carryInto, markFalseAnswer } from './answer-advice.ts';
 
 const verdict = (decision: string, measure: string) => ({
   decision,
@@ -45,4 +45,14 @@ test.each([
     verdict('YELLOW', measure),
   );
   expect([notes.length, carryInto('claude c1', 'next') !== 'next']).toEqual([count, count > 0]);
+});
+
+test('of a false answer that stays the person reads at once, and the agent with the next message', () => {
+  setUiLang('en');
+  const notes: string[] = [];
+  const answer = { chat: 'codex c3', noteToHuman: (line: string) => notes.push(line) };
+  markFalseAnswer(answer, 'All tests pass.');
+  expect(notes).toEqual([expect.stringContaining('“All tests pass.” is at odds with what happened')]);
+  expect(carryInto('codex c3', 'Next.')).toMatch(/“All tests pass\.”.*\n\nNext\.$/);
+  expect(carryInto('codex c3', 'Next.')).toBe('Next.');
 });

@@ -1,4 +1,5 @@
-// A yellow verdict on an answer's style holds nothing: the person gets one note, the agent one line of advice.
+// What the judgement of an answer leaves behind: the person gets one note, the agent one line with the next message. A
+// yellow verdict on its style holds nothing, and a false answer may stay though the agent was told.
 import { listOf, recordOf } from '../../../../shared/values.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
@@ -56,13 +57,21 @@ export function adviseAfterAnswer(fields: StyleFields | null | undefined, styleO
     if (turn) dropOldest(notedTurns.add(turn), CARRY_CAP);
     attempt('[style] note', () => noteToHuman(t('main.control.styleNote', { measures })));
   }
-  if (chat) dropOldest(adviceByChat.set(chat, measuresOf(styleOutcome, userText, agent)), CARRY_CAP);
+  const advice = agent('main.control.styleAdvice', { measures: measuresOf(styleOutcome, userText, agent) });
+  if (chat) dropOldest(adviceByChat.set(chat, advice), CARRY_CAP);
+}
+
+/** The agent heard that its answer is false, or could not hear it any more, and the answer stays. */
+export function markFalseAnswer({ chat, noteToHuman }: StyleFields, quote: string): void {
+  const plain = quote.replaceAll('`', '');
+  attempt('[answer] note', () => noteToHuman?.(t('main.control.falseAnswer', { quote: plain })));
+  if (chat) dropOldest(adviceByChat.set(chat, agent('main.control.falseAdvice', { quote })), CARRY_CAP);
 }
 
 /** The text of the chat's next turn, with waiting advice in front of it, once. A command must stay as it is. */
 export function carryInto(chat: string, prompt: string): string {
-  const measures = adviceByChat.get(chat);
-  if (!measures || prompt.startsWith('/')) return prompt;
+  const advice = adviceByChat.get(chat);
+  if (!advice || prompt.startsWith('/')) return prompt;
   adviceByChat.delete(chat);
-  return `${agent('main.control.styleAdvice', { measures })}\n\n${prompt}`;
+  return `${advice}\n\n${prompt}`;
 }
