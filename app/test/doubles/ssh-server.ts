@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
 import { userInfo } from 'node:os';
 import { join } from 'node:path';
+import { pipeline } from 'node:stream';
 import { isThere } from '../needed-program.ts';
 import { tempFolder } from '../temp-folder.ts';
 
@@ -25,15 +26,19 @@ export async function startSshServer() {
   }
 
   const children: ChildProcess[] = [];
-  const server = createServer({ pauseOnConnect: true }, (socket) => {
+  let lineBytes = Number.POSITIVE_INFINITY;
+  const server = createServer((socket) => {
     const settings = [
       `AuthorizedKeysFile ${authorized}`,
       'StrictModes no',
       `Subsystem sftp internal-sftp -d ${home} ${flags}`.trim(),
     ];
     const args = ['-i', '-f', '/dev/null', '-h', hostKey, ...settings.flatMap((line) => ['-o', line])];
-    children.push(spawn(SSHD, args, { stdio: [socket, socket, 'ignore'] }));
-    socket.destroy();
+    const sshd = spawn(SSHD, args, { stdio: ['pipe', 'pipe', 'ignore'] });
+    children.push(sshd);
+    pipeline(socket, sshd.stdin, () => undefined);
+    pipeline(sshd.stdout, socket, () => undefined);
+    socket.on('data', () => void (socket.bytesRead > lineBytes && socket.destroy()));
   });
   changeHostKey();
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
@@ -57,9 +62,9 @@ export async function startSshServer() {
     refuse(request: 'mkdir' | 'posix-rename'): void {
       flags = `-P ${request}`;
     },
-    /** Ends the connections that are open. */
-    cutOff(): void {
-      for (const child of children) child.kill();
+    /** From now on a line is cut once it has brought so much. */
+    cutAfter(bytes: number): void {
+      lineBytes = bytes;
     },
     close(): void {
       server.close();

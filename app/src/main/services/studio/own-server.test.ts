@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import {
   existsSync,
   mkdirSync,
@@ -9,7 +8,6 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { open } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { sshdMayRun, startSshServer } from '../../../../test/doubles/ssh-server.ts';
@@ -470,14 +468,9 @@ test.runIf(sshdMayRun())(
     const page = join(project, 'Site', 'index.html');
     const site = join(server.home, 'site');
     writeFileSync(page, 'A longer text'.repeat(100_000));
-    // It takes some of the page, and then waits.
-    const pipe = join(site, arrivingName());
-    execFileSync('mkfifo', [pipe]);
-    const cutOff = call('publish', dirname(page), page);
-    const reader = await open(pipe);
-    server.cutOff();
-    expect(await cutOff).toMatchObject({ error: 'reach' });
-    await reader.close();
+    server.cutAfter(500_000);
+    expect(await call('publish', dirname(page), page)).toMatchObject({ error: 'reach' });
+    expect(readdirSync(site).sort()).toEqual([arrivingName(), 'index.html']);
     expect(readFileSync(join(site, 'index.html'), 'utf8')).toBe('text of index.html');
     expect(await call('status')).toMatchObject({ unfinished: [dirname(page)] });
   },

@@ -353,8 +353,8 @@ test('a message that waited for a compaction goes out when the window hears of i
   };
   engine.call('claude:compact', { id: 'k1', opts: { sessionId: SESSION, instanceId: 'w1' } });
   engine.submit('ask');
-  await ends(engine);
   await ends(engine, 2);
+  expect(engine.terminals()).toMatchObject([{ id: 'k1', compact: { ok: true } }, { type: 'done' }]);
   expect(engine.answer()).toBe('Here.');
 });
 
