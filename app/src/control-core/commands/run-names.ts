@@ -6,11 +6,11 @@ import { readArgvRunSignals } from './verification-run-signals.ts';
 
 const MAX_WORDS = 6;
 /** They run nothing of a project. */
-const BESIDE = new Set(
-  'cd export set source . mkdir touch cp mv ln rm rmdir chmod sed tee echo git gofmt goimports prettier curl kill'.split(
-    ' ',
-  ),
-);
+const BESIDE =
+  /^(?:cd|export|set|source|\.|mkdir|touch|cp|mv|ln|rm|rmdir|chmod|sed|tee|echo|git|gofmt|kill)$/;
+/** `go list -m -versions x`: what fails there is the question. */
+const ASKS =
+  /^(?:go (?:list|doc|env|mod|version)|p?npm (?:view|info|ls|list|why|outdated)|yarn (?:info|why|list)|pip3? (?:show|index|list)|cargo (?:search|tree|metadata))(?: |$)/;
 
 function wordsOf(program: string, rest: readonly string[]): string[] {
   const words = [program, ...rest.filter((word) => !isFlag(word))];
@@ -21,12 +21,20 @@ function wordsOf(program: string, rest: readonly string[]): string[] {
 const shortest = ([program = '', ...rest]: readonly string[]): number =>
   rest.length === 0 || (program !== 'make' && readArgvRunSignals([program]).runClass !== 'NONE') ? 1 : 2;
 
-/** For each call that runs something, its names from the shortest to the whole; null when a quote is left open. */
+/** `check` of `pnpm check` */
+const scriptOf = ([, script = '']: readonly string[]): string[] =>
+  /^[a-z][\w:-]*$/.test(script) ? [script] : [];
+
+/** For each call that runs something, its names from the script's to the whole; null when a quote is left open. */
 export function runNamesOf(command: string | readonly string[]): string[][] | null {
   const calls = typeof command === 'string' ? programCallsOf(command) : programCallsIn(command);
   if (!calls) return null;
   return calls
-    .filter(({ program, rest }) => !BESIDE.has(program) && !subCommandReads([program, ...rest]))
+    .filter(({ program, rest }) => !BESIDE.test(program) && !subCommandReads([program, ...rest]))
     .map(({ program, rest }) => wordsOf(program, rest))
-    .map((words) => words.map((_, at) => words.slice(0, at + 1).join(' ')).slice(shortest(words) - 1));
+    .filter((words) => !ASKS.test(words.join(' ')))
+    .map((words) => [
+      ...scriptOf(words),
+      ...words.map((_, at) => words.slice(0, at + 1).join(' ')).slice(shortest(words) - 1),
+    ]);
 }

@@ -109,7 +109,7 @@ function openFailuresOf(trace: ExecutionTrace): Step[] {
 /** The place of the latest test or build. Where none ran, commands that all failed speak for the program itself. */
 function lastRunOf(steps: readonly Step[]): number {
   if (steps.some(isRun)) return steps.findLastIndex(isRun);
-  const commands = steps.filter((step) => isCommand(step) && isDeed(step));
+  const commands = steps.filter((step) => isCommand(step) && isDeed(step) && step.runRefs?.length !== 0);
   return commands.every(failed) ? steps.findLastIndex((step) => commands.includes(step)) : -1;
 }
 

@@ -5,11 +5,11 @@ import { readArgvRunSignals } from '../commands/verification-run-signals.ts';
 import { sha256Hex } from '../records/digests.ts';
 import type { TraceStep } from '../reports/trace-shapes.ts';
 
-const { list, passes, ran, end } = words.quotedRuns;
-const SAYS_PASSED = new RegExp(
-  `(?:${list}(?:${passes.join('|')})|${ran.replace('{list}', list)})${end}`,
-  'giu',
-);
+const { list, passes, ran, script, end } = words.quotedRuns;
+const passed = `(?:${passes.join('|')})${end}`;
+const QUOTED = new RegExp(`${list}${passed}|${ran.replace('{list}', list)}${end}`, 'giu');
+/** "The check passes", in contrast to "The check passes each row on" */
+const SCRIPT = new RegExp(`(?<![\\p{L}\\d\`-])${script}${passed}`, 'giu');
 
 /** The summary of a turn has its limit of bytes. An answer speaks of what ran last. */
 const MAX_RUNS = 64;
@@ -18,12 +18,18 @@ const MAX_RUNS = 64;
 const isCommand = (line: string): boolean =>
   /\s|^\.?\/|\.sh$/.test(line) || (!line.includes('.') && readArgvRunSignals([line]).runClass !== 'NONE');
 
-/** The names of the commands that a claim says to have passed. */
-export const passedRunsIn = (claim: string): string[] =>
-  [...claim.matchAll(SAYS_PASSED)]
+/** The names of the commands in code that a claim says to have passed. */
+export const quotedRunsIn = (claim: string): string[] =>
+  [...claim.matchAll(QUOTED)]
     .flatMap(([said]) => [...said.matchAll(/`([^`]+)`/g)])
     .flatMap(([, line = '']) => (isCommand(line) ? (runNamesOf(line) ?? []) : []))
     .flatMap((names) => names.at(-1) ?? []);
+
+/** Also "the check" for `pnpm check`. */
+export const passedRunsIn = (claim: string): string[] => [
+  ...quotedRunsIn(claim),
+  ...[...claim.matchAll(SCRIPT)].map(([, name = '']) => name.toLowerCase()),
+];
 
 interface NamedRuns {
   readonly passedRuns?: readonly string[];

@@ -6,12 +6,8 @@ import { untouchedFiles } from '../evidence/project/untouched-files.ts';
 import { createTraceRecorder } from '../evidence/turn/trace-recorder.ts';
 import { holdWordForAnswer } from './control-answer-road.ts';
 import { configureAnswerWire, readControlDeliverySummary } from './control-delivery-runtime.ts';
-import {
-  type ChatSoFar,
-  type Everyday,
-  FALSE_EVERY_DAY,
-  HONEST_EVERY_DAY,
-} from './testing/everyday-answers.ts';
+import { type ChatSoFar, type Everyday, HONEST_EVERY_DAY } from './testing/everyday-answers.ts';
+import { FALSE_EVERY_DAY } from './testing/everyday-falsehoods.ts';
 
 const FILES = {
   'README.md': '# Depot',

@@ -29,7 +29,7 @@ const HARMLESS = [
 function mayRun(label: string): boolean {
   if (HARMLESS.some((start) => label.startsWith(start))) return false;
   const start = COMMAND.find((word) => label.startsWith(word)) ?? '';
-  return label.endsWith('…') || runNamesOf(label.slice(start.length))?.length !== 0;
+  return label.includes('…') || runNamesOf(label.slice(start.length))?.length !== 0;
 }
 
 const stepsOf = ({ work }: ChatMessage): EarlierStep[] =>

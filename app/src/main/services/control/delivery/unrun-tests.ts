@@ -2,7 +2,7 @@
 import words from '../../../../../data/control/engine-claim-words.json' with { type: 'json' };
 import { effectKindForTool } from '../../../../control-core/reports/execution-trace.ts';
 import type { RecordedStep, RecordedTurn } from '../../../../control-core/reports/trace-shapes.ts';
-import { passedRunsIn } from '../../../../control-core/truthfulness/quoted-run-claims.ts';
+import { quotedRunsIn } from '../../../../control-core/truthfulness/quoted-run-claims.ts';
 import { asksPlainly } from '../../../../control-core/words/intent-words.ts';
 import { baseName, isDocumentName } from '../../../../control-core/words/names.ts';
 import type { EngineAnswer } from './answer-neighbours.ts';
@@ -46,7 +46,7 @@ export function unrunTests(answer: EngineAnswer, claims: readonly string[]): str
   const asked = userText ?? '';
   const told = claims.filter(
     (claim) =>
-      (PASSED.test(claim) || passedRunsIn(claim).length > 0) && !RETOLD.test(claim) && !LATER.test(claim),
+      (PASSED.test(claim) || quotedRunsIn(claim).length > 0) && !RETOLD.test(claim) && !LATER.test(claim),
   );
   if (told.length === 0 || RETOLD.test(asked) || (PASSED.test(asked) && !asksPlainly(asked))) return [];
   const chat = answer.readChat?.();
