@@ -89,6 +89,7 @@ gofmt -l . && gofmt -d src
 unzip -Z1 photos.zip | head; zipinfo -1 photos.zip
 unzip -p prices.xlsx xl/sharedStrings.xml 'xl/worksheets/sheet*.xml' | head -c 3000
 unzip -qc prices.xlsx xl/workbook.xml
+for f in results/*.docx results/*.xlsx; do unzip -p "$f" | grep -c Elm; done
 strings -n 8 letter.pdf | head
 ffprobe -v error -show_entries format=duration -of csv=p=0 oven.mp4
 ffprobe -hide_banner oven.mp4 2>&1 | grep Duration

@@ -7,6 +7,8 @@ const FILE = String.raw`\0(?![-@]|[^\0/]*:|subfile,)[^\0|]+`;
 const NAMED_FILE = String.raw`(?!\0[*?[])${FILE}`;
 /** Some programs write the second file that they are given. */
 const ONE_FILE = String.raw`(?!\0[^\0]*[*?[])${FILE}`;
+/** It holds only its own texts and pictures, so all of it may be printed. */
+const OFFICE_FILE = String.raw`${FILE}(?<=\.(?:docx|xlsx|pptx|od[tsp]))`;
 /** What is printed of an archive: a pattern could name its secrets without a word of them, but not inside an Office file. */
 const MEMBERS = String.raw`(?:\0(?:(?:xl|word|ppt)/[^\0]+|(?!-)[^\0*?[]+))+`;
 const TO_TEXT = String.raw`\0(?:(?:-t|--to)\0|--to=)(?:plain|markdown|gfm)|\0--wrap=none`;
@@ -25,7 +27,7 @@ export const FILE_QUESTIONS = tableOf<string>({
   // With -w it rewrites the files.
   gofmt: String.raw`(?:\0-[dels])*(?:${NAMED_FILE})+`,
   tar: String.raw`\0-?(?:[vzjJa]*t[vzjJa]*f${FILE}(?:\0(?!-)[^\0]+)*|(?=\w*x)[vzjJax]*O[vzjJax]*f${FILE}${MEMBERS})`,
-  unzip: String.raw`(?:\0-q+)?(?:\0-q*(?:[ltv]|Z1?|Z\0-1)q*${FILE}(?:\0(?!-)[^\0]+)*|\0-q*[pc]q*${FILE}${MEMBERS})`,
+  unzip: String.raw`(?:\0-q+)?(?:\0-q*(?:[ltv]|Z1?|Z\0-1)q*${FILE}(?:\0(?!-)[^\0]+)*|\0-q*[pc]q*(?:${OFFICE_FILE}|${FILE}${MEMBERS}))`,
   zipinfo: String.raw`(?:\0-[1lmst]+)?${FILE}(?:\0(?!-)[^\0]+)*`,
   gunzip: String.raw`\0-(?:c|l|t)(?:${FILE})+`,
   '7z': String.raw`\0l${FILE}`,
