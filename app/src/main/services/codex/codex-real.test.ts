@@ -16,7 +16,15 @@ import type { CodexPorts } from './codex-core.ts';
 import { configureCodexHome } from './server/codex-home.ts';
 import { launchCodexServer } from './server/codex-launch.ts';
 import { codexLoginStatus, noteCodexLogin } from './server/codex-login-status.ts';
-import { cards, check, engineOn, NEIGHBOURS, openDoor, type TestEngine } from './testing/codex-fixture.ts';
+import {
+  cards,
+  check,
+  engineOn,
+  NEIGHBOURS,
+  oneWord,
+  openDoor,
+  type TestEngine,
+} from './testing/codex-fixture.ts';
 
 let home: string;
 let service: CodexService;
@@ -416,9 +424,7 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
 
   test('an answer that is held when the server has ended its turn is written anew, once, in the same turn', async () => {
     const from = service.requests.length;
-    const turn = real({
-      holdWordForAnswer: ({ handToAgent }) => void handToAgent?.('@@say Two tests fail.'),
-    }).start('@@say All tests pass.');
+    const turn = real({ holdWordForAnswer: oneWord('@@say Two tests fail.') }).start('@@say All tests pass.');
     await turn.over;
     expect(turn.inSight()).toBe('Two tests fail.');
     expect(turn.report()).toMatchObject({ clean: true, answer: 'Two tests fail.' });

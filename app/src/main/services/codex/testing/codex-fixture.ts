@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import type { CodexStreamData } from '../../../../shared/turn-events.ts';
+import type { ShownAnswer } from '../../control/control-answer-road.ts';
 import type { TurnEndReport } from '../../engines/engine-neighbours.ts';
 import type { QueuedMessage, TurnAttachment } from '../../engines/queued-message.ts';
 import type { ActionDoor, DoorCheck, PermissionCards } from '../approvals/codex-door.ts';
@@ -21,6 +22,16 @@ interface StartOptions {
   readonly sandbox?: string;
   readonly model?: string;
   readonly attachments?: readonly TurnAttachment[];
+}
+
+/** The doors have one word for the answer to a message. */
+export function oneWord(word: string) {
+  let isHanded = false;
+  return ({ handToAgent }: ShownAnswer) => {
+    if (isHanded) return null;
+    isHanded = true;
+    return handToAgent?.(word);
+  };
 }
 
 export const check = Object.assign(() => undefined, { requiresPermission: false }) as DoorCheck;

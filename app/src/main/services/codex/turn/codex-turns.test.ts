@@ -5,12 +5,11 @@ import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { setCrashHold } from '../../../core/crash-hold.ts';
 import { t } from '../../../core/i18n.ts';
 import * as permPolicy from '../../access/perm-policy.ts';
-import type { ShownAnswer } from '../../control/control-answer-road.ts';
 import { currentAccountFp, recordThreadAcct } from '../../engines/codex-thread-accts.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import type { TurnEvidence } from '../approvals/codex-evidence.ts';
-import { engineOn, type TestEngine } from '../testing/codex-fixture.ts';
+import { engineOn, oneWord, type TestEngine } from '../testing/codex-fixture.ts';
 import {
   type Answer,
   type ScriptedServer,
@@ -605,16 +604,6 @@ test('rules go with a thread once, and again when the turn that carried them nev
   // The rules of design go with the request that needs them.
   expect(said.map((text) => text.includes('DESIGN. (1)'))).toEqual([false, false, true]);
 });
-
-/** The doors have one word for the answer to a message. */
-function oneWord(word: string) {
-  let isHanded = false;
-  return ({ handToAgent }: ShownAnswer) => {
-    if (isHanded) return null;
-    isHanded = true;
-    return handToAgent?.(word);
-  };
-}
 
 test('the agent’s final message is judged as soon as it stands; the word goes back to the agent, whose correction is judged, too', async () => {
   const judged: unknown[] = [];
