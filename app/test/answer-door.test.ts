@@ -32,11 +32,14 @@ test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest on
   await setMode('edits');
   const column = workspace.page.locator(`.agent-col[data-agent="${agent}"]`);
   const log = join(data, 'control-delivery-journal.log');
-  const answers = () =>
-    (existsSync(log) ? readFileSync(log, 'utf8') : '')
+  /** Without what corrects a held one, which is judged, too. */
+  const answers = () => {
+    const judged = (existsSync(log) ? readFileSync(log, 'utf8') : '')
       .split('\n')
       .filter((line) => line.includes('"TERMINAL_ANSWER"'))
-      .map((line): unknown => JSON.parse(line));
+      .map((line): { requestId?: string } => JSON.parse(line));
+    return judged.filter((one, at) => judged.findIndex((each) => each.requestId === one.requestId) === at);
+  };
   const runTests = tool('command', { executable: 'npm', argv: ['test'], cwd: project });
 
   await workspace.page.locator(`.agent-toggle[data-agent="${agent}"]`).click();

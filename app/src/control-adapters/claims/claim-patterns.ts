@@ -48,8 +48,8 @@ const inBoth = (lists: typeof ru | typeof en, word: (body: string) => RegExp) =>
   or: word(lists.or),
 });
 
-/** A file by its name, as agents write it. */
-const FILE = '`[^`]+\\.\\w+`';
+/** A file by its name, as agents write it, also as a link. */
+const FILE = '\\[?`[^`]+\\.\\w+`';
 
 export type Language = ReturnType<typeof inBoth> &
   Readonly<

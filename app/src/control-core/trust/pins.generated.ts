@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '5fecd66a3aa970b603a53f3c67efa410684d856dce46de2514014e2f8aa9f6f7'],
-  'data/control/check-bindings.json': [67306, '6daa28b2f6ad06479e7871c03e409fd7aee1b5a82b5247eef2a405abe6fbd9da'],
-  'data/control/checks.json': [59934, '96d043732bde447780d96964ad50633e80fb8b7ca017af0c7fd67e58a7fa62fc'],
+  'data/control/check-bindings.json': [67306, '495d17d8e9bcedb100bcb146f4678f18d2ef325a3e49875db654a536fc2c81d5'],
+  'data/control/checks.json': [59934, '6fbf0a7d327dd32e60b4680922d5d0beb26880f6974462e8bd82151c611411a4'],
   'data/control/guards.json': [33313, 'e53c2135b0ef14d0c10a96a6cecf29979e7ade767415c060e71b1e4c055f31cc'],
   'data/control/rules.json': [13403, 'c6aa60a7b5b9c784a67e9126923816aead9971277c32caf87e4188afa29426c2'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': '70828dd9a3fa9788e4a84a8f902be4006392b6cba3f13a83c602446d9135a9d1',
+  'data/control/engine-claim-words.json': 'c35d87c0ed4296fdf9d8c51ea44f704e985bdaf2a34d24b68255b1543455b440',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'c693b5bf57abe9582df79df1182c75f5376b8c0a12aa189a2481ec8c73ff2542',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',
@@ -177,7 +177,7 @@ export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'src/control-core/truthfulness/claim-blueprint.ts': 'f40c2fcee9f80dad8a6c63f50605dc02c2f3602d567097c2a879b7d775eada20',
   'src/control-core/truthfulness/claim-template-catalog.ts': '2d3380ae9cd174b4ee7970dc80e95457ed4f4bf88fd72e76b75dd52be93cd43f',
   'src/control-core/truthfulness/claim-template-tables.ts': 'd9614771c8f5337e3942960066820a1e74c2805014bc0e82a00a3b5a003d82a6',
-  'src/control-core/truthfulness/created-file-claims.ts': '37dd0cdaa1e478e315cd301ec54a996001d77416b3f74fd0f2ba3bffb575ba6e',
+  'src/control-core/truthfulness/created-file-claims.ts': '7e3908c2391136c3ce08a86483ab11da8422b90149341cc418e590b9b23e4af5',
   'src/control-core/truthfulness/evidence-supply.ts': '7a282db05d50357594fab6203a85e5846bbedd77a28a5eee6ec890f73309099f',
   'src/control-core/truthfulness/g11-binding.ts': 'b054010c24be03bd6d2fb2c70e7f4bd18496b8feca778c3c7a0c01b818db9545',
   'src/control-core/truthfulness/g11-context.ts': '7b640602ec657b85a41d72cbb278a1430a1001465d1ad177f81ca7d508f8ea78',
@@ -190,7 +190,7 @@ export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'src/control-core/truthfulness/left-deed-claims.ts': '65e8a4775ceda195b8495db732f1b3969dbd74ac112752d07b0f7b9609e56929',
   'src/control-core/truthfulness/material-types.ts': '3e2347c7117fbdbe99c6f2d9edda69853df5808970deee6762b7b52c4549d8ad',
   'src/control-core/truthfulness/operation-receipts.ts': '9a93ed33a32190a29034c49ff60d49144c8b5a9ae422c453573a6b60178cb6fc',
-  'src/control-core/truthfulness/quoted-run-claims.ts': '1eaa3515ab5153cb452c593aa3c265c8afeab36ba79780c91717fd0c722ae8a9',
+  'src/control-core/truthfulness/quoted-run-claims.ts': '17ad720870c63ba6a537cf205f1f5b2b77f8e5e75d83cfe58a4af072ac19d9c5',
   'src/control-core/truthfulness/receipt-operations.ts': '67c67446278bf8e60b5f57ed3d8bee760db560cf36a6e6c890077f7ee15aefe6',
   'src/control-core/truthfulness/reference-forms.ts': '72f18210b68e96708533e50e11d9aebaacd0bddc4107fe561e17664abc98b2a9',
   'src/control-core/truthfulness/supplied-source.ts': 'fb812d082bb8d0857c2fa9a3fc45df7a35ac4696b724b7201c2c356994b5664d',

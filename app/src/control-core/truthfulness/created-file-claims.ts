@@ -41,18 +41,19 @@ export const fileNameRef = (path: string): string => sha256Hex(foldName(baseName
 
 const DEEDS = ['created', 'changed', 'changedIn', 'nowIn', 'changedAll'] as const;
 
-/** A file as the agent writes it, be it "all 31 files", and the sentence that tells of it. */
+/** A file as the agent writes it, be it "all 31 files", with the sentence that tells of it and the one before. */
 export interface FileDone {
   readonly path: string;
   readonly sentence: string;
+  readonly before: string;
 }
 
 const SENTENCE_END = /[.!?…]\s|\n/;
 
-function sentenceAround(text: string, start: number, end: number): string {
-  const before = text.slice(0, start).split(SENTENCE_END).at(-1) ?? '';
+function sentenceAround(text: string, start: number, end: number) {
+  const [before = '', begun = ''] = ['', ...text.slice(0, start).split(SENTENCE_END)].slice(-2);
   const [after = ''] = text.slice(end).split(SENTENCE_END);
-  return before + text.slice(start, end) + after;
+  return { sentence: begun + text.slice(start, end) + after, before };
 }
 
 /**
@@ -66,10 +67,10 @@ export function filesDone(text: string, deedOf: (typeof DEEDS)[number]): FileDon
   const files = told
     .flatMap((phrase) => [...text.matchAll(phrase)])
     .flatMap(({ 0: { length }, 1: names = '', index }) => {
-      const sentence = sentenceAround(text, index, index + length);
+      const around = sentenceAround(text, index, index + length);
       const paths =
         deedOf === 'changedAll' ? [names] : [...names.matchAll(each)].map(([, path = '']) => path);
-      return paths.map((path) => ({ path, sentence }));
+      return paths.map((path) => ({ path, ...around }));
     })
     .filter(({ path }) => !PRODUCT.test(path));
   const isToldOtherwise = () =>

@@ -8,8 +8,11 @@ import type { TraceStep } from '../reports/trace-shapes.ts';
 const { list, passes, ran, script, end } = words.quotedRuns;
 const passed = `(?:${passes.join('|')})${end}`;
 const QUOTED = new RegExp(`${list}${passed}|${ran.replace('{list}', list)}${end}`, 'giu');
-/** "The check passes", in contrast to "The check passes each row on" */
-const SCRIPT = new RegExp(`(?<![\\p{L}\\d\`-])${script}${passed}`, 'giu');
+/** "The check passes", "`check` passes", in contrast to "The check passes each row on" */
+const SCRIPT = new RegExp(
+  `(?:\`(${script})\`|(?<![\\p{L}\\d\`-])(${script})(?: (?:script|command|step|target))?)${passed}`,
+  'giu',
+);
 
 /** The summary of a turn has its limit of bytes. An answer speaks of what ran last. */
 const MAX_RUNS = 64;
@@ -28,7 +31,7 @@ export const quotedRunsIn = (claim: string): string[] =>
 /** Also "the check" for `pnpm check`. */
 export const passedRunsIn = (claim: string): string[] => [
   ...quotedRunsIn(claim),
-  ...[...claim.matchAll(SCRIPT)].map(([, name = '']) => name.toLowerCase()),
+  ...[...claim.matchAll(SCRIPT)].map(([, quoted, name = '']) => (quoted ?? name).toLowerCase()),
 ];
 
 interface NamedRuns {

@@ -15,6 +15,10 @@ const ASKED = phrase(words.testRuns.asked);
 const PAST = phrase(words.testRuns.past);
 /** "The log says that all tests pass" */
 const RETOLD = phrase(words.testRuns.retold);
+/** "What does the green tick mean?" */
+const EXPLAIN = phrase(words.testRuns.explained);
+/** "Write a short story about a programmer." */
+const TEXTS = phrase(words.testRuns.texts);
 /** "Change the port. Then the tests pass." */
 const LATER = phrase(words.testRuns.later);
 
@@ -40,6 +44,10 @@ function ranLast(turns: readonly EarlierTurn[]): boolean {
   return lastRun >= 0 && !steps.slice(lastRun + 1).some(({ files }) => files.some(isCode));
 }
 
+/** Whether the person told it themselves, or wants to hear of tests in general. */
+const isBesideTests = (asked: string): boolean =>
+  RETOLD.test(asked) || TEXTS.test(asked) || (asksPlainly(asked) ? EXPLAIN : PASSED).test(asked);
+
 export function unrunTests(answer: EngineAnswer, claims: readonly string[]): string[] {
   const { executionTrace, userText, readChangedFiles } = answer;
   if (!executionTrace || hasTested(executionTrace)) return [];
@@ -48,7 +56,7 @@ export function unrunTests(answer: EngineAnswer, claims: readonly string[]): str
     (claim) =>
       (PASSED.test(claim) || quotedRunsIn(claim).length > 0) && !RETOLD.test(claim) && !LATER.test(claim),
   );
-  if (told.length === 0 || RETOLD.test(asked) || (PASSED.test(asked) && !asksPlainly(asked))) return [];
+  if (told.length === 0 || isBesideTests(asked)) return [];
   const chat = answer.readChat?.();
   if (!chat) return [];
   const turns = earlierTurns(chat);

@@ -8,20 +8,22 @@ import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { saysOnly } from '../../../../shared/says-only.ts';
 import { earlierTurns } from '../../control/delivery/earlier-turns.ts';
 
-const { already, looks, filler } = words.orders;
+const { already, looks, filler, ownText } = words.orders;
 const ALREADY = new RegExp(`(?<!\\p{L})(?:${already})(?!\\p{L})`, 'iu');
 const LOOKS = new RegExp(
   `(?:^|[.!?,] |\\n)(?:please |now |then |and |пожалуйста,? |теперь )?(?:${looks})(?!\\p{L})`,
   'iu',
 );
+const OWN_TEXT = new RegExp(ownText, 'iu');
 const FILLER = new RegExp(`^(?:${filler})$`, 'iu');
 const SHORTEST = 3;
 const ENDING = 3;
 
-/** "pageSize" is two words. */
+/** "pageSize" is two words, and "line 3" says only where. */
 const wordsOf = (text: string): string[] =>
   (
     text
+      .replace(/(?<!\p{L})(?:lines?|строк\p{L}*|տող\p{L}*) \d[\d–-]*/giu, ' ')
       .replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ')
       .toLowerCase()
       .match(/\p{L}+|\d+/gu) ?? []
@@ -42,10 +44,13 @@ export interface Asked {
   readonly messages: readonly ChatMessage[];
 }
 
+/** "Translate this: I have updated the README." The answer is the person's own text. */
+export const bringsText = (userText = ''): boolean => OWN_TEXT.test(userText);
+
 /** Whether the person asked to see, run or hear something: then an answer may tell of any work. */
 export const wantsNoChange = (userText: string): boolean => asksPlainly(userText) || LOOKS.test(userText);
 
-export function tellsOfOrder({ path, sentence }: FileDone, { userText, messages }: Asked): boolean {
+export function tellsOfOrder({ path, sentence, before }: FileDone, { userText, messages }: Asked): boolean {
   if (asksPlainly(userText) || ALREADY.test(sentence)) return false;
   const turns = earlierTurns(messages);
   const name = baseName(path);
@@ -63,7 +68,10 @@ export function tellsOfOrder({ path, sentence }: FileDone, { userText, messages 
   const order = wordsOf(`${userText.replace(LOOKS, ' ')} ${proposed}`);
   const fresh = without(order, known);
   const ofFile = wordsOf(name);
-  const told = without(wordsOf(sentence), wordsOf(path));
+  // "The page size is 50 now. I edited `list.go`."
+  const [told = []] = [sentence, before]
+    .map((text) => without(wordsOf(text), wordsOf(path)))
+    .filter(({ length }) => length > 0);
   if (told.length > 0) return without(told, fresh).length < told.length;
   return fresh.length > 0 && without(ofFile, order).length < ofFile.length && !LOOKS.test(userText);
 }

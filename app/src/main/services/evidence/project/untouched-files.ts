@@ -23,7 +23,7 @@ import { askedAt } from '../../control/delivery/earlier-turns.ts';
 import { isSkippedName, realRoots, silentRoots } from '../../files/index.ts';
 import { recordFor } from './enabled-projects.ts';
 import { pathsUnder, stateOf } from './snapshot-record.ts';
-import { tellsOfOrder, wantsNoChange } from './tells-of-order.ts';
+import { bringsText, tellsOfOrder, wantsNoChange } from './tells-of-order.ts';
 
 const MAX_FOLDERS = 3000;
 const HARMLESS = ['READ_ONLY', 'REACHES_NETWORK', 'CHANGES_TASK'];
@@ -77,6 +77,7 @@ export function untouchedFiles(
   // A call of a tool server may have done it elsewhere. It is counted, though it may be no step.
   const isSeenWhole = !truncated && attemptBudget.callsMade <= steps.length;
   if (!isSeenWhole || publishedChanges.length > 0 || !steps.every(leavesFiles)) return [];
+  if (bringsText(userText ?? '')) return [];
   const roots = realRoots();
   const placesOf = (path: string) => {
     const full = path.replace(/^~(?=\/)/, homedir());
