@@ -5,6 +5,7 @@ import { lstatSync } from '../../core/safe/patient-fs.ts';
 import type { MadeFile } from '../evidence/runs/native-run-check.ts';
 import {
   AI_TEXT_LIMIT,
+  JUDGED_MAX_BYTES,
   namesPicture,
   shortPictures,
   textMaxBytes,
@@ -14,8 +15,6 @@ import { filmEditProblem } from './film-edit.ts';
 import { countOccurrences, type ProposalDraft, type ProposalTable, textAfter } from './proposal-table.ts';
 import { checkPath, readCurrent } from './write-belt.ts';
 
-/** So much of a file the guards judge at once. The photos in a page don't count. */
-export const JUDGED_MAX_BYTES = 1_000_000;
 /** Of a whole file, as a command may write it. */
 export const isTooLong = (path: string, content: string): boolean =>
   content.length > textMaxBytes(path) ||

@@ -14,7 +14,7 @@ import * as batch from './provider-edit-batch.ts';
 import { checkPath, type Refused, readCurrent, refused } from './write-belt.ts';
 
 export { PENDING_MAX, type ProposedChange } from './proposal-table.ts';
-export { isTooLong, JUDGED_MAX_BYTES, type Registered, type Registration } from './propose.ts';
+export { isTooLong, type Registered, type Registration } from './propose.ts';
 export { appliedTargetFacts, replacementFacts, type TargetFacts, targetFacts } from './target-facts.ts';
 export { checkPath, readCurrent };
 

@@ -72,6 +72,7 @@ export {
   isStudio,
   isStudioPage,
   isStudioText,
+  JUDGED_MAX_BYTES,
   movesWhole,
   textMaxBytes,
   WRITE_TEXT_LIMIT,

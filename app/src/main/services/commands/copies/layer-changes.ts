@@ -7,12 +7,13 @@ import { untracked } from '../../engines/project-secrets.ts';
 import {
   type Collection,
   carryOver,
+  haveSameBytes,
   ignoredOf,
   isUnfit,
   projectFiles,
   writtenFiles,
 } from '../../evidence/runs/native-run-check.ts';
-import { hasSkippedSegment, isMadeKind, MADE_MAX_BYTES } from '../../files/index.ts';
+import { hasSkippedSegment, isMadeKind, JUDGED_MAX_BYTES, MADE_MAX_BYTES } from '../../files/index.ts';
 import type { ProjectView } from '../sandbox/job-types.ts';
 import { lookThrough } from './look-through.ts';
 
@@ -27,7 +28,7 @@ export interface Layer {
 }
 
 /** More of them are a cache, and would hold up whatever else the command has changed. */
-const RESULTS_MAX = { files: 40, bytes: MADE_MAX_BYTES, text: 1_000_000 };
+const RESULTS_MAX = { files: 40, bytes: MADE_MAX_BYTES, text: JUDGED_MAX_BYTES };
 const TEXTS = /\.(?:[ct]sv|html?|md|svg|txt)$/i;
 /** A page without its new script would no longer work. */
 const OF_A_BUILD = /\.(?:[cm]?js|css|map|pyc|class|o)$/i;
@@ -90,23 +91,30 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
   });
 }
 
-/** What a script draws or writes for the person, in places that git ignores. */
-async function resultsIn({ view, keepsResults }: Layer, dropped: readonly string[]): Promise<string[]> {
-  const { project, changes } = view;
+/** What a script draws or writes for the person, and what they have sent along to be kept, in places that git ignores. */
+async function resultsIn(layer: Layer, dropped: readonly string[]): Promise<string[]> {
+  const { project, changes } = layer.view;
+  const sizeOf = (path: string) => disk().stat(path)?.size ?? 0;
+  async function isSent(file: string): Promise<boolean> {
+    const path = join(changes, file);
+    const same = layer.attached.filter((sent) => sizeOf(sent) > 0 && sizeOf(sent) === sizeOf(path));
+    return (await Promise.all(same.map((sent) => haveSameBytes(sent, path)))).includes(true);
+  }
   const found: string[] = [];
-  for (const name of keepsResults ? dropped.filter((each) => !isServiceName(each)) : []) {
+  for (const name of layer.keepsResults ? dropped.filter((each) => !isServiceName(each)) : []) {
     const inner = name.endsWith('/') ? (await projectFiles(join(changes, name))).names : [''];
-    if (!inner.some((file) => OF_A_BUILD.test(file)))
-      found.push(...inner.map((file) => join(name, file)).filter(isResult));
+    const isBuilt = inner.some((file) => OF_A_BUILD.test(file));
+    for (const file of inner.map((each) => join(name, each)))
+      if ((!isBuilt && isResult(file)) || (await isSent(file))) found.push(file);
   }
   if (found.length > RESULTS_MAX.files) return [];
   const kept: string[] = [];
   let bytes = 0;
   for (const file of found) {
-    const [size = 0, old = 0] = [changes, project].map((folder) => disk().stat(join(folder, file))?.size);
-    bytes += Math.max(size, old);
-    const isTooLong = !isMadeKind(file) && size > RESULTS_MAX.text;
-    if (!isTooLong && !(await isUnfit(join(changes, file)))) kept.push(join(project, file));
+    const path = join(changes, file);
+    bytes += Math.max(sizeOf(path), sizeOf(join(project, file)));
+    const isTooLong = !isMadeKind(file) && sizeOf(path) > RESULTS_MAX.text;
+    if ((!isTooLong && !(await isUnfit(path))) || (await isSent(file))) kept.push(join(project, file));
   }
   return bytes > RESULTS_MAX.bytes ? [] : kept;
 }

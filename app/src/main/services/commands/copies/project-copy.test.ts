@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { cpSync, mkdirSync, readdirSync, realpathSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, readdirSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { canKillDisks, dyingShare } from '../../../../../test/dead-disk.ts';
@@ -90,9 +90,13 @@ async function runIn(
     writeRoots: [root],
     denyPaths: [join(root, 'off')],
     // Only a single copy of the uploads folder counts, whatever a chat names.
-    attached: ['uploads/given.csv', 'uploads/outbox-spool', 'uploads/outbox-spool/q1-0.png', 'keys.json'].map(
-      (name) => join(DATA, name),
-    ),
+    attached: [
+      'uploads/given.csv',
+      'uploads/levels.dat',
+      'uploads/outbox-spool',
+      'uploads/outbox-spool/q1-0.png',
+      'keys.json',
+    ].map((name) => join(DATA, name)),
     timeoutMs: 60_000,
     maxOutputBytes: 65_536,
   };
@@ -199,6 +203,10 @@ describe.each(roads)('on the road %s', (road) => {
         changed: ['vendor/report.md', 'vendor/sales.csv'],
         droppedFiles: ['dist/'],
       });
+      writeTree(DATA, { 'uploads/levels.dat': 'a;b\n'.repeat(600_000) });
+      onTestFinished(() => rmSync(join(DATA, 'uploads/levels.dat')));
+      const saved = await runIn(root, `cp ${DATA}/uploads/levels.dat vendor`, root, [], false, {}, true);
+      expect(saved).toMatchObject({ changed: ['vendor/levels.dat'] });
     },
   );
 

@@ -2,12 +2,14 @@
 import { stat } from 'node:fs/promises';
 import { basename, dirname, extname, join, sep } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
+import { kindOf } from '../../../../shared/studio-docs.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { isSecretFile, isThere, readPlainFile } from '../../../core/safe/index.ts';
 import {
   isBinaryName,
   isMadeFile,
   isMadeKind,
+  JUDGED_MAX_BYTES,
   MADE_MAX_BYTES,
   movesWhole,
   textMaxBytes,
@@ -230,7 +232,10 @@ async function changeOf(
   let found = contentIn(path, state.size);
   const fault = 'why' in found ? undefined : await known.faultInZip(path);
   if (fault) found = { why: fault };
-  const mayBeCopy = 'why' in found && state.size <= MADE_MAX_BYTES && !isShortText(path, state.size);
+  // A long text holds no key by now, and is too much to be judged by its words.
+  const isLong = 'content' in found && !found.made && state.size > JUDGED_MAX_BYTES && !isPage(relative);
+  const isOther = 'why' in found && state.size <= MADE_MAX_BYTES && !isShortText(path, state.size);
+  const mayBeCopy = isLong || isOther;
   if (mayBeCopy && (await known.isCopy(path, state.size))) found = asMade(path, readPlainFile(path));
   if ('why' in found) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', ...found };
   if (isSecretFile(relative)) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', why: 'a file of secrets' };
@@ -239,6 +244,9 @@ async function changeOf(
     ? { ...change, operation: 'edit_file', beforeRevision: sha256Hex(readPlainFile(target)) }
     : { ...change, operation: 'create_file', beforeRevision: null, mode: state.mode };
 }
+
+/** Its photos make it long. */
+const isPage = (name: string): boolean => kindOf(basename(name)) === 'page';
 
 /** What no command brings back, such as a table for the next step. */
 export async function isUnfit(path: string): Promise<boolean> {

@@ -1,4 +1,4 @@
-import { basename, isAbsolute, join } from 'node:path';
+import { basename, isAbsolute, join, resolve } from 'node:path';
 import { onlyAsks } from '../../../../control-core/words/intent-words.ts';
 import { codeOf } from '../../../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
@@ -47,6 +47,13 @@ function otherProjectOf(cwd: string, projectRef: string): string | undefined {
 /** Some are told with the reason: "data/till.csv (too large)". */
 const namesIn = (files: unknown): string[] =>
   listOf(files).map((name) => textOf(name).replace(/ \([^()]*\)$/, ''));
+
+/** The files that a line was to make or change in this folder. Others that it names there may only have been read. */
+function madeIn(folder: string, line: string, cwd: string): string[] {
+  const named = line.match(/[^\s'"();|&<>=]+\.\w+/g) ?? [];
+  const missing = named.map((name) => resolve(cwd, name)).filter((path) => !isThere(path));
+  return [...new Set([...filesToChange(line, cwd), ...missing])].filter((path) => isWithin(path, folder));
+}
 
 /** Runs the workspace's command over the whole project; only what the plan's bounds admit comes back. */
 export async function executeCommand(
@@ -194,9 +201,13 @@ export async function executeCommand(
   for (const name of isRun ? [] : namesIn(recordOf(result.value).unkeptFiles))
     noteUnmade(join(workingCopy.root, name));
   // Nor does data that git ignores: the next chart would be drawn from the old.
-  for (const name of isRun ? [] : listOf(recordOf(result.value).droppedFiles).map(textOf))
-    if (!name.endsWith('/') && line.includes(basename(name)))
-      files.tried.note('changed', join(workingCopy.root, name));
+  for (const name of isRun ? [] : listOf(recordOf(result.value).droppedFiles).map(textOf)) {
+    const place = join(workingCopy.root, name);
+    const missed = name.endsWith('/')
+      ? madeIn(place, line, asked.cwd)
+      : line.includes(basename(name)) && [place];
+    for (const path of missed || []) files.tried.note(isThere(path) ? 'changed' : 'created', path);
+  }
   // The tests themselves may be what was asked about. With a change of their own they were a try, too.
   const hasFailed = result.outcome === 'FAILED' && !isRun;
   const isTry = (hasFailed || result.code === 'TASK_WORKCOPY_NO_PLAN') && onlyAsked();

@@ -177,12 +177,15 @@ test('data that git ignores is told when a command replaced it in vain, but not 
   writeFileSync(at('.gitignore'), '*.db\n');
   writeFileSync(at('votes.db'), 'Linden,95\n');
   const turn = startTurn('Take the new votes.', { commandTools: true });
-  person.reactions.push({ option: 0 }, { option: 0 });
+  person.reactions.push({ option: 0 }, { option: 0 }, { option: 0 });
   const run = (line: string) => turn.call('command', { executable: 'bash', argv: ['-c', line], cwd: root });
   expect(await run('cat <> votes.db')).toMatchObject({ ok: true });
   expect(statusLine(turn)).toEqual([]);
   expect(await run('echo Linden,70 > votes.db')).toMatchObject({ ok: true });
   expect(statusLine(turn)).toEqual(['Not changed: votes.db']);
+  writeFileSync(at('.gitignore'), 'out/\n');
+  expect(await run('mkdir out; echo 1 > out/sums.db; cp votes.db out/old.db')).toMatchObject({ ok: true });
+  expect(statusLine(turn)).toContain('Not created: out/sums.db, out/old.db');
 });
 
 test("a deletion and a move in the agent's own patch are told", () => {
