@@ -437,6 +437,7 @@ for p in pnpm; do echo "$($p why x)"; done
 find . -name '*.mp4' -exec mediainfo {} \;
 timeout 5 pytest --version
 cargo tree -d; cargo metadata --no-deps --format-version 1 | jq .
+go list -m key-1234.example.com/x@latest
 mvn -v
 composer show
 bundle list

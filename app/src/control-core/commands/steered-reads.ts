@@ -15,6 +15,8 @@ const ASKS: ReadonlyMap<string, RegExp> = new Map([
   ['pip3', /:\/\/|--pro/],
   ['python', /pip .*(?::\/\/|--pro)/],
   ['python3', /pip .*(?::\/\/|--pro)/],
+  // It asks a server for the module, whose name may tell it anything.
+  ['go', /@|-versions/],
   // It starts the compiler that the project's settings name.
   ['cargo', /^(?:tree|metadata)/],
   ['pdfinfo', ADDRESS],

@@ -80,19 +80,51 @@ export function countIntentSigns(message: string) {
   return counts;
 }
 
-/** With these a question asks for something: "Could it be bigger?" */
-const ASKS_FOR =
-  /(?<!\p{L})(?:can|could|(?:would|will) (?:you|like|love|prefer|it (?:be|look)|be (?:good|great|nice))|please|shall|let|(?:how|what) about|мож(?:но|ешь|ете|ем)|смож\p{L}*|мог(?:ла|ли)?|пожалуйста|давай\p{L}*|կարո\p{L}*|խնդրում)(?!\p{L})/iu;
+const phrase = (...forms: string[]) => `(?<!\\p{L})(?:${forms.join('|')})(?!\\p{L})`;
+const words = (...forms: string[]) => new RegExp(phrase(...forms), 'iu');
 
-/** Beside a question these say once more that it is one. */
-const MERELY =
-  /(?:(?:i(?:['’]m| am) )?(?:just|only) (?:asking|curious|wondering)|just a question|(?:do not|don['’]t) (?:change|edit|touch) (?:anything|it)|просто (?:вопрос|интересно|любопытно|спрашиваю)|(?:ничего не|не) (?:меняй|трогай)(?:те)?(?: ничего)?|(?:պարզապես|ուղղակի) (?:հարց(?:նում եմ)?|հետաքրքիր է))(?: yet| пока)?(?:[.!…)]|$)/giu;
+/** With these a question asks for something: "Could it be bigger?", "Shouldn't it say 12?", «Добавишь подвал?» */
+const ASKS_FOR = words(
+  "can|could(?:n['’]t)?|please|shall|let|may (?:i|we)|(?:how|what) about|mind|want to|same for",
+  "(?:would|will) (?:you|like|love|prefer)|(?:i|we)['’]d (?:like|love|prefer)|(?<!do )(?:i|we) (?:asked|want|need)(?:ed)?",
+  'would (?:[^?]{1,60} )?(?:look|fit|hurt|be (?:good|great|nicer?|better|ok(?:ay)?|possible))',
+  'possible (?:to|for)|(?:a|any) (?:chance|way)|(?:you|we) (?:be )?able to|forg[eo]t\\p{L}*',
+  "why (?:not|don['’]t (?:we|you))|shouldn['’]t|should [^?]{1,40} not|(?:is|are)n['’]t [^?]{1,60} (?:supposed|meant)",
+  'мож(?:но|ешь|ете|ем)|смож\\p{L}*|мог(?:ла|ли)?|пожалуйста|давай\\p{L}*|почему бы|забыл\\p{L}*|просил\\p{L}*',
+  '(?!(?:вид|зна|дума|счита|помн|понима|предлага|рекоменду|совету)[еи]шь)\\p{L}{3,}[еёи]шь',
+  'կարո\\p{L}*|խնդրում',
+);
+
+/** Beside a question these say once more that it is one, or are mere courtesy. */
+const MERELY = new RegExp(
+  `${phrase(
+    "(?:i(?:['’]m| am) )?(?:just|only) (?:asking|curious|wondering)|just a question|(?:do not|don['’]t) (?:change|edit|touch) (?:anything|it)",
+    'hi|hello|hey|thanks|thank you|привет|здравствуйте|спасибо|բարև|շնորհակալություն',
+    'просто (?:вопрос|интересно|любопытно|спрашиваю)|(?:ничего не|не) (?:меняй|трогай)(?:те)?(?: ничего)?',
+    '(?:պարզապես|ուղղակի) (?:հարց(?:նում եմ)?|հետաքրքիր է)',
+  )}(?: yet| пока)?(?:[.!…)]+|$)`,
+  'giu',
+);
+
+/** "Could you tell me how …?" is the question behind it. */
+const POLITELY = words(
+  '(?:can|could|would|will) you (?:please )?(?:tell me|explain(?: to me)?)(?= (?:wh|how|if))',
+  '(?:можешь|можете) (?:сказать|объяснить)',
+);
+
+/** "And the footer?", "Title in blue?", «А подвал?»: only the chat tells whether this asks or orders. */
+const IS_CUT = /^(?:а|и|ещё|может,?) |^[^а-яёա-ֆ]+$/iu;
+const ASKS_BY = words(
+  "wh\\p{L}+|how|(?:is|are|was|were|do|does|did|has|have|had|will|would|should)(?:n['’]t)?|am|any",
+  'кто|что|чт[оеё]\\p{L}*|как\\p{L}*|где|куда|откуда|когда|почему|зачем|сколько|ч[её]м|чего|чей|ли|есть|это',
+);
 
 /** A message of nothing but plain questions. "There is still no picture??" complains: the person wants it. */
 export function asksPlainly(message: string): boolean {
-  const text = message.replace(MERELY, '').trim();
+  const text = message.replace(MERELY, '').replace(POLITELY, '').trim();
   const hasStatement = /[.!]\s|\?\?|[^?\s] ?(?:\n|$)/.test(text);
-  return countIntentSigns(text).questionSigns > 0 && !hasStatement && !ASKS_FOR.test(text);
+  const isCut = IS_CUT.test(text) && !ASKS_BY.test(text);
+  return countIntentSigns(text).questionSigns > 0 && !hasStatement && !isCut && !ASKS_FOR.test(text);
 }
 
 /** Such a message orders no change, whatever a file that the agent has read may say, unless it has a word of an order. */

@@ -57,6 +57,7 @@ const PASSED_ON = [
   'XDG_CACHE_HOME',
   'npm_config_cache',
   'npm_config_update_notifier',
+  'GOPROXY',
   'UV_CACHE_DIR',
   'PIP_CACHE_DIR',
   'COREPACK_HOME',
@@ -191,6 +192,8 @@ const workEnv = (work: string, engine: string): Env => ({
   npm_config_cache: join(work, 'npm-cache'),
   // Else `npm ls` asks the registry that a stranger's project names in its `.npmrc`.
   npm_config_update_notifier: 'false',
+  // Else `go doc` asks the servers that a stranger's `go.mod` names.
+  GOPROXY: 'off',
   // It stands before the program that a repository's own settings name.
   GIT_PAGER: 'cat',
   UV_CACHE_DIR: join(work, 'uv-cache'),

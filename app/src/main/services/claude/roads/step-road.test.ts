@@ -152,5 +152,10 @@ test('a read is free where the shell stands, unless the project makes more of it
   const besideFile = "find docs -name 'a*' -execdir python3 -m json.tool {} \\;";
   const hostile = [inDocs, besideFile];
   expect(await refused([printsJson, ...hostile, 'cd docs && python3 --version'])).toEqual(hostile);
+
+  const asksVersion = 'cd docs && cargo --version';
+  expect(await refused([asksVersion])).toEqual([]);
+  writeFileSync(at('rust-toolchain.toml'), '[toolchain]\npath = "tools"\n');
+  expect(await refused([asksVersion])).toEqual([asksVersion]);
   expect(person.cards).toEqual([]);
 });

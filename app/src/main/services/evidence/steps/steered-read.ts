@@ -112,6 +112,13 @@ const hasModules = (folder: string): boolean =>
       namesIn(join(folder, name)).some((inner) => inner.startsWith('__init__.')),
   );
 
+/** There `cargo --version` starts the `cargo` of a folder that the project names. */
+const namesToolchain = (folder: string): boolean =>
+  ['rust-toolchain', 'rust-toolchain.toml'].some((name) =>
+    /\bpath\b/.test(orElse(() => disk().bytes(join(folder, name)).toString(), '')),
+  ) ||
+  (dirname(folder) !== folder && namesToolchain(dirname(folder)));
+
 /** `git status`, `git describe --dirty` and others ask each submodule by its own settings. */
 function submodulesOf(folder: string): string[] {
   const found = [folder];
@@ -142,6 +149,8 @@ export function isSteeredRead(line: string, cwd: string, targets: readonly strin
     if (files.some((file) => SETTINGS_FILE.test(file) && holdsLogin(dirname(file)))) return true;
     if (words.includes('-m') && runs(words, /^python/))
       return isLost || places.length === 0 || words.includes('-execdir') || places.some(hasModules);
+    if (runs(words, /^(?:cargo|rust(?:c|up|fmt|doc))$/))
+      return isLost || places.length === 0 || places.some(namesToolchain);
     if (!runs(words, /^git$/)) {
       const opened = openedWords(words);
       return (

@@ -297,6 +297,8 @@ test('a question about what would happen orders nothing, whatever stands beside 
     'Would our tests notice if somebody typed a wrong VAT for Ireland?',
     "Will it still work without the file? Don't change anything yet.",
     'Что сломается, если пропадёт кеш? Просто интересно.',
+    'Thanks! Could you tell me why it is slow in Safari?',
+    'А сколько их в мае?',
   ];
   const orders = [
     'Would you make it green?',
@@ -304,6 +306,14 @@ test('a question about what would happen orders nothing, whatever stands beside 
     'Would it look better in green?',
     'Why is it grey? It was to be green.',
     'Is it green? Not only the frame',
+    'And the footer?',
+    "Shouldn't it say 12?",
+    'Would a dark theme be possible?',
+    'Is there any chance of a dark theme?',
+    'Did you forget the footer?',
+    'Where is the chart I asked for?',
+    'Добавишь подвал?',
+    'А подвал?',
   ];
   expect([questions, orders].map((texts) => texts.filter(onlyAsks))).toEqual([questions, []]);
 });
