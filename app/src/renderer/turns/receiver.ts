@@ -89,6 +89,7 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
     if (phase === 'writing') return beginMessage(turn);
     if (phase === 'answered') return pinToBottom(turn, () => closeAnswerSegment(turn, true));
     if (phase === 'next') return beginNextAnswer(turn);
+    if (phase === 'aside') return pinToBottom(turn, () => closeAnswerSegment(turn));
     turn._reconnecting = true;
     setLivePhase(turn);
   },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { promisesAnswer, wantsAnswer } from './promised-answer.ts';
+import { promisesAnswer, waitsForOthers, wantsAnswer } from './promised-answer.ts';
 
 test('who will look has not answered yet; who has answered may well tell what comes next', () => {
   const promises = [
@@ -29,4 +29,18 @@ test('a question that joins a turn is owed an answer, also without its sign; a w
   ];
   const wishes = ['The folder only for me, nobody else may read it', 'In German, too.', 'Только для меня.'];
   expect([questions, wishes].map((messages) => messages.filter(wantsAnswer))).toEqual([questions, []]);
+});
+
+test('who waits for another helper has not given the result yet', () => {
+  const remarks = [
+    'The money is checked; one fault found. I wait for the other helper.',
+    "The rental site is done; the hotels' site is still being checked.",
+    'Первый готов. Жду второго.',
+  ];
+  const results = [
+    'Both are fine.',
+    'The form waits for a name. I changed nothing.',
+    'Rental site: nothing to mend.',
+  ];
+  expect([remarks, results].map((words) => words.filter(waitsForOthers))).toEqual([remarks, []]);
 });

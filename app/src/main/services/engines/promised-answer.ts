@@ -13,3 +13,10 @@ const QUESTION =
 
 /** Whether a message into a running turn is owed an answer of its own. "Only for me, please" changes the order. */
 export const wantsAnswer = (message: string): boolean => QUESTION.test(message);
+
+/** "The money is checked. I wait for the other helper." */
+const WAITS =
+  /(?<!\p{L})(?:wait(?:ing)? for|still (?:being|checking|running|working)|report (?:back )?(?:as soon as|once|when)|жду|дожд(?:усь|[её]мся)|подожд(?:у|[её]м)|ещ[её] (?:ид[её]т|проверя\p{L}*|работа\p{L}*)|сообщу, (?:как только|когда)|սպասում եմ|կսպասեմ)(?!\p{L})[^.!?\n]*[.!…]?$/iu;
+
+/** Between the reports of two helpers an agent may say that it waits for the next: nobody waits any more when that is read. */
+export const waitsForOthers = (words: string): boolean => words.length < 400 && WAITS.test(words.trim());

@@ -3,6 +3,7 @@ import { recordOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { log } from '../../../core/log.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
+import { waitsForOthers } from '../../engines/promised-answer.ts';
 import type { EngineAnswer, InjectFrame } from '../../outbox/engine-port.ts';
 import type { Frame, Relay } from '../claude-types.ts';
 import { stopLiveSubAgents } from '../stream/claude-sub-agents.ts';
@@ -171,6 +172,9 @@ export function goOn(run: ClaudeRun): void {
     run.answersAt.push(run.shown.length);
     send(run, { type: 'phase', phase: 'answered' });
     send(run, { type: 'phase', phase: 'next' });
+  } else if (waitsForOthers(run.shown.slice(run.stepsAt.at(-1)))) {
+    run.stepsAt.push(run.shown.length);
+    send(run, { type: 'phase', phase: 'aside' });
   }
   endRelayHold(run);
   endSubWait(run);

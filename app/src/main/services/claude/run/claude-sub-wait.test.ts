@@ -58,6 +58,17 @@ const inTime = (look: () => unknown) =>
     })
     .toBeTruthy();
 
+test('what the agent says of its wait between two reports is no part of the answer', async () => {
+  const turn = await play([
+    ...[says.text('One is done. I wait for the other helper.'), says.result()],
+    ...[REPORTED, INIT, says.text('Both are fine.'), says.result()],
+  ]);
+  const saved = () => turn.events.find(({ kind }) => kind === 'answerSaved');
+  await inTime(saved);
+  expect(saved()).toMatchObject({ told: 'Both are fine.' });
+  expect(turn.stream()).toContainEqual(expect.objectContaining({ type: 'phase', phase: 'aside' }));
+});
+
 test('a turn waits for its sub-agent; the agent takes up the report by itself and is not pushed', async () => {
   const found = join(home, 'found');
   const turn = await play([
