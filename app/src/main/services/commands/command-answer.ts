@@ -55,7 +55,8 @@ export function pendingOf(
       commandOutcome,
       publication,
       ...(files.length > 0 && { files }),
-      ...(keptAt && { recoveryDirectory: keptAt }),
+      // No command sees it, and changes that are held come back with the same call: it is for files that may be damaged.
+      ...(keptAt && publication === 'UNCONFIRMED' && { recoveryDirectory: keptAt }),
       ...(refusal && { refusal }),
     },
     // The runner's own failure says more than that the command did not succeed.
