@@ -49,9 +49,11 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
   const collect = () => writtenFiles(project, changes, layer.hidden, leadsToNamed);
   let written = await collect();
   const results = await resultsIn(layer, written.dropped);
-  named.push(...results);
-  if (results.length > 0) written = await collect();
+  named.push(...results.kept);
+  if (results.kept.length > 0) written = await collect();
   const { newFolders, shared, ...found } = written;
+  // Of a folder alone nobody would learn that the new readings are missing.
+  found.dropped.push(...results.left);
   const started = (await lstat(layer.started, { bigint: true })).ctimeNs;
   const changedSince = async (path: string) => ((await look(path))?.ctimeNs ?? 0n) >= started;
   const remoded: string[] = [];
@@ -92,7 +94,7 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
 }
 
 /** What a script draws or writes for the person, and what they have sent along to be kept, in places that git ignores. */
-async function resultsIn(layer: Layer, dropped: readonly string[]): Promise<string[]> {
+async function resultsIn(layer: Layer, dropped: readonly string[]) {
   const { project, changes } = layer.view;
   const sizeOf = (path: string) => disk().stat(path)?.size ?? 0;
   async function isSent(file: string): Promise<boolean> {
@@ -107,16 +109,18 @@ async function resultsIn(layer: Layer, dropped: readonly string[]): Promise<stri
     for (const file of inner.map((each) => join(name, each)))
       if ((!isBuilt && isResult(file)) || (await isSent(file))) found.push(file);
   }
-  if (found.length > RESULTS_MAX.files) return [];
-  const kept: string[] = [];
+  const [kept, left]: [string[], string[]] = [[], []];
+  if (found.length > RESULTS_MAX.files) return { kept, left };
   let bytes = 0;
   for (const file of found) {
     const path = join(changes, file);
     bytes += Math.max(sizeOf(path), sizeOf(join(project, file)));
     const isTooLong = !isMadeKind(file) && sizeOf(path) > RESULTS_MAX.text;
-    if ((!isTooLong && !(await isUnfit(path))) || (await isSent(file))) kept.push(join(project, file));
+    const isKept = (!isTooLong && !(await isUnfit(path))) || (await isSent(file));
+    if (isKept) kept.push(join(project, file));
+    else if (!dropped.includes(file)) left.push(file);
   }
-  return bytes > RESULTS_MAX.bytes ? [] : kept;
+  return bytes > RESULTS_MAX.bytes ? { kept: [], left: found } : { kept, left };
 }
 
 /** What git keeps of a folder that is gone, or its own name when that is nothing. A file is itself. */

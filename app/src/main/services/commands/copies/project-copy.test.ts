@@ -203,6 +203,11 @@ describe.each(roads)('on the road %s', (road) => {
         changed: ['vendor/report.md', 'vendor/sales.csv'],
         droppedFiles: ['dist/'],
       });
+      const long = 'seq 200000 > vendor/readings.csv';
+      expect(await runIn(root, long, root, [], false, {}, true)).toMatchObject({
+        changed: [],
+        droppedFiles: ['vendor/', 'vendor/readings.csv'],
+      });
       writeTree(DATA, { 'uploads/levels.dat': 'a;b\n'.repeat(600_000) });
       onTestFinished(() => rmSync(join(DATA, 'uploads/levels.dat')));
       const saved = await runIn(root, `cp ${DATA}/uploads/levels.dat vendor`, root, [], false, {}, true);
