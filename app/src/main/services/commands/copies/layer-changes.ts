@@ -30,8 +30,8 @@ export interface Layer {
 /** More of them are a cache, and would hold up whatever else the command has changed. */
 const RESULTS_MAX = { files: 40, bytes: MADE_MAX_BYTES, text: JUDGED_MAX_BYTES };
 const TEXTS = /\.(?:[ct]sv|html?|md|svg|txt)$/i;
-/** A page without its new script would no longer work. */
-const OF_A_BUILD = /\.(?:[cm]?js|css|map|pyc|class|o)$/i;
+/** A page without its new script would no longer work, nor a Go project whose `vendor` has only the list of its libraries. */
+const OF_A_BUILD = /\.(?:[cm]?js|css|map|pyc|class|o|go|rs|php|rb)$/i;
 
 const isResult = (file: string) => isMadeKind(file) || TEXTS.test(file);
 const isServiceName = (name: string) =>

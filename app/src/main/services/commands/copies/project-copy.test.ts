@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { cpSync, mkdirSync, readdirSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, cpSync, mkdirSync, readdirSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { canKillDisks, dyingShare } from '../../../../../test/dead-disk.ts';
@@ -189,6 +189,13 @@ describe.each(roads)('on the road %s', (road) => {
       ).toBe(before);
   });
 
+  test('a file that is closed to others can be rewritten by way of another one', async () => {
+    const root = project();
+    chmodSync(join(root, 'src/b.js'), 0o600);
+    const line = 'sed s/TODO/done/ src/b.js > new.js && mv new.js src/b.js';
+    expect(await runIn(root, line)).toMatchObject({ changed: ['src/b.js'], outcome: 'SUCCEEDED' });
+  });
+
   test.skipIf(road === 'COPY')(
     'where the message is the plan, what a script draws or writes comes also into an ignored folder',
     async () => {
@@ -208,6 +215,8 @@ describe.each(roads)('on the road %s', (road) => {
         changed: [],
         droppedFiles: ['vendor/', 'vendor/readings.csv'],
       });
+      // Go would take the list of a library for all of it.
+      expect(await ask('go; echo > dist/modules.txt', true)).toMatchObject({ droppedFiles: ['dist/'] });
       writeTree(DATA, { 'uploads/levels.dat': 'a;b\n'.repeat(600_000) });
       onTestFinished(() => rmSync(join(DATA, 'uploads/levels.dat')));
       const saved = await runIn(root, `cp ${DATA}/uploads/levels.dat vendor`, root, [], false, {}, true);

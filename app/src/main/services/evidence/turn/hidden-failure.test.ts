@@ -246,7 +246,7 @@ test.each([
 test('bash tells the code of tests and builds only where a pipe behind them ends the line', () => {
   const piped = [
     'pnpm test 2>&1 | grep "Tests"',
-    'cd web && CI=1 npx vitest run | grep -E "a|b && c" | head -3;',
+    'cd web && CI=1 npx vitest run | grep -E "a|b && c" | tail -9 | head -3;',
     'npm run build; npm test | tail # all; of them',
     'go build ./... 2>&1 | grep -v warning',
   ];
@@ -258,6 +258,9 @@ test('bash tells the code of tests and builds only where a pipe behind them ends
     'npm test | tee a.log &',
     'if npm test | grep -q ok; then ls; fi',
     'npx tsc --noEmit | grep src/a.ts',
+    'npm test | head -50',
+    'npm test | grep Tests | head -3',
+    'npm run build | grep -m1 size',
     'cat a.log | grep Tests',
   ];
   expect(others.filter(toldBehind)).toEqual([]);

@@ -174,9 +174,13 @@ function saysTestsPassed(output: unknown): boolean {
 
 const RUN_ENDED = 'The tests or the build itself ended with exit code';
 
+/** They may stop reading while the tests still print, and then tests that passed fail at that. */
+const STOPS_READING = /\|\s*(?:head|less|more|(?:grep|rg)\b[^|]* -\w*[qlm]|sed\b[^|]*q|awk\b[^|]*exit)/;
+const READS_ALL = /\|\s*(?:tail|sort|wc)\b/;
+
 /**
  * What bash runs behind a line that ends in `npm test | grep Tests`: there the code is that of `grep`, and the output may
- * say nothing of what failed. 141 is that of a run which `head` has cut short.
+ * say nothing of what failed. 141 is that of a run which its reader has cut short.
  */
 export function toldBehind(line: string): string | undefined {
   const bare = withoutQuoted(line).replace(/[;\s]+$/, '');
@@ -187,8 +191,9 @@ export function toldBehind(line: string): string | undefined {
   const pipe = bare.indexOf('|', from);
   const run = line.slice(from, pipe);
   const { runClass = 'NONE' } = signalsOf(run) ?? {};
-  const isTold = pipe >= 0 && !/[&\\]$/.test(bare) && ['TEST', 'BUILD'].includes(runClass) && !isCheck(run);
-  if (!isTold) return undefined;
+  const [readers = ''] = line.slice(pipe).split(READS_ALL);
+  const isPiped = pipe >= 0 && !/[&\\]$/.test(bare) && !STOPS_READING.test(readers);
+  if (!isPiped || !['TEST', 'BUILD'].includes(runClass) || isCheck(run)) return undefined;
   return `\nset -- $? "\${PIPESTATUS[0]}"; case $2 in 0 | 141) ;; *) echo "${RUN_ENDED} $2." >&2 ;; esac; exit $1`;
 }
 
