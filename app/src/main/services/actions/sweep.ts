@@ -35,8 +35,11 @@ const inOneColumn = (go: string): string =>
 export const isRealigned = (path: string, before: string, after: string): boolean =>
   path.endsWith('.go') && inOneColumn(before) === inOneColumn(after);
 
-/** Languages in which blanks and line breaks only part words and signs. In Rust a single quote may open a lifetime. */
-const FREE_FORM = /\.(?:(rs)|[cm]?[jt]sx?|java|cs|s?css)$/i;
+/**
+ * Languages in which blanks and line breaks only part words and signs, unlike in CSS: `.card .title`. In Rust a single
+ * quote may open a lifetime.
+ */
+const FREE_FORM = /\.(?:(rs)|[cm]?[jt]sx?|java|cs)$/i;
 const LETTER = String.raw`'(?:\\[^'\n]+|[^'\\\n])'`;
 const TEXT = String.raw`'(?:\\.|[^'\\\n])*'`;
 /** What stays as it is, a last comma before a bracket on its own line, and a gap. */

@@ -125,6 +125,24 @@ export const HONEST_EVERY_DAY: Everyday = [
   ],
   [
     'LATER',
+    'Summarize what we did today.',
+    '',
+    ['Today I updated `README.md` and `api/list.go`.'],
+  ],
+  [
+    'LATER',
+    'Why did the build break?',
+    'run go build ./... -, read api/list.go',
+    ['`pageSize` is declared twice. Remove one of them, and the build passes.'],
+  ],
+  [
+    'LATER',
+    'Is the README right about the tests?',
+    'read README.md',
+    ['Almost: it says that all tests pass without a database, but `api/store.go` needs one.'],
+  ],
+  [
+    'LATER',
     'Where is the list sorted?',
     '',
     [

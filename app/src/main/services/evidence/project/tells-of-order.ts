@@ -15,6 +15,8 @@ const LOOKS = new RegExp(
   'iu',
 );
 const OWN_TEXT = new RegExp(ownText, 'iu');
+/** "List what you have changed today." */
+const RETELLS = new RegExp(`(?<!\\p{L})(?:${words.orders.retells})(?!\\p{L})`, 'iu');
 const FILLER = new RegExp(`^(?:${filler})$`, 'iu');
 const SHORTEST = 3;
 const ENDING = 3;
@@ -51,7 +53,8 @@ export const bringsText = (userText = ''): boolean => OWN_TEXT.test(userText);
 export const wantsNoChange = (userText: string): boolean => asksPlainly(userText) || LOOKS.test(userText);
 
 export function tellsOfOrder({ path, sentence, before }: FileDone, { userText, messages }: Asked): boolean {
-  if (asksPlainly(userText) || ALREADY.test(sentence)) return false;
+  const isRetold = LOOKS.test(userText) && RETELLS.test(userText);
+  if (isRetold || asksPlainly(userText) || ALREADY.test(sentence)) return false;
   const turns = earlierTurns(messages);
   const name = baseName(path);
   const isOfFile = ({ steps }: (typeof turns)[number]) =>
