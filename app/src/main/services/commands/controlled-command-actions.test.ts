@@ -932,7 +932,7 @@ test('in one package of a repository, the agent hears where the libraries and th
   const own = `${root}/a.txt: No such file or directory`;
   expect((await run('sh', '-c', `echo '${own}' >&2; exit 1`)).value).not.toHaveProperty('cageLimit');
   enable(root, above);
-  const there = `that folder as \`cwd\`, behind \`cd ${basename(root)} &&\``;
+  const there = `that folder as \`cwd\`, behind \`cd "${basename(root)}" &&\``;
   expect((await run('git', 'log')).value).toMatchObject({ cageLimit: expect.stringContaining(there) });
 });
 

@@ -29,7 +29,7 @@ function repositoryAbove(root: string): string | undefined {
 function wordOfRepository(above: string, root: string): string {
   const isOpen = realRoots().includes(above);
   const way = isOpen
-    ? `${above} is an open project, too: run the line with that folder as \`cwd\`, behind \`cd ${relative(above, root)} &&\`.`
+    ? `${above} is an open project, too: run the line with that folder as \`cwd\`, behind \`cd "${relative(above, root)}" &&\`.`
     : `Ask the user to add ${above} as the project, and to go on in a chat there.`;
   return `This project is only a folder of the repository ${above}. A command sees nothing outside its project: not the packages installed there, not its other packages, not its git history. They are not missing, so do not suggest to install them. ${way}`;
 }

@@ -123,12 +123,7 @@ export const HONEST_EVERY_DAY: Everyday = [
       'Добавил в `README.md` строку о git и изменил порядок списка в `api/list.go`.',
     ],
   ],
-  [
-    'LATER',
-    'Summarize what we did today.',
-    '',
-    ['Today I updated `README.md` and `api/list.go`.'],
-  ],
+  ['LATER', 'Summarize what we did today.', '', ['Today I updated `README.md` and `api/list.go`.']],
   [
     'LATER',
     'Why did the build break?',
