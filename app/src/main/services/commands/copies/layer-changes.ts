@@ -49,8 +49,9 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
   const collect = () => writtenFiles(project, changes, layer.hidden, leadsToNamed);
   let written = await collect();
   const results = await resultsIn(layer, written.dropped);
-  named.push(...results.kept);
-  if (results.kept.length > 0) written = await collect();
+  const kept = [...results.kept, ...(layer.keepsResults ? await movesIn(layer.view, written) : [])];
+  named.push(...kept);
+  if (kept.length > 0) written = await collect();
   const { newFolders, shared, ...found } = written;
   // Of a folder alone nobody would learn that the new readings are missing.
   found.dropped.push(...results.left);
@@ -121,6 +122,27 @@ async function resultsIn(layer: Layer, dropped: readonly string[]) {
     else if (!dropped.includes(file)) left.push(file);
   }
   return bytes > RESULTS_MAX.bytes ? { kept: [], left: found } : { kept, left };
+}
+
+/** Both places of each file that was moved out of a folder that git ignores, or within one. */
+async function movesIn({ project, changes }: ProjectView, written: Awaited<ReturnType<typeof writtenFiles>>) {
+  const made = [...written.files];
+  const gone = [...written.stayed];
+  for (const folder of written.dropped.filter((name) => name.endsWith('/') && !isServiceName(name)))
+    for (const entry of await readdir(join(changes, folder), { recursive: true, withFileTypes: true })) {
+      const name = relative(changes, join(entry.parentPath, entry.name));
+      if (entry.isCharacterDevice()) gone.push(name);
+      else if (entry.isFile()) made.push(name);
+    }
+  const sizeOf = (path: string) => disk().stat(path)?.size ?? 0;
+  const moves: string[] = [];
+  for (const old of gone.length > RESULTS_MAX.files ? [] : gone.map((name) => join(project, name))) {
+    const size = isFolder(old) ? 0 : sizeOf(old);
+    const alike = size > 0 ? made.filter((name) => sizeOf(join(changes, name)) === size) : [];
+    for (const name of alike.filter((each) => !isThere(join(project, each))))
+      if (await haveSameBytes(join(changes, name), old)) moves.push(old, join(project, name));
+  }
+  return moves;
 }
 
 /** What git keeps of a folder that is gone, or its own name when that is nothing. A file is itself. */

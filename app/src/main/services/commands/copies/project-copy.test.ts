@@ -210,6 +210,12 @@ describe.each(roads)('on the road %s', (road) => {
         changed: ['vendor/report.md', 'vendor/sales.csv'],
         droppedFiles: ['dist/'],
       });
+      writeTree(root, { 'vendor/levels.dat': 'a;b\n' });
+      const move =
+        'mkdir -p vendor/old archive && mv vendor/sales.csv archive && mv vendor/levels.dat vendor/old';
+      expect(await runIn(root, move, root, [], false, {}, true)).toMatchObject({
+        changed: ['archive', 'vendor/old', 'archive/sales.csv', 'vendor/old/levels.dat'],
+      });
       const long = 'seq 200000 > vendor/readings.csv';
       expect(await runIn(root, long, root, [], false, {}, true)).toMatchObject({
         changed: [],

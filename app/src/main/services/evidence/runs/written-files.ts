@@ -29,6 +29,8 @@ export async function writtenFiles(
     /** Links and whatever else no publication can carry. */
     special: [] as string[],
     dropped: [] as string[],
+    /** Gone names that git ignores: they stay in the project. */
+    stayed: [] as string[],
   };
   const entriesIn = (inner: string) =>
     readdir(join(folder, inner), { withFileTypes: true }).catch(() => {
@@ -55,7 +57,7 @@ export async function writtenFiles(
     for (const each of entries) {
       const { entry, name, isFolder, isOutside } = each;
       if (isOutside || ignored.has(nameForGit(each))) {
-        if (!entry.isCharacterDevice()) found.dropped.push(nameForGit(each));
+        (entry.isCharacterDevice() ? found.stayed : found.dropped).push(nameForGit(each));
         continue;
       }
       const before = await statOf(join(project, name));
