@@ -246,6 +246,12 @@ test('what a script changed is kept though the search behind it finds nothing, u
   expect(await run('sh', '-c', compared)).toMatchObject({ value: { appliedFiles: 1 } });
   writeFileSync(at('greet.txt'), 'hi\n');
 
+  // One that may end with a code alone did not, since `diff` has begun.
+  read('greet.txt');
+  writeFileSync(at('fix.py'), `${told}if False: sys.exit(1)\n`);
+  expect(await run('sh', '-c', compared)).toMatchObject({ value: { appliedFiles: 1 } });
+  writeFileSync(at('greet.txt'), 'hi\n');
+
   read('greet.txt');
   writeFileSync(at('fix.py'), `${fix('hi', 'ho')}raise SystemExit(1)\n`);
   for (const line of ['python3 fix.py && grep hi greet.txt', 'python3 -m fix && grep hi greet.txt'])

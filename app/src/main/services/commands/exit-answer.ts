@@ -14,6 +14,8 @@ const RUNS_SCRIPT = /^(?:python[\d.]*|node|ruby)$/;
 const SCRIPT = /^[^-].*\.(?:py|[cm]?[jt]s|rb)$/;
 /** Python's `sys.exit("No such month")` says that on stderr. */
 const CHOOSES_EXIT = /(?:exit|quit|abort)(?!\((?:__doc__|[bfru]{0,2}["']))/i;
+/** What `diff` prints: it began, so all before it went well. */
+const DIFFERENCE = /^(?:\d+(?:,\d+)?[acd]\d|@@ -\d|(?:Binary f|F)iles .* differ$)/m;
 /** A line that may end before its last program. */
 const ENDS_EARLY = /(?:[;&|{\n]|\bthen)\s*exit\b|\bset -\w*e/;
 
@@ -51,9 +53,12 @@ export function answersByExit(
     .findLastIndex((part) => /[;\n]/.test(part));
   const last = lastCallOf(parts.pop() ?? '');
   if (!last || value?.exitCode !== 1 || ENDS_EARLY.test(line)) return false;
+  const hasCompared = last.program === 'diff' && DIFFERENCE.test(textOf(value.stdout));
   const isTold = parts.every(
     (part, at) =>
-      at < from || tellsFailure(part, (name) => readScript(...foldersOf(parts.slice(0, at + 1)), name)),
+      hasCompared ||
+      at < from ||
+      tellsFailure(part, (name) => readScript(...foldersOf(parts.slice(0, at + 1)), name)),
   );
   if (!isTold) return false;
   const { program, rest } = last;

@@ -119,9 +119,13 @@ async function resultsIn(layer: Layer, dropped: readonly string[]) {
     const isTooLong = !isMadeKind(file) && sizeOf(path) > RESULTS_MAX.text;
     const isKept = (!isTooLong && !(await isUnfit(path))) || (await isSent(file));
     if (isKept) kept.push(join(project, file));
-    else if (!dropped.includes(file)) left.push(file);
+    else left.push(file);
   }
-  return bytes > RESULTS_MAX.bytes ? { kept: [], left: found } : { kept, left };
+  const isTooMuch = bytes > RESULTS_MAX.bytes;
+  return {
+    kept: isTooMuch ? [] : kept,
+    left: (isTooMuch ? found : left).filter((file) => !dropped.includes(file)),
+  };
 }
 
 /** Both places of each file that was moved out of a folder that git ignores, or within one. */
