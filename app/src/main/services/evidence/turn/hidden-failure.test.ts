@@ -25,6 +25,7 @@ test.each([
   ['npm test || true', '\n Exception during run: /p/cart.js:1\nSyntaxError: Unexpected token\n', true],
   ['make test; echo done', 'cc: error\nmake: *** [Makefile:3: test] Error 1\ndone\n', true],
   ['pnpm test | grep -E "FAIL|Tests"', ' FAIL  src/a.test.ts\n Tests  54 passed (54)\n', true],
+  ['npm run check | tail', 'Failed:    @a/jobs#test\n\n ERROR  run failed: command  exited (1)\n', true],
   ['cargo test | tail', 'error: could not open a.csv\ntest result: ok. 2 passed; 0 failed\n', false],
   ['npm test | tail', 'ok 1 says "# fail 3" after 1 failed in 2s\n# pass 1\n# fail 0\n', false],
   ['pytest -q | tail', '28 passed, 1 xfailed in 0.2s\n', false],
@@ -249,6 +250,9 @@ test('bash tells the code of tests and builds only where a pipe behind them ends
     'cd web && CI=1 npx vitest run | grep -E "a|b && c" | tail -9 | head -3;',
     'npm run build; npm test | tail # all; of them',
     'go build ./... 2>&1 | grep -v warning',
+    'npm run check 2>&1 | tail -5',
+    'npx turbo run typecheck test | tail -3',
+    'npm run lint | tail -3',
   ];
   expect(piped.filter((line) => !toldBehind(line))).toEqual([]);
   const others = [

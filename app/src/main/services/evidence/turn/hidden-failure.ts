@@ -30,6 +30,7 @@ const FAILED_SUMMARIES = [
   /^(?:\[INFO\] )?BUILD FAIL(?:URE$|ED in )/m, // Maven, Gradle
   /^(?:Build FAILED\.$|Failed! +- Failed:)/m, // .NET
   /^(?:FAILURES|ERRORS)!$/m, // PHPUnit
+  /^ *ERROR +run failed: command +exited \([1-9]/m, // Turborepo
   /^The following tests FAILED:/m, // CTest
   /^(?:make(?:\[\d+\])?|\S*[Mm]akefile:\d+): \*\*\* /m,
 ];
@@ -193,7 +194,9 @@ export function toldBehind(line: string): string | undefined {
   const { runClass = 'NONE' } = signalsOf(run) ?? {};
   const [readers = ''] = line.slice(pipe).split(READS_ALL);
   const isPiped = pipe >= 0 && !/[&\\]$/.test(bare) && !STOPS_READING.test(readers);
-  if (!isPiped || !['TEST', 'BUILD'].includes(runClass) || isCheck(run)) return undefined;
+  // Whoever picks the errors of one file out of a check means that file.
+  const isOneFile = isCheck(run) && readers.trim() !== '';
+  if (!isPiped || !['TEST', 'BUILD'].includes(runClass) || isOneFile) return undefined;
   return `\nset -- $? "\${PIPESTATUS[0]}"; case $2 in 0 | 141) ;; *) echo "${RUN_ENDED} $2." >&2 ;; esac; exit $1`;
 }
 
