@@ -10,7 +10,9 @@ const WAITS =
 /** `go run ./cmd/shop import costs.csv`, `go run . -h`: only a job of its own has such words behind the program. */
 const hasJob = (words: readonly string[]): boolean =>
   words.some((word) => /^--?h(?:elp)?$/.test(word)) ||
-  /^(?!-|(?:serve|server|start|listen|daemon|web|:?\d+)$)/.test(words[0] ?? '-');
+  /^(?!-|(?:serve|server|start|run|up|dev|watch|listen|daemon|worker|web|api|http|grpc|bot|:?\d+)$)/.test(
+    words[0] ?? '-',
+  );
 
 /** Whether `go run .` prints its answer and ends, as far as its words and the code of that folder tell. */
 export function endsAsGoProgram([program, verb, ...rest]: readonly string[], folder: string): boolean {

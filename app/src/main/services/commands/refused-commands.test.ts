@@ -104,7 +104,7 @@ test.each([
     false,
   ],
   ['go run . -port 80 --help', 'func main() { log.Fatal(http.ListenAndServe(":8080", nil)) }', false],
-  ['go run ./cmd serve', 'func main() { log.Fatal(http.ListenAndServe(":8080", nil)) }', true],
+  ['go run ./cmd api', 'func main() { log.Fatal(http.ListenAndServe(":8080", nil)) }', true],
 ])('`%s` of %j is an app that goes on: %s', (line, code, isRefused) => {
   const cwd = tempFolder();
   mkdirSync(join(cwd, 'cmd'));

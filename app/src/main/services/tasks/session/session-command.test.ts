@@ -109,7 +109,7 @@ test.each([
 
 test('a question whose answer lies on the network leads to one card, and an order to a plan', async () => {
   const line = 'curl -sI https://packages.invalid; echo 3 are old';
-  const asking = openCommands('ask', 'Which of our dependencies are outdated?', true);
+  const asking = openCommands('ask', 'Do we use the newest release?', true);
   asking.person.reactions.push(YES);
   expect(await asking.run(line)).toMatchObject({ ok: true, value: { stdout: '3 are old\n' } });
   expect(asking.person.cards).toHaveLength(1);
