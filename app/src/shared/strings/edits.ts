@@ -43,9 +43,9 @@ export const editsStrings: Strings = {
     hy: 'Սա պանակ է, ոչ թե ֆայլ։',
   },
   'main.pe.tooBig': {
-    ru: 'Файл слишком велик, чтобы его изменил инструмент. Если пользователь просил об этом, сохраните скрипт и дайте пользователю строку, которая его запустит, с командой cd в его папку: терминал может стоять в другом проекте.',
-    en: 'This file is too large for any tool to change. If the user asked for that, save a script that does it and give them the line that runs it, with a cd to its folder: their terminal may stand in another project.',
-    hy: 'Ֆայլը չափազանց մեծ է, որ որևէ գործիք այն փոխի։ Եթե օգտատերը դա է խնդրել, պահպանեք սկրիպտ և տվեք նրան այն գործարկող տողը՝ cd հրամանով դեպի նրա պանակը. տերմինալը կարող է լինել այլ նախագծում։',
+    ru: 'Файл слишком велик для правки. Таблицу и другие данные до 128 МБ меняет скрипт, запущенный через varnolt_command. Для файла больше или другого вида, если пользователь просил об этом, сохраните скрипт и дайте пользователю строку, которая его запустит, с командой cd в его папку: терминал может стоять в другом проекте.',
+    en: 'This file is too large for an edit. A table or other data of up to 128 MB is changed by a script that you run with varnolt_command. For a larger file or one of another kind, if the user asked for that, save a script that does it and give them the line that runs it, with a cd to its folder: their terminal may stand in another project.',
+    hy: 'Ֆայլը չափազանց մեծ է խմբագրման համար։ Մինչև 128 ՄԲ աղյուսակը և այլ տվյալներ փոխում է varnolt_command-ով գործարկված սկրիպտը։ Ավելի մեծ կամ այլ տեսակի ֆայլի համար, եթե օգտատերը դա է խնդրել, պահպանեք սկրիպտ և տվեք նրան այն գործարկող տողը՝ cd հրամանով դեպի նրա պանակը. տերմինալը կարող է լինել այլ նախագծում։',
   },
   'main.pe.binary': {
     ru: 'Это не текстовый файл в кодировке UTF-8, и никакой инструмент его не изменит. Если это текст в старой кодировке, дайте пользователю команду, которая переведёт его в UTF-8, и продолжите, когда он её выполнит.',
@@ -92,6 +92,7 @@ export const editsStrings: Strings = {
     en: 'There is no folder for backups, and no file is changed without one.',
     hy: 'Պահուստային պատճենների պանակ չկա, իսկ առանց պատճենի ֆայլը չի փոխվում։',
   },
+  'main.perm.lines': { ru: 'строк: {n}', en: 'lines: {n}', hy: 'տողեր՝ {n}' },
   'main.perm.oldStays': {
     ru: 'Что изменилось внутри, показать нельзя, поэтому решаете вы. Прежний файл останется в папке {folder}',
     en: 'What changed inside can’t be shown, so you decide. The old file stays in {folder}',

@@ -31,7 +31,7 @@ export interface FileConsentRequest
   /** The yes counts for all of these. */
   readonly together?: readonly string[];
   readonly inEveryMode?: boolean;
-  /** A picture or a document of the person, which nobody can judge. Only who works by itself may replace it unasked. */
+  /** A picture, a document or a long table of the person, which nobody can judge. Only who works by itself may replace it unasked. */
   readonly replacesPicture?: boolean;
   /** The change is an order, and this is the last question before it costs money. */
   readonly isPaidAtOnce?: boolean | undefined;
@@ -47,7 +47,7 @@ export interface FileAccess {
   tellWritten(done: number, total: number): void;
   /** Edits that the person allowed, but somebody changed the file meanwhile. The same edit needs no second card. */
   readonly unspent: Set<string>;
-  /** The person's pictures and documents that commands have replaced: the old ones are kept. */
+  /** The person's pictures, documents and long tables that commands have replaced: the old ones are kept. */
   readonly replaced: Set<string>;
   /** What the turn's edits of houses broke. */
   readonly houseFaults: Set<string>;

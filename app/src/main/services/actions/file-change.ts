@@ -2,6 +2,7 @@
 import { basename, dirname, extname, join } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { foldName } from '../../../control-core/words/names.ts';
+import { currentLang, UI_LOCALES } from '../../../shared/ui-lang.ts';
 import { fmtBytes } from '../../../shared/utils-text.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
@@ -71,10 +72,17 @@ function judgedText(path: string, newText: string, movedFrom: string | undefined
   return statSync(movedFrom).size > textMaxBytes(path) ? null : readFileSync(movedFrom, 'utf8');
 }
 
+/** How many a long table had, and has. */
+export const linesInWords = (lines: NonNullable<MadeFile['lines']>): string =>
+  t('main.perm.lines', {
+    n: lines.flatMap((n) => (n === null ? [] : n.toLocaleString(UI_LOCALES[currentLang()]))).join(' → '),
+  });
+
 /** All that a card can tell of a picture or a document: how large it is, and was, and where the old one stays. */
-function madeInWords(path: string, { size, replacesTheirs }: MadeFile): string {
+function madeInWords(path: string, { size, lines, replacesTheirs }: MadeFile): string {
   const before = disk().stat(path)?.size;
-  const sizes = [before, size].flatMap((bytes) => (bytes === undefined ? [] : fmtBytes(bytes))).join(' → ');
+  const change = [before, size].flatMap((bytes) => (bytes === undefined ? [] : fmtBytes(bytes))).join(' → ');
+  const sizes = lines ? `${change}\n${linesInWords(lines)}` : change;
   return replacesTheirs ? `${sizes}\n${t('main.perm.oldStays', { folder: edits.replacedDir() })}` : sizes;
 }
 

@@ -20,7 +20,7 @@ export interface CopyChange {
   readonly movedFrom?: string;
   /** Of a moved file whose content is not here: the old file itself takes the new name. */
   readonly isWhole?: boolean;
-  /** A picture or a document, whose `content` is empty. */
+  /** A picture, a document or a long table, whose `content` is empty. */
   readonly made?: MadeFile;
 }
 

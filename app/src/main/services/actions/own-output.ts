@@ -23,7 +23,7 @@ export const isOwnTable = (
   revision: string | null,
 ): boolean => text.length > LONG && isOwn(instanceId, path, revision);
 
-/** Nobody has judged the new bytes, so the old picture of the person is kept. */
+/** Nobody has judged the new bytes, so the old picture or long table of the person is kept. */
 export const replacesPicture = (
   instanceId: string,
   { path, operation, beforeRevision, made: file }: CopyChange,
@@ -32,9 +32,10 @@ export const replacesPicture = (
 /** After these changes of a command have reached the project. */
 export function noteOwnOutput(instanceId: string, changes: readonly CopyChange[]): void {
   for (const { path, operation, beforeRevision, content, movedFrom, made: file } of changes) {
-    // After the person's yes a picture is the script's.
+    // After the person's yes a picture is the script's. A table that a script only adds to stays theirs.
+    const isDrawn = file !== undefined && !file.lines;
     const isNew =
-      operation === 'create_file' ? !movedFrom : !!file || isOwn(instanceId, path, beforeRevision);
+      operation === 'create_file' ? !movedFrom : isDrawn || isOwn(instanceId, path, beforeRevision);
     made.delete(keyOf(instanceId, path));
     if (!isNew || content === null || !(file || TABLE.test(path))) continue;
     made.set(keyOf(instanceId, path), file?.hash ?? sha256Hex(content));

@@ -75,6 +75,14 @@ interface Applied {
   readonly proof: object;
 }
 
+/** A slip of the script, such as a loop that ended early, shows there first. */
+const lengthOf =
+  (root: string) =>
+  ({ path, made }: CopyChange): string => {
+    const [before = null, now] = made?.lines ?? [];
+    return before === null ? '' : `${relative(root, path)} had ${before} lines and now has ${now}.`;
+  };
+
 /** Once the changes are in the project. */
 export function appliedAnswer(
   result: CommandRunResult,
@@ -90,7 +98,9 @@ export function appliedAnswer(
   };
   const names = files.length <= APPLIED_NAMED ? files.map(({ path }) => relative(root, path)) : [];
   const moves = changes.flatMap(({ path, movedFrom }) => (movedFrom ? [{ from: movedFrom, to: path }] : []));
-  const note = [textOf(result.value?.note), ...notes, linksLeft(moves)].filter(Boolean).join(' ');
+  const note = [textOf(result.value?.note), ...notes, ...changes.map(lengthOf(root)), linksLeft(moves)]
+    .filter(Boolean)
+    .join(' ');
   return extended(
     result,
     { ...counts, ...(names.length > 0 && { appliedNames: names }), ...(note && { note }) },
@@ -145,9 +155,9 @@ export function thrownAnswer(
 }
 
 /** Whether somebody has changed the file since the command read it. */
-export function isOvertaken({ path, beforeRevision }: CopyChange): boolean {
+export function isOvertaken({ path, beforeRevision, made }: CopyChange): boolean {
   if (beforeRevision === null) return false;
-  const now = orElse(() => readCurrent(path), undefined);
+  const now = orElse(() => readCurrent(path, !!made), undefined);
   return !now?.ok || now.hash !== beforeRevision;
 }
 

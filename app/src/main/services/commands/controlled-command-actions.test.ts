@@ -580,7 +580,30 @@ test('a script makes a PDF beside the Word file of its name, and one called like
   });
 });
 
-test('a long table is copied as it is, and one that a script writes is not', async () => {
+test('a script adds a month to a long table of the person, which is kept as it was, and one that it emptied is told', async () => {
+  const rows = '2024-05-01,12,loop\n'.repeat(150_000);
+  const { run, text, at, person, access } = openCommands('auto', { ...TREE, 'data/a.csv': rows });
+  const add = (line: string) => run('sh', '-c', line);
+  expect(await add('echo 2024-06-01,7,été | iconv -t latin1 >> data/a.csv')).toMatchObject({
+    ok: true,
+    value: { appliedNames: ['data/a.csv'], note: 'data/a.csv had 150000 lines and now has 150001.' },
+  });
+  expect(readFileSync(at('data/a.csv'), 'latin1') === `${rows}2024-06-01,7,été\n`).toBe(true);
+  expect(await add('head -1 data/a.csv > data/b.csv; tail -1 data/a.csv >> data/b.csv')).toMatchObject({
+    value: { appliedNames: ['data/b.csv'] },
+  });
+  expect(await add('head -2 data/a.csv > x && cat x > data/a.csv && rm x')).toMatchObject({
+    value: { note: 'data/a.csv had 150001 lines and now has 2.' },
+  });
+  expect([text('data/a.csv'), person.cards]).toEqual([rows.slice(0, 38), []]);
+  expect([...access.replaced]).toEqual(
+    [/a\.csv \(.*150.000 → 150.001\)$/, /150.001 → 2\)$/].map((told) => expect.stringMatching(told)),
+  );
+  const kept = readdirSync(replacedDir()).map((name) => readFileSync(join(replacedDir(), name), 'latin1'));
+  expect(kept.map((old) => old.length - rows.length)).toEqual([0, 17]);
+});
+
+test('a long table is copied as it is, and one with a key or for a program is not written', async () => {
   const rows = '2024-05-01,12,loop\n'.repeat(150_000);
   const { run, text, at } = openCommands('auto', { ...TREE, 'data/a.csv': rows });
   expect(await run('cp', 'data/a.csv', 'data/b.csv')).toMatchObject({
@@ -588,13 +611,16 @@ test('a long table is copied as it is, and one that a script writes is not', asy
     value: { appliedNames: ['data/b.csv'] },
   });
   expect(text('data/b.csv') === rows).toBe(true);
-  writeFileSync(at('data/old.csv'), `${rows}x`);
-  expect(await run('cp', 'data/a.csv', 'data/old.csv')).toMatchObject({ ok: true });
-  expect(text('data/old.csv') === rows).toBe(true);
   writeFileSync(at('data/old.mdb'), 'Jet\0');
   expect(await run('cp', 'data/old.mdb', 'new.mdb')).toMatchObject({ ok: true });
-  const { value } = await run('sh', '-c', 'tac data/a.csv | sed s/loop/x/ > data/c.csv');
-  expect(value).toMatchObject({ publication: 'NOT_APPLIED', files: ['data/c.csv (over 2048 KiB)'] });
+  for (const [line, why] of [
+    [`(cat data/a.csv; printf 'sk-%s' ${'aB3dE6gH9'.repeat(5)}) > data/c.csv`, 'data/c.csv (holds a key)'],
+    ['tac data/a.csv | cat - data/a.csv > package.json', 'package.json (over 2048 KiB)'],
+    ['tac data/a.csv | cat - data/a.csv > run.py', 'run.py (over 2048 KiB)'],
+  ] as const)
+    expect(await run('sh', '-c', line)).toMatchObject({
+      value: { publication: 'NOT_APPLIED', files: [why] },
+    });
 });
 
 test('a script makes sounds, a film and an icon', async () => {
@@ -675,7 +701,7 @@ test.each([
   [['sh', '-c', 'echo "%PDF-1.7 half of it" > letter.pdf'], 'TASK_WORKCOPY_UNSUPPORTED_CHANGE'],
   [['chmod', '+x', 'greet.txt'], 'TASK_WORKCOPY_MODE_CHANGE'],
   [['sed', '-i', 's/o/0/', 'other.txt'], 'TASK_WORKCOPY_CHANGES_NOT_APPLIED'],
-  [['sh', '-c', 'yes | head -c 2000000 >> greet.txt'], 'TASK_WORKCOPY_CHANGES_NOT_APPLIED'],
+  [['sh', '-c', 'yes | head -c 2000000 >> greet.py'], 'TASK_WORKCOPY_CHANGES_NOT_APPLIED'],
 ])('%s succeeds in the copy, and is no success', async ([program = '', ...argv], code) => {
   const { run, root, text } = openCommands('edits');
   const before = readdirSync(root);

@@ -4,10 +4,9 @@ import { dirname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { crashHold } from '../../core/crash-hold.ts';
 import { agent } from '../../core/i18n.ts';
-import { readPlainFile, withExact } from '../../core/safe/index.ts';
+import { withExact } from '../../core/safe/index.ts';
 import { fstatSync, lstatSync, mkdirSync, readFileSync } from '../../core/safe/patient-fs.ts';
 import { fail } from '../../core/task-values.ts';
-import type { MadeFile } from '../evidence/runs/native-run-check.ts';
 import {
   fsyncDirSafe,
   keepShownPictures,
@@ -45,13 +44,13 @@ export function applyProposal(
   }
 }
 
-/** Writes the file's new text, which then waits for its name. */
+/** Writes the file's new text, which then waits for its name. Of a made file its bytes are still to come. */
 export function stageFile(
   proposal: ProposalDraft,
   backUp: (bytes: Uint8Array) => void,
   isFlushedLater = false,
 ): WaitingFile | Refused {
-  const { kind, real, newText, mode, made } = proposal;
+  const { kind, real, newText, mode } = proposal;
   const belt = checkProposed(proposal);
   if (!belt.ok) return belt;
   if (kind === 'create') {
@@ -60,7 +59,7 @@ export function stageFile(
     if (error) return { ok: false, error };
     keepShownPictures(newText);
     makeFolders(dirname(real));
-    return prepareFile(real, made ? bytesOf(made) : newText, {
+    return prepareFile(real, newText, {
       checkParent: true,
       createOnly: true,
       mode,
@@ -69,18 +68,13 @@ export function stageFile(
   }
   const old = expectedFile(proposal);
   if (!old) return refused('main.pe.fileChanged');
-  backUp(old.bytes);
   const options = { checkParent: true, mode: old.mode, isFlushedLater };
-  if (made) return prepareFile(real, bytesOf(made), options);
+  // The batch has kept the old bytes.
+  if (proposal.made) return prepareFile(real, '', options);
+  backUp(old.bytes);
   const text = textAfter(proposal, old.bytes.toString());
   keepShownPictures(text);
   return prepareFile(real, text, options);
-}
-
-/** As they were when the command had ended. */
-function bytesOf({ at, hash }: MadeFile): Buffer {
-  const bytes = readPlainFile(at);
-  return sha256Hex(bytes) === hash ? bytes : fail('TASK_FILE_REVISION_CHANGED');
 }
 
 function checkProposed({ kind, real, isMoved, made }: ProposalDraft) {
@@ -90,7 +84,7 @@ function checkProposed({ kind, real, isMoved, made }: ProposalDraft) {
 }
 
 /** The target, while it holds what the edit was proposed against. */
-function expectedFile({ real, hash }: ProposalDraft): { mode: number; bytes: Buffer } | undefined {
+export function expectedFile({ real, hash }: ProposalDraft): { mode: number; bytes: Buffer } | undefined {
   return withExact(real, constants.O_RDONLY, (fd) => {
     const stat = fstatSync(fd);
     const file = stat.isFile() ? { mode: stat.mode, bytes: readFileSync(fd) } : undefined;

@@ -1,12 +1,14 @@
 // The old bytes of edited files. They lie outside the projects, so no tree, status or watcher sees them.
-import { lstatSync, mkdirSync, unlinkSync, writeFileSync } from 'node:fs';
+import { lstatSync, mkdirSync, rmSync, unlinkSync, writeFileSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { attempt } from '../../core/attempt.ts';
 import { namesIn } from '../../core/look-up.ts';
-import { stampedName } from '../files/index.ts';
+import { isData, stampedName } from '../files/index.ts';
 
 const BACKUP_KEEP_MS = 7 * 24 * 60 * 60 * 1000;
 const BACKUP_MAX = 200;
+const TABLE_VERSIONS_MAX = 10;
 /** The record of a batch holds the old texts too. Copies of a larger one would push out those of a whole week. */
 export const BATCH_BACKUPS_MAX = 30;
 
@@ -21,6 +23,25 @@ export function backupFile(
   isKept: boolean,
 ): void {
   writePrivate(join(folder, stampedName(basename(target), number)), bytes, !isKept);
+}
+
+/** The same for a file of any length, while everything else goes on. Answers where the old bytes are. */
+export async function keepLongFile(
+  folder: string,
+  number: number,
+  target: string,
+  bytes: Uint8Array,
+): Promise<string> {
+  const path = join(folder, stampedName(basename(target), number));
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  try {
+    await writeFile(path, bytes, { flag: 'wx', mode: 0o600, flush: true });
+    return path;
+  } catch (error) {
+    // On a full disk half of it would only be in the way.
+    rmSync(path, { force: true });
+    throw error;
+  }
 }
 
 /** Keeps what one revert takes away, under the files' paths in the project. */
@@ -49,4 +70,15 @@ export function pruneBackups(folder: string): void {
     if (time < cutoff || place >= maxCount)
       attempt('[edits] an old backup stays', () => unlinkSync(join(folder, name)));
   }
+}
+
+/** What a long table held before each change would fill the disk in time. Of a picture there are few, and they stay. */
+export function pruneTables(folder: string): void {
+  const versions = new Map<string, string[]>();
+  for (const name of namesIn(folder).filter(isData).sort().reverse()) {
+    const table = name.replace(/^\d+_\d+_/, '');
+    versions.set(table, [...(versions.get(table) ?? []), name]);
+  }
+  for (const names of versions.values())
+    for (const name of names.slice(TABLE_VERSIONS_MAX)) unlinkSync(join(folder, name));
 }

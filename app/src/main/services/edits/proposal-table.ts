@@ -19,7 +19,7 @@ export interface ProposalDraft {
   readonly replaceWhole?: true;
   /** An old file, of whatever kind, is about to take the place of this empty one. */
   readonly isMoved?: boolean;
-  /** A picture or a document that a command has made. Its texts are empty. */
+  /** A picture, a document or a long table that a command has made. Its texts are empty. */
   readonly made?: MadeFile | undefined;
 }
 

@@ -1,12 +1,21 @@
 // Holds the file changes that agents ask for, and is the one writer that applies them. It deletes and renames nothing.
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { attempt } from '../../core/attempt.ts';
-import { breatheNoMore } from '../../core/breathe.ts';
+import { breathe, breatheNoMore } from '../../core/breathe.ts';
 import { agent } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { fail } from '../../core/task-values.ts';
-import { applyProposal, makeFolder, stageFile } from './apply-proposal.ts';
-import { BATCH_BACKUPS_MAX, backupFile, pruneBackups, retention, revertBackup } from './backups.ts';
+import { applyProposal, expectedFile, makeFolder, stageFile } from './apply-proposal.ts';
+import {
+  BATCH_BACKUPS_MAX,
+  backupFile,
+  keepLongFile,
+  pruneBackups,
+  pruneTables,
+  retention,
+  revertBackup,
+} from './backups.ts';
 import { isOneBatch } from './batch/batch-record.ts';
 import { createProposalTable, type ProposalDraft } from './proposal-table.ts';
 import { createProposers, type HouseCheck } from './propose.ts';
@@ -51,12 +60,14 @@ export function createProviderEdits() {
       backupFile(backupDir(), table.nextNumber(), real, bytes, isKept);
   const replacedDir = () => join(backupDir(), 'replaced');
 
-  /** A script draws its own picture anew. That of a person may be the only copy: it is never pruned. */
-  function keepOld(proposal: ProposalDraft, isFew: boolean): (bytes: Uint8Array) => void {
-    const { made, real } = proposal;
-    if (made?.replacesTheirs)
-      return (bytes) => backupFile(replacedDir(), table.nextNumber(), real, bytes, false);
-    return isFew && !made ? backUp(proposal, true) : () => undefined;
+  /** A script draws its own picture anew. That of a person may be the only copy, and a long table took its time. */
+  const isWorthKeeping = ({ made }: ProposalDraft) => made?.replacesTheirs || made?.lines !== undefined;
+
+  async function keepOld(proposal: ProposalDraft): Promise<string> {
+    await breathe();
+    const { bytes } = expectedFile(proposal) ?? fail('TASK_BATCH_TARGET_CHANGED');
+    const folder = isWorthKeeping(proposal) ? replacedDir() : backupDir();
+    return keepLongFile(folder, table.nextNumber(), proposal.real, bytes);
   }
 
   const pruneOldBackups = () => attempt('[edits] old backups stay', () => pruneBackups(backupDir()));
@@ -69,6 +80,8 @@ export function createProviderEdits() {
       proposal.status = 'rejected';
       return { ok: true, status: 'rejected' };
     }
+    // Its bytes come only with a batch.
+    if (proposal.made) fail('TASK_BATCH_INVALID');
     const failure = applyProposal(proposal, backUp(proposal, false));
     if (!failure) pruneOldBackups();
     proposal.status = failure ? 'stale' : 'accepted';
@@ -80,7 +93,7 @@ export function createProviderEdits() {
     const { kind, real: path, hash: beforeRevision, mode, newText: content, made } = proposal;
     // The batch itself looks at each place: only an edit of a piece has to be put into its text first.
     if (kind === 'directory') return { path, beforeRevision, content: null, mode, kind: 'DIRECTORY' };
-    if (made) return { path, beforeRevision, content, contentHash: made.hash, mode };
+    if (made) return { path, beforeRevision, content, made, mode };
     if (kind === 'create' || proposal.replaceWhole) return { path, beforeRevision, content, mode };
     return { ...(table.proposedChange(id) ?? fail('TASK_BATCH_PROPOSAL_CHANGED')), mode };
   }
@@ -96,6 +109,7 @@ export function createProviderEdits() {
     if (!isOneBatch(ids)) fail('TASK_BATCH_INVALID');
     const proposals = ids.map((id) => table.pending(id) ?? fail('TASK_BATCH_PROPOSAL_CHANGED'));
     const at = (index: number) => proposals[index] ?? fail('TASK_BATCH_INVALID');
+    const kept = new Map<string, ProposalDraft>();
     const result = await batch.commitBatch({
       entries: ids.map(batchInputOf),
       backupDir: backupDir(),
@@ -103,16 +117,25 @@ export function createProviderEdits() {
       assertCurrent,
       canWrite,
       makeFolder: (index) => makeFolder(at(index)),
+      async keepOld(index) {
+        const path = await keepOld(at(index));
+        kept.set(path, at(index));
+        return path;
+      },
       stageFile(index) {
         onFile();
         const isFew = proposals.length <= BATCH_BACKUPS_MAX;
-        const file = stageFile(at(index), keepOld(at(index), isFew), true);
+        const file = stageFile(at(index), isFew ? backUp(at(index), true) : () => undefined, true);
         if ('ok' in file) throw new Error(file.error);
         return file;
       },
     });
     for (const proposal of proposals) proposal.status = result.ok ? 'accepted' : 'stale';
+    const isOver = result.ok || result.code === 'TASK_BATCH_ROLLED_BACK';
+    for (const [path, proposal] of isOver ? kept : [])
+      if (!result.ok || !isWorthKeeping(proposal)) rmSync(path, { force: true });
     pruneOldBackups();
+    attempt('[edits] old tables stay', () => pruneTables(replacedDir()));
     return { ...result, cleanup: await pruneRecords() };
   }
 

@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { createHash, type Hash, randomBytes } from 'node:crypto';
 import { basename, dirname, join } from 'node:path';
 import { codeOf } from '../../../shared/errors.ts';
 import { breathe } from '../../core/breathe.ts';
@@ -52,6 +52,8 @@ export interface AtomicWriteOptions {
 /** A whole new content that still waits for its name. */
 export interface WaitingFile {
   readonly mtimeMs: number;
+  /** Adds many megabytes, while everything else goes on. */
+  fill(bytes: Uint8Array): Promise<void>;
   /** With `isFlushedLater` the content is on disk only after this. */
   flush(): Promise<void>;
   receipt(): CommitReceipt;
@@ -108,6 +110,8 @@ export async function writeLargeFile(file: string, pieces: Iterable<string>, mod
   }
 }
 
+const PIECE_BYTES = 4 * 1024 * 1024;
+
 /** The first half of an atomic write, for whoever publishes several files together. */
 export function prepareFile(
   file: string,
@@ -121,7 +125,7 @@ export function prepareFile(
     throw Object.assign(new Error(t('main.errnet.hold')), { code: 'CRASH_HOLD' });
   }
   const mode = options.mode === undefined ? undefined : options.mode & 0o777;
-  const bytes = typeof data === 'string' ? Buffer.from(data) : data;
+  const digest = createHash('sha256');
   const temporary = createTemporary(file, mode ?? 0o666);
   let isPublished = false;
   function close(): void {
@@ -140,13 +144,23 @@ export function prepareFile(
     removeForeignEntry(file);
     throw new Error(t('main.files.fileSwapped'));
   }
-  try {
+  function add(bytes: Uint8Array): void {
     writeAll(temporary.fd, bytes);
+    digest.update(bytes);
+  }
+  async function fill(bytes: Uint8Array): Promise<void> {
+    for (let at = 0; at < bytes.length; at += PIECE_BYTES) {
+      await breathe();
+      add(bytes.subarray(at, at + PIECE_BYTES));
+    }
+  }
+  try {
+    add(typeof data === 'string' ? Buffer.from(data) : data);
     if (mode !== undefined) setMode(temporary.fd, mode);
     if (!options.isFlushedLater) fsyncSync(temporary.fd);
     const { mtimeMs } = fstatSync(temporary.fd);
     const flush = () => flushed(file, temporary.fd);
-    return { mtimeMs, flush, receipt: () => receiptOf(file, temporary, bytes), publish, close };
+    return { mtimeMs, fill, flush, receipt: () => receiptOf(file, temporary, digest), publish, close };
   } catch (error) {
     close();
     throw error;
@@ -193,7 +207,7 @@ function createTemporary(file: string, mode: number): Temporary {
   }
 }
 
-function receiptOf(path: string, temporary: Temporary, bytes: Uint8Array): CommitReceipt {
+function receiptOf(path: string, temporary: Temporary, digest: Hash): CommitReceipt {
   const stat = fstatSync(temporary.fd, { bigint: true });
   return Object.freeze({
     path,
@@ -201,7 +215,7 @@ function receiptOf(path: string, temporary: Temporary, bytes: Uint8Array): Commi
     device: String(stat.dev),
     inode: String(stat.ino),
     mode: Number(stat.mode) & 0o777,
-    contentHash: createHash('sha256').update(bytes).digest('hex'),
+    contentHash: digest.copy().digest('hex'),
   });
 }
 

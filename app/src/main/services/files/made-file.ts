@@ -1,11 +1,12 @@
-// A chart, a table for Excel, a letter or a cut recording that a script makes. Nobody can judge such bytes, so a command
-// may bring only the kinds that are looked at and never run, and their bytes have to be what the name says. A document
-// that its script never closed lacks its end.
-import { extname } from 'node:path';
+// A chart, a table for Excel, a letter, a cut recording or a table of a million rows that a script makes. Nobody can judge
+// such bytes, so a command may bring only the kinds that are looked at and never run, and their bytes have to be what the
+// name says. A document that its script never closed lacks its end.
+import { basename, extname } from 'node:path';
 import { isImageBytes } from '../../core/img.ts';
+import { JUDGED_MAX_BYTES } from './text-file.ts';
 
-/** Of one command. The old ones in whose place they come have to fit into the record of the change. */
-export const MADE_MAX_BYTES = 32 * 1024 * 1024;
+/** Of one command, or of the old ones in whose place they come. Each is held in memory while it is looked at. */
+export const MADE_MAX_BYTES = 128 * 1024 * 1024;
 
 const ZIP = ['PK\x03\x04', 'PK\x05\x06'] as const;
 /** What they begin and end with. Word and Excel keep macros only in files of other names. */
@@ -31,6 +32,18 @@ const END_BYTES = 65_557;
 const KINDS = new Set([...Object.keys({ ...DOCUMENTS, ...HEADS }), '.png', '.jpg', '.jpeg', '.webp', '.gif']);
 
 export const isMadeKind = (path: string): boolean => KINDS.has(extname(path).toLowerCase());
+
+const DATA = /\.(?:[ct]sv|tab|jsonl?|ndjson|geojson|xml|gpx|kml|sql|txt|log)$/i;
+/** Programs obey these, so they are judged, and none is as long as a table. */
+const STEERING =
+  /^(?:package|composer|npm-shrinkwrap|deno|pom|build|CMakeLists|.*(?:[.-]lock|config|settings|requirements).*)\.(?:json|xml|txt)$/i;
+const IN_HIDDEN = /(?:^|\/)\.[^/.][^/]*\/[^/]*$/;
+
+/** A table or another text that nobody reads whole once it is long. */
+export const isData = (path: string): boolean =>
+  DATA.test(path) && !STEERING.test(basename(path)) && !IN_HIDDEN.test(path);
+
+export const isLongData = (path: string, size: number): boolean => size > JUDGED_MAX_BYTES && isData(path);
 
 export function isMadeFile(path: string, bytes: Buffer): boolean {
   const ext = extname(path).toLowerCase();

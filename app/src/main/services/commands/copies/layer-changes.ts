@@ -13,7 +13,13 @@ import {
   projectFiles,
   writtenFiles,
 } from '../../evidence/runs/native-run-check.ts';
-import { hasSkippedSegment, isMadeKind, JUDGED_MAX_BYTES, MADE_MAX_BYTES } from '../../files/index.ts';
+import {
+  hasSkippedSegment,
+  isData,
+  isMadeKind,
+  JUDGED_MAX_BYTES,
+  MADE_MAX_BYTES,
+} from '../../files/index.ts';
 import type { ProjectView } from '../sandbox/job-types.ts';
 import { lookThrough } from './look-through.ts';
 
@@ -28,7 +34,7 @@ export interface Layer {
 }
 
 /** More of them are a cache, and would hold up whatever else the command has changed. */
-const RESULTS_MAX = { files: 40, bytes: MADE_MAX_BYTES, text: JUDGED_MAX_BYTES };
+const RESULTS_MAX = { files: 40, bytes: MADE_MAX_BYTES };
 const TEXTS = /\.(?:[ct]sv|html?|md|svg|txt)$/i;
 /** A page without its new script would no longer work, nor a Go project whose `vendor` has only the list of its libraries. */
 const OF_A_BUILD = /\.(?:[cm]?js|css|map|pyc|class|o|go|rs|php|rb)$/i;
@@ -116,7 +122,7 @@ async function resultsIn(layer: Layer, dropped: readonly string[]) {
   for (const file of found) {
     const path = join(changes, file);
     bytes += Math.max(sizeOf(path), sizeOf(join(project, file)));
-    const isTooLong = !isMadeKind(file) && sizeOf(path) > RESULTS_MAX.text;
+    const isTooLong = sizeOf(path) > JUDGED_MAX_BYTES && !isMadeKind(file) && !isData(file);
     const isKept = (!isTooLong && !(await isUnfit(path))) || (await isSent(file));
     if (isKept) kept.push(join(project, file));
     else left.push(file);

@@ -216,10 +216,10 @@ describe.each(roads)('on the road %s', (road) => {
       expect(await runIn(root, move, root, [], false, {}, true)).toMatchObject({
         changed: ['archive', 'vendor/old', 'archive/sales.csv', 'vendor/old/levels.dat'],
       });
-      const long = 'seq 200000 > vendor/readings.csv';
+      const long = 'seq 200000 > vendor/readings.md';
       expect(await runIn(root, long, root, [], false, {}, true)).toMatchObject({
         changed: [],
-        droppedFiles: ['vendor/', 'vendor/readings.csv'],
+        droppedFiles: ['vendor/', 'vendor/readings.md'],
       });
       // Go would take the list of a library for all of it.
       expect(await ask('go; echo > dist/modules.txt', true)).toMatchObject({ droppedFiles: ['dist/'] });

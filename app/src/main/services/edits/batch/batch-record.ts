@@ -133,8 +133,10 @@ function isSoundEntry(entry: unknown): boolean {
   if (!isAbsolute(textOf(path))) return false;
   if (before === null) return kind === 'FILE' || kind === 'DIRECTORY';
   const { content, contentHash, isBase64 } = recordOf(before);
+  if (kind !== 'FILE') return false;
+  // Its bytes are looked at when they are put back.
+  if (content === null) return true;
   return (
-    kind === 'FILE' &&
     typeof content === 'string' &&
     sha256Hex(bytesOf({ content, ...(isBase64 === true && { isBase64 }) })) === contentHash
   );

@@ -1,14 +1,16 @@
 // Applies many effects as one unit. The old bytes are on disk before the first, each receipt before its effect.
 import { randomUUID } from 'node:crypto';
-import { mkdirSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { constants, mkdirSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { dirname, relative } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { codeOf } from '../../../../shared/errors.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { warn } from '../../../core/log.ts';
 import { fail } from '../../../core/task-values.ts';
+import type { MadeFile } from '../../evidence/runs/native-run-check.ts';
 import { fsyncDirs, type WaitingFile } from '../../files/index.ts';
-import { notWritten, whatToMend } from '../write-belt.ts';
+import { notWritten, readCurrent, whatToMend } from '../write-belt.ts';
 import {
   assertWritable,
   type BatchEntry,
@@ -22,7 +24,7 @@ import {
   transactionsDir,
   writeState,
 } from './batch-record.ts';
-import { isSame, type Receipt, snapshot } from './observe.ts';
+import { isSame, type Mark, type Receipt, snapshot } from './observe.ts';
 import { rollback } from './rollback.ts';
 
 /** Room for the receipts that join the record later. */
@@ -34,8 +36,8 @@ export interface BatchInput {
   readonly beforeRevision: string | null;
   /** Null for a folder. */
   readonly content: string | null;
-  /** Of a file that has no text. */
-  readonly contentHash?: string;
+  /** What has no text, or too long a one: its bytes go from file to file, past the record. */
+  readonly made?: Pick<MadeFile, 'at' | 'hash'>;
   readonly mode?: number | undefined;
   readonly kind?: 'DIRECTORY';
 }
@@ -47,6 +49,8 @@ interface Batch {
   /** Throws when the action may no longer go on. */
   assertCurrent(): void;
   readonly canWrite: CanWrite;
+  /** Of a made file: puts the old bytes aside, and answers where they are. */
+  keepOld(index: number): Promise<string>;
   /** Writes the new text, which then waits for its flush and its name. */
   stageFile(index: number): WaitingFile;
   /** Throws EEXIST when the name was taken. */
@@ -114,12 +118,13 @@ async function prepare(batch: Batch): Promise<EditBatchRecord> {
   batch.assertCurrent();
   const pinned: BatchEntry[] = [];
   let bytes = 0;
-  for (const { path, beforeRevision, kind = 'FILE' } of entries) {
+  for (const { path, beforeRevision, made, kind = 'FILE' } of entries) {
     await breathe();
     assertWritable(path, operationOf(kind, beforeRevision), batch.canWrite);
-    const before = snapshot(path, kind);
-    if (kind === 'DIRECTORY' ? before : (before?.contentHash ?? null) !== beforeRevision)
+    const found = snapshot(path, kind);
+    if (kind === 'DIRECTORY' ? found : (found?.contentHash ?? null) !== beforeRevision)
       fail('TASK_BATCH_TARGET_CHANGED');
+    const before = found && { ...found, content: made ? null : textOf(path, found) };
     const entry: BatchEntry = { path, kind, before, creating: false, prepared: null, restored: null };
     pinned.push(entry);
     bytes += Buffer.byteLength(JSON.stringify(entry));
@@ -131,6 +136,15 @@ async function prepare(batch: Batch): Promise<EditBatchRecord> {
   await fsyncDirs([transactionsDir(backupDir), backupDir]);
   await writeState(backupDir, record);
   return record;
+}
+
+/** A command could have left a link or a pipe there. */
+const readMade = (at: string): Promise<Buffer> =>
+  readFile(at, { flag: constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK });
+
+function textOf(path: string, { contentHash }: Mark): string {
+  const now = readCurrent(path);
+  return now.ok && now.hash === contentHash ? now.content : fail('TASK_BATCH_TARGET_CHANGED');
 }
 
 const entryAt = ({ entries }: EditBatchRecord, index: number): BatchEntry =>
@@ -182,8 +196,11 @@ async function stageFiles(
     if (entry.kind === 'DIRECTORY') continue;
     await breathe();
     assertReady(batch, entry, folders);
+    const { made } = batch.entries[index] ?? {};
+    if (made && entry.before) entry.before.keptAt = relative(batch.backupDir, await batch.keepOld(index));
     const file = batch.stageFile(index);
     waiting.set(index, file);
+    if (made) await file.fill(await readMade(made.at));
     setReceipt(batch, record, index, file.receipt());
   }
   // Together, for the disk then has to settle only once.
@@ -192,7 +209,8 @@ async function stageFiles(
 
 function setReceipt({ entries }: Batch, record: EditBatchRecord, index: number, receipt: Receipt): void {
   const entry = entryAt(record, index);
-  const { content = null, contentHash = content === null ? null : sha256Hex(content) } = entries[index] ?? {};
+  const { content = null, made } = entries[index] ?? {};
+  const contentHash = made?.hash ?? (content === null ? null : sha256Hex(content));
   if (receipt.path !== entry.path || receipt.contentHash !== contentHash) fail('TASK_BATCH_RECEIPT_CONFLICT');
   // Its mode may be another than was asked for: a stick gives all its files the same.
   entry.prepared = receipt;

@@ -1,5 +1,4 @@
 // What lies at a target of a batch, told by its inode and its bytes.
-import { isUtf8 } from 'node:buffer';
 import { type BigIntStats, constants } from 'node:fs';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { isMissing } from '../../../../shared/errors.ts';
@@ -19,9 +18,12 @@ export interface Mark {
 }
 
 export interface TargetObservation extends Mark {
+  /** Null for a folder, and for what has too many bytes for a record. */
   readonly content: string | null;
-  /** `content` is no text, but the bytes of a picture or a document. */
+  /** Older records hold pictures and documents so. */
   readonly isBase64?: true;
+  /** Where the bytes lie that aren't here, from the folder of backups: that may move. */
+  keptAt?: string;
 }
 
 export const bytesOf = ({ content, isBase64 }: Pick<TargetObservation, 'content' | 'isBase64'>): Buffer =>
@@ -56,7 +58,7 @@ const markOf = (stat: BigIntStats) => ({
 const lookAt = (path: string) => lstatSync(path, { bigint: true, throwIfNoEntry: false });
 
 /** Null when nothing is there. `namesMax` is 2 for the writer's temporary file, while it is linked to the target. */
-export function snapshot(target: string, kind: EntryKind = 'FILE', namesMax = 1): TargetObservation | null {
+export function snapshot(target: string, kind: EntryKind = 'FILE', namesMax = 1): Mark | null {
   if (process.platform !== 'darwin' && process.platform !== 'linux')
     fail('TASK_WORKCOPY_PLATFORM_UNVERIFIED');
   if (resolveSafe(target) !== target) fail('TASK_BATCH_PATH_CHANGED');
@@ -69,27 +71,24 @@ export function snapshot(target: string, kind: EntryKind = 'FILE', namesMax = 1)
   }
 }
 
-function observeFolder(target: string): TargetObservation | null {
+function observeFolder(target: string): Mark | null {
   const stat = lookAt(target);
   if (!stat) return null;
   if (!stat.isDirectory() || resolveSafe(target) !== target) fail('TASK_BATCH_TARGET_UNSAFE');
-  return { ...markOf(stat), contentHash: null, content: null };
+  return { ...markOf(stat), contentHash: null };
 }
 
-function observeFile(target: string, fd: number, namesMax: number): TargetObservation {
+function observeFile(target: string, fd: number, namesMax: number): Mark {
   const stat = fstatSync(fd, { bigint: true });
   if (!stat.isFile() || stat.nlink > namesMax || stat.size > MADE_MAX_BYTES) fail('TASK_BATCH_TARGET_UNSAFE');
-  const bytes = readFileSync(fd);
+  const contentHash = sha256Hex(readFileSync(fd));
   const named = lookAt(target);
   const isSteady =
     fstatSync(fd, { bigint: true }).ctimeNs === stat.ctimeNs &&
     named?.dev === stat.dev &&
     named.ino === stat.ino;
   if (!isSteady) fail('TASK_BATCH_TARGET_CHANGED');
-  const mark = { ...markOf(stat), contentHash: sha256Hex(bytes) };
-  return isUtf8(bytes)
-    ? { ...mark, content: bytes.toString() }
-    : { ...mark, content: bytes.toString('base64'), isBase64: true };
+  return { ...markOf(stat), contentHash };
 }
 
 export const directoryReceipt = (path: string): Receipt =>

@@ -1,6 +1,7 @@
 // Undoes a batch's own effects, last first. What someone else wrote is never touched, even when the text is the same.
-import { rmdirSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { readFileSync, rmdirSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { codeOf } from '../../../../shared/errors.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isFolder } from '../../../core/look-up.ts';
@@ -35,7 +36,7 @@ export async function rollback(
   for (const entry of record.entries.toReversed()) {
     await breathe();
     try {
-      if (!isBack(entry, canWrite)) undone.push({ entry, old: stageOld(entry) });
+      if (!isBack(entry, canWrite)) undone.push({ entry, old: stageOld(backupDir, entry) });
     } catch (error) {
       failures.push(codeOf(error));
     }
@@ -82,10 +83,12 @@ function isBack(entry: BatchEntry, canWrite: CanWrite): boolean {
 }
 
 /** The old text of an edited file, which waits for its name; nothing for what the batch has made. */
-function stageOld(entry: BatchEntry): WaitingFile | null {
+function stageOld(backupDir: string, entry: BatchEntry): WaitingFile | null {
   const { path, before } = entry;
   if (!before) return null;
-  const old = prepareFile(path, bytesOf(before), {
+  const bytes = before.keptAt ? readFileSync(join(backupDir, before.keptAt)) : bytesOf(before);
+  if (sha256Hex(bytes) !== before.contentHash) fail('TASK_BATCH_STORAGE_DAMAGED');
+  const old = prepareFile(path, bytes, {
     mode: before.mode,
     checkParent: true,
     isFlushedLater: true,

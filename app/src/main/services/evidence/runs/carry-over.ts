@@ -7,6 +7,8 @@ import { isFolder } from '../../../core/look-up.ts';
 import { isSecretFile, isThere, readPlainFile } from '../../../core/safe/index.ts';
 import {
   isBinaryName,
+  isData,
+  isLongData,
   isMadeFile,
   isMadeKind,
   JUDGED_MAX_BYTES,
@@ -15,8 +17,8 @@ import {
   textMaxBytes,
 } from '../../files/index.ts';
 import type { CopyCode } from './copy-baseline.ts';
-import { holdsKey, type KnownBytes, knownBytes, type Places } from './known-bytes.ts';
-import { type FileState, fileState, haveSameBytes, isText } from './project-files.ts';
+import { hasKeyWithin, holdsKey, type KnownBytes, knownBytes, type Places } from './known-bytes.ts';
+import { type FileState, fileState, haveSameBytes, isText, linesIn } from './project-files.ts';
 
 interface CollectedChange {
   readonly relative: string;
@@ -33,12 +35,14 @@ interface CollectedChange {
   readonly made?: MadeFile;
 }
 
-/** A picture or a document, which has no text to be judged. */
+/** A picture, a document or a long table, which has no text to be judged. */
 export interface MadeFile {
   /** Where the command left its bytes. */
   readonly at: string;
   readonly hash: string;
   readonly size: number;
+  /** Of a long text, also as it was before. */
+  readonly lines?: readonly [before: number | null, now: number];
   /** In its place stands a file of the person, whose bytes are nowhere else. */
   readonly replacesTheirs?: boolean;
 }
@@ -231,7 +235,8 @@ async function changeOf(
   if (isSame && !isRemoded) return null;
   if (await written.isOvertaken(relative)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
   if (isRemoded) return { code: 'TASK_WORKCOPY_MODE_CHANGE' };
-  let found = contentIn(path, state.size);
+  // A long table of which the command left three lines is no short text: nobody would see what is gone.
+  let found = await contentIn(path, Math.max(state.size, before?.size ?? 0), written.alive);
   const fault = 'why' in found ? undefined : await known.faultInZip(path);
   if (fault) found = { why: fault };
   // A long text holds no key by now, and is too much to be judged by its words.
@@ -242,9 +247,15 @@ async function changeOf(
   if ('why' in found) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', ...found };
   if (isSecretFile(relative)) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', why: 'a file of secrets' };
   const change = { relative, ...found };
-  return before
-    ? { ...change, operation: 'edit_file', beforeRevision: sha256Hex(readPlainFile(target)) }
-    : { ...change, operation: 'create_file', beforeRevision: null, mode: state.mode };
+  if (!before) return { ...change, operation: 'create_file', beforeRevision: null, mode: state.mode };
+  const old = readPlainFile(target);
+  const { made } = found;
+  return {
+    ...change,
+    ...(made?.lines && { made: { ...made, lines: [await linesIn(old), made.lines[1]] } }),
+    operation: 'edit_file',
+    beforeRevision: sha256Hex(old),
+  };
 }
 
 /** Its photos make it long. */
@@ -254,7 +265,7 @@ const isPage = (name: string): boolean => kindOf(basename(name)) === 'page';
 export async function isUnfit(path: string): Promise<boolean> {
   const state = await fileState(path);
   if (!state) return false;
-  return 'why' in contentIn(path, state.size);
+  return 'why' in (await contentIn(path, state.size, () => {}));
 }
 
 /** It is judged by its words, even as a copy: it may hold a key. */
@@ -262,25 +273,43 @@ const isShortText = (path: string, size: number): boolean =>
   !isBinaryName(path) && size <= textMaxBytes(path) && isText(readPlainFile(path));
 
 type Content = Pick<CollectedChange, 'content' | 'made'>;
+interface Unfit {
+  readonly why: string;
+}
+const TOO_LARGE = `over ${MADE_MAX_BYTES / 2 ** 20} MiB`;
 
-const asMade = (path: string, bytes: Buffer): Content => ({
+const asMade = (path: string, bytes: Buffer) => ({
   content: '',
   made: { at: path, hash: sha256Hex(bytes), size: bytes.length },
 });
 
-function contentIn(path: string, size: number): Content | { readonly why: string } {
+/** `size`: also of the old file, where that was larger. */
+async function contentIn(path: string, size: number, alive: () => void): Promise<Content | Unfit> {
+  if (isLongData(path, size)) return dataIn(path, size, alive);
   if (!isMadeKind(path)) {
     const text = textIn(path, size);
-    return typeof text === 'string' ? { content: text } : text;
+    if (typeof text === 'string') return { content: text };
+    // Many a program writes its tables in the encoding of its country.
+    return isData(path) ? dataIn(path, size, alive) : text;
   }
-  if (size > MADE_MAX_BYTES) return { why: `over ${MADE_MAX_BYTES / 2 ** 20} MiB` };
+  if (size > MADE_MAX_BYTES) return { why: TOO_LARGE };
   const bytes = readPlainFile(path);
   return isMadeFile(path, bytes)
     ? asMade(path, bytes)
     : { why: `no whole ${extname(path).slice(1).toUpperCase()} file: does the script close it?` };
 }
 
-function textIn(path: string, size: number): string | { readonly why: string } {
+/** It comes by its bytes, in whatever encoding. */
+async function dataIn(path: string, size: number, alive: () => void): Promise<Content | Unfit> {
+  if (size > MADE_MAX_BYTES) return { why: TOO_LARGE };
+  const bytes = readPlainFile(path);
+  if (bytes.includes(0)) return { why: 'no text' };
+  if (await hasKeyWithin(bytes, alive)) return { why: 'holds a key' };
+  const { content, made } = asMade(path, bytes);
+  return { content, made: { ...made, lines: [null, await linesIn(bytes)] } };
+}
+
+function textIn(path: string, size: number): string | Unfit {
   if (size > textMaxBytes(path)) return { why: `over ${textMaxBytes(path) / 1024} KiB` };
   const bytes = readPlainFile(path);
   if (!isText(bytes)) return { why: 'no UTF-8 text' };

@@ -32,6 +32,19 @@ const DEPTH_MAX = 3;
 
 const isEnvironment = (name: string) => basename(name).startsWith('.env') && isSurelySecret(name);
 
+/** Somewhere in it, however long it is and however deep that is packed. */
+export async function hasKeyWithin(bytes: Buffer, alive: () => void, depth = 1): Promise<boolean> {
+  for (let at = 0; at < bytes.length; at += PIECE_BYTES) {
+    await breathe();
+    alive();
+    if (holdsKey(bytes.subarray(at, at + PIECE_BYTES + KEY_BYTES))) return true;
+  }
+  if (depth === DEPTH_MAX) return false;
+  for (const [name, part] of partsOf(bytes))
+    if (part?.length && (isEnvironment(name) || (await hasKeyWithin(part, alive, depth + 1)))) return true;
+  return false;
+}
+
 export function holdsKey(bytes: Buffer): boolean {
   const text = bytes.toString();
   return redactSecrets(text) !== text;
@@ -93,19 +106,6 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
     return false;
   }
 
-  /** Somewhere in it, however long it is and however deep that is packed. */
-  async function hasKeyWithin(bytes: Buffer, depth = 1): Promise<boolean> {
-    for (let at = 0; at < bytes.length; at += PIECE_BYTES) {
-      await breathe();
-      alive();
-      if (holdsKey(bytes.subarray(at, at + PIECE_BYTES + KEY_BYTES))) return true;
-    }
-    if (depth === DEPTH_MAX) return false;
-    for (const [name, part] of partsOf(bytes))
-      if (part?.length && (isEnvironment(name) || (await hasKeyWithin(part, depth + 1)))) return true;
-    return false;
-  }
-
   /** What keeps a file of an archive out of the project, where only these have its name. */
   async function faultOf(entry: Entry, namesakes: readonly string[]): Promise<string | undefined> {
     const bytes = unpacked(entry);
@@ -117,7 +117,7 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
       isKnown ||= (await fileState(file))?.size === entry.size && bytes?.equals(readPlainFile(file)) === true;
     if (!bytes || !(isKnown || (await isPacked(basename(entry.name), bytes.length, () => bytes))))
       return 'is no file of the project';
-    return (await hasKeyWithin(bytes)) ? 'holds a key' : undefined;
+    return (await hasKeyWithin(bytes, alive)) ? 'holds a key' : undefined;
   }
 
   return {

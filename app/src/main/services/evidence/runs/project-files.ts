@@ -4,6 +4,7 @@ import { createReadStream, type Dirent } from 'node:fs';
 import { lstat, readdir, realpath } from 'node:fs/promises';
 import { dirname, join, sep } from 'node:path';
 import { codeOf } from '../../../../shared/errors.ts';
+import { breathe } from '../../../core/breathe.ts';
 import { hasSkippedSegment } from '../../files/index.ts';
 import { runGit } from '../../git/git.ts';
 
@@ -35,6 +36,17 @@ export async function fileState(path: string): Promise<FileState | null> {
 }
 
 export const isText = (bytes: Buffer): boolean => !bytes.includes(0) && isUtf8(bytes);
+
+const LINE_FEED = 10;
+
+export async function linesIn(bytes: Buffer): Promise<number> {
+  let lines = bytes.length > 0 && bytes.at(-1) !== LINE_FEED ? 1 : 0;
+  for (let at = 0; at < bytes.length; at += CHUNK_BYTES) {
+    await breathe();
+    for (const byte of bytes.subarray(at, at + CHUNK_BYTES)) if (byte === LINE_FEED) lines += 1;
+  }
+  return lines;
+}
 
 /** Whatever their size: a command may only have touched a film. */
 export async function haveSameBytes(one: string, other: string): Promise<boolean> {

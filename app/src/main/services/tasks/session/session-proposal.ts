@@ -4,7 +4,7 @@ import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder } from '../../../core/look-up.ts';
 import { isThere, isWithin } from '../../../core/safe/index.ts';
 import { checkPath, readCurrent } from '../../edits/provider-edits.ts';
-import { isAllowedPath, isMadeKind, isStudio, realRoots } from '../../files/index.ts';
+import { isAllowedPath, isData, isMadeKind, isStudio, realRoots } from '../../files/index.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { type ScopeState, scopeReader, targetKey } from '../../task-policy/plan-scope.ts';
 import { assertMessagesServed, assertRequirementNotes } from '../../task-policy/task-requirement-policy.ts';
@@ -154,14 +154,15 @@ function assertFilesChangeable({ scope, impact }: TaskPlan, root: string): void 
     const path = targetKey(root, target);
     if (!path || !isAllowedPath(path)) continue;
     const hasText = isExistingFile(path);
-    const isDrawn = scope.operations.includes('command') && isMadeKind(path);
+    const isDrawn = scope.operations.includes('command') && (isMadeKind(path) || isData(path));
     const belt = checkPath(path, !hasText || isDrawn);
     // One that nobody may read is told of when it is to change.
-    const found = belt.ok && hasText ? orElse(() => readCurrent(belt.real), undefined) : belt;
+    const found = belt.ok && hasText ? orElse(() => readCurrent(belt.real, isDrawn), undefined) : belt;
+    const remedy = isData(path) && !isDrawn ? 'Add command for that script' : 'Propose the plan without it';
     if (found?.ok === false)
       fail('TASK_SCOPE_INVALID', {
         at: 'plan.impact',
-        rule: `No card was shown, because of \`${target}\`. ${found.error} Propose the plan without it; if it only moves, add move_file.`,
+        rule: `No card was shown, because of \`${target}\`. ${found.error} ${remedy}; if it only moves, add move_file.`,
       });
   }
 }

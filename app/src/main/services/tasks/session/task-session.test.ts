@@ -362,12 +362,12 @@ test('a plan may be widened with the revision that was read before a look or a c
 });
 
 test.each([
-  ['table.csv', 'a,b\n'.repeat(600_000), /too large for any tool.*Propose the plan without it/],
-  ['old.txt', Buffer.from('caf\xe9', 'latin1'), /no tool can change it/],
-  ['.env', 'KEY=1\n', /only the user changes it/],
+  ['table.csv', 'a,b\n'.repeat(600_000), /too large for an edit.*Add command/, 'command'],
+  ['old.txt', Buffer.from('caf\xe9', 'latin1'), /no tool can change it/, 'move_file'],
+  ['.env', 'KEY=1\n', /only the user changes it/, 'move_file'],
 ])(
-  'a plan to change %s, which no tool can, is refused before its card; a move is not',
-  async (name, content, why) => {
+  'a plan to change %s, which no edit can, is refused before its card; a script for a table or a move is not',
+  async (name, content, why, operation) => {
     const { startTurn, person, at } = openChat('ask');
     writeFileSync(at(name), content);
     const changing =
@@ -383,7 +383,7 @@ test.each([
     });
     expect(person.cards).toEqual([]);
     person.reactions.push(YES);
-    expect(await turn.propose(changing('create_file', 'move_file'))).toMatchObject({ ok: true });
+    expect(await turn.propose(changing('create_file', operation))).toMatchObject({ ok: true });
   },
 );
 
