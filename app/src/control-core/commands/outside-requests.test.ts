@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { requestReach } from './outside-requests.ts';
+import { hangsOnDownload, requestReach } from './outside-requests.ts';
 
 const lines = (text: TemplateStringsArray) => text.raw.join('').trim().split('\n');
 
@@ -45,4 +45,14 @@ node -e "require('http').createServer().listen(3000)" & curl localhost:3000
   ['THIS_MACHINE', ['curl -s localhost:3000/health | jq .status', '/usr/bin/curl -I http://127.0.0.1:3000']],
 ])('%s', (reach, given) => {
   expect(given.filter((line) => requestReach(line) !== reach)).toEqual([]);
+});
+
+test('a line of which nothing is left without its request hangs on it, whatever it prints behind it', () => {
+  const hanging = [
+    'curl -X POST localhost:41/b | jq .id',
+    'curl -X POST localhost:41/b; echo',
+    'wget a.com/x && ls',
+  ];
+  const others = ['curl a.com/x; node fill.js', 'cat a.md; npm test; curl a.com', 'echo a'];
+  expect([hanging, others].map((given) => given.filter(hangsOnDownload))).toEqual([hanging, []]);
 });

@@ -32,12 +32,12 @@ export function requestReach(line: string): RequestReach {
 /** Whether nothing of the line would be done without the download that it begins with. */
 export function hangsOnDownload(line: string): boolean {
   // A wrapper such as `timeout` has no words of its own.
-  const first = programCallsOf(line)?.find(
-    ({ program, rest }) => rest.length > 0 && !effects.reading.includes(program),
-  );
-  return (
-    first !== undefined && /^(?:curl|wget)$/.test(first.program) && !/;|\|\||\n/.test(withoutQuoted(line))
-  );
+  const calls = programCallsOf(line) ?? [];
+  const first = calls.find(({ program, rest }) => rest.length > 0 && !effects.reading.includes(program));
+  if (!first || !/^(?:curl|wget)$/.test(first.program)) return false;
+  // `curl … ; echo`: what runs all the same says nothing by itself.
+  const onlyAsks = calls.every(({ program }) => /^(?:curl|wget|echo|printf|jq|sleep)$/.test(program));
+  return onlyAsks || !/;|\|\||\n/.test(withoutQuoted(line));
 }
 
 function asksOutside({ program, rest }: ProgramCall): boolean {

@@ -59,7 +59,9 @@ export function networkWord(
   policy: CommandPolicy,
   { outcome, value }: CommandRunResult,
 ): string | undefined {
-  const lacked = policy.network !== 'OPEN' && outcome === 'FAILED';
+  // Behind a `; echo` the line ends well all the same.
+  const hasFailed = outcome === 'FAILED' || /^curl: \([67]\) /m.test(textOf(value?.stderr));
+  const lacked = policy.network !== 'OPEN' && hasFailed;
   if (!lacked || !UNREACHED.test(textOf(value?.stderr) + textOf(value?.stdout))) return undefined;
   return turn.network === 'OPEN' ? HOW_TO_ASK : NOBODY_ASKS;
 }
