@@ -12,6 +12,7 @@ import { requirementRefusal } from '../../task-policy/task-requirement-policy.ts
 import { scopeRefusal } from '../../task-policy/task-scope-policy.ts';
 import { copy, fail, record, type TaskError, taskCodeOf } from '../contract/task-contract.ts';
 import type { TaskSession } from '../session/task-session.ts';
+import { toldOnce } from './told-once.ts';
 import { isActionTool, isSpecialistTool, isTaskTool, type TaskToolName } from './tool-catalog.ts';
 import { INPUT_SCHEMAS } from './tool-schemas.ts';
 
@@ -118,7 +119,8 @@ export async function executeTaskTool(
     if (!session) fail('TASK_SOURCE_UNAVAILABLE');
     const input = copy(args);
     if (!CHECKS_ITSELF.includes(name)) record(input, Object.keys(recordOf(INPUT_SCHEMAS[name].properties)));
-    return await RUNS[name as SessionTool](session, input, signal);
+    const result = await RUNS[name as SessionTool](session, input, signal);
+    return name.startsWith('varnolt_task_') ? { ...result, value: toldOnce(result.value) } : result;
   } catch (error) {
     return refusalOf(session, name, args, error);
   }
