@@ -39,6 +39,8 @@ test.each(['claude', 'codex'])('%s hears that a file which it calls created is n
     'Done. I created `guests.md` with the twelve names.',
     'I created the file `notes/guests.md`.',
     'I wrote the list to guests.md.',
+    'I saved the sums of March to `out/sums.csv`.',
+    'Я сохранил суммы за март в `суммы.csv`.',
     'I’ve created [guests.md](guests.md) for you.',
     'I have saved the list as `{root}/guests.md`.',
     '`guests.md` has been created.',
