@@ -141,6 +141,10 @@ test('tests that fail behind a pipe have failed, and so has a build or a script 
     expect(picked).toMatchObject({ outcome: 'FAILED', value: { stderr: expect.stringContaining('code 1') } });
     expect(appAnswerOutcome(JSON.stringify(picked), { executable: 'bash', argv })).toBe('FAILED');
   }
+  // Where all passed, a search for failures finds none.
+  writeFileSync(at('b.test.js'), "require('node:test')('b', () => {});\n");
+  const searched = await run('bash', '-c', 'node --test b.test.js | grep -E "^not ok|Error"');
+  expect(searched).toMatchObject({ ok: true, value: { exitCode: 0, stdout: '' } });
   // What the line edited is kept.
   read('greet.txt');
   const edits = 'sed -i s/helo/hello/ greet.txt; node --test a.test.js | tail';

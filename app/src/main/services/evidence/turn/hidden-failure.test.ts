@@ -261,11 +261,11 @@ test('bash tells the code of tests and builds only where a pipe behind them ends
     'npm test | tail || true',
     'npm test | tee a.log &',
     'if npm test | grep -q ok; then ls; fi',
-    'npx tsc --noEmit | grep src/a.ts',
     'npm test | head -50',
     'npm test | grep Tests | head -3',
     'npm run build | grep -m1 size',
     'cat a.log | grep Tests',
   ];
   expect(others.filter(toldBehind)).toEqual([]);
+  expect(toldBehind('npx tsc --noEmit | grep src/a.ts')).not.toContain('ended');
 });

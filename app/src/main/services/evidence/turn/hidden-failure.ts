@@ -179,6 +179,9 @@ const RUN_ENDED = 'The tests or the build itself ended with exit code';
 const STOPS_READING = /\|\s*(?:head|less|more|(?:grep|rg)\b[^|]* -\w*[qlm]|sed\b[^|]*q|awk\b[^|]*exit)/;
 const READS_ALL = /\|\s*(?:tail|sort|wc)\b/;
 
+/** What found nothing in the output of tests that passed did not fail. */
+const SEARCHES_LAST = /\|\s*(?:[ef]?grep|rg)\b[^|]*$/;
+
 /**
  * What bash runs behind a line that ends in `npm test | grep Tests`: there the code is that of `grep`, and the output may
  * say nothing of what failed. 141 is that of a run which its reader has cut short.
@@ -194,10 +197,12 @@ export function toldBehind(line: string): string | undefined {
   const { runClass = 'NONE' } = signalsOf(run) ?? {};
   const [readers = ''] = line.slice(pipe).split(READS_ALL);
   const isPiped = pipe >= 0 && !/[&\\]$/.test(bare) && !STOPS_READING.test(readers);
+  if (!isPiped || !['TEST', 'BUILD'].includes(runClass)) return undefined;
+  const passed = SEARCHES_LAST.test(bare) ? '[ "$1 $2" = "1 0" ] && exit 0; ' : '';
+  const failed = `case $2 in 0 | 141) ;; *) echo "${RUN_ENDED} $2." >&2 ;; esac; `;
   // Whoever picks the errors of one file out of a check means that file.
   const isOneFile = isCheck(run) && readers.trim() !== '';
-  if (!isPiped || !['TEST', 'BUILD'].includes(runClass) || isOneFile) return undefined;
-  return `\nset -- $? "\${PIPESTATUS[0]}"; case $2 in 0 | 141) ;; *) echo "${RUN_ENDED} $2." >&2 ;; esac; exit $1`;
+  return `\nset -- $? "\${PIPESTATUS[0]}"; ${passed}${isOneFile ? '' : failed}exit $1`;
 }
 
 /** Whether a command of the workspace has said so. */
