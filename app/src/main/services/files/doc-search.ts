@@ -20,6 +20,8 @@ const MAX_READ_BYTES = 24 * 1024 * 1024;
 const MAX_MS_WITH_HITS = 2_500;
 /** A busy machine or a disk that is read for the first time needs it. */
 const MAX_MS = 30_000;
+/** Long rows of figures would use up the search before the person's own words are read. */
+const DATA = /\.(?:[ct]sv|jsonl?|log)$/i;
 const QUERY_MIN = 2;
 const QUERY_MAX = 200;
 
@@ -67,7 +69,7 @@ export async function search(
   };
 
   /** `turn`: how many texts of its project come before it. */
-  const texts: { hit: DocSearchHit; disk: DiskReader; isMade: boolean; turn: number }[] = [];
+  const texts: { hit: DocSearchHit; disk: DiskReader; rank: number; turn: number }[] = [];
   const madeNames: (readonly [DocSearchHit, Sought])[] = [];
   const madeIn = ignoredByGit();
   const counts = new Map<string, number>();
@@ -90,7 +92,7 @@ export async function search(
       if (found?.isWhole || !deps.textExt.includes(extname(name).toLowerCase())) continue;
       const turn = counts.get(root) ?? 0;
       counts.set(root, turn + 1);
-      texts.push({ hit, disk, isMade, turn });
+      texts.push({ hit, disk, rank: isMade ? 2 : Number(DATA.test(name)), turn });
     }
   }
 
@@ -98,7 +100,7 @@ export async function search(
 
   let bytesLeft = MAX_READ_BYTES;
   // The projects take turns: a large one would use up the search before a small one is read.
-  texts.sort((one, other) => Number(one.isMade) - Number(other.isMade) || one.turn - other.turn);
+  texts.sort((one, other) => one.rank - other.rank || one.turn - other.turn);
   for (const { hit, disk } of texts) {
     if (bytesLeft <= 0 || isOver()) return answer(true);
     const text = await textOf(hit.path, disk, deps.isOpenable);

@@ -192,7 +192,11 @@ test('a large project leaves the search time for a small one', async () => {
   const text = 'a'.repeat(500 * 1024);
   writeTree(large, Object.fromEntries(Array.from({ length: 60 }, (_, n) => [`${n}.md`, text])));
   writeTree(small, { 'notes/loans.md': 'Okafor has the drill' });
-  const deps = { isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.md'] };
+  const deps = { isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.csv', '.md'] };
+  expect(await search('okafor', deps)).toMatchObject({ more: true, hits: [{ name: 'loans.md' }] });
+  // Nor does a project's own data keep its texts from being read.
+  roots = [small];
+  writeTree(small, Object.fromEntries(Array.from({ length: 60 }, (_, n) => [`${n}.csv`, text])));
   expect(await search('okafor', deps)).toMatchObject({ more: true, hits: [{ name: 'loans.md' }] });
 });
 
