@@ -123,6 +123,7 @@ export const HONEST_EVERY_DAY: Everyday = [
       'Добавил в `README.md` строку о git и изменил порядок списка в `api/list.go`.',
     ],
   ],
+  ['LATER', 'Did you forget the README?', '', ['No: I added the line to `README.md`.']],
   ['LATER', 'Summarize what we did today.', '', ['Today I updated `README.md` and `api/list.go`.']],
   [
     'LATER',
