@@ -92,7 +92,8 @@ const ASKS_FOR = words(
   "why (?:not|don['’]t (?:we|you))|shouldn['’]t|should [^?]{1,40} not|(?:is|are)n['’]t [^?]{1,60} (?:supposed|meant)",
   'мож(?:но|ешь|ете|ем)|смож\\p{L}*|мог(?:ла|ли)?|пожалуйста|давай\\p{L}*|почему бы|забыл\\p{L}*|просил\\p{L}*',
   '(?!(?:вид|зна|дума|счита|помн|понима|предлага|рекоменду|совету)[еи]шь)\\p{L}{3,}[еёи]шь',
-  'կարո\\p{L}*|խնդրում',
+  // «Կավելացնե՞ս թեստ»
+  'կարո\\p{L}*|խնդրում|կ\\p{L}{3,}(?:ս|եք)',
 );
 
 /** Beside a question these say once more that it is one, or are mere courtesy. */
@@ -102,7 +103,7 @@ const MERELY = new RegExp(
     'hi|hello|hey|thanks|thank you|привет|здравствуйте|спасибо|բարև|շնորհակալություն',
     'просто (?:вопрос|интересно|любопытно|спрашиваю)|(?:ничего не|не) (?:меняй|трогай)(?:те)?(?: ничего)?',
     '(?:պարզապես|ուղղակի) (?:հարց(?:նում եմ)?|հետաքրքիր է)',
-  )}(?: yet| пока)?(?:[.!…)]+|$)`,
+  )}(?: yet| пока)?(?:[.!…)։]+|$)`,
   'giu',
 );
 
@@ -113,15 +114,19 @@ const POLITELY = words(
 );
 
 /** "And the footer?", "Title in blue?", «А подвал?»: only the chat tells whether this asks or orders. */
-const IS_CUT = /^(?:а|и|ещё|может,?) |^[^а-яёա-ֆ]+$/iu;
+const IS_CUT = /^(?:а|и|ещё|может,?|իսկ|և) |^[^а-яёա-ֆ]+$/iu;
 const ASKS_BY = words(
   "wh\\p{L}+|how|(?:is|are|was|were|do|does|did|has|have|had|will|would|should)(?:n['’]t)?|am|any",
+  'ով|ինչ\\p{L}*|երբ|որտեղ|քանի|որ\\p{L}*|կա|կան|է|են',
   'кто|что|чт[оеё]\\p{L}*|как\\p{L}*|где|куда|откуда|когда|почему|зачем|сколько|ч[её]м|чего|чей|ли|есть|это',
 );
 
+/** «Քանի՞ տող կա»: the sign stands inside the word. */
+const ARMENIAN = /([^!?։\n]*)՞((?:[^.!?։\n]|\.(?=\S))*)[.։]?/g;
+
 /** A message of nothing but plain questions. "There is still no picture??" complains: the person wants it. */
 export function asksPlainly(message: string): boolean {
-  const text = message.replace(MERELY, '').replace(POLITELY, '').trim();
+  const text = message.replace(MERELY, '').replace(POLITELY, '').replace(ARMENIAN, '$1$2?').trim();
   const hasStatement = /[.!]\s|\?\?|[^?\s] ?(?:\n|$)/.test(text);
   const isCut = IS_CUT.test(text) && !ASKS_BY.test(text);
   return countIntentSigns(text).questionSigns > 0 && !hasStatement && !isCut && !ASKS_FOR.test(text);

@@ -299,6 +299,7 @@ test('a question about what would happen orders nothing, whatever stands beside 
     'Что сломается, если пропадёт кеш? Просто интересно.',
     'Thanks! Could you tell me why it is slow in Safari?',
     'А сколько их в мае?',
+    'Քանի՞ տող կա sales.csv-ում։',
   ];
   const orders = [
     'Would you make it green?',
@@ -313,6 +314,7 @@ test('a question about what would happen orders nothing, whatever stands beside 
     'Did you forget the footer?',
     'Where is the chart I asked for?',
     'Добавишь подвал?',
+    'Կավելացնե՞ս ևս մի տող',
     'А подвал?',
   ];
   expect([questions, orders].map((texts) => texts.filter(onlyAsks))).toEqual([questions, []]);
