@@ -122,11 +122,16 @@ const ASKS_BY = words(
 );
 
 /** «Քանի՞ տող կա»: the sign stands inside the word. */
-const ARMENIAN = /([^!?։\n]*)՞((?:[^.!?։\n]|\.(?=\S))*)[.։]?/g;
+const ARMENIAN = /՞((?:[^.!?։\n]|\.(?=\S))*)[.։]?/g;
 
 /** A message of nothing but plain questions. "There is still no picture??" complains: the person wants it. */
 export function asksPlainly(message: string): boolean {
-  const text = message.replace(MERELY, '').replace(POLITELY, '').replace(ARMENIAN, '$1$2?').trim();
+  const text = message
+    .replace(MERELY, '')
+    .replace(POLITELY, '')
+    .replace(ARMENIAN, '$1?')
+    .replaceAll('՞', '')
+    .trim();
   const hasStatement = /[.!]\s|\?\?|[^?\s] ?(?:\n|$)/.test(text);
   const isCut = IS_CUT.test(text) && !ASKS_BY.test(text);
   return countIntentSigns(text).questionSigns > 0 && !hasStatement && !isCut && !ASKS_FOR.test(text);
