@@ -90,6 +90,8 @@ const ASKS_FOR = words(
   'would (?:[^?]{1,60} )?(?:look|fit|hurt|be (?:good|great|nicer?|better|ok(?:ay)?|possible))',
   'possible (?:to|for)|(?:a|any) (?:chance|way)|(?:you|we) (?:be )?able to|forg[eo]t\\p{L}*',
   "why (?:not|don['’]t (?:we|you))|shouldn['’]t|should [^?]{1,40} not|(?:is|are)n['’]t [^?]{1,60} (?:supposed|meant)",
+  // Who still waits for something complains.
+  "why (?:[^?]{1,40} )?(?:still|again)|where(?:['’]s| is) my|почему (?:[^?]{1,40} )?(?:опять|снова|вс[её] ещё|до сих пор)|где мо[йяеи]",
   'мож(?:но|ешь|ете|ем)|смож\\p{L}*|мог(?:ла|ли)?|пожалуйста|давай\\p{L}*|почему бы|забыл\\p{L}*|просил\\p{L}*',
   '(?!(?:вид|зна|дума|счита|помн|понима|предлага|рекоменду|совету)[еи]шь)\\p{L}{3,}[еёи]шь',
   // «Կավելացնե՞ս թեստ»

@@ -313,6 +313,7 @@ test('a question about what would happen orders nothing, whatever stands beside 
     'Is there any chance of a dark theme?',
     'Did you forget the footer?',
     'Where is the chart I asked for?',
+    'Why is there still no picture?',
     'Добавишь подвал?',
     'Կավելացնե՞ս ևս մի տող',
     'А подвал?',
