@@ -114,6 +114,16 @@ test.each<[string, boolean, RegExp | null, boolean]>([
     expect(throat.holdWordForStep({ ...fields, command })).toEqual(word && expect.stringMatching(word));
 });
 
+test('a search for names that another program printed goes to our command, where no card stops the agent', () => {
+  const { fields, root } = openTurn(TREE, 'auto');
+  const check = (command: string) =>
+    throat.prepareStepPermission({ ...fields, command, stepTargets: ['/'], executionContext: { cwd: root } });
+  const line = `for n in $(awk '{print $1}' src/greet.js); do grep -rqw "$n" src; done`;
+  expect(check(line).holdBeforeCard?.()).toContain('varnolt_command');
+  // Here the person is asked for the very place.
+  expect([check('ls /').requiresPermission, check('ls /').holdBeforeCard?.()]).toEqual([true, null]);
+});
+
 test('the card shows the line that a login shell runs, without the shell and its quotes', () => {
   const line = `npm start & sleep 5; curl -d '{"a":1}' localhost:3000`;
   const command = `/bin/bash -lc ${JSON.stringify(line)}`;

@@ -4,6 +4,8 @@ import { readStepEffectSignals } from '../../../control-core/commands/step-effec
 import { textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
+import { commandPlaces } from '../access/bulk-safe.ts';
+import { ANYWHERE } from '../access/word-places.ts';
 import { blockingFirst, doorWordFor, STEP_CARDLESS } from '../control/control-door-word.ts';
 import { documentMovesOfStep, holdStepMoves } from '../evidence/changes/document-move-facts.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
@@ -72,6 +74,8 @@ const runsWithNetwork = (fields: StepFields, guard: StepGuardFacts) =>
 /** Whether the step needs no task. A road asks before it makes the person's message the task. */
 export const stepOnlyReads = (fields: StepFields): boolean => reads(fields, stepGuardFacts(fields));
 
+/** `ls /` */
+const NAMES_ROOT = /(?:^|[\s'"=])\/(?=[\s'";|&]|$)/;
 /** What only the person's own shell knows: their home, and the variables that it hands on. */
 const NAMES_HOME = /(?:^|\s)~|\$\{?[A-Z]/;
 
@@ -91,6 +95,23 @@ function holdSteered(fields: StepFields, { readOnly, protection }: StepGuardFact
   const isSteered = (line: string) => isSteeredRead(line, cwd, targets);
   return readOnly && protection.shellLine && isSteered(lineOf(fields))
     ? holdSteeredRead(fields, lineOf(fields), isSteered)
+    : null;
+}
+
+/**
+ * `grep -rqw "$n" test` with names that another program has printed could open any file. Our own command sees only the
+ * project, so nobody need come and decide.
+ */
+function holdUntold(fields: StepFields, { needsCard, readOnly, protection }: StepGuardFacts): string | null {
+  const line = lineOf(fields);
+  const isUntold = (part: string) =>
+    !NAMES_ROOT.test(part) && commandPlaces(part, textOf(fields.executionContext?.cwd)).includes(ANYWHERE);
+  return needsCard &&
+    readOnly &&
+    protection.shellLine &&
+    fields.readTaskIntent?.()?.commandTool &&
+    isUntold(line)
+    ? holdSteeredRead(fields, line, isUntold)
     : null;
 }
 
@@ -199,7 +220,7 @@ export function prepareStepPermission(fields: StepFields): PermissionContinuatio
 
   function holdBeforeCard(): string | null {
     if (reachesOtherChats(fields)) return WORDS.otherChats;
-    const steered = holdSteered(fields, guard);
+    const steered = holdSteered(fields, guard) ?? holdUntold(fields, guard);
     if (steered) return steered;
     if (guard.holdsItself || holdsBeforeCard(run, !isRead) || loopNeedsCard(shown?.facts))
       return holdWordForStep(fields);
