@@ -30,6 +30,8 @@ const WORDS = {
     'A picture that read_file left out cannot stand in an edit: its note is not the picture. Change the text before it and the text behind it, each with a call of its own.',
   notFound:
     '`old_text` does not stand in the file. Read the file again, and copy the piece character for character, without line numbers.',
+  inNotebook:
+    '`old_text` does not stand in the file so: a notebook is JSON, and your reading tool shows only its cells. Read its lines with cat, and copy the piece from there, with each \\" and \\n.',
   notUnique: (count: number) =>
     `\`old_text\` stands in the file ${count} times. Take more of the lines around it, so that it is there only once.`,
   needContent: '`content` is missing: give the whole text of the new file.',
@@ -56,6 +58,7 @@ export interface Registered {
 
 export type Registration = Registered | { readonly ok: false; readonly text?: string };
 
+const notFoundIn = (path: string) => (/\.ipynb$/i.test(path) ? WORDS.inNotebook : WORDS.notFound);
 const no = (text?: string): Registration => ({ ok: false, ...(text && { text }) });
 const isMode = (mode: unknown): mode is number =>
   Number.isInteger(mode) && Number(mode) >= 0 && Number(mode) <= 0o777;
@@ -117,7 +120,7 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
       ? [withCrLf(asked), withCrLf(wanted)]
       : [asked, wanted];
     const count = oldText === '' ? 1 : countOccurrences(current.content, oldText);
-    if (count !== 1) return no(count === 0 ? WORDS.notFound : WORDS.notUnique(count));
+    if (count !== 1) return no(count > 0 ? WORDS.notUnique(count) : notFoundIn(belt.real));
     const draft = { kind: 'edit', real: belt.real, oldText, newText, hash: current.hash } as const;
     return register(draft, textAfter(draft, current.content), current.content, broughtIn);
   }

@@ -86,11 +86,13 @@ test.each([
   ['latin.md', 'a', agent('main.pe.binary')],
   ['large.csv', 'a', 'give them the line that runs it'],
   ['a.md', 'z', 'does not stand in the file'],
+  ['a.ipynb', 'z', 'with cat'],
   ['a.md', 'a', 'stands in the file 3 times'],
   ['a.md', 'a'.repeat(8001), 'at most 8000 characters'],
 ])('an edit of %s is refused in words (%#)', (name, oldText, words) => {
   const { edit, at, home } = project({
     'a.md': 'a a a',
+    'a.ipynb': '{}',
     'latin.md': Buffer.from([0x61, 0xe9]),
     'large.csv': Buffer.alloc(3_000_000, 'a'),
     'twin.md': 'a',
