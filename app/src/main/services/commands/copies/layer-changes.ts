@@ -37,7 +37,7 @@ export interface Layer {
 const RESULTS_MAX = { files: 40, bytes: MADE_MAX_BYTES };
 const TEXTS = /\.(?:[ct]sv|html?|md|svg|txt)$/i;
 /** A page without its new script would no longer work, nor a Go project whose `vendor` has only the list of its libraries. */
-const OF_A_BUILD = /\.(?:[cm]?js|css|map|pyc|class|o|go|rs|php|rb)$/i;
+const OF_A_BUILD = /\.(?:[cm]?js|css|map|pyc|class|o|go|rs|php|rb)$|pyvenv\.cfg$/i;
 
 const isResult = (file: string) => isMadeKind(file) || TEXTS.test(file);
 const isServiceName = (name: string) =>
