@@ -2,6 +2,7 @@
 import { lstatSync, mkdirSync, rmSync, unlinkSync, writeFileSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { attempt } from '../../core/attempt.ts';
 import { namesIn } from '../../core/look-up.ts';
 import { isData, stampedName } from '../files/index.ts';
@@ -32,7 +33,9 @@ export async function keepLongFile(
   target: string,
   bytes: Uint8Array,
 ): Promise<string> {
-  const path = join(folder, stampedName(basename(target), number));
+  // Many a project has a `data.csv`.
+  const mark = isData(target) ? `${sha256Hex(target).slice(0, 6)}_` : '';
+  const path = join(folder, stampedName(mark + basename(target), number));
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   try {
     await writeFile(path, bytes, { flag: 'wx', mode: 0o600, flush: true });
@@ -72,13 +75,17 @@ export function pruneBackups(folder: string): void {
   }
 }
 
-/** What a long table held before each change would fill the disk in time. Of a picture there are few, and they stay. */
+/**
+ * What a long table held before each change would fill the disk in time. The oldest may be the person's own: a script that
+ * an agent tries a dozen times must not push it out. Of a picture there are few, and they stay.
+ */
 export function pruneTables(folder: string): void {
   const versions = new Map<string, string[]>();
-  for (const name of namesIn(folder).filter(isData).sort().reverse()) {
+  const inOrder = new Intl.Collator('en', { numeric: true }).compare;
+  for (const name of namesIn(folder).filter(isData).sort(inOrder).reverse()) {
     const table = name.replace(/^\d+_\d+_/, '');
     versions.set(table, [...(versions.get(table) ?? []), name]);
   }
   for (const names of versions.values())
-    for (const name of names.slice(TABLE_VERSIONS_MAX)) unlinkSync(join(folder, name));
+    for (const name of names.slice(TABLE_VERSIONS_MAX, -1)) unlinkSync(join(folder, name));
 }
