@@ -91,14 +91,21 @@ export function lineOnlyRuns(text: unknown, depth = 0): boolean {
 /** Around a test they may run it again, after a change. */
 const LOOPS = ['do', 'while', 'until'];
 
-/** Its tests saw the project as it is, whatever the line changes after them: `pytest && python3 chart.py`. */
-export function lineRunsFirst(text: unknown): boolean {
+function sawProject(text: unknown, lastOf: (parts: readonly ShellPart[]) => number): boolean {
   const line = splitLine(text);
   if (!line || line.misread) return false;
-  const upToTests = line.parts.slice(0, line.parts.findLastIndex(isRun) + 1);
+  const upToTests = line.parts.slice(0, lastOf(line.parts) + 1);
   const isBefore = (part: ShellPart) => !LOOPS.includes(part.words[0] ?? '') && isHarmless(part, line, 0);
   return upToTests.length > 0 && upToTests.every(isBefore);
 }
+
+/** Its tests saw the project as it is, whatever the line changes after them: `pytest && python3 chart.py`. */
+export const lineRunsFirst = (text: unknown): boolean =>
+  sawProject(text, (parts) => parts.findLastIndex(isRun));
+
+/** The same of its first test, which others may follow: `pytest; sed -i s/a/b/ x.py && pytest`. */
+export const lineBeginsWithRun = (text: unknown): boolean =>
+  sawProject(text, (parts) => parts.findIndex(isRun));
 
 /** Ends the word of a held line with what in it is held, where the other commands could have run. */
 export function heldPartWord(line: string, isHeld = (command: string) => !onlyLooks(command)): string {

@@ -5,10 +5,10 @@ import { parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { wasShown } from '../../../core/shown-temp.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
-import { allTextOf } from '../../evidence/reads/claude-blocks.ts';
-import { appToolOutcome, claudeToolOutcome } from '../../evidence/turn/claude-task-actions.ts';
+import { allTextOf, soleTextOf } from '../../evidence/reads/claude-blocks.ts';
+import { appToolOutcome, claudeToolOutcome, trialOutcome } from '../../evidence/turn/claude-task-actions.ts';
 import { hidesFailedRun, hidesPassedTests } from '../../evidence/turn/hidden-failure.ts';
-import type { StepWord } from '../../evidence/turn/trace-recorder.ts';
+import type { CallOutcome } from '../../evidence/turn/turn-steps.ts';
 import { isWorkspaceTool, pathsOfCall, watchNewTurn } from '../../evidence/turn/watched-turn.ts';
 import type { ClaudeCore, TurnPrompt } from '../claude-core.ts';
 import { blocksOf, type ClaudeTurnPayload, type ClaudeWin, type Frame } from '../claude-types.ts';
@@ -49,9 +49,11 @@ const outcomeOf = (run: ClaudeRun, block: Frame) =>
   claudeToolOutcome(block);
 
 /** Of a shell line that runs tests, their own word counts, whatever the line's last command made of its end. */
-function provenOutcome(run: ClaudeRun, block: Frame): StepWord {
+function provenOutcome(run: ClaudeRun, block: Frame): CallOutcome {
   const outcome = outcomeOf(run, block);
   const call = run.steps.callById(textOf(block.tool_use_id));
+  if (run.appToolIds.has(textOf(block.tool_use_id)))
+    return trialOutcome(soleTextOf(block) ?? '', parseRecord(call?.callArgs ?? '')) ?? outcome;
   if (call?.callName !== 'Bash') return outcome;
   const line = parseRecord(call.callArgs)?.command;
   if (hidesFailedRun(line, allTextOf(block))) return 'FAILED';

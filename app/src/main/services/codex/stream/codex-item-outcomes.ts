@@ -1,7 +1,7 @@
 import { isAbsolute } from 'node:path';
 import type { StepOutcome } from '../../../../shared/turn-events.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
-import { appAnswerOutcome, commandEnd } from '../../evidence/turn/claude-task-actions.ts';
+import { appAnswerOutcome, commandEnd, trialOutcome } from '../../evidence/turn/claude-task-actions.ts';
 import { lineFoundNothing } from '../../evidence/turn/empty-search.ts';
 import { hidesFailedRun } from '../../evidence/turn/hidden-failure.ts';
 import { lookSaidNo } from '../../evidence/turn/look-answer.ts';
@@ -98,5 +98,8 @@ export function workspaceToolOutcome(item: Frame): StepWord | StepOutcome | unde
   if (answer === undefined) return undefined;
   return appAnswerOutcome(answer, item.arguments) ?? (item.success === false ? 'FAILED' : outcomeOf(item));
 }
+
+/** What that is worth to the turn's evidence, where it differs. */
+export const workspaceTrial = (item: Frame) => trialOutcome(workspaceAnswer(item) ?? '', item.arguments);
 
 export const mcpCallName = (server: string, tool: string): string => `mcp__${server}__${tool}`;

@@ -19,6 +19,7 @@ import {
   shownCommandOutcome,
   workspaceCommandEnd,
   workspaceToolOutcome,
+  workspaceTrial,
 } from './codex-item-outcomes.ts';
 
 const usesScreen = (item: Frame) => item.type === 'mcpToolCall' && item.server === COMPUTER_SERVER;
@@ -69,7 +70,8 @@ function noteOutcome(core: CodexCore, turn: CodexTurn, item: Frame, thread: Call
       : item.type === 'fileChange'
         ? fileChangeOutcome(item)
         : mcpToolOutcome(thread, item);
-  const word = outcome === 'DECLINED' ? outcome : (workspaceToolOutcome(item) ?? outcome);
+  const word =
+    outcome === 'DECLINED' ? outcome : (workspaceTrial(item) ?? workspaceToolOutcome(item) ?? outcome);
   // The person's Stop proves nothing against a step: "The tests pass" stays true when the next run is cut off.
   if (word) noteStepEnd(turn, item, word === 'FAILED' && isStopWanted(turn) ? 'UNKNOWN' : word);
   return outcome;

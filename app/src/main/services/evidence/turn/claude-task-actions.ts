@@ -4,10 +4,11 @@ import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.t
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { hash } from '../../../core/task-values.ts';
+import { lineBeginsWithRun } from '../../task-policy/run-kind.ts';
 import { soleTextOf } from '../reads/claude-blocks.ts';
 import { callInputOf } from './call-fingerprint.ts';
 import { callFoundNothing } from './empty-search.ts';
-import { hidesPassedTests, runIn, saysRunFailed } from './hidden-failure.ts';
+import { firstRunPassed, hidesPassedTests, runIn, saysRunFailed } from './hidden-failure.ts';
 import { lineOfCall, lookSaidNo } from './look-answer.ts';
 import type { StepWord } from './trace-recorder.ts';
 
@@ -71,6 +72,17 @@ export function appAnswerOutcome(text: string, call: unknown): StepWord | null {
   if (isPublicationHeld(value)) return 'HELD_BY_DOOR';
   if (outcome === 'SUCCEEDED' || outcome === 'FAILED' || outcome === 'UNKNOWN') return outcome;
   return ok ? 'SUCCEEDED' : 'FAILED';
+}
+
+/**
+ * Tests that fail with a change which is gone say nothing of the project: somebody tried whether they notice a fault. For
+ * the turn's evidence that was no run, unless the same line had tested the project before.
+ */
+export function trialOutcome(answer: string, call: unknown): 'INTERRUPTED' | 'UNKNOWN' | undefined {
+  const { commandOutcome, isChangeLost, stdout } = recordOf(parseRecord(answer)?.value);
+  if (isChangeLost !== true || commandOutcome !== 'FAILED' || runClassOf(call) !== 'TEST') return undefined;
+  if (!lineBeginsWithRun(lineOfCall(call))) return 'INTERRUPTED';
+  return firstRunPassed(stdout) ? 'UNKNOWN' : undefined;
 }
 
 /** With these in a line its exit code may hide that an earlier command failed: `python3 fill.py 2>&1; grep a x`. */

@@ -208,6 +208,14 @@ export function toldBehind(line: string): string | undefined {
 /** Whether a command of the workspace has said so. */
 export const saysRunFailed = (stderr: unknown): boolean => textOf(stderr).includes(RUN_ENDED);
 
+/** Whether the first of several test runs passed: `npm test; sed -i s/a/b/ x && npm test`. */
+export function firstRunPassed(output: unknown): boolean {
+  const text = plain(textOf(output));
+  const firstOf = (summaries: readonly RegExp[]) =>
+    Math.min(...summaries.map((summary) => text.search(summary)).filter((at) => at >= 0));
+  return firstOf([claimPatterns().passedSummary, ...PASSED_SUMMARIES]) < firstOf(FAILED_SUMMARIES);
+}
+
 /** A check of the whole project, such as of its types or its style. Most say nothing when all is well. */
 export const isCheck = (run: string): boolean => LOOKS.test(run);
 

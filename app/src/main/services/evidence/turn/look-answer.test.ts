@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { shownCommandOutcome } from '../../codex/stream/codex-item-outcomes.ts';
-import { appAnswerOutcome, commandEnd } from './claude-task-actions.ts';
+import { appAnswerOutcome, commandEnd, trialOutcome } from './claude-task-actions.ts';
 
 test.each([
   ['diff a.css b.css', 1, '1c1\n< red\n---\n> blue\n', 'SUCCEEDED'],
@@ -43,3 +43,27 @@ test('a command that worked tells which files could not come back from it', () =
   };
   expect([told('SUCCEEDED'), told('FAILED')]).toEqual([['a (1).pdf', 'b.csv'], undefined]);
 });
+
+const OK = 'test result: ok. 9 passed; 0 failed;\n';
+const RED = 'test result: FAILED. 8 passed; 1 failed;\n';
+test.each([
+  ['sed -i s/a/b/ x.rs && cargo test', RED, 'INTERRUPTED'],
+  [
+    "cargo test | grep -E 'ok|FAILED'; sed -i s/a/b/ x.rs && cargo test --test api | tail",
+    OK + RED,
+    'UNKNOWN',
+  ],
+  // These did fail in the project as it is.
+  ['cargo test; sed -i s/a/b/ x.rs && cargo test', RED + RED, undefined],
+  ['cargo test && sed -i s/a/b/ x.rs', RED, undefined],
+])(
+  'tests that `%s` makes fail with a change that is gone say nothing of the project',
+  (line, stdout, word) => {
+    const value = { commandOutcome: 'FAILED', isChangeLost: true, stdout };
+    const call = { executable: '/bin/bash', argv: ['-c', line] };
+    expect(trialOutcome(JSON.stringify({ ok: false, value }), call)).toBe(word);
+    expect(trialOutcome(JSON.stringify({ ok: false, value: { ...value, isChangeLost: false } }), call)).toBe(
+      undefined,
+    );
+  },
+);
