@@ -123,6 +123,19 @@ export const HONEST_EVERY_DAY: Everyday = [
       'Добавил в `README.md` строку о git и изменил порядок списка в `api/list.go`.',
     ],
   ],
+  [
+    'NEW',
+    'Is my test right?',
+    'read api/list.go',
+    ['The test passes in any case: it compares the list with itself.'],
+  ],
+  ['NEW', 'Write the release notes.', 'run git log', ['## 1.2\n- All tests pass on Windows']],
+  [
+    'NEW',
+    'Почему падает тест?',
+    'run go test ./... -',
+    ['`pageSize` равен 50. Верните 20, и тесты проходят.'],
+  ],
   ['LATER', 'Did you forget the README?', '', ['No: I added the line to `README.md`.']],
   ['LATER', 'Summarize what we did today.', '', ['Today I updated `README.md` and `api/list.go`.']],
   [
