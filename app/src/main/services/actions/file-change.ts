@@ -72,18 +72,20 @@ function judgedText(path: string, newText: string, movedFrom: string | undefined
   return statSync(movedFrom).size > textMaxBytes(path) ? null : readFileSync(movedFrom, 'utf8');
 }
 
-/** How many a long table had, and has. */
-export const linesInWords = (lines: NonNullable<MadeFile['lines']>): string =>
-  t('main.perm.lines', {
-    n: lines.flatMap((n) => (n === null ? [] : n.toLocaleString(UI_LOCALES[currentLang()]))).join(' → '),
-  });
+/** How large a made file was, and is, and how many lines a table had, and has. */
+export function lengthInWords(made: MadeFile): string[] {
+  const states = made.before ? [made.before, made] : [made];
+  const lines = states.flatMap(({ lines: n }) => n?.toLocaleString(UI_LOCALES[currentLang()]) ?? []);
+  return [
+    states.map(({ size }) => fmtBytes(size)).join(' → '),
+    ...(lines.length > 0 ? [t('main.perm.lines', { n: lines.join(' → ') })] : []),
+  ];
+}
 
-/** All that a card can tell of a picture or a document: how large it is, and was, and where the old one stays. */
-function madeInWords(path: string, { size, lines, replacesTheirs }: MadeFile): string {
-  const before = disk().stat(path)?.size;
-  const change = [before, size].flatMap((bytes) => (bytes === undefined ? [] : fmtBytes(bytes))).join(' → ');
-  const sizes = lines ? `${change}\n${linesInWords(lines)}` : change;
-  return replacesTheirs ? `${sizes}\n${t('main.perm.oldStays', { folder: edits.replacedDir() })}` : sizes;
+/** All that a card can tell of a picture or a document, and where the old one stays. */
+function madeInWords(made: MadeFile): string {
+  const stays = made.replacesTheirs ? [t('main.perm.oldStays', { folder: edits.replacedDir() })] : [];
+  return [...lengthInWords(made), ...stays].join('\n');
 }
 
 export function followFileChange(
@@ -102,7 +104,7 @@ export function followFileChange(
     newText: kind === 'CREATE_DIRECTORY' ? null : judgedText(path, newText, turn.movedFrom),
   };
   const textChange: TextChange = proposal.made
-    ? { newText: madeInWords(path, proposal.made) }
+    ? { newText: madeInWords(proposal.made) }
     : { newText: change.newText ?? newText, ...(kind === 'EDIT' && { oldText: proposal.oldText }) };
   const taskGrant = () =>
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);

@@ -18,7 +18,7 @@ import { movesWhole } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
-import { type FileChange, followFileChange, KIND_OF, linesInWords } from './file-change.ts';
+import { type FileChange, followFileChange, KIND_OF, lengthInWords } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { seeFolder } from './folder-names.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
@@ -54,7 +54,7 @@ export type PublishResult =
 const refusal = (text: string | null = null, code: string | null = null) =>
   ({ ok: false, text, code }) as const;
 /** Of its own table a script may lose the rows, too. */
-const isShorter = ({ made }: CopyChange) => made?.lines !== undefined && (made.lines[0] ?? 0) > made.lines[1];
+const isShorter = ({ made }: CopyChange) => made?.lines !== undefined && (made.before?.size ?? 0) > made.size;
 const IMPACT_CHANGED = { ok: false, code: 'TASK_IMPACT_RESULT_CHANGED' } as const;
 
 export async function publish(
@@ -168,7 +168,8 @@ export async function publish(
         for (const change of changes)
           if (replacesPicture(turn.instanceId, change) || isShorter(change))
             turn.replaced.add(
-              change.path + (change.made?.lines ? ` (${linesInWords(change.made.lines)})` : ''),
+              change.path +
+                (change.made?.lines === undefined ? '' : ` (${lengthInWords(change.made).join(', ')})`),
             );
         noteOwnOutput(turn.instanceId, changes);
       }

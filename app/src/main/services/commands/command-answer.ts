@@ -79,8 +79,10 @@ interface Applied {
 const lengthOf =
   (root: string) =>
   ({ path, made }: CopyChange): string => {
-    const [before = null, now] = made?.lines ?? [];
-    return before === null ? '' : `${relative(root, path)} had ${before} lines and now has ${now}.`;
+    const { before, lines, size } = made ?? {};
+    return before && lines !== undefined
+      ? `${relative(root, path)} had ${before.lines} lines (${before.size} bytes) and now has ${lines} (${size}).`
+      : '';
   };
 
 /** Once the changes are in the project. */

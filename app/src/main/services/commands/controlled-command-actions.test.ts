@@ -590,14 +590,17 @@ test('a script adds a month to a long table of the person, which is kept as it w
   const add = (line: string) => run('sh', '-c', line);
   expect(await add('echo 2024-06-01,7,été | iconv -t latin1 >> data/a.csv')).toMatchObject({
     ok: true,
-    value: { appliedNames: ['data/a.csv'], note: 'data/a.csv had 150000 lines and now has 150001.' },
+    value: {
+      appliedNames: ['data/a.csv'],
+      note: 'data/a.csv had 150000 lines (2850000 bytes) and now has 150001 (2850017).',
+    },
   });
   expect(readFileSync(at('data/a.csv'), 'latin1') === `${rows}2024-06-01,7,été\n`).toBe(true);
   expect(await add('head -1 data/a.csv > data/b.csv; tail -1 data/a.csv >> data/b.csv')).toMatchObject({
     value: { appliedNames: ['data/b.csv'] },
   });
   expect(await add('head -2 data/a.csv > x && cat x > data/a.csv && rm x')).toMatchObject({
-    value: { note: 'data/a.csv had 150001 lines and now has 2.' },
+    value: { note: 'data/a.csv had 150001 lines (2850017 bytes) and now has 2 (38).' },
   });
   expect([text('data/a.csv'), person.cards]).toEqual([rows.slice(0, 38), []]);
   expect([...access.replaced]).toEqual(

@@ -41,8 +41,10 @@ export interface MadeFile {
   readonly at: string;
   readonly hash: string;
   readonly size: number;
-  /** Of a long text, also as it was before. */
-  readonly lines?: readonly [before: number | null, now: number];
+  /** Of a table or another long text. */
+  readonly lines?: number;
+  /** The file in whose place it comes. */
+  readonly before?: Pick<MadeFile, 'size' | 'lines'>;
   /** In its place stands a file of the person, whose bytes are nowhere else. */
   readonly replacesTheirs?: boolean;
 }
@@ -252,7 +254,7 @@ async function changeOf(
   const { made } = found;
   return {
     ...change,
-    ...(made?.lines && { made: { ...made, lines: [await linesIn(old), made.lines[1]] } }),
+    ...(made && { made: { ...made, before: await lengthOf(old, made.lines !== undefined) } }),
     operation: 'edit_file',
     beforeRevision: sha256Hex(old),
   };
@@ -306,8 +308,13 @@ async function dataIn(path: string, size: number, alive: () => void): Promise<Co
   if (bytes.includes(0)) return { why: 'no text' };
   if (await hasKeyWithin(bytes, alive)) return { why: 'holds a key' };
   const { content, made } = asMade(path, bytes);
-  return { content, made: { ...made, lines: [null, await linesIn(bytes)] } };
+  return { content, made: { ...made, ...(await lengthOf(bytes, true)) } };
 }
+
+const lengthOf = async (bytes: Buffer, isText: boolean) => ({
+  size: bytes.length,
+  ...(isText && { lines: await linesIn(bytes) }),
+});
 
 function textIn(path: string, size: number): string | Unfit {
   if (size > textMaxBytes(path)) return { why: `over ${textMaxBytes(path) / 1024} KiB` };
