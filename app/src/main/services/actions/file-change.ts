@@ -161,10 +161,13 @@ export function followFileChange(
     return staging?.impactChanges ?? (own && [own]);
   }
 
-  /** What moves was there before, so nothing of it is new. Only a name that is taken in other letters is in its way. */
-  function asMoved(facts: edits.TargetFacts): edits.TargetFacts {
+  /**
+   * What moves was there before, so nothing of it is new, and of a made file no text is here to be judged: as an empty one,
+   * a JSON file would be broken. Only a name that is taken in other letters is in their way.
+   */
+  function asWithoutText(facts: edits.TargetFacts): edits.TargetFacts {
     const { movedFrom } = turn;
-    if (!movedFrom) return facts;
+    if (!movedFrom && !proposal.made) return facts;
     const { siblings, namesakes, document, duplicates, quality } = facts;
     const isTaken = (name: string) =>
       foldName(name) === foldName(basename(path)) && join(dirname(path), name) !== movedFrom;
@@ -174,7 +177,7 @@ export function followFileChange(
       namesakes: namesakes && { ...namesakes, paths: [] },
       document: document && { ...document, links: 0, brokenPaths: [], twins: [] },
       duplicates: duplicates && { ...duplicates, symbols: [], secondDefinitions: [], overlaps: [] },
-      quality: quality && isAsBefore ? NOTHING_NEW : quality,
+      quality: quality && (isAsBefore || proposal.made) ? NOTHING_NEW : quality,
     };
   }
 
@@ -201,7 +204,7 @@ export function followFileChange(
     if (!isFinal && impactIdentity) return assertUntouched();
     // Other agents work there, too. What they add while the card waits doesn't void the person's yes.
     if (isFinal && around && !readMap.readStateOf(path).parentListed) beside = seeFolder(readMap, path);
-    const facts = asMoved(asWhole(lookAtTarget(assertPlace(phase))));
+    const facts = asWithoutText(asWhole(lookAtTarget(assertPlace(phase))));
     const taskFacts = turn.taskFactsForMutation?.(path, proposedChanges(), !!proposal.made) ?? null;
     if (isFinal && hash(taskFacts) !== impactIdentity) fail('TASK_IMPACT_APPROVAL_STALE');
     impactIdentity = hash(taskFacts);

@@ -610,6 +610,17 @@ test('a script adds a month to a long table of the person, which is kept as it w
   expect(kept.map((old) => old.length - rows.length)).toEqual([0, 17]);
 });
 
+test('a script makes and changes long data of every kind', async () => {
+  const { run } = openCommands('auto');
+  const names = ['geojson', 'json', 'jsonl', 'log', 'sql', 'tsv', 'txt', 'xml'].map((kind) => `a.${kind}`);
+  for (const _time of ['made', 'changed'])
+    expect(
+      await run('sh', '-c', `for name in ${names.join(' ')}; do seq 200000 >> $name; done`),
+    ).toMatchObject({
+      value: { appliedNames: names },
+    });
+});
+
 test('a long table is copied as it is, and one with a key or for a program is not written', async () => {
   const rows = '2024-05-01,12,loop\n'.repeat(150_000);
   const { run, text, at } = openCommands('auto', { ...TREE, 'data/a.csv': rows });
