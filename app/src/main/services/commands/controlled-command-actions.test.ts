@@ -458,6 +458,24 @@ test("a command that misses a file of the person elsewhere hears that it can't s
     expect(await run('sh', '-c', line), line).not.toHaveProperty('value.personFiles');
 });
 
+test('a script that looks into the home folder finds it empty, and its agent hears once what it could not see', async () => {
+  const { run, at } = openCommands('auto');
+  vi.stubEnv('HOME', projectFolder({ 'Downloads/new.csv': '1', 'Music/a.mp3': '' }));
+  const downloads = join(process.env.HOME ?? '', 'Downloads');
+  writeFileSync(
+    at('new.py'),
+    'import glob, os\nprint(glob.glob(os.path.expanduser("~/Downloads/*.csv")) or "nothing new")\n',
+  );
+  expect(await run('python3', 'new.py')).toMatchObject({
+    value: { stdout: 'nothing new\n', personFiles: [downloads] },
+  });
+  expect(await run('python3', 'new.py')).not.toHaveProperty('value.personFiles');
+  const code = 'import pathlib; print(list((pathlib.Path.home() / "Music").glob("*")))';
+  expect(await run('python3', '-c', code)).toMatchObject({
+    value: { personFiles: [join(process.env.HOME ?? '', 'Music')] },
+  });
+});
+
 test('a command that misses what a link of the project leads to hears that it is not missing', async () => {
   const { run, at } = openCommands('edits');
   mkdirSync(at('data'));

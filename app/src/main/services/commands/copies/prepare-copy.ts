@@ -51,6 +51,7 @@ const CLOCK_STEP_MS = 10;
 /** Caches, and the libraries with theirs: nobody misses them in the next command. */
 const UNNAMED = /(?:^|\/)(?:__pycache__|\.pytest_cache|\.mypy_cache|node_modules|\.git)\/?$/;
 
+const SCRIPT = /[^\s'"`;&|<>()=]+\.(?:py|[cm]?[jt]s|rb|pl|php|R|sh)\b/g;
 const LIBRARIES = /(?:^|\/)node_modules\/?$/;
 
 interface CommandRun {
@@ -191,7 +192,11 @@ export async function prepareCopy(
     if (diskFilled) places.empty();
     const { toldClosed } = places;
     const sight = { root, shown, linked, hidden: project.hidden(), toldClosed, isLong };
-    const unseen = unseenFiles({ ...input, cwd: command.cwd }, result, sight);
+    const scripts = input.argv
+      .flatMap((word) => word.match(SCRIPT) ?? [])
+      .slice(0, NAMED_MAX)
+      .map((name) => readScript(name));
+    const unseen = unseenFiles({ ...input, cwd: command.cwd }, result, sight, scripts.join('\n'));
     const missed = dropped.filter(isMissed);
     const settled = await settle(result, found, missed.length);
     const told = { ...unseen, droppedFiles: missed.slice(0, NAMED_MAX), temporaryFiles };

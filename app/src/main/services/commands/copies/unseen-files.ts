@@ -1,4 +1,5 @@
 // What a command asked for and could not see. Without a word the agent would take it for missing.
+import { homedir } from 'node:os';
 import { basename, join, relative, resolve, sep } from 'node:path';
 import { textOf } from '../../../../shared/values.ts';
 import { namesIn } from '../../../core/look-up.ts';
@@ -34,6 +35,28 @@ function personFilesIn(said: string, root: string, shown: readonly string[]): st
     (path) => isPersonsPlace(path) && !seen.some((place) => place.startsWith(path) || isWithin(path, place)),
   );
   return found.filter((path) => !found.some((other) => other !== path && other.startsWith(path)));
+}
+
+/** `~/Downloads`, or a first name behind the home folder, as programs write it. */
+const IN_HOME =
+  /~\/([^\s'"`*?{}()[\]$,;:|&<>]+)|(?:expanduser\(["']~["']\)|Path\.home\(\)|homedir\(\)|Dir\.home|\bHOME["'\]})]*)[\s,/+"']*([\p{L}\p{N}][\p{L}\p{N} _-]*)/gu;
+
+/**
+ * Places of the person that a command's own code looks into. It finds an empty home there, and "nothing new" may be all
+ * that it prints.
+ */
+function homePlacesIn(code: string, root: string, { shown, toldClosed }: Sight): string[] {
+  const seen = [root, ...shown, ...realRoots()];
+  const places = [...code.matchAll(IN_HOME)].map(([, path = '', name = path]) =>
+    join(homedir(), name.trim().replace(/\/+$/, '')),
+  );
+  return [...new Set(places)].filter(
+    (path) =>
+      isPersonsPlace(path) &&
+      !toldClosed.has(path) &&
+      !seen.some((place) => isWithin(place, path) || isWithin(path, place)) &&
+      isThere(path),
+  );
 }
 
 /** Links of the project that a command named, and behind which it finds nothing: data often lies on another disk. */
@@ -100,20 +123,25 @@ export function unseenFiles(
   { executable, argv, cwd }: CommandRequest,
   { value }: CommandRunResult,
   sight: Sight,
+  /** The texts of the scripts that it ran. */
+  scripts: string,
 ): Record<string, readonly string[]> {
   const { root, shown, linked, toldClosed } = sight;
   const printed = `${textOf(value?.stdout)} ${textOf(value?.stderr)}`;
   const typed = argv.map((word) => (/^\/[^'"\n]* /.test(word) ? `'${word}'` : word));
   const said = [...typed, printed].join(' ');
   const closedFiles = closedFilesIn(said, printed !== ' ', sight);
-  for (const name of closedFiles) toldClosed.add(name);
+  const missed = personFilesIn(said, root, shown);
+  const personFiles =
+    missed.length > 0 ? missed : homePlacesIn(`${typed.join(' ')}\n${scripts}`, root, sight);
+  for (const name of [...closedFiles, ...personFiles]) toldClosed.add(name);
   return {
     closedFiles,
     otherProjects: otherProjectsIn(said, root).filter(
       (other) => !linked.some((path) => isWithin(path, other)),
     ),
     linkedAway: linkedAwayIn(said, root, cwd, [...shown, ...SYSTEM_READ_ROOTS]),
-    personFiles: personFilesIn(said, root, shown).slice(0, NAMED_MAX),
+    personFiles: personFiles.slice(0, NAMED_MAX),
     ownPython: ownPythonFor(`${executable} ${said}`, root),
   };
 }
