@@ -10,6 +10,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
+import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -540,6 +541,10 @@ test('what a command leaves in /tmp and under a hidden name stays away from the 
   const line = 'mkdir -p ~/.config/app /tmp/"v8"-compile-cache-0 && echo 1 > ~/.config/app/x';
   expect(await run('sh', '-c', line)).toMatchObject({
     value: { temporaryFiles: ['~/.config/'] },
+  });
+  const script = `const d = require('os').homedir() + '/Nas'; fs.mkdirSync(d); fs.writeFileSync(d + '/a.csv', '1')`;
+  expect(await run('node', '-e', script)).toMatchObject({
+    value: { homeFiles: [join(homedir(), 'Nas/a.csv')] },
   });
 });
 

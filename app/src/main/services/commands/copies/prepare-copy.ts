@@ -33,7 +33,7 @@ import { clearFolders } from './gone-folders.ts';
 import { bringBuild, isBuildStore, keepBuild } from './kept-build.ts';
 import { isLockFile, withoutFirstLocks } from './lock-files.ts';
 import { openLayer } from './project-layer.ts';
-import { type TurnPlaces, writtenSince } from './turn-places.ts';
+import { type TurnPlaces, writtenAtHome, writtenSince } from './turn-places.ts';
 import { NAMED_MAX, PYTHON_LIBRARIES, unseenFiles } from './unseen-files.ts';
 
 const NOT_RUN_AGAIN =
@@ -188,6 +188,7 @@ export async function prepareCopy(
     const linked = (project.policy.view?.readOnly ?? []).flatMap(({ from, at }) => (from === at ? [at] : []));
     const shown = [root, ...shownBeside(policy), ...linked];
     const temporaryFiles = diskFilled ? [] : writtenSince(startedMs, own, shown, input.argv.join(' '));
+    const homeFiles = writtenAtHome(startedMs, own, shown);
     // What lies in /tmp would go on filling the disk.
     if (diskFilled) places.empty();
     const { toldClosed } = places;
@@ -199,7 +200,7 @@ export async function prepareCopy(
     const unseen = unseenFiles({ ...input, cwd: command.cwd }, result, sight, scripts.join('\n'));
     const missed = dropped.filter(isMissed);
     const settled = await settle(result, found, missed.length);
-    const told = { ...unseen, droppedFiles: missed.slice(0, NAMED_MAX), temporaryFiles };
+    const told = { ...unseen, droppedFiles: missed.slice(0, NAMED_MAX), temporaryFiles, homeFiles };
     return extended(settled, {
       ...ranWellWord(result, settled, found),
       ...Object.fromEntries(Object.entries(told).filter(([, names]) => names.length > 0)),

@@ -106,9 +106,31 @@ export function turnPlaces(root: string, first?: TurnPlaces): TurnPlaces {
 const NAMED_MAX = 10;
 const TOOL_FOLDERS = { '/tmp': /^(?:v8|node)-compile-cache/, '~': /^\./ };
 
+/** Settings, and what Go, R and macOS keep for themselves. */
+const TOOLS_AT_HOME = /^(?:\.|(?:go|Library|R|snap)(?:\/|$))/;
+
+/** What a command has put into folders that it takes for the person's own: theirs never get it. By the places there. */
+export function writtenAtHome(
+  startedMs: number,
+  { home, homeAt }: Places,
+  shown: readonly string[],
+): string[] {
+  const files: string[] = [];
+  const folders = [''];
+  for (const folder of folders)
+    for (const entry of readdirSync(join(home, folder), { withFileTypes: true })) {
+      const name = join(folder, entry.name);
+      const isShown = shown.some((path) => isWithin(join(homeAt, name), path));
+      if (isShown || TOOLS_AT_HOME.test(name) || files.length === NAMED_MAX) continue;
+      if (entry.isDirectory()) folders.push(name);
+      else if (lstatSync(join(home, name)).ctimeMs >= startedMs) files.push(join(homeAt, name));
+    }
+  return files;
+}
+
 /**
- * What a command has written outside the project. Folders that only hold something shown there don't count, nor do the
- * tools' caches and settings, unless `line` names them.
+ * What a command has written in /tmp, and the settings that it has made at home. Folders that only hold something shown
+ * there don't count, nor do the tools' caches and settings, unless `line` names them.
  */
 export function writtenSince(
   startedMs: number,
@@ -118,6 +140,7 @@ export function writtenSince(
 ): string[] {
   const changed = (folder: string, at: string, as: keyof typeof TOOL_FOLDERS) =>
     readdirSync(folder, { withFileTypes: true })
+      .filter(({ name }) => as === '/tmp' || name.startsWith('.'))
       .filter(({ name }) => lstatSync(join(folder, name)).ctimeMs >= startedMs)
       .filter(({ name }) => !shown.some((path) => isWithin(path, join(at, name))))
       .filter(

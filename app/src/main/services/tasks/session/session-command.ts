@@ -208,6 +208,9 @@ export async function executeCommand(
       : line.includes(basename(name)) && [place];
     for (const path of missed || []) files.tried.note(isThere(path) ? 'changed' : 'created', path);
   }
+  // A script that copies its figures to a synced folder says that it has.
+  for (const path of isRun ? [] : listOf(recordOf(result.value).homeFiles).map(textOf))
+    files.tried.note(isThere(path) ? 'changed' : 'created', path);
   // The tests themselves may be what was asked about. With a change of their own they were a try, too.
   const hasFailed = result.outcome === 'FAILED' && !isRun;
   const isTry = (hasFailed || result.code === 'TASK_WORKCOPY_NO_PLAN') && onlyAsked();

@@ -77,6 +77,7 @@ const goneFiles = ({
   unkeptFiles,
   droppedFiles,
   temporaryFiles,
+  homeFiles,
 }: Value): string[] =>
   (
     [
@@ -88,6 +89,7 @@ const goneFiles = ({
       [texts.words.ownPython, ownPython],
       [texts.words.droppedFiles, doorWord ? [] : droppedFiles],
       [texts.words.temporaryFiles, temporaryFiles],
+      [texts.words.homeFiles, homeFiles],
     ] as const
   ).flatMap(([sentence, files]) =>
     listOf(files).length > 0 ? sentence.replace('{files}', () => listOf(files).join(', ')) : [],
