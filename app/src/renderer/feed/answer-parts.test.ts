@@ -52,6 +52,11 @@ test('a command whose change could not reach the project is reported by its file
   const done = { key: 'done', items: ['till.csv'] };
   expect(turnReportSections([held, changing('data/till.csv')])).toMatchObject([done]);
   expect(turnReportSections([held, changing('old/till.csv')])).toMatchObject([done, failed]);
+  // It was to move there.
+  const moving = { ...script, unchangedNames: ['data/till.csv', 'old/till.csv'] };
+  expect(turnReportSections([moving, changing('old/till.csv')])).toMatchObject([done]);
+  const changingMany = { ...changing('a.csv'), changed: 60 };
+  expect(turnReportSections([held, changingMany])).toMatchObject([{ key: 'done' }]);
   const edited = { act: 'edit', label: 'Edits till.csv', name: 'till.csv', files: ['/p/data/till.csv'] };
   expect(turnReportSections([held, { ...script, ...edited, failed: false }])).toMatchObject([done]);
   // What was refused of a file that is made can only be told by the step.

@@ -95,7 +95,13 @@ export function turnReportSections(
     if (!staysFailed(step, at)) return [];
     const { label, unchangedNames = [], failedRun = label } = step;
     if (unchangedNames.length === 0) return [failedRun];
-    const left = unchangedNames.filter((path) => !isChangedIn(steps.slice(at + 1), path));
+    const later = steps.slice(at + 1);
+    const made = unchangedNames.filter((path) => isChangedIn(later, path));
+    // A file that moves stands there by both of its places.
+    const isMoved = (path: string) => made.some((now) => tellingName(now) === tellingName(path));
+    // Of very many files a command names only some.
+    const isAllTold = !later.some(({ changed = 0, changedNames = [] }) => changed > changedNames.length);
+    const left = isAllTold ? unchangedNames.filter((path) => !made.includes(path) && !isMoved(path)) : [];
     // The file itself stands under "Done": only this was refused, such as its `chmod`.
     if (left.some((path) => isChangedIn(steps.slice(0, at), path))) return [failedRun];
     const names = left.map(tellingName);
