@@ -35,6 +35,15 @@ function placeInPackage(record: SnapshotRecord, path: string): string | undefine
   return folder.length > record.root.length ? path.slice(folder.length) : undefined;
 }
 
+/** Of a package that is only being made, the others beside it tell the folder. */
+function placeInNewPackage({ root, files, dirs }: SnapshotRecord, path: string): string | undefined {
+  const isPackage = (folder: string) => MANIFESTS.some((name) => files.has(join(folder, name)));
+  let folder = dirname(path);
+  while (folder.length > root.length && ![...(dirs.get(dirname(folder)) ?? [])].some(isPackage))
+    folder = dirname(folder);
+  return folder.length > root.length ? path.slice(folder.length) : undefined;
+}
+
 /** The folder and the text of the `package.json` that a file belongs to. */
 export function manifestOf(real: string): { folder: string; text: string } {
   const record = recordFor(real);
@@ -49,7 +58,7 @@ export function manifestOf(real: string): { folder: string; text: string } {
 export function namesakes(real: string): ScanLook {
   return look(real, stateOf, MOST_NAMED, (record) => {
     const isTest = (path: string) => isCode(path) && TEST_FOLDER.test(below(record, path));
-    const place = placeInPackage(record, real);
+    const place = placeInPackage(record, real) ?? placeInNewPackage(record, real);
     // The repository has its own README, and each of its packages another.
     const placeOf = (path: string) => placeInPackage(record, path) ?? path.slice(record.root.length);
     return inRoomOf(record, real, pathsUnder(record.names, foldName(basename(real)))).filter(

@@ -88,6 +88,8 @@ test('a file at the same place of another package is no second one of it', () =>
     'sites/staff/src/app.test.tsx',
     'sites/staff/src/pages/app.test.tsx',
     'src/app.test.tsx',
+    'sites/new/src/app.test.tsx',
+    'sites/new/package.json',
   ];
   expect(names.map((name) => found(namesakes(at(name))))).toEqual([
     [],
@@ -95,6 +97,8 @@ test('a file at the same place of another package is no second one of it', () =>
     ['loose/src/app.test.tsx'],
     ['loose/src/app.test.tsx', 'sites/booking/src/app.test.tsx'],
     ['loose/src/app.test.tsx', 'sites/booking/src/app.test.tsx'],
+    ['loose/src/app.test.tsx'],
+    [],
   ]);
 });
 
