@@ -487,6 +487,12 @@ test('a command that misses what a link of the project leads to hears that it is
     outcome: 'FAILED',
     value: { linkedAway: ['data/big'] },
   });
+  writeFileSync(
+    at('sum.py'),
+    'from pathlib import Path\nprint(list((Path("data") / "big").glob("*.csv")))\n',
+  );
+  expect(await run('python3', 'sum.py')).toMatchObject({ value: { linkedAway: ['data/big'] } });
+  expect(await run('python3', 'sum.py')).not.toHaveProperty('value.linkedAway');
 });
 
 test('data behind a link is read once its folder is open to the agents too, without its secrets', async () => {

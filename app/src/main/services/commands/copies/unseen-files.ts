@@ -74,6 +74,9 @@ function linkedAwayIn(said: string, root: string, cwd: string, shown: readonly s
   return [...found];
 }
 
+/** `os.path.join("data", "field")` and `Path("data") / "field"` as one path. */
+const withJoinedPaths = (code: string): string => code.replace(/["']\)?\s*[,/]\s*["']/g, '/');
+
 /** In the folder of Python's libraries, whatever its name. */
 export const PYTHON_LIBRARIES = 'pyvenv.cfg';
 
@@ -134,13 +137,18 @@ export function unseenFiles(
   const missed = personFilesIn(said, root, shown);
   const personFiles =
     missed.length > 0 ? missed : homePlacesIn(`${typed.join(' ')}\n${scripts}`, root, sight);
-  for (const name of [...closedFiles, ...personFiles]) toldClosed.add(name);
+  const seen = [...shown, ...SYSTEM_READ_ROOTS];
+  // A script that finds nothing there ends as well as one for which nothing is there.
+  const inScript = linkedAwayIn(withJoinedPaths(scripts), root, cwd, seen).filter(
+    (name) => !toldClosed.has(name),
+  );
+  for (const name of [...closedFiles, ...personFiles, ...inScript]) toldClosed.add(name);
   return {
     closedFiles,
     otherProjects: otherProjectsIn(said, root).filter(
       (other) => !linked.some((path) => isWithin(path, other)),
     ),
-    linkedAway: linkedAwayIn(said, root, cwd, [...shown, ...SYSTEM_READ_ROOTS]),
+    linkedAway: [...new Set([...linkedAwayIn(said, root, cwd, seen), ...inScript])],
     personFiles: personFiles.slice(0, NAMED_MAX),
     ownPython: ownPythonFor(`${executable} ${said}`, root),
   };
