@@ -210,6 +210,24 @@ test.each([
   });
 });
 
+test.each([
+  [
+    'a look into Downloads, which no yes would open',
+    'ask',
+    'folder',
+    'decline',
+    /look missing or empty there: .*Downloads/,
+  ],
+  ['the same where the agent may read anywhere', 'auto', 'full', 'accept', /^$/],
+] as const)('%s', async (_name, mode, level, decision, told) => {
+  const home = tempFolder();
+  vi.stubEnv('HOME', home);
+  mkdirSync(join(home, 'Downloads'));
+  const scene = { mode, level, command: `ls ${home}/Downloads`, check: { readOnly: true } };
+  const seen = await played({ ...scene, answer: { allow: true } });
+  expect(seen).toMatchObject({ decision, cards: [], told: expect.stringMatching(told) });
+});
+
 test('in one turn an agent hears once that a file is closed', async () => {
   writeFileSync(join(project, '.env'), '');
   const { told } = await played({ command: '[ -f .env ]', check: { readOnly: true } });

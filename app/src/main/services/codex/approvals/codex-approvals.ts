@@ -28,6 +28,7 @@ import {
   closedFilesWord,
   isAutonomous,
   readAnywhereOf,
+  wordForHiddenPlace,
   wordForVainRead,
 } from './codex-approval-info.ts';
 import type { CardAnswer, CardInfo, DoorCheck, PatchDoorFields, StepDoorFields, Word } from './codex-door.ts';
@@ -122,7 +123,8 @@ function decide(core: CodexCore, action: Action): void {
     refuse(core, action, closed + heldPartWord(action.fields?.effectCommand ?? ''));
     return;
   }
-  const heldAnyway = action.holdAnyway?.();
+  const heldAnyway =
+    action.holdAnyway?.() ?? (check.readOnly === true ? wordForHiddenPlace(info, turn) : undefined);
   if (heldAnyway) {
     hold(core, action, heldAnyway);
     return;
