@@ -183,9 +183,14 @@ export const gitStrings: Strings = {
     hy: 'Git-ը չընդունեց չպահպանված փոփոխությունները որպես ապահովագրական տարբերակ, ուստի ոչինչ հետ չի բերվել։ Չեղարկեք դրանք (կպահվեն պահուստում) կամ ուղղեք այն, ինչի մասին նա ասում է․',
   },
   'main.git.revertConflict': {
-    ru: 'Откат упёрся в конфликт и отменён: так бывает, если после той версии слили ветки. Тогда подойдёт версия поновее. Файлы остались как были, а несохранённое, если было, теперь в отдельной версии.',
-    en: 'The rollback ran into a conflict and was cancelled, as it is where branches were merged after that version. Then choose a later one. The files are as they were, and unsaved changes, if any, are now a version of their own.',
-    hy: 'Հետ գնալիս հակասություն առաջացավ, և այն չեղարկվեց. այդպես է լինում, եթե այդ տարբերակից հետո ճյուղեր են միաձուլվել։ Այդ դեպքում ընտրեք ավելի նոր տարբերակ։ Ֆայլերը մնացին անփոփոխ, իսկ չպահպանվածը, եթե կար, այժմ առանձին տարբերակ է։',
+    ru: 'Откат упёрся в конфликт и отменён. Файлы остались как были, а несохранённое, если было, теперь в отдельной версии.',
+    en: 'The rollback ran into a conflict and was cancelled. The files are as they were, and unsaved changes, if any, are now a version of their own.',
+    hy: 'Հետ գնալիս հակասություն առաջացավ, և այն չեղարկվեց։ Ֆայլերը մնացին անփոփոխ, իսկ չպահպանվածը, եթե կար, այժմ առանձին տարբերակ է։',
+  },
+  'main.git.ofBranch': {
+    ru: 'Эта версия сделана в другой ветке, которую влили позже: сам проект таким не был. Выберите версию до неё или после.',
+    en: 'This version was made on another branch, which was merged later: the project itself never was like this. Choose a version before or after it.',
+    hy: 'Այս տարբերակն արվել է մեկ այլ ճյուղում, որը հետո է միաձուլվել. նախագիծն ինքը երբեք այդպիսին չի եղել։ Ընտրեք դրանից առաջ կամ հետո եղած տարբերակ։',
   },
   'main.git.rollbackTo': {
     ru: 'Возврат к «{subject}»',

@@ -586,10 +586,10 @@ test('a partial clone goes back to files that it has yet to fetch, and offline s
   expect(read('a.md')).toBe('one\n');
 });
 
-test('a refused safety version or a merge on the way leaves the files as they were', async () => {
+test('the way back leads past a merge; a refused safety version or one of another branch leaves the files as they were', async () => {
   const { root, git, write, read, save, hook, first } = repository();
   git('checkout', '-qb', 'side');
-  save('side', { 'side.md': '' });
+  const side = save('side', { 'side.md': '' });
   git('checkout', '-q', 'main');
   git('merge', '-q', '--no-ff', 'side');
   write({ 'a.md': 'unsaved\n' });
@@ -613,9 +613,11 @@ test('a refused safety version or a merge on the way leaves the files as they we
   hook('pre-commit', 'echo "  × Not formatted"; exit 1');
   expect(await page.gitCommit('x')).toEqual(refusedWith('× Not formatted'));
   hook('pre-commit', 'exit 0');
-  expect(await page.gitRestoreVersion(first)).toEqual(refuse('main.git.revertConflict'));
+  expect(await page.gitRestoreVersion(side)).toEqual(refuse('main.git.ofBranch'));
   // Not even for a moment: an agent may be at work in them.
-  expect([read('a.md'), git('status', '--porcelain'), changed()]).toEqual(['unsaved\n', '', last]);
+  expect([read('a.md'), git('status', '--porcelain'), changed()]).toEqual(['unsaved\n', 'M  a.md', last]);
+  expect(await page.gitRestoreVersion(first)).toEqual({ ok: true });
+  expect([read('a.md'), existsSync(join(root, 'side.md'))]).toEqual(['one\n', false]);
 });
 
 test('a way back that ends half-way, as on a full disk, takes back what it wrote, and works the next time', async () => {

@@ -35,6 +35,9 @@ export async function restoreVersion(project: string, version: string): Promise<
   // The branch may have been changed since the versions were listed: the way back would end where the two part.
   if ((await runGit(['merge-base', '--is-ancestor', hash, 'HEAD'], dir)).code !== 0)
     return refuse('main.git.badVersion');
+  // A branch that was merged since brought its own versions into the list: the project itself never was at one of them.
+  const own = await runGit(['rev-list', '--first-parent', 'HEAD'], dir);
+  if (!own.stdout.split('\n').some((each) => each.startsWith(hash))) return refuse('main.git.ofBranch');
   const returning = await returningIn(project, dir);
   // The safety version would lack these, too: from here on git ignores them.
   const { without } = await leaveOutSecrets(dir);
@@ -42,9 +45,6 @@ export async function restoreVersion(project: string, version: string): Promise<
   if (endangered) return endangered;
   const unsafe = await makeSafetyPoint(dir, head, ['--', ':/', ...without]);
   if (unsafe) return unsafe;
-  // A version of one branch lacks the work of the other, and the list of versions shows no branches.
-  if ((await runGit(['rev-list', '--merges', '-n1', `${hash}..HEAD`], dir)).stdout)
-    return refuse('main.git.revertConflict');
 
   // Of an earlier way back that a full disk ended: git begins no other one before it has forgotten that.
   await runGit(['revert', '--quit'], dir);
