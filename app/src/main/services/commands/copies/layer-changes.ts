@@ -43,6 +43,8 @@ const isResult = (file: string) => isMadeKind(file) || TEXTS.test(file);
 const isServiceName = (name: string) =>
   hasSkippedSegment(name) || name.split('/').some((part) => part.startsWith('.'));
 
+const GROUP_WRITES = 0o020n;
+
 const isEmptyFolder = (path: string) => isFolder(path) && disk().list(path).length === 0;
 const look = (path: string) => lstat(path, { bigint: true }).catch(() => null);
 
@@ -64,9 +66,12 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
   const started = (await lstat(layer.started, { bigint: true })).ctimeNs;
   const changedSince = async (path: string) => ((await look(path))?.ctimeNs ?? 0n) >= started;
   const remoded: string[] = [];
-  for (const name of shared)
-    if ((await look(join(changes, name)))?.mode !== (await look(join(project, name)))?.mode)
-      remoded.push(name);
+  for (const name of shared) {
+    const [now, before] = [await look(join(changes, name)), await look(join(project, name))];
+    // `git archive HEAD~ | tar x` lets the group write in each folder that it fills.
+    const isFilled = now?.mtimeNs !== before?.mtimeNs;
+    if (((now?.mode ?? 0n) ^ (before?.mode ?? 0n)) & ~(isFilled ? GROUP_WRITES : 0n)) remoded.push(name);
+  }
   const deleted = [...new Set([...found.deleted, ...(await missingIn(layer, shared))])];
   /** Where a folder was before the one around it moved. */
   const placeBefore = (folder: string) =>

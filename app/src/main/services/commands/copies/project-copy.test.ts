@@ -137,6 +137,10 @@ describe.each(roads)('on the road %s', (road) => {
       'for f in src/*.js; do tmp=$(mktemp); sed s/TODO/done/ "$f" > "$tmp" && mv "$tmp" "$f"; done',
       { changed: ['src/b.js'], outcome: 'SUCCEEDED' },
     ],
+    [
+      'echo two >> src/b.js; git -c tar.umask=0002 archive HEAD | tar x; sed -i s/TODO/done/ src/b.js',
+      { changed: ['src/b.js'], outcome: 'SUCCEEDED' },
+    ],
     ['mv docs notes', { changed: ['notes', 'notes/deep', 'notes/deep/c.md'] }],
     ['mkdir -p new/x && echo 1 > new/x/y', { changed: ['new', 'new/x', 'new/x/y'] }],
     [

@@ -209,18 +209,15 @@ function goneFolders({ folder, movedFolders }: Written, changes: readonly Collec
   return [...gone].sort((one, other) => other.length - one.length);
 }
 
-/** As `mktemp` makes them. */
-const TEMPORARY_MODE = 0o600;
-
 const EXECUTABLE = 0o111;
 
 /**
- * Whether the command gave the file other permissions. Written to a new file that then took its place, a text has those
- * of that file, which nobody meant: the project's file keeps its own.
+ * Whether the command gave the file other permissions. Written to a new file that then took its place, as by `mktemp` or
+ * from an archive of git, a text has those of that file, which nobody meant: the project's file keeps its own.
  */
 function hasOtherMode(before: FileState, now: FileState, isSame: boolean): boolean {
-  const isAnew = isSame && now.mode === TEMPORARY_MODE && now.writtenNs !== before.writtenNs;
-  return isSame ? now.mode !== before.mode && !isAnew : (now.mode & ~before.mode & EXECUTABLE) !== 0;
+  const isAnew = !isSame || now.writtenNs !== before.writtenNs;
+  return isAnew ? (now.mode & ~before.mode & EXECUTABLE) !== 0 : now.mode !== before.mode;
 }
 
 /** One file's change, or what stands in its way. */

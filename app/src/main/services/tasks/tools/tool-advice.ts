@@ -46,6 +46,13 @@ export function withAdvice(
   return word ? { ...result, word } : result;
 }
 
+/** The answer beside the word holds all of them. */
+const NAMED = 20;
+const namesOf = (files: readonly unknown[]): string =>
+  [...files.slice(0, NAMED), ...(files.length > NAMED ? [`and ${files.length - NAMED} more`] : [])].join(
+    ', ',
+  );
+
 function adviceOn(
   result: TaskToolResult,
   value: Value,
@@ -62,7 +69,7 @@ function adviceOn(
   if ([word, text, fields, doorWord, rule, cageLimit, note].some(Boolean)) return '';
   const named = listOf(files).length > 0 ? '_FILES' : '';
   return adviceFor(outcome === 'INTERRUPTED' ? outcome : code + named)
-    .replace('{files}', () => listOf(files).join(', ') || 'files of the project')
+    .replace('{files}', () => namesOf(listOf(files)) || 'files of the project')
     .replace('{end}', () => (signal ? `the signal ${textOf(signal)}` : `exit code ${exitCode ?? 'unknown'}`));
 }
 
