@@ -5,6 +5,7 @@ import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { awakeLimit, awakeSignal } from '../../core/awake-limit.ts';
 import { warn } from '../../core/log.ts';
 import { bodyTooBigError } from '../../core/net.ts';
+import { NO_SCHEMA_VALIDATOR } from '../../core/no-schema-validator.ts';
 import { redactKnownSecret, redactSecrets } from '../../core/safe/index.ts';
 import { childTransport } from './child-transport.ts';
 import type { McpServerConfig } from './mcp-servers.ts';
@@ -88,7 +89,7 @@ export function connectOne(name: string, server: McpServerConfig, waitMs: number
     ]);
     if ('url' in server) transport = await httpTransport(server.url);
     if (isClosed || !transport) throw new Error('closed before its start');
-    const client = new Client({ name: 'varnolt', version: '1' });
+    const client = new Client({ name: 'varnolt', version: '1' }, NO_SCHEMA_VALIDATOR);
     // The library's own readers would refuse a whole list for one faulty tool.
     const ask = (method: string, params: Answer, options?: { readonly signal: AbortSignal }) =>
       client.request({ method, params }, ResultSchema, { ...NO_LIMIT, ...options });

@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
+import { NO_SCHEMA_VALIDATOR } from '../../../core/no-schema-validator.ts';
 import { writeSecretTemp } from '../../../core/secret-temp.ts';
 import { COMPUTER_SERVER } from '../../engines/tool-labels.ts';
 import { removeQuietly } from '../../files/durable.ts';
@@ -19,7 +20,10 @@ async function answer(request: IncomingMessage, response: ServerResponse, callTo
     import('@modelcontextprotocol/sdk/server/streamableHttp.js'),
     import('@modelcontextprotocol/sdk/types.js'),
   ]);
-  const server = new Server({ name: COMPUTER_SERVER, version: '1.0.0' }, { capabilities: { tools: {} } });
+  const server = new Server(
+    { name: COMPUTER_SERVER, version: '1.0.0' },
+    { capabilities: { tools: {} }, ...NO_SCHEMA_VALIDATOR },
+  );
   server.setRequestHandler(protocol.ListToolsRequestSchema, () => ({ tools: toolList() }));
   server.setRequestHandler(protocol.CallToolRequestSchema, ({ params }) =>
     callTool(params.name, params.arguments ?? {}),

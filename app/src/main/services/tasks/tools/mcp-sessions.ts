@@ -3,6 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
+import { NO_SCHEMA_VALIDATOR } from '../../../core/no-schema-validator.ts';
 import { HttpRefusal } from './endpoint-admission.ts';
 import type { TurnTools } from './turn-tools.ts';
 
@@ -42,7 +43,10 @@ export async function openMcpSessions(
 
   async function connect(): Promise<StreamableHTTPServerTransport> {
     if (transports.size >= MAX_SESSIONS) throw new HttpRefusal(429);
-    const server = new Server({ name, version: '1.0.0' }, { capabilities: { tools: { listChanged: true } } });
+    const server = new Server(
+      { name, version: '1.0.0' },
+      { capabilities: { tools: { listChanged: true } }, ...NO_SCHEMA_VALIDATOR },
+    );
     let listed = '';
     let noteListing: () => void = () => undefined;
     /** After the person has changed the mode in mid-turn, a plan is asked for, or no longer: its tools come or go. */
