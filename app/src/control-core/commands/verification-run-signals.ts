@@ -114,7 +114,10 @@ function pastOptions(words: Words, from: number, { value = [], ...runner }: Runn
 }
 
 const classOfScript = (name = ''): RunClass =>
-  classBy(lists.scriptNameWords, (listed) => name.toLowerCase().includes(listed));
+  // Other names hold these two letters, too.
+  /^ci(?:$|:)/.test(name)
+    ? 'TEST'
+    : classBy(lists.scriptNameWords, (listed) => name.toLowerCase().includes(listed));
 
 function classOfProgram(program: string, rest: Words): RunClass {
   if (program === lists.launchByOpen.program) return rest.some(opensApplication) ? 'APP_LAUNCH' : 'NONE';

@@ -253,6 +253,8 @@ test('bash tells the code of tests and builds only where a pipe behind them ends
     'npm run check 2>&1 | tail -5',
     'npx turbo run typecheck test | tail -3',
     'npm run lint | tail -3',
+    'npm run ci | tail -4',
+    'npm run validate | tail -4',
   ];
   expect(piped.filter((line) => !toldBehind(line))).toEqual([]);
   const others = [
