@@ -14,7 +14,7 @@ export const composerStrings: Strings = {
   },
   'composer.codexNote': {
     ru: 'Codex ограничен в записи: читать он может и за пределами папки, но не в «Загрузках», «Документах» и других ваших папках',
-    en: 'Codex is limited in writing: it can also read outside the folder, but not in Downloads, Documents and your other own folders',
+    en: 'Codex is limited in writing: it can also read outside the folder, but not in Downloads, Documents or your other folders',
     hy: 'Codex-ը սահմանափակված է գրելիս. կարդալ կարող է նաև պանակից դուրս, բայց ոչ «Ներբեռնումներ», «Փաստաթղթեր» և ձեր մյուս պանակներում',
   },
   'perm.settings.title': { ru: 'Когда спрашивать вас', en: 'When to ask you', hy: 'Երբ հարցնել ձեզ' },

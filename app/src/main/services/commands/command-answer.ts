@@ -55,7 +55,7 @@ export function pendingOf(
       commandOutcome,
       publication,
       ...(files.length > 0 && { files }),
-      // No command sees it, and changes that are held come back with the same call: it is for files that may be damaged.
+      // Only where files may be damaged: no command can look there, and held changes come back with the same call.
       ...(keptAt && publication === 'UNCONFIRMED' && { recoveryDirectory: keptAt }),
       ...(refusal && { refusal }),
     },

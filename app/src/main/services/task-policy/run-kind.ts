@@ -107,7 +107,7 @@ export const lineRunsFirst = (text: unknown): boolean =>
 export const lineBeginsWithRun = (text: unknown): boolean =>
   sawProject(text, (parts) => parts.findIndex(isRun));
 
-/** Ends the word of a held line with what in it is held, where the other commands could have run. */
+/** Names the commands for which a line was held, where the others in it could have run. */
 export function heldPartWord(line: string, isHeld = (command: string) => !onlyLooks(command)): string {
   const commands = line.split(/[;\n]|&&|\|\|/).filter((command) => command.trim());
   // A loop is one command, and so is a script in quotes.

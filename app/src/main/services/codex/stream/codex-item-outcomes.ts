@@ -99,7 +99,7 @@ export function workspaceToolOutcome(item: Frame): StepWord | StepOutcome | unde
   return appAnswerOutcome(answer, item.arguments) ?? (item.success === false ? 'FAILED' : outcomeOf(item));
 }
 
-/** What that is worth to the turn's evidence, where it differs. */
+/** The outcome that counts for the turn's evidence, where it differs from that one. */
 export const workspaceTrial = (item: Frame) => trialOutcome(workspaceAnswer(item) ?? '', item.arguments);
 
 export const mcpCallName = (server: string, tool: string): string => `mcp__${server}__${tool}`;

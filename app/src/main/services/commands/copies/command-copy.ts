@@ -23,7 +23,7 @@ export interface CopySettings {
   readonly publish: Publisher | null;
   /** What the person has agreed to by name, as real paths: git's ignore rules don't keep it from the project. */
   readonly named?: readonly string[];
-  /** Whether nor what a script draws or writes for the person: they have agreed to no names. */
+  /** Where no plan names files, the pictures, documents and data of a script are kept though git ignores them. */
   readonly keepsResults?: boolean | undefined;
 }
 

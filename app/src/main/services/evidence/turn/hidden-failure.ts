@@ -175,7 +175,7 @@ function saysTestsPassed(output: unknown): boolean {
 
 const RUN_ENDED = 'The tests or the build itself ended with exit code';
 
-/** They may stop reading while the tests still print, and then tests that passed fail at that. */
+/** These may stop reading while the tests still print. Tests that passed then end with an error all the same. */
 const STOPS_READING = /\|\s*(?:head|less|more|(?:grep|rg)\b[^|]* -\w*[qlm]|sed\b[^|]*q|awk\b[^|]*exit)/;
 const READS_ALL = /\|\s*(?:tail|sort|wc)\b/;
 

@@ -363,7 +363,7 @@ test('a plan may be widened with the revision that was read before a look or a c
 
 test.each([
   ['table.csv', 'a,b\n'.repeat(600_000), /too large for an edit.*Add command/, 'command'],
-  ['old.txt', Buffer.from('caf\xe9', 'latin1'), /no tool can change it/, 'move_file'],
+  ['old.txt', Buffer.from('caf\xe9', 'latin1'), /no edit can change it.*Add command/, 'command'],
   ['.env', 'KEY=1\n', /only the user changes it/, 'move_file'],
 ])(
   'a plan to change %s, which no edit can, is refused before its card; a script for a table or a move is not',

@@ -85,6 +85,6 @@ test('a word names the files that it is about, and how the command ended', () =>
 test('an agent knows beforehand how large a file may be that its command writes', () => {
   const tools = specs({ fileEdit: true, commandExecute: true });
   const told = tools.find(({ name }) => name === 'varnolt_command')?.description;
-  expect(told).toContain(`text files of up to ${JUDGED_MAX_BYTES / 1_000_000} MB come back`);
-  expect(told).toContain(`PPTX of up to ${MADE_MAX_BYTES / 2 ** 20} MB together`);
+  expect(told).toContain(`text files of up to ${JUDGED_MAX_BYTES / 1_000_000} MB;`);
+  expect(told).toContain(`up to ${MADE_MAX_BYTES / 2 ** 20} MB together`);
 });
