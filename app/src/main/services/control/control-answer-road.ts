@@ -32,7 +32,7 @@ function noteHanded(
   handed: boolean | Promise<boolean>,
 ): string | null {
   function note(wentOut: boolean): void {
-    // Who hears it later than now has told the person by itself.
+    // An engine that says this only later has shown the person its own note by then.
     const noteToHuman = handed instanceof Promise ? null : answer.noteToHuman;
     if (!wentOut) markIfFalse({ ...answer, noteToHuman }, judged);
     remember({
