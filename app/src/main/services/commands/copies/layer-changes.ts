@@ -57,7 +57,10 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
   const collect = () => writtenFiles(project, changes, layer.hidden, leadsToNamed);
   let written = await collect();
   const results = await resultsIn(layer, written.dropped);
-  const kept = [...results.kept, ...(layer.keepsResults ? await movesIn(layer.view, written) : [])];
+  const kept = [
+    ...results.kept,
+    ...(layer.keepsResults ? await movesIn(layer.view, written, results.kept) : []),
+  ];
   named.push(...kept);
   if (kept.length > 0) written = await collect();
   const { newFolders, shared, ...found } = written;
@@ -139,25 +142,44 @@ async function resultsIn(layer: Layer, dropped: readonly string[]) {
   };
 }
 
-/** Both places of each file that was moved out of a folder that git ignores, or within one. */
-async function movesIn({ project, changes }: ProjectView, written: Awaited<ReturnType<typeof writtenFiles>>) {
-  const made = [...written.files];
-  const gone = [...written.stayed];
-  for (const folder of written.dropped.filter((name) => name.endsWith('/') && !isServiceName(name)))
+/**
+ * Both places of each file that was moved out of a folder that git ignores, or within one. Not where something else that
+ * was written there stays away: a build may give its script a new name, and the old page would lack it.
+ */
+async function movesIn(
+  { project, changes }: ProjectView,
+  written: Awaited<ReturnType<typeof writtenFiles>>,
+  results: readonly string[],
+) {
+  const made = written.files.map((name) => join(project, name));
+  const gone = written.stayed.map((name) => join(project, name));
+  const madeInside: string[] = [];
+  const folders = written.dropped.filter((name) => name.endsWith('/') && !isServiceName(name));
+  for (const folder of folders)
     for (const entry of await readdir(join(changes, folder), { recursive: true, withFileTypes: true })) {
-      const name = relative(changes, join(entry.parentPath, entry.name));
-      if (entry.isCharacterDevice()) gone.push(name);
-      else if (entry.isFile()) made.push(name);
+      const path = join(project, relative(changes, join(entry.parentPath, entry.name)));
+      if (entry.isCharacterDevice()) gone.push(path);
+      else if (entry.isFile()) madeInside.push(path);
     }
+  const writtenAt = (path: string) => join(changes, relative(project, path));
   const sizeOf = (path: string) => disk().stat(path)?.size ?? 0;
-  const moves: string[] = [];
-  for (const old of gone.length > RESULTS_MAX.files ? [] : gone.map((name) => join(project, name))) {
+  const placeOf = new Map<string, string>();
+  for (const old of gone.length > RESULTS_MAX.files ? [] : gone) {
     const size = isFolder(old) ? 0 : sizeOf(old);
-    const alike = size > 0 ? made.filter((name) => sizeOf(join(changes, name)) === size) : [];
-    for (const name of alike.filter((each) => !isThere(join(project, each))))
-      if (await haveSameBytes(join(changes, name), old)) moves.push(old, join(project, name));
+    const alike = size > 0 ? [...made, ...madeInside].filter((path) => sizeOf(writtenAt(path)) === size) : [];
+    for (const path of alike.filter((each) => !placeOf.has(each) && !isThere(each)))
+      if (await haveSameBytes(writtenAt(path), old)) {
+        placeOf.set(path, old);
+        break;
+      }
   }
-  return moves;
+  const left = madeInside.filter((path) => !placeOf.has(path) && !results.includes(path));
+  const built = folders
+    .map((folder) => join(project, folder))
+    .filter((folder) => left.some((path) => isWithin(path, folder)));
+  return [...placeOf]
+    .filter((move) => !move.some((path) => built.some((folder) => isWithin(path, folder))))
+    .flat();
 }
 
 /** What git keeps of a folder that is gone, or its own name when that is nothing. A file is itself. */

@@ -220,6 +220,15 @@ describe.each(roads)('on the road %s', (road) => {
       expect(await runIn(root, move, root, [], false, {}, true)).toMatchObject({
         changed: ['archive', 'vendor/old', 'archive/sales.csv', 'vendor/old/levels.dat'],
       });
+      writeTree(root, { 'dist/main.js': 'run()', 'dist/index.html': 'main.js', 'dist/copy.js': 'run()' });
+      const rename = 'cd dist; rm copy.js; mv main.js main.7f.js';
+      // The page that names the script stays as it was, so its script does, too.
+      expect(
+        await runIn(root, `${rename}; echo main.7f.js > index.html`, root, [], false, {}, true),
+      ).toMatchObject({ changed: [], droppedFiles: ['dist/'] });
+      expect(await runIn(root, rename, root, [], false, {}, true)).toMatchObject({
+        changed: ['dist/main.7f.js'],
+      });
       const long = 'seq 200000 > vendor/readings.md';
       expect(await runIn(root, long, root, [], false, {}, true)).toMatchObject({
         changed: [],
