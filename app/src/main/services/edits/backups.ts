@@ -1,11 +1,10 @@
 // The old bytes of edited files. They lie outside the projects, so no tree, status or watcher sees them.
-import { lstatSync, mkdirSync, rmSync, unlinkSync, writeFileSync } from 'node:fs';
-import { writeFile } from 'node:fs/promises';
+import { lstatSync, mkdirSync, unlinkSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { attempt } from '../../core/attempt.ts';
 import { namesIn } from '../../core/look-up.ts';
-import { isData, stampedName } from '../files/index.ts';
+import { inPieces, isData, mkdirsDurable, stampedName, writeLargeFile } from '../files/index.ts';
 
 const BACKUP_KEEP_MS = 7 * 24 * 60 * 60 * 1000;
 const BACKUP_MAX = 200;
@@ -36,15 +35,9 @@ export async function keepLongFile(
   // Many a project has a `data.csv`.
   const mark = isData(target) ? `${sha256Hex(target).slice(0, 6)}_` : '';
   const path = join(folder, stampedName(mark + basename(target), number));
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  try {
-    await writeFile(path, bytes, { flag: 'wx', mode: 0o600, flush: true });
-    return path;
-  } catch (error) {
-    // On a full disk half of it would only be in the way.
-    rmSync(path, { force: true });
-    throw error;
-  }
+  mkdirsDurable(folder, 0o700);
+  await writeLargeFile(path, inPieces(bytes), 0o600);
+  return path;
 }
 
 /** Keeps what one revert takes away, under the files' paths in the project. */

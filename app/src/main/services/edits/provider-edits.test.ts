@@ -511,6 +511,16 @@ test.each([
   expect(read(cut)).toEqual(left);
 });
 
+test('a change that a crash left half done blocks its files no longer than until the person decides, though they cleared away an old one', async () => {
+  const cut = await halfDone();
+  const { edits, at, backups } = cut;
+  rmSync(join(backups, 'replaced'), { recursive: true });
+  expect(await edits.settleInterrupted()).toEqual([]);
+  const plan = edits.recoveryPlan(at('a.md'));
+  await expect(plan && edits.recoverExact(at('a.md'), plan, yes)).rejects.toThrow('RECOVERY_CONFLICT');
+  expect([read(cut), edits.recoveryPlan(at('a.md'))]).toEqual([MIX, null]);
+});
+
 test('after kill -9 at every write of a batch, the next start leaves no mix of old and new files', async () => {
   const script = await buildChild(import.meta.dirname, 'testing/killed-batch-child.ts');
   const NEW = { 'a.md': 'ONE', 'b.md': 'TWO', 'new.md': 'new' };

@@ -66,8 +66,8 @@ export function createProviderEdits() {
   async function keepOld(proposal: ProposalDraft): Promise<string> {
     await breathe();
     const { bytes } = expectedFile(proposal) ?? fail('TASK_BATCH_TARGET_CHANGED');
-    const folder = isWorthKeeping(proposal) ? replacedDir() : backupDir();
-    return keepLongFile(folder, table.nextNumber(), proposal.real, bytes);
+    // Not among the backups, which any other edit may clear away before this one has ended.
+    return keepLongFile(replacedDir(), table.nextNumber(), proposal.real, bytes);
   }
 
   const pruneOldBackups = () => attempt('[edits] old backups stay', () => pruneBackups(backupDir()));

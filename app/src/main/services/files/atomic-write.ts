@@ -90,12 +90,16 @@ export function writeFileAtomic(
   }
 }
 
-/** The same for a text of many megabytes: it goes to the disk while everything else goes on. */
-export async function writeLargeFile(file: string, pieces: Iterable<string>, mode: number): Promise<void> {
+/** The same for many megabytes: they go to the disk while everything else goes on. */
+export async function writeLargeFile(
+  file: string,
+  pieces: Iterable<string | Uint8Array>,
+  mode: number,
+): Promise<void> {
   const temporary = createTemporary(file, mode);
   try {
     for (const piece of pieces) {
-      writeAll(temporary.fd, Buffer.from(piece));
+      writeAll(temporary.fd, typeof piece === 'string' ? Buffer.from(piece) : piece);
       await breathe();
     }
     await flushed(file, temporary.fd);
@@ -111,6 +115,10 @@ export async function writeLargeFile(file: string, pieces: Iterable<string>, mod
 }
 
 const PIECE_BYTES = 4 * 1024 * 1024;
+
+export function* inPieces(bytes: Uint8Array): Iterable<Uint8Array> {
+  for (let at = 0; at < bytes.length; at += PIECE_BYTES) yield bytes.subarray(at, at + PIECE_BYTES);
+}
 
 /** The first half of an atomic write, for whoever publishes several files together. */
 export function prepareFile(
@@ -149,9 +157,9 @@ export function prepareFile(
     digest.update(bytes);
   }
   async function fill(bytes: Uint8Array): Promise<void> {
-    for (let at = 0; at < bytes.length; at += PIECE_BYTES) {
+    for (const piece of inPieces(bytes)) {
       await breathe();
-      add(bytes.subarray(at, at + PIECE_BYTES));
+      add(piece);
     }
   }
   try {

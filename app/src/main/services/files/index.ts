@@ -5,6 +5,7 @@ export {
   type AtomicWriteOptions,
   type CommitReceipt,
   fsyncDirSafe,
+  inPieces,
   prepareFile,
   temporaryStem,
   type WaitingFile,

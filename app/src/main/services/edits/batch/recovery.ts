@@ -26,7 +26,7 @@ import {
   writeState,
 } from './batch-record.ts';
 import { isSame, type Receipt, snapshot, withAnyInode } from './observe.ts';
-import { CONFLICT, clearOwnedTemporary, rollback } from './rollback.ts';
+import { CONFLICT, clearOwnedTemporary, isKept, rollback } from './rollback.ts';
 import { isWorkedSince } from './worked-since.ts';
 
 export interface RecoveryPlan {
@@ -133,7 +133,10 @@ async function settle(backupDir: string, found: EditBatchRecord): Promise<boolea
     return false;
   }
   const wasBegun = record.status === 'ROLLING_BACK';
-  const isTheirs = landed + old < length || (landed > 0 && (await isBuiltOn(backupDir, record)));
+  const isTheirs =
+    landed + old < length ||
+    !record.entries.every((entry) => isKept(backupDir, entry)) ||
+    (landed > 0 && (await isBuiltOn(backupDir, record)));
   if (landed > 0 && !wasBegun && isTheirs) return false;
   await rollback(backupDir, record, () => true, true);
   return landed > 0 || wasBegun;

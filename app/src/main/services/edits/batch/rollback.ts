@@ -5,6 +5,7 @@ import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { codeOf } from '../../../../shared/errors.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isFolder } from '../../../core/look-up.ts';
+import { isThere } from '../../../core/safe/index.ts';
 import { lstatSync, unlinkSync } from '../../../core/safe/patient-fs.ts';
 import { fail } from '../../../core/task-values.ts';
 import { fsyncDirSafe, fsyncDirs, prepareFile, temporaryStem, type WaitingFile } from '../../files/index.ts';
@@ -82,12 +83,18 @@ function isBack(entry: BatchEntry, canWrite: CanWrite): boolean {
   return isSame(found, prepared) ? false : fail(CONFLICT);
 }
 
+/** The person may have cleared away what lay among the replaced files. */
+export const isKept = (backupDir: string, { before }: BatchEntry): boolean =>
+  !before?.keptAt || isThere(join(backupDir, before.keptAt));
+
 /** The old text of an edited file, which waits for its name; nothing for what the batch has made. */
 function stageOld(backupDir: string, entry: BatchEntry): WaitingFile | null {
   const { path, before } = entry;
   if (!before) return null;
+  // Then the new file stays, as one does that somebody has changed since.
+  if (!isKept(backupDir, entry)) fail(CONFLICT);
   const bytes = before.keptAt ? readFileSync(join(backupDir, before.keptAt)) : bytesOf(before);
-  if (sha256Hex(bytes) !== before.contentHash) fail('TASK_BATCH_STORAGE_DAMAGED');
+  if (sha256Hex(bytes) !== before.contentHash) fail(CONFLICT);
   const old = prepareFile(path, bytes, {
     mode: before.mode,
     checkParent: true,
