@@ -248,6 +248,8 @@ async function changeOf(
   const change = { relative, ...found };
   if (!before) return { ...change, operation: 'create_file', beforeRevision: null, mode: state.mode };
   const old = readPlainFile(target);
+  // To look through a long table takes seconds, in which the person may have saved it.
+  if (await written.isOvertaken(relative)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
   const { made } = found;
   return {
     ...change,
