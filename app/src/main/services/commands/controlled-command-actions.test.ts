@@ -639,6 +639,17 @@ test('a script adds a month to a long table of the person, which is kept as it w
   expect(kept.map((old) => old.length - rows.length)).toEqual([0, 17]);
 });
 
+test('a script turns a table in an old encoding into UTF-8, and the old one is kept', async () => {
+  const { run, text, at } = openCommands('auto');
+  const old = Buffer.from('caf\xe9;1\n', 'latin1');
+  writeFileSync(at('a.csv'), old);
+  const line = 'iconv -f latin1 -t utf8 a.csv > x && cat x > a.csv && rm x';
+  expect(await run('sh', '-c', line)).toMatchObject({ ok: true, value: { appliedNames: ['a.csv'] } });
+  expect(text('a.csv')).toBe('café;1\n');
+  const kept = readdirSync(replacedDir()).map((name) => readFileSync(join(replacedDir(), name)));
+  expect(kept).toContainEqual(old);
+});
+
 test('a script makes and changes long data of every kind', async () => {
   const { run } = openCommands('auto');
   const names = ['geojson', 'json', 'jsonl', 'log', 'sql', 'tsv', 'txt', 'xml'].map((kind) => `a.${kind}`);

@@ -236,6 +236,10 @@ async function changeOf(
   if (isRemoded) return { code: 'TASK_WORKCOPY_MODE_CHANGE' };
   // A long table of which the command left three lines is no short text: nobody would see what is gone.
   let found = await contentIn(path, Math.max(state.size, before?.size ?? 0), written.alive);
+  // No edit replaces what is no UTF-8 text, and a script may turn it into that.
+  const isRecoded =
+    'content' in found && !found.made && before && isData(path) && !isText(readPlainFile(target));
+  if (isRecoded) found = await dataIn(path, state.size, written.alive);
   const fault = 'why' in found ? undefined : await known.faultInZip(path);
   if (fault) found = { why: fault };
   // A long text holds no key by now, and is too much to be judged by its words.
