@@ -29,7 +29,7 @@ import type { FileConsentRequest } from './file-access.ts';
 import { type FileTurn, mayWrite } from './file-turn.ts';
 import { namesOfUnlistedFolder, seeFolder } from './folder-names.ts';
 import { isOwnTable } from './own-output.ts';
-import { asSeen, isRealigned, isRecounted, isRedrawn, isReflowed, isSweep } from './sweep.ts';
+import { asSeen, isAppended, isRealigned, isRecounted, isRedrawn, isReflowed, isSweep } from './sweep.ts';
 
 export const KIND_OF = { edit: 'EDIT', create: 'CREATE', directory: 'CREATE_DIRECTORY' } as const;
 export const OPERATION_OF = {
@@ -220,6 +220,7 @@ export function followFileChange(
       staging &&
       (isSweep(staging.impactChanges) ||
         isRedrawn(path, proposal.oldText, newText) ||
+        isAppended(path, proposal.oldText, newText) ||
         isRealigned(path, proposal.oldText, newText) ||
         isReflowed(path, proposal.oldText, newText) ||
         isRecounted(path, proposal.oldText, newText) ||

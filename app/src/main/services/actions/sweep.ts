@@ -66,6 +66,10 @@ export function isReflowed(path: string, before: string, after: string): boolean
   return old === now;
 }
 
+/** A script's log or table that only got longer: all that stood there is there still. */
+export const isAppended = (path: string, before: string, after: string): boolean =>
+  /\.(?:log|[ct]sv|jsonl|ndjson)$/i.test(path) && before.endsWith('\n') && after.startsWith(before);
+
 /** Nobody reads a table of thousands of rows to raise its prices: its first lines tell how. */
 const TABLE_READ = 100_000;
 const rowsOf = (table: string) => table.split('\n').length;

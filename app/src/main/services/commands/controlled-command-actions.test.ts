@@ -1126,6 +1126,15 @@ test('a formatter may break the lines of code anew that its agent has not read, 
     expect(await run('sed', '-i', change, name), change).toMatchObject({ ok: false });
 });
 
+test('a script may add a line to its log without anybody having read that, and change none', async () => {
+  const { run, text } = openCommands('auto', { 'days.log': 'Monday 4\n', 'days.md': 'Monday 4\n' });
+  const add = (name: string) => run('python3', '-c', `open('${name}', 'a').write('Tuesday 5\\n')`);
+  expect(await add('days.log')).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
+  expect(text('days.log')).toBe('Monday 4\nTuesday 5\n');
+  expect(await add('days.md')).toMatchObject({ ok: false });
+  expect(await run('sed', '-i', 's/4/5/', 'days.log')).toMatchObject({ ok: false });
+});
+
 test('a failed command runs again once the person has installed what it lacked, and not before', async () => {
   const first = untaskedHistory();
   const counts = { priorAttempts: 1, priorFailures: 1, stepsInTurn: 1, failuresInTurn: 1 };
