@@ -30,12 +30,28 @@ const GIT_ENV = Object.fromEntries([
   ]),
 ]);
 
+/** Else `npm version --workspaces` asks for its packages again and again, for minutes, and says nothing. */
+const FAILS_AT_ONCE = {
+  npm_config_fetch_retries: '0',
+  pnpm_config_fetch_retries: '0',
+  YARN_HTTP_RETRY: '0',
+  PIP_RETRIES: '0',
+  CARGO_NET_RETRY: '0',
+};
+
 /** The arguments as the program gets them. */
 export const argvOf = ({ command: { argv }, behind }: SandboxJob): readonly string[] =>
   behind === null ? argv : [...argv.slice(0, -1), `${argv.at(-1)}${behind}`];
 
 /** From nothing. Without a view of its own a test gets its home in the scratch folder, for the package tools' caches. */
-export function commandEnv({ env, run, scratch, command, view }: SandboxJob): Record<string, string> {
+export function commandEnv({
+  env,
+  run,
+  scratch,
+  command,
+  view,
+  networkOpen,
+}: SandboxJob): Record<string, string> {
   return {
     ...env,
     LANG: 'C',
@@ -43,6 +59,7 @@ export function commandEnv({ env, run, scratch, command, view }: SandboxJob): Re
     LC_CTYPE: UTF8_LOCALE,
     // Once a package.json has changed, pnpm installs before each script, and for minutes where it has no network.
     pnpm_config_verify_deps_before_run: 'false',
+    ...(!networkOpen && FAILS_AT_ONCE),
     TMPDIR: scratch ?? command.cwd,
     ...(run && scratch && { HOME: scratch }),
     ...(view && { HOME: view.home, TMPDIR: '/tmp', ...GIT_ENV }),
