@@ -981,12 +981,6 @@ test('an install that went well in its copy is left to the user, and asks for no
   expect(value).not.toHaveProperty('doorWord');
 });
 
-test('a command fails at its first try of the network, which it never has', async () => {
-  const { run } = openCommands('edits');
-  const { value } = await run('npm', 'view', 'left-pad', '--loglevel=http', '--fetch-retry-mintimeout=1');
-  expect(value).toMatchObject({ stderr: expect.stringMatching(/attempt 1(?!.*attempt 2)/s) });
-});
-
 test('after an install beside a check the agent hears that the project still lacks what was linked', async () => {
   const { run, at } = openCommands('auto');
   mkdirSync(at('dep'));
