@@ -577,7 +577,7 @@ if (text === 'first') require('fs').chmodSync(name, 0o777);\n`;
 }
 
 test('who works by itself redraws a chart and replaces a picture of the person without a card, and theirs is kept', async () => {
-  const { draw, at, person, access } = openDrawing('auto');
+  const { draw, run, at, person, access } = openDrawing('auto');
   for (const text of ['first', 'second'])
     expect(await draw('chart.png', text)).toMatchObject({ ok: true, value: { appliedNames: ['chart.png'] } });
   expect([readFileSync(at('chart.png')), statSync(at('chart.png')).mode & 0o777]).toEqual([
@@ -594,6 +594,7 @@ test('who works by itself redraws a chart and replaces a picture of the person w
     ['logo.png', png('mine')],
   ]);
   expect([...access.replaced]).toEqual([at('logo.png')]);
+  expect(await run('sh', '-c', `ls ${kept} | tail -1`)).toMatchObject({ value: { keptCopies: [kept] } });
 });
 
 test('a script makes a PDF beside the Word file of its name, and one called like an older one', async () => {

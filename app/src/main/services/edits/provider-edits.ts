@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { attempt } from '../../core/attempt.ts';
 import { breathe, breatheNoMore } from '../../core/breathe.ts';
 import { agent } from '../../core/i18n.ts';
-import { resolveSafe } from '../../core/safe/index.ts';
+import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { fail } from '../../core/task-values.ts';
 import { applyProposal, expectedFile, makeFolder, stageFile } from './apply-proposal.ts';
 import {
@@ -59,6 +59,9 @@ export function createProviderEdits() {
     (bytes: Uint8Array) =>
       backupFile(backupDir(), table.nextNumber(), real, bytes, isKept);
   const replacedDir = () => join(backupDir(), 'replaced');
+  /** Whether the workspace keeps it here for the person. No yes opens this folder to an agent. */
+  const isKeptCopy = (path: string) =>
+    deps.getBackupDir !== undefined && isWithin(resolveSafe(path), backupDir());
 
   /** A script draws its own picture anew. That of a person may be the only copy, and a long table took its time. */
   const isWorthKeeping = ({ made }: ProposalDraft) => made?.replacesTheirs || made?.lines !== undefined;
@@ -153,6 +156,7 @@ export function createProviderEdits() {
     },
     backupDir,
     replacedDir,
+    isKeptCopy,
     newRevertBackup: () => revertBackup(backupDir, table.nextNumber()),
     ...createProposers(table, (...change) => deps.archCheckText?.(...change) ?? ''),
     proposedChange: table.proposedChange,
@@ -181,6 +185,7 @@ export const {
   init,
   backupDir,
   replacedDir,
+  isKeptCopy,
   newRevertBackup,
   proposeEdit,
   proposeCreate,

@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { cpSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { replacedDir } from '../../edits/provider-edits.ts';
 import { createTurnSteps } from '../../evidence/turn/turn-steps.ts';
 import { openChat } from '../../tasks/testing/turn.ts';
 import type { ToolQuestion } from '../claude-core.ts';
@@ -52,6 +53,18 @@ test("Claude's own tools read what lies in .git only after the person's yes, als
   }
   expect(person.cards).toHaveLength(reads.length);
   expect(await verdict('page', 'Read', { file_path: at('index.html') })).toMatchObject({ behavior: 'allow' });
+});
+
+test('a look at the kept copies of replaced files raises no card, as no yes opens them', async () => {
+  const chat = openChat('ask');
+  const verdict = openShell(chat);
+  const kept = replacedDir();
+  const looks = [
+    await verdict(`ls ${kept}`),
+    await verdict('find', 'Glob', { pattern: '*.csv', path: kept }),
+  ];
+  const word = { behavior: 'deny', message: expect.stringContaining('attach the newest copy') };
+  expect([looks, chat.person.cards]).toMatchObject([[word, word], []]);
 });
 
 test('a read is free where the shell stands, unless the project makes more of it', async () => {

@@ -21,6 +21,7 @@ import {
   outsideGrantPath,
   outsideReadable,
 } from '../../engines/claude-cage.ts';
+import { keptCopiesWord } from '../../engines/kept-copies.ts';
 import { closedToShells, secretsIn } from '../../engines/project-secrets.ts';
 import { toolLabel } from '../../engines/tool-labels.ts';
 import { isHiddenInTurn, turnBelt } from '../../engines/turn-belt.ts';
@@ -133,6 +134,8 @@ export async function judgeStep(question: ToolQuestion): Promise<ToolVerdict> {
 
 async function decideStep(question: ToolQuestion, fields: StepFields): Promise<ToolVerdict> {
   if (!stepOnlyReads(fields)) await question.task?.ensureMessageTask();
+  const kept = keptCopiesWord(targetsOf(question), turnBelt('claude', question.chatId));
+  if (kept) return hold(question, kept);
   const check = prepareStepPermission(fields);
   const isFree =
     !check.requiresPermission &&

@@ -10,6 +10,7 @@ import { openedText } from '../../access/opened-words.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
 import { secretsNamed, wordsOf } from '../../access/secret-patterns.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
+import { keptCopiesWord } from '../../engines/kept-copies.ts';
 import { closedToShells, secretsIn, trackedSecrets } from '../../engines/project-secrets.ts';
 import { isHiddenInTurn, turnBelt } from '../../engines/turn-belt.ts';
 import { enabledRoots, isWritablePath } from '../../files/index.ts';
@@ -161,6 +162,12 @@ export function wordForVainRead({ detail, cwd }: CardInfo): string | undefined {
   const hidden = closedToShells(enabledRoots());
   if (found.length === 0 || !found.every((path) => hidden.includes(path))) return;
   return `${OPENS_CLOSED} ${closedFilesWord([...new Set(found.map(baseName))].join(', '))}`;
+}
+
+/** For the workspace's copies of replaced files, which no right opens. */
+export function wordForKeptCopies({ kind, detail, cwd }: CardInfo, turn: Pick<CodexTurn, 'ag' | 'rec'>) {
+  if (kind !== 'command') return undefined;
+  return keptCopiesWord(commandPlaces(detail, cwd), turnBelt(turn.ag, turn.rec.chatId ?? ''));
 }
 
 /** For a look at the person's own folders, such as Downloads: the cage hides them, whatever the person says to a card. */

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import * as permPolicy from '../../access/perm-policy.ts';
+import * as edits from '../../edits/provider-edits.ts';
 import { configureChatFiles } from '../../engines/chat-files.ts';
 import { configurePlaces } from '../../files/index.ts';
 import { engineOn, type TestEngine } from '../testing/codex-fixture.ts';
@@ -226,6 +227,15 @@ test.each([
   const scene = { mode, level, command: `ls ${home}/Downloads`, check: { readOnly: true } };
   const seen = await played({ ...scene, answer: { allow: true } });
   expect(seen).toMatchObject({ decision, cards: [], told: expect.stringMatching(told) });
+});
+
+test('a look at the kept copies of replaced files raises no card, whatever the rights', async () => {
+  edits.init({ getBackupDir: () => join(data, 'edit-backups') });
+  const scene = { mode: 'auto', level: 'full', command: `ls ${edits.replacedDir()}` } as const;
+  expect(await played({ ...scene, check: { readOnly: true } })).toMatchObject({
+    ...{ decision: 'decline', cards: [] },
+    told: expect.stringContaining('attach the newest copy'),
+  });
 });
 
 test('in one turn an agent hears once that a file is closed', async () => {

@@ -29,6 +29,7 @@ import {
   isAutonomous,
   readAnywhereOf,
   wordForHiddenPlace,
+  wordForKeptCopies,
   wordForVainRead,
 } from './codex-approval-info.ts';
 import type { CardAnswer, CardInfo, DoorCheck, PatchDoorFields, StepDoorFields, Word } from './codex-door.ts';
@@ -124,7 +125,9 @@ function decide(core: CodexCore, action: Action): void {
     return;
   }
   const heldAnyway =
-    action.holdAnyway?.() ?? (check.readOnly === true ? wordForHiddenPlace(info, turn) : undefined);
+    action.holdAnyway?.() ??
+    wordForKeptCopies(info, turn) ??
+    (check.readOnly === true ? wordForHiddenPlace(info, turn) : undefined);
   if (heldAnyway) {
     hold(core, action, heldAnyway);
     return;

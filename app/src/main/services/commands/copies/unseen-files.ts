@@ -4,6 +4,7 @@ import { basename, join, relative, resolve, sep } from 'node:path';
 import { textOf } from '../../../../shared/values.ts';
 import { namesIn } from '../../../core/look-up.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { isKeptCopy } from '../../edits/provider-edits.ts';
 import { realRoots } from '../../files/index.ts';
 import { isPersonsPlace } from '../../task-policy/outside-writes.ts';
 import { type CommandRequest, type CommandRunResult, SYSTEM_READ_ROOTS } from '../sandbox/job-types.ts';
@@ -150,6 +151,9 @@ export function unseenFiles(
     ),
     linkedAway: [...new Set([...linkedAwayIn(said, root, cwd, seen), ...inScript])],
     personFiles: personFiles.slice(0, NAMED_MAX),
+    keptCopies: [...new Set(typed.join(' ').match(FULL_PATH))].filter(
+      (path) => isKeptCopy(path) && !shown.some((place) => isWithin(path, place)),
+    ),
     ownPython: ownPythonFor(`${executable} ${said}`, root),
   };
 }
