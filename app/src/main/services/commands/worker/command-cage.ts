@@ -30,7 +30,10 @@ const GIT_ENV = Object.fromEntries([
   ]),
 ]);
 
-/** Else `npm version --workspaces` asks for its packages again and again, for minutes, and says nothing. */
+/**
+ * Without a network pip and cargo would ask again and again for ten seconds, and npm for minutes wherever a line gives it
+ * another home than the one with our settings.
+ */
 const FAILS_AT_ONCE = {
   npm_config_fetch_retries: '0',
   pnpm_config_fetch_retries: '0',
