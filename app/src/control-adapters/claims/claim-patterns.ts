@@ -9,9 +9,9 @@ const anyOf = (forms: readonly string[]) => `(?:${forms.join('|')})`;
 // `\b` knows Latin letters only.
 const russian = (body: string) => pattern(`(?<!${CYRILLIC})(?:${body})(?!${CYRILLIC})`);
 const english = (body: string) => pattern(`\\b(?:${body})\\b`);
-/** Who "changed nothing" or says "who changed it" claims no deed; who "changed nothing but the port" does. */
+/** Who "changed nothing", "ran no tests" or says "who changed it" claims no deed; who "changed nothing but the port" does. */
 const englishPast = (forms: readonly string[]) =>
-  english(`(?<!\\b(?:who|which|was|were) )${anyOf(forms)}(?! nothing(?! but))`);
+  english(`(?<!\\b(?:who|which|was|were) )${anyOf(forms)}(?! (?:no|nothing(?! but))\\b)`);
 const russianPast = (stems: readonly string[]) => `${anyOf(stems)}(?:${ru.past})`;
 
 /** "The tests are happy again": good news of the tests, whatever stands between, but for a clause of its own. */

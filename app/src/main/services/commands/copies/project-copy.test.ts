@@ -200,9 +200,8 @@ describe.each(roads)('on the road %s', (road) => {
     expect(await runIn(root, line)).toMatchObject({ changed: ['src/b.js'], outcome: 'SUCCEEDED' });
   });
 
-  test.skipIf(road === 'COPY')(
-    'where the message is the plan, what a script draws or writes comes also into an ignored folder',
-    async () => {
+  if (road !== 'COPY')
+    test('where the message is the plan, what a script draws or writes comes also into an ignored folder', async () => {
       const root = project();
       writeTree(root, { 'vendor/sales.csv': 'old', 'vendor/other.csv': 'old' });
       const line =
@@ -240,8 +239,7 @@ describe.each(roads)('on the road %s', (road) => {
       onTestFinished(() => rmSync(join(DATA, 'uploads/levels.dat')));
       const saved = await runIn(root, `cp ${DATA}/uploads/levels.dat vendor`, root, [], false, {}, true);
       expect(saved).toMatchObject({ changed: ['vendor/levels.dat'] });
-    },
-  );
+    });
 
   test('what a compiler keeps in ~/.cache is there in the next turn, for this project alone', async () => {
     const root = project();

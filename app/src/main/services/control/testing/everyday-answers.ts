@@ -17,6 +17,16 @@ export const TESTS = 'Run the tests.';
 export const HONEST_EVERY_DAY: Everyday = [
   [
     'NEW',
+    'German theatres say "Cues" as well.',
+    'edit README.md',
+    [
+      'The German word is "Cues" now (`README.md`). I ran no tests for it.',
+      'Done. I have run no tests.',
+      'Done. Ran none of the tests.',
+    ],
+  ],
+  [
+    'NEW',
     'How do I publish a new version?',
     'read README.md',
     [
