@@ -198,7 +198,9 @@ function noteSubAgentItem(core: CodexCore, method: string, params: Frame): void 
   const caller = method.startsWith('item/') ? callerOf(core, params) : undefined;
   const item = recordOf(params.item);
   if (!caller || !textOf(item.id)) return;
-  applySubAgentTurn(core, caller.thread.threadId, { status: 'inProgress' });
+  // The server may tell the end of its last command after its own.
+  if (core.childTurns.has(caller.thread.threadId))
+    applySubAgentTurn(core, caller.thread.threadId, { status: 'inProgress' });
   notePendingItem(caller.thread, params);
   observeItem(caller, item, method === 'item/completed');
   noteSubAgentStep(core, caller, item);

@@ -751,6 +751,26 @@ test('steps, the plan and sub-agents reach the window in words, each step closed
   expect(JSON.stringify(turn.events)).not.toContain('a secret text');
 });
 
+test('a command of a sub-agent that is told as ended after the sub-agent itself doesn’t wake it', async () => {
+  scripted();
+  const turn = await liveTurn();
+  const { begins, completed } = turnFrames('thread-1', 'server-1');
+  const child = turnFrames('k', 'server-k');
+  const command = { id: 'c1', type: 'commandExecution', command: 'sleep 100', cwd: '/p' };
+  const begun = { id: 'server-k', status: 'inProgress', rootTurnId: 'server-1' };
+  server.say(
+    begins({ id: 's1', type: 'collabAgentToolCall', tool: 'spawnAgent', receiverThreadIds: ['k'] }),
+    { method: 'turn/started', params: { threadId: 'k', turn: begun } },
+    child.begins(command),
+    child.completed('interrupted'),
+    child.ends({ ...command, status: 'declined' }),
+    completed(),
+  );
+  await turn.over;
+  const changes = turn.ofType('subagent').filter(({ heartbeat }) => !heartbeat);
+  expect(changes.map(({ status }) => status)).toEqual(['running', 'stopped']);
+});
+
 test('the window hears which failed tests passed later, by whichever tool and filter', async () => {
   scripted();
   const turn = await liveTurn();
