@@ -838,7 +838,7 @@ test('a long table that an agent made by a command is made anew unread, until so
     expect(await make('sums.csv', table(first))).toBe(true);
     laterTurn();
   }
-  expect(await make('theirs.csv', table('b'))).toMatchObject(unread);
+  expect(await make('theirs.csv', table('b', 2_000))).toMatchObject(unread);
   writeFileSync(turn.at('sums.csv'), table('mine'));
-  expect(await make('sums.csv', table('d'))).toMatchObject(unread);
+  expect(await make('sums.csv', table('d', 2_000))).toMatchObject(unread);
 });

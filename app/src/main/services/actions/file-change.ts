@@ -28,8 +28,17 @@ import type { CheckPhase } from './controlled-executor.ts';
 import type { FileConsentRequest } from './file-access.ts';
 import { type FileTurn, mayWrite } from './file-turn.ts';
 import { namesOfUnlistedFolder, seeFolder } from './folder-names.ts';
-import { isOwnTable } from './own-output.ts';
-import { asSeen, isAppended, isRealigned, isRecounted, isRedrawn, isReflowed, isSweep } from './sweep.ts';
+import { isOwnOutput } from './own-output.ts';
+import {
+  asRead,
+  asSeen,
+  isAppended,
+  isRealigned,
+  isRecounted,
+  isRedrawn,
+  isReflowed,
+  isSweep,
+} from './sweep.ts';
 
 export const KIND_OF = { edit: 'EDIT', create: 'CREATE', directory: 'CREATE_DIRECTORY' } as const;
 export const OPERATION_OF = {
@@ -43,6 +52,8 @@ const PREVIEW_KEY_DIGITS = 20;
 export interface Staging {
   /** All of the command's changes, so that its impact is weighed as a whole. */
   readonly impactChanges: readonly edits.ProposedChange[];
+  /** A program that was there before wrote the file: nobody can have read what it changes. */
+  readonly isOutput?: true | undefined;
   /** Whether an earlier folder of the same publication will be the target's parent. */
   preparedParent(target: string): boolean;
 }
@@ -126,6 +137,11 @@ export function followFileChange(
   let around: ContextFacts | undefined;
   /** The names beside it, if others have put some there since. */
   let beside = '';
+  /** A program has worked out the new text, whatever the agent knows of the old one. */
+  const isWorkedOut =
+    staging !== undefined &&
+    !isAppended(path, proposal.oldText, newText) &&
+    (staging.isOutput || isRecounted(path, proposal.oldText, newText));
 
   /** True when the parent is still to be made by the same publication. */
   function assertPlace(phase: CheckPhase): boolean {
@@ -218,15 +234,15 @@ export function followFileChange(
     if (kind !== 'EDIT') around = known;
     const needsNoRead =
       staging &&
-      (isSweep(staging.impactChanges) ||
+      (isWorkedOut ||
+        isSweep(staging.impactChanges) ||
         isRedrawn(path, proposal.oldText, newText) ||
         isAppended(path, proposal.oldText, newText) ||
         isRealigned(path, proposal.oldText, newText) ||
         isReflowed(path, proposal.oldText, newText) ||
-        isRecounted(path, proposal.oldText, newText) ||
-        isOwnTable(turn.instanceId, path, proposal.oldText, context.hash) ||
         proposal.made);
-    const contextFacts = needsNoRead ? asSeen(known) : known;
+    const isOwn = isOwnOutput(turn.instanceId, path, context.hash);
+    const contextFacts = needsNoRead ? asSeen(known) : isOwn ? asRead(known) : known;
     const verdict = throat.judgeAndObserve({
       providerId,
       kind,
@@ -290,6 +306,7 @@ export function followFileChange(
     word: () => (hold ? hold.word + hold.unseen : null),
     hold: () => hold,
     beside: () => beside,
+    isWorkedOut,
     knownAfter: () => knownAfterCommand(readMap, path, kind, newText),
     needsImpactProof: () => expectedImpact !== undefined,
     verifyImpactResult: () =>

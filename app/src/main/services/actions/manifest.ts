@@ -22,6 +22,8 @@ export interface CopyChange {
   readonly isWhole?: boolean;
   /** A picture, a document or a long table, whose `content` is empty. */
   readonly made?: MadeFile;
+  /** A program wrote it that was there before, and not the agent in its own words. */
+  readonly isOutput?: true;
 }
 
 /** A copy of the changes; nothing unless they can be published as one batch. */
@@ -53,9 +55,10 @@ function isSoundChange(change: CopyChange): boolean {
     'operation',
     'beforeRevision',
     'content',
-    ...['mode', 'movedFrom', 'isWhole', 'made'].filter((name) => name in recordOf(change)),
+    ...['mode', 'movedFrom', 'isWhole', 'made', 'isOutput'].filter((name) => name in recordOf(change)),
   ]);
-  const { operation, beforeRevision, content, mode, movedFrom, isWhole, made } = change;
+  const { operation, beforeRevision, content, mode, movedFrom, isWhole, made, isOutput } = change;
+  if (isOutput !== undefined && isOutput !== true) return false;
   if (isWhole !== undefined && (isWhole !== true || content !== '' || !movedFrom)) return false;
   if (made !== undefined && (content !== '' || movedFrom !== undefined)) return false;
   if (movedFrom !== undefined && (operation !== 'create_file' || typeof movedFrom !== 'string')) return false;

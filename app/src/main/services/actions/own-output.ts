@@ -1,44 +1,46 @@
-// Whoever runs a script once more need not read the long table that it made the last time, nor be asked about its chart,
-// as long as nobody else has changed them.
+// What an agent's commands have made is the agent's own, as long as nobody else has changed it: it need not be read before
+// the next change, and its chart may be drawn anew without a question.
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
+import { isData } from '../files/index.ts';
 import type { CopyChange } from './manifest.ts';
 
-const TABLE = /\.(?:csv|tsv|jsonl?|ndjson)$/i;
-/** A shorter one is read at one go. */
-const LONG = 10_000;
 const FILES = 1_000;
 
-/** By agent window and path: the digest of what the window's latest command gave a table or a picture that it made. */
-const made = new Map<string, string>();
+/** By agent window and path: the digest of what the window's latest command left there, and whether it is all its own. */
+const left = new Map<string, { readonly revision: string; readonly isOwn: boolean }>();
 const keyOf = (instanceId: string, path: string) => `${instanceId} ${path}`;
 
-const isOwn = (instanceId: string, path: string, revision: string | null): boolean =>
-  revision !== null && made.get(keyOf(instanceId, path)) === revision;
+/** Nothing while nobody has changed the file by a command, or somebody else has since. */
+const lastChange = (instanceId: string, path: string, revision: string | null) => {
+  const last = left.get(keyOf(instanceId, path));
+  return last?.revision === revision ? last : undefined;
+};
 
-export const isOwnTable = (
-  instanceId: string,
-  path: string,
-  text: string,
-  revision: string | null,
-): boolean => text.length > LONG && isOwn(instanceId, path, revision);
+export const isOwnOutput = (instanceId: string, path: string, revision: string | null): boolean =>
+  lastChange(instanceId, path, revision)?.isOwn === true;
 
 /** Nobody has judged the new bytes, so the old picture or long table of the person is kept. */
 export const replacesPicture = (
   instanceId: string,
-  { path, operation, beforeRevision, made: file }: CopyChange,
-): boolean => file !== undefined && operation === 'edit_file' && !isOwn(instanceId, path, beforeRevision);
+  { path, operation, beforeRevision, made }: CopyChange,
+): boolean =>
+  made !== undefined && operation === 'edit_file' && !isOwnOutput(instanceId, path, beforeRevision);
+
+/** Few read a table or a log whole before a program changes it, so what the person had there is kept. */
+export const replacesData = (instanceId: string, { path, operation, beforeRevision }: CopyChange): boolean =>
+  isData(path) && operation === 'edit_file' && !lastChange(instanceId, path, beforeRevision);
 
 /** After these changes of a command have reached the project. */
 export function noteOwnOutput(instanceId: string, changes: readonly CopyChange[]): void {
-  for (const { path, operation, beforeRevision, content, movedFrom, made: file } of changes) {
+  for (const { path, operation, beforeRevision, content, movedFrom, made } of changes) {
+    if (content === null) continue;
     // After the person's yes a picture is the script's. A table that a script only adds to stays theirs.
-    const isDrawn = file !== undefined && !file.lines;
-    const isNew =
-      operation === 'create_file' ? !movedFrom : isDrawn || isOwn(instanceId, path, beforeRevision);
-    made.delete(keyOf(instanceId, path));
-    if (!isNew || content === null || !(file || TABLE.test(path))) continue;
-    made.set(keyOf(instanceId, path), file?.hash ?? sha256Hex(content));
-    dropOldest(made, FILES);
+    const isDrawn = made !== undefined && !made.lines;
+    const isOwn =
+      operation === 'create_file' ? !movedFrom : isDrawn || isOwnOutput(instanceId, path, beforeRevision);
+    const key = keyOf(instanceId, path);
+    left.delete(key);
+    dropOldest(left.set(key, { revision: made?.hash ?? sha256Hex(content), isOwn }), FILES);
   }
 }

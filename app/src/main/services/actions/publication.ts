@@ -18,11 +18,11 @@ import { movesWhole } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
-import { type FileChange, followFileChange, KIND_OF, lengthInWords } from './file-change.ts';
+import { type FileChange, followFileChange, KIND_OF, lengthInWords, type Staging } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { seeFolder } from './folder-names.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
-import { noteOwnOutput, replacesPicture } from './own-output.ts';
+import { noteOwnOutput, replacesData, replacesPicture } from './own-output.ts';
 import { declinedWord, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
 import { isStill, mayRetire, NOT_RETIRED, retire } from './retired-file.ts';
 import { isJointMove, isOneCard, isSweep, oneCardTurn } from './sweep.ts';
@@ -130,7 +130,8 @@ export async function publish(
           changes.find((each) => each.movedFrom && isWithin(each.path, change.path))) ||
         change;
       const own = movedFrom ? forMove(acting, movedFrom) : acting;
-      const stage = stageOf(own, registered, identity, impactChanges, [...folders]);
+      const staging = { impactChanges, isOutput: change.isOutput };
+      const stage = stageOf(own, registered, identity, staging, [...folders]);
       stages.push(stage);
       stage.check('PREFLIGHT');
       if (kind === 'directory') folders.push(change.path);
@@ -158,6 +159,11 @@ export async function publish(
           'TASK_EXECUTION_DECLINED',
         );
     }
+    const { instanceId } = turn;
+    const isReplaced = (change: CopyChange, index: number) =>
+      replacesPicture(instanceId, change) ||
+      isShorter(change) ||
+      (stages[index]?.isWorkedOut && replacesData(instanceId, change));
     const tell = isSweep(impactChanges) ? turn.tellWritten : () => {};
     const moves = changes.flatMap(({ path: to, movedFrom: from }) => (from ? { from, to } : []));
     return await noteMoves(moves, async () => {
@@ -165,12 +171,11 @@ export async function publish(
       // What is there under its new names has to move to its end, whatever else has changed meanwhile.
       const isWritten = written === true || (written !== false && (written.ok || written === IMPACT_CHANGED));
       if (isWritten) {
-        for (const change of changes)
-          if (replacesPicture(turn.instanceId, change) || isShorter(change))
-            turn.replaced.add(
-              change.path +
-                (change.made?.lines === undefined ? '' : ` (${lengthInWords(change.made).join(', ')})`),
-            );
+        for (const change of changes.filter(isReplaced))
+          turn.replaced.add(
+            change.path +
+              (change.made?.lines === undefined ? '' : ` (${lengthInWords(change.made).join(', ')})`),
+          );
         noteOwnOutput(turn.instanceId, changes);
       }
       if (isWritten) for (const note of readBefore) note();
@@ -211,7 +216,8 @@ async function retireMoved(
 function propose({ instanceId }: FileTurn, change: CopyChange): edits.Registration {
   if (change.made)
     return edits.proposeMade(change, { ...change.made, replacesTheirs: replacesPicture(instanceId, change) });
-  if (change.operation === 'edit_file') return edits.proposeReplacement(change);
+  if (change.operation === 'edit_file')
+    return edits.proposeReplacement(change, replacesData(instanceId, change));
   return change.operation === 'create_file'
     ? edits.proposeCreate(change, change.mode, change.isWhole)
     : edits.proposeDirectory(change);
@@ -221,7 +227,7 @@ function stageOf(
   turn: FileTurn,
   registered: edits.Registered,
   command: ActionIdentity,
-  impactChanges: readonly edits.ProposedChange[],
+  staging: Pick<Staging, 'impactChanges' | 'isOutput'>,
   folders: readonly string[],
 ) {
   const { kind, path } = registered.proposal;
@@ -232,7 +238,7 @@ function stageOf(
     'PROPOSAL',
   );
   return followFileChange(turn, registered, actionRef, {
-    impactChanges,
+    ...staging,
     preparedParent(target) {
       let topmost = target;
       while (folders.includes(dirname(topmost))) {

@@ -71,7 +71,7 @@ export const isAppended = (path: string, before: string, after: string): boolean
   /\.(?:log|[ct]sv|jsonl|ndjson)$/i.test(path) && before.endsWith('\n') && after.startsWith(before);
 
 /** Nobody reads a table of thousands of rows to raise its prices: its first lines tell how. */
-const TABLE_READ = 100_000;
+const TABLE_READ = 10_000;
 const rowsOf = (table: string) => table.split('\n').length;
 /** A long table that still has each of its rows. */
 export const isRecounted = (path: string, before: string, after: string): boolean =>
@@ -83,14 +83,19 @@ export function isJointMove(changes: readonly CopyChange[]): boolean {
   return files.length > 1 && files.every(({ movedFrom }) => movedFrom);
 }
 
+/** The whole file counts as read. */
+export const asRead = (facts: ContextFacts): ContextFacts => ({
+  ...facts,
+  read: { fullFile: true, readEnd: 0, revision: facts.currentRevision },
+});
+
 /** What an agent would have to know of one changed file counts as known, and longer lines are no new code. */
 export function asSeen(facts: ContextFacts): ContextFacts {
-  const { proposalKind, currentRevision, quality, duplicates } = facts;
+  const { proposalKind, quality, duplicates } = facts;
   if (proposalKind !== 'EDIT') return facts;
   const alike = duplicates?.state === 'SCANNED' ? duplicates : undefined;
   return {
-    ...facts,
-    read: { fullFile: true, readEnd: 0, revision: currentRevision },
+    ...asRead(facts),
     lineDelta: 0,
     quality: quality?.state === 'SCANNED' ? { ...quality, exportsChanged: false } : quality,
     readDuplicatePaths: [...(alike?.symbols ?? []), ...(alike?.overlaps ?? []).map(({ path }) => path)],

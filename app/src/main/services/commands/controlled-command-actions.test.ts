@@ -1143,6 +1143,27 @@ test('a script may add a line to its log without anybody having read that, and c
   expect(await run('sed', '-i', 's/4/5/', 'days.log')).toMatchObject({ ok: false });
 });
 
+test("what a script of the person writes needs no reading, and the person's old table is kept", async () => {
+  const rows = (unit: string) =>
+    `day,${unit}\n${Array.from({ length: 900 }, (_, n) => `${n},${n * 90}\n`).join('')}`;
+  const script = "unit = 'min'\nopen('out/days.csv', 'w').write(f'day,{unit}\\n1,{len(unit)}\\n')\n";
+  const { run, read, text, access, data } = openCommands('auto', {
+    'days.py': script,
+    'out/days.csv': rows('min'),
+    'out/notes.md': 'Mine\n',
+  });
+  read('days.py');
+  const change = (more: string) => run('sh', '-c', `sed -i 's/min/hours/' days.py && python3 days.py${more}`);
+  expect(await change(' && echo Done > out/notes.md')).toMatchObject({
+    value: { doorWord: expect.stringMatching(/not read `[^`]*notes\.md`/) },
+  });
+  expect(await change('')).toMatchObject({ ok: true, value: { appliedFiles: 2 } });
+  expect(text('out/days.csv')).toBe('day,hours\n1,5\n');
+  const [kept = ''] = readdirSync(join(data, 'edit-backups/replaced'));
+  expect(readFileSync(join(data, 'edit-backups/replaced', kept), 'utf8')).toBe(rows('min'));
+  expect([...access.replaced]).toEqual([expect.stringContaining('days.csv')]);
+});
+
 test('a failed command runs again once the person has installed what it lacked, and not before', async () => {
   const first = untaskedHistory();
   const counts = { priorAttempts: 1, priorFailures: 1, stepsInTurn: 1, failuresInTurn: 1 };

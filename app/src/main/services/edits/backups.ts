@@ -14,27 +14,35 @@ export const BATCH_BACKUPS_MAX = 30;
 
 export const retention = () => ({ cutoff: Date.now() - BACKUP_KEEP_MS, maxCount: BACKUP_MAX });
 
-/** A backup that can't be written stops the edit. `isKept`: a batch's record already holds these bytes on the disk. */
+/** Many a project has a `data.csv`. */
+const markOf = (target: string) => (isData(target) ? `${sha256Hex(target).slice(0, 6)}_` : '');
+const placeIn = (folder: string, number: number, target: string) =>
+  join(folder, stampedName(markOf(target) + basename(target), number));
+
+/**
+ * A backup that can't be written stops the edit. `isKept`: a batch's record already holds these bytes on the disk.
+ * Answers where the old bytes are.
+ */
 export function backupFile(
   folder: string,
   number: number,
   target: string,
   bytes: Uint8Array,
   isKept: boolean,
-): void {
-  writePrivate(join(folder, stampedName(basename(target), number)), bytes, !isKept);
+): string {
+  const path = placeIn(folder, number, target);
+  writePrivate(path, bytes, !isKept);
+  return path;
 }
 
-/** The same for a file of any length, while everything else goes on. Answers where the old bytes are. */
+/** The same for a file of any length, while everything else goes on. */
 export async function keepLongFile(
   folder: string,
   number: number,
   target: string,
   bytes: Uint8Array,
 ): Promise<string> {
-  // Many a project has a `data.csv`.
-  const mark = isData(target) ? `${sha256Hex(target).slice(0, 6)}_` : '';
-  const path = join(folder, stampedName(mark + basename(target), number));
+  const path = placeIn(folder, number, target);
   mkdirsDurable(folder, 0o700);
   await writeLargeFile(path, inPieces(bytes), 0o600);
   return path;

@@ -17,6 +17,8 @@ export interface ProposalDraft {
   readonly hash: string | null;
   readonly mode?: number | undefined;
   readonly replaceWhole?: true;
+  /** The old text stays where the person finds it. */
+  readonly keepsOld?: boolean;
   /** An old file, of whatever kind, is about to take the place of this empty one. */
   readonly isMoved?: boolean;
   /** A picture, a document or a long table that a command has made. Its texts are empty. */

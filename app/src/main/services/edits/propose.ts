@@ -152,7 +152,7 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
   }
 
   /** For what a command left in its copy. `beforeRevision` is the digest seen before the command ran. */
-  function proposeReplacement(args: unknown): Registration {
+  function proposeReplacement(args: unknown, keepsOld = false): Registration {
     const { path, content, beforeRevision } = recordOf(args);
     const belt = checkPath(path);
     if (!belt.ok) return no(belt.error);
@@ -161,7 +161,8 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
     if (!current.ok) return no(current.error);
     if (current.hash !== beforeRevision || current.content === content) return no();
     const { content: oldText, hash } = current;
-    return register({ kind: 'edit', real: belt.real, oldText, newText: content, hash, replaceWhole: true });
+    const draft = { kind: 'edit', real: belt.real, oldText, newText: content, hash } as const;
+    return register({ ...draft, replaceWhole: true, keepsOld });
   }
 
   /** A picture or a document of a command, new or in the place of an older one. */

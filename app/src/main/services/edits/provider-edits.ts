@@ -55,16 +55,17 @@ export function createProviderEdits() {
   }
 
   const backUp =
-    ({ real }: ProposalDraft, isKept: boolean) =>
+    ({ real, keepsOld }: ProposalDraft, isKept: boolean) =>
     (bytes: Uint8Array) =>
-      backupFile(backupDir(), table.nextNumber(), real, bytes, isKept);
+      backupFile(keepsOld ? replacedDir() : backupDir(), table.nextNumber(), real, bytes, isKept);
   const replacedDir = () => join(backupDir(), 'replaced');
   /** Whether the workspace keeps it here for the person. No yes opens this folder to an agent. */
   const isKeptCopy = (path: string) =>
     deps.getBackupDir !== undefined && isWithin(resolveSafe(path), backupDir());
 
   /** A script draws its own picture anew. That of a person may be the only copy, and a long table took its time. */
-  const isWorthKeeping = ({ made }: ProposalDraft) => made?.replacesTheirs || made?.lines !== undefined;
+  const isWorthKeeping = ({ made, keepsOld }: ProposalDraft) =>
+    keepsOld || made?.replacesTheirs || made?.lines !== undefined;
 
   async function keepOld(proposal: ProposalDraft): Promise<string> {
     await breathe();
@@ -127,8 +128,14 @@ export function createProviderEdits() {
       },
       stageFile(index) {
         onFile();
+        const proposal = at(index);
         const isFew = proposals.length <= BATCH_BACKUPS_MAX;
-        const file = stageFile(at(index), isFew ? backUp(at(index), true) : () => undefined, true);
+        const keep = (bytes: Uint8Array) => {
+          if (!isFew && !proposal.keepsOld) return;
+          const path = backUp(proposal, true)(bytes);
+          if (proposal.keepsOld) kept.set(path, proposal);
+        };
+        const file = stageFile(proposal, keep, true);
         if ('ok' in file) throw new Error(file.error);
         return file;
       },

@@ -1,6 +1,7 @@
 // Every command sees the whole project, and none can write it: what it changed comes back only through the publisher.
 import { homedir } from 'node:os';
 import { isAbsolute, join, relative, resolve } from 'node:path';
+import { outputOf } from '../../../../control-core/commands/program-output.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { whileAnswering } from '../../../core/folder-looks.ts';
 import { disk, isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
@@ -20,6 +21,7 @@ import {
   publishChanges,
   thrownAnswer,
 } from '../command-answer.ts';
+import { commandLine } from '../command-network.ts';
 import { answersByExit } from '../exit-answer.ts';
 import { installWord } from '../refused-commands.ts';
 import { isPlainPath, RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
@@ -90,12 +92,17 @@ type Carried = Exclude<Collection, { readonly code: unknown }>;
 const NEW_FOLDER = { operation: 'create_directory', beforeRevision: null, content: null } as const;
 
 /** What a command made, by its places in the project. */
-const changesOf = ({ directories, changes }: Carried, root: string): CopyChange[] =>
-  [...directories.map((made) => ({ ...NEW_FOLDER, ...made })), ...changes].map(({ relative, ...change }) => ({
-    path: join(root, relative),
-    ...change,
-    ...('movedFrom' in change && { movedFrom: join(root, change.movedFrom ?? '') }),
-  }));
+function changesOf({ directories, changes }: Carried, root: string, line: string): CopyChange[] {
+  const isOutput = outputOf(line);
+  return [...directories.map((made) => ({ ...NEW_FOLDER, ...made })), ...changes].map(
+    ({ relative, ...change }) => ({
+      path: join(root, relative),
+      ...change,
+      ...('movedFrom' in change && { movedFrom: join(root, change.movedFrom ?? '') }),
+      ...(isOutput(relative) && { isOutput: true }),
+    }),
+  );
+}
 
 const changedNames = (found: Collection) =>
   'code' in found ? found.files : [...found.directories, ...found.changes].map(({ relative }) => relative);
@@ -268,7 +275,7 @@ export async function prepareCopy(
       const otherFiles = found.otherFiles.slice(0, NAMED_MAX);
       return extended(left(found.code, found.files), otherFiles.length > 0 ? { otherFiles } : {});
     }
-    const changes = withoutFirstLocks(changesOf(found, root), input.argv, named);
+    const changes = withoutFirstLocks(changesOf(found, root, commandLine(input)), input.argv, named);
     if (!changes.every(mayWrite)) return pending('TASK_WORKCOPY_OUTSIDE_WRITE_SCOPE');
     const published = await publishHeld(changes, publish);
     if (published.held) return extended(published.held, loss);

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { outputOf } from './program-output.ts';
+
+const EDIT = "python3 - <<'PY'\np = 'scripts/days.py'\nopen(p, 'w').write('x = 1')\nPY\n";
+
+test.each([
+  ['python3 scripts/days.py', 'out/days.csv'],
+  ["sed -i 's/min.*/hours/' scripts/days.py && python3 scripts/days.py && head out/days.csv", 'out/days.csv'],
+  [`${EDIT}python3 scripts/days.py && tail -3 out/days.csv`, 'out/days.csv'],
+  ['cp out/days.csv out/old.csv; make month 2>&1 | tail', 'out/days.csv'],
+  ['cd reports && echo 01-01-2027 | ../.venv/bin/python day.py', 'reports/day.md'],
+  ['source .venv/bin/activate; python -m farm.report > report.txt', 'report.txt'],
+  ["sed -i 's/1.0/1.1/' $(git ls-files '*/package.json') && npm install --offline", 'package-lock.json'],
+  ["perl -pi -e 's/A/B/' src/*.ts && npx prettier --write .", 'README.md'],
+  ['npm test -- -u', 'test/card.snap'],
+])('`%s` lets a program write %s', (line, path) => {
+  expect(outputOf(line)(path)).toBe(true);
+});
+
+test.each([
+  ["sed -i 's/4/5/' out/days.csv", 'out/days.csv'],
+  ['python3 scripts/days.py && echo Done > out/days.csv', 'out/days.csv'],
+  ['cp new.md notes.md && make', 'notes.md'],
+  ['cat new.md > notes.md; npm run build', 'notes.md'],
+  ["sed -i 's/A/B/' src/*.ts && npm run build", 'src/cart.ts'],
+  ["grep -rl A src | xargs sed -i 's/A/B/' && npm run build", 'src/cart.ts'],
+  ["for f in src/*; do sed -i 's/A/B/' $f; done; make", 'src/cart.ts'],
+  ['git checkout main -- . && npm run build', 'src/cart.ts'],
+  [`${EDIT}npm run build`, 'scripts/days.py'],
+  [`${EDIT.replace("'scripts/days.py'", "glob('*')[0]")}npm run build`, 'src/cart.ts'],
+  [`${EDIT}npm test`, 'src/cart.ts'],
+  ["node -e 'write(names)'", 'src/cart.ts'],
+  [
+    "cat > fix.py <<'PY'\nfor p in Path('.').rglob('*.md'): p.write_text('')\nPY\npython3 fix.py; make",
+    'notes.md',
+  ],
+  ['python3 /tmp/fix.py', 'notes.md'],
+  ["make 'open", 'notes.md'],
+])('`%s` writes %s in its own words', (line, path) => {
+  expect(outputOf(line)(path)).toBe(false);
+});

@@ -1,0 +1,80 @@
+// Whose words a command has written. What an agent writes in its own, by `sed`, a redirect or a program within the line,
+// may take the place of a text that it never saw. What a program puts out that was there before, nobody can have read.
+import { basename } from 'node:path';
+import effects from '../../../data/control/step-effect-words.json' with { type: 'json' };
+import verbs from '../../../data/control/step-verb-words.json' with { type: 'json' };
+import { isFlag } from './flags.ts';
+import { scanLooseSegments } from './line-scanner.ts';
+import { type ProgramCall, programCallsIn } from './program-walk.ts';
+import { subCommandReads } from './proven-readers.ts';
+import { readArgvRunSignals } from './verification-run-signals.ts';
+
+/** They write what their line tells them, and nothing of their own. */
+const AS_TOLD = new Set([
+  ...effects.changing,
+  ...effects.destructive,
+  ...Object.keys(effects.fileWriters),
+  ...verbs.hiddenVerbPrograms,
+  ...['git', 'find', 'xargs', 'tar', 'ed', 'ex', 'export', 'set'],
+]);
+const INTERPRETERS = new Set(verbs.stdinInterpreters);
+const INLINE = /^(?:-[a-z]*[ce]|--eval|--print)$/i;
+const HERE_DOCUMENT = /<<-?[ \t]*\\?(["']?)([\w.-]+)\1[^\n]*\n(.*?)\n[ \t]*\2[ \t]*(?=\n|$)/gs;
+/** Where a line names its files so, it may mean any. */
+const ANY_FILE = /\$[\w({]|`|^(?:git|find|xargs|patch|tar|unzip)$/;
+const LOOKS_FOR_FILES = /glob|walk|listdir|scandir|iterdir|readdir|subprocess|child_process/;
+const LOCK_FILE = /[.-]lock\b/;
+
+/** `a*.ts` may mean `abc.ts`. */
+function isMaskOf(word: string, name: string): boolean {
+  const [first = '', ...pieces] = basename(word).split(/[*?]+/);
+  const last = pieces.pop();
+  return last !== undefined && name.startsWith(first) && name.endsWith(last);
+}
+
+/** A program that lay in no file before this line: the agent has written it for this. */
+function isOwnProgram({ program, rest }: ProgramCall, written: readonly string[]): boolean {
+  const at = rest.findIndex((word) => !isFlag(word));
+  const file = rest[at] ?? '-';
+  const isInFile = file !== '-' && !file.startsWith('/tmp/') && !written.includes(file);
+  return INTERPRETERS.has(program) && !(isInFile && !rest.slice(0, at).some((word) => INLINE.test(word)));
+}
+
+/** A copy changes only its last file; in a folder, one of the same name. */
+const changedBy = (words: readonly string[]): readonly string[] =>
+  words[0] === 'cp' && /\.\w+$/.test(words.at(-1) ?? '') ? words.slice(-1) : words;
+
+/** Tells of the files that a line has changed whether a program wrote them that was there before. */
+export function outputOf(line: string): (path: string) => boolean {
+  /** What the agent's own words name. */
+  const told: string[] = [];
+  const written: string[] = [];
+  let [mayBeAny, runs, writes] = [false, false, false];
+  const parts = scanLooseSegments(line);
+  for (const { words, redirects } of parts ?? []) {
+    const calls = subCommandReads(words) ? [] : programCallsIn(words);
+    const isOwn = calls.some((call) => isOwnProgram(call, written));
+    const isProgram = !isOwn && calls.length > 0 && !calls.some(({ program }) => AS_TOLD.has(program));
+    if (isProgram) {
+      runs = true;
+      // A test rarely writes.
+      writes ||= readArgvRunSignals(words).runClass !== 'TEST';
+      continue;
+    }
+    const targets = redirects.map(({ target }) => target).filter((target) => !/^(?:&|\/dev\/)/.test(target));
+    written.push(...targets);
+    const texts = isOwn
+      ? [...words, ...[...line.matchAll(HERE_DOCUMENT)].map(([, , , text = '']) => text)]
+      : [];
+    const named = [...(calls.length > 0 && !isOwn ? changedBy(words) : []), ...targets];
+    told.push(...texts, ...named);
+    mayBeAny ||=
+      named.some((word) => ANY_FILE.test(word)) || texts.some((text) => LOOKS_FOR_FILES.test(text));
+  }
+  if (!parts || !runs || (told.length > 0 && !writes)) return () => false;
+  return (path) => {
+    const name = basename(path);
+    const isNamed = told.some((word) => word.includes(name) || isMaskOf(word, name));
+    return !isNamed && (!mayBeAny || LOCK_FILE.test(name));
+  };
+}
