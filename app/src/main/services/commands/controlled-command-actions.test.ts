@@ -139,7 +139,10 @@ test('tests that fail behind a pipe have failed, and so has a build or a script 
   for (const seen of ['tests', 'nothing']) {
     const argv = ['-c', `node --test a.test.js | grep "# ${seen}"`];
     const picked = await run('bash', ...argv);
-    expect(picked).toMatchObject({ outcome: 'FAILED', value: { stderr: expect.stringContaining('code 1') } });
+    expect(picked).toMatchObject({
+      outcome: 'FAILED',
+      value: { failedRuns: expect.stringContaining('code 1') },
+    });
     expect(appAnswerOutcome(JSON.stringify(picked), { executable: 'bash', argv })).toBe('FAILED');
   }
   // Where all passed, a search for failures finds none.

@@ -15,7 +15,8 @@ import {
   type Dispatched,
 } from '../actions/controlled-executor.ts';
 import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
-import { foundNoTests, hidesFailedRun, saysRunFailed } from '../evidence/turn/hidden-failure.ts';
+import { foundNoTests, hidesFailedRun } from '../evidence/turn/hidden-failure.ts';
+import { readRunCodes } from '../evidence/turn/run-codes.ts';
 import { lineOnlyRuns, lineRunsFirst, onlyLooks, runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { needsTask } from '../task-policy/untasked-run.ts';
@@ -278,6 +279,12 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   }
 }
 
+function withFailedRuns(result: CommandRunResult): CommandRunResult {
+  if (!result.value) return result;
+  const { stderr, failedRuns } = readRunCodes(result.value.stderr);
+  return extended(result, { stderr, ...(failedRuns && { failedRuns }) });
+}
+
 async function runIn(
   copy: CommandCopy,
   lease: PreparedCommandLease,
@@ -288,11 +295,11 @@ async function runIn(
   } catch {
     return copy.pending('TASK_WORKCOPY_NOT_SHOWN');
   }
-  const ended = copy.earlier ?? (await lease.dispatch());
+  const ended = copy.earlier ?? withFailedRuns(await lease.dispatch());
   // The output comes last: only the end is looked at, and warnings may be long.
   const told = [commandLine(copy.input), `${ended.value?.stderr}\n${ended.value?.stdout}`] as const;
-  const hidesFailure =
-    ended.outcome === 'SUCCEEDED' && (saysRunFailed(ended.value?.stderr) || hidesFailedRun(...told));
+  const failedRuns = textOf(ended.value?.failedRuns);
+  const hidesFailure = ended.outcome === 'SUCCEEDED' && (failedRuns !== '' || hidesFailedRun(...told));
   const note = foundNoTests(...told) ? NO_TESTS : HIDDEN_FAILURE;
   const result = hidesFailure ? extended({ ...ended, outcome: 'FAILED' }, { note }) : ended;
   const answer = await copy.finish(result).catch((error) => thrownAnswer(error, copy.pending));

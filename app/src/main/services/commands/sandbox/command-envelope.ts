@@ -5,7 +5,7 @@ import { recordOf, textOf } from '../../../../shared/values.ts';
 import { isExistingFile, isFolder } from '../../../core/look-up.ts';
 import { isWithin, pathResolved, resolveSafe, secretProjectDenyGlobs } from '../../../core/safe/index.ts';
 import { copy, fail, frozen, record, text } from '../../../core/task-values.ts';
-import { toldBehind } from '../../evidence/turn/hidden-failure.ts';
+import { withRunCodes } from '../../evidence/turn/run-codes.ts';
 import { shellLineOf } from '../shell-line.ts';
 import {
   type CommandPolicy,
@@ -140,10 +140,10 @@ export function validateCommandEnvelope(
     ...['/tmp/claude', '/private/tmp/claude', join(home, '.npm/_logs'), join(home, '.claude/debug')],
   ];
   const allowRead = [...systemReadRoots(platform), ...ownRoots, command.executable];
-  const line = basename(command.executable) === 'bash' ? shellLineOf(command) : undefined;
+  const line = shellLineOf(command);
   return frozen<SandboxJob>({
     command,
-    behind: (line && toldBehind(line)) ?? null,
+    shellLine: line === undefined ? null : withRunCodes(line, basename(command.executable)),
     program: asCalled(recordOf(given).executable, command.executable, allowRead),
     env: { ...programs.env, PATH: [...programs.path, ...(run?.programDirs ?? [])].join(':') },
     config: {

@@ -61,8 +61,8 @@ export interface SandboxConfig {
 /** One command with every path resolved, as it will run. */
 export interface SandboxJob {
   readonly command: CommandRequest;
-  /** What its shell runs behind the command's line. */
-  readonly behind: string | null;
+  /** The line of a shell's command, which also tells how the runs in it ended. */
+  readonly shellLine: string | null;
   /** The command's program under the name by which it was called. */
   readonly program: string;
   /** The search path, and where the person's tools find their things. */

@@ -43,8 +43,8 @@ const FAILS_AT_ONCE = {
 };
 
 /** The arguments as the program gets them. */
-export const argvOf = ({ command: { argv }, behind }: SandboxJob): readonly string[] =>
-  behind === null ? argv : [...argv.slice(0, -1), `${argv.at(-1)}${behind}`];
+export const argvOf = ({ command: { argv }, shellLine }: SandboxJob): readonly string[] =>
+  shellLine === null ? argv : [...argv.slice(0, -1), shellLine];
 
 /** From nothing. Without a view of its own a test gets its home in the scratch folder, for the package tools' caches. */
 export function commandEnv({

@@ -8,7 +8,7 @@ import { lineBeginsWithRun } from '../../task-policy/run-kind.ts';
 import { soleTextOf } from '../reads/claude-blocks.ts';
 import { callInputOf } from './call-fingerprint.ts';
 import { callFoundNothing } from './empty-search.ts';
-import { firstRunPassed, hidesPassedTests, runIn, saysRunFailed } from './hidden-failure.ts';
+import { firstRunPassed, hidesPassedTests, runIn } from './hidden-failure.ts';
 import { lineOfCall, lookSaidNo } from './look-answer.ts';
 import type { StepWord } from './trace-recorder.ts';
 
@@ -39,10 +39,10 @@ export function claudeToolOutcome(block: { readonly is_error?: unknown } | null 
 
 /** A test says whether it passed, whatever becomes of the files that it wrote, unless it tested a change that is gone. */
 function isPassedTest(call: unknown, value: unknown): boolean {
-  const { commandOutcome, isChangeLost, stdout, stderr } = recordOf(value);
+  const { commandOutcome, isChangeLost, stdout, failedRuns } = recordOf(value);
   const line = listOf(recordOf(call).argv).at(-1);
   const hasPassed = commandOutcome === 'SUCCEEDED' && runClassOf(call) === 'TEST';
-  return isChangeLost !== true && !saysRunFailed(stderr) && (hasPassed || hidesPassedTests(line, stdout));
+  return isChangeLost !== true && !failedRuns && (hasPassed || hidesPassedTests(line, stdout));
 }
 
 /** Whether a command has done its work, though its code or what became of its files may say otherwise. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hidesFailedRun, hidesPassedTests, toldBehind } from './hidden-failure.ts';
+import { hidesFailedRun, hidesPassedTests } from './hidden-failure.ts';
 
 test.each([
   ['npm test 2>&1 | tail -n 30', '# tests 748\n# pass  742\n# fail  6\n', true],
@@ -243,31 +243,3 @@ test.each([
 ])('%s that failed and prints %j hides a success: %s', (line, output, hides) =>
   expect(hidesPassedTests(line, output)).toBe(hides),
 );
-
-test('bash tells the code of tests and builds only where a pipe behind them ends the line', () => {
-  const piped = [
-    'pnpm test 2>&1 | grep "Tests"',
-    'cd web && CI=1 npx vitest run | grep -E "a|b && c" | tail -9 | head -3;',
-    'npm run build; npm test | tail # all; of them',
-    'go build ./... 2>&1 | grep -v warning',
-    'npm run check 2>&1 | tail -5',
-    'npx turbo run typecheck test | tail -3',
-    'npm run lint | tail -3',
-    'npm run ci | tail -4',
-    'npm run validate | tail -4',
-  ];
-  expect(piped.filter((line) => !toldBehind(line))).toEqual([]);
-  const others = [
-    'npm test',
-    'npm test | tail; ls',
-    'npm test | tail || true',
-    'npm test | tee a.log &',
-    'if npm test | grep -q ok; then ls; fi',
-    'npm test | head -50',
-    'npm test | grep Tests | head -3',
-    'npm run build | grep -m1 size',
-    'cat a.log | grep Tests',
-  ];
-  expect(others.filter(toldBehind)).toEqual([]);
-  expect(toldBehind('npx tsc --noEmit | grep src/a.ts')).not.toContain('ended');
-});

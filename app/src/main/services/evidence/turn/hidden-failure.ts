@@ -2,7 +2,6 @@
 import { stripVTControlCharacters } from 'node:util';
 import { claimPatterns } from '../../../../control-adapters/claims/claim-patterns.ts';
 import { programCallsOf } from '../../../../control-core/commands/program-walk.ts';
-import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import {
   type RunSignals,
   readStepRunSignals,
@@ -172,41 +171,6 @@ function saysTestsPassed(output: unknown): boolean {
   const hasPassed = [passedSummary, ...PASSED_SUMMARIES].some((summary) => summary.test(end));
   return hasPassed && !failedSummary.test(end) && !namesFailure(end);
 }
-
-const RUN_ENDED = 'The tests or the build itself ended with exit code';
-
-/** These may stop reading while the tests still print. Tests that passed then end with an error all the same. */
-const STOPS_READING = /\|\s*(?:head|less|more|(?:grep|rg)\b[^|]* -\w*[qlm]|sed\b[^|]*q|awk\b[^|]*exit)/;
-const READS_ALL = /\|\s*(?:tail|sort|wc)\b/;
-
-/** What found nothing in the output of tests that passed did not fail. */
-const SEARCHES_LAST = /\|\s*(?:[ef]?grep|rg)\b[^|]*$/;
-
-/**
- * What bash runs behind a line that ends in `npm test | grep Tests`: there the code is that of `grep`, and the output may
- * say nothing of what failed. 141 is that of a run which its reader has cut short.
- */
-export function toldBehind(line: string): string | undefined {
-  const bare = withoutQuoted(line).replace(/[;\s]+$/, '');
-  const from = Math.max(
-    ...[...bare.matchAll(/[;\n]|&&|\|\|/g)].map(({ 0: mark, index }) => index + mark.length),
-    0,
-  );
-  const pipe = bare.indexOf('|', from);
-  const run = line.slice(from, pipe);
-  const { runClass = 'NONE' } = signalsOf(run) ?? {};
-  const [readers = ''] = line.slice(pipe).split(READS_ALL);
-  const isPiped = pipe >= 0 && !/[&\\]$/.test(bare) && !STOPS_READING.test(readers);
-  if (!isPiped || !['TEST', 'BUILD'].includes(runClass)) return undefined;
-  const passed = SEARCHES_LAST.test(bare) ? '[ "$1 $2" = "1 0" ] && exit 0; ' : '';
-  const failed = `case $2 in 0 | 141) ;; *) echo "${RUN_ENDED} $2." >&2 ;; esac; `;
-  // Whoever picks the errors of one file out of a check means that file.
-  const isOneFile = isCheck(run) && readers.trim() !== '';
-  return `\nset -- $? "\${PIPESTATUS[0]}"; ${passed}${isOneFile ? '' : failed}exit $1`;
-}
-
-/** Whether a command of the workspace has said so. */
-export const saysRunFailed = (stderr: unknown): boolean => textOf(stderr).includes(RUN_ENDED);
 
 /** Whether the first of several test runs passed: `npm test; sed -i s/a/b/ x && npm test`. */
 export function firstRunPassed(output: unknown): boolean {

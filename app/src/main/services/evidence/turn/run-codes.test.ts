@@ -1,0 +1,78 @@
+import { spawnSync } from 'node:child_process';
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { readRunCodes, withRunCodes } from './run-codes.ts';
+
+/** Their errors are longer than a pipe holds, and as with Node a reader that left is an error of its own. */
+const PROGRAMS = {
+  npx: `case "$*" in
+*wrong*) seq 20000 | sed "s/$/: error TS4111/" >&2 || exit 9; exit 2;;
+*) seq 20000 || exit 9;; esac`,
+  npm: 'grep -q fixed state 2>/dev/null || { echo "# fail 1"; exit 1; }',
+  pytest: 'echo "1 failed"; exit 1',
+  make: 'exit 2',
+};
+
+const FAILED = [
+  'npx tsc wrong 2>&1 | head -3',
+  'npx tsc wrong | head -3',
+  'npm run check 2>&1 | head -50',
+  'npx tsc wrong 2>&1 | grep error | head',
+  'npx tsc wrong 2>&1 | head -3; npx eslint . | tail -3',
+  'npx eslint . | head; npx tsc wrong > log 2>&1; tail -1 log',
+  'npm test; true',
+  'npm test || true',
+  'npm test || echo failed',
+  'npm test && echo ok; ls',
+  'if npm test; then echo ok; else echo no; fi',
+  'out=$(npm test 2>&1); echo "$out" | tail -1',
+  'for p in a b; do (cd $p && npx tsc wrong | head -1); done',
+  '(cd a && npm test) | tee log | tail -1',
+  'echo a b | xargs -n1 npx tsc wrong 2>&1 | head -1',
+  'CI=1 timeout 60 npm test 2>&1 | tail -1',
+  'npm test > log & npx eslint . > log2 & wait; cat log',
+  'pytest -q | tail -1\nls',
+  'make -C a 2>&1 | grep -v warning; ls',
+  'set -e; npm test | tail -1; ls',
+  `npm test | tail -1; echo "\${PIPESTATUS[0]}"`,
+  'npm run validate | tail -3 # all; of them',
+];
+const FAILED_IN_BASH = ['time npm test | tail -1', './a/pytest | head', 'a/pytest -q || a-b'];
+const PASSED = [
+  'npx tsc -b 2>&1 | head -3',
+  'npx tsc -b 2>&1 | head -3; npx eslint . | grep -m1 9',
+  'npx eslint . | grep error',
+  'npx tsc wrong 2>&1 | grep src/a.ts',
+  'npm test | tail; echo fixed > state; npm test | tail',
+  'npm test || npx vitest',
+  'npx cowsay wrong | head -1; npx tsc -b | head -1',
+  'npx tsc "a  b" "it\'s" | head -1; ls',
+  'npx tsc -b | head -1; if fi',
+  'npm run build & kill $!; ls',
+];
+
+function inFolder(shell: string) {
+  const folder = tempFolder();
+  for (const name of ['a', 'b', 'bin', 'tmp']) mkdirSync(join(folder, name));
+  for (const [name, text] of Object.entries({ ...PROGRAMS, '../a/pytest': PROGRAMS.pytest }))
+    writeFileSync(join(folder, 'bin', name), `#!/bin/bash\n${text}\n`, { mode: 0o755 });
+  const env = { PATH: `${join(folder, 'bin')}:/usr/bin:/bin`, TMPDIR: join(folder, 'tmp') };
+  return (line: string) => {
+    const { status, stdout, stderr } = spawnSync(shell, ['-c', line], { cwd: folder, env, encoding: 'utf8' });
+    expect(readdirSync(env.TMPDIR)).toEqual([]);
+    return { status, stdout, isFailed: readRunCodes(stderr).failedRuns !== '' };
+  };
+}
+
+test.each(['bash', 'sh'])('%s tells which runs of a line failed, whatever stands around them', (shell) => {
+  const failed = shell === 'bash' ? [...FAILED, ...FAILED_IN_BASH] : FAILED;
+  for (const line of failed) {
+    const run = inFolder(shell);
+    // The rest of the line notices nothing.
+    expect(run(withRunCodes(line, shell)), line).toEqual({ ...run(line), isFailed: true });
+  }
+  const isFailed = (line: string) => inFolder(shell)(withRunCodes(line, shell)).isFailed;
+  expect(PASSED.filter(isFailed)).toEqual([]);
+});

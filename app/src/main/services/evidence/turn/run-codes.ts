@@ -1,0 +1,105 @@
+// `npx tsc | head` ends with the code of `head`, and `npm test; ls` with that of `ls`. So the shell itself notes how each
+// test, check and build of a line has ended, and names those that failed at the end of stderr.
+import { scanEveryCommand } from '../../../../control-core/commands/line-scanner.ts';
+import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
+import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
+import { textOf } from '../../../../shared/values.ts';
+import { isCheck } from './hidden-failure.ts';
+
+/** With one of these the line's code may be that of another command. */
+const HIDES_CODE = /[|;\n]|[^&>]&(?![&>])/;
+/** `npm start & kill $!` would then end the shell around npm, and not npm. */
+const ENDS_PROGRAM = /\bkill\b/;
+const NEXT_STATEMENT = /[;\n]|&&|\|\|/g;
+/** What stands in front of a statement's program. */
+const LEADS = /^(?:if|then|elif|else|while|until|do|!|\{|time|-p|[A-Za-z_]\w*=.*)$/s;
+/** The shell would not take a function for these, or needs them itself. */
+const OWN_TO_SHELL = /^(?:command|builtin|exec|eval|source|\.|test)$/;
+/** The program gets something else than stands there. */
+const EXPANDS = /[$`*?[{~]/;
+/** `npx tsc | grep src/a.ts`: whoever picks the errors of one file out of a check means that file. */
+const PICKS_FILE = /\|\s*(?:[ef]?grep|rg)\b(?! -\w*v)[^|>]*[\w-](?:\/|\\?\.\w)/;
+/** What found nothing in the output of tests that passed did not fail. */
+const SEARCHES_LAST = /[^|]\|\s*(?:[ef]?grep|rg)\b[^|]*$/;
+
+/**
+ * Each call has one file with the word on its failure, so a run that passes in the end has not failed. The second `cat`
+ * reads what `head` no longer does: a program without a reader would end with an error of its own.
+ */
+const NOTES_RUNS = [
+  'if __runs=$(mktemp -d "$TMPDIR/.runs-XXXXXX" 2>/dev/null); then',
+  `printf '\\036' >"$__runs/0"; trap 'cat "$__runs"/* >&2; rm -r "$__runs"' EXIT;`,
+  '__noted() { command "$@" && echo 0 >"$at" || echo $? >"$at"; };',
+  '__run() { local at code; at=$__runs/$(echo "$PWD $*" | cksum | tr " " -);',
+  'if [ ! -p /dev/stdout ]; then __noted "$@";',
+  'elif [ /dev/stdout -ef /dev/stderr ]; then __noted "$@" 2>&1 | { cat; cat >/dev/null; };',
+  'else __noted "$@" | { cat; cat >/dev/null; }; fi;',
+  'read -r code <"$at";',
+  'if [ "$code" = 0 ]; then : >"$at"; else echo "In $PWD, \\`$*\\` ended with exit code $code." >"$at"; fi;',
+  'return "$code"; };',
+].join(' ');
+/** Stands between what the line wrote to stderr and what is told of its runs. */
+const TOLD = '\x1e';
+
+interface Run {
+  readonly program: string;
+  /** Its arguments, as a pattern of the shell. */
+  readonly pattern: string;
+}
+
+const isRun = (words: readonly string[]) => ['TEST', 'BUILD'].includes(readArgvRunSignals(words).runClass);
+const runsOf = (statement: string) => scanEveryCommand(statement)?.filter(isRun) ?? [];
+const quoted = (text: string) => `'${text.replaceAll("'", "'\\''")}'`;
+
+function statementsOf(line: string) {
+  const ends = [...withoutQuoted(line).matchAll(NEXT_STATEMENT), { 0: '', index: line.length }];
+  return ends.map(({ 0: sign, index }, at) => {
+    const { 0: before = '', index: from = 0 } = ends[at - 1] ?? {};
+    return { text: line.slice(from + before.length, index), sign };
+  });
+}
+
+function runOf(words: readonly string[], isName: RegExp): Run[] {
+  const [program = '', ...rest] = words.slice(words.findIndex((word) => !LEADS.test(word)));
+  if (!isName.test(program) || OWN_TO_SHELL.test(program)) return [];
+  const from = rest.findIndex((word) => EXPANDS.test(word));
+  const known = from < 0 ? rest : rest.slice(0, from);
+  return [{ program, pattern: `${quoted(known.join(' '))}${from < 0 ? '' : '*'}` }];
+}
+
+/** The line as `shell` gets it; the same where its own code says all. */
+export function withRunCodes(line: string, shell: string): string {
+  const bare = withoutQuoted(line);
+  if (!HIDES_CODE.test(bare) || ENDS_PROGRAM.test(bare) || shell === 'zsh') return line;
+  const isBash = shell === 'bash';
+  const statements = statementsOf(line);
+  const runs = statements.flatMap(({ text, sign }, at) => {
+    // `npm run lint || npm run lint:fix`: the second one decides.
+    const hasRemedy = sign === '||' && runsOf(statements[at + 1]?.text ?? '').length > 0;
+    const found = runsOf(text).filter((words) => !(isCheck(words.join(' ')) && PICKS_FILE.test(text)));
+    return hasRemedy ? [] : found.flatMap((words) => runOf(words, isBash ? /^[\w./@+-]+$/ : /^[a-z]\w*$/i));
+  });
+  if (runs.length === 0) return line;
+  const functions = [...new Set(runs.map(({ program }) => program))].map((name) => {
+    const patterns = runs.flatMap(({ program, pattern }) => (program === name ? pattern : []));
+    return `${name}() { case "$*" in ${patterns.join('|')}) __run ${name} "$@";; *) command ${name} "$@";; esac; };`;
+  });
+  return `${NOTES_RUNS} ${functions.join(' ')} fi\n${line}${isBash ? searchWord(bare, statements) : ''}`;
+}
+
+/** What bash runs behind `npm test | grep FAIL`, which finds nothing where all is well. */
+function searchWord(bare: string, statements: ReturnType<typeof statementsOf>): string {
+  const last = statements.findLast(({ text }) => text.trim())?.text ?? '';
+  const [first = ''] = last.split('|', 1);
+  if (!SEARCHES_LAST.test(bare) || /[&\\]\s*$/.test(bare) || runsOf(first).length === 0) return '';
+  return `\nset -- $? "\${PIPESTATUS[0]}"; [ "$1 $2" = "1 0" ] && exit 0; exit "$1"`;
+}
+
+/** Takes what is told of the runs out of stderr again: one sentence for each that failed. */
+export function readRunCodes(output: unknown): { readonly stderr: string; readonly failedRuns: string } {
+  const text = textOf(output);
+  const at = text.lastIndexOf(TOLD);
+  return at < 0
+    ? { stderr: text, failedRuns: '' }
+    : { stderr: text.slice(0, at), failedRuns: text.slice(at + 1).trim() };
+}
