@@ -180,12 +180,12 @@ test.each([
   ['TEST', 'cargo clippy|go test ./...|make check|./gradlew test|mvn verify|.venv/bin/mypy .|yarn typecheck'],
   [
     'BUILD',
-    'tsc|npm run build:mac|cargo build|go build|make|cmake -B out|gcc a.c|mvn package|npx vite build',
+    'tsc|npm run build:mac|cargo build|go build|make|cmake -B out|gcc a.c|mvn package|npx vite build|pnpm build:web',
   ],
   ['APP_LAUNCH', 'npm start|npm run test:dev|cargo run|go run .|vite|open -na Some|open Some.APP'],
   [
     'TEST',
-    'CI=1 npm test|timeout 60 npm test|nice -n 5 env A=1 npm test|time npm test|npm --silent test|npm run -s test|npm --prefix web test|yarn -s test|yarn workspace web test|pnpm --filter web test|pnpm -r test',
+    'CI=1 npm test|timeout 60 npm test|nice -n 5 env A=1 npm test|time npm test|npm --silent test|npm run -s test|npm --prefix web test|yarn -s test|yarn workspace web test|pnpm --filter web test|pnpm -r test|yarn test:unit|pnpm --filter web lint:css',
   ],
   [
     'TEST',
@@ -193,7 +193,7 @@ test.each([
   ],
   [
     'NONE',
-    '|npm run|npx|timeout 5 grep test x|echo npm test|command -v jest|tsc --version|open notes.txt|node a.js|python3 -c test.py|cat test.js|cat test/run.js|bash latest.sh|constructor',
+    '|npm run|npx|npx npm-check-updates -u|pnpm ls|timeout 5 grep test x|echo npm test|command -v jest|tsc --version|open notes.txt|node a.js|python3 -c test.py|cat test.js|cat test/run.js|bash latest.sh|constructor',
   ],
   ['NONE', "cat > a.sh <<'EOF'\nnpm test\nEOF"],
 ])('runs of the class %s', (runClass, texts) => {

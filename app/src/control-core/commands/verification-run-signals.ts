@@ -83,17 +83,23 @@ function classOfCall({ program, rest }: ProgramCall): RunClass {
   if (rest.length === 1 && QUESTIONS.includes(rest[0] ?? '')) return 'NONE';
   const words = [program, ...rest];
   // Each round passes one runner that only starts the program after it, such as `npx`.
+  let scriptName = '';
   for (let at = 0; at < words.length; ) {
     const name = programName(words[at] ?? '');
     const runner = RUNNERS.get(name);
     if (RUNS_TEST_FOLDER.test(words[at] ?? '')) return 'TEST';
-    if (!runner) return classOfProgram(name, words.slice(at + 1));
+    if (!runner) {
+      const runClass = classOfProgram(name, words.slice(at + 1));
+      return runClass === 'NONE' ? classByName(scriptName) : runClass;
+    }
     const wordAt = pastOptions(words, at + 1, runner);
     const word = words[wordAt] ?? '';
     const runClass = classBy(runner, (listed) => listed === word);
     if (runClass !== 'NONE') return runClass;
     if (runner.script?.includes(word)) return classOfScript(words[pastOptions(words, wordAt + 1, runner)]);
     if (runner.script?.includes('')) return classOfScript(word);
+    // After `pnpm` and `yarn` a script of the project needs no `run`, and a program no `exec`.
+    scriptName = runner.script && !runner.exec?.includes(word) ? word : '';
     if (runner.exec?.includes(word)) at = pastOptions(words, wordAt + 1, runner);
     else if (runner.exec?.includes('')) at = wordAt;
     else break;
@@ -113,11 +119,11 @@ function pastOptions(words: Words, from: number, { value = [], ...runner }: Runn
   return at;
 }
 
-const classOfScript = (name = ''): RunClass =>
-  // Other names hold these two letters, too.
-  /^ci(?:$|:)/.test(name)
-    ? 'TEST'
-    : classBy(lists.scriptNameWords, (listed) => name.toLowerCase().includes(listed));
+const classByName = (name: string): RunClass =>
+  classBy(lists.scriptNameWords, (listed) => name.toLowerCase().includes(listed));
+
+/** `ci` counts only as the name's first word: `circle` and `precise` hold these two letters, too. */
+const classOfScript = (name = ''): RunClass => (/^ci(?:$|:)/.test(name) ? 'TEST' : classByName(name));
 
 function classOfProgram(program: string, rest: Words): RunClass {
   if (program === lists.launchByOpen.program) return rest.some(opensApplication) ? 'APP_LAUNCH' : 'NONE';
