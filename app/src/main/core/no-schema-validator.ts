@@ -1,6 +1,6 @@
 /**
- * For the library of MCP. By default it makes a validator of `ajv`, of which Node sometimes hands it an empty one while the
- * guards load theirs: then no agent would get its tools until the next start. Nothing here asks it to judge a schema.
+ * For the library of MCP, which else makes a validator of `ajv` for each connection, and none where it could not load that:
+ * then agents would have no tools. Nothing here asks it to judge a schema.
  */
 export const NO_SCHEMA_VALIDATOR = {
   jsonSchemaValidator: {
