@@ -161,14 +161,16 @@ async function movesIn(
       if (entry.isCharacterDevice()) gone.push(path);
       else if (entry.isFile()) madeInside.push(path);
     }
+  if (gone.length === 0 || gone.length > RESULTS_MAX.files) return [];
   const writtenAt = (path: string) => join(changes, relative(project, path));
   const sizeOf = (path: string) => disk().stat(path)?.size ?? 0;
+  const sizes = new Map([...made, ...madeInside].map((path) => [path, sizeOf(writtenAt(path))]));
   const placeOf = new Map<string, string>();
-  for (const old of gone.length > RESULTS_MAX.files ? [] : gone) {
+  for (const old of gone) {
     const size = isFolder(old) ? 0 : sizeOf(old);
-    const alike = size > 0 ? [...made, ...madeInside].filter((path) => sizeOf(writtenAt(path)) === size) : [];
-    for (const path of alike.filter((each) => !placeOf.has(each) && !isThere(each)))
-      if (await haveSameBytes(writtenAt(path), old)) {
+    const alike = size > 0 ? [...sizes].filter(([path, each]) => each === size && !placeOf.has(path)) : [];
+    for (const [path] of alike)
+      if (!isThere(path) && (await haveSameBytes(writtenAt(path), old))) {
         placeOf.set(path, old);
         break;
       }
