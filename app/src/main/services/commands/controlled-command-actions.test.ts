@@ -985,10 +985,9 @@ test('an install that went well in its copy is left to the user, and asks for no
   expect(value).not.toHaveProperty('doorWord');
 });
 
-test('npm asks only once for a network that its command lacks, also with another home', async () => {
+test('npm asks only once for a network that its command lacks', async () => {
   const { run } = openCommands('edits');
-  const line = 'HOME=/tmp npm view left-pad --loglevel=http --fetch-retry-mintimeout=1';
-  const { value } = await run('sh', '-c', line);
+  const { value } = await run('npm', 'view', 'left-pad', '--loglevel=http', '--fetch-retry-mintimeout=1');
   expect(value).toMatchObject({ stderr: expect.stringMatching(/left-pad attempt 1(?!.*attempt 2)/s) });
 });
 

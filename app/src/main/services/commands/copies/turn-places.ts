@@ -8,9 +8,6 @@ import { personsGitSettings } from './git-view.ts';
 import { heldRuns } from './held-run.ts';
 import type { Places } from './open-project.ts';
 
-/** A command has no network most of the time. By itself npm would try for more than a minute before it says so. */
-const NPM_SETTINGS = 'fetch-retries=0\n';
-
 export interface TurnPlaces {
   /** A command with the network gets a home of its own: a `.curlrc` of an earlier one could send the project along. */
   open(withNetwork?: boolean): Promise<Places>;
@@ -43,8 +40,7 @@ function keptOf(root: string): string {
 async function makeHome(folder: string): Promise<string> {
   const home = mkdtempSync(join(folder, 'home-'));
   mkdirSync(join(home, '.cache'));
-  const settings = { '.npmrc': NPM_SETTINGS, ...(await personsGitSettings()) };
-  for (const [name, text] of Object.entries(settings)) writeFileSync(join(home, name), text);
+  for (const [name, text] of Object.entries(await personsGitSettings())) writeFileSync(join(home, name), text);
   return home;
 }
 

@@ -30,10 +30,7 @@ const GIT_ENV = Object.fromEntries([
   ]),
 ]);
 
-/**
- * Without a network pip and cargo would ask again and again for ten seconds, and npm for minutes wherever a line gives it
- * another home than the one with our settings.
- */
+/** By themselves these would ask again and again for a network that the command lacks: npm for minutes. */
 const FAILS_AT_ONCE = {
   npm_config_fetch_retries: '0',
   pnpm_config_fetch_retries: '0',
