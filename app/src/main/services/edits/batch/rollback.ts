@@ -91,7 +91,7 @@ export const isKept = (backupDir: string, { before }: BatchEntry): boolean =>
 function stageOld(backupDir: string, entry: BatchEntry): WaitingFile | null {
   const { path, before } = entry;
   if (!before) return null;
-  // Then the new file stays, as one does that somebody has changed since.
+  // Without its old text nothing can be put back: the new file stays, like one that somebody has changed since.
   if (!isKept(backupDir, entry)) fail(CONFLICT);
   const bytes = before.keptAt ? readFileSync(join(backupDir, before.keptAt)) : bytesOf(before);
   if (sha256Hex(bytes) !== before.contentHash) fail(CONFLICT);

@@ -236,7 +236,7 @@ async function changeOf(
   if (isRemoded) return { code: 'TASK_WORKCOPY_MODE_CHANGE' };
   // A long table of which the command left three lines is no short text: nobody would see what is gone.
   let found = await contentIn(path, Math.max(state.size, before?.size ?? 0), written.alive);
-  // No edit replaces what is no UTF-8 text, and a script may turn it into that.
+  // A table that the script turned into UTF-8: an edit can't replace one in another encoding, its bytes can.
   const isRecoded =
     'content' in found && !found.made && before && isData(path) && !isText(readPlainFile(target));
   if (isRecoded) found = await dataIn(path, state.size, written.alive);
