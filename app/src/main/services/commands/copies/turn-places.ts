@@ -40,7 +40,8 @@ function keptOf(root: string): string {
 async function makeHome(folder: string): Promise<string> {
   const home = mkdtempSync(join(folder, 'home-'));
   mkdirSync(join(home, '.cache'));
-  for (const [name, text] of Object.entries(await personsGitSettings())) writeFileSync(join(home, name), text);
+  for (const [name, text] of Object.entries(await personsGitSettings()))
+    writeFileSync(join(home, name), text);
   return home;
 }
 
