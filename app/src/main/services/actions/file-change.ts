@@ -307,7 +307,7 @@ export function followFileChange(
     hold: () => hold,
     beside: () => beside,
     isWorkedOut,
-    knownAfter: () => knownAfterCommand(readMap, path, kind, newText),
+    knownAfter: () => knownAfterCommand(readMap, path, kind, newText, isWorkedOut),
     needsImpactProof: () => expectedImpact !== undefined,
     verifyImpactResult: () =>
       orElse(() => !expectedImpact || turn.taskResultForMutation?.(expectedImpact) === true, false),

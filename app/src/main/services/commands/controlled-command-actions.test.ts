@@ -1166,6 +1166,27 @@ test("what a script of the person writes needs no reading, and the person's old 
   expect([...access.replaced]).toEqual([expect.stringContaining('days.csv')]);
 });
 
+test('what an agent has written by a command it may change again unread, until somebody else has', async () => {
+  const { run, readMap, text, at, files, root } = openCommands('auto', { 'a.ts': 'one\ntwo\nthree\n' });
+  const change = (words: string, name: string) => run('sed', '-i', `s/${words}/`, name);
+  const unread = { value: { doorWord: expect.stringContaining('You have not read') } };
+  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
+  await run('sh', '-c', "cat > new.ts <<'TS'\nexport const rows = 1;\nTS");
+  expect(await change('1/2', 'new.ts')).toMatchObject({ ok: true });
+  const edit = { path: at('new.ts'), old_text: 'rows', new_text: 'lines' };
+  expect(await files.edit(edit)).toMatchObject({ ok: true });
+  expect(text('new.ts')).toBe('export const lines = 2;\n');
+
+  readMap.noteReadOutput(at('a.ts'), 'two\n');
+  expect(await change('two/2', 'a.ts')).toMatchObject({ ok: true });
+  expect(await change('2/two', 'a.ts')).toMatchObject({ ok: true });
+  expect(await change('three/3', 'a.ts')).toMatchObject(unread);
+  for (const name of ['a.ts', 'new.ts']) {
+    writeFileSync(at(name), 'mine two\n');
+    expect(await change('two/2', name)).toMatchObject(unread);
+  }
+});
+
 test('a failed command runs again once the person has installed what it lacked, and not before', async () => {
   const first = untaskedHistory();
   const counts = { priorAttempts: 1, priorFailures: 1, stepsInTurn: 1, failuresInTurn: 1 };

@@ -79,11 +79,11 @@ test.each([
       [34, 104],
     ],
   ],
-])('of what a command has changed (%s) the turn knows the lines that were left alone', (_, after, ranges) => {
+])('of what a program has changed (%s) the turn knows the lines that were left alone', (_, after, ranges) => {
   const { at, write } = enabledProject({ 'a.txt': TEXT });
   const map = createReadMap();
   map.noteReadOutput(at('a.txt'), TEXT);
-  const change = { kind: 'EDIT', format: 'WHOLE_FILE' as const, newText: after, isUnseen: true };
+  const change = { kind: 'EDIT', format: 'WHOLE_FILE' as const, newText: after, byCommand: 'OUTPUT' as const };
   noteVerdict(map, at('a.txt'), change, { outcome: 'DELIVERED' });
   write({ 'a.txt': after });
   expect(map.readStateOf(at('a.txt')).confirmedRead?.ranges).toEqual(ranges);
@@ -246,7 +246,7 @@ test("a photo and a film that a command has put into a studio's page may be chan
   const { at, write } = enabledProject({ [name]: text });
   const map = createReadMap();
   map.noteReadOutput(at(name), text);
-  const noteKnown = knownAfterCommand(map, at(name), 'EDIT', newText);
+  const noteKnown = knownAfterCommand(map, at(name), 'EDIT', newText, true);
   write({ [name]: newText });
   noteKnown();
   expect(map.readStateOf(at(name)).read?.fullFile).toBe(true);

@@ -16,7 +16,7 @@ import {
   merged,
   type ReadMap,
 } from '../reads/agent-read-map.ts';
-import { changedPart, leftAlone } from './changed-part.ts';
+import { changedLines, changedPart, leftAlone } from './changed-part.ts';
 import { relOfPath } from './project-snapshot.ts';
 
 /** Below what any agent program shows of an output, with room for what stands around it. */
@@ -27,8 +27,8 @@ const READINGS_MAX = 20;
 type Ranges = readonly (readonly [number, number])[];
 type OwnChange = ChangeForm & {
   readonly kind: string;
-  /** A command made it: the agent knows only the lines that it left alone. */
-  readonly isUnseen?: boolean;
+  /** A command made it: in the agent's own words, or as the output of a program, which it hasn't seen. */
+  readonly byCommand?: 'OWN_WORDS' | 'OUTPUT';
 };
 
 interface Verdict {
@@ -61,10 +61,12 @@ export function knownAfterCommand(
   target: string,
   kind: string,
   newText: string,
+  isOutput: boolean,
 ): () => void {
   const real = resolveSafe(target);
   if (kind !== 'EDIT') return readMap.ownEntry(real, entryOf(real, kind));
-  const change = { kind: 'EDIT', format: 'WHOLE_FILE', newText, oldTexts: null, isUnseen: true } as const;
+  const byCommand = isOutput ? 'OUTPUT' : 'OWN_WORDS';
+  const change = { kind: 'EDIT', format: 'WHOLE_FILE', newText, oldTexts: null, byCommand } as const;
   const file = orElse(() => fileAfter(readMap, real, change), null);
   return () => {
     readMap.expectOwnWrite(real, { file, entry: null, directory: false });
@@ -90,8 +92,8 @@ function fileAfter(readMap: ReadMap, real: string, change: OwnChange) {
   const carried = confirmedRead && confirmedRead.revision === before.revision ? confirmedRead.ranges : [];
   const isWhole = change.kind === 'CREATE' || change.format === 'WHOLE_FILE';
   const total = after.length;
-  const known: Ranges = change.isUnseen
-    ? leftAlone(before.text, after, carried)
+  const known: Ranges = change.byCommand
+    ? knownOfCommand(before.text, after, carried, change.byCommand === 'OWN_WORDS')
     : isWhole
       ? [[0, total]]
       : knownAfter(before.text, after, carried, isOnePiece(change));
@@ -99,6 +101,13 @@ function fileAfter(readMap: ReadMap, real: string, change: OwnChange) {
   const pictures = carried.length > 0 && isStudioPage(real) ? pictureLines(after) : [];
   const ranges = merged([...known, ...pictures]);
   return { revision: sha256Hex(after), total, ranges, fullFile: gapsIn([[0, total]], ranges).length === 0 };
+}
+
+/** The lines that the command left alone. Who knew the others knows what their own words made of them, too. */
+function knownOfCommand(before: string, after: string, carried: Ranges, isOwn: boolean): Ranges {
+  const left = leftAlone(before, after, carried);
+  if (!isOwn || gapsIn(changedLines(before, after), carried).length > 0) return left;
+  return [...left, ...gapsIn([[0, after.length]], leftAlone(before, after, [[0, before.length]]))];
 }
 
 /** The agent knows such a piece whole: it named the old text and wrote the new one. */
