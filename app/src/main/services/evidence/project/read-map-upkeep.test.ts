@@ -83,7 +83,12 @@ test.each([
   const { at, write } = enabledProject({ 'a.txt': TEXT });
   const map = createReadMap();
   map.noteReadOutput(at('a.txt'), TEXT);
-  const change = { kind: 'EDIT', format: 'WHOLE_FILE' as const, newText: after, byCommand: 'OUTPUT' as const };
+  const change = {
+    kind: 'EDIT',
+    format: 'WHOLE_FILE' as const,
+    newText: after,
+    byCommand: 'OUTPUT' as const,
+  };
   noteVerdict(map, at('a.txt'), change, { outcome: 'DELIVERED' });
   write({ 'a.txt': after });
   expect(map.readStateOf(at('a.txt')).confirmedRead?.ranges).toEqual(ranges);

@@ -19,6 +19,7 @@ import {
 import { createFolderListings } from './folder-listings.ts';
 import {
   contentPortion,
+  hitPortions,
   isAtLeast,
   linesPortion,
   outputPortions,
@@ -89,6 +90,8 @@ export function createReadMap() {
   const listings = createFolderListings();
   /** Files in an old encoding or without a text. Nobody can tell what of them was shown. */
   const opened = new Set<string>();
+  /** Files of which only a search has shown some lines: nobody has looked into them. */
+  const searched = new Set<string>();
   const briefs = new Set<string>();
   const expected = new Map<string, Expectation>();
   const forgottenKeys = new Set<string>();
@@ -158,6 +161,7 @@ export function createReadMap() {
   function addPortions(real: string | null, ...portions: readonly (Portion | null | false)[]): void {
     const given = portions.filter((portion) => portion !== null && portion !== false);
     if (!real || given.length === 0) return;
+    searched.delete(real);
     const want = expected.get(real);
     if (want) {
       settle();
@@ -209,7 +213,8 @@ export function createReadMap() {
   function partialReads(sinceMark = 0): PartialRead[] {
     settle();
     const partial = [...reads].filter(
-      ([path, read]) => !read.fullFile && read.touchedAt > sinceMark && !enough.has(path),
+      ([path, read]) =>
+        !read.fullFile && read.touchedAt > sinceMark && !enough.has(path) && !searched.has(path),
     );
     return [
       ...forgottenPartial.filter(({ path }) => !reads.has(path) && !enough.has(path)),
@@ -243,7 +248,7 @@ export function createReadMap() {
 
   function empty(stillPartial: readonly PartialRead[]): void {
     forgottenPartial = stillPartial;
-    for (const store of [reads, listings, opened, briefs, expected, texts, own]) store.clear();
+    for (const store of [reads, listings, opened, searched, briefs, expected, texts, own]) store.clear();
   }
 
   /** The agent's memory of the turn was compacted. An event with a key counts once. */
@@ -264,7 +269,7 @@ export function createReadMap() {
     const dir = dirname(real);
     const record = reads.get(real);
     const isBeside = (path: string) => path !== real && dirname(path) === dir;
-    const readPaths = [...reads.keys(), ...opened];
+    const readPaths = [...[...reads.keys()].filter((path) => !searched.has(path)), ...opened];
     const listed = [...listings.all().keys()];
     return {
       read: record
@@ -275,7 +280,7 @@ export function createReadMap() {
         : null,
       parentListed: listings.fresh(dir) !== null,
       areaBriefServed: briefs.has(dir),
-      readsInTurn: reads.size,
+      readsInTurn: reads.size - searched.size,
       listingsInTurn: listed.length,
       readPaths,
       readNames: readPaths.filter(isBeside).map((path) => basename(path)),
@@ -319,6 +324,15 @@ export function createReadMap() {
       compareWithFile(target, (file) => contentPortion(file, result)),
     noteReadOutput: (target: unknown, content: string): void =>
       compareWithFile(target, (file) => outputPortions(file, content)),
+    /** Such lines may be changed. For all else the file stays unread. */
+    noteHits(target: unknown, lines: ReadonlySet<string>): void {
+      const real = realPathOf(target);
+      const file = real && fileSnapshot(real);
+      if (!file) return;
+      const isNew = !reads.has(real) || searched.has(real);
+      addPortions(real, ...hitPortions(file, lines));
+      if (isNew && reads.has(real)) searched.add(real);
+    },
     noteListingOutput(dir: unknown, content: unknown, isFileSearch = false): boolean {
       const real = realPathOf(dir);
       return real !== null && listings.noteOutput(real, content, isFileSearch);

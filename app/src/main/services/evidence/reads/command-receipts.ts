@@ -7,11 +7,12 @@ import type { ReadMap } from './agent-read-map.ts';
 import { diffPieces } from './diff-pieces.ts';
 import { fileSnapshot, statOf } from './disk-snapshots.ts';
 import { looksInto } from './file-looks.ts';
-import { namedFolders, printedPath, shownPieces, withLineEnds } from './printed-files.ts';
+import { namedFolders, printedPath, searchHits, shownPieces, withLineEnds } from './printed-files.ts';
 
 export interface OutputReader {
   noteReadOutput(target: string, content: string): void;
   noteListingOutput(dir: string, content: string, isFileSearch?: boolean): unknown;
+  noteHits?(target: string, lines: ReadonlySet<string>): void;
   partIsEnough?(target: string): void;
 }
 
@@ -64,6 +65,12 @@ const filesWithoutText = (line: string, real: (word: string) => string | null): 
     .flatMap((word) => (word.length <= PATH_MAX_CHARS && real(word)) || [])
     .filter((path) => statOf(path)?.isFile() && !fileSnapshot(path));
 
+/** Who changes only lines that a search has shown needs no second look at them. */
+export function noteSearch(reader: OutputReader, line: string, cwd: string, output: string): void {
+  const { files, lines } = searchHits(line, cwd, output, (word) => claudeReadPath(word, cwd));
+  for (const path of files) reader.noteHits?.(path, lines);
+}
+
 /** Never raises: what can't be proven is not counted. */
 export function noteCommandOutput(reader: OutputReader, command: Command, cwd: string, output: string): void {
   try {
@@ -86,6 +93,7 @@ export function noteCommandOutput(reader: OutputReader, command: Command, cwd: s
       reader.noteReadOutput(path, piece);
       reader.partIsEnough?.(path);
     }
+    noteSearch(reader, line, cwd, output);
     if (!LISTS.test(line)) return;
     // The line may have gone into one of them first.
     for (const folder of namedFolders(line, cwd, real))

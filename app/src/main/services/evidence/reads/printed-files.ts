@@ -174,6 +174,21 @@ export function withLineEnds(command: string, cwd: string, output: string, resol
   return ended;
 }
 
+/** The files in which a search found something, and the lines that it has shown: `src/cart.ts:12:let total = 0;` */
+export function searchHits(command: string, cwd: string, output: string, resolve: Resolve) {
+  if (!SEARCHES.test(command)) return { files: [], lines: new Set<string>() };
+  const line = command.slice(0, NEAR.chars);
+  const rows = linesOf(output);
+  const names = [...new Set(rows.map((row) => row.split(':', 1)[0] ?? ''))].filter(Boolean);
+  const found = namedFolders(line, cwd, resolve).flatMap((dir) =>
+    names.slice(0, NEAR.files).map((name) => resolve(join(name.startsWith('/') ? '' : dir, name)) ?? ''),
+  );
+  const files = new Set([...filesNear(line, cwd, resolve).named, ...found]);
+  // In front of a line may stand its number, the name of its file, or both.
+  const lines = rows.flatMap((row) => [row, row.replace(/^\d+:/, ''), row.replace(/^[^:]+:(?:\d+:)?/, '')]);
+  return { files: [...files].filter((path) => statOf(path)?.isFile()), lines: new Set(lines) };
+}
+
 /** Whether all that a line prints of a file may be hits of a search: no other part of the line prints that file. */
 function isOnlySearched(command: string, path: string): boolean {
   if (!SEARCHES.test(command) || PRINTS_RANGE.test(command)) return false;

@@ -2,7 +2,7 @@
 import { isDigest } from '../../../../control-core/records/digests.ts';
 import { claudeLinesOf } from './claude-blocks.ts';
 import type { FileSnapshot } from './disk-snapshots.ts';
-import { isLongLine, lineEndOffset, type Portion, type Range } from './read-records.ts';
+import { isLongLine, lineEndOffset, merged, type Portion, type Range } from './read-records.ts';
 
 type Fields<Name extends string> = { readonly [Key in Name]?: unknown };
 export type SliceMetadata = Fields<
@@ -79,6 +79,24 @@ export function outputPortions({ text, revision }: FileSnapshot, output: string)
     ? blocksOf(text).filter(([start, end]) => text.slice(start, end).trim() === output.trim())
     : [[at, at + output.length] as const];
   return ranges.map(([start, end]) => ({ ...known, start, end }));
+}
+
+/** The lines of a file that a search has shown. It shows all of the same text. */
+export function hitPortions({ text, revision }: FileSnapshot, lines: ReadonlySet<string>): Portion[] {
+  const ranges: Range[] = [];
+  let end = 0;
+  for (const line of text.split(/(?<=\n)/)) {
+    const start = end;
+    end += line.length;
+    if (line.trim() && lines.has(line.replace(/\r?\n$/, ''))) ranges.push([start, end]);
+  }
+  return merged(ranges).map(([start, to]) => ({
+    start,
+    end: to,
+    total: text.length,
+    revision,
+    delivered: true,
+  }));
 }
 
 /** The lines between those too long to be read, and each of these. */

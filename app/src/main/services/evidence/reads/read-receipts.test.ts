@@ -79,6 +79,23 @@ test.each([
 });
 
 test.each([
+  ['grep -rn two .', ['a.txt', 'src/(shop)/[id]/five.ts']],
+  ['cd src && grep -rn two .', ['src/(shop)/[id]/five.ts']],
+  ['grep -n "two\\|none" a.txt', ['a.txt']],
+  ['grep -rc two .', []],
+])('`%s` shows the line that it found in %j, and is no look into these files', (line, files) => {
+  const root = projectFolder(TREE);
+  const map = createReadMap();
+  noteCommandOutput(map, line, root, execFileSync('bash', ['-c', line], { cwd: root }).toString());
+  const shown = Object.entries(TREE).flatMap(([name, text]) => {
+    const ranges = map.readStateOf(join(root, name)).confirmedRead?.ranges;
+    return ranges ? [[name, ranges.map(([from, to]) => text.slice(from, to))]] : [];
+  });
+  expect(shown).toEqual(files.map((name) => [name, ['two\n']]));
+  expect([counted(map, root), map.partialReadCount()]).toEqual([[], 0]);
+});
+
+test.each([
   ['ls -R . | head -30 && wc -l a.txt', true],
   ['ls -lR', true],
   ['ls . src', true],

@@ -8,6 +8,7 @@ import {
   noteCommandOutput,
   noteListedPaths,
   noteLooks,
+  noteSearch,
   type OutputReader,
 } from './command-receipts.ts';
 import { fileSnapshot } from './disk-snapshots.ts';
@@ -22,7 +23,8 @@ export {
 } from './command-receipts.ts';
 
 type Frame = Readonly<Record<string, unknown>>;
-type Reader = OutputReader & Pick<ReadMap, 'noteRead' | 'noteReadContent' | 'partIsEnough' | 'partialReads'>;
+type Reader = OutputReader &
+  Pick<ReadMap, 'noteRead' | 'noteReadContent' | 'noteHits' | 'partIsEnough' | 'partialReads'>;
 export type ClaudeReadTracker = ReturnType<typeof createClaudeReadTracker>;
 
 const NUMBERED_LINE = /^[ \t]*(\d+)[\t:→]/;
@@ -115,6 +117,7 @@ function untrimmed(text: string, shown: string): string {
 /** Claude trims the output of a command: a file that equals it when trimmed the same way was read whole. */
 const forTrimmedOutput = (reader: Reader): OutputReader => ({
   noteListingOutput: reader.noteListingOutput,
+  noteHits: reader.noteHits,
   partIsEnough: reader.partIsEnough,
   noteReadOutput(target, content) {
     const text = fileSnapshot(target)?.text;
@@ -168,6 +171,8 @@ export function createClaudeReadTracker(reader: Reader, cwd: string) {
         noteCommandOutput(forTrimmedOutput(reader), command, folder, delivered);
       }
       noteFolders(command);
+    } else if (delivered !== undefined && name === 'Grep') {
+      noteSearch(reader, `grep ${textOf(input.path)}`, cwd, delivered);
     } else if (delivered !== undefined) {
       const dir = claudeReadPath(textOf(input.path).trim() ? input.path : cwd, cwd);
       const folder = claudeReadPath(folderIn(input.pattern), dir) ?? dir;
@@ -179,8 +184,7 @@ export function createClaudeReadTracker(reader: Reader, cwd: string) {
   return {
     begin(block: Frame | null | undefined): void {
       const [id, name] = [textOf(block?.id), textOf(block?.name)];
-      // A search is neither a read nor a listing.
-      if (id && ['Read', 'Bash', 'Glob', 'LS'].includes(name))
+      if (id && ['Read', 'Bash', 'Glob', 'Grep', 'LS'].includes(name))
         pending.set(id, { name, input: recordOf(block?.input) });
     },
     finish,
