@@ -1,7 +1,6 @@
 // A file before and after a change, read by the same reader: old debt is told from what the change adds.
 import { basename } from 'node:path';
 import { QUALITY_KINDS } from '../../../../control-core/words/file-kinds.ts';
-import { MOST_NAMED } from '../../../../control-core/words/names.ts';
 import { lineMeasureOf } from '../../../../control-core/words/quality-report-words.ts';
 import { keepingRecent } from '../../../core/recent-readings.ts';
 import { isScriptName, sourceParser } from '../../../core/source-parser.ts';
@@ -86,7 +85,7 @@ export function qualityFacts(real: string, before: unknown, after: unknown): Qua
     foreignWrites: growth('foreignWrites'),
     debtMarks: growth('debtMarks'),
     exportsChanged,
-    consumers: exportsChanged ? consumers(real, MOST_NAMED) : { state: 'NOT_NEEDED', paths: [] },
+    consumers: exportsChanged ? consumers(real) : { state: 'NOT_NEEDED', paths: [] },
     errorLine: now.errorLine,
     newTails: without(now.deadNames, old.deadNames),
     foreignOwners: newOwners.length > 0 ? newOwners : now.foreignSpecs,

@@ -79,9 +79,9 @@ export function titleTwins(real: string, text: unknown): ScanLook {
   });
 }
 
-/** Files whose import or require leads to this one; more than `most` are a search that didn't finish. */
-export function consumers(real: string, most = MAX_CONSUMERS): ScanLook {
-  return look(real, contentStateOf, most, (record) => {
+/** Files whose import or require leads to this one. */
+export function consumers(real: string): ScanLook {
+  return look(real, contentStateOf, MAX_CONSUMERS, (record) => {
     const under = (keys: readonly string[]) => keys.flatMap((key) => [...pathsUnder(record.imports, key)]);
     const { folder, text } = manifestOf(real);
     const { names, aliases } = packageCandidates(real.slice(folder.length), textOf(parseRecord(text)?.name));

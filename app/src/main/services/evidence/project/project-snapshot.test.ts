@@ -169,10 +169,6 @@ test('nobody is asked for more files than a word names, and it names only what i
     paths: [],
     oneOfMany: at('0/page.ts'),
   });
-  expect([found(consumers(at('types.ts'), 8)), found(consumers(at('types.ts')))]).toMatchObject([
-    'SCAN_LIMIT',
-    { length: 9 },
-  ]);
   const few = namesakes(at('0/page.ts'));
   expect(few.paths).toHaveLength(8);
   const facts = { namesakes: few, readNamesakePaths: few.paths.slice(1) };

@@ -32,6 +32,20 @@ test("what a turn read under another name counts as read, and the core's reader 
   expect(readContextSignals(facts)).toMatchObject({ proposalKind: 'CREATE', qualityScanState: 'SCANNED' });
 });
 
+test('of the users of changed exports only the unread ones may be more than a word names', () => {
+  const users = Object.fromEntries(Array.from({ length: 9 }, (_, n) => [`${n}.ts`, "import './sum';\n"]));
+  const { at } = enabledProject({ 'sum.ts': TEXT, ...users });
+  const map = createReadMap();
+  const look = () => {
+    const quality = qualityFacts(at('sum.ts'), TEXT, '');
+    const facts = contextFactsFor('EDIT', map.readStateOf(at('sum.ts')), { quality }, 'sum.ts', {});
+    return readContextSignals(facts);
+  };
+  expect(look()).toMatchObject({ consumerScanState: 'SCAN_LIMIT' });
+  map.noteReadOutput(at('0.ts'), "import './sum';\n");
+  expect(look()).toMatchObject({ consumerScanState: 'SCANNED', consumerFiles: 9, consumerFilesRead: 1 });
+});
+
 test("a new folder's neighbours count as read once they are listed, and a whole write grows by the difference", () => {
   const state = { ...createReadMap().readStateOf('/p/new'), listedNames: ['news/'] };
   expect(contextFactsFor('CREATE_DIRECTORY', state, null, 'new', {}).readSiblingNames).toEqual(['news/']);

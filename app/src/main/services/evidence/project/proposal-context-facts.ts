@@ -1,5 +1,6 @@
 // What the workspace itself knows of one proposed change. Found and read paths are compared as real paths.
 import type { ProposalKind } from '../../../../control-core/words/context-facts.ts';
+import { MOST_NAMED } from '../../../../control-core/words/names.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
 import { lineChange } from '../changes/agent-change-facts.ts';
 import type { QualityLook } from '../changes/code-quality-facts.ts';
@@ -95,10 +96,13 @@ function qualityFactsFor(kind: ProposalKind, readState: ReadState, context: Mayb
   const facts = (kind !== 'CREATE_DIRECTORY' && context?.quality) || null;
   if (facts?.state !== 'SCANNED') return { quality: facts, readConsumerPaths: [] };
   const paths = allReal(facts.consumers.paths);
-  return {
-    quality: { ...facts, consumers: { ...facts.consumers, paths } },
-    readConsumerPaths: readAmong(paths, readState),
-  };
+  const readConsumerPaths = readAmong(paths, readState);
+  const unread = paths.filter((path) => !readConsumerPaths.includes(path));
+  const consumers =
+    unread.length > MOST_NAMED
+      ? ({ state: 'SCAN_LIMIT', paths: [], oneOfMany: unread[0] } as const)
+      : { ...facts.consumers, paths };
+  return { quality: { ...facts, consumers }, readConsumerPaths };
 }
 
 function duplicateFactsFor(kind: ProposalKind, readState: ReadState, context: Maybe<TargetContext>) {
