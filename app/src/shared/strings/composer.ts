@@ -13,9 +13,9 @@ export const composerStrings: Strings = {
     hy: 'Որ ֆայլերն են հասանելի',
   },
   'composer.codexNote': {
-    ru: 'Codex ограничен в записи: читать он может и за пределами папки, но не в «Загрузках», «Документах» и других ваших папках',
-    en: 'Codex is limited in writing: it can also read outside the folder, but not in Downloads, Documents or your other folders',
-    hy: 'Codex-ը սահմանափակված է գրելիս. կարդալ կարող է նաև պանակից դուրս, բայց ոչ «Ներբեռնումներ», «Փաստաթղթեր» և ձեր մյուս պանակներում',
+    ru: 'Codex ограничен в записи: читать он может и за пределами папки, а файл в «Загрузках», «Документах» и других ваших папках — только с вашего разрешения',
+    en: 'Codex is limited in writing: it can also read outside the folder, but a file in Downloads, Documents or your other folders only once you allow it',
+    hy: 'Codex-ը սահմանափակված է գրելիս. կարդալ կարող է նաև պանակից դուրս, բայց «Ներբեռնումներ», «Փաստաթղթեր» և ձեր մյուս պանակների ֆայլը՝ միայն ձեր թույլտվությամբ',
   },
   'perm.settings.title': { ru: 'Когда спрашивать вас', en: 'When to ask you', hy: 'Երբ հարցնել ձեզ' },
   'perm.read.name': { ru: 'Планирование', en: 'Planning', hy: 'Պլանավորում' },

@@ -15,6 +15,7 @@ import { statSync } from '../../core/safe/patient-fs.ts';
 import { AI_TEXT_LIMIT, sliceUnicodeChunk } from '../../core/text.ts';
 import type { Workers } from '../../core/workers.ts';
 import { attachedPicture, type FitPicture } from './attached-picture.ts';
+import { giveToChat } from './chat-uploads.ts';
 import { extractDocText, hasPlacedText, isDocExt } from './doc-extract.ts';
 import { isAllowedPath } from './path-belt.ts';
 import { asListed, enabledRoots, ensureUploadsDir, isInUploads, textPlace } from './places.ts';
@@ -177,4 +178,10 @@ function copier(
       return leftOut(name, 'main.doc.notAttached');
     }
   };
+}
+
+/** A copy of one file outside the projects, for an agent whose cage hides the place. Nothing where none can be made. */
+export async function copyForChat(path: string, agent: string, chatId: string): Promise<string | undefined> {
+  const record = await copier(async () => undefined, true)(path, basename(path));
+  return record.kind === 'file' ? giveToChat(record.path, agent, chatId) : undefined;
 }

@@ -13,6 +13,7 @@ export {
   writeLargeFile,
 } from './atomic-write.ts';
 export { attachedPicture, type FitPicture } from './attached-picture.ts';
+export { copyForChat } from './attachments.ts';
 export {
   chatUploads,
   chatUploadsDir,

@@ -3,7 +3,7 @@ import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { cmdParse } from '../../../../shared/cmd-parse.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
-import { baseName, isSecretFile, isThere } from '../../../core/safe/index.ts';
+import { baseName, isSecretFile } from '../../../core/safe/index.ts';
 import { alwaysAsk, opensPackedSecret, toolPathOperands } from '../../access/access-levels.ts';
 import { commandBulkSafe, commandPlaces, commandTargetTaken } from '../../access/bulk-safe.ts';
 import { openedText } from '../../access/opened-words.ts';
@@ -12,7 +12,7 @@ import { secretsNamed, wordsOf } from '../../access/secret-patterns.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
 import { keptCopiesWord } from '../../engines/kept-copies.ts';
 import { closedToShells, secretsIn, trackedSecrets } from '../../engines/project-secrets.ts';
-import { isHiddenInTurn, turnBelt } from '../../engines/turn-belt.ts';
+import { turnBelt } from '../../engines/turn-belt.ts';
 import { enabledRoots, isWritablePath } from '../../files/index.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { cmdShellBody, cmdText, codexCmdLabel } from '../stream/codex-cmd-labels.ts';
@@ -22,8 +22,6 @@ import type { CardInfo } from './codex-door.ts';
 const OPENS_CLOSED = 'This line was not run, because it opens a closed file. Leave that out to run the rest.';
 const SHOWN_BLANK =
   'Your own shell shows these blank: {files}. Where you need them, run the line with varnolt_command: there the user is asked.';
-const HIDDEN_PLACE =
-  "Nothing ran, and nobody was asked: your shell can't see the user's own folders, so these look missing or empty there: {files}. Do not call them so. Ask the user to attach the file to a message, or to add its folder as a project; with full access, working by yourself, you can read it as it is.";
 const DETAIL_CHARS = 500;
 const SHOWN_FILES = 3;
 /** The kinds of change that take no file away. */
@@ -168,18 +166,6 @@ export function wordForVainRead({ detail, cwd }: CardInfo): string | undefined {
 export function wordForKeptCopies({ kind, detail, cwd }: CardInfo, turn: Pick<CodexTurn, 'ag' | 'rec'>) {
   if (kind !== 'command') return undefined;
   return keptCopiesWord(commandPlaces(detail, cwd), turnBelt(turn.ag, turn.rec.chatId ?? ''));
-}
-
-/** For a look at the person's own folders, such as Downloads: the cage hides them, whatever the person says to a card. */
-export function wordForHiddenPlace(
-  { kind, detail, cwd }: CardInfo,
-  turn: Rights & Pick<CodexTurn, 'rec'>,
-): string | undefined {
-  if (kind !== 'command' || readAnywhereOf(turn)) return undefined;
-  const hidden = commandPlaces(detail, cwd).filter(
-    (path) => isThere(path) && isHiddenInTurn(turn.rec.chatId ?? '', path),
-  );
-  return hidden.length > 0 ? HIDDEN_PLACE.replace('{files}', () => hidden.join(', ')) : undefined;
 }
 
 export const absoluteTargets = (input: unknown): string[] =>

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
@@ -227,6 +227,21 @@ test.each([
   const scene = { mode, level, command: `ls ${home}/Downloads`, check: { readOnly: true } };
   const seen = await played({ ...scene, answer: { allow: true } });
   expect(seen).toMatchObject({ decision, cards: [], told: expect.stringMatching(told) });
+});
+
+test('of a file in Downloads the agent gets a copy after your yes, for this chat alone', async () => {
+  const home = tempFolder();
+  vi.stubEnv('HOME', home);
+  mkdirSync(join(home, 'Downloads'));
+  const file = join(home, 'Downloads/prices.csv');
+  writeFileSync(file, 'tea;4');
+  const scene = { command: `cat ${file}`, check: { readOnly: true } };
+  const seen = await played({ ...scene, answer: { allow: true } });
+  expect(seen).toMatchObject({ decision: 'decline', cards: [scene.command] });
+  const copy = /(\S+prices\.csv) is /.exec(seen.told)?.[1] ?? '';
+  expect(readFileSync(copy, 'utf8')).toBe('tea;4');
+  expect(copy).toContain(join(data, 'uploads/codex/'));
+  expect(await played(scene)).toMatchObject({ decision: 'decline', cards: [scene.command], told: '' });
 });
 
 test('a look at the kept copies of replaced files raises no card, whatever the rights', async () => {

@@ -28,13 +28,13 @@ import {
   closedFilesWord,
   isAutonomous,
   readAnywhereOf,
-  wordForHiddenPlace,
   wordForKeptCopies,
   wordForVainRead,
 } from './codex-approval-info.ts';
 import type { CardAnswer, CardInfo, DoorCheck, PatchDoorFields, StepDoorFields, Word } from './codex-door.ts';
 import { stepFields } from './codex-evidence.ts';
 import type { McpApproval } from './codex-mcp-approvals.ts';
+import { copiesWord, hiddenFrom, wordForHidden } from './hidden-files.ts';
 
 const PLAN_TOOLS =
   'The "Planning" access level does not run outside tools. Nothing was run; ask the person to switch the level if the tool is needed.';
@@ -124,10 +124,8 @@ function decide(core: CodexCore, action: Action): void {
     refuse(core, action, closed + heldPartWord(action.fields?.effectCommand ?? ''));
     return;
   }
-  const heldAnyway =
-    action.holdAnyway?.() ??
-    wordForKeptCopies(info, turn) ??
-    (check.readOnly === true ? wordForHiddenPlace(info, turn) : undefined);
+  const hidden = check.readOnly === true ? hiddenFrom(info, turn) : [];
+  const heldAnyway = action.holdAnyway?.() ?? wordForKeptCopies(info, turn) ?? wordForHidden(hidden);
   if (heldAnyway) {
     hold(core, action, heldAnyway);
     return;
@@ -138,7 +136,7 @@ function decide(core: CodexCore, action: Action): void {
     isFree || isHarmless ? action.judge() : (isRead && wordForVainRead(info)) || check.holdBeforeCard?.();
   if (word) hold(core, action, word);
   else if (isFree || isHarmless) reply(true);
-  else void askApprovalPermission(core, action);
+  else void askApprovalPermission(core, action, hidden);
 }
 
 /** What the turn's rights rule out, whatever the person would say now. */
@@ -148,7 +146,11 @@ function closedBy({ level, ag }: CodexTurn, { kind }: CardInfo): string | undefi
 }
 
 /** Asks the person on a card. A yes is judged once more: the world may have changed while they thought. */
-async function askApprovalPermission(core: CodexCore, action: Action): Promise<void> {
+async function askApprovalPermission(
+  core: CodexCore,
+  action: Action,
+  hidden: readonly string[],
+): Promise<void> {
   const { turn, info, check, reply } = action;
   const { cards } = core.ports;
   const { instanceId, wc } = turn;
@@ -171,7 +173,7 @@ async function askApprovalPermission(core: CodexCore, action: Action): Promise<v
       refuse(core, action, cards.refusalWord(check, answer));
       return;
     }
-    const word = cards.approvedWord(check, answer, action.fields);
+    const word = cards.approvedWord(check, answer, action.fields) || (await copiesWord(hidden, turn));
     if (word) hold(core, action, word);
     else reply(true);
   } catch (error) {
