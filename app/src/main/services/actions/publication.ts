@@ -214,10 +214,12 @@ async function retireMoved(
 }
 
 function propose({ instanceId }: FileTurn, change: CopyChange): edits.Registration {
-  if (change.made)
-    return edits.proposeMade(change, { ...change.made, replacesTheirs: replacesPicture(instanceId, change) });
-  if (change.operation === 'edit_file')
-    return edits.proposeReplacement(change, replacesData(instanceId, change));
+  const keepsOld = replacesData(instanceId, change);
+  if (change.made) {
+    const made = { ...change.made, replacesTheirs: replacesPicture(instanceId, change) };
+    return edits.proposeMade(change, made, keepsOld);
+  }
+  if (change.operation === 'edit_file') return edits.proposeReplacement(change, keepsOld);
   return change.operation === 'create_file'
     ? edits.proposeCreate(change, change.mode, change.isWhole)
     : edits.proposeDirectory(change);

@@ -639,8 +639,14 @@ test('a script adds a month to a long table of the person, which is kept as it w
   expect([...access.replaced]).toEqual(
     [/a\.csv \(.*150.000 → 150.001\)$/, /150.001 → 2\)$/].map((told) => expect.stringMatching(told)),
   );
-  const kept = readdirSync(replacedDir()).map((name) => readFileSync(join(replacedDir(), name), 'latin1'));
-  expect(kept.map((old) => old.length - rows.length)).toEqual([0, 17]);
+  const kept = readdirSync(replacedDir()).map((name) => [
+    readFileSync(join(replacedDir(), name)).length - rows.length,
+    name.includes('_yours_'),
+  ]);
+  expect(kept).toEqual([
+    [0, true],
+    [17, false],
+  ]);
 });
 
 test('a script turns a table in an old encoding into UTF-8, and the old one is kept', async () => {

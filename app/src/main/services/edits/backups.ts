@@ -14,36 +14,35 @@ export const BATCH_BACKUPS_MAX = 30;
 
 export const retention = () => ({ cutoff: Date.now() - BACKUP_KEEP_MS, maxCount: BACKUP_MAX });
 
-/** Many a project has a `data.csv`. */
-const markOf = (target: string) => (isData(target) ? `${sha256Hex(target).slice(0, 6)}_` : '');
-const placeIn = (folder: string, number: number, target: string) =>
-  join(folder, stampedName(markOf(target) + basename(target), number));
+interface Kept {
+  readonly folder: string;
+  readonly number: number;
+  /** The file whose old bytes these are. */
+  readonly target: string;
+  /** Written by the person, and not by a script that an agent ran. */
+  readonly isTheirs: boolean;
+}
+
+function placeOf({ folder, number, target, isTheirs }: Kept): string {
+  // Many a project has a `data.csv`.
+  const mark = isData(target) ? `${sha256Hex(target).slice(0, 6)}_${isTheirs ? 'yours_' : ''}` : '';
+  return join(folder, stampedName(mark + basename(target), number));
+}
 
 /**
  * A backup that can't be written stops the edit. `isKept`: a batch's record already holds these bytes on the disk.
  * Answers where the old bytes are.
  */
-export function backupFile(
-  folder: string,
-  number: number,
-  target: string,
-  bytes: Uint8Array,
-  isKept: boolean,
-): string {
-  const path = placeIn(folder, number, target);
+export function backupFile(kept: Kept, bytes: Uint8Array, isKept: boolean): string {
+  const path = placeOf(kept);
   writePrivate(path, bytes, !isKept);
   return path;
 }
 
 /** The same for a file of any length, while everything else goes on. */
-export async function keepLongFile(
-  folder: string,
-  number: number,
-  target: string,
-  bytes: Uint8Array,
-): Promise<string> {
-  const path = placeIn(folder, number, target);
-  mkdirsDurable(folder, 0o700);
+export async function keepLongFile(kept: Kept, bytes: Uint8Array): Promise<string> {
+  const path = placeOf(kept);
+  mkdirsDurable(kept.folder, 0o700);
   await writeLargeFile(path, inPieces(bytes), 0o600);
   return path;
 }
@@ -77,8 +76,9 @@ export function pruneBackups(folder: string): void {
 }
 
 /**
- * What a long table held before each change would fill the disk in time. The oldest may be the person's own: a script that
- * an agent tries a dozen times must not push it out. Of a picture there are few, and they stay.
+ * What a long table held before each change would fill the disk in time. The oldest stays, and of the person's own states
+ * and those of scripts the newest of each: a script that an agent tries a dozen times pushes out nothing of the person. Of a
+ * picture there are few, and they stay.
  */
 export function pruneTables(folder: string): void {
   const versions = new Map<string, string[]>();

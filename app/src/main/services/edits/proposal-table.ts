@@ -17,7 +17,7 @@ export interface ProposalDraft {
   readonly hash: string | null;
   readonly mode?: number | undefined;
   readonly replaceWhole?: true;
-  /** The old text stays where the person finds it. */
+  /** The old text is the person's own, and stays where they find it. */
   readonly keepsOld?: boolean;
   /** An old file, of whatever kind, is about to take the place of this empty one. */
   readonly isMoved?: boolean;

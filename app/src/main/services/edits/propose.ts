@@ -166,7 +166,7 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
   }
 
   /** A picture or a document of a command, new or in the place of an older one. */
-  function proposeMade(args: unknown, made: MadeFile): Registration {
+  function proposeMade(args: unknown, made: MadeFile, keepsOld = false): Registration {
     const { path, mode, beforeRevision: hash } = recordOf(args);
     const belt = checkPath(path, true);
     if (!belt.ok) return no(belt.error);
@@ -177,7 +177,7 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
     const current = readCurrent(real, true);
     if (!current.ok) return no(current.error);
     return current.hash === hash
-      ? register({ ...draft, kind: 'edit', hash: current.hash, replaceWhole: true })
+      ? register({ ...draft, kind: 'edit', hash: current.hash, replaceWhole: true, keepsOld })
       : no();
   }
 

@@ -54,10 +54,14 @@ export function createProviderEdits() {
     throw Object.assign(new Error(agent('main.pe.noBackupDir')), { code: 'TASK_BATCH_STORAGE_REQUIRED' });
   }
 
-  const backUp =
-    ({ real, keepsOld }: ProposalDraft, isKept: boolean) =>
-    (bytes: Uint8Array) =>
-      backupFile(keepsOld ? replacedDir() : backupDir(), table.nextNumber(), real, bytes, isKept);
+  const keptOf = ({ real, keepsOld = false }: ProposalDraft, folder: string) => ({
+    folder,
+    number: table.nextNumber(),
+    target: real,
+    isTheirs: keepsOld,
+  });
+  const backUp = (proposal: ProposalDraft, isKept: boolean) => (bytes: Uint8Array) =>
+    backupFile(keptOf(proposal, proposal.keepsOld ? replacedDir() : backupDir()), bytes, isKept);
   const replacedDir = () => join(backupDir(), 'replaced');
   /** Whether the workspace keeps it here for the person. No yes opens this folder to an agent. */
   const isKeptCopy = (path: string) =>
@@ -71,7 +75,7 @@ export function createProviderEdits() {
     await breathe();
     const { bytes } = expectedFile(proposal) ?? fail('TASK_BATCH_TARGET_CHANGED');
     // Not among the backups, which any other edit may clear away before this one has ended.
-    return keepLongFile(replacedDir(), table.nextNumber(), proposal.real, bytes);
+    return keepLongFile(keptOf(proposal, replacedDir()), bytes);
   }
 
   const pruneOldBackups = () => attempt('[edits] old backups stay', () => pruneBackups(backupDir()));
