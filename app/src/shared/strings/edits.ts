@@ -98,6 +98,11 @@ export const editsStrings: Strings = {
     en: 'What changed inside can’t be shown, so you decide. The old file stays in {folder}',
     hy: 'Թե ներսում ինչ է փոխվել, ցույց տալ հնարավոր չէ, ուստի որոշողը դուք եք։ Նախկին ֆայլը կմնա {folder} պանակում',
   },
+  'main.perm.goes': {
+    ru: 'Файл удаляется. Копия останется в папке {folder}',
+    en: 'The file is deleted. A copy stays in {folder}',
+    hy: 'Ֆայլը ջնջվում է։ Պատճենը կմնա {folder} պանակում',
+  },
   'main.perm.restoreFile': {
     ru: 'Отменить прерванную правку',
     en: 'Undo an interrupted change',

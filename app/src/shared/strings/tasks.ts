@@ -152,6 +152,11 @@ export const tasksStrings: Strings = {
     en: 'Replaced: {files}. What was there before stays in {folder} — to bring it back, attach the newest copy from there (“Add” → “File”) and ask the agent to put it in its place',
     hy: 'Փոխարինվել է՝ {files}։ Նախկինը մնացել է {folder} պանակում — վերադարձնելու համար կցեք այնտեղի ամենանոր պատճենը («Ավելացնել» → «Ֆայլ») և խնդրեք գործակալին այն դնել իր տեղը',
   },
+  'main.tasks.removed': {
+    ru: 'Удалено: {files}. Копия осталась в папке {folder}',
+    en: 'Deleted: {files}. A copy stays in {folder}',
+    hy: 'Ջնջվել է՝ {files}։ Պատճենը մնացել է {folder} պանակում',
+  },
   'main.tasks.full': {
     ru: 'Память задач заполнена.',
     en: 'The task memory is full.',

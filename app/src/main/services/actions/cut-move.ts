@@ -10,10 +10,11 @@ import { isExistingFile, namesIn } from '../../core/look-up.ts';
 import { backupDir, recoveryPlan } from '../edits/provider-edits.ts';
 import { inNewPlace, isAllowedPath, mkdirsDurable, movesWhole, writeFileAtomic } from '../files/index.ts';
 import { isStill, readSource, retire } from './retired-file.ts';
-import { isEmptyFile, takePlace } from './whole-move.ts';
+import { isEmptyFile, removeEmptied, takePlace } from './whole-move.ts';
 
 export interface Move {
   readonly from: string;
+  /** Empty for a file that goes. */
   readonly to: string;
 }
 
@@ -48,9 +49,14 @@ export const endCutMoves = oneAtATime(async (): Promise<void> => {
   for (const name of namesIn(notes())) {
     const note = join(notes(), name);
     const moves = live.has(name) ? [] : movesIn(note);
-    if (moves.length === 0 || !moves.every(({ from, to }) => isAllowedPath(from) && isAllowedPath(to)))
+    if (
+      moves.length === 0 ||
+      !moves.every(({ from, to }) => isAllowedPath(from) && (!to || isAllowedPath(to)))
+    )
       continue;
     const mayGoAgain = isHalfDone(moves);
+    for (const { from } of mayGoAgain ? [] : moves.filter(({ to }) => !to))
+      attempt('[move] an emptied file stays', () => removeEmptied(from));
     for (const { from, to } of moves.filter((move) => isExistingFile(move.to))) {
       await breathe();
       attempt('[move] an old name stays', () => {
@@ -83,4 +89,4 @@ const movesIn = (note: string): Move[] =>
 
 /** The new names may go again, with the rest of their change. */
 const isHalfDone = ([first]: readonly Move[]): boolean =>
-  orElse(() => recoveryPlan(first?.to ?? '') !== null, true);
+  orElse(() => recoveryPlan(first?.to || first?.from || '') !== null, true);

@@ -95,6 +95,7 @@ export function lengthInWords(made: MadeFile): string[] {
 
 /** All that a card can tell of a picture or a document, and where the old one stays. */
 function madeInWords(made: MadeFile): string {
+  if (made.isGone) return t('main.perm.goes', { folder: edits.replacedDir() });
   const stays = made.replacesTheirs ? [t('main.perm.oldStays', { folder: edits.replacedDir() })] : [];
   return [...lengthInWords(made), ...stays].join('\n');
 }

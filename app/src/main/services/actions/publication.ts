@@ -26,7 +26,7 @@ import { noteOwnOutput, replacesData, replacesPicture } from './own-output.ts';
 import { declinedWord, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
 import { isStill, mayRetire, NOT_RETIRED, retire } from './retired-file.ts';
 import { isJointMove, isOneCard, isSweep, oneCardTurn } from './sweep.ts';
-import { takePlace } from './whole-move.ts';
+import { removeEmptied, takePlace } from './whole-move.ts';
 
 export interface Publication {
   /** The command's. */
@@ -97,7 +97,8 @@ export async function publish(
   const isOne = isOneCard(impactChanges) || isJointMove(changes);
   const acting = isOne ? oneCardTurn(turn, changes, texts) : turn;
   try {
-    for (const { path, movedFrom, isWhole, content } of changes) {
+    for (const { path, movedFrom, isWhole, content, made } of changes) {
+      if (made?.isGone && !mayRetire(path)) return refusal(refusedWord(path, NOT_RETIRED));
       if (movedFrom) {
         await breathe();
         const isThere = isWhole
@@ -161,16 +162,21 @@ export async function publish(
     }
     const { instanceId } = turn;
     const isReplaced = (change: CopyChange, index: number) =>
-      replacesPicture(instanceId, change) ||
-      isShorter(change) ||
-      (stages[index]?.isWorkedOut && replacesData(instanceId, change));
+      !change.made?.isGone &&
+      (replacesPicture(instanceId, change) ||
+        isShorter(change) ||
+        (stages[index]?.isWorkedOut && replacesData(instanceId, change)));
     const tell = isSweep(impactChanges) ? turn.tellWritten : () => {};
-    const moves = changes.flatMap(({ path: to, movedFrom: from }) => (from ? { from, to } : []));
+    const moves = changes.flatMap(({ path, movedFrom, made }) => {
+      if (made?.isGone) return { from: path, to: '' };
+      return movedFrom ? { from: movedFrom, to: path } : [];
+    });
     return await noteMoves(moves, async () => {
       const written = await writeAll(stages, identity, { assertOpen, assertCurrent, canRecover, tell });
       // What is there under its new names has to move to its end, whatever else has changed meanwhile.
       const isWritten = written === true || (written !== false && (written.ok || written === IMPACT_CHANGED));
       if (isWritten) {
+        for (const { path, made } of changes) if (made?.isGone) turn.removed.add(path);
         for (const change of changes.filter(isReplaced))
           turn.replaced.add(
             change.path +
@@ -196,7 +202,8 @@ async function retireMoved(
 ): Promise<PublishResult | undefined> {
   const stayed: string[] = [];
   let isChanged = false;
-  for (const { path, movedFrom, isWhole, content } of changes) {
+  for (const { path, movedFrom, isWhole, content, made } of changes) {
+    if (made?.isGone && !removeEmptied(path, readMap)) isChanged = true;
     if (!movedFrom) continue;
     await breathe();
     try {

@@ -17,6 +17,16 @@ export function isEmptyFile(path: string): boolean {
   return stat?.isFile() === true && stat.size === 0;
 }
 
+/** What a script has deleted is empty by now, unless the person has saved it anew: then it stays. */
+export function removeEmptied(path: string, readMap?: Pick<MovingMap, 'noteOwnRemoval'> | null): boolean {
+  if (!isEmptyFile(path)) return false;
+  readMap?.noteOwnRemoval(path);
+  rmSync(path);
+  fsyncDirSafe(dirname(path));
+  noteWritten(path);
+  return true;
+}
+
 export function takePlace(from: string, to: string, readMap?: MovingMap | null): true {
   if (!isEmptyFile(to)) fail('TASK_MOVE_SOURCE_CHANGED');
   if (!mayRetire(from)) {

@@ -4,6 +4,7 @@ import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { breathe } from '../../core/breathe.ts';
 import { isFolder } from '../../core/look-up.ts';
+import { isThere } from '../../core/safe/index.ts';
 import { frozen, taskCodeOf } from '../../core/task-values.ts';
 import type { CopyChange } from '../actions/manifest.ts';
 import { linksLeft } from '../actions/moved-links.ts';
@@ -98,14 +99,22 @@ export function appliedAnswer(
     ...(newFolders > 0 && { newFolders }),
     ...(missed > 0 && { ignoredOutputFiles: missed }),
   };
-  const names = files.length <= APPLIED_NAMED ? files.map(({ path }) => relative(root, path)) : [];
+  const namesOf = (some: readonly CopyChange[]) =>
+    some.length <= APPLIED_NAMED ? some.map(({ path }) => relative(root, path)) : [];
+  const names = namesOf(files.filter(({ made }) => !made?.isGone));
+  const deletedNames = namesOf(files.filter(({ made }) => made?.isGone));
   const moves = changes.flatMap(({ path, movedFrom }) => (movedFrom ? [{ from: movedFrom, to: path }] : []));
   const note = [textOf(result.value?.note), ...notes, ...changes.map(lengthOf(root)), linksLeft(moves)]
     .filter(Boolean)
     .join(' ');
   return extended(
     result,
-    { ...counts, ...(names.length > 0 && { appliedNames: names }), ...(note && { note }) },
+    {
+      ...counts,
+      ...(names.length > 0 && { appliedNames: names }),
+      ...(deletedNames.length > 0 && { deletedNames }),
+      ...(note && { note }),
+    },
     { ...counts, ...proof },
   );
 }
@@ -172,6 +181,7 @@ async function areInProject(changes: readonly CopyChange[]): Promise<boolean> {
 }
 
 function isInProject({ path, content, isWhole, made }: CopyChange): boolean {
+  if (made?.isGone) return !isThere(path);
   if (content === null) return isFolder(path);
   if (isWhole) return movesWhole(path);
   const now = readCurrent(path, !!made);

@@ -4,7 +4,7 @@ import { basename, dirname, join } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { attempt } from '../../core/attempt.ts';
 import { namesIn } from '../../core/look-up.ts';
-import { inPieces, isData, mkdirsDurable, stampedName, writeLargeFile } from '../files/index.ts';
+import { inPieces, isData, isDatabase, mkdirsDurable, stampedName, writeLargeFile } from '../files/index.ts';
 
 const BACKUP_KEEP_MS = 7 * 24 * 60 * 60 * 1000;
 const BACKUP_MAX = 200;
@@ -13,6 +13,9 @@ const TABLE_VERSIONS_MAX = 10;
 export const BATCH_BACKUPS_MAX = 30;
 
 export const retention = () => ({ cutoff: Date.now() - BACKUP_KEEP_MS, maxCount: BACKUP_MAX });
+
+/** A table or a database changes daily, unlike a picture. */
+const hasVersions = (path: string): boolean => isData(path) || isDatabase(path);
 
 interface Kept {
   readonly folder: string;
@@ -25,7 +28,7 @@ interface Kept {
 
 function placeOf({ folder, number, target, isTheirs }: Kept): string {
   // Many a project has a `data.csv`.
-  const mark = isData(target) ? `${sha256Hex(target).slice(0, 6)}_${isTheirs ? 'yours_' : ''}` : '';
+  const mark = hasVersions(target) ? `${sha256Hex(target).slice(0, 6)}_${isTheirs ? 'yours_' : ''}` : '';
   return join(folder, stampedName(mark + basename(target), number));
 }
 
@@ -83,7 +86,7 @@ export function pruneBackups(folder: string): void {
 export function pruneTables(folder: string): void {
   const versions = new Map<string, string[]>();
   const inOrder = new Intl.Collator('en', { numeric: true }).compare;
-  for (const name of namesIn(folder).filter(isData).sort(inOrder).reverse()) {
+  for (const name of namesIn(folder).filter(hasVersions).sort(inOrder).reverse()) {
     const table = name.replace(/^\d+_\d+_/, '');
     versions.set(table, [...(versions.get(table) ?? []), name]);
   }

@@ -18,20 +18,27 @@ const DOCUMENTS: Readonly<Record<string, readonly [head: string, end: string]>> 
   // What lies in it is looked at, too.
   '.zip': ZIP,
 };
-/** What sounds, films and a page's icon begin with, in hexadecimal. */
+const SQLITE = /^53514c69746520666f726d6174/;
+/** What sounds, films, databases and a page's icon begin with, in hexadecimal. */
 const HEADS: Readonly<Record<string, RegExp>> = {
   '.ico': /^00000100/,
   '.mp3': /^(?:494433|ff[ef])/,
   '.wav': /^52494646.{8}57415645/,
   '.m4a': /^.{8}66747970/,
   '.mp4': /^.{8}66747970/,
+  '.db': SQLITE,
+  '.sqlite': SQLITE,
+  '.sqlite3': SQLITE,
 };
-const HEAD_BYTES = 12;
+const HEAD_BYTES = 13;
 /** The end of a ZIP file may stand before a comment of that length. */
 const END_BYTES = 65_557;
 const KINDS = new Set([...Object.keys({ ...DOCUMENTS, ...HEADS }), '.png', '.jpg', '.jpeg', '.webp', '.gif']);
 
 export const isMadeKind = (path: string): boolean => KINDS.has(extname(path).toLowerCase());
+
+/** What a script or an application notes in it, its next run counts on. */
+export const isDatabase = (path: string): boolean => HEADS[extname(path).toLowerCase()] === SQLITE;
 
 const DATA = /\.(?:[ct]sv|tab|jsonl?|ndjson|geojson|xml|gpx|kml|sql|txt|log)$/i;
 /** Programs obey these, so they are judged, and none is as long as a table. */

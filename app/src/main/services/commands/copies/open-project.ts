@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Blank } from '../../engines/blank-secrets.ts';
 import type { Collection } from '../../evidence/runs/native-run-check.ts';
-import type { CommandPolicy, CommandRequest, Shown } from '../sandbox/job-types.ts';
+import type { CommandPolicy, CommandRequest, ProjectView, Shown } from '../sandbox/job-types.ts';
 
 /** The private /tmp and HOME of a command. */
 export interface Places {
@@ -36,6 +36,17 @@ export interface AskedProject {
   readonly attached?: readonly string[] | undefined;
   /** For a command that only looks around. */
   readonly blanks?: readonly Blank[] | undefined;
+}
+
+/** What one command has changed, and what it was allowed to see. */
+export interface Layer {
+  readonly view: ProjectView;
+  /** A file that was made right before the command began. */
+  readonly started: string;
+  readonly hidden: ReadonlySet<string>;
+  readonly named: readonly string[];
+  readonly attached: readonly string[];
+  readonly keepsResults?: boolean | undefined;
 }
 
 /** The project as one command sees it, by one of three roads. */

@@ -206,8 +206,10 @@ export async function prepareCopy(
       .map((name) => readScript(name));
     const unseen = unseenFiles({ ...input, cwd: command.cwd }, result, sight, scripts.join('\n'));
     const missed = dropped.filter(isMissed);
-    const settled = await settle(result, found, missed.length);
-    const told = { ...unseen, droppedFiles: missed.slice(0, NAMED_MAX), temporaryFiles, homeFiles };
+    const leftFiles = (found.left ?? []).filter(isMissed).slice(0, NAMED_MAX);
+    const settled = await settle(result, found, missed.length + leftFiles.length);
+    const droppedFiles = missed.slice(0, NAMED_MAX);
+    const told = { ...unseen, leftFiles, droppedFiles, temporaryFiles, homeFiles };
     return extended(settled, {
       ...ranWellWord(result, settled, found),
       ...Object.fromEntries(Object.entries(told).filter(([, names]) => names.length > 0)),

@@ -80,9 +80,11 @@ async function runIn(
   const published: CopyChange[] = [];
   const publish = (changes: readonly CopyChange[]) => {
     published.push(...changes);
-    for (const { path, content, operation } of changes)
+    for (const { path, content, operation, movedFrom, made } of changes) {
       if (operation === 'create_directory') mkdirSync(path);
       else writeFileSync(path, content ?? '');
+      if (movedFrom || made?.isGone) rmSync(movedFrom ?? path);
+    }
     return true;
   };
   const policy = {
@@ -231,7 +233,7 @@ describe.each(roads)('on the road %s', (road) => {
       const long = 'seq 200000 > vendor/readings.md';
       expect(await runIn(root, long, root, [], false, {}, true)).toMatchObject({
         changed: [],
-        droppedFiles: ['vendor/', 'vendor/readings.md'],
+        leftFiles: ['vendor/readings.md'],
       });
       // Go would take the list of a library for all of it.
       expect(await ask('go; echo > dist/modules.txt', true)).toMatchObject({ droppedFiles: ['dist/'] });
@@ -239,6 +241,33 @@ describe.each(roads)('on the road %s', (road) => {
       onTestFinished(() => rmSync(join(DATA, 'uploads/levels.dat')));
       const saved = await runIn(root, `cp ${DATA}/uploads/levels.dat vendor`, root, [], false, {}, true);
       expect(saved).toMatchObject({ changed: ['vendor/levels.dat'] });
+    });
+
+  if (road !== 'COPY')
+    test('what a script deletes, moves or notes where git ignores it reaches the project whole', async () => {
+      const root = project();
+      writeTree(root, {
+        '.gitignore': 'inbox/\nstate/\ndist/\nold/\n',
+        ...{ 'inbox/7.csv': 'day\n7\n', 'inbox/done/6.csv': 'day\n6\n', 'state/last.json': '{"day":6}' },
+        ...{
+          'old/chart.svg': '<svg/>',
+          'old/deep/levels.dat': 'a;b\n',
+          'state/seen.pkl': '\0',
+          'dist/a.js': '',
+        },
+      });
+      const ask = (line: string) => runIn(root, line, root, [], false, {}, true);
+      const importing =
+        'tail -n1 inbox/7.csv >> src/a.js; rm -r inbox dist; mkdir inbox; echo "{}" > state/last.json; printf "\\0001" > state/seen.pkl';
+      expect(await ask(importing)).toMatchObject({
+        appliedNames: ['src/a.js', 'state/last.json'],
+        deletedNames: ['inbox/7.csv', 'inbox/done/6.csv'],
+        leftFiles: ['state/seen.pkl'],
+      });
+      expect(await ask('mv old new')).toMatchObject({
+        changed: ['new', 'new/deep', 'new/chart.svg', 'new/deep/levels.dat'],
+      });
+      expect(readdirSync(root)).not.toContain('old');
     });
 
   test('what a compiler keeps in ~/.cache is there in the next turn, for this project alone', async () => {

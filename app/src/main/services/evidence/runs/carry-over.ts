@@ -1,13 +1,16 @@
 // Which of the files that a command wrote can be published in the project, as texts.
 import { stat } from 'node:fs/promises';
+import { devNull } from 'node:os';
 import { basename, dirname, extname, join, sep } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { kindOf } from '../../../../shared/studio-docs.ts';
+import { isDatabaseInUse } from '../../../core/in-use.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { isSecretFile, isThere, readPlainFile } from '../../../core/safe/index.ts';
 import {
   isBinaryName,
   isData,
+  isDatabase,
   isLongData,
   isMadeFile,
   isMadeKind,
@@ -47,6 +50,8 @@ export interface MadeFile {
   readonly before?: Pick<MadeFile, 'size' | 'lines'>;
   /** In its place stands a file of the person, whose bytes are nowhere else. */
   readonly replacesTheirs?: boolean;
+  /** Nothing comes in the old one's place: it goes as soon as it is empty. */
+  readonly isGone?: true;
 }
 
 interface CollectedFolder {
@@ -75,11 +80,15 @@ export type Collection = (Carried | Obstacle) & {
   readonly dropped: readonly string[];
   /** The project's own files that the command changed, moved or deleted. */
   readonly altered: readonly string[];
+  /** What a script keeps for itself, and no command brings: the project has it as it was. */
+  readonly left?: readonly string[];
 };
 
 export interface Written extends Places {
   readonly emptyFolders: readonly string[];
   readonly deleted: readonly string[];
+  /** Those of them that git doesn't know: they go from the project, too. */
+  readonly mayGo?: ReadonlySet<string>;
   /** Empty ones that are new under the same name elsewhere. */
   readonly movedFolders?: readonly string[];
   /** Folders with other permission bits than the project's. */
@@ -120,6 +129,8 @@ export async function carryOver(written: Written): Promise<Collection> {
       special.map((name) => `${name} (${name.endsWith('/') ? 'closed to everyone' : 'a link'})`),
     ],
   ]);
+  const hinder = (name: string, { code, why }: Hurdle) =>
+    obstacles.set(code, [...(obstacles.get(code) ?? []), why ? `${name} (${why})` : name]);
   const known = knownBytes(written);
   const wholeMoves = await wholeMovesOf(written);
   const smaller = (name: string) =>
@@ -132,13 +143,16 @@ export async function carryOver(written: Written): Promise<Collection> {
       continue;
     }
     const change = await changeOf(written, name, known);
-    if (change && 'code' in change) {
-      const named = change.why ? `${name} (${change.why})` : name;
-      obstacles.set(change.code, [...(obstacles.get(change.code) ?? []), named]);
-    } else if (change) made.push(change);
+    if (change && 'code' in change) hinder(name, change);
+    else if (change) made.push(change);
   }
-  const { changes, left } = await withMoves(project, [...wholeMoves, ...made], deleted.filter(smaller));
-  obstacles.set('TASK_WORKCOPY_DELETE_UNSUPPORTED', left);
+  const { moved, gone } = await withMoves(project, [...wholeMoves, ...made], deleted.filter(smaller));
+  const changes = [...moved];
+  for (const name of gone) {
+    const change = await deletionOf(written, name);
+    if ('code' in change) hinder(name, change);
+    else changes.push(change);
+  }
   const edited = changes.filter(({ operation }) => operation === 'edit_file').map(({ relative }) => relative);
   const blocked = ALTERING.flatMap((each) => obstacles.get(each) ?? []);
   const altered = [...edited, ...deleted, ...blocked];
@@ -180,30 +194,56 @@ async function wholeMovesOf({ project, folder, files, deleted, alive }: Written)
   return moves;
 }
 
-/** A file that is gone in one place and new in another has moved. `left`: what the command really deleted. */
+/** A file that is gone in one place and new in another has moved. `gone`: what the command really deleted. */
 async function withMoves(project: string, made: readonly CollectedChange[], deleted: readonly string[]) {
-  const changes = [...made];
-  const left: string[] = [];
+  const moved = [...made];
+  const gone: string[] = [];
   for (const name of deleted) {
     const path = join(project, name);
     const state = await fileState(path);
     const text = state && textIn(path, state.size);
     const isIt = ({ operation, movedFrom, made: file, content }: CollectedChange) =>
       operation === 'create_file' && movedFrom === undefined && !file && content === text;
-    const same = changes.filter(isIt);
+    const same = moved.filter(isIt);
     const namesake = same.find(({ relative }) => basename(relative) === basename(name));
     // Any new empty file is like any other: only its name tells that it has moved.
     const change = namesake ?? (same[0]?.content.trim() ? same[0] : undefined);
-    if (change) changes[changes.indexOf(change)] = { ...change, movedFrom: name };
-    else left.push(text && typeof text !== 'string' ? `${name} (${text.why})` : name);
+    if (change) moved[moved.indexOf(change)] = { ...change, movedFrom: name };
+    else gone.push(name);
   }
-  return { changes, left };
+  return { moved, gone };
+}
+
+const NOTHING = { at: devNull, hash: sha256Hex(''), size: 0, isGone: true } as const;
+
+/** Only the person deletes what git knows. Of what it doesn't, their scripts do, and the old bytes are kept. */
+async function deletionOf(
+  { project, mayGo, isOvertaken }: Written,
+  relative: string,
+): Promise<CollectedChange | Hurdle> {
+  const code = 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
+  const path = join(project, relative);
+  const state = await fileState(path);
+  if (!state) return { code };
+  const { size } = state;
+  if (!mayGo?.has(relative)) {
+    const text = textIn(path, size);
+    return typeof text === 'string' ? { code } : { code, ...text };
+  }
+  if (await isOvertaken(relative)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
+  if (size > MADE_MAX_BYTES) return { code, why: TOO_LARGE };
+  const beforeRevision = sha256Hex(readPlainFile(path));
+  const made = { ...NOTHING, before: { size } };
+  return { relative, operation: 'edit_file', beforeRevision, content: '', made };
 }
 
 function goneFolders({ folder, movedFolders }: Written, changes: readonly CollectedChange[]): string[] {
   const gone = new Set(movedFolders);
-  for (const moved of [...gone, ...changes.flatMap(({ movedFrom }) => movedFrom ?? [])]) {
-    let name = dirname(moved);
+  const left = changes.flatMap(({ relative, movedFrom, made }) =>
+    made?.isGone ? relative : (movedFrom ?? []),
+  );
+  for (const old of [...gone, ...left]) {
+    let name = dirname(old);
     for (; name !== '.' && !isFolder(join(folder, name)); name = dirname(name)) gone.add(name);
   }
   return [...gone].sort((one, other) => other.length - one.length);
@@ -247,6 +287,8 @@ async function changeOf(
   const isOther = 'why' in found && state.size <= MADE_MAX_BYTES && !isShortText(path, state.size);
   const mayBeCopy = isLong || isOther;
   if (mayBeCopy && (await known.isCopy(path, state.size))) found = asMade(path, readPlainFile(path));
+  if (before && isDatabase(path) && (await isDatabaseInUse(target)))
+    found = { why: 'another program has it open, and has to end first' };
   if ('why' in found) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', ...found };
   if (isSecretFile(relative)) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', why: 'a file of secrets' };
   const change = { relative, ...found };

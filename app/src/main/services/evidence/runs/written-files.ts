@@ -29,8 +29,8 @@ export async function writtenFiles(
     /** Links and whatever else no publication can carry. */
     special: [] as string[],
     dropped: [] as string[],
-    /** Gone names that git ignores: they stay in the project. */
-    stayed: [] as string[],
+    /** What was written or deleted where git ignores it. */
+    ignored: [] as string[],
   };
   const entriesIn = (inner: string) =>
     readdir(join(folder, inner), { withFileTypes: true }).catch(() => {
@@ -57,7 +57,8 @@ export async function writtenFiles(
     for (const each of entries) {
       const { entry, name, isFolder, isOutside } = each;
       if (isOutside || ignored.has(nameForGit(each))) {
-        (entry.isCharacterDevice() ? found.stayed : found.dropped).push(nameForGit(each));
+        if (!isOutside) found.ignored.push(nameForGit(each));
+        if (!entry.isCharacterDevice()) found.dropped.push(nameForGit(each));
         continue;
       }
       const before = await statOf(join(project, name));

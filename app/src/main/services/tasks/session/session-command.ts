@@ -121,9 +121,10 @@ export async function executeCommand(
         ({ operation, movedFrom }) =>
           movedFrom || operation === 'edit_file' || (operation === 'create_file' && !isRun),
       );
-      for (const { movedFrom, path } of wanted) {
+      for (const { movedFrom, path, made } of wanted) {
         await breathe();
-        files.tried.note(movedFrom ? 'moved' : 'created', movedFrom ?? path);
+        const deed = made?.isGone ? 'deleted' : 'created';
+        files.tried.note(movedFrom ? 'moved' : deed, movedFrom ?? path);
       }
       const result = await controller.publish(changes, {
         ...publication,
@@ -141,7 +142,7 @@ export async function executeCommand(
       files.noteOtherChange();
       // The changes are in the project, whoever fails to hear of it.
       const published = changes
-        .filter(({ operation }) => operation !== 'create_directory')
+        .filter(({ operation, made }) => operation !== 'create_directory' && !made?.isGone)
         .map(({ path }) => path);
       attempt('[tasks] publication not noted', () => actions.noteSignal({ published }));
       attempt('[tasks] publication not noted', () => binding.notePublished?.(published));
@@ -200,6 +201,11 @@ export async function executeCommand(
   // Nor do the changes of a command without a task.
   for (const name of isRun ? [] : namesIn(recordOf(result.value).unkeptFiles))
     noteUnmade(join(workingCopy.root, name));
+  // A script notes there what it has done, and would do it again.
+  for (const name of isRun ? [] : listOf(recordOf(result.value).leftFiles).map(textOf)) {
+    const [path = ''] = namesIn([name]);
+    files.tried.note(path === name ? 'created' : 'deleted', join(workingCopy.root, path));
+  }
   // Nor does data that git ignores: the next chart would be drawn from the old.
   for (const name of isRun ? [] : listOf(recordOf(result.value).droppedFiles).map(textOf)) {
     const place = join(workingCopy.root, name);

@@ -232,12 +232,14 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       isCalledOff: () =>
         store.changedFileCount(core.selected()?.taskId ?? '') === 0 && tried.isCalledOff(isTakenBack()),
       takeUnmadeChanges: tried.takeLines,
-      /** Where the person finds their own pictures and documents that commands have replaced. Told once. */
+      /** Where the person finds their own files that commands have replaced or deleted. Told once. */
       takeReplaced(): string[] {
-        const { replaced } = binding.fileAccess ?? {};
-        const files = firstNames(binding.projectRef, [...(replaced ?? [])]);
-        replaced?.clear();
-        return files ? [t('main.tasks.replaced', { files, folder: replacedDir() })] : [];
+        const { replaced, removed } = binding.fileAccess ?? {};
+        return Object.entries({ replaced, removed }).flatMap(([deed, paths]) => {
+          const files = firstNames(binding.projectRef, [...(paths ?? [])]);
+          paths?.clear();
+          return files ? [t(`main.tasks.${deed}`, { files, folder: replacedDir() })] : [];
+        });
       },
       createFile: trying('created', mutating('create_file', 'create')),
       createDirectory: mutating('create_directory', 'directory'),

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
@@ -185,7 +185,39 @@ test('data that git ignores is told when a command replaced it in vain, but not 
   expect(statusLine(turn)).toEqual(['Not changed: votes.db']);
   writeFileSync(at('.gitignore'), 'out/\n');
   expect(await run('mkdir out; echo 1 > out/sums.db; cp votes.db out/old.db')).toMatchObject({ ok: true });
-  expect(statusLine(turn)).toContain('Not created: out/sums.db, out/old.db');
+  expect(statusLine(turn)).toContain('Not created: out/old.db, out/sums.db');
+});
+
+test('a script that adds an export and deletes it, or notes it in a database, does so only once', async () => {
+  const { startTurn, at, root, told } = openChat('auto');
+  execFileSync('git', ['init', '-q', root]);
+  writeFileSync(at('.gitignore'), 'inbox/\nseen.db\n');
+  mkdirSync(at('inbox'));
+  writeFileSync(at('inbox/7.csv'), 'cow,kg\n12,31\n');
+  writeFileSync(at('log.csv'), 'cow,kg\n');
+  writeFileSync(
+    at('add.py'),
+    `import glob, os, sqlite3
+db = sqlite3.connect('seen.db')
+db.execute('create table if not exists seen (name)')
+for name in glob.glob('inbox/*.csv'):
+    rows = open(name).readlines()[1:]
+    open('log.csv', 'a').writelines(rows)
+    db.execute('insert into seen values (?)', (name,))
+    os.remove(name)
+db.commit()
+print(db.execute('select count(*) from seen').fetchone()[0], 'seen')`,
+  );
+  const turn = startTurn('Run add.py, please.', { commandTools: true });
+  const add = () => turn.call('command', { executable: 'python3', argv: ['add.py'], cwd: root });
+  for (const _ of ['first', 'again'])
+    expect(await add()).toMatchObject({ ok: true, value: { stdout: '1 seen\n' } });
+  expect(readFileSync(at('log.csv'), 'utf8')).toBe('cow,kg\n12,31\n');
+  expect(readdirSync(at('inbox'))).toEqual([]);
+  const [line = ''] = told;
+  const [, name, folder = ''] = /^Deleted: (.+)\. A copy stays in (.+)$/.exec(line) ?? [];
+  const [copy = ''] = readdirSync(folder).filter((each) => each.endsWith('_7.csv'));
+  expect([name, readFileSync(join(folder, copy), 'utf8')]).toEqual(['inbox/7.csv', 'cow,kg\n12,31\n']);
 });
 
 test("a deletion and a move in the agent's own patch are told", () => {
