@@ -620,6 +620,21 @@ test('the way back leads past a merge; a refused safety version or one of anothe
   expect([read('a.md'), existsSync(join(root, 'side.md'))]).toEqual(['one\n', false]);
 });
 
+test('the way back leads to versions of a branch that was merged into another one and moved forward to that', async () => {
+  const { root, git, read, save } = repository();
+  git('checkout', '-qb', 'side');
+  save('side', { 'side.md': '' });
+  git('checkout', '-q', 'main');
+  const second = save('second', { 'a.md': 'two\n' });
+  save('third', { 'a.md': 'three\n' });
+  git('checkout', '-q', 'side');
+  git('merge', '-q', 'main');
+  git('checkout', '-q', 'main');
+  git('merge', '-q', '--ff-only', 'side');
+  expect(await gitWindow([root]).gitRestoreVersion(second)).toEqual({ ok: true });
+  expect(read('a.md')).toBe('two\n');
+});
+
 test('a way back that ends half-way, as on a full disk, takes back what it wrote, and works the next time', async () => {
   const { root, git, read, save } = repository({ '.gitattributes': '*.mp4 filter=disk', 'plan.md': 'old\n' });
   const film = save('film', { 'a.md': 'new\n', 'film/1.mp4': '1', 'film/2.mp4': '2' });

@@ -26,8 +26,8 @@ const headOf = async (dir: string) => (await runGit(['rev-parse', 'HEAD'], dir))
 export async function restoreVersion(project: string, version: string): Promise<Done<{ note?: string }>> {
   // From the root: the project's own folder may not be there in the old version.
   const dir = (await repoRootOf(project)) ?? project;
-  if (!(await currentBranch(dir)))
-    return (await refuseForUnfinished(dir)) ?? refuse('main.git.restoreDetached');
+  const branch = await currentBranch(dir);
+  if (!branch) return (await refuseForUnfinished(dir)) ?? refuse('main.git.restoreDetached');
   const hash = version.trim().toLowerCase();
   if (!/^[0-9a-f]{7,40}$/.test(hash)) return refuse('main.git.badVersion');
   const head = await headOf(dir);
@@ -36,7 +36,10 @@ export async function restoreVersion(project: string, version: string): Promise<
   if ((await runGit(['merge-base', '--is-ancestor', hash, 'HEAD'], dir)).code !== 0)
     return refuse('main.git.badVersion');
   // A branch that was merged since brought its own versions into the list: the project itself never was at one of them.
-  const own = await runGit(['rev-list', '--first-parent', 'HEAD'], dir);
+  // Moved forward to a branch that had merged it, this one would seem to come from there: git's log knows where it was.
+  const { stdout: tips } = await runGit(['rev-list', '-g', '-n', '1000', `refs/heads/${branch}`], dir);
+  const was = tips.split('\n').filter(Boolean);
+  const own = await runGit(['rev-list', '--first-parent', '--ignore-missing', 'HEAD', ...was], dir);
   if (!own.stdout.split('\n').some((each) => each.startsWith(hash))) return refuse('main.git.ofBranch');
   const returning = await returningIn(project, dir);
   // The safety version would lack these, too: from here on git ignores them.
