@@ -1,10 +1,11 @@
 // What a command may change though its agent hasn't read it. A formatter or a codemod changes more files than anybody
 // reads one by one: the person sees them together instead.
 import { svgInWords } from '../../../shared/svg-in-words.ts';
+import { orElse } from '../../core/attempt.ts';
 import { alwaysAsk } from '../access/access-levels.ts';
 import { isProtectedTarget } from '../doors/control-action-throat.ts';
 import type { ContextFacts } from '../evidence/project/proposal-context-facts.ts';
-import { isWritablePath } from '../files/index.ts';
+import { isData, isWritablePath } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
@@ -73,9 +74,21 @@ export const isAppended = (path: string, before: string, after: string): boolean
 /** Nobody reads a table of thousands of rows to raise its prices: its first lines tell how. */
 const TABLE_READ = 10_000;
 const rowsOf = (table: string) => table.split('\n').length;
-/** A long table that still has each of its rows. */
-export const isRecounted = (path: string, before: string, after: string): boolean =>
-  /\.(?:csv|tsv)$/i.test(path) && before.length > TABLE_READ && rowsOf(before) === rowsOf(after);
+
+/** What a script writes into JSON may differ in every figure, and may be more. */
+function hasEntriesOf(old: unknown, now: unknown): boolean {
+  if (typeof old !== 'object' || old === null) return true;
+  if (typeof now !== 'object' || now === null || Array.isArray(old) !== Array.isArray(now)) return false;
+  const after = new Map(Object.entries(now));
+  return Object.entries(old).every(([key, value]) => after.has(key) && hasEntriesOf(value, after.get(key)));
+}
+
+/** A long table that still has each of its rows, or long JSON with all its entries. */
+export function isRecounted(path: string, before: string, after: string): boolean {
+  if (before.length <= TABLE_READ || !isData(path)) return false;
+  if (/\.(?:[ct]sv|jsonl|ndjson)$/i.test(path)) return rowsOf(before) === rowsOf(after);
+  return /json$/i.test(path) && orElse(() => hasEntriesOf(JSON.parse(before), JSON.parse(after)), false);
+}
 
 /** Several files that a command has only moved. */
 export function isJointMove(changes: readonly CopyChange[]): boolean {

@@ -1142,6 +1142,24 @@ test('a formatter may break the lines of code anew that its agent has not read, 
     expect(await run('sed', '-i', change, name), change).toMatchObject({ ok: false });
 });
 
+test('a script corrects long data without its agent having read them, but drops no entry of it', async () => {
+  const bookings = Array.from({ length: 400 }, (_, id) => ({ id, day: '2024-03-01', total: 12.5 }));
+  const { run, text } = openCommands('auto', { 'bookings.json': JSON.stringify({ bookings }) });
+  const change = (code: string) =>
+    run(
+      'node',
+      '-e',
+      `const fs = require('fs'), all = JSON.parse(fs.readFileSync('bookings.json')); ${code};
+      fs.writeFileSync('bookings.json', JSON.stringify(all))`,
+    );
+  expect(await change('all.bookings[7].total = 13; all.bookings.push({ id: 400 })')).toMatchObject({
+    ok: true,
+    value: { appliedNames: ['bookings.json'] },
+  });
+  expect(JSON.parse(text('bookings.json')).bookings[7].total).toBe(13);
+  expect(await change('all.bookings.length = 5')).toMatchObject({ ok: false });
+});
+
 test('a script may add a line to its log without anybody having read that, and change none', async () => {
   const { run, text } = openCommands('auto', { 'days.log': 'Monday 4\n', 'days.md': 'Monday 4\n' });
   const add = (name: string) => run('python3', '-c', `open('${name}', 'a').write('Tuesday 5\\n')`);
