@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hangsOnDownload, requestReach } from './outside-requests.ts';
+import { hangsOnDownload, onlyFetchesHere, requestReach } from './outside-requests.ts';
 
 const lines = (text: TemplateStringsArray) => text.raw.join('').trim().split('\n');
 
@@ -55,4 +55,18 @@ test('a line of which nothing is left without its request hangs on it, whatever 
   ];
   const others = ['curl a.com/x; node fill.js', 'cat a.md; npm test; curl a.com', 'echo a'];
   expect([hanging, others].map((given) => given.filter(hangsOnDownload))).toEqual([hanging, []]);
+});
+
+test('a line fetches from this machine what it neither sends nor serves itself', () => {
+  const fetching = [
+    'npm run lint | tail -3 && curl -s http://localhost:5173/ | grep title',
+    "curl -sL localhost:5173/; node -e 'console.log(1)'",
+  ];
+  const others = [
+    'curl -sd a=1 localhost:41/b; curl -s localhost:41/b',
+    'curl -s localhost:41; curl -s https://example.com',
+    'npm start & sleep 1; curl -s localhost:41',
+    'npm test',
+  ];
+  expect([...fetching, ...others].filter(onlyFetchesHere)).toEqual(fetching);
 });

@@ -14,6 +14,9 @@ const INLINE_CODE = /^(?:-[a-zA-Z]*[cepr]|--?eval|--print|eval)$/;
 
 const BACKGROUND = /\s&(?=[\s)]|$)/;
 
+/** Flags of curl that hand something over, or name what is to be done. */
+const SENDS = /^(?:-[sSfik]*[dFTX]|--(?:data|form|json|upload-file|request|url-query))/;
+
 export type RequestReach = 'NONE' | 'THIS_MACHINE' | 'OUTSIDE';
 
 /** THIS_MACHINE: the line does nothing but read, and asks an address of this machine. */
@@ -27,6 +30,16 @@ export function requestReach(line: string): RequestReach {
   const asksOwnServer =
     BACKGROUND.test(line) && requests.every(({ rest }) => rest.some((word) => ADDRESS_HERE.test(word)));
   return requests.length > 0 && !asksOwnServer ? 'OUTSIDE' : 'NONE';
+}
+
+/** Whether a line asks only servers of this machine, for what they show, and has started none of them itself. */
+export function onlyFetchesHere(line: string): boolean {
+  const requests = (programCallsOf(line) ?? []).filter(asksOutside);
+  const fetchesHere = ({ program, rest }: ProgramCall) =>
+    program === 'curl' &&
+    rest.some((word) => ADDRESS_HERE.test(word)) &&
+    !rest.some((word) => SENDS.test(word));
+  return requests.length > 0 && !BACKGROUND.test(line) && requests.every(fetchesHere);
 }
 
 /** Whether nothing of the line would be done without the download that it begins with. */

@@ -83,8 +83,11 @@ test('a read from this machine and a server of the same line need no card, at an
   expect(await run(`curl -s ${site}; ls *.md; git --version`)).toMatchObject({
     value: { stdout: expect.stringMatching(/^openREADME.md\ngit/) },
   });
-  // Beside the question a repository in /tmp would run what an earlier command has put there.
-  await run(`curl -s ${site}/mixed; cd /tmp && git status`);
+  // Beside the question a repository in /tmp would run what an earlier command has put there, and any program could send.
+  for (const line of [`curl -s ${site}/mixed; cd /tmp && git status`, `node -e 1; curl -s ${site}/mixed`])
+    expect(await run(line)).toMatchObject({
+      ...{ started: false, value: { refusal: { rule: expect.stringContaining('in a line of its own') } } },
+    });
   expect(await run(`curl -sS -d x ${site}; false`)).toMatchObject({
     value: { cageLimit: expect.stringContaining('give the user the command') },
   });

@@ -1,5 +1,9 @@
 // The network belongs to one command, never to a whole turn: a program beside it could send the project to anyone.
-import { hangsOnDownload, requestReach } from '../../../control-core/commands/outside-requests.ts';
+import {
+  hangsOnDownload,
+  onlyFetchesHere,
+  requestReach,
+} from '../../../control-core/commands/outside-requests.ts';
 import { textOf } from '../../../shared/values.ts';
 import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { frozen } from '../../core/task-values.ts';
@@ -47,11 +51,16 @@ const HOW_TO_ASK =
 const NOBODY_ASKS =
   'At this access level no command has the network. Go on without it, or give the user the command. A server of the project can be asked by the same line that starts it.';
 
+const ASK_APART =
+  'Nothing ran: at this access level a server on this computer can only be asked by a line that does nothing but read, such as `curl -s localhost:3000/ | grep title`. Ask it in a line of its own, and run the rest in another.';
+
 /** Before the run: a card would ask the person in vain. */
-export const refusedDownload = (turn: CommandPolicy, command: CommandRequest) =>
-  policyFor(turn, command).network !== 'OPEN' && hangsOnDownload(commandLine(command))
-    ? { at: 'command', rule: NOBODY_ASKS }
-    : undefined;
+export function refusedDownload(turn: CommandPolicy, command: CommandRequest) {
+  if (policyFor(turn, command).network === 'OPEN') return undefined;
+  const line = commandLine(command);
+  if (onlyFetchesHere(line)) return { at: 'command', rule: ASK_APART };
+  return hangsOnDownload(line) ? { at: 'command', rule: NOBODY_ASKS } : undefined;
+}
 
 /** For a program that failed for lack of the network: how to ask for it. `policy` is the command's own. */
 export function networkWord(
