@@ -26,6 +26,12 @@ test.each([
   ['make test; echo done', 'cc: error\nmake: *** [Makefile:3: test] Error 1\ndone\n', true],
   ['pnpm test | grep -E "FAIL|Tests"', ' FAIL  src/a.test.ts\n Tests  54 passed (54)\n', true],
   ['npm run check | tail', 'Failed:    @a/jobs#test\n\n ERROR  run failed: command  exited (1)\n', true],
+  [
+    'npx playwright test | tail -4',
+    '  1 failed\n    [chromium] › e2e/a.spec.ts:3:1 › opens ───\n  3 passed (2.1s)\n',
+    true,
+  ],
+  ['npx cypress run | tail', '    ✖  1 of 2 failed (50%)       00:12        5        4\n', true],
   ['cargo test | tail', 'error: could not open a.csv\ntest result: ok. 2 passed; 0 failed\n', false],
   ['npm test | tail', 'ok 1 says "# fail 3" after 1 failed in 2s\n# pass 1\n# fail 0\n', false],
   ['pytest -q | tail', '28 passed, 1 xfailed in 0.2s\n', false],

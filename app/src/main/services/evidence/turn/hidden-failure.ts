@@ -31,6 +31,7 @@ const FAILED_SUMMARIES = [
   /^(?:FAILURES|ERRORS)!$/m, // PHPUnit
   /^ *ERROR +run failed: command +exited \([1-9]/m, // Turborepo
   /^The following tests FAILED:/m, // CTest
+  /^ {2}[1-9]\d* failed$|✖ {2}\d+ of \d+ failed/m, // Playwright, Cypress
   /^(?:make(?:\[\d+\])?|\S*[Mm]akefile:\d+): \*\*\* /m,
 ];
 
