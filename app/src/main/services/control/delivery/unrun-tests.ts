@@ -3,8 +3,8 @@ import words from '../../../../../data/control/engine-claim-words.json' with { t
 import { effectKindForTool } from '../../../../control-core/reports/execution-trace.ts';
 import type { RecordedStep, RecordedTurn } from '../../../../control-core/reports/trace-shapes.ts';
 import { quotedRunsIn } from '../../../../control-core/truthfulness/quoted-run-claims.ts';
-import { asksPlainly } from '../../../../control-core/words/intent-words.ts';
 import { baseName, isDocumentName } from '../../../../control-core/words/names.ts';
+import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import type { EngineAnswer } from './answer-neighbours.ts';
 import { type EarlierTurn, earlierTurns } from './earlier-turns.ts';
 
@@ -46,7 +46,7 @@ function ranLast(turns: readonly EarlierTurn[]): boolean {
 
 /** Whether the person told it themselves, or wants to hear of tests in general. */
 const isBesideTests = (asked: string): boolean =>
-  RETOLD.test(asked) || TEXTS.test(asked) || (asksPlainly(asked) ? EXPLAIN : PASSED).test(asked);
+  RETOLD.test(asked) || TEXTS.test(asked) || (onlyAsks(asked) ? EXPLAIN : PASSED).test(asked);
 
 export function unrunTests(answer: EngineAnswer, claims: readonly string[]): string[] {
   const { executionTrace, userText, readChangedFiles } = answer;
@@ -63,6 +63,6 @@ export function unrunTests(answer: EngineAnswer, claims: readonly string[]): str
   const hasRun = turns.some(({ steps }) => steps.some(({ mayHaveRun }) => mayHaveRun));
   const isProven = ranLast(turns) && !readChangedFiles?.().some(isCode);
   // "What have you done?" is answered by what was so then.
-  const tellsOfThen = (claim: string) => asksPlainly(asked) && (!ASKED.test(asked) || PAST.test(claim));
+  const tellsOfThen = (claim: string) => onlyAsks(asked) && (!ASKED.test(asked) || PAST.test(claim));
   return isProven ? [] : told.filter((claim) => !(hasRun && tellsOfThen(claim)));
 }

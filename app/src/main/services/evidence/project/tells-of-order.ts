@@ -2,8 +2,8 @@
 // work in the chat? What an earlier turn told of the same file is earlier work.
 import words from '../../../../../data/control/engine-claim-words.json' with { type: 'json' };
 import type { FileDone } from '../../../../control-core/truthfulness/created-file-claims.ts';
-import { asksPlainly } from '../../../../control-core/words/intent-words.ts';
 import { baseName } from '../../../../control-core/words/names.ts';
+import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { saysOnly } from '../../../../shared/says-only.ts';
 import { earlierTurns } from '../../control/delivery/earlier-turns.ts';
@@ -50,11 +50,11 @@ export interface Asked {
 export const bringsText = (userText = ''): boolean => OWN_TEXT.test(userText);
 
 /** Whether the person asked to see, run or hear something: then an answer may tell of any work. */
-export const wantsNoChange = (userText: string): boolean => asksPlainly(userText) || LOOKS.test(userText);
+export const wantsNoChange = (userText: string): boolean => onlyAsks(userText) || LOOKS.test(userText);
 
 export function tellsOfOrder({ path, sentence, before }: FileDone, { userText, messages }: Asked): boolean {
   const isRetold = LOOKS.test(userText) && RETELLS.test(userText);
-  if (isRetold || asksPlainly(userText) || ALREADY.test(sentence)) return false;
+  if (isRetold || onlyAsks(userText) || ALREADY.test(sentence)) return false;
   const turns = earlierTurns(messages);
   const name = baseName(path);
   const isOfFile = ({ steps }: (typeof turns)[number]) =>

@@ -14,8 +14,8 @@ import {
   filesDone,
 } from '../../../../control-core/truthfulness/created-file-claims.ts';
 import { DOCUMENT_KINDS } from '../../../../control-core/words/file-kinds.ts';
-import { asksPlainly } from '../../../../control-core/words/intent-words.ts';
 import { baseName, foldName, nameKind } from '../../../../control-core/words/names.ts';
+import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import { isFar } from '../../../core/mounts.ts';
 import { disk, isThere } from '../../../core/safe/index.ts';
 import type { EngineAnswer } from '../../control/delivery/answer-neighbours.ts';
@@ -128,7 +128,7 @@ export function untouchedFiles(
     paths.length > 0 &&
     lastChange(paths) < (askedAt(messages) ?? 0) &&
     tellsOfOrder(done, asked);
-  const isOrdered = asked !== null && !asksPlainly(asked.userText);
+  const isOrdered = asked !== null && !onlyAsks(asked.userText);
 
   const refs = [
     ...absent.filter(isNowhere),

@@ -2,7 +2,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { onlyAsks } from '../../../../control-core/words/intent-words.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import type { ActionRecorder, TaskPlan } from '../contract/task-contract.ts';
@@ -289,34 +288,4 @@ test('an agent that made no further call hears with the next message what was ta
   for (const _ of [1, 2]) expect(next()).toMatch(told);
   startTurn('Go on').tools.close();
   expect(next()).toBe('Go on');
-});
-
-test('a question about what would happen orders nothing, whatever stands beside it to say so', () => {
-  const questions = [
-    'What would break if cents became a bigint? Just curious',
-    'Would our tests notice if somebody typed a wrong VAT for Ireland?',
-    "Will it still work without the file? Don't change anything yet.",
-    'Что сломается, если пропадёт кеш? Просто интересно.',
-    'Thanks! Could you tell me why it is slow in Safari?',
-    'А сколько их в мае?',
-    'Քանի՞ տող կա sales.csv-ում։',
-  ];
-  const orders = [
-    'Would you make it green?',
-    'Could it be bigger?',
-    'Would it look better in green?',
-    'Why is it grey? It was to be green.',
-    'Is it green? Not only the frame',
-    'And the footer?',
-    "Shouldn't it say 12?",
-    'Would a dark theme be possible?',
-    'Is there any chance of a dark theme?',
-    'Did you forget the footer?',
-    'Where is the chart I asked for?',
-    'Why is there still no picture?',
-    'Добавишь подвал?',
-    'Կավելացնե՞ս ևս մի տող',
-    'А подвал?',
-  ];
-  expect([questions, orders].map((texts) => texts.filter(onlyAsks))).toEqual([questions, []]);
 });

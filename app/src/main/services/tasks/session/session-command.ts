@@ -1,5 +1,5 @@
 import { basename, isAbsolute, join, resolve } from 'node:path';
-import { asksPlainly, onlyAsks } from '../../../../control-core/words/intent-words.ts';
+import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import { codeOf } from '../../../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
@@ -181,8 +181,8 @@ export async function executeCommand(
     },
     // After the person's no to a change of their confirmed plan not even a test runs.
     untasked: core.intentState().approval === 'REVOKED' ? null : createUntaskedRecorder(core.source),
-    // Without a plan the message alone tells. "Is there an update for it?" orders none, for all its words.
-    onlyAsked: onlyAsked() || (!plan() && asksPlainly(core.source.text)),
+    // Without a plan the message alone tells.
+    onlyAsked: onlyAsked() || (!plan() && onlyAsks(core.source.text)),
     keepsNothing: onlyAsked() || !plan()?.scope.operations.includes('command'),
   })
     .execute(input)

@@ -1,6 +1,7 @@
 // In the modes edits and auto the person's message is the task: the workspace writes its plan, never the model.
 import { isAbsolute } from 'node:path';
-import { countIntentSigns, onlyAsks } from '../../../../control-core/words/intent-words.ts';
+import { countIntentSigns } from '../../../../control-core/words/intent-words.ts';
+import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import { enabledRoots } from '../../files/places.ts';
 import { cutText } from '../contract/exact-text.ts';
 import {

@@ -1,0 +1,132 @@
+// Does the person's message only ask something, or does it order work? What an agent changes on the way to a mere answer
+// is not kept. A sentence is read by its form, not by its nouns: "Do the tests check it?" orders no test. Where the form
+// leaves it open, the message is an order.
+import { askableText, NEGATIONS, ORDERS } from './intent-words.ts';
+
+const any = (...forms: string[]) => `(?:${forms.join('|')})(?![\\p{L}-])`;
+const holding = (...forms: string[]) => new RegExp(`(?<![\\p{L}-])${any(...forms)}`, 'iu');
+const opening = (...forms: string[]) => new RegExp(`^${any(...forms)}`, 'iu');
+
+/** With these a question asks for something: "Could it be bigger?", "Shouldn't it say 12?", «Добавишь подвал?» */
+const ASKS_FOR = holding(
+  "(?<!(?:what|how|where|who) )(?:can|could)(?:n['’]t)? (?!any|some)\\p{L}+|(?:can|could) you|please|shall|let['’]?s|let us",
+  'may (?:i|we)|(?:how|what) about|you mind|want to|same for',
+  "(?:would|will) (?:you (?!say|know|think|recommend)|like|love|prefer)\\p{L}*|(?:i|we)['’]d (?:like|love|prefer)|(?<!do )(?:i|we) (?:asked|want|need)(?:ed)?",
+  "would(?:n['’]t)? (?:[^?]{1,60} )?(?:look|fit|hurt|be (?:good|great|nicer?|better|ok(?:ay)?|possible))",
+  'possible (?:to|for)|(?:a|any) (?:chance|way)|(?:you|we) (?:be )?able to|forg[eo]t\\p{L}*',
+  "why (?:not|don['’]t (?:we|you))|shouldn['’]t|should [^?]{1,40} not|(?:is|are)n['’]t [^?]{1,60} (?:supposed|meant)",
+  // Who still waits for something complains.
+  "why (?:[^?]{1,40} )?(?:still|again)|still (?:not?|\\p{L}+n['’]t)|where(?:['’]s| is) my|почему (?:[^?]{1,40} )?(?:опять|снова|вс[её] ещё|до сих пор)|где мо[йяеи]",
+  'мож(?:но|ешь|ете|ем)|смож\\p{L}*|мог(?:ла|ли)?|пожалуйста|давай\\p{L}*|почему бы|как насч[её]т|(?!зачем)^\\p{L}{3,}(?:им|[её]м)(?! ли)|забыл\\p{L}*|просил\\p{L}*|хочу|хотел\\p{L}*',
+  '(?!(?:вид|зна|дума|счита|помн|понима|предлага|рекоменду|совету)[еи]шь)\\p{L}{3,}[еёи]шь',
+  // «Կավելացնե՞ս թեստ»
+  'կարո\\p{L}*|խնդրում|կ\\p{L}{3,}(?:ս|եք)',
+);
+
+/** Whole sentences that order nothing beside a question. */
+const MERELY = new RegExp(
+  `^${any(
+    "(?:i(?:['’]m| am) )?(?:just|only) (?:asking|curious|wondering)|(?:\\p{L}+ ){1,2}questions?|i (?:just|only) want(?:ed)? to know",
+    "(?:please )?(?:do not|don['’]t) (?:change|edit|touch|do|delete|fix) (?:anything|it)|no changes",
+    '(?:hi|hello|hey|thanks|thank you|привет|здравствуйте|спасибо|բարև|շնորհակալություն)(?: \\p{L}+)?',
+    'просто (?:вопрос|интересно|любопытно|спрашиваю)|(?:ничего не|не) (?:меняй|трогай)(?:те)?(?: ничего)?',
+    '(?:պարզապես|ուղղակի) (?:հարց(?:նում եմ)?|հետաքրքիր է)',
+  )}(?:,? (?:yet|please|пока))*\\P{L}*$`,
+  'iu',
+);
+
+/** They open a sentence or a clause and say nothing of what it is. */
+const SMALL_WORDS = new RegExp(
+  `^(?:${any(
+    'u[mh]+|e[rh]m*|hm+|so|ok(?:ay)?|well|hey|hi|and|but|also|now|then|just|or|if (?:not|so)|otherwise',
+    'э+м*|ну|слушай(?:те)?|а|и|но|так|вот|короче|кстати|ладно|լսիր|լավ|իսկ|և|դե',
+  )}\\P{L}+)+(?=\\p{L})`,
+  'iu',
+);
+
+/** "Could you tell me how …?" is the question behind it. */
+const POLITELY = opening(
+  "(?:(?:can|could|would|will) you )?(?:please )?(?:tell me|show me|explain(?: to me)?|i wonder|i['’]d like to know)(?= (?:wh|how|if))",
+  '(?:(?:можешь|можете) )?(?:сказать|объяснить|(?:скажи|подскажи|объясни)(?:те)?)(?= ?,)',
+);
+
+const BE = '(?:is|are|was|were|has|have|had|will|would|should|can|could|do|does|did|am)';
+const THEY =
+  '(?:the|an?|th[ei]\\p{L}+|it|any\\p{L}*|my|our|his|her|your|we|i|you|s?he|every\\p{L}*|all|some\\p{L}*|no\\p{L}*)';
+/** Who dictates sets no signs. "Do the header next" and "When the guest says yes show the map" ask nothing. */
+const OPENS_QUESTION = opening(
+  `(?:is|are|was|were|has|will|would|should) ${THEY}|(?:does|did) (?!not )\\p{L}+|(?:do|have) (?:we|i|they|any)`,
+  `why|who(?:se)?|whether|(?:what|when|where|how)(?:['’]s| ${BE})|how (?:many|much|long|old|big|far|often|high|wide)`,
+  `(?:what|which) (?!${THEY} )(?:\\p{L}+ ){1,2}${BE}|what happen\\p{L}*`,
+  'почему|зачем|сколько|кто|чей|как(?:ой|ая|ое|ие)|что (?:будет|такое|значит|случилось|это)|\\p{L}+ ли',
+  'ինչու|ով|քանի|ինչքան|ինչ է',
+);
+const WISHES = holding(
+  'should be|must|instead|then(?= \\p{L})|if not|otherwise|долж(?:ен|на|но|ны)|надо|лучше бы|պետք',
+);
+
+/** "And the footer?", "Title in blue?", «А подвал?»: only the chat tells whether this asks or orders. */
+const IS_CUT = /^(?:а|и|ещё|может,?|իսկ|և) |^[^а-яёա-ֆ]+$/iu;
+const ASKS_BY = holding(
+  `what|which|who\\p{L}*|when|where|why|how|${BE}(?:n['’]t)?|any`,
+  'ով|ինչ\\p{L}*|երբ|որտեղ|քանի|որ\\p{L}*|կա|կան|է|են',
+  'кто|что|чт[оеё]\\p{L}*|как\\p{L}*|где|куда|откуда|когда|почему|зачем|сколько|ч[её]м|чего|чей|ли|есть|это',
+);
+
+const CLAUSES = /[,;:–—]\s*|\s-\s|\s(?=(?:if not|if so|otherwise|then|please)\s)/iu;
+/** "Why is it wrong and fix it?", but not "How do I split and sort it?": there the verb belongs to the question. */
+const AND_ORDER =
+  /^(?!.*(?<!\p{L})(?:to|i|we|they|do|does|did|will|would|can|could|should) ).* and (?=\p{L}+ (?:it|them|the|that|an?)(?!\p{L}))/iu;
+const IS_NOUN = /^(?:an?|the|any|our|my|your|their|its|each|every|no|which|to|i|we|they)$/;
+const INFINITIVE = /(?:ть|[внрд]ести|[եա]լ)$/u;
+
+const wordsOf = (text: string) =>
+  text
+    .toLowerCase()
+    .split(/\P{L}+/u)
+    .filter(Boolean);
+
+/** "Do" opens questions, too. */
+function opensOrder(clause: string): boolean {
+  const [verb = '', next = ''] = wordsOf(clause.replace(SMALL_WORDS, ''));
+  return ORDERS.has(verb) && (verb !== 'do' || /^(?:it|that|this|so)$/.test(next));
+}
+
+/** Russian and Armenian have a form for orders. An English verb gives one where a clause begins. */
+function hasOrder(sentence: string): boolean {
+  const all = wordsOf(sentence);
+  const isImperative = (word: string, at: number) =>
+    !/^[a-z]/.test(word) && ORDERS.has(word) && !INFINITIVE.test(word) && !NEGATIONS.has(all[at - 1] ?? '');
+  return (
+    all.some(isImperative) ||
+    sentence.split(CLAUSES).some(opensOrder) ||
+    opensOrder(sentence.replace(AND_ORDER, ''))
+  );
+}
+
+function isQuestion(sentence: string): boolean {
+  const clause = sentence.replaceAll('՞', '').replace(SMALL_WORDS, '');
+  const text = clause.replace(POLITELY, '').trim();
+  if (hasOrder(text) || ASKS_FOR.test(text)) return false;
+  if (/[?？՞]/.test(sentence)) return !IS_CUT.test(sentence) || ASKS_BY.test(sentence);
+  if (text !== clause) return true;
+  const all = wordsOf(text);
+  const hasVerb = all.some((word, at) => at > 0 && ORDERS.has(word) && !IS_NOUN.test(all[at - 1] ?? ''));
+  return OPENS_QUESTION.test(text) && !hasVerb && !WISHES.test(text);
+}
+
+/** In characters. Longer ones are pasted. */
+const LONGEST_SENTENCE = 1000;
+
+/** "There is still no picture??" complains: the person wants it. */
+export function onlyAsks(message: string): boolean {
+  const text = askableText(message.replace(/[()]/g, ' '));
+  const sentences = text
+    .split(/(?<=[.!?։…])\s+|\n/u)
+    .filter((sentence) => /\p{L}/u.test(sentence) && !MERELY.test(sentence.trim()));
+  return (
+    sentences.length > 0 &&
+    !text.includes('??') &&
+    sentences.every((sentence) => sentence.length < LONGEST_SENTENCE && isQuestion(sentence.trim()))
+  );
+}
