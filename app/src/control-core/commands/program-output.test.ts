@@ -28,6 +28,7 @@ test.each([
   ['git checkout main -- . && npm run build', 'src/cart.ts'],
   [`${EDIT}npm run build`, 'scripts/days.py'],
   [`${EDIT.replace("'scripts/days.py'", "glob('*')[0]")}npm run build`, 'src/cart.ts'],
+  [`${EDIT.replace("'scripts/days.py'", "f'{lang}.json'")}npm run build`, 'en.json'],
   [`${EDIT}npm test`, 'src/cart.ts'],
   ["node -e 'write(names)'", 'src/cart.ts'],
   [

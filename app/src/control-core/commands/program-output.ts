@@ -22,7 +22,8 @@ const INLINE = /^(?:-[a-z]*[ce]|--eval|--print)$/i;
 const HERE_DOCUMENT = /<<-?[ \t]*\\?(["']?)([\w.-]+)\1[^\n]*\n(.*?)\n[ \t]*\2[ \t]*(?=\n|$)/gs;
 /** Where a line names its files so, it may mean any. */
 const ANY_FILE = /\$[\w({]|`|^(?:git|find|xargs|patch|tar|unzip)$/;
-const LOOKS_FOR_FILES = /glob|walk|listdir|scandir|iterdir|readdir|subprocess|child_process/;
+const LOOKS_FOR_FILES =
+  /glob|walk|listdir|scandir|iterdir|readdir|subprocess|child_process|[}'"]\.\w{1,5}['"`]/;
 const LOCK_FILE = /[.-]lock\b/;
 
 /** `a*.ts` may mean `abc.ts`. */

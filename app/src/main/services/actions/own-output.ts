@@ -7,18 +7,17 @@ import type { CopyChange } from './manifest.ts';
 
 const FILES = 1_000;
 
-/** By agent window and path: the digest of what the window's latest command left there, and whether it is all its own. */
-const left = new Map<string, { readonly revision: string; readonly isOwn: boolean }>();
-const keyOf = (instanceId: string, path: string) => `${instanceId} ${path}`;
+/** By path: the digest of what the latest command left there, and the agent window that has made all of it. */
+const left = new Map<string, { readonly revision: string; readonly maker: string | null }>();
 
-/** Nothing while nobody has changed the file by a command, or somebody else has since. */
-const lastChange = (instanceId: string, path: string, revision: string | null) => {
-  const last = left.get(keyOf(instanceId, path));
+/** Nothing while no command has changed the file, or once the person has since. */
+const lastChange = (path: string, revision: string | null) => {
+  const last = left.get(path);
   return last?.revision === revision ? last : undefined;
 };
 
 export const isOwnOutput = (instanceId: string, path: string, revision: string | null): boolean =>
-  lastChange(instanceId, path, revision)?.isOwn === true;
+  lastChange(path, revision)?.maker === instanceId;
 
 /** Nobody has judged the new bytes, so the old picture or long table of the person is kept. */
 export const replacesPicture = (
@@ -28,8 +27,8 @@ export const replacesPicture = (
   made !== undefined && operation === 'edit_file' && !isOwnOutput(instanceId, path, beforeRevision);
 
 /** Few read a table or a log whole before a program changes it, so what the person had there is kept. */
-export const replacesData = (instanceId: string, { path, operation, beforeRevision }: CopyChange): boolean =>
-  isData(path) && operation === 'edit_file' && !lastChange(instanceId, path, beforeRevision);
+export const replacesData = ({ path, operation, beforeRevision }: CopyChange): boolean =>
+  isData(path) && operation === 'edit_file' && !lastChange(path, beforeRevision);
 
 /** After these changes of a command have reached the project. */
 export function noteOwnOutput(instanceId: string, changes: readonly CopyChange[]): void {
@@ -39,8 +38,8 @@ export function noteOwnOutput(instanceId: string, changes: readonly CopyChange[]
     const isDrawn = made !== undefined && !made.lines;
     const isOwn =
       operation === 'create_file' ? !movedFrom : isDrawn || isOwnOutput(instanceId, path, beforeRevision);
-    const key = keyOf(instanceId, path);
-    left.delete(key);
-    dropOldest(left.set(key, { revision: made?.hash ?? sha256Hex(content), isOwn }), FILES);
+    left.delete(path);
+    const revision = made?.hash ?? sha256Hex(content);
+    dropOldest(left.set(path, { revision, maker: isOwn ? instanceId : null }), FILES);
   }
 }

@@ -165,7 +165,7 @@ export async function publish(
       !change.made?.isGone &&
       (replacesPicture(instanceId, change) ||
         isShorter(change) ||
-        (stages[index]?.isWorkedOut && replacesData(instanceId, change)));
+        (stages[index]?.isWorkedOut && replacesData(change)));
     const tell = isSweep(impactChanges) ? turn.tellWritten : () => {};
     const moves = changes.flatMap(({ path, movedFrom, made }) => {
       if (made?.isGone) return { from: path, to: '' };
@@ -221,7 +221,7 @@ async function retireMoved(
 }
 
 function propose({ instanceId }: FileTurn, change: CopyChange): edits.Registration {
-  const keepsOld = replacesData(instanceId, change);
+  const keepsOld = replacesData(change);
   if (change.made) {
     const made = { ...change.made, replacesTheirs: replacesPicture(instanceId, change) };
     return edits.proposeMade(change, made, keepsOld);
