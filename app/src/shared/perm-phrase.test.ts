@@ -53,6 +53,10 @@ test('a taken target, a word list and a cut line', () => {
   expect(permWhatText(command('', { argv: ['mv', 'a b.md', 'c.md'], dstTaken: true }))).toBe(
     'Move “a b.md” to “c.md”? What is in “c.md” now will be lost.',
   );
+  const typed = { line: 'cp a.md c.md', project: '/p', folder: '' };
+  expect(permWhatText(command('cp a.md c.md', { dstTaken: true, typed }))).toMatch(
+    /the old version is kept\.$/,
+  );
   const cut = command('cat a.md', { detailCut: true, bulkSafe: true });
   expect([permWhatText(cut), permRawText(cut, GENERIC), permClassOf(cut)]).toEqual([
     GENERIC,

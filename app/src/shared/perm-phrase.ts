@@ -84,7 +84,8 @@ function permCmdWhat(card: PermissionCard): string {
   if (code in PERM_OVER_FORM) {
     if (!second || paths.length > 2) return '';
     const params = { name, to: permTargetName(path, second), gone: permBaseName(second) };
-    if (card.dstTaken === true) return say(PERM_OVER_FORM[code], params);
+    // A command of the workspace writes nothing over without keeping it.
+    if (card.dstTaken === true) return say(card.typed ? `${code}Keeping` : PERM_OVER_FORM[code], params);
     // Else it may be a folder.
     const isFile = /\.[a-z]\w*$/i.test(second);
     return say(code === 'move' && isFile && isRenamed(path, second) ? 'rename' : form.one, params);

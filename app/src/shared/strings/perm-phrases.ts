@@ -170,6 +170,11 @@ export const permPhrasesStrings: Strings = {
     en: 'Copy “{name}” to “{to}”? What is in “{gone}” now will be lost.',
     hy: 'Պատճենե՞լ «{name}»-ը դեպի «{to}»։ «{gone}»-ի ներկա պարունակությունը կկորչի։',
   },
+  'perm.what.copyKeeping': {
+    ru: 'Скопировать «{name}» в «{to}»? Новое заменит то, что сейчас в «{gone}»; прежняя версия сохранится.',
+    en: 'Copy “{name}” to “{to}”? It replaces what is in “{gone}” now; the old version is kept.',
+    hy: 'Պատճենե՞լ «{name}»-ը դեպի «{to}»։ Այն կփոխարինի «{gone}»-ի ներկա պարունակությունը, հին տարբերակը կպահպանվի։',
+  },
   'perm.what.move': {
     ru: 'Переместить «{name}» в «{to}»?',
     en: 'Move “{name}” to “{to}”?',
@@ -184,6 +189,11 @@ export const permPhrasesStrings: Strings = {
     ru: 'Переместить «{name}» в «{to}»? То, что сейчас лежит в «{gone}», пропадёт.',
     en: 'Move “{name}” to “{to}”? What is in “{gone}” now will be lost.',
     hy: 'Տեղափոխե՞լ «{name}»-ը դեպի «{to}»։ «{gone}»-ի ներկա պարունակությունը կկորչի։',
+  },
+  'perm.what.moveKeeping': {
+    ru: 'Переместить «{name}» в «{to}»? Новое заменит то, что сейчас в «{gone}»; прежняя версия сохранится.',
+    en: 'Move “{name}” to “{to}”? It replaces what is in “{gone}” now; the old version is kept.',
+    hy: 'Տեղափոխե՞լ «{name}»-ը դեպի «{to}»։ Այն կփոխարինի «{gone}»-ի ներկա պարունակությունը, հին տարբերակը կպահպանվի։',
   },
   'perm.what.script': {
     ru: 'Запустить программу из файла «{name}»?',

@@ -93,13 +93,18 @@ const HIDES_FAILURE = /\||(?:2>|&>|>&)[^;\n]*[;\n]/;
  * done its work, as a build has that passed though a file that it wrote was held, or a look whose answer is "no".
  */
 export function commandEnd(answer: string, call: unknown) {
-  const value = recordOf(parseRecord(answer)?.value);
+  const { code, value: told } = parseRecord(answer) ?? {};
+  const value = recordOf(told);
   const applied = countOf(value.appliedFiles);
   // New folders are counted among them, and tell something only where no file was changed.
   const changed = applied - countOf(value.newFolders) || applied;
   const names = listOf(value.appliedNames).map(textOf);
   // Each is told with the reason: "data/till.csv (too large)".
-  const isLeftOut = value.publication === 'NOT_APPLIED' && value.commandOutcome === 'SUCCEEDED';
+  // Those that it was to delete are as they should be: there the command itself didn't work.
+  const isLeftOut =
+    value.publication === 'NOT_APPLIED' &&
+    value.commandOutcome === 'SUCCEEDED' &&
+    code !== 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
   const kept = isLeftOut ? listOf(value.files).map(textOf) : [];
   const unchangedNames = kept.map((file) => file.replace(/ \([^()]*\)$/, ''));
   const hasBuilt =

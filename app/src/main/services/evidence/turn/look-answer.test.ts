@@ -33,15 +33,17 @@ test.each([
 });
 
 test('a command that worked tells which files could not come back from it', () => {
-  const told = (commandOutcome: string) => {
+  const told = (commandOutcome: string, code = 'TASK_WORKCOPY_UNSUPPORTED_CHANGE') => {
     const value = {
       commandOutcome,
       publication: 'NOT_APPLIED',
       files: ['a (1).pdf (no UTF-8 text)', 'b.csv'],
     };
-    return commandEnd(JSON.stringify({ ok: false, value }), {}).unchangedNames;
+    return commandEnd(JSON.stringify({ ok: false, code, value }), {}).unchangedNames;
   };
   expect([told('SUCCEEDED'), told('FAILED')]).toEqual([['a (1).pdf', 'b.csv'], undefined]);
+  // Nothing is wrong with a file that is still there.
+  expect(told('SUCCEEDED', 'TASK_WORKCOPY_DELETE_UNSUPPORTED')).toBeUndefined();
 });
 
 const OK = 'test result: ok. 9 passed; 0 failed;\n';
