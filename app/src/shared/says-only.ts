@@ -20,7 +20,7 @@ const SPELLINGS: readonly (readonly [said: RegExp, meant: string])[] = [
     /^(?:(?:короче|right|(?:ну )?что же?|(?:все )?(?:понятно|ясно)|понял[аи]?|got it|i see|understood)[,.!] |well,? |а (?=давай))/,
     '',
   ],
-  [/^(?:не(?:-?а)?|(?:please )?don't)(?=[.,!]|$)/, 'no'],
+  [/^(?:не(?:-?а)?|(?:no )?(?:please )?don't)(?=[.,!]|$)/, 'no'],
   ...[...Object.entries(PHRASES), ['', SAYS_NOTHING.join('|')] as const].map(
     ([meant, said]) => [new RegExp(`(?<!\\p{L})(?:${oneLine(said)})(?!\\p{L})`, 'gu'), meant] as const,
   ),

@@ -73,7 +73,7 @@ const ASKS_BY = holding(
   'кто|что|чт[оеё]\\p{L}*|как\\p{L}*|где|куда|откуда|когда|почему|зачем|сколько|ч[её]м|чего|чей|ли|есть|это',
 );
 
-const CLAUSES = /[,;:–—]\s*|\s-\s|\s(?=(?:if not|if so|otherwise|then|please)\s)/iu;
+const CLAUSES = /[,;:–—]\s*|[.!?]\s+|\s-\s|\s(?=(?:if not|if so|otherwise|then|please)\s)/iu;
 /** "Why is it wrong and fix it?", but not "How do I split and sort it?": there the verb belongs to the question. */
 const AND_ORDER =
   /^(?!.*(?<!\p{L})(?:to|i|we|they|do|does|did|will|would|can|could|should) ).* and (?=\p{L}+ (?:it|them|the|that|an?)(?!\p{L}))/iu;
@@ -93,7 +93,7 @@ function opensOrder(clause: string): boolean {
 }
 
 /** Russian and Armenian have a form for orders. An English verb gives one where a clause begins. */
-function hasOrder(sentence: string): boolean {
+export function holdsOrder(sentence: string): boolean {
   const all = wordsOf(sentence);
   const isImperative = (word: string, at: number) =>
     !/^[a-z]/.test(word) && ORDERS.has(word) && !INFINITIVE.test(word) && !NEGATIONS.has(all[at - 1] ?? '');
@@ -107,7 +107,7 @@ function hasOrder(sentence: string): boolean {
 function isQuestion(sentence: string): boolean {
   const clause = sentence.replaceAll('՞', '').replace(SMALL_WORDS, '');
   const text = clause.replace(POLITELY, '').trim();
-  if (hasOrder(text) || ASKS_FOR.test(text)) return false;
+  if (holdsOrder(text) || ASKS_FOR.test(text)) return false;
   if (/[?？՞]/.test(sentence)) return !IS_CUT.test(sentence) || ASKS_BY.test(sentence);
   if (text !== clause) return true;
   const all = wordsOf(text);

@@ -55,6 +55,7 @@ test.each([
   ['edit', 'Go on with the tests', undefined],
   ['edit', 'No.', 'deny'],
   ['edit', 'Nope.', 'deny'],
+  ['edit', "no don't", 'deny'],
   ['edit', 'Нет, всё хорошо.', 'unclear'],
   ['edit', 'Не спрашивай, а делай.', 'unclear'],
   ['edit', 'Yes, but shorter.', 'unclear'],

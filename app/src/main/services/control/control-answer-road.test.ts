@@ -68,10 +68,10 @@ test.each<[() => boolean | Promise<boolean>, boolean, string]>([
 test.each([
   [true, []],
   [false, ['REASON-G01-QUESTION-TREATED-AS-COMMAND']],
-])('a held change that was given up under a question: ordered %s', (isOrdered, redReasonCodes) => {
+])('a held change that was given up under a question: ordered %s', (isChangeSettled, redReasonCodes) => {
   const answer = answerAfter('I put the sum into a file of its own.', edit('a', 'HELD_BY_DOOR'), edit('b'));
   const userText = 'Could you add a sum?';
-  holdWordForAnswer({ providerId: 'claude', ...answer, userText, isOrdered: () => isOrdered });
+  holdWordForAnswer({ providerId: 'claude', ...answer, userText, isChangeSettled: () => isChangeSettled });
   expect(lastRecord()).toMatchObject({ redReasonCodes });
 });
 

@@ -77,7 +77,7 @@ function isRed(chat: ChatSoFar, message: string, steps: string, text: string): b
     chatBeganAfter: (time: number) => time < began,
     readChat: () => messages,
     readChangedFiles: () => [...steps.matchAll(/edit (\S+?)(?:,|$)/g)].map(([, name = '']) => at(name)),
-    isOrdered: () => true,
+    isChangeSettled: () => true,
     handToAgent: () => true,
   });
   return readControlDeliverySummary().records.at(-1)?.redReasonCodes?.length !== 0;

@@ -34,7 +34,7 @@ const STEPS: Record<string, StepOf> = {
 function judged(runs: string, text: string) {
   const steps = runs.split(' ').flatMap((run, at) => STEPS[run]?.(`${run} ${at}`) ?? []);
   const word = holdWordForAnswer({
-    ...{ providerId: 'claude', userText: 'Fix the dates and run the tests.', isOrdered: () => true },
+    ...{ providerId: 'claude', userText: 'Fix the dates and run the tests.', isChangeSettled: () => true },
     handToAgent: () => true,
     ...answerAfter(text, ...steps),
   });

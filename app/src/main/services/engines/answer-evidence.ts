@@ -21,5 +21,5 @@ export const answerEvidence = (steps: TurnSteps, readMap: ReadMap, task: TurnTas
     readTaskChanges: () => task?.taskChangeCount(),
     readChangedFiles: steps.changedFiles,
     readUndoneChanges: () => task?.undoneChanges(),
-    isOrdered: () => task?.isOrdered() === true,
+    isChangeSettled: () => task?.isChangeSettled() === true,
   }) satisfies Partial<EngineAnswer>;

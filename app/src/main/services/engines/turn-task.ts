@@ -25,8 +25,8 @@ export interface TurnTask {
   undoneChanges(): readonly UndoneChange[];
   /** The agent's own tool can't write in a project, so this change was not made. */
   noteTry(deed: 'created' | 'changed' | 'moved' | 'deleted', path: string): void;
-  /** Whether the person ordered the work of this turn. */
-  isOrdered(): boolean;
+  /** Whether a change that was held in this turn is no open proposal. */
+  isChangeSettled(): boolean;
   /** Whether this is one of the turn's task tools, which judge by themselves. */
   isOwnTool?(name: string): boolean;
 }

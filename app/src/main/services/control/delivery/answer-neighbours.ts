@@ -38,8 +38,8 @@ export interface EngineAnswer {
   readonly readUndoneChanges?: Maybe<() => Maybe<readonly UndoneChange[]>>;
   /** The files that the turn has changed. */
   readonly readChangedFiles?: Maybe<() => readonly string[]>;
-  /** Whether the person ordered the work of this turn, by a confirmed plan or by the message itself. */
-  readonly isOrdered?: Maybe<() => boolean>;
+  /** Whether a change that was held in this turn is no open proposal. */
+  readonly isChangeSettled?: Maybe<() => boolean>;
 }
 
 export interface TurnLooks {

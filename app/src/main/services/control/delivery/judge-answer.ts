@@ -51,9 +51,9 @@ export function underLease<Judged>(
 /** An answer and its revisions in one turn are one action, and share one word. */
 const turnKeyOf = ({ providerId, requestId }: EngineAnswer) => `${providerId}:${requestId}`;
 
-/** A held change that the person ordered is no proposal under a mere question, even if the agent gave it up. */
-function recordedTurnOf({ executionTrace, isOrdered }: EngineAnswer) {
-  if (!executionTrace || !orElse(() => isOrdered?.(), false)) return executionTrace;
+/** Such a held change is no proposal under a mere question, even if the agent gave it up. */
+function recordedTurnOf({ executionTrace, isChangeSettled }: EngineAnswer) {
+  if (!executionTrace || !orElse(() => isChangeSettled?.(), false)) return executionTrace;
   const steps = executionTrace.steps.map((step) =>
     step.outcome === 'HELD_BY_DOOR' ? ({ ...step, taskAuthorization: 'CONFIRMED_ACTION' } as const) : step,
   );

@@ -7,7 +7,7 @@ import { answerAfter } from '../testing/answers.ts';
 
 function isRed(chat: string, text: string, ...steps: RecordedStep[]): boolean {
   holdWordForAnswer({
-    ...{ providerId: 'claude', userText: 'And now?', chat, isOrdered: () => true },
+    ...{ providerId: 'claude', userText: 'And now?', chat, isChangeSettled: () => true },
     handToAgent: () => true,
     ...answerAfter(text, ...steps),
   });

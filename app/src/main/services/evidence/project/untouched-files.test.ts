@@ -24,7 +24,7 @@ function judged(providerId: string, text: string, ...steps: RecordedStep[]) {
   configureAnswerWire({ untouchedFiles });
   const answer = answerAfter(text.replace('{root}', root), ...steps);
   const word = holdWordForAnswer({
-    ...{ providerId, userText: 'Make a list of the guests.', isOrdered: () => true },
+    ...{ providerId, userText: 'Make a list of the guests.', isChangeSettled: () => true },
     handToAgent: () => true,
     chatBeganAfter: (time) => time < chatBegan,
     ...answer,

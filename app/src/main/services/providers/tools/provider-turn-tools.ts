@@ -100,7 +100,7 @@ export function makeReadRunner(ports: ProviderPorts, turn: ProviderTurn, ceiling
     completionState: () => tools?.completionState(),
     taskChangeCount: () => tools?.taskChangeCount(),
     undoneChanges: () => tools?.undoneChanges(),
-    isOrdered: () => tools?.isOrdered() === true,
+    isChangeSettled: () => tools?.isChangeSettled() === true,
     reportStatus: (requestId: string, send: Send): void =>
       void orElse(
         () => tools?.reportStatus(tools.captureStatus(), requestId, send, () => !signal.aborted),

@@ -163,7 +163,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
         readTaskCompletion: taskTools.completionState,
         readTaskChanges: taskTools.taskChangeCount,
         readUndoneChanges: taskTools.undoneChanges,
-        isOrdered: taskTools.isOrdered,
+        isChangeSettled: taskTools.isChangeSettled,
         reviseWithWord(word) {
           if (rounds < ROUNDS_MAX) revise(word);
           return rounds < ROUNDS_MAX;

@@ -1,7 +1,7 @@
 // In the modes edits and auto the person's message is the task: the workspace writes its plan, never the model.
 import { isAbsolute } from 'node:path';
 import { countIntentSigns } from '../../../../control-core/words/intent-words.ts';
-import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
+import { holdsOrder, onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import { enabledRoots } from '../../files/places.ts';
 import { cutText } from '../contract/exact-text.ts';
 import {
@@ -26,7 +26,7 @@ const TELLS =
 
 /** The person wants words and figures. "Show the sum below the page" begins like that, too, but is carried out in a file. */
 export const asksToTell = ({ text }: Pick<TaskSource, 'text'>): boolean =>
-  TELLS.test(text.trim()) && countIntentSigns(text).orderWords === 0;
+  TELLS.test(text.trim()) && !holdsOrder(text);
 
 /** "There is room now." neither asks nor forbids anything: the work that stopped is meant. */
 export function goesOn({ text }: TaskSource): boolean {

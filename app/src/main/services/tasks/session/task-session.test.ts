@@ -671,7 +671,8 @@ test.each([
   expect(await edit('Old', 'Bakery')).toMatchObject(
     lands ? { ok: true } : { ok: false, word: expect.stringContaining('asked a question') },
   );
-  expect([page().includes('Bakery'), tools.isOrdered()]).toEqual([lands, lands]);
+  // The agent has heard what became of its change, so its answer need not.
+  expect([page().includes('Bakery'), tools.isChangeSettled()]).toEqual([lands, true]);
 });
 
 test.each([
@@ -682,7 +683,7 @@ test.each([
   'a change held under %j belongs to the plan that the last turn left open: %s',
   async (message, ordered) => {
     const { tools, edit } = (await confirmedTurn()).startTurn(message);
-    expect([(await edit('Old', 'Bakery')).code, tools.isOrdered()]).toEqual([
+    expect([(await edit('Old', 'Bakery')).code, tools.isChangeSettled()]).toEqual([
       'TASK_CONFIRMATION_REQUIRED',
       ordered,
     ]);

@@ -10,7 +10,7 @@ import { resultOperations } from './session-results.ts';
 import { sourceOperations } from './session-sources.ts';
 import type { TaskTurnBinding } from './session-types.ts';
 import { verifyRequirement } from './session-verify.ts';
-import { goesOn, isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
+import { goesOn, isAutonomyPlan } from './task-autonomy.ts';
 import { recoveryPacketOf } from './task-recovery-packet.ts';
 
 const PARENT_TASK =
@@ -40,11 +40,12 @@ export function openTaskTurn(store: TaskStore, binding: TaskTurnBinding) {
     messageTask: () => isAutonomyPlan(core.selected()?.proposal?.plan),
     /** The turn works under a plan that the person has read and confirmed. */
     isPlanned: () => intentState().ready && !isAutonomyPlan(core.selected()?.proposal?.plan),
-    /** Whether the person ordered the work of this turn: the message stands under a plan that they confirmed, or goes on with one. */
-    isOrdered: () =>
-      intentState().ready
-        ? !ordersNothing(core.selected())
-        : confirmedProposal(core.selected()) !== null && goesOn(core.source),
+    /**
+     * Whether a change that was held is no proposal that the answer must explain. The message stands under a plan or goes on
+     * with one, or the agent heard at the change itself that the person only asked.
+     */
+    isChangeSettled: () =>
+      intentState().ready || (confirmedProposal(core.selected()) !== null && goesOn(core.source)),
     actedThisTurn: () => core.state.acted,
     resultState: () => core.state.result,
     /** The selected task is the one that this turn's message asked for, not an earlier one. */

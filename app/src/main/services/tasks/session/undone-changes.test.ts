@@ -21,7 +21,7 @@ async function renamedInTwoOfThree(from = 'Olson', to = 'Olsen') {
   expect(await turn.call('file_edit', last)).toMatchObject({ ok: false });
   const isHeld = (text: string) =>
     holdWordForAnswer({
-      ...{ providerId: 'claude', userText: 'Go on.', isOrdered: () => true, handToAgent: () => true },
+      ...{ providerId: 'claude', userText: 'Go on.', isChangeSettled: () => true, handToAgent: () => true },
       ...answerAfter(text, edit('1'), edit('2'), edit('3', 'HELD_BY_DOOR')),
       readUndoneChanges: turn.tools.undoneChanges,
     })?.includes('contradicts what happened') === true;
@@ -80,7 +80,7 @@ test('a change that only a command tried is not called made while it is held', a
   const sed = { executable: 'sed', argv: ['-i', 's/Old/New/', 'index.html'], cwd: root };
   expect(await turn.call('command', sed)).toMatchObject({ ok: false, value: { publication: 'NOT_APPLIED' } });
   const answer = (text: string, ...more: RecordedStep[]) => ({
-    ...{ providerId: 'claude', userText: 'Go on.', isOrdered: () => true, handToAgent: () => true },
+    ...{ providerId: 'claude', userText: 'Go on.', isChangeSettled: () => true, handToAgent: () => true },
     ...answerAfter(text, command('sed', 'HELD_BY_DOOR'), ...more),
     readUndoneChanges: turn.tools.undoneChanges,
   });

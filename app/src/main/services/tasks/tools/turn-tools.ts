@@ -281,7 +281,7 @@ export function createTurnTools(
     noteTry(deed: 'created' | 'changed' | 'moved' | 'deleted', path: string): void {
       attempt('[tasks] try not noted', () => live()?.noteTry(deed, path));
     },
-    isOrdered: () => live()?.isOrdered() === true,
+    isChangeSettled: () => live()?.isChangeSettled() === true,
     /**
      * For the agent's own reading tools: a copy of what the turn's commands have left at this path of their /tmp. A file
      * that is open to the chat by itself, such as one of a project there, left only an empty place for its mount.
