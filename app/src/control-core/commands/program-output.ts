@@ -1,5 +1,5 @@
-// Whose words a command has written. What an agent writes in its own, by `sed`, a redirect or a program within the line,
-// may take the place of a text that it never saw. What a program puts out that was there before, nobody can have read.
+// An agent must have read what it changes, or its own words could take the place of a text that it never saw: by `sed`, by a
+// redirect, or by a program that it writes into the line. What any other program puts out, nobody can read before it ran.
 import { basename } from 'node:path';
 import effects from '../../../data/control/step-effect-words.json' with { type: 'json' };
 import verbs from '../../../data/control/step-verb-words.json' with { type: 'json' };

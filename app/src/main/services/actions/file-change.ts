@@ -233,17 +233,22 @@ export function followFileChange(
     const seen = proposal.made && isThere ? { ...readState, parentListed: true } : readState;
     const known = (isFinal && around) || throat.contextFactsFor(kind, seen, facts, proposal.name, added);
     if (kind !== 'EDIT') around = known;
-    const needsNoRead =
+    const isNothingNew =
       staging &&
-      (isWorkedOut ||
-        isSweep(staging.impactChanges) ||
+      (isSweep(staging.impactChanges) ||
         isRedrawn(path, proposal.oldText, newText) ||
         isAppended(path, proposal.oldText, newText) ||
         isRealigned(path, proposal.oldText, newText) ||
         isReflowed(path, proposal.oldText, newText) ||
         proposal.made);
     const isOwn = isOwnOutput(turn.instanceId, path, context.hash);
-    const contextFacts = needsNoRead ? asSeen(known) : isOwn ? asRead(known) : known;
+    const contextFacts = isNothingNew
+      ? asSeen(known)
+      : isWorkedOut
+        ? { ...asSeen(known), lineDelta: known.lineDelta }
+        : isOwn
+          ? asRead(known)
+          : known;
     const verdict = throat.judgeAndObserve({
       providerId,
       kind,

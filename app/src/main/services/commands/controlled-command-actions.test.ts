@@ -1177,6 +1177,8 @@ test("what a script of the person writes needs no reading, and the person's old 
     'days.py': script,
     'out/days.csv': rows('min'),
     'out/notes.md': 'Mine\n',
+    'long.ts': 'export const step = 1;\n',
+    'long.py': "open('long.ts', 'w').write('export const step = 1;\\n' * 600)\n",
   });
   read('days.py');
   const change = (more: string) => run('sh', '-c', `sed -i 's/min/hours/' days.py && python3 days.py${more}`);
@@ -1188,6 +1190,9 @@ test("what a script of the person writes needs no reading, and the person's old 
   const [kept = ''] = readdirSync(join(data, 'edit-backups/replaced'));
   expect(readFileSync(join(data, 'edit-backups/replaced', kept), 'utf8')).toBe(rows('min'));
   expect([...access.replaced]).toEqual([expect.stringContaining('days.csv')]);
+  expect(await run('python3', 'long.py')).toMatchObject({
+    value: { doorWord: expect.stringContaining('beyond its measure') },
+  });
 });
 
 test('what an agent has written by a command it may change again unread, until somebody else has', async () => {
