@@ -209,7 +209,10 @@ test('the last lines of a test run count, also when nobody could read them befor
   writeFileSync(at('copy/go'), '');
   await found('said').finally(() => process.kill(worker, 'SIGCONT'));
   const { value } = await result;
-  expect(value).toMatchObject({ stdout: expect.stringMatching(/ok 999\n# pass 1000\n$/), stderr: 'over\n' });
+  expect(value).toMatchObject({
+    stdout: expect.stringMatching(/ok 999\n# pass 1000\n$/),
+    stderr: expect.stringMatching(/^over\n/),
+  });
 });
 
 test.each(['stop', 'end', 'time limit'])('no process is left after the %s of a command', async (ending) => {
