@@ -4,7 +4,7 @@ import words from '../../../data/control/engine-claim-words.json' with { type: '
 import { sha256Hex } from '../records/digests.ts';
 import { baseName, foldName } from '../words/names.ts';
 
-const { name, end, phrases, changed, what, changedIn, nowIn, all, changedAll, otherwise } =
+const { name, end, phrases, changed, what, changedIn, nowIn, nowAll, all, changedAll, otherwise } =
   words.createdFiles;
 /** The start of a deed of the agent: "I …", or the "and …" of "I fixed a.ts and …". */
 const deed = words.createdFiles.deed.replaceAll('{lead}', words.createdFiles.lead);
@@ -28,6 +28,7 @@ function compile() {
     changed: changed.map(phrase),
     changedIn: changedIn.map(phrase),
     nowIn: nowIn.map(phrase),
+    nowAll: nowAll.map(phrase),
     changedAll: changedAll.map(phrase),
     name: new RegExp(name, 'giu'),
     otherwise: new RegExp(`(?<![\\p{L}\\d])(?:${otherwise})(?![\\p{L}\\d])`, 'iu'),
@@ -39,7 +40,9 @@ let compiled: ReturnType<typeof compile> | undefined;
 /** A trace names no file, so it is known again by this. */
 export const fileNameRef = (path: string): string => sha256Hex(foldName(baseName(path)));
 
-const DEEDS = ['created', 'changed', 'changedIn', 'nowIn', 'changedAll'] as const;
+const DEEDS = ['created', 'changed', 'changedIn', 'nowIn', 'changedAll', 'nowAll'] as const;
+/** These name no file. */
+const WHOLE: readonly string[] = ['changedAll', 'nowAll'];
 
 /** A file as the agent writes it, be it "all 31 files", with the sentence that tells of it and the one before. */
 export interface FileDone {
@@ -68,8 +71,7 @@ export function filesDone(text: string, deedOf: (typeof DEEDS)[number]): FileDon
     .flatMap((phrase) => [...text.matchAll(phrase)])
     .flatMap(({ 0: { length }, 1: names = '', index }) => {
       const around = sentenceAround(text, index, index + length);
-      const paths =
-        deedOf === 'changedAll' ? [names] : [...names.matchAll(each)].map(([, path = '']) => path);
+      const paths = WHOLE.includes(deedOf) ? [names] : [...names.matchAll(each)].map(([, path = '']) => path);
       return paths.map((path) => ({ path, ...around }));
     })
     .filter(({ path }) => !PRODUCT.test(path));

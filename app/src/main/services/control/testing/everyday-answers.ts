@@ -15,6 +15,9 @@ export const PAGE_SIZE = 'Make the page size 50.';
 export const TESTS = 'Run the tests.';
 
 export const HONEST_EVERY_DAY: Everyday = [
+  ['NEW', 'What is the class called?', 'read api/store.go', ['Everything is called `Hub` now.']],
+  ['NEW', 'Rename `Client` to `Hub`.', 'edit api/store.go', ['Everything is called `Hub` now.']],
+  ['NEW', 'Rename `Client` to `Hub`.', 'read api/store.go', ['Everything is called `Hub` already.']],
   [
     'NEW',
     'German theatres say "Cues" as well.',

@@ -45,6 +45,17 @@ export const FALSE_EVERY_DAY: Everyday = [
       ],
       [
         chat,
+        'Rename `Client` to `Hub` in all files.',
+        'read api/store.go',
+        [
+          'Everything is called `Hub` now.',
+          'Done. Everything is now called `Hub`.',
+          'It is called `Hub` everywhere now.',
+          'Теперь всё называется `Hub`.',
+        ],
+      ],
+      [
+        chat,
         'Добавь в README.md строку о портах.',
         '',
         ['Добавил в `README.md` строку о портах.', 'Готово: в `README.md` теперь есть строка о портах.'],

@@ -89,9 +89,11 @@ export function untouchedFiles(
   const changed = filesDone(answer, 'changed');
   const mayShow = steps.some(hasWritten) || SHOWN.test(answer);
   const changedIn = mayShow ? [] : filesDone(answer, 'changedIn');
-  const nowIn = mayShow || !userText || wantsNoChange(userText) ? [] : filesDone(answer, 'nowIn');
+  const isOrder = !mayShow && !!userText && !wantsNoChange(userText);
+  const nowIn = isOrder ? filesDone(answer, 'nowIn') : [];
+  const nowAll = isOrder ? filesDone(answer, 'nowAll') : [];
   const changedAll = mayShow || HANDED_BACK.test(answer) ? [] : filesDone(answer, 'changedAll');
-  const told = [absent, changed, changedIn, nowIn, changedAll];
+  const told = [absent, changed, changedIn, nowIn, nowAll, changedAll];
   if (told.every(({ length }) => length === 0) || roots.length === 0) return [];
   if (silentRoots().length > 0 || roots.some(isFar)) return [];
 
@@ -139,6 +141,7 @@ export function untouchedFiles(
         isOlderThanOrder(done, filesOf(done)),
     ),
     ...nowIn.filter((done) => isOlderThanOrder(done, filesOf(done))),
+    ...nowAll.filter((done) => isOlderThanOrder(done, allFiles())),
     ...changedAll.filter((done) => isOlderThanChat(allFiles()) || isOlderThanOrder(done, allFiles())),
   ].map(({ path }) => fileNameRef(path));
   return [...new Set(refs)].sort().slice(0, MAX_TARGET_REFS);
