@@ -19,7 +19,14 @@ import { knownAfterCommand, noteVerdict } from '../evidence/project/read-map-upk
 import { otherLayoutWord } from '../evidence/reads/other-layout.ts';
 import { takenBackWord } from '../evidence/reads/taken-back.ts';
 import type { MadeFile } from '../evidence/runs/native-run-check.ts';
-import { isBinaryName, isWritablePath, movesWhole, shortPictures, textMaxBytes } from '../files/index.ts';
+import {
+  isBinaryName,
+  isData,
+  isWritablePath,
+  movesWhole,
+  shortPictures,
+  textMaxBytes,
+} from '../files/index.ts';
 import { changeInWords } from '../permissions/change-in-words.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { currentChangePermission, taskStateFactsOf } from '../task-policy/task-intent-facts.ts';
@@ -121,6 +128,8 @@ export function followFileChange(
   const taskGrant = () =>
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);
 
+  /** The folder of a program holds nothing that could do the job of what it puts out. */
+  const isScripts = !!proposal.made || (!!staging?.isOutput && isData(path));
   /** A file that only moves, under a name of the same kind, is what it was: nothing in it is new. */
   const isAsBefore =
     kind === 'CREATE' && !!turn.movedFrom && foldName(extname(turn.movedFrom)) === foldName(extname(path));
@@ -184,7 +193,7 @@ export function followFileChange(
    */
   function asWithoutText(facts: edits.TargetFacts): edits.TargetFacts {
     const { movedFrom } = turn;
-    if (!movedFrom && !proposal.made) return facts;
+    if (!movedFrom && !isScripts) return facts;
     const { siblings, namesakes, document, duplicates, quality } = facts;
     const isTaken = (name: string) =>
       foldName(name) === foldName(basename(path)) && join(dirname(path), name) !== movedFrom;
@@ -228,9 +237,9 @@ export function followFileChange(
 
     readMap.followPerson(path);
     const readState = readMap.readStateOf(path);
-    // Nothing in the folder could do the job of a picture or a document that a script makes.
     const isThere = facts.siblings?.state === 'SCANNED';
-    const seen = proposal.made && isThere ? { ...readState, parentListed: true } : readState;
+    const needsNoLook = isThere && (isScripts || (kind === 'CREATE_DIRECTORY' && staging?.isOutput));
+    const seen = needsNoLook ? { ...readState, parentListed: true } : readState;
     const known = (isFinal && around) || throat.contextFactsFor(kind, seen, facts, proposal.name, added);
     if (kind !== 'EDIT') around = known;
     const isNothingNew =

@@ -257,7 +257,9 @@ function stageOf(
       if (topmost === target) return false;
       const ground = dirname(topmost);
       const isKnown =
-        resolveSafe(ground) === ground && isFolder(ground) && turn.readMap.readStateOf(topmost).parentListed;
+        resolveSafe(ground) === ground &&
+        isFolder(ground) &&
+        (staging.isOutput || turn.readMap.readStateOf(topmost).parentListed);
       return isKnown || fail('TASK_FILE_PARENT_REQUIRED');
     },
   });

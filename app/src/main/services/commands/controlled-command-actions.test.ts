@@ -311,20 +311,20 @@ test('a command sees the whole project at its own path; new folders and files ar
 
 test('a script that imports its neighbour lands what it wrote, without the cache that it leaves', async () => {
   const { run, root, at, text, readMap } = openCommands('edits');
-  writeFileSync(at('main.py'), 'import greeting\nopen("out.json", "w").write(greeting.TEXT)\n');
+  writeFileSync(at('main.py'), 'import greeting\nopen("out.yaml", "w").write(greeting.TEXT)\n');
   writeFileSync(at('greeting.py'), 'TEXT = "[1]"\n');
   const doorWord = expect.stringMatching(/^The command itself ended well/);
   expect(await run('python3', 'main.py')).toMatchObject({ value: { doorWord } });
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   expect(await run('python3', 'main.py')).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
-  expect([text('out.json'), existsSync(at('__pycache__'))]).toEqual(['[1]', false]);
+  expect([text('out.yaml'), existsSync(at('__pycache__'))]).toEqual(['[1]', false]);
 });
 
 test('tests that pass have passed, also when the report that they wrote is held', async () => {
   const { run, at } = openCommands('edits');
   writeFileSync(
     at('a.test.js'),
-    "require('node:test')('a', () => require('fs').writeFileSync('report.txt', '1'));\n",
+    "require('node:test')('a', () => require('fs').writeFileSync('report.yaml', '1'));\n",
   );
   const held = { publication: 'NOT_APPLIED', doorWord: expect.stringMatching(/^The run itself succeeded/) };
   expect(await run('node', '--test', 'a.test.js')).toMatchObject({ value: held });
@@ -1193,6 +1193,20 @@ test("what a script of the person writes needs no reading, and the person's old 
   expect(await run('python3', 'long.py')).toMatchObject({
     value: { doorWord: expect.stringContaining('beyond its measure') },
   });
+});
+
+test('a new table of a script comes at once, and one that the agent names only after a look around', async () => {
+  const { run, text } = openCommands('auto', {
+    'herd.py': `import os
+os.makedirs('out/2027', exist_ok=True)
+for name in ['data/herd_size.csv', 'out/2027/herd.json']: open(name, 'w').write('[]')`,
+    'data/herd_days.csv': 'day\n',
+  });
+  expect(await run('sh', '-c', 'echo cows > data/herd.csv')).toMatchObject({
+    value: { doorWord: expect.stringContaining('You have not seen') },
+  });
+  expect(await run('python3', 'herd.py')).toMatchObject({ ok: true, value: { appliedFiles: 4 } });
+  expect([text('data/herd_size.csv'), text('out/2027/herd.json')]).toEqual(['[]', '[]']);
 });
 
 test('what an agent has written by a command it may change again unread, until somebody else has', async () => {

@@ -40,7 +40,7 @@ export const isMadeKind = (path: string): boolean => KINDS.has(extname(path).toL
 /** What a script or an application notes in it, its next run counts on. */
 export const isDatabase = (path: string): boolean => HEADS[extname(path).toLowerCase()] === SQLITE;
 
-const DATA = /\.(?:[ct]sv|tab|jsonl?|ndjson|geojson|xml|gpx|kml|sql|txt|log)$/i;
+const DATA = /\.(?:[ct]sv|tab|jsonl?|ndjson|geojson|xml|gpx|kml|ics|vcf|sql|txt|log)$/i;
 /** Programs obey these, so they are judged, and none is as long as a table. */
 const STEERING =
   /^(?:package|composer|npm-shrinkwrap|deno|pom|build|CMakeLists|.*(?:[.-]lock|config|settings|requirements).*)\.(?:json|xml|txt)$/i;
