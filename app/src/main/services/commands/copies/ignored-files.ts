@@ -26,7 +26,7 @@ const OF_A_BUILD =
   /\.(?:[cm]?js|css|map|pyc|class|jar|o|a|so|dylib|dll|exe|rlib|rmeta|wasm|go|rs|php|rb)$|pyvenv\.cfg$/i;
 /** Nobody misses them, and the next run makes them anew. */
 const PASSING =
-  /(?:^|\/)(?:cache|logs?|te?mp)\/|\.(?:log(?:\.\w+)*|aux|bbl|blg|fls|out|toc|fdb_latexmk|synctex\.gz|tsbuildinfo)$/i;
+  /(?:^|\/)(?:cache|te?mp)\/|\.(?:log\.\w+|aux|bbl|blg|fls|out|toc|fdb_latexmk|synctex\.gz|tsbuildinfo)$/i;
 
 const isServiceName = (name: string) =>
   hasSkippedSegment(name) || name.split('/').some((part) => part.startsWith('.'));
@@ -42,6 +42,8 @@ interface IgnoredFiles {
   /** The places of which nothing else is to be told. */
   readonly settled: readonly string[];
 }
+
+const NONE: IgnoredFiles = { kept: [], gone: [], left: [], settled: [] };
 
 interface Place {
   /** Files that the command wrote there. */
@@ -71,6 +73,7 @@ async function lookInto(layer: Layer, name: string): Promise<Place> {
 }
 
 const sizeOf = (path: string) => disk().stat(path)?.size ?? 0;
+const headOf = (path: string, size: number) => (size > 0 ? disk().head(path, size) : Buffer.alloc(0));
 
 /** The old names of the files that were moved, by their new ones. */
 async function movesAmong({ project, changes }: Layer['view'], { made, gone }: Place) {
@@ -89,6 +92,13 @@ async function movesAmong({ project, changes }: Layer['view'], { made, gone }: P
       }
   }
   return moves;
+}
+
+/** A log that begins anew with each run is nothing to go by. In one that grows, a script may look up what it has done. */
+function isLedger({ view: { project, changes } }: Layer, file: string): boolean {
+  const [before, now] = [join(project, file), join(changes, file)];
+  const size = sizeOf(before);
+  return size < sizeOf(now) && size < MADE_MAX_BYTES && headOf(now, size).equals(headOf(before, size));
 }
 
 /** Which of these files come into the project. */
@@ -114,8 +124,9 @@ export async function ignoredFiles(
   layer: Layer,
   written: Awaited<ReturnType<typeof writtenFiles>>,
 ): Promise<IgnoredFiles> {
-  const names = layer.keepsResults ? written.ignored.filter((name) => !isServiceName(name)) : [];
-  if (names.length === 0) return { kept: [], gone: [], left: [], settled: [] };
+  const isLookedAt = layer.keepsResults || layer.isPlanned;
+  const names = isLookedAt ? written.ignored.filter((name) => !isServiceName(name)) : [];
+  if (names.length === 0) return NONE;
   const places = await Promise.all(names.map((name) => lookInto(layer, name)));
   const all = { made: places.flatMap(({ made }) => made), gone: places.flatMap(({ gone }) => gone) };
   const known = await Promise.all(written.deleted.map((name) => filesIn(layer, name)));
@@ -137,7 +148,8 @@ export async function ignoredFiles(
   const made = all.made.filter((file) => isSent(file) || !(built.has(file) || moves.has(file)));
   const isResult = (file: string) => isSent(file) || isMadeKind(file) || TEXTS.test(file);
   const results = await chosenOf(layer, made.filter(isResult), isSent);
-  const notes = made.filter((file) => !isResult(file) && !PASSING.test(file));
+  const isNote = (file: string) => (/\.log$/i.test(file) ? isLedger(layer, file) : !PASSING.test(file));
+  const notes = made.filter((file) => !isResult(file) && isNote(file));
   const state = await chosenOf(layer, notes, isSent);
 
   const moved = new Set(moves.values());
@@ -149,8 +161,12 @@ export async function ignoredFiles(
   const bytes = deleted.reduce((sum, file) => sum + sizeOf(join(layer.view.project, file)), 0);
   const isTooMuch = deleted.length > DELETED_FILES || bytes > MADE_MAX_BYTES;
   const kept = [...results.kept, ...state.kept, ...moves.keys()];
-  const stayed = isTooMuch ? deleted.map((file) => `${file} (deleted)`) : [];
-  const left = [...results.left, ...state.left, ...stayed].sort();
+  const undeleted = deleted.map((file) => `${file} (deleted)`);
+  if (!layer.keepsResults) {
+    const isOld = (file: string) => isThere(join(layer.view.project, file));
+    return { ...NONE, left: [...notes.filter(isOld), ...undeleted].sort() };
+  }
+  const left = [...results.left, ...state.left, ...(isTooMuch ? undeleted : [])].sort();
   const told = new Set([...kept, ...left]);
   return {
     ...{ kept, left },

@@ -41,6 +41,8 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
     const isFilled = now?.mtimeNs !== before?.mtimeNs;
     if (((now?.mode ?? 0n) ^ (before?.mode ?? 0n)) & ~(isFilled ? GROUP_WRITES : 0n)) remoded.push(name);
   }
+  // `rm -r out; mkdir out` gives it the permissions of today, which nobody meant.
+  const anew = await ignoredOf(project, remoded);
   const missing = await missingIn(layer, shared);
   const unkept = await ignoredOf(project, missing);
   const deleted = [...new Set([...found.deleted, ...missing.filter((name) => !unkept.has(name))])];
@@ -63,11 +65,14 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
   );
   const innerFolders = emptyFolders.flatMap((folder) => placeBefore(folder) ?? []);
   const gone = deleted.filter((name) => !movedFolders.includes(name));
+  const goneFiles = (await Promise.all(gone.map((name) => filesOf(layer, name)))).flat();
   const carried = await carryOver({
-    ...{ ...found, project, folder: changes, alive, remoded, emptyFolders, attached: layer.attached },
+    ...{ ...found, project, folder: changes, alive, emptyFolders, attached: layer.attached },
+    remoded: remoded.filter((name) => !anew.has(name)),
     movedFolders: [...movedFolders, ...innerFolders],
-    deleted: [...(await Promise.all(gone.map((name) => filesOf(layer, name)))).flat(), ...alsoGone],
-    mayGo: new Set(alsoGone),
+    deleted: [...goneFiles, ...alsoGone],
+    // The plan may name some that git ignores.
+    mayGo: new Set([...alsoGone, ...(await ignoredOf(project, goneFiles))]),
     async isOvertaken(name) {
       const path = join(project, name);
       if (await look(path)) return changedSince(path);

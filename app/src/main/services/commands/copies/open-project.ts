@@ -32,6 +32,8 @@ export interface AskedProject {
   readonly named?: readonly string[] | undefined;
   /** Also what git ignores of the pictures, documents and tables that the command makes. */
   readonly keepsResults?: boolean | undefined;
+  /** Of what git ignores, only what the plan names. */
+  readonly isPlanned?: boolean | undefined;
   /** What the person sent along in the chat. */
   readonly attached?: readonly string[] | undefined;
   /** For a command that only looks around. */
@@ -47,6 +49,7 @@ export interface Layer {
   readonly named: readonly string[];
   readonly attached: readonly string[];
   readonly keepsResults?: boolean | undefined;
+  readonly isPlanned?: boolean | undefined;
 }
 
 /** The project as one command sees it, by one of three roads. */

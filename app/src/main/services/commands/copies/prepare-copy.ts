@@ -116,6 +116,7 @@ export async function prepareCopy(
 ): Promise<CommandCopy> {
   const { root, publish, named } = settings;
   const keepsResults = settings.keepsResults && !isCheck;
+  const isPlanned = publish !== null && !settings.keepsResults && !isCheck;
   const { command, denied, mayWrite } = placed(settings, input, policy);
   const own = await places.open(policy.network === 'OPEN');
   // Whoever names a secret has asked the person.
@@ -129,6 +130,7 @@ export async function prepareCopy(
     places: own,
     named,
     keepsResults,
+    isPlanned,
     attached: policy.attached,
     blanks,
   };
@@ -206,7 +208,9 @@ export async function prepareCopy(
       .map((name) => readScript(name));
     const unseen = unseenFiles({ ...input, cwd: command.cwd }, result, sight, scripts.join('\n'));
     const missed = dropped.filter(isMissed);
-    const leftFiles = (found.left ?? []).filter(isMissed).slice(0, NAMED_MAX);
+    // Of a command that failed nothing is kept at all.
+    const left = publish && result.outcome === 'SUCCEEDED' ? (found.left ?? []) : [];
+    const leftFiles = left.filter(isMissed).slice(0, NAMED_MAX);
     const settled = await settle(result, found, missed.length + leftFiles.length);
     const droppedFiles = missed.slice(0, NAMED_MAX);
     const told = { ...unseen, leftFiles, droppedFiles, temporaryFiles, homeFiles };

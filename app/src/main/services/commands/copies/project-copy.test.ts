@@ -268,6 +268,15 @@ describe.each(roads)('on the road %s', (road) => {
         changed: ['new', 'new/deep', 'new/chart.svg', 'new/deep/levels.dat'],
       });
       expect(readdirSync(root)).not.toContain('old');
+      // Only a log that grows tells a script what it has done.
+      writeTree(root, { 'state/all.log': '1\n', 'state/run.log': 'begun\n', 'inbox/8.csv': 'day\n8\n' });
+      const noting = 'echo 2 >> state/all.log; echo again > state/run.log; rm inbox/8.csv';
+      expect(await ask(noting)).toMatchObject({ changed: ['state/all.log', 'inbox/8.csv'] });
+      writeTree(root, { 'inbox/8.csv': 'day\n8\n' });
+      expect(await runIn(root, noting)).toMatchObject({
+        changed: [],
+        leftFiles: ['inbox/8.csv (deleted)', 'state/all.log'],
+      });
     });
 
   test('what a compiler keeps in ~/.cache is there in the next turn, for this project alone', async () => {

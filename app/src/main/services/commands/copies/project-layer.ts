@@ -81,7 +81,7 @@ const isOwn = (project: string): boolean => {
 
 /** Null where no layer can be mounted over this project. */
 export async function openLayer(asked: AskedProject): Promise<OpenProject | null> {
-  const { root, command, denied, alive, places, named = [], keepsResults, attached = [] } = asked;
+  const { root, command, denied, alive, places, named = [], attached = [], keepsResults, isPlanned } = asked;
   const road = await bestRoad();
   // Nor does the system mount one over a project that holds another disk.
   if (road === 'COPY' || !isOwn(root) || disksIn(root).length > 0) return null;
@@ -117,7 +117,7 @@ export async function openLayer(asked: AskedProject): Promise<OpenProject | null
       writeFileSync(started, '');
     },
     hidden: () => hidden,
-    collect: () => collectLayer({ view, started, hidden, named, attached, keepsResults }, alive),
+    collect: () => collectLayer({ view, started, hidden, named, attached, keepsResults, isPlanned }, alive),
     async removeOutput(dropped) {
       for (const name of dropped) await removeFolder(join(view.changes, name));
     },

@@ -158,6 +158,7 @@ export async function executeCommand(
     files.noteCommandChange(path, isBeside(path) ? 'BESIDE' : 'ORDERED');
     if (!isBeside(path)) files.tried.note('created', path, true);
   }
+  const inProject = (name: string) => join(workingCopy.root, name);
   const result = await createControlledCommandActions({
     ...{ actions: { ...actions, finish }, isAlive, signal, workingCopy },
     policy: commandAccess.policy,
@@ -192,23 +193,24 @@ export async function executeCommand(
         for (const path of filesToChange(line, asked.cwd)) noteUnmade(path);
       throw error;
     });
-  // A photo that no command can bring reaches no publication, where the others are noted.
-  if (result.code === 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' && !isRun) {
-    const { files: unfit, otherFiles } = recordOf(result.value);
-    for (const name of [...namesIn(unfit), ...listOf(otherFiles).map(textOf)])
-      files.tried.note('created', join(workingCopy.root, name));
+  // What no command can do reaches no publication, where the others are noted, nor does what it changed beside.
+  const isTaking = result.code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
+  if ((isTaking || result.code === 'TASK_WORKCOPY_UNSUPPORTED_CHANGE') && !isRun) {
+    const { files: blocked, otherFiles } = recordOf(result.value);
+    const taken = /\bmv\b/.test(line) ? 'moved' : 'deleted';
+    for (const name of namesIn(blocked)) files.tried.note(isTaking ? taken : 'created', inProject(name));
+    for (const name of namesIn(otherFiles)) files.tried.note('created', inProject(name));
   }
   // Nor do the changes of a command without a task.
-  for (const name of isRun ? [] : namesIn(recordOf(result.value).unkeptFiles))
-    noteUnmade(join(workingCopy.root, name));
+  for (const name of isRun ? [] : namesIn(recordOf(result.value).unkeptFiles)) noteUnmade(inProject(name));
   // A script notes there what it has done, and would do it again.
   for (const name of isRun ? [] : listOf(recordOf(result.value).leftFiles).map(textOf)) {
     const [path = ''] = namesIn([name]);
-    files.tried.note(path === name ? 'created' : 'deleted', join(workingCopy.root, path));
+    files.tried.note(path === name ? 'created' : 'deleted', inProject(path));
   }
   // Nor does data that git ignores: the next chart would be drawn from the old.
   for (const name of isRun ? [] : listOf(recordOf(result.value).droppedFiles).map(textOf)) {
-    const place = join(workingCopy.root, name);
+    const place = inProject(name);
     const missed = name.endsWith('/')
       ? madeIn(place, line, asked.cwd)
       : line.includes(basename(name)) && [place];

@@ -160,7 +160,7 @@ test('a photo or another file that no command can bring is told, but not what on
   const { startTurn, at, root, person } = openChat('edits');
   writeFileSync(at('page.test.js'), "require('node:test').test('loads', () => undefined);\n");
   const turn = startTurn('Put the photo into the project.', { commandTools: true });
-  person.reactions.push({ option: 0 }, { option: 0 }, { option: 0 });
+  person.reactions.push(...Array.from({ length: 4 }, () => ({ option: 0 })));
   const run = (line: string) => turn.call('command', { executable: 'bash', argv: ['-c', line], cwd: root });
   const refused = { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' };
   expect(await run("gzip -c index.html > 'photo (1).jpg'")).toMatchObject(refused);
@@ -169,6 +169,8 @@ test('a photo or another file that no command can bring is told, but not what on
   // The page that the same command wrote stays away with its picture.
   expect(await run('echo Rooms > rooms.html; gzip -c index.html > rooms.jpg')).toMatchObject(refused);
   expect(statusLine(turn)).toEqual(['Not created: rooms.jpg, rooms.html']);
+  await run('cat index.html; sed -i s/Old/New/ index.html && rm other.html');
+  expect(statusLine(turn)).toEqual(['Not changed: index.html', 'Not deleted: other.html']);
 });
 
 test('data that git ignores is told when a command replaced it in vain, but not when it was only opened', async () => {
