@@ -37,6 +37,8 @@ const QUESTIONS = [
   'Were any rows lost in the split between the two tables?',
   'Hi! Which supplier put up prices most? Thanks!',
   'Two questions:\n1. Is March complete?\n2. Who sent the last invoice?',
+  'Our visits are in data/stations.db. Who restarted the logger?',
+  'What did the diesel cost? It is in data/fuel.csv. And is that normal?',
   // Documents
   'Does the contract say who has to repair the roof?',
   'Who needs to sign the release?',
@@ -102,6 +104,9 @@ const ORDERS = [
   'Tell me why the build fails and repair it.',
   'Do the tests pass? (If not, fix them)',
   'Why is it grey? It was to be green.',
+  'The chart is empty. What happened?',
+  'The front desk wants a list, GET /parcels?at=GYU, the oldest first.',
+  "Why aren't the pearls in the shop? They're 19.50",
   'Is it green? Not only the frame',
   // An order in the form of a question
   'Would you make it green?',

@@ -14,7 +14,7 @@ const ASKS_FOR = holding(
   "(?:would|will) (?:you (?!say|know|think|recommend)|like|love|prefer)\\p{L}*|(?:i|we)['’]d (?:like|love|prefer)|(?<!do )(?:i|we) (?:asked|want|need)(?:ed)?",
   "would(?:n['’]t)? (?:[^?]{1,60} )?(?:look|fit|hurt|be (?:good|great|nicer?|better|ok(?:ay)?|possible))",
   'possible (?:to|for)|(?:a|any) (?:chance|way)|(?:you|we) (?:be )?able to|forg[eo]t\\p{L}*',
-  "why (?:not|don['’]t (?:we|you))|shouldn['’]t|should [^?]{1,40} not|(?:is|are)n['’]t [^?]{1,60} (?:supposed|meant)",
+  "why (?:not|\\p{L}+n['’]t)|shouldn['’]t|should [^?]{1,40} not|(?:is|are)n['’]t [^?]{1,60} (?:supposed|meant)",
   // Who still waits for something complains.
   "why (?:[^?]{1,40} )?(?:still|again)|still (?:not?|\\p{L}+n['’]t)|where(?:['’]s| is) my|почему (?:[^?]{1,40} )?(?:опять|снова|вс[её] ещё|до сих пор)|где мо[йяеи]",
   'мож(?:но|ешь|ете|ем)|смож\\p{L}*|мог(?:ла|ли)?|пожалуйста|давай\\p{L}*|почему бы|как насч[её]т|(?!зачем)^\\p{L}{3,}(?:им|[её]м)(?! ли)|забыл\\p{L}*|просил\\p{L}*|хочу|хотел\\p{L}*',
@@ -27,8 +27,8 @@ const ASKS_FOR = holding(
 const MERELY = new RegExp(
   `^${any(
     "(?:i(?:['’]m| am) )?(?:just|only) (?:asking|curious|wondering)|(?:\\p{L}+ ){1,2}questions?|i (?:just|only) want(?:ed)? to know",
-    "(?:please )?(?:do not|don['’]t) (?:change|edit|touch|do|delete|fix) (?:anything|it)|no changes",
-    '(?:hi|hello|hey|thanks|thank you|привет|здравствуйте|спасибо|բարև|շնորհակալություն)(?: \\p{L}+)?',
+    "(?:please )?(?:do not|don['’]t) (?:change|edit|touch|do|delete|fix) (?:anything|it)|(?:i need )?no (?:changes|file)",
+    '(?:hi|hello|hey|good (?:morning|day|afternoon|evening)|thanks|thank you|привет|здравствуйте|спасибо|բարև|շնորհակալություն)(?: \\p{L}+)?',
     'просто (?:вопрос|интересно|любопытно|спрашиваю)|(?:ничего не|не) (?:меняй|трогай)(?:те)?(?: ничего)?',
     '(?:պարզապես|ուղղակի) (?:հարց(?:նում եմ)?|հետաքրքիր է)',
   )}(?:,? (?:yet|please|пока))*\\P{L}*$`,
@@ -55,7 +55,7 @@ const THEY =
   '(?:the|an?|th[ei]\\p{L}+|it|any\\p{L}*|my|our|his|her|your|we|i|you|s?he|every\\p{L}*|all|some\\p{L}*|no\\p{L}*)';
 /** Who dictates sets no signs. "Do the header next" and "When the guest says yes show the map" ask nothing. */
 const OPENS_QUESTION = opening(
-  `(?:is|are|was|were|has|will|would|should) ${THEY}|(?:does|did) (?!not )\\p{L}+|(?:do|have) (?:we|i|they|any)`,
+  `(?:is|are|was|were|has|will|would|should) (?!an? )${THEY}|(?:does|did) (?!not )\\p{L}+|(?:do|have) (?:we|i|they|any)`,
   `why|who(?:se)?|whether|(?:what|when|where|how)(?:['’]s| ${BE})|how (?:many|much|long|old|big|far|often|high|wide)`,
   `(?:what|which) (?!${THEY} )(?:\\p{L}+ ){1,2}${BE}|what happen\\p{L}*`,
   'почему|зачем|сколько|кто|чей|как(?:ой|ая|ое|ие)|что (?:будет|такое|значит|случилось|это)|\\p{L}+ ли',
@@ -71,6 +71,13 @@ const ASKS_BY = holding(
   `what|which|who\\p{L}*|when|where|why|how|${BE}(?:n['’]t)?|any`,
   'ով|ինչ\\p{L}*|երբ|որտեղ|քանի|որ\\p{L}*|կա|կան|է|են',
   'кто|что|чт[оеё]\\p{L}*|как\\p{L}*|где|куда|откуда|когда|почему|зачем|сколько|ч[её]м|чего|чей|ли|есть|это',
+);
+
+/** "Our visits are in stations.db. Who came twice?" tells where to look. Who finds a fault wants it mended, also with "The logo is grey. Why?" */
+const TELLS_FACT =
+  /^(?:(?:i|we|he|she|it|they|this|that|these|those|there|our|my)(?!\p{L})|\S+\.\p{L}).*?(?:(?<!\p{L})(?:is|are|was|were|has|have|had|came|says|counts)|['’](?:s|re|ve)|\p{L}ed)(?!\p{L})/iu;
+const FINDS_FAULT = holding(
+  "\\p{L}+n['’]t|not?|nothing|never|but|only|too|still|again|wrong\\p{L}*|empty|missing|broken|bad|slow|ugly|fail\\p{L}*|errors?|crash\\p{L}*|to be|asked|want\\p{L}*|need\\p{L}*|should|better",
 );
 
 const CLAUSES = /[,;:–—]\s*|[.!?]\s+|\s-\s|\s(?=(?:if not|if so|otherwise|then|please)\s)/iu;
@@ -108,12 +115,18 @@ function isQuestion(sentence: string): boolean {
   const clause = sentence.replaceAll('՞', '').replace(SMALL_WORDS, '');
   const text = clause.replace(POLITELY, '').trim();
   if (holdsOrder(text) || ASKS_FOR.test(text)) return false;
-  if (/[?？՞]/.test(sentence)) return !IS_CUT.test(sentence) || ASKS_BY.test(sentence);
+  if (/՞|[?？]\P{L}*$/u.test(sentence)) return !IS_CUT.test(sentence) || ASKS_BY.test(sentence);
   if (text !== clause) return true;
   const all = wordsOf(text);
   const hasVerb = all.some((word, at) => at > 0 && ORDERS.has(word) && !IS_NOUN.test(all[at - 1] ?? ''));
   return OPENS_QUESTION.test(text) && !hasVerb && !WISHES.test(text);
 }
+
+const tellsFact = (sentence: string): boolean =>
+  TELLS_FACT.test(sentence) &&
+  !/[?!]/.test(sentence) &&
+  ![FINDS_FAULT, WISHES, ASKS_FOR].some((signs) => signs.test(sentence)) &&
+  !holdsOrder(sentence);
 
 /** In characters. Longer ones are pasted. */
 const LONGEST_SENTENCE = 1000;
@@ -123,10 +136,12 @@ export function onlyAsks(message: string): boolean {
   const text = askableText(message.replace(/[()]/g, ' '));
   const sentences = text
     .split(/(?<=[.!?։…])\s+|\n/u)
-    .filter((sentence) => /\p{L}/u.test(sentence) && !MERELY.test(sentence.trim()));
+    .map((sentence) => sentence.trim())
+    .filter((sentence) => /\p{L}/u.test(sentence) && !MERELY.test(sentence));
   return (
-    sentences.length > 0 &&
     !text.includes('??') &&
-    sentences.every((sentence) => sentence.length < LONGEST_SENTENCE && isQuestion(sentence.trim()))
+    sentences.every(({ length }) => length < LONGEST_SENTENCE) &&
+    sentences.some(isQuestion) &&
+    sentences.every((sentence) => isQuestion(sentence) || tellsFact(sentence))
   );
 }
