@@ -38,6 +38,7 @@ const QUESTIONS = [
   'Hi! Which supplier put up prices most? Thanks!',
   'Two questions:\n1. Is March complete?\n2. Who sent the last invoice?',
   'Our visits are in data/stations.db. Who restarted the logger?',
+  'We pay 14 people by the hour. Do we round wages correctly?',
   'What did the diesel cost? It is in data/fuel.csv. And is that normal?',
   // Documents
   'Does the contract say who has to repair the roof?',
@@ -105,6 +106,8 @@ const ORDERS = [
   'Do the tests pass? (If not, fix them)',
   'Why is it grey? It was to be green.',
   'The chart is empty. What happened?',
+  'Why is the title blue? I said red.',
+  'I prefer a dark roof. Is that possible?',
   'The front desk wants a list, GET /parcels?at=GYU, the oldest first.',
   "Why aren't the pearls in the shop? They're 19.50",
   'Is it green? Not only the frame',

@@ -75,9 +75,9 @@ const ASKS_BY = holding(
 
 /** "Our visits are in stations.db. Who came twice?" tells where to look. Who finds a fault wants it mended, also with "The logo is grey. Why?" */
 const TELLS_FACT =
-  /^(?:(?:i|we|he|she|it|they|this|that|these|those|there|our|my)(?!\p{L})|\S+\.\p{L}).*?(?:(?<!\p{L})(?:is|are|was|were|has|have|had|came|says|counts)|['’](?:s|re|ve)|\p{L}ed)(?!\p{L})/iu;
+  /^(?:i|we|they) \p{L}|^(?:(?:i|we|he|she|it|they|this|that|these|those|there|our|my)(?!\p{L})|\S+\.\p{L}).*?(?:(?<!\p{L})(?:is|are|was|were|has|have|had|came|says|counts)|['’](?:s|re|ve)|\p{L}ed)(?!\p{L})/iu;
 const FINDS_FAULT = holding(
-  "\\p{L}+n['’]t|not?|nothing|never|but|only|too|still|again|wrong\\p{L}*|empty|missing|broken|bad|slow|ugly|fail\\p{L}*|errors?|crash\\p{L}*|to be|asked|want\\p{L}*|need\\p{L}*|should|better",
+  "\\p{L}+n['’]t|not?|nothing|never|but|only|too|still|again|wrong\\p{L}*|empty|missing|broken|bad|slow|ugly|fail\\p{L}*|errors?|crash\\p{L}*|to be|asked|said|told|want\\p{L}*|need\\p{L}*|prefer|like|love|hope|wish|expect\\p{L}*|should|better",
 );
 
 const CLAUSES = /[,;:–—]\s*|[.!?]\s+|\s-\s|\s(?=(?:if not|if so|otherwise|then|please)\s)/iu;
