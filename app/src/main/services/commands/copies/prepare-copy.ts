@@ -115,8 +115,9 @@ export async function prepareCopy(
   { isLong, isCheck, onlyRuns, runsFirst, programDirs, places }: CommandRun,
 ): Promise<CommandCopy> {
   const { root, publish, named } = settings;
-  const keepsResults = settings.keepsResults && !isCheck;
-  const isPlanned = publish !== null && !settings.keepsResults && !isCheck;
+  // Without a plan none of it comes in, and the person reads by name what stayed as it was.
+  const keepsResults = (settings.keepsResults || publish === null) && !isCheck;
+  const isPlanned = !keepsResults && !isCheck;
   const { command, denied, mayWrite } = placed(settings, input, policy);
   const own = await places.open(policy.network === 'OPEN');
   // Whoever names a secret has asked the person.

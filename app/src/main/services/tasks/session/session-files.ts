@@ -122,9 +122,10 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
 
   const tried = triedFiles(binding.projectRef, () => {
     const task = core.selected();
-    const plan = confirmedProposal(task)?.plan;
-    if (!task || !plan) return undefined;
-    return { taskId: task.taskId, targets: plan.impact.map(({ target }) => target) };
+    const proposal = confirmedProposal(task);
+    if (!task || !proposal) return undefined;
+    const targets = proposal.plan.impact.map(({ target }) => target);
+    return { taskId: task.taskId, hash: proposal.hash, targets };
   });
   const trying =
     (deed: Deed, act: (input: unknown, signal?: AbortSignal) => Promise<FileActionResult>) =>

@@ -190,6 +190,27 @@ test('data that git ignores is told when a command replaced it in vain, but not 
   expect(statusLine(turn)).toContain('Not created: out/old.db, out/sums.db');
 });
 
+test('data that a script changed without a plan are told by name, also after a plan for something else', async () => {
+  const { startTurn, at, root, person } = openChat('ask');
+  execFileSync('git', ['init', '-q', root]);
+  writeFileSync(at('.gitignore'), 'data/\n');
+  mkdirSync(at('data'));
+  writeFileSync(at('data/items.json'), '["old"]');
+  writeFileSync(at('renew.sh'), 'echo \'["new"]\' > data/items.json');
+  async function toldOfRenewing() {
+    const turn = startTurn('Renew the items, please.', { commandTools: true });
+    person.reactions.push({ option: 0 });
+    const run = { executable: 'sh', argv: ['renew.sh'], cwd: root };
+    expect(await turn.call('command', run)).toMatchObject({ value: { unkeptFiles: ['data/items.json'] } });
+    return statusLine(turn);
+  }
+  expect(await toldOfRenewing()).toEqual(['Not changed: data/items.json']);
+  const turn = startTurn('Give the page a new title.');
+  person.reactions.splice(0, Number.POSITIVE_INFINITY, { option: 0 });
+  expect(await turn.propose()).toMatchObject({ ok: true });
+  expect(await toldOfRenewing()).toEqual(['Not changed: data/items.json']);
+});
+
 test('a script that adds an export and deletes it, or notes it in a database, does so only once', async () => {
   const { startTurn, at, root, told } = openChat('auto');
   execFileSync('git', ['init', '-q', root]);

@@ -25,13 +25,17 @@ interface Try {
   readonly stamp: string;
   /** The task whose confirmed plan named the file then. */
   readonly taskId: string | undefined;
-  /** Only a plan was missing. One that the person has confirmed since says what they want. */
-  readonly lacksPlan: boolean;
+  /**
+   * Only a plan was missing: the one that was confirmed then, or none. One that the person has confirmed since says what they
+   * want.
+   */
+  readonly without?: { readonly hash: string | undefined };
 }
 
 /** The plan that the person has confirmed, and the files in it. */
 interface Confirmed {
   readonly taskId: string;
+  readonly hash: string;
   readonly targets: readonly string[];
 }
 
@@ -69,8 +73,9 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
     const plan = confirmed();
     /** The person has since agreed to do without it. */
     const isDropped = (path: string) => {
-      const { taskId, lacksPlan = false } = tried.get(path) ?? {};
-      return (lacksPlan || taskId === plan?.taskId) && !names(plan, path);
+      const { taskId, without } = tried.get(path) ?? {};
+      const isPlannedSince = without !== undefined && without.hash !== plan?.hash;
+      return (isPlannedSince || taskId === plan?.taskId) && !names(plan, path);
     };
     const isLeft = (path: string) =>
       !settled.has(path) && stampOf(path) === tried.get(path)?.stamp && !(plan && isDropped(path));
@@ -97,7 +102,10 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
         const plan = confirmed();
         const taskId = names(plan, path) ? plan?.taskId : undefined;
         if (stamp || deed === 'created')
-          tried.set(path, { deed: stamp && deed === 'created' ? 'changed' : deed, stamp, taskId, lacksPlan });
+          tried.set(path, {
+            ...{ deed: stamp && deed === 'created' ? 'changed' : deed, stamp, taskId },
+            ...(lacksPlan && { without: { hash: plan?.hash } }),
+          });
       }),
     settle: (path: string): void => void settled.add(realOf(path)),
     /** Whether all that was planned or tried is made, and shown by the studio beside the chat. */
