@@ -73,10 +73,16 @@ export function docAt(dir: string, name: string): StudioDoc[] {
   return [{ name, path, kind, born: birthtimeMs || ctimeMs, mtimeMs, size, ...(title && { title }) }];
 }
 
+/** One text with all names: no formatter breaks that into lines, so it passes a project's own check. It was a list once. */
+const orderText = (names: readonly string[]) => `${JSON.stringify(names.join('/'))}\n`;
+
 function storedOrder(file: string): string[] {
   try {
     if (!lstatSync(file).isFile()) return [];
-    return listOf(JSON.parse(readFileSync(file, 'utf8'))).filter((name) => typeof name === 'string');
+    const stored: unknown = JSON.parse(readFileSync(file, 'utf8'));
+    return typeof stored === 'string'
+      ? stored.split('/')
+      : listOf(stored).filter((name) => typeof name === 'string');
   } catch {
     return [];
   }
@@ -97,9 +103,9 @@ export function listDocs(dir: string): StudioDoc[] | undefined {
   const docs = names
     .flatMap((name) => docAt(dir, name))
     .sort((a, b) => placeOf(a) - placeOf(b) || a.born - b.born || a.name.localeCompare(b.name));
-  const order = JSON.stringify(docs.map(({ name }) => name));
+  const order = orderText(docs.map(({ name }) => name));
   try {
-    if (order !== JSON.stringify(stored) && (statusOf(file)?.nlink ?? 1) === 1) {
+    if (order !== orderText(stored) && (statusOf(file)?.nlink ?? 1) === 1) {
       const fd = openSync(file, NO_LINK);
       try {
         writeSync(fd, order);

@@ -141,7 +141,7 @@ test('a document keeps its number when it is saved anew, and a link in place of 
   expect(namesIn(dir)).toEqual(['b.design.json', 'z.MD', 'a.htm']);
   rmSync(join(dir, 'z.MD'));
   listDocs(dir);
-  expect(readFileSync(join(dir, '.order.json'), 'utf8')).toBe('["b.design.json","a.htm"]');
+  expect(readFileSync(join(dir, '.order.json'), 'utf8')).toBe('"b.design.json/a.htm"\n');
 
   rmSync(join(dir, '.order.json'));
   symlinkSync(join(dir, 'notes.json'), join(dir, '.order.json'));
