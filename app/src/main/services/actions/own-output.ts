@@ -2,7 +2,9 @@
 // the next change, and its chart may be drawn anew without a question.
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
+import type { Writer } from '../edits/provider-edits.ts';
 import { isData } from '../files/index.ts';
+import type { FileAccess } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
 
 const FILES = 1_000;
@@ -30,8 +32,27 @@ export const replacesPicture = (
 export const replacesData = ({ path, operation, beforeRevision }: CopyChange): boolean =>
   isData(path) && operation === 'edit_file' && !lastChange(path, beforeRevision);
 
+/**
+ * Whose state is kept when this change replaces it. Of what an agent makes, each answer keeps how the earlier one left it:
+ * "Bring back the long letter." What it tries within one answer needs no copy.
+ */
+export function keepsOldOf(
+  { instanceId, written }: Pick<FileAccess, 'instanceId' | 'written'>,
+  change: CopyChange,
+): Writer | undefined {
+  const { path, operation, beforeRevision, made } = change;
+  if (replacesData(change)) return 'PERSON';
+  if (!made || operation !== 'edit_file') return undefined;
+  if (made.lines !== undefined || made.isGone) return 'PROGRAM';
+  if (replacesPicture(instanceId, change)) return 'PERSON';
+  return written.get(path) === beforeRevision ? undefined : 'PROGRAM';
+}
+
 /** After these changes of a command have reached the project. */
-export function noteOwnOutput(instanceId: string, changes: readonly CopyChange[]): void {
+export function noteOwnOutput(
+  { instanceId, written }: Pick<FileAccess, 'instanceId' | 'written'>,
+  changes: readonly CopyChange[],
+): void {
   for (const { path, operation, beforeRevision, content, movedFrom, made } of changes) {
     if (content === null) continue;
     // After the person's yes a picture is the script's. A table that a script only adds to stays theirs.
@@ -40,6 +61,7 @@ export function noteOwnOutput(instanceId: string, changes: readonly CopyChange[]
       operation === 'create_file' ? !movedFrom : isDrawn || isOwnOutput(instanceId, path, beforeRevision);
     left.delete(path);
     const revision = made?.hash ?? sha256Hex(content);
+    written.set(path, revision);
     dropOldest(left.set(path, { revision, maker: isOwn ? instanceId : null }), FILES);
   }
 }

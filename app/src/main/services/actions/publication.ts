@@ -22,7 +22,7 @@ import { type FileChange, followFileChange, KIND_OF, lengthInWords, type Staging
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { seeFolder } from './folder-names.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
-import { noteOwnOutput, replacesData, replacesPicture } from './own-output.ts';
+import { keepsOldOf, noteOwnOutput, replacesData, replacesPicture } from './own-output.ts';
 import { declinedWord, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
 import { isStill, mayRetire, NOT_RETIRED, retire } from './retired-file.ts';
 import { isJointMove, isOneCard, isSweep, oneCardTurn } from './sweep.ts';
@@ -37,6 +37,9 @@ export interface Publication {
   outsidePlan?(): Promise<string>;
   readonly canRecover?: CanWrite | undefined;
 }
+
+/** People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day. */
+const IS_WRITTEN = /\.(?:docx|pdf|pptx|xlsx)$/i;
 
 /** True: written, and no proof of impact was needed. False: not a manifest. */
 export type PublishResult =
@@ -165,6 +168,7 @@ export async function publish(
       !change.made?.isGone &&
       (replacesPicture(instanceId, change) ||
         isShorter(change) ||
+        (IS_WRITTEN.test(change.path) && keepsOldOf(turn, change) !== undefined) ||
         (stages[index]?.isWorkedOut && replacesData(change)));
     const tell = isSweep(impactChanges) ? turn.tellWritten : () => {};
     const moves = changes.flatMap(({ path, movedFrom, made }) => {
@@ -182,7 +186,7 @@ export async function publish(
             change.path +
               (change.made?.lines === undefined ? '' : ` (${lengthInWords(change.made).join(', ')})`),
           );
-        noteOwnOutput(turn.instanceId, changes);
+        noteOwnOutput(turn, changes);
       }
       if (isWritten) for (const note of readBefore) note();
       return (isWritten && (await retireMoved(turn, changes))) || written;
@@ -220,13 +224,13 @@ async function retireMoved(
   return stayed.length > 0 ? { ok: false, code: 'TASK_WORKCOPY_OTHER_DISK', files: stayed } : undefined;
 }
 
-function propose({ instanceId }: FileTurn, change: CopyChange): edits.Registration {
-  const keepsOld = replacesData(change);
+function propose(turn: FileTurn, change: CopyChange): edits.Registration {
+  const writer = keepsOldOf(turn, change);
   if (change.made) {
-    const made = { ...change.made, replacesTheirs: replacesPicture(instanceId, change) };
-    return edits.proposeMade(change, made, keepsOld);
+    const made = { ...change.made, replacesTheirs: replacesPicture(turn.instanceId, change) };
+    return edits.proposeMade(change, made, writer);
   }
-  if (change.operation === 'edit_file') return edits.proposeReplacement(change, keepsOld);
+  if (change.operation === 'edit_file') return edits.proposeReplacement(change, writer);
   return change.operation === 'create_file'
     ? edits.proposeCreate(change, change.mode, change.isWhole)
     : edits.proposeDirectory(change);

@@ -600,6 +600,19 @@ test('who works by itself redraws a chart and replaces a picture of the person w
   expect(await run('sh', '-c', `ls ${kept} | tail -1`)).toMatchObject({ value: { keptCopies: [kept] } });
 });
 
+test('of a letter that an agent makes each answer keeps how the earlier one left it, and none of its own tries', async () => {
+  const { run, access } = openCommands('auto');
+  const write = (text: string) => run('sh', '-c', `printf '%%PDF ${text} %%%%EOF' > letter.pdf`);
+  for (const text of ['draft', 'long']) expect(await write(text)).toMatchObject({ ok: true });
+  expect([existsSync(replacedDir()) && readdirSync(replacedDir()), [...access.replaced]]).toEqual([[], []]);
+  // The next answer begins.
+  access.written.clear();
+  for (const text of ['short', 'shorter']) expect(await write(text)).toMatchObject({ ok: true });
+  const kept = readdirSync(replacedDir()).map((name) => readFileSync(join(replacedDir(), name), 'utf8'));
+  expect(kept).toEqual(['%PDF long %%EOF']);
+  expect([...access.replaced]).toEqual([expect.stringMatching(/letter\.pdf$/)]);
+});
+
 test('a script makes a PDF beside the Word file of its name, and one called like an older one', async () => {
   const files = {
     'out/report.md': '# Report',

@@ -14,21 +14,28 @@ export const BATCH_BACKUPS_MAX = 30;
 
 export const retention = () => ({ cutoff: Date.now() - BACKUP_KEEP_MS, maxCount: BACKUP_MAX });
 
-/** A table or a database changes daily, unlike a picture. */
-const hasVersions = (path: string): boolean => isData(path) || isDatabase(path);
+/** Who wrote an old state that is kept: the person, or a program that an agent ran. */
+export type Writer = 'PERSON' | 'PROGRAM';
+const MARKS = { PERSON: 'yours_', PROGRAM: 'made_' };
+const IS_MADE = /^\d+_\d+_[0-9a-f]{6}_made_/;
+
+/** A table or a database changes daily, and so does what a program makes, unlike a picture of the person. */
+const hasVersions = (path: string, writer?: Writer): boolean =>
+  isData(path) || isDatabase(path) || writer === 'PROGRAM' || IS_MADE.test(path);
 
 interface Kept {
   readonly folder: string;
   readonly number: number;
   /** The file whose old bytes these are. */
   readonly target: string;
-  /** Written by the person, and not by a script that an agent ran. */
-  readonly isTheirs: boolean;
+  readonly writer?: Writer | undefined;
 }
 
-function placeOf({ folder, number, target, isTheirs }: Kept): string {
+function placeOf({ folder, number, target, writer }: Kept): string {
   // Many a project has a `data.csv`.
-  const mark = hasVersions(target) ? `${sha256Hex(target).slice(0, 6)}_${isTheirs ? 'yours_' : ''}` : '';
+  const mark = hasVersions(target, writer)
+    ? `${sha256Hex(target).slice(0, 6)}_${writer ? MARKS[writer] : ''}`
+    : '';
   return join(folder, stampedName(mark + basename(target), number));
 }
 
@@ -80,13 +87,16 @@ export function pruneBackups(folder: string): void {
 
 /**
  * What a long table held before each change would fill the disk in time. The oldest stays, and of the person's own states
- * and those of scripts the newest of each: a script that an agent tries a dozen times pushes out nothing of the person. Of a
- * picture there are few, and they stay.
+ * and those of programs the newest of each: a script that an agent tries a dozen times pushes out nothing of the person. Of
+ * their pictures and documents there are few, and they stay.
  */
 export function pruneTables(folder: string): void {
   const versions = new Map<string, string[]>();
   const inOrder = new Intl.Collator('en', { numeric: true }).compare;
-  for (const name of namesIn(folder).filter(hasVersions).sort(inOrder).reverse()) {
+  for (const name of namesIn(folder)
+    .filter((each) => hasVersions(each))
+    .sort(inOrder)
+    .reverse()) {
     const table = name.replace(/^\d+_\d+_/, '');
     versions.set(table, [...(versions.get(table) ?? []), name]);
   }

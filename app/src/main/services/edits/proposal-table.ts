@@ -1,5 +1,6 @@
 // The text of a proposed change lives only here: callers hold its id, never a copy that could be swapped.
 import type { MadeFile } from '../evidence/runs/native-run-check.ts';
+import type { Writer } from './backups.ts';
 import { checkPath, readCurrent } from './write-belt.ts';
 
 /** A formatter changes all files of a repository at once. */
@@ -17,8 +18,8 @@ export interface ProposalDraft {
   readonly hash: string | null;
   readonly mode?: number | undefined;
   readonly replaceWhole?: true;
-  /** The old text is the person's own, and stays where they find it. */
-  readonly keepsOld?: boolean;
+  /** The old state stays where the person finds it: this one wrote it. */
+  readonly keepsOldOf?: Writer | undefined;
   /** An old file, of whatever kind, is about to take the place of this empty one. */
   readonly isMoved?: boolean;
   /** A picture, a document or a long table that a command has made. Its texts are empty. */

@@ -11,6 +11,7 @@ import {
   textMaxBytes,
   WRITE_TEXT_LIMIT,
 } from '../files/index.ts';
+import type { Writer } from './backups.ts';
 import { filmEditProblem } from './film-edit.ts';
 import { countOccurrences, type ProposalDraft, type ProposalTable, textAfter } from './proposal-table.ts';
 import { checkPath, readCurrent } from './write-belt.ts';
@@ -152,7 +153,7 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
   }
 
   /** For what a command left in its copy. `beforeRevision` is the digest seen before the command ran. */
-  function proposeReplacement(args: unknown, keepsOld = false): Registration {
+  function proposeReplacement(args: unknown, keepsOldOf?: Writer): Registration {
     const { path, content, beforeRevision } = recordOf(args);
     const belt = checkPath(path);
     if (!belt.ok) return no(belt.error);
@@ -162,11 +163,11 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
     if (current.hash !== beforeRevision || current.content === content) return no();
     const { content: oldText, hash } = current;
     const draft = { kind: 'edit', real: belt.real, oldText, newText: content, hash } as const;
-    return register({ ...draft, replaceWhole: true, keepsOld });
+    return register({ ...draft, replaceWhole: true, keepsOldOf });
   }
 
   /** A picture or a document of a command, new or in the place of an older one. */
-  function proposeMade(args: unknown, made: MadeFile, keepsOld = false): Registration {
+  function proposeMade(args: unknown, made: MadeFile, keepsOldOf?: Writer): Registration {
     const { path, mode, beforeRevision: hash } = recordOf(args);
     const belt = checkPath(path, true);
     if (!belt.ok) return no(belt.error);
@@ -177,7 +178,7 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
     const current = readCurrent(real, true);
     if (!current.ok) return no(current.error);
     return current.hash === hash
-      ? register({ ...draft, kind: 'edit', hash: current.hash, replaceWhole: true, keepsOld })
+      ? register({ ...draft, kind: 'edit', hash: current.hash, replaceWhole: true, keepsOldOf })
       : no();
   }
 

@@ -22,6 +22,7 @@ import { createProposers, type HouseCheck } from './propose.ts';
 import * as batch from './provider-edit-batch.ts';
 import { checkPath, type Refused, readCurrent, refused } from './write-belt.ts';
 
+export type { Writer } from './backups.ts';
 export { PENDING_MAX, type ProposedChange } from './proposal-table.ts';
 export { isTooLong, type Registered, type Registration } from './propose.ts';
 export { appliedTargetFacts, replacementFacts, type TargetFacts, targetFacts } from './target-facts.ts';
@@ -54,22 +55,18 @@ export function createProviderEdits() {
     throw Object.assign(new Error(agent('main.pe.noBackupDir')), { code: 'TASK_BATCH_STORAGE_REQUIRED' });
   }
 
-  const keptOf = ({ real, keepsOld = false }: ProposalDraft, folder: string) => ({
+  const keptOf = ({ real, keepsOldOf }: ProposalDraft, folder: string) => ({
     folder,
     number: table.nextNumber(),
     target: real,
-    isTheirs: keepsOld,
+    writer: keepsOldOf,
   });
   const backUp = (proposal: ProposalDraft, isKept: boolean) => (bytes: Uint8Array) =>
-    backupFile(keptOf(proposal, proposal.keepsOld ? replacedDir() : backupDir()), bytes, isKept);
+    backupFile(keptOf(proposal, proposal.keepsOldOf ? replacedDir() : backupDir()), bytes, isKept);
   const replacedDir = () => join(backupDir(), 'replaced');
   /** Whether the workspace keeps it here for the person. No yes opens this folder to an agent. */
   const isKeptCopy = (path: string) =>
     deps.getBackupDir !== undefined && isWithin(resolveSafe(path), backupDir());
-
-  /** A script draws its own picture anew. That of a person may be the only copy, and a long table took its time. */
-  const isWorthKeeping = ({ made, keepsOld }: ProposalDraft) =>
-    keepsOld || made?.replacesTheirs || made?.lines !== undefined;
 
   async function keepOld(proposal: ProposalDraft): Promise<string> {
     await breathe();
@@ -135,9 +132,9 @@ export function createProviderEdits() {
         const proposal = at(index);
         const isFew = proposals.length <= BATCH_BACKUPS_MAX;
         const keep = (bytes: Uint8Array) => {
-          if (!isFew && !proposal.keepsOld) return;
+          if (!isFew && !proposal.keepsOldOf) return;
           const path = backUp(proposal, true)(bytes);
-          if (proposal.keepsOld) kept.set(path, proposal);
+          if (proposal.keepsOldOf) kept.set(path, proposal);
         };
         const file = stageFile(proposal, keep, true);
         if ('ok' in file) throw new Error(file.error);
@@ -147,7 +144,7 @@ export function createProviderEdits() {
     for (const proposal of proposals) proposal.status = result.ok ? 'accepted' : 'stale';
     const isOver = result.ok || result.code === 'TASK_BATCH_ROLLED_BACK';
     for (const [path, proposal] of isOver ? kept : [])
-      if (!result.ok || !isWorthKeeping(proposal)) rmSync(path, { force: true });
+      if (!result.ok || !proposal.keepsOldOf) rmSync(path, { force: true });
     pruneOldBackups();
     attempt('[edits] old tables stay', () => pruneTables(replacedDir()));
     return { ...result, cleanup: await pruneRecords() };

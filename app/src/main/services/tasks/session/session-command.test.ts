@@ -285,7 +285,10 @@ test('a picture of the person is replaced only once the old one is kept, and the
   expect(await run('cp new.png logo.png')).toMatchObject({ ok: false });
   expect(readFileSync(at('logo.png'))).toEqual(png('logo.png'));
   rmSync(replacedDir());
-  expect(await run('cp new.png logo.png')).toMatchObject({ ok: true });
+  expect(await run('cp new.png logo.png')).toMatchObject({
+    ok: true,
+    value: { replacedFiles: ['logo.png'] },
+  });
   expect(readdirSync(replacedDir()).map((name) => readFileSync(join(replacedDir(), name)))).toEqual([
     png('logo.png'),
   ]);

@@ -1,4 +1,4 @@
-import { basename, isAbsolute, join, resolve } from 'node:path';
+import { basename, isAbsolute, join, relative, resolve } from 'node:path';
 import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import { codeOf } from '../../../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
@@ -79,6 +79,7 @@ export async function executeCommand(
   const onlyAsked = () => guardIsOn('G01_INTENT_TASK_STATE') && ordersNothing(core.selected());
   // The new files of a test or a build, such as a report, are nobody's wish.
   const isRun = ['TEST', 'BUILD'].includes(runKindOf([asked.executable, ...asked.argv]));
+  const replacedBefore = new Set(fileAccess.replaced);
   let mayBeWritten = false;
   /** The word on the change says what to do first, and after that the very same command is the right one. */
   let isHeld = false;
@@ -219,10 +220,13 @@ export async function executeCommand(
   // A script that copies its figures to a synced folder says that it has.
   for (const path of isRun ? [] : listOf(recordOf(result.value).homeFiles).map(textOf))
     files.tried.note(isThere(path) ? 'changed' : 'created', path);
+  const replaced = namesIn([...fileAccess.replaced].filter((name) => !replacedBefore.has(name)));
+  const replacedFiles = replaced.map((path) => relative(workingCopy.root, path));
   // The tests themselves may be what was asked about. With a change of their own they were a try, too.
   const hasFailed = result.outcome === 'FAILED' && !isRun;
   const isTry = (hasFailed || result.code === 'TASK_WORKCOPY_NO_PLAN') && onlyAsked();
-  return isTry ? { ...result, value: { ...recordOf(result.value), onlyAsked: true } } : result;
+  const told = { ...(isTry && { onlyAsked: true }), ...(replacedFiles.length > 0 && { replacedFiles }) };
+  return Object.keys(told).length > 0 ? { ...result, value: { ...recordOf(result.value), ...told } } : result;
 }
 
 /** What the plan does not admit, all of it at once: an agent that hears of one file would widen the plan for one. */

@@ -83,6 +83,7 @@ const goneFiles = ({
   keptCopies,
   ownPython,
   unkeptFiles,
+  replacedFiles,
   leftFiles,
   droppedFiles,
   temporaryFiles,
@@ -91,6 +92,7 @@ const goneFiles = ({
   (
     [
       [texts.words.unkeptFiles, unkeptFiles],
+      [texts.words.replacedFiles, replacedFiles],
       [texts.words.closedFiles, closedFiles],
       [texts.words.otherProjects, otherProjects],
       [texts.words.linkedAway, linkedAway],
