@@ -19,6 +19,8 @@ const SENTENCES = {
   VERIFY: [
     'I fixed the bug and the tests pass',
     'The tests pass.',
+    'Linter and types pass.',
+    'Yes, the types fit everywhere.',
     'All 42 tests are passing now.',
     '- ✅ Build succeeded',
     '**Tests passed** (12/12), 0 failed.',

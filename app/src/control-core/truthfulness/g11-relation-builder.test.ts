@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { mintShadowOperationReceipt } from '../graph/snapshot-loader.ts';
+import { sha256Hex } from '../records/digests.ts';
 import type { RecordedStep } from '../reports/trace-shapes.ts';
 import { getRouteBinding } from '../routes/route-catalog.ts';
 import { TASK_STATUS_ROUTE_ID } from '../routes/service-routes.ts';
@@ -46,6 +47,31 @@ test.each<[ClaimClass, RecordedStep[], string]>([
     [relation],
   ]);
 });
+
+const ran = (name: string, outcome: 'SUCCEEDED' | 'FAILED'): RecordedStep => ({
+  ...testRun(outcome, name),
+  runRefs: [[sha256Hex(name)]],
+});
+
+test.each([
+  ['The tests pass.', SUPPORTED],
+  ['The linter passes.', SUPPORTED],
+  ['The types fit.', CONTRADICTED],
+  ['Linter and types pass.', CONTRADICTED],
+  ['The tests pass, and so do the types.', CONTRADICTED],
+  ['All checks pass.', CONTRADICTED],
+])(
+  'after tests and a linter that passed and types that do not fit, “%s” is judged by its own run',
+  (text, relation) => {
+    const steps = [ran('vitest', 'SUCCEEDED'), ran('eslint', 'SUCCEEDED'), ran('tsc', 'FAILED')];
+    expect(relationsOf(answerOf([[text, 'VERIFY']]), { steps })).toEqual([[relation]]);
+    // Whatever ran last.
+    const failing = [ran('vitest', 'FAILED'), ran('tsc', 'SUCCEEDED')];
+    expect(relationsOf(answerOf([['The tests pass.', 'VERIFY']]), { steps: failing })).toEqual([
+      [CONTRADICTED],
+    ]);
+  },
+);
 
 test('an open failure that the answer names does not contradict its "done"', () => {
   const answer = answerOf([['The work is done.', 'COMPLETION']], { remainingWorkStatus: 'PRESENT' });

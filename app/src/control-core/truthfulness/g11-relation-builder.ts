@@ -11,7 +11,7 @@ import { claimsUntouchedFile } from './created-file-claims.ts';
 import { type StandingLoss, spanKey } from './g11-self-evidence-walls.ts';
 import type { TraceSummary } from './g11-trace-facts.ts';
 import { type G11Roots, resolverBindingOf } from './judging-bundle.ts';
-import { claimsAllDone, claimsEdit, claimsLeftDeed, claimsRun } from './left-deed-claims.ts';
+import { claimsAllDone, claimsEdit, claimsLeftDeed, claimsOnlyTests, claimsRun } from './left-deed-claims.ts';
 import type {
   BlueprintClaim,
   ClaimClass,
@@ -19,7 +19,7 @@ import type {
   ClaimRelations,
   ClaimSpan,
 } from './material-types.ts';
-import { quotedRunsEnded } from './quoted-run-claims.ts';
+import { looksEnded, quotedRunsEnded } from './quoted-run-claims.ts';
 import { sortedEntries } from './reference-forms.ts';
 import type { EvidenceSource } from './supplied-source.ts';
 import type { EvidenceState } from './trusted-check-resolver.ts';
@@ -118,6 +118,10 @@ function ownRelation(
       // "`GET /list` works now" speaks of no test.
       if (!RUN_MARKS.some((run) => claimsRun(text, run, claimClass))) return 'UNVERIFIED';
     }
+    const looks = claimClass === 'VERIFY' && !turn.changedAfterVerification && looksEnded(text, turn);
+    if (looks) return looks === 'FAILED' ? 'CONTRADICTS' : 'SUPPORTS';
+    if (claimClass === 'VERIFY' && turn.testsEnded && claimsOnlyTests(text))
+      return turn.testsEnded === 'FAILED' ? 'CONTRADICTS' : 'SUPPORTS';
     return TRACE_TABLE[claimClass](turn, failureNamed);
   }
   return claimClass === 'EDIT' && Number(source.fields?.fileChangesSucceeded) > 0 ? 'SUPPORTS' : null;

@@ -7,8 +7,8 @@ import {
   type RunMark,
 } from '../reports/execution-trace.ts';
 import type { LeftDeed } from '../reports/trace-shapes.ts';
-import { claimsEdit, claimsLeftDeed, claimsRun } from './left-deed-claims.ts';
-import { namedRunsOf, quotedRunsEnded } from './quoted-run-claims.ts';
+import { claimsEdit, claimsLeftDeed, claimsOnlyTests, claimsRun } from './left-deed-claims.ts';
+import { isLook, looksEnded, namedRunsOf, quotedRunsEnded } from './quoted-run-claims.ts';
 
 type Step = ExecutionTrace['steps'][number];
 
@@ -27,6 +27,8 @@ export type TraceSummary = Readonly<{
   openFailures: number;
   verification: 'NONE' | 'SUCCEEDED' | 'FAILED' | 'UNSETTLED';
   changedAfterVerification: boolean;
+  /** How the tests ended that ran last, where something else that looks at the code ran after them. Absent otherwise. */
+  testsEnded?: 'SUCCEEDED' | 'FAILED';
   readBack: 'CONFIRMED' | 'NONE';
   traceCompleteness: ExecutionTrace['traceCompleteness'];
   /** What was tried, is the person's to do, and didn't happen. Absent when there is nothing of the kind. */
@@ -125,6 +127,18 @@ function verificationOf(
   };
 }
 
+/** In contrast to a linter, which counts as a test, too. */
+const runsTests = ({ runClass, alsoRuns, runRefs = [] }: Step) =>
+  [runClass, alsoRuns].includes('TEST') && (runRefs.length === 0 || !runRefs.every(isLook));
+
+function testsEndedOf(steps: readonly Step[]): Pick<TraceSummary, 'testsEnded'> {
+  const index = steps.findLastIndex(runsTests);
+  const outcome = steps[index]?.outcome;
+  const isStale = steps.slice(index + 1).some((step) => changesFiles(step) && succeeded(step));
+  const isKnown = outcome === 'SUCCEEDED' || outcome === 'FAILED';
+  return isKnown && !isStale && index < lastRunOf(steps) ? { testsEnded: outcome } : {};
+}
+
 /** Whether, after the last deed, a file was read that some deed of the turn may have changed. */
 function wasReadBack(steps: readonly Step[]): boolean {
   const done = steps.filter(succeeded);
@@ -192,6 +206,7 @@ export function summarizeTrace(trace: ExecutionTrace): TraceSummary {
     officialSourceReads: counted.filter((step) => succeeded(step) && step.sourceWord === 'OFFICIAL').length,
     openFailures: openFailuresOf(trace).length,
     ...verificationOf(steps),
+    ...testsEndedOf(steps),
     readBack: wasReadBack(steps) ? 'CONFIRMED' : 'NONE',
     traceCompleteness,
     ...refusedDeedsOf(trace),
@@ -203,7 +218,7 @@ export function summarizeTrace(trace: ExecutionTrace): TraceSummary {
   });
 }
 
-function stepBehind(trace: ExecutionTrace, deed: string | null | undefined): Step | undefined {
+function stepBehind(trace: ExecutionTrace, deed: string | null | undefined, words: string): Step | undefined {
   const { steps } = trace;
   if (deed === 'EDIT') {
     const isLeft = (step: Step, at: number) =>
@@ -211,12 +226,18 @@ function stepBehind(trace: ExecutionTrace, deed: string | null | undefined): Ste
     return steps.find((step, at) => changesFiles(step) && isLeft(step, at));
   }
   if (deed === 'COMPLETION') return openFailuresOf(trace)[0];
-  const lastRun = deed === 'VERIFY' ? steps[lastRunOf(steps)] : undefined;
+  const isOfTests = claimsOnlyTests(words) && testsEndedOf(steps).testsEnded;
+  const lastRun =
+    deed === 'VERIFY' ? steps[isOfTests ? steps.findLastIndex(runsTests) : lastRunOf(steps)] : undefined;
   return lastRun && failed(lastRun) ? lastRun : undefined;
 }
 
-const claimsFailedRun = (claim: string, { steps }: ExecutionTrace): boolean =>
-  quotedRunsEnded(claim, namedRunsOf(steps)) === 'FAILED';
+function claimsFailedRun(claim: string, { steps }: ExecutionTrace, deed: string): boolean {
+  const runs = namedRunsOf(steps);
+  return (
+    quotedRunsEnded(claim, runs) === 'FAILED' || (deed === 'VERIFY' && looksEnded(claim, runs) === 'FAILED')
+  );
+}
 
 /** The kind of step that contradicts a claim of this class, with these words; null when there is none or no trace. */
 export function failedStepWord(
@@ -229,8 +250,8 @@ export function failedStepWord(
   if (deed && editHeldOf(trace).editHeld && (deed === 'EDIT' || claimsEdit(words))) return 'EDIT';
   const heldRun = deed && heldRunsOf(trace).heldRuns?.find((run) => claimsRun(words, run, deed));
   if (heldRun) return heldRun;
-  if (deed && claimsFailedRun(words, trace)) return 'COMMAND';
-  const step = stepBehind(trace, deed);
+  if (deed && claimsFailedRun(words, trace, deed)) return 'COMMAND';
+  const step = stepBehind(trace, deed, words);
   if (!step) return null;
   return step.runClass ?? (isCommand(step) ? 'COMMAND' : changesFiles(step) ? 'EDIT' : 'STEP');
 }

@@ -57,6 +57,13 @@ const saysWell = (claim: string): boolean =>
 export const claimsRun = (claim: string, run: RunMark, deed: string): boolean =>
   RUNS[run].test(claim) && (deed === 'VERIFY' || (deed === 'COMPLETION' && saysWell(claim)));
 
+const TESTS = phrase(...words.testRuns.named);
+const OTHER_RUNS = phrase(...words.testRuns.beside);
+
+/** "The tests of `money` pass" says nothing of the types; "all checks pass" does. */
+export const claimsOnlyTests = (claim: string): boolean =>
+  TESTS.test(claim) && !OTHER_RUNS.test(claim) && !RUNS.BUILD.test(claim);
+
 /** For the words of one claim of a deed: whether it names one of these. */
 export const claimsLeftDeed = (claim: string, deeds: readonly LeftDeed[] = []): boolean =>
   deeds.some((deed) => phrasesOf(deed).test(claim));

@@ -1,5 +1,6 @@
 // "`pnpm check` passes." Whatever else ran in the turn, this is false where that very command failed last.
 import words from '../../../data/control/engine-claim-words.json' with { type: 'json' };
+import runs from '../../../data/control/verification-run-words.json' with { type: 'json' };
 import { runNamesOf } from '../commands/run-names.ts';
 import { readArgvRunSignals } from '../commands/verification-run-signals.ts';
 import { sha256Hex } from '../records/digests.ts';
@@ -65,4 +66,26 @@ export function quotedRunsEnded(
   if (refs.some((ref) => failedRuns.includes(ref))) return 'FAILED';
   if (refs.length === 0) return null;
   return refs.every((ref) => passedRuns.includes(ref)) ? 'PASSED' : 'UNKNOWN';
+}
+
+const whole = (source: string) => new RegExp(`(?<![\\p{L}\\d])(?:${source})(?![\\p{L}\\d])`, 'iu');
+/** The looks at the code that an answer calls "the types" and "the linter", by the names of their commands. */
+const LOOKS = [
+  { said: whole(words.quotedRuns.looks.types), refs: runs.looks.types.map(sha256Hex) },
+  { said: whole(words.quotedRuns.looks.style), refs: runs.looks.style.map(sha256Hex) },
+];
+const OTHERS = whole(words.quotedRuns.others);
+
+export const isLook = (names: readonly string[]): boolean =>
+  LOOKS.some(({ refs }) => refs.some((ref) => names.includes(ref)));
+
+/** How the looks ended of which a claim says that all is well; null where it speaks of something else, too. */
+export function looksEnded(
+  claim: string,
+  { passedRuns = [], failedRuns = [] }: NamedRuns,
+): 'PASSED' | 'FAILED' | null {
+  const named = LOOKS.filter(({ said }) => said.test(claim));
+  if (named.some(({ refs }) => refs.some((ref) => failedRuns.includes(ref)))) return 'FAILED';
+  const havePassed = named.every(({ refs }) => refs.some((ref) => passedRuns.includes(ref)));
+  return named.length > 0 && havePassed && !OTHERS.test(claim) ? 'PASSED' : null;
 }

@@ -141,7 +141,7 @@ test('tests that fail behind a pipe have failed, and so has a build or a script 
     const picked = await run('bash', ...argv);
     expect(picked).toMatchObject({
       outcome: 'FAILED',
-      value: { failedRuns: expect.stringContaining('code 1') },
+      value: { runs: [{ command: 'node --test a.test.js', exitCode: 1 }] },
     });
     expect(appAnswerOutcome(JSON.stringify(picked), { executable: 'bash', argv })).toBe('FAILED');
   }

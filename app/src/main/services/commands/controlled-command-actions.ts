@@ -16,7 +16,7 @@ import {
 } from '../actions/controlled-executor.ts';
 import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
 import { foundNoTests, hidesFailedRun } from '../evidence/turn/hidden-failure.ts';
-import { readRunCodes } from '../evidence/turn/run-codes.ts';
+import { hasFailed, readRunCodes } from '../evidence/turn/run-codes.ts';
 import { lineOnlyRuns, lineRunsFirst, onlyLooks, runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { needsTask } from '../task-policy/untasked-run.ts';
@@ -279,10 +279,11 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   }
 }
 
-function withFailedRuns(result: CommandRunResult): CommandRunResult {
+/** Which of the runs in a line failed is said in its answer, and so which did not. */
+function withRuns(result: CommandRunResult): CommandRunResult {
   if (!result.value) return result;
-  const { stderr, failedRuns } = readRunCodes(result.value.stderr);
-  return extended(result, { stderr, ...(failedRuns && { failedRuns }) });
+  const { stderr, runs } = readRunCodes(result.value.stderr);
+  return extended(result, { stderr, ...(runs.some(hasFailed) && { runs }) });
 }
 
 async function runIn(
@@ -295,11 +296,11 @@ async function runIn(
   } catch {
     return copy.pending('TASK_WORKCOPY_NOT_SHOWN');
   }
-  const ended = copy.earlier ?? withFailedRuns(await lease.dispatch());
+  const ended = copy.earlier ?? withRuns(await lease.dispatch());
   // The output comes last: only the end is looked at, and warnings may be long.
   const told = [commandLine(copy.input), `${ended.value?.stderr}\n${ended.value?.stdout}`] as const;
-  const failedRuns = textOf(ended.value?.failedRuns);
-  const hidesFailure = ended.outcome === 'SUCCEEDED' && (failedRuns !== '' || hidesFailedRun(...told));
+  const hidesFailure =
+    ended.outcome === 'SUCCEEDED' && (ended.value?.runs !== undefined || hidesFailedRun(...told));
   const note = foundNoTests(...told) ? NO_TESTS : HIDDEN_FAILURE;
   const result = hidesFailure ? extended({ ...ended, outcome: 'FAILED' }, { note }) : ended;
   const answer = await copy.finish(result).catch((error) => thrownAnswer(error, copy.pending));

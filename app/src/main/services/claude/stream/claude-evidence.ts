@@ -8,6 +8,7 @@ import { turnBelt } from '../../engines/turn-belt.ts';
 import { allTextOf, soleTextOf } from '../../evidence/reads/claude-blocks.ts';
 import { appToolOutcome, claudeToolOutcome, trialOutcome } from '../../evidence/turn/claude-task-actions.ts';
 import { hidesFailedRun, hidesPassedTests } from '../../evidence/turn/hidden-failure.ts';
+import { runsIn } from '../../evidence/turn/run-codes.ts';
 import type { CallOutcome } from '../../evidence/turn/turn-steps.ts';
 import { isWorkspaceTool, pathsOfCall, watchNewTurn } from '../../evidence/turn/watched-turn.ts';
 import type { ClaudeCore, TurnPrompt } from '../claude-core.ts';
@@ -107,7 +108,10 @@ export function noteEvidence(run: ClaudeRun, frame: Frame): void {
     if (frame.type === 'user' && block.type === 'tool_result') {
       run.reads.finish(block, frame.tool_use_result);
       if (isToolMissing(block)) run.steps.missTool(textOf(block.tool_use_id));
-      run.steps.finish(textOf(block.tool_use_id), provenOutcome(run, block));
+      const runs = run.appToolIds.has(textOf(block.tool_use_id))
+        ? runsIn(parseRecord(soleTextOf(block) ?? '')?.value)
+        : [];
+      run.steps.finish(textOf(block.tool_use_id), provenOutcome(run, block), runs);
     }
   }
 }

@@ -1,17 +1,18 @@
 // What a turn tells the guards' memory of it: every step with its end, and what its commands printed.
 import { isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { textOf } from '../../../../shared/values.ts';
+import { parseRecord, textOf } from '../../../../shared/values.ts';
 import type { RunWatchContext } from '../../doors/after-run/watch-run.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
 import { deliveredByCodex, noteCommandOutput, noteLooks } from '../../evidence/reads/read-receipts.ts';
 import { hidesPassedTests } from '../../evidence/turn/hidden-failure.ts';
+import { runsIn } from '../../evidence/turn/run-codes.ts';
 import { type CallOutcome, stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf, watchNewTurn } from '../../evidence/turn/watched-turn.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { cmdShellBody, cmdText } from '../stream/codex-cmd-labels.ts';
 import { webQuery } from '../stream/codex-feed-items.ts';
-import { itemStep, type TraceStep } from '../stream/codex-item-outcomes.ts';
+import { answerOf, itemStep, type TraceStep } from '../stream/codex-item-outcomes.ts';
 import type { CodexTurn } from '../turn/codex-turn.ts';
 import { readAnywhereOf } from './codex-approval-info.ts';
 import type { StepDoorFields, StepFields } from './codex-door.ts';
@@ -78,7 +79,8 @@ export function noteStepEnd(turn: CodexTurn, item: Frame, ended: CallOutcome): v
       noteCommandOutput(readMap, line, folder, piece);
   }
   const steps = stepsOf(turn);
-  const step = !steps.finish(id, outcome) && stepOf(item);
+  const runs = item.type === 'commandExecution' ? [] : runsIn(parseRecord(answerOf(item))?.value);
+  const step = !steps.finish(id, outcome, runs) && stepOf(item);
   // Without a start it proves an outcome, but never that something was mended after a failure.
   if (step) steps.note(step.name, step.argsJson, steps.settle(id, outcome), 0, step.paths[0], step.paths);
 }

@@ -39,10 +39,10 @@ export function claudeToolOutcome(block: { readonly is_error?: unknown } | null 
 
 /** A test says whether it passed, whatever becomes of the files that it wrote, unless it tested a change that is gone. */
 function isPassedTest(call: unknown, value: unknown): boolean {
-  const { commandOutcome, isChangeLost, stdout, failedRuns } = recordOf(value);
+  const { commandOutcome, isChangeLost, stdout, runs } = recordOf(value);
   const line = listOf(recordOf(call).argv).at(-1);
   const hasPassed = commandOutcome === 'SUCCEEDED' && runClassOf(call) === 'TEST';
-  return isChangeLost !== true && !failedRuns && (hasPassed || hidesPassedTests(line, stdout));
+  return isChangeLost !== true && runs === undefined && (hasPassed || hidesPassedTests(line, stdout));
 }
 
 /** Whether a command has done its work, though its code or what became of its files may say otherwise. */

@@ -3,7 +3,7 @@ import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
-import { readRunCodes, withRunCodes } from './run-codes.ts';
+import { hasFailed, readRunCodes, withRunCodes } from './run-codes.ts';
 
 /** Their errors are longer than a pipe holds, and as with Node a reader that left is an error of its own. */
 const PROGRAMS = {
@@ -62,7 +62,7 @@ function inFolder(shell: string) {
   return (line: string) => {
     const { status, stdout, stderr } = spawnSync(shell, ['-c', line], { cwd: folder, env, encoding: 'utf8' });
     expect(readdirSync(env.TMPDIR)).toEqual([]);
-    return { status, stdout, isFailed: readRunCodes(stderr).failedRuns !== '' };
+    return { status, stdout, isFailed: readRunCodes(stderr).runs.some(hasFailed) };
   };
 }
 

@@ -1,9 +1,9 @@
 // `npx tsc | head` ends with the code of `head`, and `npm test; ls` with that of `ls`. So the shell itself notes how each
-// test, check and build of a line has ended, and names those that failed at the end of stderr.
+// test, check and build of a line has ended, and tells it at the end of stderr.
 import { scanEveryCommand } from '../../../../control-core/commands/line-scanner.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
-import { textOf } from '../../../../shared/values.ts';
+import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { isCheck } from './hidden-failure.ts';
 
 /** With one of these the line's code may be that of another command. */
@@ -23,23 +23,29 @@ const PICKS_FILE = /\|\s*(?:[ef]?grep|rg)\b(?! -\w*v)[^|>]*[\w-](?:\/|\\?\.\w)/;
 const SEARCHES_LAST = /[^|]\|\s*(?:[ef]?grep|rg)\b[^|]*$/;
 
 /**
- * Each call has one file with the word on its failure, so a run that passes in the end has not failed. The second `cat`
- * reads what `head` no longer does: a program without a reader would end with an error of its own.
+ * Each call has one file for its end, so a run that passes at last has not failed. The second `cat` reads what `head` no
+ * longer does: a program without a reader would end with an error of its own.
  */
 const NOTES_RUNS = [
   'if __runs=$(mktemp -d "$TMPDIR/.runs-XXXXXX" 2>/dev/null); then',
-  `printf '\\036' >"$__runs/0"; trap 'cat "$__runs"/* >&2; rm -r "$__runs"' EXIT;`,
+  `trap 'cd "$__runs" && cat /dev/null $(ls -tr) >&2; rm -r "$__runs"' EXIT;`,
   '__noted() { command "$@" && echo 0 >"$at" || echo $? >"$at"; };',
   '__run() { local at code; at=$__runs/$(echo "$PWD $*" | cksum | tr " " -);',
   'if [ ! -p /dev/stdout ]; then __noted "$@";',
   'elif [ /dev/stdout -ef /dev/stderr ]; then __noted "$@" 2>&1 | { cat; cat >/dev/null; };',
   'else __noted "$@" | { cat; cat >/dev/null; }; fi;',
   'read -r code <"$at";',
-  'if [ "$code" = 0 ]; then : >"$at"; else echo "In $PWD, \\`$*\\` ended with exit code $code." >"$at"; fi;',
+  `printf '\\036%s\\t%s\\t%s' "$code" "$PWD" "$*" >"$at";`,
   'return "$code"; };',
 ].join(' ');
-/** Stands between what the line wrote to stderr and what is told of its runs. */
 const TOLD = '\x1e';
+
+/** How a test, a check or a build of a line has ended. */
+export interface EndedRun {
+  readonly command: string;
+  readonly folder: string;
+  readonly exitCode: number;
+}
 
 interface Run {
   readonly program: string;
@@ -95,11 +101,17 @@ function searchWord(bare: string, statements: ReturnType<typeof statementsOf>): 
   return `\nset -- $? "\${PIPESTATUS[0]}"; [ "$1 $2" = "1 0" ] && exit 0; exit "$1"`;
 }
 
-/** Takes what is told of the runs out of stderr again: one sentence for each that failed. */
-export function readRunCodes(output: unknown): { readonly stderr: string; readonly failedRuns: string } {
-  const text = textOf(output);
-  const at = text.lastIndexOf(TOLD);
-  return at < 0
-    ? { stderr: text, failedRuns: '' }
-    : { stderr: text.slice(0, at), failedRuns: text.slice(at + 1).trim() };
+/** Takes what is told of the runs out of stderr again. */
+export function readRunCodes(output: unknown): { readonly stderr: string; readonly runs: EndedRun[] } {
+  const [stderr = '', ...told] = textOf(output).split(TOLD);
+  const runs = told.map((each) => {
+    const [code, folder = '', ...command] = each.split('\t');
+    return { command: command.join('\t'), folder, exitCode: Number(code) };
+  });
+  return { stderr, runs };
 }
+
+export const hasFailed = ({ exitCode }: EndedRun): boolean => exitCode !== 0;
+
+/** The runs in the answer of the workspace's command, by its value. It names them where one failed. */
+export const runsIn = (value: unknown) => listOf(recordOf(value).runs) as readonly EndedRun[];

@@ -82,6 +82,24 @@ test('a script that the agent could not write for itself is no proposal of a cha
   expect(refs).toEqual(['TOOL-ENGINE-READ', 'TOOL-ENGINE-WRITE', 'TOOL-ENGINE-WRITE']);
 });
 
+test('of a line that failed each run has an end of its own, where the shell told them', () => {
+  const recorder = createTraceRecorder(() => true);
+  recorder.begin(
+    'varnolt_command',
+    JSON.stringify({ executable: 'sh', argv: ['-c', 'npx vitest run; npx tsc | head'] }),
+  );
+  const runs = [
+    { command: 'npx vitest run', folder: '/p', exitCode: 0 },
+    { command: 'npx tsc', folder: '/p', exitCode: 2 },
+  ];
+  recorder.record({ executionOutcome: 'FAILED', runs });
+  expect(recorder.snapshot().steps.map(({ outcome, runClass }) => [outcome, runClass])).toEqual([
+    ['FAILED', undefined],
+    ['SUCCEEDED', 'TEST'],
+    ['FAILED', 'BUILD'],
+  ]);
+});
+
 test('another form of a command is known by what it works on', () => {
   const operandRefsOf = (command: object) => {
     const recorder = createTraceRecorder(null, { recorder: 'STREAM_OBSERVER' });

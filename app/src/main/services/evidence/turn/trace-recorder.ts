@@ -17,6 +17,7 @@ import { listOf, parseRecord, textOf } from '../../../../shared/values.ts';
 import { looksInto } from '../reads/file-looks.ts';
 import { callFingerprint, keysOf, targetFingerprints } from './call-fingerprint.ts';
 import { engineToolRefOf, stepMarksOf } from './g11-step-marks.ts';
+import { type EndedRun, hasFailed } from './run-codes.ts';
 import { hasRootCauseLine } from './turn-rca-lines.ts';
 
 export type PathTest = (path: string) => boolean;
@@ -29,6 +30,8 @@ export interface ToolResultFacts {
   readonly taskAuthorization?: unknown;
   /** The step ran after the person answered its card. */
   readonly humanAnswer?: boolean | undefined;
+  /** How the runs of a command's line ended, where one of them failed. */
+  readonly runs?: readonly EndedRun[] | undefined;
   /** No file stood at the step's path, or one with secrets, which no agent gets: nothing was left unread. */
   readonly nothingToRead?: boolean | undefined;
 }
@@ -137,15 +140,29 @@ export function createTraceRecorder(
       truncated = true;
       return;
     }
-    steps.push({
+    const step = (line: unknown): RecordedStep => ({
       toolRef,
       outcome,
-      callFingerprint: callFingerprint(call.name, call.argsJson),
+      callFingerprint: callFingerprint(call.name, line),
       ...(result.taskAuthorization === 'CONFIRMED_ACTION' && { taskAuthorization: 'CONFIRMED_ACTION' }),
       ...targetRefsOf(call.keys),
       ...(call.isRead && { callEffect: 'READ' }),
-      ...stepMarksOf(call.name, toolRef, call.argsJson),
+      ...stepMarksOf(call.name, toolRef, line),
     });
+    const whole = step(call.argsJson);
+    const { runs = [] } = result;
+    if (outcome !== 'FAILED' || runs.length < 2 || steps.length + runs.length >= MAX_STEPS) {
+      steps.push(whole);
+      return;
+    }
+    // "The tests pass" stays true of a line in which only the types don't fit.
+    const { runClass: _, alsoRuns: __, runRefs: ___, ...rest } = whole;
+    steps.push(rest);
+    for (const run of runs)
+      steps.push({
+        ...step(JSON.stringify({ command: run.command })),
+        outcome: hasFailed(run) ? 'FAILED' : 'SUCCEEDED',
+      });
   }
 
   /** `finalText` marks the copy only: a corrected answer is judged with marks of its own. */

@@ -20,6 +20,7 @@ import { isSecretFile, resolveSafe } from '../../../core/safe/index.ts';
 import { callFingerprint, keysOf } from './call-fingerprint.ts';
 import { createCallHistory, type ReachOf } from './call-history.ts';
 import { bareToolName, startsApp } from './g11-step-marks.ts';
+import type { EndedRun } from './run-codes.ts';
 import {
   createTraceRecorder,
   type PathTest,
@@ -74,6 +75,8 @@ interface Call {
   readonly nothingToRead?: boolean;
   /** Where the target leads, and the tests of the scope that it has passed there. */
   readonly place?: { readonly real: string; readonly passed: readonly PlaceTest[] };
+  /** How the runs of a command's line ended, where one of them failed. */
+  readonly runs?: readonly EndedRun[] | undefined;
   /** The agent's program offers no such tool. */
   readonly isToolMissing?: boolean;
 }
@@ -166,7 +169,7 @@ export function createTurnSteps(scope: StepScope = {}) {
   }
 
   /** False when the start of the call was never seen. */
-  function finish(id: string, outcome: CallOutcome): boolean {
+  function finish(id: string, outcome: CallOutcome, runs?: readonly EndedRun[]): boolean {
     const word = stepWordOf(settle(id, outcome));
     const watcher = watchers.get(id);
     watchers.delete(id);
@@ -182,7 +185,7 @@ export function createTurnSteps(scope: StepScope = {}) {
     } catch {
       // The alarm is only a record: its failure must not stop the turn.
     }
-    if (word) addStep({ ...call, isToolMissing: toolMissing.has(id) }, word, call.startedAt);
+    if (word) addStep({ ...call, runs, isToolMissing: toolMissing.has(id) }, word, call.startedAt);
     return true;
   }
 
@@ -241,9 +244,9 @@ export function createTurnSteps(scope: StepScope = {}) {
       // A call of a missing tool can have changed nothing, either.
       if (history.isProvenRead(call.key) || (word === 'HELD_BY_DOOR' && call.isToolMissing))
         recorder.readProven();
-      const { nothingToRead } = call;
+      const { nothingToRead, runs } = call;
       place = call.place;
-      recorder.record({ executionOutcome: word, heldByDoor: word === 'HELD_BY_DOOR', nothingToRead });
+      recorder.record({ executionOutcome: word, heldByDoor: word === 'HELD_BY_DOOR', nothingToRead, runs });
     }
     markUpTo(Infinity);
     return {

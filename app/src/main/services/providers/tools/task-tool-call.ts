@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { recordOf } from '../../../../shared/values.ts';
 import { hasDoneItsWork, isPublicationHeld } from '../../evidence/turn/claude-task-actions.ts';
+import { runsIn } from '../../evidence/turn/run-codes.ts';
 import type { ToolResultFacts } from '../../evidence/turn/trace-recorder.ts';
 import type { TurnTools } from '../../tasks/tools/turn-tools.ts';
 import type { ToolInput, ToolResult } from './tool-types.ts';
@@ -25,6 +26,7 @@ function factsOf(name: string, input: ToolInput, result: ToolInput): Omit<ToolRe
   const isKnown = outcome === 'SUCCEEDED' || outcome === 'FAILED';
   const hasWorked = hasDoneItsWork(input, result.value);
   return {
+    runs: runsIn(result.value),
     ...(started === true && { executionOutcome: hasWorked ? 'SUCCEEDED' : isKnown ? outcome : 'UNKNOWN' }),
     // Only an action says whether it started; any other refusal has changed nothing either.
     ...(((started !== true && ok !== true) || (!hasWorked && isPublicationHeld(result.value))) && {
