@@ -164,6 +164,7 @@ test.each<[Partial<PermissionCard>, string]>([
   [{ creates: 'file' }, 'Create the file “b.md”?'],
   [{ creates: 'folder' }, 'Create the folder “b.md”?'],
   [{ creates: 'order' }, 'Place this order?'],
+  [{ deletes: true }, 'Delete “b.md”?'],
   [{ creates: 'file', movedFrom: '/p/a.md' }, 'Move “a.md” to “b.md”?'],
   [{ creates: 'file', movedFrom: '/p/b.md' }, 'Move “b.md” to “docs”?'],
   [{ creates: 'file', movedFrom: '/p/docs/a.md' }, 'Rename “a.md” to “b.md”?'],

@@ -97,7 +97,14 @@ function permCmdWhat(card: PermissionCard): string {
 const isChain = ({ prog, flags, paths }: CmdLink) =>
   prog in PERM_CHAIN_FORM && flags.includes('p') && paths.some((path) => /\/[^/]/.test(path));
 
-function permEditWhat({ label: name, detail, creates, movedFrom, fileCount }: PermissionCard): string {
+function permEditWhat({
+  label: name,
+  detail,
+  creates,
+  deletes,
+  movedFrom,
+  fileCount,
+}: PermissionCard): string {
   if (fileCount) return say('editMany', { n: fileCount });
   if (!name) return say('editAny');
   // A file that is moved among the orders is one, too.
@@ -106,7 +113,7 @@ function permEditWhat({ label: name, detail, creates, movedFrom, fileCount }: Pe
       name: permBaseName(movedFrom),
       to: permTargetName(movedFrom, detail),
     });
-  return say(editPhrase(creates), { name });
+  return say(deletes ? 'delete' : editPhrase(creates), { name });
 }
 
 /** What a command does, in a short phrase; empty where none is honest, and for every other card. */

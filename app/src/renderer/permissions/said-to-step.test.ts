@@ -298,6 +298,15 @@ test.each([
   expect(taken).toEqual(answers.map((words) => [words, meant]));
 });
 
+test('"delete it" allows the card that asks to delete a file, and "create it" does not', () => {
+  ask('/p/a.csv', { kind: 'edit', label: 'a.csv', deletes: true });
+  const answers = ['Yes, create it', 'Yes, delete it'].map((words) => {
+    say(words);
+    return replies.length;
+  });
+  expect(answers).toEqual([0, 1]);
+});
+
 test('an order that the person gave before allows the change that it led to', () => {
   const chat = Object.assign(newChat('c1'), { messages: [{ role: 'user', text: 'Убери второй абзац' }] });
   cInst('claude-1').chat = chat;

@@ -19,9 +19,9 @@ import { noteSaid, wasTold } from './unclear-words.ts';
 
 /** What a card's step may be called. */
 function deedsOf(card: PermissionCard): string[] {
-  const { kind, creates, movedFrom } = card;
+  const { kind, creates, deletes, movedFrom } = card;
   // "Запускай" is a yes of its own.
-  if (kind !== 'edit') return deedsIn(permWhatText(card)).filter((deed) => !isKind(deed, 'run'));
+  if (kind !== 'edit' || deletes) return deedsIn(permWhatText(card)).filter((deed) => !isKind(deed, 'run'));
   if (creates === 'order') return ['нарисовать', 'озвучить', 'написать', 'draw', 'voice'];
   return movedFrom
     ? ['перенести']

@@ -71,6 +71,8 @@ export interface PermissionCard {
   readonly dstTaken?: true;
   /** What an edit's card asks for when nothing is there yet. An order is a file by which a paid service is asked for work. */
   readonly creates?: 'file' | 'folder' | 'order';
+  /** The file goes, with nothing in its place. */
+  readonly deletes?: true;
   /** Files of secrets that a command names: it can't read them, whatever the person allows. */
   readonly closedFiles?: string;
   /** A change to a protected place. */

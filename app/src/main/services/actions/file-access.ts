@@ -27,6 +27,7 @@ export interface FileConsentRequest
   readonly recovery?: boolean;
   /** The yes to a move's new file also takes this one away. */
   readonly movedFrom?: string | undefined;
+  readonly deletes?: boolean | undefined;
   readonly changes?: readonly TextChange[] | undefined;
   /** The yes counts for all of these. */
   readonly together?: readonly string[];
@@ -90,6 +91,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     signal,
     recovery,
     movedFrom,
+    deletes,
     changes,
     together,
     inEveryMode,
@@ -131,6 +133,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
           label: together ? t('main.perm.editFiles') : basename(path) || t('main.perm.editFiles'),
           creates: together ? undefined : CREATES[operation],
           fileCount: together?.length,
+          deletes: deletes && !together,
           movedFrom,
           changes,
         } as const);

@@ -155,6 +155,7 @@ export async function publish(
       };
       const asked = {
         ...{ operation, identity, signal: turn.signal, onRefusal, movedFrom },
+        deletes: change.made?.isGone,
         replacesPicture: replacesPicture(turn.instanceId, change),
       };
       if (!(await stage.authorize(asked)))

@@ -86,10 +86,14 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
     ...(reviewText !== undefined && { reviewText, reviewInputMax: MESSAGE_MAX }),
     ...(reviewText !== undefined && parts && { parts: parts.map(maskedPart) }),
     ...(reviewText !== undefined && typed && { typed: { ...typed, line: redactSecrets(typed.line) } }),
-    // Who allows edits until the answer ends is still asked before something is moved or paid for.
-    ...(request.bulkSafe === true && !movedFrom && !order?.isPaidAtOnce && { bulkSafe: true }),
+    // Who allows edits until the answer ends is still asked before something is deleted, moved or paid for.
+    ...(request.bulkSafe === true &&
+      !movedFrom &&
+      !request.deletes &&
+      !order?.isPaidAtOnce && { bulkSafe: true }),
     ...(Array.isArray(argv) && { argv: argv.map((word) => redactSecrets(String(word))) }),
     ...(request.dstTaken === true && { dstTaken: true }),
+    ...(request.deletes === true && { deletes: true }),
     ...(creates && { creates }),
     // Not every engine says that the file is new.
     ...(order && { creates: 'order' }),

@@ -31,6 +31,7 @@ export interface PermissionRequest {
   /** The names of files that the command can't read, whatever the person allows. */
   readonly closedFiles?: string | undefined;
   readonly creates?: 'file' | 'folder' | undefined;
+  readonly deletes?: boolean | undefined;
   readonly movedFrom?: string | undefined;
   /** Of a change that is allowed as a whole. */
   readonly fileCount?: number | undefined;

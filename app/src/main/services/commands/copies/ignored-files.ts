@@ -43,8 +43,6 @@ interface IgnoredFiles {
   readonly settled: readonly string[];
 }
 
-const NONE: IgnoredFiles = { kept: [], gone: [], left: [], settled: [] };
-
 interface Place {
   /** Files that the command wrote there. */
   readonly made: readonly string[];
@@ -126,7 +124,7 @@ export async function ignoredFiles(
 ): Promise<IgnoredFiles> {
   const isLookedAt = layer.keepsResults || layer.isPlanned;
   const names = isLookedAt ? written.ignored.filter((name) => !isServiceName(name)) : [];
-  if (names.length === 0) return NONE;
+  if (names.length === 0) return { kept: [], gone: [], left: [], settled: [] };
   const places = await Promise.all(names.map((name) => lookInto(layer, name)));
   const all = { made: places.flatMap(({ made }) => made), gone: places.flatMap(({ gone }) => gone) };
   const known = await Promise.all(written.deleted.map((name) => filesIn(layer, name)));
@@ -153,26 +151,23 @@ export async function ignoredFiles(
   const state = await chosenOf(layer, notes, isSent);
 
   const moved = new Set(moves.values());
-  const deleted = places
-    .filter(({ gone }) => !gone.some((file) => isCode(file) && !moved.has(file)))
-    .flatMap(({ gone }) =>
-      gone.filter((file) => !(built.has(file) || moved.has(file) || PASSING.test(file))),
-    );
+  const gone = places
+    .filter((place) => !place.gone.some((file) => isCode(file) && !moved.has(file)))
+    .flatMap((place) => place.gone.filter((file) => !(built.has(file) || PASSING.test(file))));
+  const deleted = gone.filter((file) => !moved.has(file));
   const bytes = deleted.reduce((sum, file) => sum + sizeOf(join(layer.view.project, file)), 0);
   const isTooMuch = deleted.length > DELETED_FILES || bytes > MADE_MAX_BYTES;
-  const kept = [...results.kept, ...state.kept, ...moves.keys()];
-  const undeleted = deleted.map((file) => `${file} (deleted)`);
-  if (!layer.keepsResults) {
-    const isOld = (file: string) => isThere(join(layer.view.project, file));
-    return { ...NONE, left: [...notes.filter(isOld), ...undeleted].sort() };
-  }
-  const left = [...results.left, ...state.left, ...(isTooMuch ? undeleted : [])].sort();
-  const told = new Set([...kept, ...left]);
-  return {
-    ...{ kept, left },
-    gone: [...(isTooMuch ? [] : deleted), ...all.gone.filter((file) => moved.has(file))],
-    settled: names.filter((_, at) => places[at]?.made.every((file) => told.has(file))),
-  };
+  const undeleted = (files: readonly string[]) => files.map((file) => `${file} (deleted)`);
+  const isOld = (file: string) => isThere(join(layer.view.project, file));
+  const found: Omit<IgnoredFiles, 'settled'> = layer.keepsResults
+    ? {
+        kept: [...results.kept, ...state.kept, ...moves.keys()],
+        gone: [...(isTooMuch ? [] : deleted), ...all.gone.filter((file) => moved.has(file))],
+        left: [...results.left, ...state.left, ...undeleted(isTooMuch ? deleted : [])].sort(),
+      }
+    : { kept: [], gone: [], left: [...notes.filter(isOld), ...undeleted(gone)].sort() };
+  const told = new Set([...found.kept, ...found.left]);
+  return { ...found, settled: names.filter((_, at) => places[at]?.made.every((file) => told.has(file))) };
 }
 
 /** What the person has sent along, to be kept there. */
