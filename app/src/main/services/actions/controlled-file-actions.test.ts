@@ -562,6 +562,14 @@ test.each<[string, (turn: Turn) => void, string[]]>([
   expect(readdirSync(root).filter((name) => /^(greet|welcome)/.test(name))).toEqual(left);
 });
 
+test('after a crash, what a script has deleted goes once it is emptied, and stays if it was saved anew', async () => {
+  const { at, data } = openTurn({ 'inbox/7.csv': '', 'inbox/8.csv': 'mine' });
+  const moves = ['7', '8'].map((day) => ({ from: at(`inbox/${day}.csv`), to: '' }));
+  put(join(data, 'edit-backups/moving/cut.json'), { moves });
+  await endCutMoves();
+  expect([readdirSync(at('inbox')), readdirSync(join(data, 'edit-backups/moving'))]).toEqual([['8.csv'], []]);
+});
+
 test('a photo is whole under its new name, also when the full disk takes no note of that', async () => {
   const turn = openTurn({ 'a.jpg': 'photo', 'b.jpg': 'another' });
   const { at, root, readMap, live } = turn;

@@ -1,0 +1,18 @@
+import { closeSync, openSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempFolder } from '../../../test/temp-folder.ts';
+import { isDatabaseInUse } from './in-use.ts';
+
+test('a database is in use while a program has it open, or has left its journal beside it', async () => {
+  const path = join(tempFolder(), 'seen.db');
+  writeFileSync(path, '');
+  const said = [await isDatabaseInUse(path)];
+  const open = openSync(path, 'r');
+  said.push(await isDatabaseInUse(path));
+  closeSync(open);
+  writeFileSync(`${path}-wal`, '');
+  said.push(await isDatabaseInUse(path));
+  rmSync(`${path}-wal`);
+  expect([...said, await isDatabaseInUse(path)]).toEqual([false, true, true, false]);
+});
