@@ -13,6 +13,7 @@ import {
   JUDGED_MAX_BYTES,
   MADE_MAX_BYTES,
 } from '../../files/index.ts';
+import { DELETED } from '../command-answer.ts';
 import { filesIn, missingIn } from './gone-files.ts';
 import type { Layer } from './open-project.ts';
 
@@ -157,7 +158,7 @@ export async function ignoredFiles(
   const deleted = gone.filter((file) => !moved.has(file));
   const bytes = deleted.reduce((sum, file) => sum + sizeOf(join(layer.view.project, file)), 0);
   const isTooMuch = deleted.length > DELETED_FILES || bytes > MADE_MAX_BYTES;
-  const undeleted = (files: readonly string[]) => files.map((file) => `${file} (deleted)`);
+  const undeleted = (files: readonly string[]) => files.map((file) => file + DELETED);
   const isOld = (file: string) => isThere(join(layer.view.project, file));
   const found: Omit<IgnoredFiles, 'settled'> = layer.keepsResults
     ? {

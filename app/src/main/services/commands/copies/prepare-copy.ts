@@ -13,6 +13,7 @@ import { fileSnapshot } from '../../evidence/reads/disk-snapshots.ts';
 import type { Collection } from '../../evidence/runs/native-run-check.ts';
 import {
   appliedAnswer,
+  DELETED,
   extended,
   isOvertaken,
   type Pending,
@@ -105,7 +106,12 @@ function changesOf({ directories, changes }: Carried, root: string, line: string
 }
 
 const changedNames = (found: Collection) =>
-  'code' in found ? found.files : [...found.directories, ...found.changes].map(({ relative }) => relative);
+  'code' in found
+    ? found.files
+    : [
+        ...found.directories.map(({ relative }) => relative),
+        ...found.changes.map(({ relative, made }) => relative + (made?.isGone ? DELETED : '')),
+      ];
 
 export async function prepareCopy(
   settings: CopySettings,

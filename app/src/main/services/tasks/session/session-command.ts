@@ -6,6 +6,7 @@ import { attempt, orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import type { CopyChange } from '../../actions/controlled-file-actions.ts';
+import { DELETED } from '../../commands/command-answer.ts';
 import { commandLine } from '../../commands/command-network.ts';
 import {
   createControlledCommandActions,
@@ -23,6 +24,7 @@ import { fail, type TaskError } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
 import { asksToTell, isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
+import type { Deed } from './tried-files.ts';
 
 /** The call, whose words nobody has checked yet. */
 function requestOf(input: unknown): CommandRequest {
@@ -47,6 +49,12 @@ function otherProjectOf(cwd: string, projectRef: string): string | undefined {
 /** Some are told with the reason: "data/till.csv (too large)". */
 const namesIn = (files: unknown): string[] =>
   listOf(files).map((name) => textOf(name).replace(/ \([^()]*\)$/, ''));
+
+const deedsIn = (files: unknown): { path: string; deed: Deed }[] =>
+  namesIn(files).map((path, at) => ({
+    path,
+    deed: textOf(listOf(files)[at]).endsWith(DELETED) ? 'deleted' : 'created',
+  }));
 
 /** The files that a line was to make or change in this folder. Others that it names there may only have been read. */
 function madeIn(folder: string, line: string, cwd: string): string[] {
@@ -155,9 +163,9 @@ export async function executeCommand(
   const isBeside = (path: string) =>
     onlyAsks(core.source.text) ||
     (asksToTell(core.source) && !isThere(path) && !line.includes(basename(path)));
-  function noteUnmade(path: string): void {
+  function noteUnmade(path: string, deed: Deed = 'created'): void {
     files.noteCommandChange(path, isBeside(path) ? 'BESIDE' : 'ORDERED');
-    if (!isBeside(path)) files.tried.note('created', path, true);
+    if (!isBeside(path)) files.tried.note(deed, path, true);
   }
   const inProject = (name: string) => join(workingCopy.root, name);
   const result = await createControlledCommandActions({
@@ -202,13 +210,11 @@ export async function executeCommand(
     for (const name of namesIn(blocked)) files.tried.note(isTaking ? taken : 'created', inProject(name));
     for (const name of namesIn(otherFiles)) files.tried.note('created', inProject(name));
   }
+  const { unkeptFiles, leftFiles } = isRun ? {} : recordOf(result.value);
   // Nor do the changes of a command without a task.
-  for (const name of isRun ? [] : namesIn(recordOf(result.value).unkeptFiles)) noteUnmade(inProject(name));
+  for (const { path, deed } of deedsIn(unkeptFiles)) noteUnmade(inProject(path), deed);
   // A script notes there what it has done, and would do it again.
-  for (const name of isRun ? [] : listOf(recordOf(result.value).leftFiles).map(textOf)) {
-    const [path = ''] = namesIn([name]);
-    files.tried.note(path === name ? 'created' : 'deleted', inProject(path));
-  }
+  for (const { path, deed } of deedsIn(leftFiles)) files.tried.note(deed, inProject(path));
   // Nor does data that git ignores: the next chart would be drawn from the old.
   for (const name of isRun ? [] : listOf(recordOf(result.value).droppedFiles).map(textOf)) {
     const place = inProject(name);
