@@ -50,6 +50,8 @@ export interface FileAccess {
   readonly unspent: Set<string>;
   /** The person's pictures, documents and long tables that commands have replaced: the old ones are kept. */
   readonly replaced: Set<string>;
+  /** By their paths, the copies that hold what stood there before the turn. */
+  readonly copies: Map<string, string>;
   /** What this turn's commands have left, by path: the digest. */
   readonly written: Map<string, string>;
   /** Their files in places that git ignores, which their scripts have deleted: they are kept, too. */
@@ -171,6 +173,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     ...{ canWrite, readMap, instanceId, authorize, tellWritten },
     unspent: new Set<string>(),
     replaced: new Set<string>(),
+    copies: new Map<string, string>(),
     written: new Map<string, string>(),
     removed: new Set<string>(),
     houseFaults: new Set<string>(),

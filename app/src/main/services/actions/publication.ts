@@ -182,11 +182,11 @@ export async function publish(
       const isWritten = written === true || (written !== false && (written.ok || written === IMPACT_CHANGED));
       if (isWritten) {
         for (const { path, made } of changes) if (made?.isGone) turn.removed.add(path);
-        for (const change of changes.filter(isReplaced))
-          turn.replaced.add(
-            change.path +
-              (change.made?.lines === undefined ? '' : ` (${lengthInWords(change.made).join(', ')})`),
-          );
+        for (const { path, made } of changes.filter(isReplaced)) {
+          turn.replaced.add(path + (made?.lines === undefined ? '' : ` (${lengthInWords(made).join(', ')})`));
+          const copy = turn.copies.get(path) ?? edits.latestCopy(path);
+          if (copy) turn.copies.set(path, copy);
+        }
         noteOwnOutput(turn, changes);
       }
       if (isWritten) for (const note of readBefore) note();

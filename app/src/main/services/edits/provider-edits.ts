@@ -3,6 +3,7 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { attempt } from '../../core/attempt.ts';
 import { breathe, breatheNoMore } from '../../core/breathe.ts';
+import { dropOldest } from '../../core/drop-oldest.ts';
 import { agent } from '../../core/i18n.ts';
 import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { fail } from '../../core/task-values.ts';
@@ -28,6 +29,8 @@ export { isTooLong, type Registered, type Registration } from './propose.ts';
 export { appliedTargetFacts, replacementFacts, type TargetFacts, targetFacts } from './target-facts.ts';
 export { checkPath, readCurrent };
 
+const COPIES_KNOWN = 1_000;
+
 interface EditsDeps {
   getBackupDir?(): string;
   /** The planner's words on a house file; the empty text for any other file. */
@@ -40,6 +43,8 @@ export function createProviderEdits() {
   const table = createProposalTable();
   let deps: EditsDeps = {};
   let lastBatch: Promise<unknown> = Promise.resolve();
+  /** By the files that were replaced, where their old bytes lie. */
+  const copies = new Map<string, string>();
 
   /** One after the other: the record of a batch under way looks like one that a crash has left. */
   function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
@@ -143,8 +148,9 @@ export function createProviderEdits() {
     });
     for (const proposal of proposals) proposal.status = result.ok ? 'accepted' : 'stale';
     const isOver = result.ok || result.code === 'TASK_BATCH_ROLLED_BACK';
-    for (const [path, proposal] of isOver ? kept : [])
-      if (!result.ok || !proposal.keepsOldOf) rmSync(path, { force: true });
+    for (const [path, { real, keepsOldOf }] of isOver ? kept : [])
+      if (result.ok && keepsOldOf) dropOldest(copies.set(real, path), COPIES_KNOWN);
+      else rmSync(path, { force: true });
     pruneOldBackups();
     attempt('[edits] old tables stay', () => pruneTables(replacedDir()));
     return { ...result, cleanup: await pruneRecords() };
@@ -164,6 +170,7 @@ export function createProviderEdits() {
     },
     backupDir,
     replacedDir,
+    latestCopy: (target: string) => copies.get(resolveSafe(target)),
     isKeptCopy,
     newRevertBackup: () => revertBackup(backupDir, table.nextNumber()),
     ...createProposers(table, (...change) => deps.archCheckText?.(...change) ?? ''),
@@ -193,6 +200,7 @@ export const {
   init,
   backupDir,
   replacedDir,
+  latestCopy,
   isKeptCopy,
   newRevertBackup,
   proposeEdit,

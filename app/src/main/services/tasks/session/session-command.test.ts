@@ -289,8 +289,9 @@ test('a picture of the person is replaced only once the old one is kept, and the
     ok: true,
     value: { replacedFiles: ['logo.png'] },
   });
-  expect(readdirSync(replacedDir()).map((name) => readFileSync(join(replacedDir(), name)))).toEqual([
-    png('logo.png'),
+  const copies = readdirSync(replacedDir());
+  expect(copies.map((name) => readFileSync(join(replacedDir(), name)))).toEqual([png('logo.png')]);
+  expect(told).toEqual([
+    t('main.tasks.replaced', { files: 'logo.png', folder: replacedDir(), copies: copies.join() }),
   ]);
-  expect(told).toEqual([t('main.tasks.replaced', { files: 'logo.png', folder: replacedDir() })]);
 });

@@ -235,11 +235,15 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       takeUnmadeChanges: tried.takeLines,
       /** Where the person finds their own files that commands have replaced or deleted. Told once. */
       takeReplaced(): string[] {
-        const { replaced, removed } = binding.fileAccess ?? {};
+        const { replaced, removed, copies } = binding.fileAccess ?? {};
+        if (!replaced?.size && !removed?.size) return [];
+        const folder = replacedDir();
+        const kept = firstNames(folder, [...(copies?.values() ?? [])]);
+        copies?.clear();
         return Object.entries({ replaced, removed }).flatMap(([deed, paths]) => {
           const files = firstNames(binding.projectRef, [...(paths ?? [])]);
           paths?.clear();
-          return files ? [t(`main.tasks.${deed}`, { files, folder: replacedDir() })] : [];
+          return files ? [t(`main.tasks.${deed}`, { files, folder, copies: kept })] : [];
         });
       },
       createFile: trying('created', mutating('create_file', 'create')),
