@@ -122,8 +122,9 @@ export async function prepareCopy(
 ): Promise<CommandCopy> {
   const { root, publish, named } = settings;
   // Without a plan none of it comes in, and the person reads by name what stayed as it was.
-  const keepsResults = (settings.keepsResults || publish === null) && !isCheck;
-  const isPlanned = !keepsResults && !isCheck;
+  const isOnlyCheck = isCheck && onlyRuns;
+  const keepsResults = (settings.keepsResults || publish === null) && !isOnlyCheck;
+  const isPlanned = !keepsResults && !isOnlyCheck;
   const { command, denied, mayWrite } = placed(settings, input, policy);
   const own = await places.open(policy.network === 'OPEN');
   // Whoever names a secret has asked the person.

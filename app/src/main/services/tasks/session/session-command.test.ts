@@ -276,6 +276,20 @@ test('a script makes a document at its first run, whatever lies beside it under 
   expect(readFileSync(at('bill (2).pdf'))).toEqual(readFileSync(at('bill.pdf')));
 });
 
+test('a report for a folder that git ignores stays also where the same line builds the script, and the build goes', async () => {
+  const { run, at } = openCommands('auto');
+  execFileSync('git', ['init', '-q', at('.')]);
+  writeFileSync(at('.gitignore'), 'dist/\nexport/\n');
+  mkdirSync(at('export'));
+  const script = 'echo 12 > export/28.csv';
+  writeFileSync(at('Makefile'), `build:\n\tmkdir -p dist && echo "${script}" > dist/main.js\n`);
+  expect(await run('make build && sh dist/main.js')).toMatchObject({
+    ok: true,
+    value: { appliedNames: ['export/28.csv'] },
+  });
+  expect([existsSync(at('dist')), readFileSync(at('export/28.csv'), 'utf8')]).toEqual([false, '12\n']);
+});
+
 test('a picture of the person is replaced only once the old one is kept, and they are told at once where', async () => {
   const { run, at, told } = openCommands('auto');
   const png = (text: string) => Buffer.from(`\x89PNG\r\n\x1a\n\xff\xff${text}`, 'latin1');
