@@ -178,6 +178,16 @@ test('a page that the turn changed uses the scripts that it loads, also by the n
   expect(answer('Done.').qualityLook).toMatchObject({ params: { orphans: ['src/year.ts'] } });
 });
 
+test('a new program is used by the script of package.json that starts it', () => {
+  const { change } = project({});
+  const module = "import 'node:fs';";
+  change('CREATE', {
+    'package.json': '{ "scripts": { "expiring": "node jobs/expiring.js" } }',
+    ...{ 'jobs/expiring.js': module, 'jobs/lost.js': module },
+  });
+  expect(answer('Done.').qualityLook).toMatchObject({ params: { orphans: ['jobs/lost.js'] } });
+});
+
 test('what was not searched to the end, or is too much, is never called clean', () => {
   const { change, at } = project({ [`${'d/'.repeat(17)}a.md`]: '' });
   change('CREATE', { 'a.json': '{}' });

@@ -47,13 +47,18 @@ export function turnQualityLook(
   const created = standing
     .filter((real) => turn.files.get(real)?.created)
     .map((real) => ({ real, ...usersOf(real) }));
-  const loaded = new Set(standing.filter((real) => !isScriptName(real)).flatMap(scriptsOfPage));
+  const others = standing.filter((real) => !isScriptName(real));
+  const loaded = new Set(others.flatMap(scriptsOfPage));
+  /** `"expiring": "node apps/jobs/src/expiring.js"` in package.json, or the like in a Makefile. */
+  const isStarted = (real: string) =>
+    others.some((other) => other !== real && namesFile(readText(other) ?? '', real));
   const orphans = created.filter(
     ({ real, state, paths }) =>
       state === 'SCANNED' &&
       paths.length === 0 &&
       !loaded.has(parse(real).name) &&
-      !namesFile(answerText, real),
+      !namesFile(answerText, real) &&
+      !isStarted(real),
   );
   const unsearched = created.filter(({ state }) => state === 'SCAN_LIMIT');
   return {
