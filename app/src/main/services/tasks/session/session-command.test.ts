@@ -242,6 +242,23 @@ test('a command makes the file of the confirmed plan, whose agent knows what its
   expect([run.ok, existsSync(chat.at(target))]).toEqual([true, true]);
 });
 
+test('a table whose name stands on the card of the plan comes also into an ignored folder', async () => {
+  const chat = openChat('ask');
+  execFileSync('git', ['init', '-q', chat.root]);
+  writeFileSync(chat.at('.gitignore'), 'counts/\n');
+  mkdirSync(chat.at('counts'));
+  chat.person.reactions.push(...Array(9).fill(YES));
+  const { call, propose } = chat.startTurn('Split the table by years.', { commandTools: true });
+  const operations = ['create_file', 'create_directory', 'command'];
+  await propose(({ scope, impact }) => ({
+    scope: { ...scope, operations, targets: ['counts'] },
+    impact: impact.map((one) => ({ ...one, target: 'counts/2027.csv' })),
+  }));
+  const argv = ['-c', 'echo 1 > counts/2027.csv && echo 2 > counts/other.csv'];
+  const run = await call('command', { executable: 'sh', argv, cwd: chat.root });
+  expect(run).toMatchObject({ value: { appliedNames: ['counts/2027.csv'] } });
+});
+
 test('a confirmed folder is enough for the documents that a script makes in it', async () => {
   const chat = openChat('ask');
   chat.person.reactions.push(...Array(9).fill(YES));

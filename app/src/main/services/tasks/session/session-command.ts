@@ -111,7 +111,9 @@ export async function executeCommand(
     return isFinished;
   };
 
-  const named = (plan()?.scope.targets ?? []).flatMap((name) => realPlanPath(projectRef, name) ?? []);
+  const { scope, impact = [] } = plan() ?? {};
+  const targets = [...(scope?.targets ?? []), ...impact.map(({ target }) => target)];
+  const named = targets.flatMap((name) => realPlanPath(projectRef, name) ?? []);
   const workingCopy: WorkingCopySettings = {
     root: resolveSafe(project ?? projectRef),
     named,
