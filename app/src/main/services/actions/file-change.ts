@@ -35,6 +35,7 @@ import type { CheckPhase } from './controlled-executor.ts';
 import type { FileConsentRequest } from './file-access.ts';
 import { type FileTurn, mayWrite } from './file-turn.ts';
 import { namesOfUnlistedFolder, seeFolder } from './folder-names.ts';
+import type { CopyChange } from './manifest.ts';
 import { isOwnOutput } from './own-output.ts';
 import {
   asRead,
@@ -60,7 +61,7 @@ export interface Staging {
   /** All of the command's changes, so that its impact is weighed as a whole. */
   readonly impactChanges: readonly edits.ProposedChange[];
   /** A program that was there before wrote the file: nobody can have read what it changes. */
-  readonly isOutput?: true | undefined;
+  readonly isOutput?: CopyChange['isOutput'];
   /** Whether an earlier folder of the same publication will be the target's parent. */
   preparedParent(target: string): boolean;
 }
@@ -128,12 +129,14 @@ export function followFileChange(
   const taskGrant = () =>
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);
 
+  /** A build, in whose code nobody works: it has no measure, and may say what other builds say. */
+  const isBuilt = staging?.isOutput === 'IGNORED';
   /** The folder of a program holds nothing that could do the job of what it puts out. */
-  const isScripts = !!proposal.made || (!!staging?.isOutput && isData(path));
+  const isScripts = !!proposal.made || (!!staging?.isOutput && isData(path)) || isBuilt;
   /** A file that only moves, under a name of the same kind, is what it was: nothing in it is new. */
   const isAsBefore =
     kind === 'CREATE' && !!turn.movedFrom && foldName(extname(turn.movedFrom)) === foldName(extname(path));
-  const added = isAsBefore ? { ...change, newText: '' } : change;
+  const added = isAsBefore || isBuilt ? { ...change, newText: '' } : change;
 
   let permission: throat.ChangePermission = 'NONE';
   /** What the person is asked to allow. */
@@ -151,7 +154,7 @@ export function followFileChange(
   const isWorkedOut =
     staging !== undefined &&
     !isAppended(path, proposal.oldText, newText) &&
-    (staging.isOutput || isRecounted(path, proposal.oldText, newText));
+    (staging.isOutput !== undefined || isRecounted(path, proposal.oldText, newText));
 
   /** True when the parent is still to be made by the same publication. */
   function assertPlace(phase: CheckPhase): boolean {
@@ -203,7 +206,7 @@ export function followFileChange(
       namesakes: namesakes && { ...namesakes, paths: [] },
       document: document && { ...document, links: 0, brokenPaths: [], twins: [] },
       duplicates: duplicates && { ...duplicates, symbols: [], secondDefinitions: [], overlaps: [] },
-      quality: quality && (isAsBefore || proposal.made) ? NOTHING_NEW : quality,
+      quality: quality && (isAsBefore || isBuilt || proposal.made) ? NOTHING_NEW : quality,
     };
   }
 
@@ -244,7 +247,8 @@ export function followFileChange(
     if (kind !== 'EDIT') around = known;
     const isNothingNew =
       staging &&
-      (isSweep(staging.impactChanges) ||
+      (isBuilt ||
+        isSweep(staging.impactChanges) ||
         isRedrawn(path, proposal.oldText, newText) ||
         isAppended(path, proposal.oldText, newText) ||
         isRealigned(path, proposal.oldText, newText) ||

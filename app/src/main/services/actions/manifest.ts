@@ -22,8 +22,8 @@ export interface CopyChange {
   readonly isWhole?: boolean;
   /** A picture, a document or a long table, whose `content` is empty. */
   readonly made?: MadeFile;
-  /** A program wrote it that was there before, and not the agent in its own words. */
-  readonly isOutput?: true;
+  /** A program wrote it that was there before, and not the agent in its own words; perhaps where git ignores it. */
+  readonly isOutput?: true | 'IGNORED';
 }
 
 /** A copy of the changes; nothing unless they can be published as one batch. */
@@ -58,7 +58,7 @@ function isSoundChange(change: CopyChange): boolean {
     ...['mode', 'movedFrom', 'isWhole', 'made', 'isOutput'].filter((name) => name in recordOf(change)),
   ]);
   const { operation, beforeRevision, content, mode, movedFrom, isWhole, made, isOutput } = change;
-  if (isOutput !== undefined && isOutput !== true) return false;
+  if (isOutput !== undefined && isOutput !== true && isOutput !== 'IGNORED') return false;
   if (isWhole !== undefined && (isWhole !== true || content !== '' || !movedFrom)) return false;
   if (made !== undefined && (content !== '' || movedFrom !== undefined)) return false;
   if (movedFrom !== undefined && (operation !== 'create_file' || typeof movedFrom !== 'string')) return false;

@@ -264,7 +264,7 @@ function stageOf(
       const isKnown =
         resolveSafe(ground) === ground &&
         isFolder(ground) &&
-        (staging.isOutput || turn.readMap.readStateOf(topmost).parentListed);
+        (staging.isOutput !== undefined || turn.readMap.readStateOf(topmost).parentListed);
       return isKnown || fail('TASK_FILE_PARENT_REQUIRED');
     },
   });

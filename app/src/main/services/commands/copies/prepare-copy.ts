@@ -10,7 +10,7 @@ import type { CopyChange } from '../../actions/manifest.ts';
 import { blanksFor } from '../../engines/blank-secrets.ts';
 import { trackedSecrets } from '../../engines/project-secrets.ts';
 import { fileSnapshot } from '../../evidence/reads/disk-snapshots.ts';
-import type { Collection } from '../../evidence/runs/native-run-check.ts';
+import { type Collection, ignoredOf } from '../../evidence/runs/native-run-check.ts';
 import {
   appliedAnswer,
   DELETED,
@@ -93,14 +93,20 @@ type Carried = Exclude<Collection, { readonly code: unknown }>;
 const NEW_FOLDER = { operation: 'create_directory', beforeRevision: null, content: null } as const;
 
 /** What a command made, by its places in the project. */
-function changesOf({ directories, changes }: Carried, root: string, line: string): CopyChange[] {
+async function changesOf(
+  { directories, changes }: Carried,
+  root: string,
+  line: string,
+): Promise<CopyChange[]> {
   const isOutput = outputOf(line);
+  const output = changes.map(({ relative }) => relative).filter(isOutput);
+  const ignored = await ignoredOf(root, output);
   return [...directories.map((made) => ({ ...NEW_FOLDER, ...made })), ...changes].map(
     ({ relative, ...change }) => ({
       path: join(root, relative),
       ...change,
       ...('movedFrom' in change && { movedFrom: join(root, change.movedFrom ?? '') }),
-      ...(isOutput(relative) && { isOutput: true }),
+      ...(isOutput(relative) && { isOutput: ignored.has(relative) ? ('IGNORED' as const) : true }),
     }),
   );
 }
@@ -289,7 +295,7 @@ export async function prepareCopy(
       const otherFiles = found.otherFiles.slice(0, NAMED_MAX);
       return extended(left(found.code, found.files), otherFiles.length > 0 ? { otherFiles } : {});
     }
-    const changes = withoutFirstLocks(changesOf(found, root, commandLine(input)), input.argv, named);
+    const changes = withoutFirstLocks(await changesOf(found, root, commandLine(input)), input.argv, named);
     if (!changes.every(mayWrite)) return pending('TASK_WORKCOPY_OUTSIDE_WRITE_SCOPE');
     const published = await publishHeld(changes, publish);
     if (published.held) return extended(published.held, loss);

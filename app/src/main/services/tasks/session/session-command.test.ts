@@ -242,6 +242,24 @@ test('a command makes the file of the confirmed plan, whose agent knows what its
   expect([run.ok, existsSync(chat.at(target))]).toEqual([true, true]);
 });
 
+test.each(['', '// old\n'])('a build that a plan names has no measure (before it: "%s")', async (before) => {
+  const chat = openChat('ask');
+  execFileSync('git', ['init', '-q', chat.root]);
+  writeFileSync(chat.at('.gitignore'), 'dist/\n');
+  writeFileSync(chat.at('Makefile'), 'build:\n\tseq 2000 | sed "s/.*/call(&);/" > dist/index.js\n');
+  mkdirSync(chat.at('dist'));
+  if (before) writeFileSync(chat.at('dist/index.js'), before);
+  chat.person.reactions.push(...Array(9).fill(YES));
+  const { call, propose } = chat.startTurn('Build the page, please.', { commandTools: true });
+  const target = 'dist/index.js';
+  await propose(({ scope, impact }) => ({
+    scope: { ...scope, operations: ['create_file', 'edit_file', 'command'], targets: [target] },
+    impact: impact.map((one) => ({ ...one, target })),
+  }));
+  const run = await call('command', { executable: 'make', argv: ['build'], cwd: chat.root });
+  expect(run).toMatchObject({ value: { appliedNames: [target] } });
+});
+
 test('a table whose name stands on the card of the plan comes also into an ignored folder', async () => {
   const chat = openChat('ask');
   execFileSync('git', ['init', '-q', chat.root]);
