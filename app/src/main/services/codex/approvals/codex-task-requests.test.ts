@@ -3,10 +3,15 @@ import { lookWith, NEAR_DISK } from '../../../core/safe/disk.ts';
 import { fail } from '../../../core/task-values.ts';
 import { planOf, requirementOf } from '../../tasks/testing/plans.ts';
 import { openChat } from '../../tasks/testing/turn.ts';
+import type { TurnTools } from '../../tasks/tools/turn-tools.ts';
 import { engineOn } from '../testing/codex-fixture.ts';
 import { scriptedServer, turnFrames } from '../testing/codex-server-fixture.ts';
 
-async function runningTurn(whileStarting = (_project: string) => {}, sandbox = 'folder') {
+async function runningTurn(
+  whileStarting = (_project: string) => {},
+  sandbox = 'folder',
+  work?: TurnTools['call'],
+) {
   const chat = openChat('ask');
   const server = scriptedServer({
     'turn/start': () => ({ result: { turn: { id: 'n', status: 'inProgress' } } }),
@@ -16,7 +21,7 @@ async function runningTurn(whileStarting = (_project: string) => {}, sandbox = '
     createTurnTools(binding) {
       const tools = chat.runtime.createTurnTools({ ...binding, wc: chat.person.wc });
       whileStarting(chat.root);
-      return tools;
+      return { ...tools, ...(work && { call: work }) };
     },
   });
   onTestFinished(() => void engine.killAppServer());
@@ -50,6 +55,26 @@ test('a call is answered only for its own running turn', async () => {
   expect(await call({ arguments: undefined })).toContain('TASK_TOOL_ARGUMENTS');
   engine.call('codex:stop', { id: turn.id });
   expect(await call()).toContain('TASK_TOOL_UNBOUND');
+});
+
+test('a command that the agent itself has stopped ends, and nothing more comes of it', async () => {
+  let signal: AbortSignal | undefined;
+  const { server } = await runningTurn(undefined, undefined, (_key, _name, _args, given) => {
+    signal = given;
+    return new Promise(() => {});
+  });
+  const params = {
+    threadId: 'thread-1',
+    turnId: 'n',
+    callId: 'long',
+    tool: 'varnolt_command',
+    arguments: {},
+  };
+  server.say({ id: 'request-long', method: 'item/tool/call', params });
+  await expect.poll(() => signal?.aborted).toBe(false);
+  const item = { type: 'dynamicToolCall', id: 'long', tool: 'varnolt_command', status: 'failed' };
+  server.say({ method: 'item/completed', params: { threadId: 'thread-1', turnId: 'n', item } });
+  await expect.poll(() => signal?.aborted).toBe(true);
 });
 
 test('a second message that the server turns away does not hold up the plan of the turn that goes on', async () => {

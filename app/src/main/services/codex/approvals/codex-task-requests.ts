@@ -37,9 +37,13 @@ export function handleCall(
     return;
   }
   // A server that was started anew counts its requests anew: no late answer may reach it.
-  void turn.task
-    .call(`call ${callId}`, tool, params.arguments)
-    .then((result) => turn.finished || wire.rpcReply(id, toolReply(result)));
+  const { taskCalls } = turn;
+  const ended = new AbortController();
+  taskCalls.set(callId, ended);
+  void turn.task.call(`call ${callId}`, tool, params.arguments, ended.signal).then((result) => {
+    taskCalls.delete(callId);
+    if (!turn.finished && !ended.signal.aborted) wire.rpcReply(id, toolReply(result));
+  });
 }
 
 /** The server is answered at once, like any question of the task: the agent works on while the card is open. */

@@ -63,6 +63,7 @@ function open(core: CodexCore, turn: CodexTurn, item: Frame, spec: StepSpec): bo
 function noteOutcome(core: CodexCore, turn: CodexTurn, item: Frame, thread: CallTurn) {
   const toolId = textOf(item.id);
   thread.toolDone.add(toolId);
+  turn.taskCalls.get(toolId)?.abort();
   if (mcpCallPastDoor(thread, item)) core.ports.evidence.rememberStepPastDoor(stepFields(turn, toolId));
   const outcome =
     item.type === 'commandExecution'

@@ -121,6 +121,8 @@ export interface CodexTurn extends CallTurn {
   readonly missingServers: Set<string>;
 
   readonly toolStarted: Set<string>;
+  /** The calls that the workspace works on. The agent may end one itself. */
+  readonly taskCalls: Map<string, AbortController>;
   readonly subAgents: Map<string, SubAgent>;
   /** The sub-agents' own turns on the server, by their threads. */
   readonly subTurns: Map<string, CallTurn>;
@@ -165,6 +167,7 @@ export const createTurn = (given: Pick<CodexTurn, Given>): CodexTurn => ({
   msgSeen: new Set(),
   missingServers: new Set(),
   toolStarted: new Set(),
+  taskCalls: new Map(),
   toolDone: new Set(),
   subAgents: new Map(),
   subTurns: new Map(),
