@@ -63,6 +63,16 @@ function madeIn(folder: string, line: string, cwd: string): string[] {
   return [...new Set([...filesToChange(line, cwd), ...missing])].filter((path) => isWithin(path, folder));
 }
 
+const ORDERS_BUILD =
+  /(?<!\p{L})(?:(?:re)?build (?:(?:the|our|my|all|both) )*(?:apps?|project|packages?|site|website|frontend|bundles?|release|everything|it)|(?:пере)?собер(?:и|ите) (?:\p{L}+ )?(?:проект|сайт|приложени\p{L}|пакет\p{L}*|вс[её]|его))(?!\p{L})/iu;
+
+/** "Please build the apps, I'll copy apps/web/dist to the server." */
+const wantsBuild = (text: string, folder: string): boolean =>
+  ORDERS_BUILD.test(text) ||
+  (text.match(/[\w@./-]+/g) ?? [])
+    .map((word) => word.replace(/[./]+$/, ''))
+    .some((word) => word !== 'build' && (word === folder || folder.endsWith(`/${word}`)));
+
 /** Runs the workspace's command over the whole project; only what the plan's bounds admit comes back. */
 export async function executeCommand(
   core: SessionCore,
@@ -217,8 +227,12 @@ export async function executeCommand(
   for (const { path, deed } of deedsIn(unkeptFiles)) noteUnmade(inProject(path), deed);
   // A script notes there what it has done, and would do it again.
   for (const { path, deed } of deedsIn(leftFiles)) files.tried.note(deed, inProject(path));
+  const dropped = listOf(recordOf(result.value).droppedFiles).map(textOf);
+  // Else they would copy the old build to their server.
+  for (const name of isRun ? dropped.map((each) => each.replace(/\/$/, '')) : [])
+    if (wantsBuild(core.source.text, name)) files.tried.note('created', inProject(name));
   // Nor does data that git ignores: the next chart would be drawn from the old.
-  for (const name of isRun ? [] : listOf(recordOf(result.value).droppedFiles).map(textOf)) {
+  for (const name of isRun ? [] : dropped) {
     const place = inProject(name);
     const missed = name.endsWith('/')
       ? madeIn(place, line, asked.cwd)
