@@ -635,6 +635,30 @@ test('the way back leads to versions of a branch that was merged into another on
   expect(read('a.md')).toBe('two\n');
 });
 
+test('what only newer versions ignore stays on the disk and out of git on the way back and forward', async () => {
+  const { root, git, read, save, write, first } = repository({ 'a.md': 'one\n', '.gitignore': 'out/\n' });
+  const last = save('last', {
+    'a.md': 'two\n',
+    '.gitignore': 'out/\ncharts/\ndata/big*.csv\n',
+    'data/a.csv': '',
+  });
+  write({ 'charts/1.png': 'chart', 'data/big [1].csv': 'counts', 'out/log': '' });
+  const page = gitWindow([root]);
+  const state = () => [
+    read('a.md'),
+    read('charts/1.png'),
+    read('data/big [1].csv'),
+    git('status', '--porcelain'),
+  ];
+  expect(await page.gitRestoreVersion(first)).toEqual({ ok: true });
+  expect(state()).toEqual(['one\n', 'chart', 'counts', '']);
+  write({ 'new.md': '' });
+  expect(await page.gitRestoreVersion(last)).toEqual({ ok: true });
+  expect(state()).toEqual(['two\n', 'chart', 'counts', '']);
+  expect(git('log', '--all', '--format=%s', '--', 'charts', 'data/big*')).toBe('');
+  expect(read('.git/info/exclude')).not.toContain('charts');
+});
+
 test('a way back that ends half-way, as on a full disk, takes back what it wrote, and works the next time', async () => {
   const { root, git, read, save } = repository({ '.gitattributes': '*.mp4 filter=disk', 'plan.md': 'old\n' });
   const film = save('film', { 'a.md': 'new\n', 'film/1.mp4': '1', 'film/2.mp4': '2' });

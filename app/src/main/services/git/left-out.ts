@@ -75,6 +75,9 @@ async function newSecrets(root: string): Promise<readonly string[]> {
   return names.filter((name) => !wanted.includes(name));
 }
 
+/** A line of git's list for this one file or folder. */
+export const literalRule = (name: string): string => `/${name.replace(/[\\*?[\] ]/g, '\\$&')}`;
+
 /**
  * From the first version on agents could read them, and a push would publish them. Who adds one by hand means it.
  * Where git's list can't be written, or the project's own rules overrule it, git still names some: `without` ends the
@@ -86,8 +89,7 @@ export async function leaveOutSecrets(
   const root = (await runGit(['rev-parse', '--show-toplevel'], dir)).stdout.trimEnd() || dir;
   const secrets = await newSecrets(root);
   if (secrets.length === 0) return { secrets, without: [] };
-  const lines = secrets.map((name) => `/${name.replace(/[\\*?[\] ]/g, '\\$&')}`);
-  await passOver(root, lines);
+  await passOver(root, secrets.map(literalRule));
   const listed = await newSecrets(root);
   return { secrets, without: listed.map((name) => `:(exclude,top,literal)${name}`) };
 }

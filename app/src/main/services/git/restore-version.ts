@@ -19,6 +19,7 @@ import { currentBranch } from './repo-status.ts';
 import { isDeadLock, ON_DISK, runGit } from './run-git.ts';
 import { commit, hadNothingToCommit, runAsAuthor, STUDIOS, stageAll } from './save-version.ts';
 import type { GitRunResult } from './spawn-git.ts';
+import { keepingIgnored } from './still-ignored.ts';
 import { refuseForUnfinished } from './unfinished-work.ts';
 
 const headOf = async (dir: string) => (await runGit(['rev-parse', 'HEAD'], dir)).stdout.trim();
@@ -41,6 +42,15 @@ export async function restoreVersion(project: string, version: string): Promise<
   const was = tips.split('\n').filter(Boolean);
   const own = await runGit(['rev-list', '--first-parent', '--ignore-missing', 'HEAD', ...was], dir);
   if (!own.stdout.split('\n').some((each) => each.startsWith(hash))) return refuse('main.git.ofBranch');
+  return keepingIgnored(dir, () => goTo(hash, project, dir, head));
+}
+
+async function goTo(
+  hash: string,
+  project: string,
+  dir: string,
+  head: string,
+): Promise<Done<{ note?: string }>> {
   const returning = await returningIn(project, dir);
   // The safety version would lack these, too: from here on git ignores them.
   const { without } = await leaveOutSecrets(dir);
