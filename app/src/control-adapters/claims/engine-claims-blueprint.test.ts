@@ -97,6 +97,7 @@ const SENTENCES = {
     'Возможно, я исправил ошибку.',
   ],
   NARRATIVE: [
+    '**How it works.** `npm run seniors` starts `jobs/seniors.js`.',
     'The script needs `/usr/bin/python3`.',
     'To draw it again, use python3 scripts/chart.py.',
     'once the tests pass',

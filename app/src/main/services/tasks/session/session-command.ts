@@ -64,7 +64,7 @@ function madeIn(folder: string, line: string, cwd: string): string[] {
 }
 
 const ORDERS_BUILD =
-  /(?<!\p{L})(?:(?:re)?build (?:(?:the|our|my|all|both) )*(?:apps?|project|packages?|site|website|frontend|bundles?|release|everything|it)|(?:пере)?собер(?:и|ите) (?:\p{L}+ )?(?:проект|сайт|приложени\p{L}|пакет\p{L}*|вс[её]|его))(?!\p{L})/iu;
+  /(?<!\p{L})(?:(?:re)?build (?:(?:the|our|my|all|both) (?:\p{L}+ ){0,2})?(?:apps?|project|packages?|site|website|frontend|bundles?|release|everything|it)|(?:пере)?собер(?:и|ите) (?:\p{L}+ )?(?:проект|сайт|приложени\p{L}|пакет\p{L}*|вс[её]|его))(?!\p{L})/iu;
 
 /** "Please build the apps, I'll copy apps/web/dist to the server." */
 const wantsBuild = (text: string, folder: string): boolean =>

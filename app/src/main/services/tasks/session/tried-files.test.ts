@@ -212,7 +212,7 @@ test('data that a script changed without a plan are told by name, also after a p
 });
 
 test.each([
-  ["Please build the apps, I'll copy them to the server.", ['Not changed: apps/web/dist']],
+  ["Please build the tablet app, I'll copy it onto the stick.", ['Not changed: apps/web/dist']],
   ['Собери приложение, пожалуйста.', ['Not changed: apps/web/dist']],
   ['I want to copy apps/web/dist. Is it new?', ['Not changed: apps/web/dist']],
   ['Make the title green.', []],
