@@ -15,9 +15,6 @@ import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 
 /** "UNCONFIRMED": writing was tried, and some, none or all of the changes may be in the project. */
 type CommandPublication = 'NOT_APPLIED' | 'UNCONFIRMED';
-/** Stands behind the name of a file that the command has deleted. */
-export const DELETED = ' (deleted)';
-
 export type Publisher = (changes: readonly CopyChange[]) => unknown;
 /** `files` are those that the reason is about, from the project's folder. The sentence for the agent names them. */
 export type Pending = (

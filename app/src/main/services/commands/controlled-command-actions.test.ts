@@ -311,20 +311,20 @@ test('a command sees the whole project at its own path; new folders and files ar
 
 test('a script that imports its neighbour lands what it wrote, without the cache that it leaves', async () => {
   const { run, root, at, text, readMap } = openCommands('edits');
-  writeFileSync(at('main.py'), 'import greeting\nopen("out.yaml", "w").write(greeting.TEXT)\n');
+  writeFileSync(at('main.py'), 'import greeting\nopen("out.md", "w").write(greeting.TEXT)\n');
   writeFileSync(at('greeting.py'), 'TEXT = "[1]"\n');
   const doorWord = expect.stringMatching(/^The command itself ended well/);
   expect(await run('python3', 'main.py')).toMatchObject({ value: { doorWord } });
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   expect(await run('python3', 'main.py')).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
-  expect([text('out.yaml'), existsSync(at('__pycache__'))]).toEqual(['[1]', false]);
+  expect([text('out.md'), existsSync(at('__pycache__'))]).toEqual(['[1]', false]);
 });
 
 test('tests that pass have passed, also when the report that they wrote is held', async () => {
   const { run, at } = openCommands('edits');
   writeFileSync(
     at('a.test.js'),
-    "require('node:test')('a', () => require('fs').writeFileSync('report.yaml', '1'));\n",
+    "require('node:test')('a', () => require('fs').writeFileSync('report.md', '1'));\n",
   );
   const held = { publication: 'NOT_APPLIED', doorWord: expect.stringMatching(/^The run itself succeeded/) };
   expect(await run('node', '--test', 'a.test.js')).toMatchObject({ value: held });

@@ -18,6 +18,11 @@ const MISSING_ABOVE = /replacement directory \.\.\S* does not exist|failed to fi
 const LIMIT_WORD =
   'The command could not run in the isolated copy because its environment is missing a program, network, module or permission. Diagnose the actual error and choose a supported approach within the confirmed task. Do not run it directly in the real project. If unresolved, report the unavailable check and continue independent work. A new package of this repository is found once it is built and the user has run the install.';
 
+/** What the kernel says of a folder that lies under the command's layer. */
+const NOT_RENAMED = /\bEXDEV\b|Invalid cross-device link/;
+const RENAME_WORD =
+  "Here no program can rename a folder of the project, or bring a file in from /tmp by renaming it, but `mv` can. The program isn't at fault: in the user's own terminal this works. Move that folder with mv in a line before it, or give the user the line for their terminal, with a cd to its folder.";
+
 /** The repository of which the project is only a folder, such as one package of many. */
 function repositoryAbove(root: string): string | undefined {
   const home = resolveSafe(homedir());
@@ -62,5 +67,6 @@ export function cageLimitOf(
   const lacksGit = stderr.includes('not a git repository');
   if (above && (isLimit || lacksGit || missesBeside(stderr + stdout, above, root)))
     return wordOfRepository(above, root);
+  if (outcome === 'FAILED' && NOT_RENAMED.test(stderr)) return RENAME_WORD;
   return isLimit && hasTask ? LIMIT_WORD : undefined;
 }

@@ -5,7 +5,7 @@ import { lstat, readdir } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import { isFolder } from '../../../core/look-up.ts';
 import { disk, isThere } from '../../../core/safe/index.ts';
-import { haveSameBytes, isUnfit, type writtenFiles } from '../../evidence/runs/native-run-check.ts';
+import { DELETED, haveSameBytes, isUnfit, type writtenFiles } from '../../evidence/runs/native-run-check.ts';
 import {
   hasSkippedSegment,
   isData,
@@ -13,7 +13,6 @@ import {
   JUDGED_MAX_BYTES,
   MADE_MAX_BYTES,
 } from '../../files/index.ts';
-import { DELETED } from '../command-answer.ts';
 import { filesIn, missingIn } from './gone-files.ts';
 import type { Layer } from './open-project.ts';
 
@@ -119,6 +118,15 @@ async function chosenOf(
   return bytes > MADE_MAX_BYTES ? { kept: [], left: files } : { kept, left };
 }
 
+const stemOf = (file: string) => file.replace(/\.[^./]+$/, '');
+
+/** A shelf of Python lies in three files of one name: it comes whole or not at all. */
+function wholeSets({ kept, left }: Pick<IgnoredFiles, 'kept' | 'left'>) {
+  const torn = new Set(left.map(stemOf));
+  const isTorn = (file: string) => torn.has(stemOf(file));
+  return { kept: kept.filter((file) => !isTorn(file)), left: [...left, ...kept.filter(isTorn)] };
+}
+
 export async function ignoredFiles(
   layer: Layer,
   written: Awaited<ReturnType<typeof writtenFiles>>,
@@ -149,7 +157,7 @@ export async function ignoredFiles(
   const results = await chosenOf(layer, made.filter(isResult), isSent);
   const isNote = (file: string) => (/\.log$/i.test(file) ? isLedger(layer, file) : !PASSING.test(file));
   const notes = made.filter((file) => !isResult(file) && isNote(file));
-  const state = await chosenOf(layer, notes, isSent);
+  const state = wholeSets(await chosenOf(layer, notes, isSent));
 
   const moved = new Set(moves.values());
   const gone = places
@@ -160,11 +168,17 @@ export async function ignoredFiles(
   const isTooMuch = deleted.length > DELETED_FILES || bytes > MADE_MAX_BYTES;
   const undeleted = (files: readonly string[]) => files.map((file) => file + DELETED);
   const isOld = (file: string) => isThere(join(layer.view.project, file));
+  const unfit = [...results.left, ...state.left];
+  // An export doesn't go while the archive that took it can't come: then all of the run is refused.
+  const archives = deleted.length > 0 && !isTooMuch ? unfit.filter((file) => !isOld(file)) : [];
   const found: Omit<IgnoredFiles, 'settled'> = layer.keepsResults
     ? {
-        kept: [...results.kept, ...state.kept, ...moves.keys()],
+        kept: [...results.kept, ...state.kept, ...moves.keys(), ...archives],
         gone: [...(isTooMuch ? [] : deleted), ...all.gone.filter((file) => moved.has(file))],
-        left: [...results.left, ...state.left, ...undeleted(isTooMuch ? deleted : [])].sort(),
+        left: [
+          ...unfit.filter((file) => !archives.includes(file)),
+          ...undeleted(isTooMuch ? deleted : []),
+        ].sort(),
       }
     : { kept: [], gone: [], left: [...notes.filter(isOld), ...undeleted(gone)].sort() };
   const told = new Set([...found.kept, ...found.left]);

@@ -10,10 +10,9 @@ import type { CopyChange } from '../../actions/manifest.ts';
 import { blanksFor } from '../../engines/blank-secrets.ts';
 import { trackedSecrets } from '../../engines/project-secrets.ts';
 import { fileSnapshot } from '../../evidence/reads/disk-snapshots.ts';
-import { type Collection, ignoredOf } from '../../evidence/runs/native-run-check.ts';
+import { type Collection, ignoredOf, nameToTell } from '../../evidence/runs/native-run-check.ts';
 import {
   appliedAnswer,
-  DELETED,
   extended,
   isOvertaken,
   type Pending,
@@ -112,12 +111,7 @@ async function changesOf(
 }
 
 const changedNames = (found: Collection) =>
-  'code' in found
-    ? found.files
-    : [
-        ...found.directories.map(({ relative }) => relative),
-        ...found.changes.map(({ relative, made }) => relative + (made?.isGone ? DELETED : '')),
-      ];
+  'code' in found ? found.files : [...found.directories, ...found.changes].map(nameToTell);
 
 export async function prepareCopy(
   settings: CopySettings,

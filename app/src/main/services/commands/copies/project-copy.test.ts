@@ -273,6 +273,14 @@ describe.each(roads)('on the road %s', (road) => {
       const noting = 'echo 2 >> state/all.log; echo again > state/run.log; rm inbox/8.csv';
       expect(await ask(noting)).toMatchObject({ changed: ['state/all.log', 'inbox/8.csv'] });
       writeTree(root, { 'inbox/8.csv': 'day\n8\n' });
+      // The archive can't come, so the file that it took stays with all else.
+      expect(await ask('echo 8 >> src/a.js; gzip inbox/8.csv')).toMatchObject({
+        ...{ changed: [], code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' },
+        otherFiles: ['src/a.js', 'inbox/8.csv (deleted)'],
+      });
+      expect(await ask(`python3 -c "import os; os.rename('inbox', 'done')"`)).toMatchObject({
+        ...{ outcome: 'FAILED', cageLimit: expect.stringContaining('mv') },
+      });
       expect(await runIn(root, noting)).toMatchObject({
         changed: [],
         leftFiles: ['inbox/8.csv (deleted)', 'state/all.log'],

@@ -54,6 +54,11 @@ export interface MadeFile {
   readonly isGone?: true;
 }
 
+/** Stands behind the name of a file that the command has deleted. */
+export const DELETED = ' (deleted)';
+export const nameToTell = ({ relative, made }: Pick<CollectedChange, 'relative' | 'made'>): string =>
+  relative + (made?.isGone ? DELETED : '');
+
 interface CollectedFolder {
   readonly relative: string;
   readonly mode: number;
@@ -157,7 +162,7 @@ export async function carryOver(written: Written): Promise<Collection> {
   const blocked = ALTERING.flatMap((each) => obstacles.get(each) ?? []);
   const altered = [...edited, ...deleted, ...blocked];
   const code = ORDER.find((each) => obstacles.get(each)?.length);
-  const otherFiles = changes.map(({ relative }) => relative);
+  const otherFiles = changes.map(nameToTell);
   if (code) return { code, files: obstacles.get(code) ?? [], otherFiles, dropped, altered };
   const directories = await missingFolders(written, changes);
   return { changes, directories, goneFolders: goneFolders(written, changes), dropped, altered };

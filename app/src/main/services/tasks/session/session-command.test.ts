@@ -171,13 +171,13 @@ test('a mended script whose file was held for an unseen folder has not failed tw
   const { run, at, edit } = openCommands('auto');
   mkdirSync(at('out'));
   writeFileSync(at('out/old.png'), '');
-  writeFileSync(at('make.sh'), 'exit 1 # > out/new.yaml\n');
+  writeFileSync(at('make.sh'), 'exit 1 # > out/new.md\n');
   expect(await run('sh make.sh && ls out')).toMatchObject({ outcome: 'FAILED' });
   expect(await edit('exit 1 # ', 'echo new ', 'make.sh')).toMatchObject({ ok: true });
   expect(await run('sh make.sh && ls out')).toMatchObject({
     value: { doorWord: expect.stringContaining('try again') },
   });
-  expect(await run('sh make.sh')).toMatchObject({ ok: true, value: { appliedNames: ['out/new.yaml'] } });
+  expect(await run('sh make.sh')).toMatchObject({ ok: true, value: { appliedNames: ['out/new.md'] } });
 });
 
 test('whoever turns in circles may still look around by a command', async () => {

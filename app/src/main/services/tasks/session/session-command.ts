@@ -6,13 +6,13 @@ import { attempt, orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import type { CopyChange } from '../../actions/controlled-file-actions.ts';
-import { DELETED } from '../../commands/command-answer.ts';
 import { commandLine } from '../../commands/command-network.ts';
 import {
   createControlledCommandActions,
   type WorkingCopySettings,
 } from '../../commands/controlled-command-actions.ts';
 import { type CommandRequest, programPath } from '../../commands/sandbox-command-runner.ts';
+import { DELETED } from '../../evidence/runs/native-run-check.ts';
 import { realRoots } from '../../files/index.ts';
 import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
@@ -220,7 +220,7 @@ export async function executeCommand(
     const { files: blocked, otherFiles } = recordOf(result.value);
     const taken = /\bmv\b/.test(line) ? 'moved' : 'deleted';
     for (const name of namesIn(blocked)) files.tried.note(isTaking ? taken : 'created', inProject(name));
-    for (const name of namesIn(otherFiles)) files.tried.note('created', inProject(name));
+    for (const { path, deed } of deedsIn(otherFiles)) files.tried.note(deed, inProject(path));
   }
   const { unkeptFiles, leftFiles } = isRun ? {} : recordOf(result.value);
   // Nor do the changes of a command without a task.
