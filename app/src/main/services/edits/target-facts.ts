@@ -13,7 +13,12 @@ import {
 import { qualityFacts } from '../evidence/changes/code-quality-facts.ts';
 import { documentEditFacts, documentFacts } from '../evidence/changes/document-home-facts.ts';
 import { changedLines, changedPart } from '../evidence/project/changed-part.ts';
-import { namesakes, proposalDuplicates, type ScanLook } from '../evidence/project/project-snapshot.ts';
+import {
+  isOfSeries,
+  namesakes,
+  proposalDuplicates,
+  type ScanLook,
+} from '../evidence/project/project-snapshot.ts';
 import type { TargetContext } from '../evidence/project/proposal-context-facts.ts';
 import { lineEndOffset } from '../evidence/reads/agent-read-map.ts';
 import { isBinaryName, textMaxBytes } from '../files/index.ts';
@@ -79,9 +84,6 @@ export function appliedTargetFacts(
 /** No agent reads these, and no text does their job: a PDF beside the letter in Word, a table for Excel beside its CSV. */
 const isUnread = (name: string) => isBinaryName(name) || isSecretFile(name);
 
-/** `2025/costs.csv` and `2026/costs.csv` are two of a series: neither does the other's job. */
-const seriesOf = (path: string) => path.replace(/\d+/g, '0');
-
 /**
  * The files of other folders that have the name of a new one, and may do its job. An empty one does none. A name that
  * several folders have is a habit of the project, such as `__init__.py`, and one of them shows it.
@@ -90,7 +92,7 @@ function likelyNamesakes(real: string): ScanLook {
   if (isUnread(real)) return { state: 'SCANNED', paths: [] };
   const { state, paths, oneOfMany } = namesakes(real);
   const filled = (oneOfMany ? [oneOfMany] : paths).filter(
-    (path) => seriesOf(path) !== seriesOf(real) && disk().stat(path)?.size !== 0,
+    (path) => !isOfSeries(path, real) && disk().stat(path)?.size !== 0,
   );
   if (!oneOfMany && paths.length <= FEW) return { state, paths: filled };
   return { state: 'SCANNED', paths: filled.slice(0, 1), oneOfMany: filled[0] };

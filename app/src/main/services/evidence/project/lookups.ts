@@ -70,11 +70,16 @@ export function namesakes(real: string): ScanLook {
   });
 }
 
+const seriesOf = (path: string) => path.replace(/\d+/g, '0');
+/** `2025/costs.csv` and `2026/costs.csv`: neither does the other's job. */
+export const isOfSeries = (one: string, other: string): boolean =>
+  dirname(one) !== dirname(other) && seriesOf(one) === seriesOf(other);
+
 /** Documents of the same kind and the same title. What several in one folder begin with is a letterhead, and no title. */
 export function titleTwins(real: string, text: unknown): ScanLook {
   return look(real, contentStateOf, MOST_NAMED, (record) => {
     const alike = inRoomOf(record, real, pathsUnder(record.titles, titleKey(real, titleOf(text))));
-    const others = alike.filter((path) => path !== real);
+    const others = alike.filter((path) => path !== real && !isOfSeries(path, real));
     return new Set(others.map(dirname)).size < others.length ? [] : others;
   });
 }

@@ -63,6 +63,11 @@ test('letters with one letterhead are no twins, while a second one beside the fi
   expect(twins(letters('letters/a.md', 'letters/b.md'))).toEqual([]);
 });
 
+test('the report of a week is no twin of the same week in another year', () => {
+  const { at } = enabledProject({ 'reports/2026/week_27.md': '# Week 27', 'plans/week.md': '# Week 27' });
+  expect(found(titleTwins(at('reports/2025/week_27.md'), '# Week 27'))).toEqual(['plans/week.md']);
+});
+
 test('a test named like the code that it tests is no second one of it', () => {
   const { at } = enabledProject({ 'src/pages.rs': '', 'tests/old/pages.rs': '' });
   const names = ['tests/pages.rs', '__tests__/pages.rs', 'src/new/pages.rs'];

@@ -19,7 +19,7 @@ export {
   rootOf,
   walked,
 } from './enabled-projects.ts';
-export { consumers, manifestOf, namesakes, titleTwins } from './lookups.ts';
+export { consumers, isOfSeries, manifestOf, namesakes, titleTwins } from './lookups.ts';
 export {
   contentStateOf,
   type ScanLook,
