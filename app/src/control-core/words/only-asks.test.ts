@@ -122,6 +122,7 @@ const ORDERS = [
   'Where is the chart I asked for?',
   'Why is there still no picture?',
   "It still doesn't work?",
+  'It says week 52 was not changed?',
   'Can you make the logo bigger?',
   'Could you check the spelling in the lease?',
   'Would you translate the menu into German?',

@@ -115,6 +115,8 @@ function isQuestion(sentence: string): boolean {
   const clause = sentence.replaceAll('՞', '').replace(SMALL_WORDS, '');
   const text = clause.replace(POLITELY, '').trim();
   if (holdsOrder(text) || ASKS_FOR.test(text)) return false;
+  // "It says week 52 was not changed?" points at work that was ordered and isn't done.
+  if (TELLS_FACT.test(text) && FINDS_FAULT.test(text)) return false;
   if (/՞|[?？]\P{L}*$/u.test(sentence)) return !IS_CUT.test(sentence) || ASKS_BY.test(sentence);
   if (text !== clause) return true;
   const all = wordsOf(text);
