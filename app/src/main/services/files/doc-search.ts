@@ -7,7 +7,7 @@ import { type IgnoreRule, ignoreRules, isIgnored } from '../../core/ignore-rules
 import { resolveSafe } from '../../core/safe/index.ts';
 import { enabledRoots, settleProjects, silentRoots } from './places.ts';
 import { shortPictures } from './short-pictures.ts';
-import { isStudioPage, PAGE_MAX_BYTES } from './text-file.ts';
+import { isStudioPage, PAGE_MAX_BYTES, readableText } from './text-file.ts';
 import { type SeenFolder, type WalkBudget, walkProjects } from './walk-projects.ts';
 
 /** Forty projects of a usual size. */
@@ -134,7 +134,8 @@ async function textOf(
   try {
     const { size = Infinity } = (await disk.stat(path)) ?? {};
     const max = isStudioPage(path) ? PAGE_MAX_BYTES : MAX_FILE_BYTES;
-    return size <= max && isOpenable(path) ? shortPictures((await disk.text(path)) ?? '').shown : '';
+    if (size > max || !isOpenable(path)) return '';
+    return shortPictures(readableText(Buffer.from((await disk.bytes(path)) ?? []))).shown;
   } catch {
     return '';
   }

@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { canKillDisks, dyingShare } from '../../../../test/dead-disk.ts';
@@ -142,6 +142,16 @@ test('the search finds names first, then a line of text, and no secret file', as
     hits: [{ name: 'Отчёт.md', snippet: expect.stringContaining('искомое слово') }],
   });
   expect(await search('и', deps)).toEqual({ ok: true, hits: [], more: false });
+});
+
+test('a table that is no UTF-8 is found by the words that its window shows', async () => {
+  const table = join(dir, 'one/stops.csv');
+  writeFileSync(table, Buffer.from('118;Hallenbad\n119;Südpark\n', 'latin1'));
+  onTestFinished(() => rmSync(table));
+  const deps = { isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.csv'] };
+  expect(await search('südpark', deps)).toMatchObject({
+    hits: [{ name: 'stops.csv', snippet: expect.stringContaining('Südpark') }],
+  });
 });
 
 test('what stands on a page is shown as the page shows it, and its source by what only that holds', async () => {
