@@ -5,14 +5,22 @@ import type { StepWord } from './turn-steps.ts';
 const PASSED = '# pass 6\n# fail 0\n';
 const OWN = 'mcp__varnolt_task_0123456789abcdef__varnolt_command';
 
-type End = readonly [line: string, word: StepWord, output?: string, cwd?: string, appliedFiles?: number];
+type End = readonly [
+  line: string,
+  word: StepWord,
+  output?: string,
+  cwd?: string,
+  appliedFiles?: number,
+  codes?: Readonly<Record<string, number>>,
+];
 
 /** Runs the lines by the workspace's own command, and names those that count as made good at the end. */
 function play(ends: readonly End[]): string[] {
   const turn = {};
-  return ends.flatMap(([line, word, stdout = '', cwd = '/p', appliedFiles = 0], at) => {
+  return ends.flatMap(([line, word, stdout = '', cwd = '/p', appliedFiles = 0, codes = {}], at) => {
     const args = JSON.stringify({ executable: '/bin/bash', argv: ['-c', line], cwd });
-    const answer = JSON.stringify({ ok: true, value: { stdout, appliedFiles } });
+    const runs = Object.entries(codes).map(([command, exitCode]) => ({ command, exitCode, folder: cwd }));
+    const answer = JSON.stringify({ ok: true, value: { stdout, appliedFiles, runs } });
     return madeGoodBy(turn, `${at}`, { name: OWN, args, target: cwd, word }, answer).madeGood ?? [];
   });
 }
@@ -50,6 +58,19 @@ test.each<[string, End[], string[]]>([
       ['npm test', 'SUCCEEDED', PASSED],
     ],
     ['0'],
+  ],
+  [
+    'a line in which only the types did not fit, and the tests before it, which pass there',
+    [
+      ['npx vitest run', 'FAILED'],
+      [
+        'npx vitest run | tail; npx tsc | head',
+        'FAILED',
+        ...(['', '/p', 0, { 'npx vitest run': 0, 'npx tsc': 2 }] as const),
+      ],
+      ['npx tsc | head', 'SUCCEEDED'],
+    ],
+    ['0', '1'],
   ],
   ['a call that named no command', [['', 'HELD_BY_DOOR']], ['0']],
   [

@@ -11,6 +11,7 @@ import { lineOnlyRuns, onlyLooks } from '../../task-policy/run-kind.ts';
 import { bareToolName } from './g11-step-marks.ts';
 import { isCheck, provesRun, runIn } from './hidden-failure.ts';
 import { lineOfCall } from './look-answer.ts';
+import { hasFailed, runsIn } from './run-codes.ts';
 import type { EndedCall } from './turn-steps.ts';
 
 interface Command {
@@ -149,7 +150,10 @@ export function madeGoodBy(
   if (!command.line || isTry || (isOtherPython && works.length === 0)) return { madeGood: [toolId] };
   const begun = isHeld ? [] : works;
   const isProven = ({ run }: Work) => provesRun(command.line, run, printedIn(answer));
-  const done = call.word === 'SUCCEEDED' ? works.filter(isProven) : [];
+  // Of a line that failed, what ran well.
+  const runs = runsIn(parseRecord(answer)?.value).filter((run) => !hasFailed(run));
+  const ranWell = runs.flatMap((run) => worksOf({ line: run.command, folder: run.folder }));
+  const done = call.word === 'SUCCEEDED' ? works.filter(isProven) : ranWell;
   const isScript = runsScript(command.line, works);
   const script = scriptIn(command.line);
   const hasPrintedAll = call.word === 'SUCCEEDED' && !/^Traceback /m.test(printedIn(answer));
@@ -164,7 +168,8 @@ export function madeGoodBy(
   const isRun = lineOnlyRuns(command.line);
   // What it edited is kept: only the tests behind that are undone.
   const hasOnlyRun = isRun || (countOf(appliedFiles) > 0 && runIn(command.line) !== '');
-  const left = hasOnlyRun && !isRun ? works.filter(({ run }) => runIn(run)) : works;
+  const failed = works.filter((work) => !ranWell.some((other) => covers(other, work)));
+  const left = hasOnlyRun && !isRun ? failed.filter(({ run }) => runIn(run)) : failed;
   const ofScript = isScript || script.length > 0 ? 'SCRIPT' : 'LINE';
   const needs = isHeld ? 'BEGUN' : hasOnlyRun ? 'DONE' : ofScript;
   if (left.length > 0 && (isHeld || call.word === 'FAILED'))
