@@ -8,6 +8,7 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { homedir } from 'node:os';
@@ -611,6 +612,17 @@ test('of a letter that an agent makes each answer keeps how the earlier one left
   const kept = readdirSync(replacedDir()).map((name) => readFileSync(join(replacedDir(), name), 'utf8'));
   expect(kept).toEqual(['%PDF long %%EOF']);
   expect([...access.replaced]).toEqual([expect.stringMatching(/letter\.pdf$/)]);
+});
+
+test('an agent hears of data that somebody changed while its command read them', async () => {
+  const { run, at } = openCommands('edits', { 'data/a.csv': '1', 'b.csv': '2' });
+  writeFileSync(
+    at('sum.py'),
+    "import os\nprint(open(os.path.join('data', 'a.csv')).read(), open('b.csv').read())",
+  );
+  const later = Date.now() / 1000 + 600;
+  utimesSync(at('data/a.csv'), later, later);
+  expect(await run('python3', 'sum.py')).toMatchObject({ value: { changedMeanwhile: ['data/a.csv'] } });
 });
 
 test('a script makes a PDF beside the Word file of its name, and one called like an older one', async () => {

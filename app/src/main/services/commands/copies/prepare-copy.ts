@@ -209,7 +209,7 @@ export async function prepareCopy(
     // What lies in /tmp would go on filling the disk.
     if (diskFilled) places.empty();
     const { toldClosed } = places;
-    const sight = { root, shown, linked, hidden: project.hidden(), toldClosed, isLong };
+    const sight = { root, shown, linked, hidden: project.hidden(), toldClosed, isLong, startedMs };
     const scripts = input.argv
       .flatMap((word) => word.match(SCRIPT) ?? [])
       .slice(0, NAMED_MAX)

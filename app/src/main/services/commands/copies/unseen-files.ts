@@ -2,10 +2,11 @@
 import { homedir } from 'node:os';
 import { basename, join, relative, resolve, sep } from 'node:path';
 import { textOf } from '../../../../shared/values.ts';
+import { orElse } from '../../../core/attempt.ts';
 import { namesIn } from '../../../core/look-up.ts';
-import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { disk, isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { isKeptCopy } from '../../edits/provider-edits.ts';
-import { realRoots } from '../../files/index.ts';
+import { isData, realRoots } from '../../files/index.ts';
 import { isPersonsPlace } from '../../task-policy/outside-writes.ts';
 import { type CommandRequest, type CommandRunResult, SYSTEM_READ_ROOTS } from '../sandbox/job-types.ts';
 
@@ -110,6 +111,7 @@ interface Sight {
   readonly toldClosed: Set<string>;
   /** Whether it did more than look, and so may have wanted its settings. */
   readonly isLong: boolean;
+  readonly startedMs: number;
 }
 
 /** A program that misses its settings rarely names their file, so the first one that prints something tells of them, too. */
@@ -120,6 +122,16 @@ function closedFilesIn(said: string, hasPrinted: boolean, { root, hidden, toldCl
   return [...hidden]
     .filter((name) => (words.has(basename(name)) || mayMiss(name)) && isThere(join(root, name)))
     .slice(0, NAMED_MAX);
+}
+
+/** Data that a command or its scripts name and that somebody has changed since it began: it may have read the old ones. */
+function changedMeanwhile(said: string, root: string, cwd: string, startedMs: number): string[] {
+  const named = [...wordsIn(`${said} ${withJoinedPaths(said)}`)].filter(isData);
+  const changedAt = (path: string) => orElse(() => disk().stat(path)?.mtimeMs, 0) ?? 0;
+  const places = new Set(named.flatMap((name) => [resolve(cwd, name), resolve(root, name)]));
+  return [...places]
+    .filter((path) => isWithin(path, root) && changedAt(path) > startedMs)
+    .map((path) => relative(root, path));
 }
 
 /** Each kind of it under the name by which the agent is told. */
@@ -155,5 +167,6 @@ export function unseenFiles(
       (path) => isKeptCopy(path) && !shown.some((place) => isWithin(path, place)),
     ),
     ownPython: ownPythonFor(`${executable} ${said}`, root),
+    changedMeanwhile: changedMeanwhile(`${typed.join(' ')}\n${scripts}`, root, cwd, sight.startedMs),
   };
 }
