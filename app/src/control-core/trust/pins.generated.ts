@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '5fecd66a3aa970b603a53f3c67efa410684d856dce46de2514014e2f8aa9f6f7'],
-  'data/control/check-bindings.json': [67306, '9950ac24f97fe733b75c70b1122b84e769f7ae887549fd6cf8f1281f936433e3'],
-  'data/control/checks.json': [59934, 'fc98c27e6421bcfe6ae6ae11120e5775a4c920057f6e56652f0bf00d0628569c'],
+  'data/control/check-bindings.json': [67306, '695aa62fee6c1bb4258a092453cd24825d86710e7eb2b5e2328a93da4ff6c776'],
+  'data/control/checks.json': [59934, '62502d67059066fecec63a7abb264671bfa95fb9e7dfbdee4b591a2f7dcab1b7'],
   'data/control/guards.json': [33313, 'e53c2135b0ef14d0c10a96a6cecf29979e7ade767415c060e71b1e4c055f31cc'],
   'data/control/rules.json': [13403, 'c6aa60a7b5b9c784a67e9126923816aead9971277c32caf87e4188afa29426c2'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': '775d4d1c97b15f57df2d82a377ffebb15a3dd8e41d397a5d3131c1ba0210bfec',
+  'data/control/engine-claim-words.json': '44b1a26afe1d2796bcfb7df478e1a3115f05317ea820aa90e00a6e36417b2302',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'c693b5bf57abe9582df79df1182c75f5376b8c0a12aa189a2481ec8c73ff2542',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',
