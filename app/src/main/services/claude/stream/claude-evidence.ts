@@ -54,7 +54,10 @@ function provenOutcome(run: ClaudeRun, block: Frame): CallOutcome {
   const outcome = outcomeOf(run, block);
   const call = run.steps.callById(textOf(block.tool_use_id));
   if (run.appToolIds.has(textOf(block.tool_use_id)))
-    return trialOutcome(soleTextOf(block) ?? '', parseRecord(call?.callArgs ?? '')) ?? outcome;
+    return (
+      trialOutcome(soleTextOf(block) ?? '', parseRecord(call?.callArgs ?? ''), run.steps.hasPassedTests) ??
+      outcome
+    );
   if (call?.callName !== 'Bash') return outcome;
   const line = parseRecord(call.callArgs)?.command;
   if (hidesFailedRun(line, allTextOf(block))) return 'FAILED';

@@ -100,6 +100,7 @@ export function workspaceToolOutcome(item: Frame): StepWord | StepOutcome | unde
 }
 
 /** The outcome that counts for the turn's evidence, where it differs from that one. */
-export const workspaceTrial = (item: Frame) => trialOutcome(workspaceAnswer(item) ?? '', item.arguments);
+export const workspaceTrial = (item: Frame, hasPassed: () => boolean) =>
+  trialOutcome(workspaceAnswer(item) ?? '', item.arguments, hasPassed);
 
 export const mcpCallName = (server: string, tool: string): string => `mcp__${server}__${tool}`;

@@ -72,7 +72,9 @@ function noteOutcome(core: CodexCore, turn: CodexTurn, item: Frame, thread: Call
         ? fileChangeOutcome(item)
         : mcpToolOutcome(thread, item);
   const word =
-    outcome === 'DECLINED' ? outcome : (workspaceTrial(item) ?? workspaceToolOutcome(item) ?? outcome);
+    outcome === 'DECLINED'
+      ? outcome
+      : (workspaceTrial(item, stepsOf(turn).hasPassedTests) ?? workspaceToolOutcome(item) ?? outcome);
   // The person's Stop proves nothing against a step: "The tests pass" stays true when the next run is cut off.
   if (word) noteStepEnd(turn, item, word === 'FAILED' && isStopWanted(turn) ? 'UNKNOWN' : word);
   return outcome;

@@ -76,12 +76,17 @@ export function appAnswerOutcome(text: string, call: unknown): StepWord | null {
 
 /**
  * Tests that fail with a change which is gone say nothing of the project: somebody tried whether they notice a fault. For
- * the turn's evidence that was no run, unless the same line had tested the project before.
+ * the turn's evidence that was no run, unless the same line had tested the project before. Where none `hasPassed` in the
+ * turn, the trial is all that "The tests pass" can speak of.
  */
-export function trialOutcome(answer: string, call: unknown): 'INTERRUPTED' | 'UNKNOWN' | undefined {
+export function trialOutcome(
+  answer: string,
+  call: unknown,
+  hasPassed: () => boolean,
+): 'INTERRUPTED' | 'UNKNOWN' | undefined {
   const { commandOutcome, isChangeLost, stdout } = recordOf(parseRecord(answer)?.value);
   if (isChangeLost !== true || commandOutcome !== 'FAILED' || runClassOf(call) !== 'TEST') return undefined;
-  if (!lineBeginsWithRun(lineOfCall(call))) return 'INTERRUPTED';
+  if (!lineBeginsWithRun(lineOfCall(call))) return hasPassed() ? 'INTERRUPTED' : undefined;
   return firstRunPassed(stdout) ? 'UNKNOWN' : undefined;
 }
 

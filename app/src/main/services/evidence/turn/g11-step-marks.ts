@@ -83,6 +83,9 @@ const signalsOf = (command: string | string[]) =>
 export const startsApp = (argsJson: unknown): boolean =>
   orElse(() => signalsOf(commandIn(textOf(argsJson))).runClass === 'APP_LAUNCH', false);
 
+export const runsTests = (argsJson: unknown): boolean =>
+  orElse(() => signalsOf(commandIn(textOf(argsJson))).runsTests, false);
+
 function runMarks(argsJson: string): StepMarks {
   try {
     const command = commandIn(argsJson);

@@ -63,9 +63,11 @@ test.each([
   (line, stdout, word) => {
     const value = { commandOutcome: 'FAILED', isChangeLost: true, stdout };
     const call = { executable: '/bin/bash', argv: ['-c', line] };
-    expect(trialOutcome(JSON.stringify({ ok: false, value }), call)).toBe(word);
-    expect(trialOutcome(JSON.stringify({ ok: false, value: { ...value, isChangeLost: false } }), call)).toBe(
-      undefined,
-    );
+    const ended = (more = {}, hasPassed = true) =>
+      trialOutcome(JSON.stringify({ ok: false, value: { ...value, ...more } }), call, () => hasPassed);
+    expect(ended()).toBe(word);
+    expect(ended({ isChangeLost: false })).toBeUndefined();
+    // "Nothing breaks. I tried it: all tests pass."
+    if (word === 'INTERRUPTED') expect(ended({}, false)).toBeUndefined();
   },
 );

@@ -19,7 +19,7 @@ import { listOf, textOf } from '../../../../shared/values.ts';
 import { isSecretFile, resolveSafe } from '../../../core/safe/index.ts';
 import { callFingerprint, keysOf } from './call-fingerprint.ts';
 import { createCallHistory, type ReachOf } from './call-history.ts';
-import { bareToolName, startsApp } from './g11-step-marks.ts';
+import { bareToolName, runsTests, startsApp } from './g11-step-marks.ts';
 import type { EndedRun } from './run-codes.ts';
 import {
   createTraceRecorder,
@@ -285,6 +285,7 @@ export function createTurnSteps(scope: StepScope = {}) {
       const { call, word } = closed.get(id) ?? {};
       return call && { ...call, word: declined.has(id) ? 'HELD_BY_DOOR' : (word ?? 'UNKNOWN') };
     },
+    hasPassedTests: (): boolean => steps.some(([{ args }, word]) => word === 'SUCCEEDED' && runsTests(args)),
     settle,
     hold(id: string): void {
       if (held.size < HELD_CAP) held.add(id);
