@@ -35,7 +35,7 @@ const FAILED = [
   'npm test > log & npx eslint . > log2 & wait; cat log',
   'pytest -q | tail -1\nls',
   'make -C a 2>&1 | grep -v warning; ls',
-  'set -e; npm test | tail -1; ls',
+  'set -eCu; npm test | tail -1; ls',
   `npm test | tail -1; echo "\${PIPESTATUS[0]}"`,
   'npm run validate | tail -3 # all; of them',
 ];

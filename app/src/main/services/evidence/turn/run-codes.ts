@@ -29,13 +29,13 @@ const SEARCHES_LAST = /[^|]\|\s*(?:[ef]?grep|rg)\b[^|]*$/;
 const NOTES_RUNS = [
   'if __runs=$(mktemp -d "$TMPDIR/.runs-XXXXXX" 2>/dev/null); then',
   `trap 'cd "$__runs" && cat /dev/null $(ls -tr) >&2; rm -r "$__runs"' EXIT;`,
-  '__noted() { command "$@" && echo 0 >"$at" || echo $? >"$at"; };',
+  '__noted() { command "$@" && echo 0 >|"$at" || echo $? >|"$at"; };',
   '__run() { local at code; at=$__runs/$(echo "$PWD $*" | cksum | tr " " -);',
   'if [ ! -p /dev/stdout ]; then __noted "$@";',
   'elif [ /dev/stdout -ef /dev/stderr ]; then __noted "$@" 2>&1 | { cat; cat >/dev/null; };',
   'else __noted "$@" | { cat; cat >/dev/null; }; fi;',
   'read -r code <"$at";',
-  `printf '\\036%s\\t%s\\t%s' "$code" "$PWD" "$*" >"$at";`,
+  `printf '\\036%s\\t%s\\t%s' "$code" "$PWD" "$*" >|"$at";`,
   'return "$code"; };',
 ].join(' ');
 const TOLD = '\x1e';
