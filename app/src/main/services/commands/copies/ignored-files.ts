@@ -3,6 +3,8 @@
 // and what a build writes stay away, and nobody misses them.
 import { lstat, readdir } from 'node:fs/promises';
 import { join, relative } from 'node:path';
+import { outputOf } from '../../../../control-core/commands/program-output.ts';
+import { breathe } from '../../../core/breathe.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { disk, isThere } from '../../../core/safe/index.ts';
 import { DELETED, haveSameBytes, isUnfit, type writtenFiles } from '../../evidence/runs/native-run-check.ts';
@@ -16,10 +18,11 @@ import {
 import { filesIn, missingIn } from './gone-files.ts';
 import type { Layer } from './open-project.ts';
 
-/** So many are a cache, and would hold up whatever else the command has changed. */
-const CACHE_FILES = 40;
+/** More of them are a cache, and would hold up whatever else the command has changed. */
+const WRITTEN_MAX = 40;
 /** Of each the old bytes are kept. */
-const DELETED_FILES = 500;
+const DELETED_MAX = 500;
+const MOVED_MAX = 2000;
 const TEXTS = /\.(?:[ct]sv|html?|md|svg|txt)$/i;
 /** A page without its new script would no longer work, nor a Go project whose `vendor` has only the list of its libraries. */
 const OF_A_BUILD =
@@ -72,12 +75,16 @@ async function lookInto(layer: Layer, name: string): Promise<Place> {
 
 const sizeOf = (path: string) => disk().stat(path)?.size ?? 0;
 const headOf = (path: string, size: number) => (size > 0 ? disk().head(path, size) : Buffer.alloc(0));
+const isCode = (file: string) => OF_A_BUILD.test(file);
 
 /** The old names of the files that were moved, by their new ones. */
 async function movesAmong({ project, changes }: Layer['view'], { made, gone }: Place) {
   const moves = new Map<string, string>();
+  if (gone.length === 0 || gone.length > MOVED_MAX) return moves;
   const bySize = new Map<number, string[]>();
-  for (const name of made.filter((each) => !isThere(join(project, each)))) {
+  for (const name of made) {
+    await breathe();
+    if (isThere(join(project, name))) continue;
     const size = sizeOf(join(changes, name));
     bySize.set(size, [...(bySize.get(size) ?? []), name]);
   }
@@ -92,6 +99,18 @@ async function movesAmong({ project, changes }: Layer['view'], { made, gone }: P
   return moves;
 }
 
+/** What the person has sent along, to be kept there. */
+async function sentAmong({ view, attached }: Layer, files: readonly string[]): Promise<Set<string>> {
+  const sent = new Set<string>();
+  for (const file of attached.length > 0 ? files : []) {
+    const path = join(view.changes, file);
+    const size = sizeOf(path);
+    for (const each of size > 0 ? attached.filter((one) => sizeOf(one) === size) : [])
+      if (await haveSameBytes(each, path)) sent.add(file);
+  }
+  return sent;
+}
+
 /** A log that begins anew with each run is nothing to go by. In one that grows, a script may look up what it has done. */
 function isLedger({ view: { project, changes } }: Layer, file: string): boolean {
   const [before, now] = [join(project, file), join(changes, file)];
@@ -99,20 +118,22 @@ function isLedger({ view: { project, changes } }: Layer, file: string): boolean 
   return size < sizeOf(now) && size < MADE_MAX_BYTES && headOf(now, size).equals(headOf(before, size));
 }
 
-/** Which of these files come into the project. */
+type Chosen = Pick<IgnoredFiles, 'kept' | 'left'>;
+
+/** Which of these files a command can bring. */
 async function chosenOf(
   { view: { project, changes } }: Layer,
   files: readonly string[],
-  isSent: (file: string) => boolean,
-) {
+  sent: ReadonlySet<string>,
+): Promise<Chosen> {
   const [kept, left]: [string[], string[]] = [[], []];
-  if (files.length > CACHE_FILES) return { kept, left };
+  if (files.length > WRITTEN_MAX) return { kept, left };
   let bytes = 0;
   for (const file of files) {
     const path = join(changes, file);
     bytes += Math.max(sizeOf(path), sizeOf(join(project, file)));
     const isTooLong = sizeOf(path) > JUDGED_MAX_BYTES && !isMadeKind(file) && !isData(file);
-    const isKept = isSent(file) || (!isTooLong && !(await isUnfit(path)));
+    const isKept = sent.has(file) || (!isTooLong && !(await isUnfit(path)));
     (isKept ? kept : left).push(file);
   }
   return bytes > MADE_MAX_BYTES ? { kept: [], left: files } : { kept, left };
@@ -121,7 +142,7 @@ async function chosenOf(
 const stemOf = (file: string) => file.replace(/\.[^./]+$/, '');
 
 /** A shelf of Python lies in three files of one name: it comes whole or not at all. */
-function wholeSets({ kept, left }: Pick<IgnoredFiles, 'kept' | 'left'>) {
+function wholeSets({ kept, left }: Chosen): Chosen {
   const torn = new Set(left.map(stemOf));
   const isTorn = (file: string) => torn.has(stemOf(file));
   return { kept: kept.filter((file) => !isTorn(file)), left: [...left, ...kept.filter(isTorn)] };
@@ -141,7 +162,6 @@ export async function ignoredFiles(
     made: [...written.files, ...all.made],
     gone: [...known.flat(), ...all.gone],
   });
-  const isCode = (file: string) => OF_A_BUILD.test(file);
   // Of a build nothing comes: it may give its script a new name, and a page that stays as it was would lack it.
   const built = new Set(
     places
@@ -149,50 +169,55 @@ export async function ignoredFiles(
       .flatMap(({ made, gone }) => [...made, ...gone]),
   );
   for (const move of moves) if (move.some((file) => built.has(file))) moves.delete(move[0]);
+  const moved = new Set(moves.values());
 
-  const sent = await sentFiles(layer, all.made);
-  const isSent = (file: string) => sent.has(file);
-  const made = all.made.filter((file) => isSent(file) || !(built.has(file) || moves.has(file)));
-  const isResult = (file: string) => isSent(file) || isMadeKind(file) || TEXTS.test(file);
-  const results = await chosenOf(layer, made.filter(isResult), isSent);
+  const sent = await sentAmong(layer, all.made);
+  const made = all.made.filter((file) => sent.has(file) || !(built.has(file) || moves.has(file)));
+  const isResult = (file: string) => sent.has(file) || isMadeKind(file) || TEXTS.test(file);
   const isNote = (file: string) => (/\.log$/i.test(file) ? isLedger(layer, file) : !PASSING.test(file));
   const notes = made.filter((file) => !isResult(file) && isNote(file));
-  const state = wholeSets(await chosenOf(layer, notes, isSent));
-
-  const moved = new Set(moves.values());
   const gone = places
     .filter((place) => !place.gone.some((file) => isCode(file) && !moved.has(file)))
     .flatMap((place) => place.gone.filter((file) => !(built.has(file) || PASSING.test(file))));
-  const deleted = gone.filter((file) => !moved.has(file));
-  const bytes = deleted.reduce((sum, file) => sum + sizeOf(join(layer.view.project, file)), 0);
-  const isTooMuch = deleted.length > DELETED_FILES || bytes > MADE_MAX_BYTES;
-  const undeleted = (files: readonly string[]) => files.map((file) => file + DELETED);
   const isOld = (file: string) => isThere(join(layer.view.project, file));
-  const unfit = [...results.left, ...state.left];
-  // An export doesn't go while the archive that took it can't come: then all of the run is refused.
-  const archives = deleted.length > 0 && !isTooMuch ? unfit.filter((file) => !isOld(file)) : [];
-  const found: Omit<IgnoredFiles, 'settled'> = layer.keepsResults
-    ? {
-        kept: [...results.kept, ...state.kept, ...moves.keys(), ...archives],
-        gone: [...(isTooMuch ? [] : deleted), ...all.gone.filter((file) => moved.has(file))],
-        left: [
-          ...unfit.filter((file) => !archives.includes(file)),
-          ...undeleted(isTooMuch ? deleted : []),
-        ].sort(),
-      }
-    : { kept: [], gone: [], left: [...notes.filter(isOld), ...undeleted(gone)].sort() };
+
+  let found: Omit<IgnoredFiles, 'settled'>;
+  if (layer.keepsResults) {
+    const results = await chosenOf(layer, made.filter(isResult), sent);
+    const state = wholeSets(await chosenOf(layer, notes, sent));
+    const deleted = deletedOf(
+      layer,
+      gone.filter((file) => !moved.has(file)),
+    );
+    const unfit = [...results.left, ...state.left];
+    // An export doesn't go while the archive that took it can't come: then all of the run is refused.
+    const archives = deleted.kept.length > 0 ? unfit.filter((file) => !isOld(file)) : [];
+    found = {
+      kept: [...results.kept, ...state.kept, ...moves.keys(), ...archives],
+      gone: [...deleted.kept, ...all.gone.filter((file) => moved.has(file))],
+      left: [...unfit.filter((file) => !archives.includes(file)), ...deleted.left],
+    };
+  } else found = { kept: [], gone: [], left: [...notes.filter(isOld), ...gone.map(asDeleted)] };
   const told = new Set([...found.kept, ...found.left]);
-  return { ...found, settled: names.filter((_, at) => places[at]?.made.every((file) => told.has(file))) };
+  return {
+    ...found,
+    left: found.left.toSorted(),
+    settled: names.filter((_, at) => places[at]?.made.every((file) => told.has(file))),
+  };
 }
 
-/** What the person has sent along, to be kept there. */
-async function sentFiles({ view, attached }: Layer, files: readonly string[]): Promise<Set<string>> {
-  const sent = new Set<string>();
-  for (const file of files) {
-    const path = join(view.changes, file);
-    const size = sizeOf(path);
-    for (const each of size > 0 ? attached.filter((one) => sizeOf(one) === size) : [])
-      if (await haveSameBytes(each, path)) sent.add(file);
-  }
-  return sent;
+const asDeleted = (file: string) => file + DELETED;
+
+/**
+ * What a script of the project deletes goes from it. What the agent deletes in its own words is the person's to delete:
+ * `rm -r out` names only the folder.
+ */
+function deletedOf({ view: { project }, line }: Layer, files: readonly string[]): Chosen {
+  const isOutput = outputOf(line);
+  const partsOf = (file: string) => (/\brm(?:dir)?\s/.test(line) ? file.split('/') : [file]);
+  const kept = files.filter((file) => partsOf(file).every(isOutput));
+  const isFew = kept.length <= DELETED_MAX;
+  const bytes = isFew ? kept.reduce((sum, file) => sum + sizeOf(join(project, file)), 0) : 0;
+  if (!isFew || bytes > MADE_MAX_BYTES) return { kept: [], left: files.map(asDeleted) };
+  return { kept, left: files.filter((file) => !kept.includes(file)).map(asDeleted) };
 }

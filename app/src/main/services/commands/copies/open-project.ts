@@ -50,6 +50,8 @@ export interface Layer {
   readonly attached: readonly string[];
   readonly keepsResults?: boolean | undefined;
   readonly isPlanned?: boolean | undefined;
+  /** As the agent has typed it. */
+  readonly line: string;
 }
 
 /** The project as one command sees it, by one of three roads. */

@@ -10,7 +10,7 @@ import type { CopyChange } from '../../actions/manifest.ts';
 import { blanksFor } from '../../engines/blank-secrets.ts';
 import { trackedSecrets } from '../../engines/project-secrets.ts';
 import { fileSnapshot } from '../../evidence/reads/disk-snapshots.ts';
-import { type Collection, ignoredOf, nameToTell } from '../../evidence/runs/native-run-check.ts';
+import { type Collection, DELETED, ignoredOf, nameToTell } from '../../evidence/runs/native-run-check.ts';
 import {
   appliedAnswer,
   extended,
@@ -218,7 +218,8 @@ export async function prepareCopy(
     const missed = dropped.filter(isMissed);
     // Of a command that failed nothing is kept at all.
     const left = publish && result.outcome === 'SUCCEEDED' ? (found.left ?? []) : [];
-    const leftFiles = left.filter(isMissed).slice(0, NAMED_MAX);
+    const isTold = (name: string) => name.endsWith(DELETED) || isMissed(name);
+    const leftFiles = left.filter(isTold).slice(0, NAMED_MAX);
     const settled = await settle(result, found, missed.length + leftFiles.length);
     const droppedFiles = missed.slice(0, NAMED_MAX);
     const told = { ...unseen, leftFiles, droppedFiles, temporaryFiles, homeFiles };

@@ -256,7 +256,10 @@ describe.each(roads)('on the road %s', (road) => {
           'dist/a.js': '',
         },
       });
-      const ask = (line: string) => runIn(root, line, root, [], false, {}, true);
+      const ask = (line: string) => {
+        writeTree(root, { 'do.sh': line });
+        return runIn(root, 'sh do.sh', root, [], false, {}, true);
+      };
       const importing =
         'tail -n1 inbox/7.csv >> src/a.js; rm -r inbox dist; mkdir inbox; echo "{}" > state/last.json; printf "\\0001" > state/seen.pkl';
       expect(await ask(importing)).toMatchObject({
@@ -281,9 +284,16 @@ describe.each(roads)('on the road %s', (road) => {
       expect(await ask(`python3 -c "import os; os.rename('inbox', 'done')"`)).toMatchObject({
         ...{ outcome: 'FAILED', cageLimit: expect.stringContaining('mv') },
       });
-      expect(await runIn(root, noting)).toMatchObject({
+      const undone = ['inbox/8.csv (deleted)', 'inbox/done/9.csv (deleted)'];
+      writeTree(root, { 'inbox/done/9.csv': 'day\n9\n' });
+      expect(await runIn(root, `${noting}; rm -r inbox`)).toMatchObject({
         changed: [],
-        leftFiles: ['inbox/8.csv (deleted)', 'state/all.log'],
+        leftFiles: [...undone, 'state/all.log'],
+      });
+      // In the agent's own words.
+      writeTree(root, { 'do.sh': 'true' });
+      expect(await runIn(root, 'rm -r inbox; sh do.sh', root, [], false, {}, true)).toMatchObject({
+        leftFiles: undone,
       });
     });
 

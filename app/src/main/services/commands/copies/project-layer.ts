@@ -6,6 +6,7 @@ import { disksIn } from '../../../core/mounts.ts';
 import { isWithin } from '../../../core/safe/index.ts';
 import { chmodSync, mkdirSync, statSync } from '../../../core/safe/patient-fs.ts';
 import { ownTemp, removeFolder } from '../../evidence/runs/native-run-check.ts';
+import { commandLine } from '../command-network.ts';
 import type { ProjectView } from '../sandbox/job-types.ts';
 import { fitsOlderOverlay } from '../worker/project-mounts.ts';
 import { gitView } from './git-view.ts';
@@ -96,6 +97,7 @@ export async function openLayer(asked: AskedProject): Promise<OpenProject | null
     return null;
   }
   const started = join(folder, 'started');
+  const line = commandLine(command);
   const sign = await goneSign();
   let hidden: ReadonlySet<string> = new Set();
   const writable = [view.changes, ...shownPlaces(places).map(({ from }) => from)];
@@ -117,7 +119,8 @@ export async function openLayer(asked: AskedProject): Promise<OpenProject | null
       writeFileSync(started, '');
     },
     hidden: () => hidden,
-    collect: () => collectLayer({ view, started, hidden, named, attached, keepsResults, isPlanned }, alive),
+    collect: () =>
+      collectLayer({ view, started, hidden, named, attached, keepsResults, isPlanned, line }, alive),
     async removeOutput(dropped) {
       for (const name of dropped) await removeFolder(join(view.changes, name));
     },
