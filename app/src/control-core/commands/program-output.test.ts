@@ -13,6 +13,7 @@ test.each([
   ["sed -i 's/1.0/1.1/' $(git ls-files '*/package.json') && npm install --offline", 'package-lock.json'],
   ["perl -pi -e 's/A/B/' src/*.ts && npx prettier --write .", 'README.md'],
   ['npm test -- -u', 'test/card.snap'],
+  ['ruby import.rb', 'out/days.csv'],
 ])('`%s` lets a program write %s', (line, path) => {
   expect(outputOf(line)(path)).toBe(true);
 });
@@ -37,6 +38,7 @@ test.each([
   ],
   ['python3 /tmp/fix.py', 'notes.md'],
   ["make 'open", 'notes.md'],
+  ['perl -i fix.pl notes.md; make', 'notes.md'],
 ])('`%s` writes %s in its own words', (line, path) => {
   expect(outputOf(line)(path)).toBe(false);
 });

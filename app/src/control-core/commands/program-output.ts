@@ -41,6 +41,10 @@ function isOwnProgram({ program, rest }: ProgramCall, written: readonly string[]
   return INTERPRETERS.has(program) && !(isInFile && !rest.slice(0, at).some((word) => INLINE.test(word)));
 }
 
+/** Perl and Ruby also change files themselves, by `-i`. */
+const isAsTold = ({ program, rest }: ProgramCall): boolean =>
+  AS_TOLD.has(program) && !(INTERPRETERS.has(program) && !rest.some((word) => /^-\w*i/.test(word)));
+
 /** A copy changes only its last file; in a folder, one of the same name. */
 const changedBy = (words: readonly string[]): readonly string[] =>
   words[0] === 'cp' && /\.\w+$/.test(words.at(-1) ?? '') ? words.slice(-1) : words;
@@ -55,7 +59,7 @@ export function outputOf(line: string): (path: string) => boolean {
   for (const { words, redirects } of parts ?? []) {
     const calls = subCommandReads(words) ? [] : programCallsIn(words);
     const isOwn = calls.some((call) => isOwnProgram(call, written));
-    const isProgram = !isOwn && calls.length > 0 && !calls.some(({ program }) => AS_TOLD.has(program));
+    const isProgram = !isOwn && calls.length > 0 && !calls.some(isAsTold);
     if (isProgram) {
       runs = true;
       // A test rarely writes.
