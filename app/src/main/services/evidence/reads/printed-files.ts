@@ -23,6 +23,19 @@ const SED_PRINT = /^\d+(?:,(?:\d+|\$))?p$/;
 /** As `cat -n` and `nl` put them in front. */
 const LINE_NUMBERS = /^ *\d+\t/gm;
 
+/** `cat -A`, for whoever looks at ends of lines, tabs and letters that look alike. */
+const SHOWS_SIGNS = /(?<![\w./-])cat\s+-\w*[AeEtTv]/;
+const asPrinted = (signs: string): string =>
+  Buffer.from(
+    signs
+      .replace(/\$$/gm, '')
+      .replace(/\^I/g, '\t')
+      .replace(/M-(\^?)([ -~])/g, (_, control, sign) =>
+        String.fromCharCode(128 + (control ? sign.charCodeAt(0) ^ 64 : sign.charCodeAt(0))),
+      ),
+    'latin1',
+  ).toString();
+
 const isPlainFile = (entry: Dirent) => entry.isFile() && !entry.name.startsWith('.');
 
 // The files of a mask such as `src/*/*.go`, in the order in which the shell expands it.
@@ -209,7 +222,8 @@ export function shownPieces(
 ): (readonly [path: string, piece: string, isWhole: boolean])[] {
   if (output.trim() === '') return [];
   const { named, beside } = filesNear(command.slice(0, NEAR.chars), cwd, resolve);
-  const shown = linesOf(output.replace(LINE_NUMBERS, ''));
+  const texts = [output, ...(SHOWS_SIGNS.test(command) ? [asPrinted(output)] : [])];
+  const shown = texts.flatMap((text) => linesOf(text.replace(LINE_NUMBERS, '')));
   const printed = new Set(shown.map((line) => line.trimStart()));
   const isNamed = (path: string) => named.has(path) || output.includes(basename(path));
   // Blanks at the ends of an output may be gone.

@@ -71,8 +71,9 @@ test.each([
   ['cd src; cd ..; find * -type f', ['.']],
   ['mkdir -p empty/too; find . -type f', ['.']],
   ['cd src; find .. -type f', ['.']],
-])('the real output of `%s` proves %j', (line, reads) => {
-  const root = projectFolder(TREE);
+  ['cat -A stops.txt; grep -rn Nord .', ['stops.txt'], { 'stops.txt': '\tSüd\t5 €\nNord $\n' }],
+])('the real output of `%s` proves %j', (line, reads, files: Record<string, string> = TREE) => {
+  const root = projectFolder(files);
   const map = createReadMap();
   noteCommandOutput(map, line, root, execFileSync('bash', ['-c', line], { cwd: root }).toString());
   expect(counted(map, root)).toEqual(reads);
