@@ -242,7 +242,9 @@ export function followFileChange(
     const readState = readMap.readStateOf(path);
     const isThere = facts.siblings?.state === 'SCANNED';
     const needsNoLook = isThere && (isScripts || (kind === 'CREATE_DIRECTORY' && staging?.isOutput));
-    const seen = needsNoLook ? { ...readState, parentListed: true } : readState;
+    // Into its own new folder a program may write without any look of the agent, too.
+    const listingsInTurn = Math.max(readState.listingsInTurn, staging?.isOutput ? 1 : 0);
+    const seen = { ...readState, listingsInTurn, ...(needsNoLook && { parentListed: true }) };
     const known = (isFinal && around) || throat.contextFactsFor(kind, seen, facts, proposal.name, added);
     if (kind !== 'EDIT') around = known;
     const isNothingNew =

@@ -45,7 +45,7 @@ const RUN_SUCCEEDED =
   'The run itself succeeded. Only the files that it wrote were not taken over; go on without them unless they are part of the work.';
 /** A script that was run only to see whether it works now writes its usual output, too. */
 const FILES_HELD =
-  'The command itself ended well, and its output counts. Only the files that it wrote are held; where the task does not need them, go on without them.';
+  'The command itself ended well, and its output counts. Only the files that it wrote are held: unless the task can do without them, do what follows, and then make this same call again, which runs nothing a second time.';
 const ALL_KEPT = 'All changes are in the project.';
 const EXIT_IS_ANSWER = "Exit code 1 is only the last program's answer, such as a search that found nothing.";
 /** By so much the times of files may lag behind. */
