@@ -1226,10 +1226,11 @@ test('a new table of a script comes at once, and one that the agent names only a
 os.makedirs('out/2027', exist_ok=True)
 for name in ['data/herd_size.csv', 'out/2027/herd.json']: open(name, 'w').write('[]')`,
     'data/herd_days.csv': 'day\n',
+    'seen/herd_days.csv': 'day\n',
   });
   expect(await run('python3', 'herd.py')).toMatchObject({ ok: true, value: { appliedFiles: 4 } });
   expect([text('data/herd_size.csv'), text('out/2027/herd.json')]).toEqual(['[]', '[]']);
-  expect(await run('sh', '-c', 'echo cows > data/herd.csv')).toMatchObject({
+  expect(await run('sh', '-c', 'echo cows > seen/herd.csv')).toMatchObject({
     value: { doorWord: expect.stringContaining('You have not seen') },
   });
 });
