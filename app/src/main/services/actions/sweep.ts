@@ -2,6 +2,7 @@
 // reads one by one: the person sees them together instead.
 import { svgInWords } from '../../../shared/svg-in-words.ts';
 import { orElse } from '../../core/attempt.ts';
+import { t } from '../../core/i18n.ts';
 import { alwaysAsk } from '../access/access-levels.ts';
 import { isProtectedTarget } from '../doors/control-action-throat.ts';
 import type { ContextFacts } from '../evidence/project/proposal-context-facts.ts';
@@ -130,8 +131,15 @@ export function oneCardTurn(
   const isCovered = new Set(covered.map(({ path }) => path));
   // A folder comes with the files in it.
   const isFile = ({ content }: CopyChange) => content !== null;
-  const files = covered.filter(isFile);
-  const together = files.map(({ path, movedFrom }) => (movedFrom ? `${movedFrom} → ${path}` : path));
+  const written = covered.filter(isFile);
+  const isGone = ({ made }: CopyChange) => made?.isGone === true;
+  // What goes stands first, before long tables.
+  const files = [...written.filter(isGone), ...written.filter((change) => !isGone(change))];
+  const together = files.map((change) => {
+    const { path, movedFrom } = change;
+    if (isGone(change)) return `${path} (${t('main.perm.isDeleted')})`;
+    return movedFrom ? `${movedFrom} → ${path}` : path;
+  });
   const inEveryMode = isSweep(changes.filter(isFile));
   let answer: Promise<boolean> | undefined;
   return {

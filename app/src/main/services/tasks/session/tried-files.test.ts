@@ -262,6 +262,22 @@ print(db.execute('select count(*) from seen').fetchone()[0], 'seen')`,
   expect([name, readFileSync(join(folder, copy), 'utf8')]).toEqual(['inbox/7.csv', 'cow,kg\n12,31\n']);
 });
 
+test('of several files the card names first those that a script deletes', async () => {
+  const { startTurn, at, root, person } = openChat('edits');
+  execFileSync('git', ['init', '-q', root]);
+  writeFileSync(at('.gitignore'), 'inbox/\n');
+  writeFileSync(at('clean.sh'), 'echo 1 > all.csv; rm inbox/*');
+  mkdirSync(at('inbox'));
+  for (const day of [7, 8, 9]) writeFileSync(at(`inbox/${day}.csv`), 'kg\n');
+  const turn = startTurn('Run clean.sh, please.', { commandTools: true });
+  person.reactions.push({ option: 0 }, { option: 1 });
+  const clean = { executable: 'sh', argv: ['clean.sh'], cwd: root };
+  expect(await turn.call('command', clean)).toMatchObject({ ok: false });
+  const named = [...[7, 8, 9].map((day) => `${at(`inbox/${day}.csv`)} (is deleted)`), at('all.csv')];
+  expect(person.cards.at(-1)?.detail).toBe(named.join('\n'));
+  expect(readdirSync(at('inbox'))).toEqual(['7.csv', '8.csv', '9.csv']);
+});
+
 test("a deletion and a move in the agent's own patch are told", () => {
   const { startTurn, at } = openChat('edits');
   const { tools, readMap } = startTurn('Tidy up the pages.');
