@@ -16,7 +16,7 @@ import {
 } from './card-parts.ts';
 import { questionParts } from './question-parts.ts';
 import { mayAccept, placeOfAccepted, placeOfSaid } from './said-to-question.ts';
-import { forgetUnclear, keepUnclear } from './unclear-words.ts';
+import { forgetUnclear, keepUnclear, noteSaid } from './unclear-words.ts';
 
 type Option = NonNullable<PermissionCard['qOptions']>[number];
 
@@ -25,19 +25,25 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
   const checklist = rowsOf(card.checklist).filter((item) => typeof item?.id === 'string');
   const marks = new Map(checklist.map(({ id }) => [id, true]));
   let chosen: Option | undefined;
+  /** Written before the click on an option: the agent reads both. */
+  let isBeside = false;
 
   function send(): void {
     const element = field.closest<HTMLElement>('.perm-card');
+    if (element && chosen && isBeside) {
+      noteSaid(element, field.value);
+      field.value = '';
+    }
     const isAgain = forgetUnclear(element, field);
     const accepted = rowsOf(card.qOptions)[placeOfAccepted(card, field.value)];
     const next = accepted ? { next: field.value } : {};
-    if (accepted) choose(accepted);
+    if (accepted) chooseInWords(accepted);
     const named = element && rowsOf(card.qOptions)[placeOfSaid(card, element, field.value)];
     if (element && !chosen && !named && !isAgain && mayAccept(card, field.value)) {
       keepUnclear(element, field, 'perm.card.sayAccept');
       return;
     }
-    if (named) choose(named);
+    if (named) chooseInWords(named);
     if (field.value.trim()) decide({ allow: true, message: field.value });
     else if (chosen)
       decide({
@@ -51,20 +57,26 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
 
   function choose(option: Option | undefined): void {
     chosen = option;
-    if (option) field.value = '';
     for (const [each, row] of options) row.setAttribute('aria-pressed', String(each === option));
     sendButton.disabled = !option && !field.value.trim();
+  }
+
+  function chooseInWords(option: Option): void {
+    choose(option);
+    field.value = '';
   }
 
   const skip = () => decide({ allow: false });
   const field = wordsField(t('perm.card.question.ownAnswer'), t('perm.card.question.ownAnswer'), send);
   if (card.qIsSecret) field.type = 'password';
   if (countOf(card.reviewInputMax)) field.maxLength = countOf(card.reviewInputMax);
-  field.addEventListener('input', () => choose(undefined));
+  field.addEventListener('input', () => isBeside || choose(undefined));
   const options = new Map(
     rowsOf(card.qOptions).map((option, at) => [
       option,
       optionRow(option, at + 1, ({ detail }) => {
+        if (card.qIsSecret) field.value = '';
+        isBeside = field.value.trim() !== '';
         choose(option);
         // Chosen with the mouse: Enter sends it from there, and words typed now are an answer of their own. Whoever has
         // marked points means no words in their place.

@@ -217,6 +217,20 @@ test('a costly model of a sub-agent takes a second step', () => {
   expect(replies).toEqual([{ permId, decision: 'allow', choice: 'large' }]);
 });
 
+test('words that were typed before the click on an option go with it, and a secret goes alone', () => {
+  const qOptions = [{ qid: '0', label: 'Accept', description: '', said: 'plan' } as const];
+  for (const qIsSecret of [false, true]) {
+    ask('Plan', { kind: 'question', qOptions, ...(qIsSecret && { qIsSecret }) });
+    type('Take the newest open one');
+    press('Accept');
+    if (!qIsSecret) type('Take the newest open one.');
+    press('Send');
+  }
+  expect(replies).toMatchObject([{ choice: '0' }, { choice: '0' }]);
+  expect(replies.map(({ message }) => message)).toEqual([undefined, undefined]);
+  expect(besides).toEqual(['Take the newest open one.']);
+});
+
 test('an option goes with the marks of the checklist, own words go alone', () => {
   const question = {
     kind: 'question',
