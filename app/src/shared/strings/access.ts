@@ -63,9 +63,9 @@ export const accessStrings: Strings = {
     hy: 'Թույլ տա՞լ {agent} գործակալին աշխատել ինքնուրույն։',
   },
   'main.perm.autonomyDetail': {
-    ru: 'Во всех своих чатах агент будет менять файлы и запускать команды, не спрашивая о каждом шаге. Об опасном он всё равно спросит, а пароли и ключи останутся закрыты.',
-    en: 'In all its chats the agent will change files and run commands without asking about each step. It will still ask before anything dangerous, and passwords and keys stay closed.',
-    hy: 'Իր բոլոր զրույցներում գործակալը կփոխի ֆայլերը և կգործարկի հրամաններ՝ առանց ամեն քայլի մասին հարցնելու։ Վտանգավոր քայլից առաջ այն դարձյալ կհարցնի, իսկ գաղտնաբառերն ու բանալիները կմնան փակ։',
+    ru: 'Во всех своих чатах агент будет менять файлы и запускать команды, не спрашивая о каждом шаге. Об опасном он всё равно спросит, а файлы с паролями и ключами, такие как .env, останутся закрыты.',
+    en: 'In all its chats the agent will change files and run commands without asking about each step. It will still ask before anything dangerous, and files of passwords and keys, such as .env, stay closed.',
+    hy: 'Իր բոլոր զրույցներում գործակալը կփոխի ֆայլերը և կգործարկի հրամաններ՝ առանց ամեն քայլի մասին հարցնելու։ Վտանգավոր քայլից առաջ այն դարձյալ կհարցնի, իսկ գաղտնաբառերի ու բանալիների ֆայլերը, օրինակ՝ .env, կմնան փակ։',
   },
   'main.perm.autonomyConfirm': {
     ru: 'Разрешить',

@@ -12,9 +12,9 @@ export const enginesStrings: Strings = {
     hy: 'Տա՞լ Codex-ին լիակատար մուտք։',
   },
   'main.cxsandbox.allowDetail': {
-    ru: 'Его команды смогут выходить в интернет, каждый раз с вашего разрешения. Работая сам, он будет читать и файлы вне открытых папок, но менять их не сможет. Пароли и ключи останутся закрыты. Вернуть всё можно в любой момент.',
-    en: 'Its commands can then reach the internet, each time with your permission. When it works by itself, it also reads files outside the open folders, but never changes them. Passwords and keys stay closed. You can take this back at any time.',
-    hy: 'Նրա հրամանները կկարողանան դուրս գալ համացանց՝ ամեն անգամ ձեր թույլտվությամբ։ Ինքնուրույն աշխատելիս այն կկարդա նաև բաց պանակներից դուրս գտնվող ֆայլերը, բայց չի փոխի դրանք։ Գաղտնաբառերն ու բանալիները կմնան փակ։ Սա կարելի է հետ վերցնել ցանկացած պահի։',
+    ru: 'Его команды смогут выходить в интернет, каждый раз с вашего разрешения. Работая сам, он будет читать и файлы вне открытых папок, но менять их не сможет. Файлы с паролями и ключами, такие как .env, останутся закрыты. Вернуть всё можно в любой момент.',
+    en: 'Its commands can then reach the internet, each time with your permission. When it works by itself, it also reads files outside the open folders, but never changes them. Files of passwords and keys, such as .env, stay closed. You can take this back at any time.',
+    hy: 'Նրա հրամանները կկարողանան դուրս գալ համացանց՝ ամեն անգամ ձեր թույլտվությամբ։ Ինքնուրույն աշխատելիս այն կկարդա նաև բաց պանակներից դուրս գտնվող ֆայլերը, բայց չի փոխի դրանք։ Գաղտնաբառերի ու բանալիների ֆայլերը, օրինակ՝ .env, կմնան փակ։ Սա կարելի է հետ վերցնել ցանկացած պահի։',
   },
   'main.cxsandbox.allowConfirm': {
     ru: 'Дать полный доступ',
