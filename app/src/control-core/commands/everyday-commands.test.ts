@@ -145,6 +145,8 @@ git --no-pager -C src log -3
 git diff --stat
 git diff 'HEAD~0' -- src
 git log --oneline -5
+git log -S'LOCATION' --format='%h %ad' --date=short -- src/index.js
+git log --oneline -GLOCATION
 git log --grep=push --format='%h %s'
 git show HEAD:notes.txt
 git blame -L 1,1 src/a.js

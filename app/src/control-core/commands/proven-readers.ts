@@ -172,8 +172,10 @@ function namedProgramWords(words: readonly string[], runner: Runner): string[] |
 // A flag listed with a capital is compared as written: `git grep -O` starts a pager, `-o` does not.
 function readerWritesByFlag(program: string, words: readonly string[]): boolean {
   const flags = words.filter(isFlag);
+  // `git log -S'LOCATION'`, `git log -GLOCATION`: the rest of the word is sought. `git grep -G` takes none.
+  const valueLetters = program === 'git' ? (words[1] === 'grep' ? 'S' : 'SG') : '';
   return (READER_WRITING_FLAGS.get(program) ?? []).some((mark) =>
-    flags.some((word) => carriesMark(/[A-Z]/.test(mark) ? word : word.toLowerCase(), mark)),
+    flags.some((word) => carriesMark(/[A-Z]/.test(mark) ? word : word.toLowerCase(), mark, valueLetters)),
   );
 }
 
