@@ -16,5 +16,7 @@ export function readReview({ reviewText = '', typed }: Pick<PermissionCard, 'rev
 }
 
 /** Which of `perm.what` heads the card of an edit. */
-export const editPhrase = (creates: PermissionCard['creates']): string =>
-  creates ? { file: 'create', folder: 'mkdir', order: 'order' }[creates] : 'edit';
+export function editPhrase(creates: PermissionCard['creates'], fileCount = 0): string {
+  if (fileCount > 0) return creates ? 'createMany' : 'editMany';
+  return creates ? { file: 'create', folder: 'mkdir', order: 'order' }[creates] : 'edit';
+}

@@ -105,7 +105,7 @@ function permEditWhat({
   movedFrom,
   fileCount,
 }: PermissionCard): string {
-  if (fileCount) return say('editMany', { n: fileCount });
+  if (fileCount) return say(editPhrase(creates, fileCount), { n: fileCount });
   if (!name) return say('editAny');
   // A file that is moved among the orders is one, too.
   if (movedFrom && creates !== 'order')

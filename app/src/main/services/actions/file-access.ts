@@ -31,6 +31,8 @@ export interface FileConsentRequest
   readonly changes?: readonly TextChange[] | undefined;
   /** The yes counts for all of these. */
   readonly together?: readonly string[];
+  /** None of them exists yet. */
+  readonly areNew?: boolean;
   readonly inEveryMode?: boolean;
   /** A picture, a document or a long table of the person, which nobody can judge. Only who works by itself may replace it unasked. */
   readonly replacesPicture?: boolean;
@@ -96,6 +98,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     deletes,
     changes,
     together,
+    areNew,
     inEveryMode,
     replacesPicture,
     isPaidAtOnce = false,
@@ -133,7 +136,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
       : ({
           kind: 'edit',
           label: together ? t('main.perm.editFiles') : basename(path) || t('main.perm.editFiles'),
-          creates: together ? undefined : CREATES[operation],
+          creates: together ? (areNew ? 'file' : undefined) : CREATES[operation],
           fileCount: together?.length,
           deletes: deletes && !together,
           movedFrom,

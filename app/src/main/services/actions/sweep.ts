@@ -135,10 +135,13 @@ export function oneCardTurn(
   const isGone = ({ made }: CopyChange) => made?.isGone === true;
   // What goes stands first, before long tables.
   const files = [...written.filter(isGone), ...written.filter((change) => !isGone(change))];
+  const isNew = ({ operation, movedFrom }: CopyChange) => operation === 'create_file' && !movedFrom;
+  const areNew = files.every(isNew);
   const together = files.map((change) => {
     const { path, movedFrom } = change;
     if (isGone(change)) return `${path} (${t('main.perm.isDeleted')})`;
-    return movedFrom ? `${movedFrom} → ${path}` : path;
+    if (movedFrom) return `${movedFrom} → ${path}`;
+    return isNew(change) && !areNew ? `${path} (${t('main.perm.isNew')})` : path;
   });
   const inEveryMode = isSweep(changes.filter(isFile));
   let answer: Promise<boolean> | undefined;
@@ -149,6 +152,7 @@ export function oneCardTurn(
       answer ??= turn.authorize({
         ...request,
         together,
+        areNew,
         inEveryMode,
         replacesPicture: files.some((file) => replacesPicture(turn.instanceId, file)),
         changes: files.map(({ path }) => texts.get(path) ?? { newText: '' }),

@@ -17,6 +17,7 @@ import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { PermMode } from '../../../shared/channels/access.ts';
 import { recordOf } from '../../../shared/values.ts';
+import { t } from '../../core/i18n.ts';
 import * as permPolicy from '../access/perm-policy.ts';
 import { NO_TASK, YES } from '../doors/testing/turn.ts';
 import { replacedDir } from '../edits/provider-edits.ts';
@@ -825,6 +826,18 @@ test.each([
   expect(names.map((name) => text(`${start}${name}.rs`))).toEqual(names.map(textOf));
   expect(names.filter((name) => existsSync(at(`jobs/${name}.rs`)))).toEqual([]);
   expect(existsSync(at('jobs'))).toBe(start.startsWith('jobs'));
+});
+
+test('the card for many files says that they are new, or which of them are', async () => {
+  const { run, person, root } = openCommands('ask');
+  const make = (names: string) =>
+    run('sh', '-c', `for n in ${names}; do printf '%%PDF %%%%EOF' > $n.pdf; done`);
+  await make('1 2 3 4');
+  await run('sh', '-c', "for n in 4 5 6 7; do printf '%%PDF anew %%%%EOF' > $n.pdf; done");
+  const cards = person.cards.filter(({ fileCount }) => fileCount);
+  expect(cards.map(({ creates }) => creates)).toEqual(['file', undefined]);
+  expect(cards[1]?.detail.split('\n')).toContain(`${join(root, '5.pdf')} (${t('main.perm.isNew')})`);
+  expect(cards[1]?.detail.split('\n')).toContain(join(root, '4.pdf'));
 });
 
 test('an emptied folder stays, and of a moved one what no command can move: the agent hears of that', async () => {

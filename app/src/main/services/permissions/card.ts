@@ -202,7 +202,7 @@ export function remoteCardOf(card: PermissionCard, agent: string): RemoteCard {
 }
 
 function headOf({ kind, label, detail, creates, movedFrom, fileCount }: PermissionCard): string {
-  if (fileCount) return `${t('perm.what.editMany', { n: fileCount })}\n${detail}`;
+  if (fileCount) return `${t(`perm.what.${editPhrase(creates, fileCount)}`, { n: fileCount })}\n${detail}`;
   if (kind === 'edit' && !movedFrom) {
     return `${t(`perm.what.${editPhrase(creates)}`, { name: cut(label, LABEL_MAX) })}\n${detail}`;
   }
