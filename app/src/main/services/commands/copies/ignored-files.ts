@@ -6,7 +6,7 @@ import { join, relative } from 'node:path';
 import { outputOf } from '../../../../control-core/commands/program-output.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isFolder } from '../../../core/look-up.ts';
-import { disk, isThere } from '../../../core/safe/index.ts';
+import { disk, isThere, isWithin } from '../../../core/safe/index.ts';
 import { DELETED, haveSameBytes, isUnfit, type writtenFiles } from '../../evidence/runs/native-run-check.ts';
 import {
   hasSkippedSegment,
@@ -197,13 +197,29 @@ export async function ignoredFiles(
       gone: [...deleted.kept, ...all.gone.filter((file) => moved.has(file))],
       left: [...unfit.filter((file) => !archives.includes(file)), ...deleted.left],
     };
-  } else found = { kept: [], gone: [], left: [...notes.filter(isOld), ...gone.map(asDeleted)] };
+  } else {
+    const planned = [...moves].filter((move) => move.every(plannedBy(layer)));
+    const taken = new Set(planned.map(([, old]) => old));
+    const stayed = gone.filter((file) => !taken.has(file));
+    found = {
+      kept: planned.map(([name]) => name),
+      gone: all.gone.filter((file) => taken.has(file)),
+      left: [...notes.filter(isOld), ...stayed.map(asDeleted)],
+    };
+  }
   const told = new Set([...found.kept, ...found.left]);
   return {
     ...found,
     left: found.left.toSorted(),
     settled: names.filter((_, at) => places[at]?.made.every((file) => told.has(file))),
   };
+}
+
+/** What lies in an ignored folder that the plan names without naming a file in it, as "inbox", may move there. */
+function plannedBy({ named, view: { project, changes } }: Layer): (file: string) => boolean {
+  const files = named.filter((path) => !isFolder(path) && !isFolder(join(changes, relative(project, path))));
+  const whole = named.filter((path) => !files.some((file) => file !== path && isWithin(file, path)));
+  return (file) => whole.some((folder) => isWithin(join(project, file), folder));
 }
 
 const asDeleted = (file: string) => file + DELETED;

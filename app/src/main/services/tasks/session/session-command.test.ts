@@ -277,6 +277,26 @@ test('a table whose name stands on the card of the plan comes also into an ignor
   expect(run).toMatchObject({ value: { appliedNames: ['counts/2027.csv'] } });
 });
 
+test('an import whose plan names the inbox also puts the file away that it has taken in', async () => {
+  const chat = openChat('ask');
+  execFileSync('git', ['init', '-q', chat.root]);
+  writeFileSync(chat.at('.gitignore'), 'inbox/\n');
+  mkdirSync(chat.at('inbox/done'), { recursive: true });
+  writeFileSync(chat.at('inbox/6.csv'), 'beans,1\n');
+  writeFileSync(chat.at('orders.csv'), 'seed,packets\n');
+  writeFileSync(chat.at('take.sh'), 'cat inbox/6.csv >> orders.csv; mv inbox/6.csv inbox/done/6.csv\n');
+  chat.person.reactions.push(...Array(9).fill(YES));
+  const { call, propose } = chat.startTurn('Take in the orders of the 6th.', { commandTools: true });
+  const targets = ['orders.csv', 'inbox', 'inbox/done'];
+  await propose(({ scope, impact }) => ({
+    scope: { ...scope, operations: ['edit_file', 'create_file', 'move_file', 'command'], targets },
+    impact: targets.flatMap((target) => impact.map((one) => ({ ...one, target }))),
+  }));
+  const run = await call('command', { executable: 'sh', argv: ['take.sh'], cwd: chat.root });
+  expect(run).toMatchObject({ ok: true, value: { appliedNames: ['orders.csv', 'inbox/done/6.csv'] } });
+  expect(existsSync(chat.at('inbox/6.csv'))).toBe(false);
+});
+
 test('a confirmed folder is enough for the documents that a script makes in it', async () => {
   const chat = openChat('ask');
   chat.person.reactions.push(...Array(9).fill(YES));
