@@ -18,8 +18,10 @@ export interface OutputReader {
 
 type Command = string | readonly string[];
 
-/** In bytes. Codex cuts the middle out of whatever is longer before its model gets it; Claude's ceiling is higher. */
+/** In bytes. Codex cuts the middle out of whatever is longer before its model gets it. */
 export const TOOL_OUTPUT_READ_LIMIT = 40_000;
+/** Claude's program hands on 25,000 tokens, which is more of code or prose. */
+const CLAUDE_READ_LIMIT = 60_000;
 const TOOL_SHELL = /^(?:\/(?:usr\/)?bin\/)?(?:sh|dash|bash|zsh)$/;
 
 const LISTS = /(?<![\w./-])(?:ls|find|fd|rg --files|git ls-files)\b/;
@@ -136,6 +138,7 @@ export function noteToolCommandOutput(
   readMap: Partial<OutputReader & Pick<ReadMap, 'partialReads'>> | null | undefined,
   input: unknown,
   result: unknown,
+  engineId = '',
 ): void {
   const { executable, argv, cwd } = recordOf(input);
   const { outcome: settled, value } = recordOf(result);
@@ -150,6 +153,7 @@ export function noteToolCommandOutput(
   const command = isShellLine ? line : words;
   if (outcome === 'SUCCEEDED') noteLooks(readMap, command, textOf(cwd));
   // The agent gets the output within the whole result.
-  const isDelivered = Buffer.byteLength(JSON.stringify(result)) <= TOOL_OUTPUT_READ_LIMIT;
+  const limit = engineId === 'claude' ? CLAUDE_READ_LIMIT : TOOL_OUTPUT_READ_LIMIT;
+  const isDelivered = Buffer.byteLength(JSON.stringify(result)) <= limit;
   if (isDelivered) noteCommandOutput(readMap as OutputReader, command, textOf(cwd), stdout);
 }

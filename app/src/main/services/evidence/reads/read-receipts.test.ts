@@ -311,6 +311,19 @@ test('a part of one file was enough, not of all that the same line printed', () 
   expect(map.partialReads().map(({ path }) => path)).toEqual([join(root, 'src/c.ts')]);
 });
 
+test.each([
+  ['claude', 50_000, true],
+  ['codex', 50_000, false],
+  ['claude', 65_000, false],
+])('what %s gets of a command that printed %i bytes counts as read: %s', (engineId, length, isRead) => {
+  const text = `${'let total = 0;\n'.repeat(length / 17)}`;
+  const root = projectFolder({ 'long.js': text });
+  const map = createReadMap();
+  const input = { executable: 'cat', argv: ['long.js'], cwd: root };
+  noteToolCommandOutput(map, input, { ok: true, outcome: 'SUCCEEDED', value: { stdout: text } }, engineId);
+  expect(counted(map, root)).toEqual(isRead ? ['long.js'] : []);
+});
+
 test('a table that came in part counts as looked into once a program has gone through it', () => {
   const root = projectFolder(TREE);
   const map = createReadMap();

@@ -198,7 +198,7 @@ export function createTurnTools(
       const start = () => run(name, asked.args, signal);
       if (name !== 'varnolt_command') return start();
       const made = await (waits?.call(fingerprint, start) ?? start());
-      if (reachesModel(made)) noteToolCommandOutput(lifecycle?.readMap, asked.args, made);
+      if (reachesModel(made)) noteToolCommandOutput(lifecycle?.readMap, asked.args, made, engineId);
       return made;
     });
     calls.set(key, { fingerprint, result });
