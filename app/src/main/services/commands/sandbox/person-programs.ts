@@ -53,7 +53,7 @@ const MAVEN_OPTS = '-Daether.enhancedLocalRepository.trackingFilename=none';
 const BESIDE_PROGRAMS = ['.cargo/credentials.toml', '.m2/settings.xml', '.local/share'];
 /** Of the system's settings, those without which an installed program does not start, or tells another time. */
 const SETTINGS =
-  /^(?:java.*|chromium.*|maven|manpath\.config|matplotlibrc|fonts|ImageMagick.*|R|php|perl|python3.*|texmf|mime\.types|services|protocols|localtime|timezone)$/;
+  /^(?:java.*|chromium.*|libreoffice|maven|manpath\.config|matplotlibrc|fonts|ImageMagick.*|R|php|perl|python3.*|texmf|mime\.types|services|protocols|localtime|timezone)$/;
 
 /** What lies beside the `bin` of an installation, and not beside that of a folder with the person's projects. */
 const INSTALLED = ['lib', 'libexec', 'share', 'pkg', 'packages', 'installs'];
