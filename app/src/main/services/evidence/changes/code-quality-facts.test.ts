@@ -54,7 +54,11 @@ test.each([
 });
 
 test('only a change of what is exported asks for the consumers, and the word names the unread ones', () => {
-  const { at } = enabledProject({ 'one.js': "require('./a')", 'two.js': "require('./a.js')" });
+  const { at } = enabledProject({
+    'one.js': "require('./a').b",
+    'two.js': "const { b } = require('./a.js')",
+    'three.js': "require('./a.js').a",
+  });
   const before = 'const old = 0, a = 1, b = 2; module.exports = { a, b };';
   const look = (after: string) => qualityFacts(at('a.js'), before, after);
   expect(look(before.replace('a, b }', 'b, a }'))).toMatchObject({

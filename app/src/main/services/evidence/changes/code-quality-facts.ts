@@ -5,7 +5,7 @@ import { lineMeasureOf } from '../../../../control-core/words/quality-report-wor
 import { keepingRecent } from '../../../core/recent-readings.ts';
 import { isScriptName, sourceParser } from '../../../core/source-parser.ts';
 import { doorText } from '../../control/words/sentences.ts';
-import { consumers, relOfPath, type ScanLook } from '../project/project-snapshot.ts';
+import { consumers, readText, relOfPath, type ScanLook } from '../project/project-snapshot.ts';
 import { kindOf } from '../project/project-snapshot-facts.ts';
 import { scriptFindings, workedMs } from './script-findings.ts';
 import {
@@ -72,7 +72,8 @@ export function qualityFacts(real: string, before: unknown, after: unknown): Qua
   const [old, now] = both;
   // A new name beside the old ones concerns nobody who uses those.
   const exported = (text: StaticFindings) => text.exportSignature.split('\n').filter(Boolean);
-  const exportsChanged = before !== null && without(exported(old), exported(now)).length > 0;
+  const gone = before === null ? [] : without(exported(old), exported(now));
+  const exportsChanged = gone.length > 0;
   const growth = (count: 'deadPaths' | 'foreignWrites' | 'debtMarks') => ({
     before: old[count],
     after: now[count],
@@ -85,11 +86,23 @@ export function qualityFacts(real: string, before: unknown, after: unknown): Qua
     foreignWrites: growth('foreignWrites'),
     debtMarks: growth('debtMarks'),
     exportsChanged,
-    consumers: exportsChanged ? consumers(real) : { state: 'NOT_NEEDED', paths: [] },
+    consumers: exportsChanged ? usersOf(real, gone) : { state: 'NOT_NEEDED', paths: [] },
     errorLine: now.errorLine,
     newTails: without(now.deadNames, old.deadNames),
     foreignOwners: newOwners.length > 0 ? newOwners : now.foreignSpecs,
   };
+}
+
+/** The files that import this one and name something of it that is gone. */
+function usersOf(real: string, gone: readonly string[]): ScanLook {
+  const look = consumers(real);
+  const names = gone.map((line) => line.trim());
+  if (!names.every((name) => /^[\w$]+$/.test(name))) return look;
+  const isConcerned = (path: string) => {
+    const text = readText(path);
+    return text === null || /\bexport\s*\*/.test(text) || names.some((name) => text.includes(name));
+  };
+  return { ...look, paths: look.paths.filter(isConcerned) };
 }
 
 function without(list: readonly string[], others: readonly string[]): string[] {
