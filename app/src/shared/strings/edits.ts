@@ -98,6 +98,7 @@ export const editsStrings: Strings = {
     en: 'What changed inside can’t be shown, so you decide. The old file stays in {folder}',
     hy: 'Թե ներսում ինչ է փոխվել, ցույց տալ հնարավոր չէ, ուստի որոշողը դուք եք։ Նախկին ֆայլը կմնա {folder} պանակում',
   },
+  'main.perm.isYours': { ru: 'ваш', en: 'yours', hy: 'ձերը' },
   'main.perm.isNew': { ru: 'новый', en: 'new', hy: 'նոր' },
   'main.perm.isDeleted': { ru: 'удаляется', en: 'is deleted', hy: 'ջնջվում է' },
   'main.perm.goes': {

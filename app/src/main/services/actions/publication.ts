@@ -41,6 +41,14 @@ export interface Publication {
 /** People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day. */
 const IS_WRITTEN = /\.(?:docx|pdf|pptx|xlsx)$/i;
 
+/** Among letters that a script writes anew, only those in which the person has worked since. */
+function toldOf(turn: FileTurn, replaced: readonly CopyChange[]): readonly CopyChange[] {
+  const isMade = (change: CopyChange) =>
+    IS_WRITTEN.test(change.path) && keepsOldOf(turn, change) === 'PROGRAM';
+  const others = replaced.filter((change) => !isMade(change));
+  return others.length > 0 ? others : replaced;
+}
+
 /** True: written, and no proof of impact was needed. False: not a manifest. */
 export type PublishResult =
   | boolean
@@ -182,7 +190,7 @@ export async function publish(
       const isWritten = written === true || (written !== false && (written.ok || written === IMPACT_CHANGED));
       if (isWritten) {
         for (const { path, made } of changes) if (made?.isGone) turn.removed.add(path);
-        for (const { path, made } of changes.filter(isReplaced)) {
+        for (const { path, made } of toldOf(turn, changes.filter(isReplaced))) {
           turn.replaced.add(path + (made?.lines === undefined ? '' : ` (${lengthInWords(made).join(', ')})`));
           const copy = turn.copies.get(path) ?? edits.latestCopy(path);
           if (copy) turn.copies.set(path, copy);

@@ -828,6 +828,23 @@ test.each([
   expect(existsSync(at('jobs'))).toBe(start.startsWith('jobs'));
 });
 
+test('of many letters that are written anew, those in which the person has worked are told and stand first', async () => {
+  const { run, person, root, at, access } = openCommands('ask');
+  const write = (text: string) =>
+    run('sh', '-c', `for n in 1 2 3 4 5; do printf '%%PDF ${text} %%%%EOF' > $n.pdf; done`);
+  await write('old');
+  access.written.clear();
+  for (const name of ['3.pdf', '4.pdf']) writeFileSync(at(name), '%PDF mine %%EOF');
+  await write('new');
+  const yours = t('main.perm.isYours');
+  const names = person.cards
+    .at(-1)
+    ?.detail.split('\n')
+    .map((line) => line.replace(`${root}/`, ''));
+  expect(names).toEqual([`3.pdf (${yours})`, `4.pdf (${yours})`, '1.pdf', '2.pdf', '5.pdf']);
+  expect([...access.replaced]).toEqual([at('3.pdf'), at('4.pdf')]);
+});
+
 test('the card for many files says that they are new, or which of them are', async () => {
   const { run, person, root } = openCommands('ask');
   const make = (names: string) =>
