@@ -273,7 +273,10 @@ test('of several files the card names first those that a script deletes', async 
   person.reactions.push({ option: 0 }, { option: 1 });
   const clean = { executable: 'sh', argv: ['clean.sh'], cwd: root };
   expect(await turn.call('command', clean)).toMatchObject({ ok: false });
-  const named = [...[7, 8, 9].map((day) => `${at(`inbox/${day}.csv`)} (is deleted)`), at('all.csv')];
+  const named = [
+    ...[7, 8, 9].map((day) => `${at(`inbox/${day}.csv`)} (is deleted)`),
+    `${at('all.csv')} (new)`,
+  ];
   expect(person.cards.at(-1)?.detail).toBe(named.join('\n'));
   expect(readdirSync(at('inbox'))).toEqual(['7.csv', '8.csv', '9.csv']);
 });
