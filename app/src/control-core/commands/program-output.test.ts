@@ -22,6 +22,7 @@ test.each([
   ["sed -i 's/4/5/' out/days.csv", 'out/days.csv'],
   ['python3 scripts/days.py && echo Done > out/days.csv', 'out/days.csv'],
   ['cp new.md notes.md && make', 'notes.md'],
+  ['make && { echo Done > notes.md; }', 'notes.md'],
   ['cat new.md > notes.md; npm run build', 'notes.md'],
   ["sed -i 's/A/B/' src/*.ts && npm run build", 'src/cart.ts'],
   ["grep -rl A src | xargs sed -i 's/A/B/' && npm run build", 'src/cart.ts'],

@@ -15,7 +15,7 @@ const AS_TOLD = new Set([
   ...effects.destructive,
   ...Object.keys(effects.fileWriters),
   ...verbs.hiddenVerbPrograms,
-  ...['git', 'find', 'xargs', 'tar', 'ed', 'ex', 'export', 'set'],
+  ...['git', 'find', 'xargs', 'tar', 'ed', 'ex', 'export', 'set', 'echo', 'printf', 'cat'],
 ]);
 const INTERPRETERS = new Set(verbs.stdinInterpreters);
 const INLINE = /^(?:-[a-z]*[ce]|--eval|--print)$/i;

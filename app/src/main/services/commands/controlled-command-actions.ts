@@ -71,6 +71,8 @@ export interface WorkingCopySettings {
   readonly named?: readonly string[];
   /** The person's message is the plan, and names no targets. */
   readonly keepsResults?: boolean;
+  /** Whether the person wants what the command has built in this folder, by its real path. */
+  ordersBuild?(folder: string): boolean;
   publish(changes: readonly CopyChange[], publication: Publication): unknown;
 }
 
@@ -205,7 +207,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   if (refusal) return { ...NOT_RUN, value: { refusal } };
   const policy = { ...policyFor(fields.policy, input), attached: fields.attachedFiles?.() ?? [] };
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
-  const { root, publish, named = [], keepsResults } = workingCopy ?? fail(UNPROVEN);
+  const { root, publish, named = [], keepsResults, ordersBuild } = workingCopy ?? fail(UNPROVEN);
   const [ownPython] = isAbsolute(input.executable)
     ? []
     : ownPythonFor(`${input.executable}: not found`, root);
@@ -217,7 +219,8 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
     assertCurrent();
     return publish(changes, { assertAlive: assertCurrent, identity });
   };
-  const settings = { root, named, keepsResults, publish: identity.taskId === null ? null : publishBound };
+  const bound = identity.taskId === null ? null : publishBound;
+  const settings = { root, named, keepsResults, ordersBuild, publish: bound };
   const places = fields.places ?? turnPlaces(root);
   const copy = await prepareCopy(settings, input, policy, assertAlive, { ...run, places });
 

@@ -1,9 +1,10 @@
-// A kill in the middle of an atomic write leaves its temporary file, maybe in the person's project.
+// A kill in the middle of an atomic write leaves its temporary file or folder, maybe in the person's project.
 // So each one is named in a note before it is made, and the next start removes what the note names.
-import { existsSync, openSync, readFileSync, rmSync, statSync, writeSync } from 'node:fs';
+import { existsSync, openSync, readFileSync, renameSync, rmSync, statSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import { textOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
+import { isFolder } from '../../core/look-up.ts';
 
 const NOTE_FILE = 'unfinished-writes';
 const TEMPORARY_NAME = /\.[0-9a-f]{12}\.tmp$/;
@@ -22,9 +23,14 @@ export function clearUnfinishedWrites(dataFolder: string): void {
     const [path = '', taken = ''] = [orElse(() => JSON.parse(line), '')].flat().map(textOf);
     if (!TEMPORARY_NAME.test(path)) continue;
     attempt('[files] a temporary file stays', () => {
+      if (taken && isFolder(path)) {
+        // The old one had made way, and the new one had not come.
+        if (!existsSync(taken)) return renameSync(path, taken);
+      }
       // While the content still waits here, the name that it was to get belongs to an empty file.
-      if (taken && existsSync(path) && statSync(taken, { throwIfNoEntry: false })?.size === 0) rmSync(taken);
-      rmSync(path, { force: true });
+      else if (taken && existsSync(path) && statSync(taken, { throwIfNoEntry: false })?.size === 0)
+        rmSync(taken);
+      rmSync(path, { recursive: true, force: true });
     });
   }
   note = openSync(file, 'w', 0o600);
@@ -38,7 +44,7 @@ export function noteTemporary(path: string): void {
   addLine(path);
 }
 
-/** An empty file is about to take the name for it. */
+/** An empty file is about to take the name for it, or an old folder is about to leave that name and come here. */
 export const noteTakenName = (temporary: string, name: string): void => addLine([temporary, name]);
 
 function addLine(value: unknown): void {

@@ -2,9 +2,11 @@
 import { homedir } from 'node:os';
 import { isAbsolute, join, relative, resolve } from 'node:path';
 import { outputOf } from '../../../../control-core/commands/program-output.ts';
+import { messageOf } from '../../../../shared/errors.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { whileAnswering } from '../../../core/folder-looks.ts';
-import { disk, isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { warn } from '../../../core/log.ts';
+import { disk, isThere, isWithin, redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
 import { fail, hash } from '../../../core/task-values.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { blanksFor } from '../../engines/blank-secrets.ts';
@@ -34,6 +36,7 @@ import { openCopiedProject } from './copied-project.ts';
 import { clearFolders } from './gone-folders.ts';
 import { bringBuild, isBuildStore, keepBuild } from './kept-build.ts';
 import { isLockFile, withoutFirstLocks } from './lock-files.ts';
+import { ignoredFolders, takeBuild } from './ordered-build.ts';
 import { openLayer } from './project-layer.ts';
 import { type TurnPlaces, writtenAtHome, writtenSince } from './turn-places.ts';
 import { NAMED_MAX, PYTHON_LIBRARIES, unseenFiles } from './unseen-files.ts';
@@ -46,6 +49,7 @@ const RUN_SUCCEEDED =
 /** A script that was run only to see whether it works now writes its usual output, too. */
 const FILES_HELD =
   'The command itself ended well, and its output counts. Only the files that it wrote are held: unless the task can do without them, do what follows, and then make this same call again, which runs nothing a second time.';
+const BUILT = 'The build is in the project, as the command left it:';
 const ALL_KEPT = 'All changes are in the project.';
 const EXIT_IS_ANSWER = "Exit code 1 is only the last program's answer, such as a search that found nothing.";
 /** By so much the times of files may lag behind. */
@@ -154,6 +158,8 @@ export async function prepareCopy(
   let endedMs = 0;
   /** What it wrote and never reaches the project. */
   let dropped: readonly string[] = [];
+  /** Of that, what scripts keep for themselves. Of a command that failed nothing is kept at all. */
+  let left: readonly string[] = [];
   /** Where its changes are kept for recovery, unless they are in the project. */
   let keptAt: string | undefined;
   /** Its changes wait for the same call, which needs no second run unless the project has changed since `asOfMs`. */
@@ -190,6 +196,7 @@ export async function prepareCopy(
   /** What never reaches the project, and the next command will miss. */
   const isMissed = (name: string) =>
     !UNNAMED.test(name) && !isThere(join(root, name, PYTHON_LIBRARIES)) && !isOnlyOpened(name);
+  const isTold = (name: string) => name.endsWith(DELETED) || isMissed(name);
 
   async function finish(ended: CommandRunResult): Promise<CommandRunResult> {
     const result = inOwnPaths(ended);
@@ -215,13 +222,10 @@ export async function prepareCopy(
       .slice(0, NAMED_MAX)
       .map((name) => readScript(name));
     const unseen = unseenFiles({ ...input, cwd: command.cwd }, result, sight, scripts.join('\n'));
-    const missed = dropped.filter(isMissed);
-    // Of a command that failed nothing is kept at all.
-    const left = publish && result.outcome === 'SUCCEEDED' ? (found.left ?? []) : [];
-    const isTold = (name: string) => name.endsWith(DELETED) || isMissed(name);
+    left = publish && result.outcome === 'SUCCEEDED' ? (found.left ?? []) : [];
+    const settled = await settle(result, found);
     const leftFiles = left.filter(isTold).slice(0, NAMED_MAX);
-    const settled = await settle(result, found, missed.length + leftFiles.length);
-    const droppedFiles = missed.slice(0, NAMED_MAX);
+    const droppedFiles = dropped.filter(isMissed).slice(0, NAMED_MAX);
     const told = { ...unseen, leftFiles, droppedFiles, temporaryFiles, homeFiles };
     return extended(settled, {
       ...ranWellWord(result, settled, found),
@@ -254,23 +258,19 @@ export async function prepareCopy(
   }
 
   /** Whether the command worked, and if so what becomes of its changes. */
-  async function settle(
-    result: CommandRunResult,
-    found: Collection,
-    missed: number,
-  ): Promise<CommandRunResult> {
+  async function settle(result: CommandRunResult, found: Collection): Promise<CommandRunResult> {
     const lost = onlyRuns ? [] : found.altered.filter((name) => !isLockFile(name));
     // If `npm test && rm a` counted as passed, its file would count as deleted.
     const isDeletion = 'code' in found && found.code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
     const loss = lost.length > 0 && (!runsFirst || isDeletion) ? { isChangeLost: true } : {};
-    const left = (code: string, files: readonly string[]) =>
+    const unapplied = (code: string, files: readonly string[]) =>
       extended(pending(code, 'NOT_APPLIED', files), loss);
     // `sed -i s/a/b/ x; npm test | tail`: the tests failed, and the edit is made all the same.
     const endedItself = result.outcome === 'FAILED' && result.value?.exitCode === 0;
     const hasEdited = !onlyRuns && endedItself && !('code' in found) && found.changes.length > 0;
     if (result.outcome !== 'SUCCEEDED' && !hasEdited && !answersByExit(input, result, readScript)) {
       // What a run leaves behind, such as an empty cache folder, is nobody's wish.
-      const failed = left('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', onlyRuns ? [] : changedNames(found));
+      const failed = unapplied('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', onlyRuns ? [] : changedNames(found));
       const cageLimit = !failed.value?.refusal && cageLimitOf(result, root, publish !== null);
       return extended(failed, cageLimit ? { cageLimit } : {});
     }
@@ -278,7 +278,9 @@ export async function prepareCopy(
     if (!publish) {
       // What a script has printed is its answer, whatever else it wrote.
       if (lost.length > 0 && isCheck)
-        return 'code' in found ? left(found.code, found.files) : left('TASK_WORKCOPY_NO_PLAN', lost);
+        return 'code' in found
+          ? unapplied(found.code, found.files)
+          : unapplied('TASK_WORKCOPY_NO_PLAN', lost);
       const counts = {
         appliedFiles: 0,
         ...(!('code' in found) && { notAppliedFiles: found.directories.length + found.changes.length }),
@@ -288,7 +290,7 @@ export async function prepareCopy(
     }
     if ('code' in found) {
       const otherFiles = found.otherFiles.slice(0, NAMED_MAX);
-      return extended(left(found.code, found.files), otherFiles.length > 0 ? { otherFiles } : {});
+      return extended(unapplied(found.code, found.files), otherFiles.length > 0 ? { otherFiles } : {});
     }
     const changes = withoutFirstLocks(await changesOf(found, root, commandLine(input)), input.argv, named);
     if (!changes.every(mayWrite)) return pending('TASK_WORKCOPY_OUTSIDE_WRITE_SCOPE');
@@ -296,13 +298,34 @@ export async function prepareCopy(
     if (published.held) return extended(published.held, loss);
     keptAt = undefined;
     const hasFailed = result.outcome === 'FAILED';
+    const builds = hasFailed ? [] : await takeBuilds();
+    const missed = dropped.filter(isMissed).length + left.filter(isTold).length;
     const notes = [
+      builds.length > 0 && `${BUILT} ${builds.join(', ')}.`,
       hasFailed && !hasEdited && EXIT_IS_ANSWER,
       hasFailed && missed === 0 && ALL_KEPT,
       clearFolders(root, found.goneFolders),
       dropped.some((name) => LIBRARIES.test(name)) && installWord(input),
     ];
     return appliedAnswer(result, changes, { root, notes, missed, proof: published.proof });
+  }
+
+  /** What the person has ordered built. Answers the folders that are in the project now. */
+  async function takeBuilds(): Promise<string[]> {
+    const { view } = project.policy;
+    const taken: string[] = [];
+    const folders = await ignoredFolders(root, [...dropped, ...left]).catch(() => []);
+    for (const folder of folders) {
+      if (!view || !settings.ordersBuild?.(join(root, folder))) continue;
+      const built = { view, hidden: project.hidden(), startedMs, line: commandLine(input), alive };
+      const isTaken = await whileAnswering(root, takeBuild(built, folder)).catch((error) =>
+        warn('[commands] a build stays away:', redactSecrets(messageOf(error))),
+      );
+      if (isTaken) taken.push(folder);
+    }
+    const isAway = (name: string) => !taken.some((folder) => `${name}/`.startsWith(`${folder}/`));
+    [dropped, left] = [dropped.filter(isAway), left.filter(isAway)];
+    return taken;
   }
 
   /** Notes whether the changes are held, so that the same command, called once more, need not run again. */

@@ -38,11 +38,11 @@ function factsOf(name: string, input: ToolInput, result: ToolInput): Omit<ToolRe
 
 /** A command that simply worked needs only its output. */
 function shortened(result: ToolInput): ToolInput {
-  const { stdout, stderr, appliedFiles } = recordOf(result.value);
+  const { stdout, stderr, appliedFiles, note } = recordOf(result.value);
   const hasMoved = appliedFiles || recordOf(result.summary).appliedFiles;
   const isPlain =
     result.ok === true && result.outcome === 'SUCCEEDED' && !(result.word || result.text || result.code);
-  return isPlain && typeof stdout === 'string' && !hasMoved
+  return isPlain && typeof stdout === 'string' && !hasMoved && !note
     ? { ok: true, output: stdout, ...(Boolean(stderr) && { stderr }) }
     : result;
 }

@@ -260,6 +260,96 @@ test.each(['', '// old\n'])('a build that a plan names has no measure (before it
   expect(run).toMatchObject({ value: { appliedNames: [target] } });
 });
 
+/** Its bundler gives the files new names, as all do. */
+function openShop(mode: PermMode, text: string) {
+  const chat = openChat(mode);
+  execFileSync('git', ['init', '-q', chat.root]);
+  writeFileSync(chat.at('.gitignore'), 'dist/\ncoverage/\n');
+  mkdirSync(chat.at('web/dist/assets'), { recursive: true });
+  for (const name of ['index.html', 'kept.txt', 'assets/index-0ld0ld0l.js', 'assets/logo-0ld0ld0l.png'])
+    writeFileSync(chat.at(`web/dist/${name}`), 'old');
+  const bundle =
+    'rm -r assets && mkdir assets && seq 2000 > assets/index-n3wn3wn3.js && echo new > index.html';
+  writeFileSync(chat.at('Makefile'), `build test:\n\tmkdir coverage && cd web/dist && ${bundle}\n`);
+  chat.person.reactions.push(...Array(9).fill(YES));
+  const turn = chat.startTurn(text, { commandTools: true });
+  const run = (line: string) =>
+    turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+  const make = (target: string) => run(`make ${target}`);
+  const built = () => readdirSync(chat.at('web/dist'), { recursive: true }).sort();
+  return { ...chat, ...turn, run, make, built };
+}
+const OLD_BUILD = [
+  'assets',
+  'assets/index-0ld0ld0l.js',
+  'assets/logo-0ld0ld0l.png',
+  'index.html',
+  'kept.txt',
+];
+const NEW_BUILD = ['assets', 'assets/index-n3wn3wn3.js', 'index.html', 'kept.txt'];
+
+test.each<[string, string, string[]]>([
+  ["Please build the apps, I'll copy them to the server.", 'build', NEW_BUILD],
+  ['I need a new web/dist for the server.', 'build', NEW_BUILD],
+  ['Собери проект, но исходники не трогай.', 'build', NEW_BUILD],
+  ['Կառուցի՛ր կայքը։', 'build', NEW_BUILD],
+  ["Build the apps, but don't touch web/dist.", 'build', OLD_BUILD],
+  ['When I build the project, the title is missing. Mend it.', 'build', OLD_BUILD],
+  ['Build the apps, please.', 'test', OLD_BUILD],
+  ['Make a new production build of the page.', 'build', NEW_BUILD],
+])('after “%s” the person has, by `make %s`, this build: %j', async (text, target, files) => {
+  const { make, built, at } = openShop('auto', text);
+  expect(await make(target)).toMatchObject({ ok: true });
+  expect([built(), existsSync(at('coverage'))]).toEqual([files, false]);
+  expect(readdirSync(at('web'))).toEqual(['dist']);
+});
+
+test('what an agent adds to a build in its own words, or copies into it, does not come with it', async () => {
+  const { run, built } = openShop('auto', 'Build the apps, please.');
+  for (const more of [
+    'echo 1 > web/dist/more.js',
+    'mkdir /tmp/own; echo 1 > /tmp/own/a.js; cp -r /tmp/own web/dist',
+  ])
+    expect(await run(`make build && { ${more}; }`)).toMatchObject({ ok: true });
+  expect(built()).toEqual(OLD_BUILD);
+});
+
+test('a site without scripts comes whole, too, with its font', async () => {
+  const { run, built, at } = openShop('auto', 'Build the website, please.');
+  rmSync(at('web/dist'), { recursive: true });
+  writeFileSync(
+    at('pages.sh'),
+    'mkdir -p web/dist; echo Hello > web/dist/index.html; head -c 99 /dev/zero > web/dist/a.woff2',
+  );
+  expect(await run('sh pages.sh')).toMatchObject({ ok: true });
+  expect(built()).toEqual(['a.woff2', 'index.html']);
+});
+
+test.each(['web/dist/orders.db', 'web/dist/assets/holidays.png', 'web/.env'])(
+  'no build comes where %s would be lost, or is missing in it',
+  async (name) => {
+    const { make, built, at, root } = openShop('auto', 'Build the apps, please.');
+    writeFileSync(at(name), 'mine');
+    const before = built();
+    expect(await make('build')).toMatchObject({
+      value: { droppedFiles: expect.arrayContaining(['web/dist/']) },
+    });
+    expect([built(), readFileSync(join(root, name), 'utf8')]).toEqual([before, 'mine']);
+  },
+);
+
+test('a plan that names the folder of a build brings all of it, without a card for each file', async () => {
+  const { make, built, propose, person } = openShop('ask', 'Give me the page for the server.');
+  const operations = ['create_directory', 'create_file', 'edit_file', 'command'];
+  const planned = await propose(({ scope, impact }) => ({
+    scope: { ...scope, operations, targets: ['web/dist'] },
+    impact: impact.map((one) => ({ ...one, target: 'web/dist' })),
+  }));
+  expect(planned).toMatchObject({ ok: true });
+  expect(await make('build')).toMatchObject({ ok: true });
+  expect([built(), person.cards.length]).toEqual([NEW_BUILD, 2]);
+});
+
 test('a table whose name stands on the card of the plan comes also into an ignored folder', async () => {
   const chat = openChat('ask');
   execFileSync('git', ['init', '-q', chat.root]);

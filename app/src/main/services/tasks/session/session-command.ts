@@ -17,10 +17,12 @@ import { realRoots } from '../../files/index.ts';
 import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { guardIsOn } from '../../task-policy/guard-refusal.ts';
+import { scopeStateOf } from '../../task-policy/plan-scope.ts';
 import { lineOnlyRuns, runKindOf } from '../../task-policy/run-kind.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { createUntaskedRecorder, filesToChange, isUntasked } from '../../task-policy/untasked-run.ts';
 import { fail, type TaskError } from '../contract/task-contract.ts';
+import { isBuildFolder, ordersBuild, wantsBuild } from './build-order.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
 import { asksToTell, isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
@@ -63,16 +65,6 @@ function madeIn(folder: string, line: string, cwd: string): string[] {
   return [...new Set([...filesToChange(line, cwd), ...missing])].filter((path) => isWithin(path, folder));
 }
 
-const ORDERS_BUILD =
-  /(?<!\p{L})(?:(?:re)?build (?:(?:the|our|my|all|both) (?:\p{L}+ ){0,2})?(?:apps?|project|packages?|site|website|frontend|bundles?|release|everything|it)|(?:пере)?собер(?:и|ите) (?:\p{L}+ )?(?:проект|сайт|приложени\p{L}|пакет\p{L}*|вс[её]|его))(?!\p{L})/iu;
-
-/** "Please build the apps, I'll copy apps/web/dist to the server." */
-const wantsBuild = (text: string, folder: string): boolean =>
-  ORDERS_BUILD.test(text) ||
-  (text.match(/[\w@./-]+/g) ?? [])
-    .map((word) => word.replace(/[./]+$/, ''))
-    .some((word) => word !== 'build' && (word === folder || folder.endsWith(`/${word}`)));
-
 /** Runs the workspace's command over the whole project; only what the plan's bounds admit comes back. */
 export async function executeCommand(
   core: SessionCore,
@@ -96,7 +88,8 @@ export async function executeCommand(
   const begunUnder = contract();
   const onlyAsked = () => guardIsOn('G01_INTENT_TASK_STATE') && ordersNothing(core.selected());
   // The new files of a test or a build, such as a report, are nobody's wish.
-  const isRun = ['TEST', 'BUILD'].includes(runKindOf([asked.executable, ...asked.argv]));
+  const runKind = runKindOf([asked.executable, ...asked.argv]);
+  const isRun = ['TEST', 'BUILD'].includes(runKind);
   const replacedBefore = new Set(fileAccess.replaced);
   let mayBeWritten = false;
   /** The word on the change says what to do first, and after that the very same command is the right one. */
@@ -128,6 +121,11 @@ export async function executeCommand(
     root: resolveSafe(project ?? projectRef),
     named,
     keepsResults: isAutonomyPlan(plan()),
+    ordersBuild(folder) {
+      const isBuilt = runKind === 'BUILD' || (runKind !== 'TEST' && isBuildFolder(folder));
+      const isInPlan = scopeStateOf(core.boundsOf(plan()), folder) === 'IN_SCOPE';
+      return isBuilt && isInPlan && (named.includes(folder) || ordersBuild(core.source.text, folder));
+    },
     async publish(changes, publication) {
       const operations = new Map(changes.map(({ path, operation }) => [path, operation]));
       const canRecover = (target: string) => {

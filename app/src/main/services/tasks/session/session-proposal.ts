@@ -21,6 +21,7 @@ import {
   text,
 } from '../contract/task-contract.ts';
 import { plan as checkedPlan } from '../contract/task-plan.ts';
+import { isBuildFolder } from './build-order.ts';
 import type { SessionCore } from './session-core.ts';
 import { autonomyActive, autonomyPlan, isAutonomyPlan } from './task-autonomy.ts';
 
@@ -68,11 +69,13 @@ function checkAgentPlan(plan: TaskPlan): void {
   if (anySecret(plan)) fail('TASK_PLAN_UNREVIEWABLE', NO_SECRETS);
 }
 
-/** Else the person would agree to a plan that lets no file change. Files that only move need no entries of their own. */
+/** Else the person would agree to a plan that lets no file change. Files that only move need no entries of their own, nor do those of a build. */
 function assertFilesNamed({ scope: { operations }, impact }: TaskPlan, projectRef: string): void {
   const onlyMoves = operations.includes('move_file') && !operations.includes('edit_file');
   const changesFiles = !onlyMoves && operations.some((operation) => /_file$/.test(operation));
-  if (changesFiles && impact[0] && impact.every(({ target }) => isFolder(resolve(projectRef, target))))
+  const isFilled = (path: string) => operations.includes('command') && isBuildFolder(path);
+  const paths = impact.map(({ target }) => resolve(projectRef, target));
+  if (changesFiles && paths[0] && paths.every((path) => isFolder(path) && !isFilled(path)))
     fail('TASK_IMPACT_FOLDER');
 }
 

@@ -216,19 +216,23 @@ test.each([
   ['Собери приложение, пожалуйста.', ['Not changed: apps/web/dist']],
   ['I want to copy apps/web/dist. Is it new?', ['Not changed: apps/web/dist']],
   ['Make the title green.', []],
-])('after “%s” the person reads whether the build that git ignores is the old one', async (text, lines) => {
-  const { startTurn, at, root } = openChat('auto');
-  execFileSync('git', ['init', '-q', root]);
-  writeFileSync(at('.gitignore'), 'dist/\n');
-  mkdirSync(at('apps/web/dist'), { recursive: true });
-  writeFileSync(at('apps/web/dist/index.js'), 'old();\n');
-  writeFileSync(at('Makefile'), 'build:\n\techo "next();" > apps/web/dist/index.js\n');
-  const turn = startTurn(text, { commandTools: true });
-  expect(await turn.call('command', { executable: 'make', argv: ['build'], cwd: root })).toMatchObject({
-    ok: true,
-  });
-  expect(statusLine(turn)).toEqual(lines);
-});
+])(
+  'after “%s” the person reads that the old build lies there, when the new one lacks its settings',
+  async (text, lines) => {
+    const { startTurn, at, root } = openChat('auto');
+    execFileSync('git', ['init', '-q', root]);
+    writeFileSync(at('.gitignore'), 'dist/\n');
+    mkdirSync(at('apps/web/dist'), { recursive: true });
+    writeFileSync(at('apps/web/dist/index.js'), 'old();\n');
+    writeFileSync(at('apps/web/.env'), 'SERVER=https://shop.example\n');
+    writeFileSync(at('Makefile'), 'build:\n\techo "next();" > apps/web/dist/index.js\n');
+    const turn = startTurn(text, { commandTools: true });
+    expect(await turn.call('command', { executable: 'make', argv: ['build'], cwd: root })).toMatchObject({
+      ok: true,
+    });
+    expect(statusLine(turn)).toEqual(lines);
+  },
+);
 
 test('a script that adds an export and deletes it, or notes it in a database, does so only once', async () => {
   const { startTurn, at, root, told } = openChat('auto');
