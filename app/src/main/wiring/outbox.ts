@@ -85,7 +85,8 @@ export function wireOutbox(
     const attached = outbox.attachedFiles(agent, chatId);
     for (const path of attached) files.giveToChat(path, agent, chatId);
     // Older messages, and those of a branch, name the places where the files lay.
-    return [...attached.filter(files.isUploadedFile), files.chatUploadsDir(agent, chatId)];
+    const texts = attached.flatMap((path) => files.textOfUpload(path) ?? []);
+    return [...attached.filter(files.isUploadedFile), ...texts, files.chatUploadsDir(agent, chatId)];
   });
   outboxChannels.register(registry, { listOrphans: turnRescue.listOrphans });
   return { load: outbox.load, close: outbox.close };

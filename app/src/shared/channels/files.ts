@@ -49,7 +49,7 @@ export type AttachmentRecord =
       readonly kind: 'text';
       readonly content: string;
       readonly truncated: boolean;
-      /** Of a text that is cut: where the whole file lies, for the commands of an agent. */
+      /** Of a text that is cut, and of a document: where the whole file lies, for the commands of an agent. */
       readonly path?: string;
       readonly source?: string;
     }

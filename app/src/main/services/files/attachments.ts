@@ -5,7 +5,7 @@ import type { AttachmentRecord } from '../../../shared/channels/files.ts';
 import { PROVIDER_IMG_MAX_BYTES } from '../../../shared/channels/providers.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { ATTACH_TEXT_EXT } from '../../../shared/file-types.ts';
-import { attempt, orElse } from '../../core/attempt.ts';
+import { attempt } from '../../core/attempt.ts';
 import { diskReader, told } from '../../core/disk-reader.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
@@ -69,7 +69,9 @@ export async function attachmentsFromPaths(
     } else if (!opensFiles && isDocExt(extension)) {
       const read = await extractDocText(docReaders, path, { isWhole: true });
       records.push(
-        read.ok ? documentRecord(path, read.content) : { name, kind: 'doc-error', error: read.error },
+        read.ok
+          ? await documentRecord(path, read.content, copy)
+          : { name, kind: 'doc-error', error: read.error },
       );
     } else {
       const record = await copy(path, name);
@@ -100,15 +102,16 @@ function textRecord(name: string, text: string): AttachmentRecord {
   return { name, kind: 'text', content, truncated };
 }
 
-/** The tools of a model by key read no document, so the whole text of a long one lies in a file of its own. */
-function documentRecord(path: string, text: string): AttachmentRecord {
+/**
+ * The tools of a model by key read no document, so its text goes along, and a long one lies whole beside the copy. With that
+ * a command can put the document itself somewhere.
+ */
+async function documentRecord(path: string, text: string, copy: Copier): Promise<AttachmentRecord> {
   const record = textRecord(basename(path), text);
-  if (record.kind !== 'text' || !record.truncated) return record;
-  return orElse(() => {
-    const whole = join(ensureUploadsDir(), stampedName(`${record.name}.txt`, randomInt(2 ** 40)));
-    writeFileSync(whole, text);
-    return { ...record, path: whole, source: `${path} ${statSync(path).mtimeMs}` };
-  }, record);
+  const copied = await copy(path, basename(path));
+  if (copied.kind !== 'file') return record;
+  attempt('attach text of', () => writeFileSync(textPlace(copied.path), text));
+  return { ...copied, ...record };
 }
 
 /** The composer names the file with its reason: none goes missing in silence. */
@@ -143,11 +146,13 @@ function isUtf8Head(head: Buffer): boolean {
   }
 }
 
+type Copier = (path: string, name: string) => Promise<AttachmentRecord>;
+
 /** Copies into the uploads folder within one call's quota. An agent that opens files gets a project's own file. */
 function copier(
   pictureOf: (path: string) => ReturnType<typeof attachedPicture>,
   opensFiles: boolean,
-): (path: string, name: string) => Promise<AttachmentRecord> {
+): Copier {
   // A program that is shown a picture by its path alone must not guess those of other chats.
   let copies = randomInt(2 ** 40);
   let copiedBytes = 0;

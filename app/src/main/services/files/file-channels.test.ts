@@ -19,6 +19,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { filesBridge } from '../../../shared/channels/files.ts';
 import { ATTS_MAX } from '../../../shared/channels/outbox.ts';
+import { fileBlocks } from '../../../shared/compose-core.ts';
 import { setCrashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
 import { markSilent } from '../../core/safe/silent-folders.ts';
@@ -396,10 +397,13 @@ test.each([
   expect(readFileSync(textOfUpload(own) ?? '', 'utf8')).toBe('Ледоход');
 });
 
-test('a model by key finds the whole text of a long document in a file that its tools can read', async () => {
+test('a model by key finds a long document and its whole text where its tools can read them', async () => {
   const [path, text] = [join(dir, 'outside', 'long.docx'), 'Ледоход '.repeat(9000).trim()];
   writeFileSync(path, await docxWith(text));
   const [record] = (await ask('attachDropped', [path], { extractDocs: true })) as { path: string }[];
   expect(record).toMatchObject({ name: 'long.docx', kind: 'text', truncated: true });
-  expect(readFileSync(record?.path ?? '', 'utf8')).toBe(text);
+  const told = record ? fileBlocks([record]).join() : '';
+  const [, whole = '', itself = ''] = /whole of it lies at (\S+), .*itself lies at (\S+), /s.exec(told) ?? [];
+  expect(readFileSync(whole, 'utf8') === text).toBe(true);
+  expect(readFileSync(itself).equals(readFileSync(path))).toBe(true);
 });
