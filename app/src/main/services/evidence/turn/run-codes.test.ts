@@ -51,6 +51,7 @@ const PASSED = [
   'npx tsc "a  b" "it\'s" | head -1; ls',
   'npx tsc -b | head -1; if fi',
   'npm run build & kill $!; ls',
+  'if command -v b/pytest; then b/pytest; else npx tsc -b; fi | head -1',
 ];
 
 function inFolder(shell: string) {

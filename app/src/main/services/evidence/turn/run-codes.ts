@@ -8,8 +8,12 @@ import { isCheck } from './hidden-failure.ts';
 
 /** With one of these the line's code may be that of another command. */
 const HIDES_CODE = /[|;\n]|[^&>]&(?![&>])/;
-/** `npm start & kill $!` would then end the shell around npm, and not npm. */
-const ENDS_PROGRAM = /\bkill\b/;
+/**
+ * Lines that would notice the functions: `npm start & kill $!` would end the shell around npm, `command -v pnpm` would find
+ * a pnpm that isn't there, a `trap` takes the place of the one here, `set -x` prints each of its steps, and what goes on
+ * behind the line has nowhere to tell its end.
+ */
+const NOTICES = /\b(?:kill|trap)\b|(?<![\w-])(?:command -v|type|hash)\s|\bset -\w*x|&\s*$/i;
 const NEXT_STATEMENT = /[;\n]|&&|\|\|/g;
 /** What stands in front of a statement's program. */
 const LEADS = /^(?:if|then|elif|else|while|until|do|!|\{|time|-p|[A-Za-z_]\w*=.*)$/s;
@@ -76,7 +80,7 @@ function runOf(words: readonly string[], isName: RegExp): Run[] {
 /** The line as `shell` gets it; the same where its own code says all. */
 export function withRunCodes(line: string, shell: string): string {
   const bare = withoutQuoted(line);
-  if (!HIDES_CODE.test(bare) || ENDS_PROGRAM.test(bare) || shell === 'zsh') return line;
+  if (!HIDES_CODE.test(bare) || NOTICES.test(bare) || shell === 'zsh') return line;
   const isBash = shell === 'bash';
   const statements = statementsOf(line);
   const runs = statements.flatMap(({ text, sign }, at) => {
