@@ -1,15 +1,15 @@
 // Which files of the project a command has deleted in its layer.
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isFolder } from '../../../core/look-up.ts';
+import { disk } from '../../../core/safe/index.ts';
 import { projectFiles } from '../../evidence/runs/native-run-check.ts';
 import { hasSkippedSegment } from '../../files/index.ts';
 import { lookThrough } from './look-through.ts';
 import type { Layer } from './open-project.ts';
 
-/** The files of a folder that is gone. A file is itself. */
+/** The files of a folder that is gone. A file is itself, and so is a link, whatever lies behind it. */
 export async function filesIn({ view: { project }, hidden }: Layer, name: string): Promise<string[]> {
-  if (!isFolder(join(project, name))) return [name];
+  if (!disk().lstat(join(project, name))?.isDirectory()) return [name];
   const { names } = await projectFiles(join(project, name));
   return names.map((inner) => join(name, inner)).filter((inner) => !hidden.has(inner));
 }

@@ -54,9 +54,14 @@ interface Place {
 
 async function lookInto(layer: Layer, name: string): Promise<Place> {
   const { project, changes } = layer.view;
+  /** A link such as `out/latest` stays: no command brings a new one. */
+  const goneFrom = async (names: readonly string[]) =>
+    (await Promise.all(names.map((each) => filesIn(layer, each))))
+      .flat()
+      .filter((file) => !disk().lstat(join(project, file))?.isSymbolicLink());
   if (!name.endsWith('/')) {
     const isGone = (await lstat(join(changes, name))).isCharacterDevice();
-    return isGone ? { made: [], gone: await filesIn(layer, name) } : { made: [name], gone: [] };
+    return isGone ? { made: [], gone: await goneFrom([name]) } : { made: [name], gone: [] };
   }
   const entries = await readdir(join(changes, name), { recursive: true, withFileTypes: true });
   const namesOf = (isIt: (entry: (typeof entries)[number]) => boolean) =>
@@ -69,8 +74,7 @@ async function lookInto(layer: Layer, name: string): Promise<Place> {
     layer,
     folders.filter((folder) => isFolder(join(project, folder))),
   );
-  const gone = await Promise.all(missing.map((each) => filesIn(layer, each)));
-  return { made: namesOf((entry) => entry.isFile()), gone: gone.flat() };
+  return { made: namesOf((entry) => entry.isFile()), gone: await goneFrom(missing) };
 }
 
 const sizeOf = (path: string) => disk().stat(path)?.size ?? 0;

@@ -1,5 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { chmodSync, cpSync, mkdirSync, readdirSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  cpSync,
+  mkdirSync,
+  readdirSync,
+  realpathSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { canKillDisks, dyingShare } from '../../../../../test/dead-disk.ts';
@@ -267,6 +276,8 @@ describe.each(roads)('on the road %s', (road) => {
         deletedNames: ['inbox/7.csv', 'inbox/done/6.csv'],
         leftFiles: ['state/seen.pkl'],
       });
+      symlinkSync('../src', join(root, 'inbox/latest'));
+      expect(await ask('rm inbox/latest; echo 5 > src/b.js')).toMatchObject({ changed: ['src/b.js'] });
       expect(await ask('mv old new')).toMatchObject({
         changed: ['new', 'new/deep', 'new/chart.svg', 'new/deep/levels.dat'],
       });
