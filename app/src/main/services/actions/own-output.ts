@@ -3,7 +3,8 @@
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import type { Writer } from '../edits/provider-edits.ts';
-import { isData } from '../files/index.ts';
+import { isDocument } from '../evidence/project/project-snapshot-facts.ts';
+import { isData, isMadeKind } from '../files/index.ts';
 import type { FileAccess } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
 
@@ -27,6 +28,20 @@ export const replacesPicture = (
   { path, operation, beforeRevision, made }: CopyChange,
 ): boolean =>
   made !== undefined && operation === 'edit_file' && !isOwnOutput(instanceId, path, beforeRevision);
+
+const isProgram = (path: string) => !(isData(path) || isMadeKind(path) || isDocument(path));
+
+/**
+ * A script deletes a file of the person, and the agent may have written it for that in this answer. Then even who lets it
+ * work by itself is asked.
+ */
+export const deletesByOwnProgram = (
+  { instanceId, written, readMap }: Pick<FileAccess, 'instanceId' | 'written' | 'readMap'>,
+  { path, beforeRevision, made }: CopyChange,
+): boolean =>
+  made?.isGone === true &&
+  !isOwnOutput(instanceId, path, beforeRevision) &&
+  [...written.keys(), ...readMap.ownChanges().paths()].some(isProgram);
 
 /** Few read a table or a log whole before a program changes it, so what the person had there is kept. */
 export const replacesData = ({ path, operation, beforeRevision }: CopyChange): boolean =>

@@ -22,7 +22,13 @@ import { type FileChange, followFileChange, KIND_OF, lengthInWords, type Staging
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { seeFolder } from './folder-names.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
-import { keepsOldOf, noteOwnOutput, replacesData, replacesPicture } from './own-output.ts';
+import {
+  deletesByOwnProgram,
+  keepsOldOf,
+  noteOwnOutput,
+  replacesData,
+  replacesPicture,
+} from './own-output.ts';
 import { declinedWord, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
 import { isStill, mayRetire, NOT_RETIRED, retire } from './retired-file.ts';
 import { isJointMove, isOneCard, isSweep, oneCardTurn } from './sweep.ts';
@@ -164,6 +170,7 @@ export async function publish(
       const asked = {
         ...{ operation, identity, signal: turn.signal, onRefusal, movedFrom },
         deletes: change.made?.isGone,
+        inEveryMode: deletesByOwnProgram(turn, change),
         replacesPicture: replacesPicture(turn.instanceId, change),
       };
       if (!(await stage.authorize(asked)))

@@ -10,7 +10,7 @@ import { isData, isWritablePath } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
-import { keepsOldOf, replacesPicture } from './own-output.ts';
+import { deletesByOwnProgram, keepsOldOf, replacesPicture } from './own-output.ts';
 
 /** Up to so many files the agent has to know. */
 const SINGLE_MAX = 30;
@@ -147,7 +147,8 @@ export function oneCardTurn(
     if (isTheirs(change) && !areTheirs) return `${path} (${t('main.perm.isYours')})`;
     return isNew(change) && !areNew ? `${path} (${t('main.perm.isNew')})` : path;
   });
-  const inEveryMode = isSweep(changes.filter(isFile));
+  const inEveryMode =
+    isSweep(changes.filter(isFile)) || files.some((file) => deletesByOwnProgram(turn, file));
   let answer: Promise<boolean> | undefined;
   return {
     ...turn,

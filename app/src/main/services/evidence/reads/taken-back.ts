@@ -18,6 +18,7 @@ export function createOwnChanges(known: (real: string) => string | null) {
   const told = new Set<string>();
 
   return {
+    paths: () => [...replaced.keys()],
     note(real: string): void {
       replaced.set(real, (replaced.get(real) ?? new Set()).add(known(real)));
       told.delete(real);

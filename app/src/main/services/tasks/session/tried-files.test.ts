@@ -285,6 +285,23 @@ test('of several files the card names first those that a script deletes', async 
   expect(readdirSync(at('inbox'))).toEqual(['7.csv', '8.csv', '9.csv']);
 });
 
+test('who lets an agent work by itself is still asked before a script that it has just written deletes their files', async () => {
+  const { startTurn, at, root, person } = openChat('auto');
+  execFileSync('git', ['init', '-q', root]);
+  writeFileSync(at('.gitignore'), 'letters/\n');
+  mkdirSync(at('letters'));
+  for (const name of ['aunt.md', 'bank.md']) writeFileSync(at(`letters/${name}`), 'Dear\n');
+  const turn = startTurn('Tidy up, please.', { commandTools: true });
+  const run = (line: string) => turn.call('command', { executable: 'bash', argv: ['-c', line], cwd: root });
+  await run('ls -a');
+  expect(await run("printf 'clean:\\n\\trm letters/aunt.md\\n' > Makefile")).toMatchObject({ ok: true });
+  expect(person.cards).toEqual([]);
+  person.reactions.push({ option: 1 });
+  expect(await run('make clean')).toMatchObject({ ok: false });
+  expect(person.cards).toMatchObject([{ detail: at('letters/aunt.md'), deletes: true }]);
+  expect(readdirSync(at('letters'))).toEqual(['aunt.md', 'bank.md']);
+});
+
 test("a deletion and a move in the agent's own patch are told", () => {
   const { startTurn, at } = openChat('edits');
   const { tools, readMap } = startTurn('Tidy up the pages.');
