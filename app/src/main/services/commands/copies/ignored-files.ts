@@ -29,7 +29,9 @@ const OF_A_BUILD =
   /\.(?:[cm]?js|css|map|pyc|class|jar|o|a|so|dylib|dll|exe|rlib|rmeta|wasm|go|rs|php|rb)$|pyvenv\.cfg$/i;
 /** Nobody misses them, and the next run makes them anew. */
 const PASSING =
-  /(?:^|\/)(?:cache|te?mp)\/|\.(?:log\.\w+|aux|bbl|blg|fls|out|toc|fdb_latexmk|synctex\.gz|tsbuildinfo)$/i;
+  /(?:^|\/)te?mp\/|\.(?:log\.\w+|aux|bbl|blg|fls|out|toc|fdb_latexmk|synctex\.gz|tsbuildinfo)$/i;
+/** A script may keep there what it has done. What else is new in it and can't come, nobody misses. */
+const IN_CACHE = /(?:^|\/)cache\//i;
 
 const isServiceName = (name: string) =>
   hasSkippedSegment(name) || name.split('/').some((part) => part.startsWith('.'));
@@ -193,22 +195,25 @@ export async function ignoredFiles(
       layer,
       gone.filter((file) => !moved.has(file)),
     );
-    const unfit = [...results.left, ...state.left];
-    // An export doesn't go while the archive that took it can't come: then all of the run is refused.
+    const unfit = [...results.left, ...state.left].filter((file) => !IN_CACHE.test(file) || isOld(file));
+    // An export doesn't go while the archive that took it can't come, and no table grows while the script's note of that
+    // stays old: then all of the run is refused.
     const archives = deleted.kept.length > 0 ? unfit.filter((file) => !isOld(file)) : [];
+    const whole = [...archives, ...state.left.filter(isOld)];
     found = {
-      kept: [...results.kept, ...state.kept, ...moves.keys(), ...archives],
+      kept: [...results.kept, ...state.kept, ...moves.keys(), ...whole],
       gone: [...deleted.kept, ...all.gone.filter((file) => moved.has(file))],
-      left: [...unfit.filter((file) => !archives.includes(file)), ...deleted.left],
+      left: [...unfit.filter((file) => !whole.includes(file)), ...deleted.left],
     };
   } else {
     const planned = [...moves].filter((move) => move.every(plannedBy(layer)));
     const taken = new Set(planned.map(([, old]) => old));
     const stayed = gone.filter((file) => !taken.has(file));
     found = {
-      kept: planned.map(([name]) => name),
+      // The plan has to name these first: without the script's note of it the same work would be done again.
+      kept: [...planned.map(([name]) => name), ...notes.filter(isOld)],
       gone: all.gone.filter((file) => taken.has(file)),
-      left: [...notes.filter(isOld), ...stayed.map(asDeleted)],
+      left: stayed.map(asDeleted),
     };
   }
   const told = new Set([...found.kept, ...found.left]);

@@ -270,11 +270,18 @@ describe.each(roads)('on the road %s', (road) => {
         return runIn(root, 'sh do.sh', root, [], false, {}, true);
       };
       const importing =
-        'tail -n1 inbox/7.csv >> src/a.js; rm -r inbox dist; mkdir inbox; echo "{}" > state/last.json; printf "\\0001" > state/seen.pkl';
+        'tail -n1 inbox/7.csv >> src/a.js; rm -r inbox dist; mkdir inbox; echo "{}" > state/last.json';
+      // Without its own note of that, the next run would do it again.
+      expect(await ask(`${importing}; printf "\\0001" > state/seen.pkl`)).toMatchObject({
+        ...{
+          changed: [],
+          code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE',
+          files: ['state/seen.pkl (no UTF-8 text)'],
+        },
+      });
       expect(await ask(importing)).toMatchObject({
         appliedNames: ['src/a.js', 'state/last.json'],
         deletedNames: ['inbox/7.csv', 'inbox/done/6.csv'],
-        leftFiles: ['state/seen.pkl'],
       });
       symlinkSync('../src', join(root, 'inbox/latest'));
       expect(await ask('rm inbox/latest; echo 5 > src/b.js')).toMatchObject({ changed: ['src/b.js'] });
@@ -298,8 +305,9 @@ describe.each(roads)('on the road %s', (road) => {
       const undone = ['inbox/8.csv (deleted)', 'inbox/done/9.csv (deleted)'];
       writeTree(root, { 'inbox/done/9.csv': 'day\n9\n' });
       expect(await runIn(root, `${noting}; rm -r inbox`)).toMatchObject({
-        changed: [],
-        leftFiles: [...undone, 'state/all.log'],
+        // The door of the plan takes it, or all of the run is held.
+        changed: ['state/all.log'],
+        leftFiles: undone,
       });
       // In the agent's own words.
       writeTree(root, { 'do.sh': 'true' });

@@ -234,17 +234,19 @@ test.each([
   },
 );
 
-test('a script that adds an export and deletes it, or notes it in a database, does so only once', async () => {
-  const { startTurn, at, root, told } = openChat('auto');
-  execFileSync('git', ['init', '-q', root]);
-  writeFileSync(at('.gitignore'), 'inbox/\nseen.db\n');
-  mkdirSync(at('inbox'));
-  writeFileSync(at('inbox/7.csv'), 'cow,kg\n12,31\n');
-  writeFileSync(at('log.csv'), 'cow,kg\n');
-  writeFileSync(
-    at('add.py'),
-    `import glob, os, sqlite3
-db = sqlite3.connect('seen.db')
+test.each(['seen.db', 'cache/seen.db'])(
+  'a script that adds an export and notes that in %s does so only once',
+  async (seen) => {
+    const { startTurn, at, root, told } = openChat('auto');
+    execFileSync('git', ['init', '-q', root]);
+    writeFileSync(at('.gitignore'), 'inbox/\ncache/\nseen.db\n');
+    for (const folder of ['inbox', 'cache']) mkdirSync(at(folder));
+    writeFileSync(at('inbox/7.csv'), 'cow,kg\n12,31\n');
+    writeFileSync(at('log.csv'), 'cow,kg\n');
+    writeFileSync(
+      at('add.py'),
+      `import glob, os, sqlite3
+db = sqlite3.connect('${seen}')
 db.execute('create table if not exists seen (name)')
 for name in glob.glob('inbox/*.csv'):
     rows = open(name).readlines()[1:]
@@ -253,18 +255,19 @@ for name in glob.glob('inbox/*.csv'):
     os.remove(name)
 db.commit()
 print(db.execute('select count(*) from seen').fetchone()[0], 'seen')`,
-  );
-  const turn = startTurn('Run add.py, please.', { commandTools: true });
-  const add = () => turn.call('command', { executable: 'python3', argv: ['add.py'], cwd: root });
-  for (const _ of ['first', 'again'])
-    expect(await add()).toMatchObject({ ok: true, value: { stdout: '1 seen\n' } });
-  expect(readFileSync(at('log.csv'), 'utf8')).toBe('cow,kg\n12,31\n');
-  expect(readdirSync(at('inbox'))).toEqual([]);
-  const [line = ''] = told;
-  const [, name, folder = ''] = /^Deleted: (.+)\. A copy stays in (.+)$/.exec(line) ?? [];
-  const [copy = ''] = readdirSync(folder).filter((each) => each.endsWith('_7.csv'));
-  expect([name, readFileSync(join(folder, copy), 'utf8')]).toEqual(['inbox/7.csv', 'cow,kg\n12,31\n']);
-});
+    );
+    const turn = startTurn('Run add.py, please.', { commandTools: true });
+    const add = () => turn.call('command', { executable: 'python3', argv: ['add.py'], cwd: root });
+    for (const _ of ['first', 'again'])
+      expect(await add()).toMatchObject({ ok: true, value: { stdout: '1 seen\n' } });
+    expect(readFileSync(at('log.csv'), 'utf8')).toBe('cow,kg\n12,31\n');
+    expect(readdirSync(at('inbox'))).toEqual([]);
+    const [line = ''] = told;
+    const [, name, folder = ''] = /^Deleted: (.+)\. A copy stays in (.+)$/.exec(line) ?? [];
+    const [copy = ''] = readdirSync(folder).filter((each) => each.endsWith('_7.csv'));
+    expect([name, readFileSync(join(folder, copy), 'utf8')]).toEqual(['inbox/7.csv', 'cow,kg\n12,31\n']);
+  },
+);
 
 test('of several files the card names first those that a script deletes', async () => {
   const { startTurn, at, root, person } = openChat('edits');
