@@ -1,7 +1,7 @@
 // What cargo or turbo builds for an agent outlives its command: else each run of the tests would begin with all that has
 // changed since the person's own last build, or with every library. Until the next command it waits where none can reach it.
 import { execFile } from 'node:child_process';
-import { mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
+import { lstatSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { messageOf } from '../../../../shared/errors.ts';
@@ -24,12 +24,31 @@ export function isBuildStore(root: string, name: string): boolean {
   return beside !== undefined && isThere(join(root, dirname(name), beside));
 }
 
-/** Lays it where the command will look for it. It is moved, so two commands at the same time never share one. */
-export function bringBuild(root: string, builds: string, changes: string): void {
-  const newest = namesIn(builds)
+const newestIn = (builds: string): string | undefined =>
+  namesIn(builds)
     .filter((name) => name.startsWith(KEPT))
     .sort()
     .at(-1);
+
+/** The programs that cargo has made for use, by their places in the project. All else there is for its next run. */
+export function releasesIn(builds: string): Map<string, string> {
+  const kept = join(builds, newestIn(builds) ?? KEPT);
+  const found = namesIn(kept).flatMap((name) => {
+    const folder = join(kept, name, 'release');
+    const programs = namesIn(folder).filter((program) => {
+      const stat = lstatSync(join(folder, program));
+      return stat.isFile() && (stat.mode & 0o100) > 0;
+    });
+    return programs.map(
+      (program) => [join(decodeURIComponent(name), 'release', program), join(folder, program)] as const,
+    );
+  });
+  return new Map(found);
+}
+
+/** Lays it where the command will look for it. It is moved, so two commands at the same time never share one. */
+export function bringBuild(root: string, builds: string, changes: string): void {
+  const newest = newestIn(builds);
   if (!newest) return;
   const kept = join(builds, newest);
   attempt('[commands] an earlier build stays unused', () => {

@@ -8,10 +8,21 @@ import { promisify } from 'node:util';
 import { scanLooseSegments } from '../../../../control-core/commands/line-scanner.ts';
 import { outputOf } from '../../../../control-core/commands/program-output.ts';
 import { programCallsIn } from '../../../../control-core/commands/program-walk.ts';
+import { crashHold } from '../../../core/crash-hold.ts';
 import { isFolder } from '../../../core/look-up.ts';
-import { isThere, isWithin } from '../../../core/safe/index.ts';
+import { isThere, isWithin, readPlainFile, resolveSafe } from '../../../core/safe/index.ts';
 import { haveSameBytes, ignoredOf, projectFiles } from '../../evidence/runs/native-run-check.ts';
-import { hasSkippedSegment, isDatabase, isMadeKind, replaceFolder } from '../../files/index.ts';
+import {
+  hasSkippedSegment,
+  inPieces,
+  isAllowedPath,
+  isDatabase,
+  isMadeKind,
+  MADE_MAX_BYTES,
+  makeFolders,
+  replaceFolder,
+  writeLargeFile,
+} from '../../files/index.ts';
 import { runGit } from '../../git/git.ts';
 import type { ProjectView } from '../sandbox/job-types.ts';
 import { lookThrough } from './look-through.ts';
@@ -36,10 +47,12 @@ export async function ignoredFolders(root: string, names: readonly string[]): Pr
 
 /** They would bring in files that no builder has made, and nobody has judged. */
 const CARRIERS = ['cp', 'mv', 'ln', 'rsync', 'install', 'tar', 'unzip', 'cpio', 'dd', 'patch'];
-const carriesFiles = (line: string): boolean =>
-  (scanLooseSegments(line) ?? []).some(({ words }) =>
+function builtBy(line: string): (path: string) => boolean {
+  const carries = (scanLooseSegments(line) ?? []).some(({ words }) =>
     programCallsIn(words).some(({ program }) => CARRIERS.includes(program)),
   );
+  return carries ? () => false : outputOf(line);
+}
 
 interface Built {
   readonly view: ProjectView;
@@ -87,6 +100,15 @@ export async function takeBuild(built: Built, folder: string): Promise<boolean> 
   return true;
 }
 
+/** One program of a release, in place of the old one. */
+export async function takeProgram(made: string, target: string, line: string): Promise<boolean> {
+  const isOpen = isAllowedPath(target) && resolveSafe(target) === target && !crashHold();
+  if (!isOpen || !builtBy(line)(target) || (await lstat(made)).size > MADE_MAX_BYTES) return false;
+  makeFolders(dirname(target));
+  await writeLargeFile(target, inPieces(readPlainFile(made)), 0o755);
+  return true;
+}
+
 async function mayCome(built: Built, folder: string, entries: readonly Entry[]): Promise<boolean> {
   const { view, hidden, startedMs, line } = built;
   const target = join(view.project, folder);
@@ -97,8 +119,8 @@ async function mayCome(built: Built, folder: string, entries: readonly Entry[]):
     /^[df]$/.test(kind) && !hasSkippedSegment(name) && name !== 'CACHEDIR.TAG';
   if (!entries.every(isFit)) return false;
   const written = files.filter(({ name }) => isThere(join(view.changes, folder, name)));
-  const isOutput = outputOf(line);
-  if (carriesFiles(line) || !written.every(({ name }) => isOutput(join(folder, name)))) return false;
+  const isBuilt = builtBy(line);
+  if (!written.every(({ name }) => isBuilt(join(folder, name)))) return false;
   // A page without its settings would ask the wrong server, and what is hidden in the folder would go with the old one.
   const isInWay = (path: string) =>
     isWithin(path, target) || (dirname(path) === dirname(target) && SETTINGS.test(basename(path)));

@@ -1,6 +1,6 @@
 // Every command sees the whole project, and none can write it: what it changed comes back only through the publisher.
 import { homedir } from 'node:os';
-import { isAbsolute, join, relative, resolve } from 'node:path';
+import { dirname, isAbsolute, join, relative, resolve } from 'node:path';
 import { outputOf } from '../../../../control-core/commands/program-output.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { textOf } from '../../../../shared/values.ts';
@@ -34,9 +34,9 @@ import { cageLimitOf } from './cage-limit.ts';
 import { type CommandCopy, type CopySettings, keepForRecovery } from './command-copy.ts';
 import { openCopiedProject } from './copied-project.ts';
 import { clearFolders } from './gone-folders.ts';
-import { bringBuild, isBuildStore, keepBuild } from './kept-build.ts';
+import { bringBuild, isBuildStore, keepBuild, releasesIn } from './kept-build.ts';
 import { isLockFile, withoutFirstLocks } from './lock-files.ts';
-import { ignoredFolders, takeBuild } from './ordered-build.ts';
+import { ignoredFolders, takeBuild, takeProgram } from './ordered-build.ts';
 import { openLayer } from './project-layer.ts';
 import { type TurnPlaces, writtenAtHome, writtenSince } from './turn-places.ts';
 import { NAMED_MAX, PYTHON_LIBRARIES, unseenFiles } from './unseen-files.ts';
@@ -58,6 +58,7 @@ const CLOCK_STEP_MS = 10;
 const UNNAMED = /(?:^|\/)(?:__pycache__|\.pytest_cache|\.mypy_cache|node_modules|\.git)\/?$/;
 
 const SCRIPT = /[^\s'"`;&|<>()=]+\.(?:py|[cm]?[jt]s|rb|pl|php|R|sh)\b/g;
+const RELEASES = /\brelease\b|\bcargo .*\s-r\b/;
 const LIBRARIES = /(?:^|\/)node_modules\/?$/;
 
 interface CommandRun {
@@ -160,6 +161,8 @@ export async function prepareCopy(
   let dropped: readonly string[] = [];
   /** Of that, what scripts keep for themselves. Of a command that failed nothing is kept at all. */
   let left: readonly string[] = [];
+  /** The programs that cargo has made for use. */
+  let releases: ReadonlyMap<string, string> = new Map();
   /** Where its changes are kept for recovery, unless they are in the project. */
   let keptAt: string | undefined;
   /** Its changes wait for the same call, which needs no second run unless the project has changed since `asOfMs`. */
@@ -190,7 +193,9 @@ export async function prepareCopy(
     const isAsInProject =
       onlyRuns && !('code' in found) && found.changes.every(({ relative }) => isLockFile(relative));
     await keepBuild(changesAt, own.builds, builds, isAsInProject ? undefined : startedMs);
-    return { ...found, dropped: found.dropped.filter((name) => !builds.includes(name.replace(/\/$/, ''))) };
+    if (RELEASES.test(commandLine(input))) releases = releasesIn(own.builds);
+    const others = found.dropped.filter((name) => !builds.includes(name.replace(/\/$/, '')));
+    return { ...found, dropped: [...others, ...releases.keys()] };
   }
 
   /** What never reaches the project, and the next command will miss. */
@@ -314,14 +319,21 @@ export async function prepareCopy(
   async function takeBuilds(): Promise<string[]> {
     const { view } = project.policy;
     const taken: string[] = [];
-    const folders = await ignoredFolders(root, [...dropped, ...left]).catch(() => []);
-    for (const folder of folders) {
-      if (!view || !settings.ordersBuild?.(join(root, folder))) continue;
-      const built = { view, hidden: project.hidden(), startedMs, line: commandLine(input), alive };
-      const isTaken = await whileAnswering(root, takeBuild(built, folder)).catch((error) =>
+    async function take(name: string, work: () => Promise<boolean>): Promise<void> {
+      const isTaken = await whileAnswering(root, work()).catch((error) =>
         warn('[commands] a build stays away:', redactSecrets(messageOf(error))),
       );
-      if (isTaken) taken.push(folder);
+      if (isTaken) taken.push(name);
+    }
+    const line = commandLine(input);
+    const isOrdered = (folder: string) => settings.ordersBuild?.(join(root, folder)) === true;
+    for (const [name, made] of releases)
+      if (isOrdered(dirname(name))) await take(name, () => takeProgram(made, join(root, name), line));
+    const names = [...dropped, ...left].filter((name) => !releases.has(name));
+    for (const folder of view ? await ignoredFolders(root, names).catch(() => []) : []) {
+      if (!view || !isOrdered(folder)) continue;
+      const built = { view, hidden: project.hidden(), startedMs, line, alive };
+      await take(folder, () => takeBuild(built, folder));
     }
     const isAway = (name: string) => !taken.some((folder) => `${name}/`.startsWith(`${folder}/`));
     [dropped, left] = [dropped.filter(isAway), left.filter(isAway)];

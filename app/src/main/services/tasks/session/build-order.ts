@@ -4,17 +4,19 @@ import { NEGATIONS } from '../../../../control-core/words/intent-words.ts';
 const ORDERS_BUILD =
   /(?<!\p{L})(?:(?<!(?:i|we|they) )(?:re)?build (?:(?:the|our|my|all|both) (?:\p{L}+ ){0,2})?(?:apps?|project|packages?|site|website|frontend|bundles?|release|everything|it|[\w@.-]+\/\S+)|(?:run|do) the build|(?:make|do) an? (?:\p{L}+ ){0,2}build|сделай(?:те)? (?:\p{L}+ )?сборку|(?:пере)?собер(?:и|ите) (?:\p{L}+ )?(?:проект|сайт|приложени\p{L}|пакет\p{L}*|вс[её]|его)|(?:կառուց|հավաք)(?:իր|եք) (?:\p{L}+ )?(?:հավելված|նախագ|կայք|ծրագ|փաթեթ|ամեն)\p{L}*)(?!\p{L})/iu;
 /** Where builders put their output. Reports and caches, which they write beside it, nobody has ordered. */
-const BUILD_FOLDER = /\/(?:dist|build|out|output|public|_?site|www|lib|bundle|release)(?:[-_.][\w-]+)?$/;
+const BUILD_FOLDER =
+  /\/(?:dist|build|out|output|public|_?site|www|lib|bundle|release|target)(?:[-_.][\w-]+)?$/;
 export const isBuildFolder = (folder: string): boolean => BUILD_FOLDER.test(folder);
 
 const CLAUSE_ENDS = /[.,;:!?]+(?:\s|$)|\n|\s(?:but|но|բայց)\s/iu;
 
-/** A word such as "out" means a folder only with a slash. */
+/** Also in "Copy dist/index.html". A word such as "out" means a folder only with a slash. */
 const namesFolder = (text: string, folder: string): boolean =>
   (text.match(/[\w@./-]+/g) ?? [])
     .filter((word) => /\/|^dist\b/.test(word))
-    .map((word) => word.replace(/[./]+$/, ''))
-    .some((word) => word !== '' && `/${folder}`.endsWith(`/${word}`));
+    .flatMap((word) => word.split('/').map((_, at, parts) => parts.slice(0, at + 1).join('/')))
+    .map((way) => way.replace(/\.+$/, ''))
+    .some((way) => way !== '' && `/${folder}`.endsWith(`/${way}`));
 
 /** Then they should hear that what lies in this folder is the old one. */
 export const wantsBuild = (text: string, folder: string): boolean =>

@@ -314,6 +314,26 @@ test('what an agent adds to a build in its own words, or copies into it, does no
   expect(built()).toEqual(OLD_BUILD);
 });
 
+test.each([
+  ["Build the till, I'll copy target/release/till onto the stick.", 'new'],
+  ['Does the release compile? Mend what fails.', 'old'],
+])(
+  'after “%s” the program that cargo makes is the %s one, and its cache stays away',
+  async (text, program) => {
+    const { run, at } = openShop('auto', text);
+    mkdirSync(at('target/release'), { recursive: true });
+    writeFileSync(at('target/release/till'), 'old');
+    writeFileSync(at('Cargo.toml'), '');
+    const compile =
+      'mkdir -p target/release/deps; cd target/release; echo 1 > deps/a; printf new > till; chmod +x till';
+    writeFileSync(at('Makefile'), `release:\n\t${compile}\n`);
+    const told = program === 'old' ? { droppedFiles: ['target/release/till'] } : {};
+    expect(await run('make release')).toMatchObject({ ok: true, value: told });
+    expect(readFileSync(at('target/release/till'), 'utf8')).toBe(program);
+    expect(readdirSync(at('target/release'))).toEqual(['till']);
+  },
+);
+
 test('a site without scripts comes whole, too, with its font', async () => {
   const { run, built, at } = openShop('auto', 'Build the website, please.');
   rmSync(at('web/dist'), { recursive: true });
