@@ -108,9 +108,8 @@ function assertFilesOpen({ scope, impact }: TaskPlan, root: string): void {
   }
 }
 
-/** Else the person would agree to a file that has nowhere to go. A command may make the folder, and a studio's comes by itself. */
+/** Else the person would agree to a file that has nowhere to go, and see a second card. A studio's folder comes by itself. */
 function missingFolder({ scope, impact }: TaskPlan, root: string): string | undefined {
-  if (scope.operations.includes('command')) return undefined;
   const paths = impact.flatMap(({ target }) => targetKey(root, target) ?? []);
   const planned = scope.operations.includes('create_directory') ? paths : [];
   const lost = paths.find(

@@ -19,7 +19,7 @@ const creating =
   ({ scope, impact }: TaskPlan) => ({
     scope: {
       ...scope,
-      operations: ['create_directory', 'create_file'].slice(targets.length > 1 ? 0 : 1),
+      operations: ['create_directory', 'create_file', 'command'].slice(targets.length > 1 ? 0 : 1),
       targets,
     },
     impact: targets.map((target) => ({ ...impact[0], target })),
