@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
-import { keepLongFile, pruneTables, type Writer } from './backups.ts';
+import { backupFile, keepLongFile, prunePassing, pruneTables, type Writer } from './backups.ts';
 
 test('a script that is tried again and again pushes out neither the first table, nor what the person wrote between, nor one of its name elsewhere', async () => {
   const folder = tempFolder();
@@ -13,4 +13,22 @@ test('a script that is tried again and again pushes out neither the first table,
   pruneTables(folder);
   const kept = readdirSync(folder).map((name) => Number(readFileSync(join(folder, name), 'utf8')));
   expect(new Set(kept)).toEqual(new Set([0, 1, 3, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15]));
+});
+
+test('of the exports that an import deletes day by day the latest stay, and a deleted letter outlives the older ones', () => {
+  const folder = tempFolder();
+  const start = Date.now();
+  const keep = (day: number, name: string) => {
+    vi.spyOn(Date, 'now').mockReturnValue(start + day * 24 * 60 * 60 * 1000);
+    backupFile({ folder, number: day, target: `/shop/inbox/${name}`, isGone: true }, Buffer.from(name), true);
+  };
+  keep(0, 'letter.docx');
+  for (let day = 1; day <= 250; day += 1) keep(day, `${day}.csv`);
+  prunePassing(folder);
+  const kept = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
+  const latest = Array.from({ length: 199 }, (_, index) => `${250 - index}.csv`);
+  expect(new Set(kept)).toEqual(new Set(['letter.docx', ...latest]));
+  for (let more = 0; more < 250; more += 1) keep(250, `of-today-${more}.csv`);
+  prunePassing(folder);
+  expect(readdirSync(folder).filter((name) => name.includes('of-today'))).toHaveLength(250);
 });

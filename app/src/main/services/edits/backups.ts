@@ -9,6 +9,7 @@ import { inPieces, isData, isDatabase, mkdirsDurable, stampedName, writeLargeFil
 const BACKUP_KEEP_MS = 7 * 24 * 60 * 60 * 1000;
 const BACKUP_MAX = 200;
 const TABLE_VERSIONS_MAX = 10;
+const PASSING_MAX_BYTES = 2 ** 30;
 /** The record of a batch holds the old texts too. Copies of a larger one would push out those of a whole week. */
 export const BATCH_BACKUPS_MAX = 30;
 
@@ -17,11 +18,13 @@ export const retention = () => ({ cutoff: Date.now() - BACKUP_KEEP_MS, maxCount:
 /** Who wrote an old state that is kept: the person, or a program that an agent ran. */
 export type Writer = 'PERSON' | 'PROGRAM';
 const MARKS = { PERSON: 'yours_', PROGRAM: 'made_' };
-const IS_MADE = /^\d+_\d+_[0-9a-f]{6}_made_/;
+const GONE_MARK = 'gone_';
+/** The copy of what a program has made, or deleted. */
+const BY_PROGRAM = /^\d+_\d+_[0-9a-f]{6}_(?:made|(gone))_/;
 
 /** A table or a database changes daily, and so does what a program makes, unlike a picture of the person. */
 const hasVersions = (path: string, writer?: Writer): boolean =>
-  isData(path) || isDatabase(path) || writer === 'PROGRAM' || IS_MADE.test(path);
+  isData(path) || isDatabase(path) || writer === 'PROGRAM' || BY_PROGRAM.test(path);
 
 interface Kept {
   readonly folder: string;
@@ -29,13 +32,14 @@ interface Kept {
   /** The file whose old bytes these are. */
   readonly target: string;
   readonly writer?: Writer | undefined;
+  /** A script has deleted it. */
+  readonly isGone?: boolean | undefined;
 }
 
-function placeOf({ folder, number, target, writer }: Kept): string {
+function placeOf({ folder, number, target, writer, isGone }: Kept): string {
+  const kind = isGone ? GONE_MARK : writer ? MARKS[writer] : '';
   // Many a project has a `data.csv`.
-  const mark = hasVersions(target, writer)
-    ? `${sha256Hex(target).slice(0, 6)}_${writer ? MARKS[writer] : ''}`
-    : '';
+  const mark = isGone || hasVersions(target, writer) ? `${sha256Hex(target).slice(0, 6)}_${kind}` : '';
   return join(folder, stampedName(mark + basename(target), number));
 }
 
@@ -85,6 +89,9 @@ export function pruneBackups(folder: string): void {
   }
 }
 
+const newestIn = (folder: string): string[] =>
+  namesIn(folder).sort(new Intl.Collator('en', { numeric: true }).compare).reverse();
+
 /**
  * What a long table held before each change would fill the disk in time. The oldest stays, and of the person's own states
  * and those of programs the newest of each: a script that an agent tries a dozen times pushes out nothing of the person. Of
@@ -92,14 +99,28 @@ export function pruneBackups(folder: string): void {
  */
 export function pruneTables(folder: string): void {
   const versions = new Map<string, string[]>();
-  const inOrder = new Intl.Collator('en', { numeric: true }).compare;
-  for (const name of namesIn(folder)
-    .filter((each) => hasVersions(each))
-    .sort(inOrder)
-    .reverse()) {
+  for (const name of newestIn(folder).filter((each) => hasVersions(each))) {
     const table = name.replace(/^\d+_\d+_/, '');
     versions.set(table, [...(versions.get(table) ?? []), name]);
   }
   for (const names of versions.values())
     for (const name of names.slice(TABLE_VERSIONS_MAX, -1)) unlinkSync(join(folder, name));
+}
+
+/**
+ * An import that deletes one export a day would fill the disk, too: each has a new name. All copies of the last week stay,
+ * and of the older ones those longest that the person may have written, then tables, then what programs have made.
+ */
+export function prunePassing(folder: string): void {
+  const rankOf = (name: string) =>
+    BY_PROGRAM.exec(name)?.[1] ? Number(hasVersions(name.replace(BY_PROGRAM, ''))) : 2;
+  const names = newestIn(folder).filter((name) => BY_PROGRAM.test(name));
+  const { cutoff, maxCount } = retention();
+  let bytes = 0;
+  for (const [place, name] of names.sort((one, other) => rankOf(one) - rankOf(other)).entries()) {
+    const path = join(folder, name);
+    bytes += lstatSync(path).size;
+    if ((place >= maxCount || bytes > PASSING_MAX_BYTES) && Number.parseInt(name, 10) < cutoff)
+      unlinkSync(path);
+  }
 }

@@ -13,6 +13,7 @@ import {
   backupFile,
   keepLongFile,
   pruneBackups,
+  prunePassing,
   pruneTables,
   retention,
   revertBackup,
@@ -60,11 +61,12 @@ export function createProviderEdits() {
     throw Object.assign(new Error(agent('main.pe.noBackupDir')), { code: 'TASK_BATCH_STORAGE_REQUIRED' });
   }
 
-  const keptOf = ({ real, keepsOldOf }: ProposalDraft, folder: string) => ({
+  const keptOf = ({ real, keepsOldOf, made }: ProposalDraft, folder: string) => ({
     folder,
     number: table.nextNumber(),
     target: real,
     writer: keepsOldOf,
+    isGone: made?.isGone,
   });
   const backUp = (proposal: ProposalDraft, isKept: boolean) => (bytes: Uint8Array) =>
     backupFile(keptOf(proposal, proposal.keepsOldOf ? replacedDir() : backupDir()), bytes, isKept);
@@ -152,7 +154,8 @@ export function createProviderEdits() {
       if (result.ok && keepsOldOf) dropOldest(copies.set(real, path), COPIES_KNOWN);
       else rmSync(path, { force: true });
     pruneOldBackups();
-    attempt('[edits] old tables stay', () => pruneTables(replacedDir()));
+    for (const prune of [pruneTables, prunePassing])
+      attempt('[edits] old copies stay', () => prune(replacedDir()));
     return { ...result, cleanup: await pruneRecords() };
   }
 
