@@ -1,5 +1,6 @@
 // What an agent's commands have made is the agent's own, as long as nobody else has changed it: it need not be read before
 // the next change, and its chart may be drawn anew without a question.
+import { basename } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import type { Writer } from '../edits/provider-edits.ts';
@@ -42,6 +43,26 @@ export const deletesByOwnProgram = (
   made?.isGone === true &&
   !isOwnOutput(instanceId, path, beforeRevision) &&
   [...written.keys(), ...readMap.ownChanges().paths()].some(isProgram);
+
+/**
+ * What a script writes whose every word the agent has written in this answer is the agent's own, too: it must have read the
+ * text that it changes so.
+ */
+export function withOwnWords(
+  { instanceId, written, readMap }: Pick<FileAccess, 'instanceId' | 'written' | 'readMap'>,
+  line: string,
+  changes: readonly CopyChange[],
+): readonly CopyChange[] {
+  const byCommand = [...written].flatMap(([path, revision]) =>
+    isOwnOutput(instanceId, path, revision) ? path : [],
+  );
+  const own = [...byCommand, ...readMap.ownChanges().created()].filter(isProgram);
+  if (!own.some((path) => line.includes(basename(path)))) return changes;
+  return changes.map((change) => {
+    const { isOutput, ...told } = change;
+    return change.operation === 'edit_file' && !change.made && !isData(change.path) ? told : change;
+  });
+}
 
 /** Few read a table or a log whole before a program changes it, so what the person had there is kept. */
 export const replacesData = ({ path, operation, beforeRevision }: CopyChange): boolean =>

@@ -19,6 +19,7 @@ export function createOwnChanges(known: (real: string) => string | null) {
 
   return {
     paths: () => [...replaced.keys()],
+    created: () => [...replaced].flatMap(([real, [first]]) => (first === null ? real : [])),
     note(real: string): void {
       replaced.set(real, (replaced.get(real) ?? new Set()).add(known(real)));
       told.delete(real);

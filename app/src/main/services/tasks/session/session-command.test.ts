@@ -370,6 +370,27 @@ test('a plan that names the folder of a build brings all of it, without a card f
   expect([built(), person.cards.length]).toEqual([NEW_BUILD, 2]);
 });
 
+test.each(['file_create', 'command'])(
+  "an agent reads the person's text before a script that it has just made by %s writes it anew",
+  async (tool) => {
+    const { startTurn, at, root } = openChat('auto');
+    writeFileSync(at('plan.md'), '# Plan\nIn my own words\n');
+    const { call } = startTurn('Renew the plan, please.', { commandTools: true });
+    const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+    await run('ls -a');
+    const script = 'echo New > plan.md';
+    const made =
+      tool === 'command'
+        ? run(`echo '${script}' > renew.sh`)
+        : call(tool, { path: at('renew.sh'), content: script });
+    expect(await made).toMatchObject({ ok: true });
+    expect(await run('sh renew.sh')).toMatchObject({ ok: false });
+    expect(readFileSync(at('plan.md'), 'utf8')).toContain('my own words');
+    await run('cat plan.md');
+    expect(await run('sh renew.sh')).toMatchObject({ ok: true, value: { appliedNames: ['plan.md'] } });
+  },
+);
+
 test('a table whose name stands on the card of the plan comes also into an ignored folder', async () => {
   const chat = openChat('ask');
   execFileSync('git', ['init', '-q', chat.root]);

@@ -6,6 +6,7 @@ import { attempt, orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import type { CopyChange } from '../../actions/controlled-file-actions.ts';
+import { withOwnWords } from '../../actions/own-output.ts';
 import { commandLine } from '../../commands/command-network.ts';
 import {
   createControlledCommandActions,
@@ -145,7 +146,7 @@ export async function executeCommand(
         const deed = made?.isGone ? 'deleted' : 'created';
         files.tried.note(movedFrom ? 'moved' : deed, movedFrom ?? path);
       }
-      const result = await controller.publish(changes, {
+      const result = await controller.publish(withOwnWords(fileAccess, line, changes), {
         ...publication,
         outsidePlan: () => outsidePlan(core, files, changes),
         canRecover,
