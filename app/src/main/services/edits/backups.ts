@@ -90,7 +90,9 @@ export function pruneBackups(folder: string): void {
 }
 
 const newestIn = (folder: string): string[] =>
-  namesIn(folder).sort(new Intl.Collator('en', { numeric: true }).compare).reverse();
+  namesIn(folder)
+    .sort(new Intl.Collator('en', { numeric: true }).compare)
+    .reverse();
 
 /**
  * What a long table held before each change would fill the disk in time. The oldest stays, and of the person's own states
