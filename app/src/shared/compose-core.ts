@@ -23,13 +23,13 @@ interface TextFile {
  * Else a model would count the lines that it sees, and take them for all. Of a document its text stands above, and lies
  * whole beside the copy.
  */
-function restOf({ truncated, path }: TextFile): string {
-  if (!path) return '';
+function restOf({ content = '', truncated, path }: TextFile): string {
+  if (!path || content.includes(path)) return '';
   const isDocument = /\.(?:docx|pdf|xlsx)$/i.test(path);
   const whole = isDocument ? `${path}.txt` : path;
   const rest = `\nOnly the beginning of this file stands above. The whole of it lies at ${whole}, where your tools can read it. Without tools, say that you know only the beginning.`;
-  const itself = `\nThe document itself lies at ${path}, from where a command can copy it.`;
-  return (truncated ? rest : '') + (isDocument ? itself : '');
+  const itself = `\nThe file itself lies at ${path}, for your commands.`;
+  return (truncated ? rest : '') + (isDocument || !truncated ? itself : '');
 }
 
 /** The attached texts, each between marks that name it. */

@@ -38,7 +38,13 @@ interface CodexOptions<Rec extends QueuedMessage> extends CodexPorts, QueuedMess
 const attachmentOf = (given: unknown): TurnAttachment => {
   const { kind, name, path, content, truncated } = recordOf(given);
   return kind === 'text'
-    ? { kind, name: textOf(name), content: textOf(content), truncated: truncated === true }
+    ? {
+        kind,
+        name: textOf(name),
+        content: textOf(content),
+        truncated: truncated === true,
+        path: textOf(path),
+      }
     : { kind: 'image', name: textOf(name), path: textOf(path) };
 };
 

@@ -19,7 +19,13 @@ export interface QueuedMessage {
 
 export type TurnAttachment =
   | { readonly kind: 'image'; readonly name: string; readonly path: string }
-  | { readonly kind: 'text'; readonly name: string; readonly content: string; readonly truncated: boolean };
+  | {
+      readonly kind: 'text';
+      readonly name: string;
+      readonly content: string;
+      readonly truncated: boolean;
+      readonly path?: string;
+    };
 
 /** What an engine looks up when the queue starts a turn. */
 export interface QueuedMessageSource<Rec extends QueuedMessage> {

@@ -17,6 +17,7 @@ import type { Workers } from '../../core/workers.ts';
 import { attachedPicture, type FitPicture } from './attached-picture.ts';
 import { giveToChat } from './chat-uploads.ts';
 import { extractDocText, hasPlacedText, isDocExt } from './doc-extract.ts';
+import { isData } from './made-file.ts';
 import { isAllowedPath } from './path-belt.ts';
 import { asListed, enabledRoots, ensureUploadsDir, isInUploads, textPlace } from './places.ts';
 import { stampedName } from './safe-name.ts';
@@ -49,9 +50,10 @@ export async function attachmentsFromPaths(
   for (const fitted of fitting.values()) fitted.catch(() => undefined);
   const fit: FitPicture = (path) => fitting.get(path) ?? fitPicture(path);
   const copy = copier((path) => attachedPicture(path, fit, opensFiles), opensFiles);
-  /** The message carries only the beginning of a long text. */
+  /** The message carries only the beginning of a long text, and a program can't read a short table there. */
   const withWhole = async (record: AttachmentRecord, path: string): Promise<AttachmentRecord> => {
-    const whole = record.kind === 'text' && record.truncated && (await copy(path, basename(path)));
+    const isWanted = record.kind === 'text' && (record.truncated || isData(path));
+    const whole = isWanted && (await copy(path, basename(path)));
     return whole && whole.kind === 'file' ? { ...whole, ...record } : record;
   };
   for (const path of paths) {

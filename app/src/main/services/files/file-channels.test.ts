@@ -365,7 +365,9 @@ test('attachments: a short text inside, the rest by its path, secrets named and 
   const notUtf8 = (extractDocs: boolean) =>
     ask('attachPaths', [project('cp1251.csv')], { extractDocs }) as Promise<unknown>;
   expect(await notUtf8(false)).toMatchObject([{ kind: 'file', path: expect.stringContaining('cp1251.csv') }]);
-  expect(await notUtf8(true)).toMatchObject([{ kind: 'text', content: 'Привет' }]);
+  // A table's text is for the model, and the file for its scripts.
+  const path = expect.stringContaining('cp1251.csv');
+  expect(await notUtf8(true)).toMatchObject([{ kind: 'text', content: 'Привет', path }]);
   writeFileSync(project('cp1251.csv'), Buffer.from('\ufeffПривет', 'utf16le'));
   expect(await notUtf8(true)).toMatchObject([{ kind: 'text', content: 'Привет' }]);
 
@@ -383,7 +385,7 @@ test('attachments: a short text inside, the rest by its path, secrets named and 
       ['a.md', 'long.csv'].map((name) => ({ name, kind: 'doc-error', error })),
     );
   }
-  expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(2 * ATTACH_MAX_FILES + 5);
+  expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(2 * ATTACH_MAX_FILES + 7);
 });
 
 test.each([

@@ -13,7 +13,7 @@ export interface TextAttachment {
   name: string;
   content: string;
   truncated: boolean;
-  /** The file that `content` only names. */
+  /** The file whose text this is, or that `content` only names. */
   path?: string;
 }
 

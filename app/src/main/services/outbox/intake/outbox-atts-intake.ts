@@ -62,7 +62,11 @@ function takeOne(cfg: IntakeConfig, item: unknown, stem: string, copies: string[
   const { kind, name, content, truncated, path } = recordOf(item);
   if (kind === 'text' && typeof content === 'string') {
     if (content.length > TEXT_ATT_MAX) throw new Refused('attTooBig');
-    return { kind, name: nameOf(name, 'файл'), content, truncated: Boolean(truncated) };
+    const isThere = typeof path === 'string' && cfg.isReadable(path);
+    return {
+      ...{ kind, name: nameOf(name, 'файл'), content, truncated: Boolean(truncated) },
+      ...(isThere && { path }),
+    };
   }
   if (kind === 'image' && typeof path === 'string')
     return takeImage(cfg, nameOf(name, basename(path)), path, stem, copies);
