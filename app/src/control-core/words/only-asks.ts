@@ -11,16 +11,17 @@ const opening = (...forms: string[]) => new RegExp(`^${any(...forms)}`, 'iu');
 const ASKS_FOR = holding(
   "(?<!(?:what|how|where|who) )(?:can|could)(?:n['’]t)? (?!any|some)\\p{L}+|(?:can|could) you|please|shall|let['’]?s|let us",
   'may (?:i|we)|(?:how|what) about|you mind|want to|same for',
-  "(?:would|will) (?:you (?!say|know|think|recommend)|like|love|prefer)\\p{L}*|(?:i|we)['’]d (?:like|love|prefer)|(?<!do )(?:i|we) (?:asked|want|need)(?:ed)?",
+  "(?:would|will) (?:you (?!say|know|think|recommend)|like|love|prefer)\\p{L}*|(?:i|we)['’]d (?:like|love|prefer)|(?<!do )(?:i|we) (?:asked|told you|want|need)(?:ed)?",
   "would(?:n['’]t)? (?:[^?]{1,60} )?(?:look|fit|hurt|be (?:good|great|nicer?|better|ok(?:ay)?|possible))",
   'possible (?:to|for)|(?:a|any) (?:chance|way)|(?:you|we) (?:be )?able to|forg[eo]t\\p{L}*',
   "why (?:not|\\p{L}+n['’]t)|shouldn['’]t|should [^?]{1,40} not|(?:is|are)n['’]t [^?]{1,60} (?:supposed|meant)",
   // Who still waits for something complains.
   "why (?:[^?]{1,40} )?(?:still|again)|still (?:not?|\\p{L}+n['’]t)|where(?:['’]s| is) my|почему (?:[^?]{1,40} )?(?:опять|снова|вс[её] ещё|до сих пор)|где мо[йяеи]",
-  'мож(?:но|ешь|ете|ем)|смож\\p{L}*|мог(?:ла|ли)?|пожалуйста|давай\\p{L}*|почему бы|как насч[её]т|(?!зачем)^\\p{L}{3,}(?:им|[её]м)(?! ли)|забыл\\p{L}*|просил\\p{L}*|хочу|хотел\\p{L}*',
+  'надо бы|мож(?:но|ешь|ете|ем)|смож\\p{L}*|мог(?:ла|ли)?|пожалуйста|давай\\p{L}*|почему бы|как насч[её]т|(?!зачем)^\\p{L}{3,}(?:им|[её]м)(?! ли)|забыл\\p{L}*|просил\\p{L}*|хочу|хотел\\p{L}*',
   '(?!(?:вид|зна|дума|счита|помн|понима|предлага|рекоменду|совету)[еи]шь)\\p{L}{3,}[еёи]шь',
-  // «Կավելացնե՞ս թեստ»
-  'կարո\\p{L}*|խնդրում|կ\\p{L}{3,}(?:ս|եք)',
+  // «Կավելացնե՞ս թեստ», «Չէի՞ր ավելացնի», «Կանաչ դարձնե՞նք»
+  'կար(?:ո\\p{L}*|ելի)|խնդրում|կ\\p{L}{3,}(?:ս|եք)|չ(?:ես|եք|էիր|էիք) \\p{L}+[իա]|(?!ունենք|գիտենք)\\p{L}{3,}[եա]նք',
+  'ինչու (?:[^?]{1,40} )?(?:դեռ|նորից|կրկին)|որտեղ է իմ',
 );
 
 /** Whole sentences that order nothing beside a question. */
@@ -47,7 +48,8 @@ const SMALL_WORDS = new RegExp(
 /** "Could you tell me how …?" is the question behind it. */
 const POLITELY = opening(
   "(?:(?:can|could|would|will) you )?(?:please )?(?:tell me|show me|explain(?: to me)?|i wonder|i['’]d like to know)(?= (?:wh|how|if))",
-  '(?:(?:можешь|можете) )?(?:сказать|объяснить|(?:скажи|подскажи|объясни)(?:те)?)(?= ?,)',
+  '(?:(?:можешь|можете) )?(?:сказать|объяснить|(?:скажи|подскажи|расскажи|объясни)(?:те)?)(?= ?,)',
+  '(?:ասա|պատմիր|բացատրիր)(?= ?,? թե)',
 );
 
 const BE = '(?:is|are|was|were|has|have|had|will|would|should|can|could|do|does|did|am)';
