@@ -127,6 +127,8 @@ const ORDERS = [
   'Why is there still no picture?',
   'Why does it say 12 when I told you 14?',
   "It still doesn't work?",
+  'Why is this not in Armenian?',
+  "Isn't the title too small?",
   'It says week 52 was not changed?',
   'Can you make the logo bigger?',
   'Could you check the spelling in the lease?',
@@ -167,6 +169,7 @@ const ORDERS = [
   // Russian
   'Добавишь подвал?',
   'Надо бы поиск добавить, да?',
+  'Почему это не на армянском?',
   'А подвал?',
   'Добавим ещё одну спальню?',
   'Сумма неверная? Исправь',
@@ -191,6 +194,7 @@ const ORDERS = [
   'Չէի՞ր ավելացնի որոնում։',
   'Ինչո՞ւ կոճակը դեռ կապույտ է։',
   'Որտե՞ղ է իմ լոգոն։',
+  'Ինչո՞ւ սա հայերեն չէ։',
 ];
 
 test.each([
