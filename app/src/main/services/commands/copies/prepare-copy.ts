@@ -35,6 +35,7 @@ import { type CommandCopy, type CopySettings, keepForRecovery } from './command-
 import { openCopiedProject } from './copied-project.ts';
 import { clearFolders } from './gone-folders.ts';
 import { bringBuild, isBuildStore, keepBuild, releasesIn } from './kept-build.ts';
+import { changesLibrary, LIBRARIES } from './libraries.ts';
 import { isLockFile, withoutFirstLocks } from './lock-files.ts';
 import { ignoredFolders, takeBuild, takeProgram } from './ordered-build.ts';
 import { openLayer } from './project-layer.ts';
@@ -59,7 +60,6 @@ const UNNAMED = /(?:^|\/)(?:__pycache__|\.pytest_cache|\.mypy_cache|node_modules
 
 const SCRIPT = /[^\s'"`;&|<>()=]+\.(?:py|[cm]?[jt]s|rb|pl|php|R|sh)\b/g;
 const RELEASES = /\brelease\b|\bcargo .*\s-r\b/;
-const LIBRARIES = /(?:^|\/)node_modules\/?$/;
 
 interface CommandRun {
   /** It tests or builds the project: what it changed before that counts. */
@@ -153,6 +153,8 @@ export async function prepareCopy(
   const project = earlier?.project ?? (await openLayer(asked)) ?? (await openCopiedProject(asked));
 
   const [changesAt = ''] = project.places;
+  // A copy holds them all, and an install has a word of its own.
+  const tellsLibraries = project.policy.view?.road.endsWith('OVERLAY') === true && !installWord(input);
 
   let ran: CommandRunResult | undefined;
   let startedMs = earlier?.startedMs ?? 0;
@@ -200,7 +202,9 @@ export async function prepareCopy(
 
   /** What never reaches the project, and the next command will miss. */
   const isMissed = (name: string) =>
-    !UNNAMED.test(name) && !isThere(join(root, name, PYTHON_LIBRARIES)) && !isOnlyOpened(name);
+    (!UNNAMED.test(name) || (tellsLibraries && changesLibrary(changesAt, name))) &&
+    !isThere(join(root, name, PYTHON_LIBRARIES)) &&
+    !isOnlyOpened(name);
   const isTold = (name: string) => name.endsWith(DELETED) || isMissed(name);
 
   async function finish(ended: CommandRunResult): Promise<CommandRunResult> {

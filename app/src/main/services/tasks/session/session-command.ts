@@ -12,6 +12,7 @@ import {
   createControlledCommandActions,
   type WorkingCopySettings,
 } from '../../commands/controlled-command-actions.ts';
+import { LIBRARIES } from '../../commands/copies/libraries.ts';
 import { type CommandRequest, programPath } from '../../commands/sandbox-command-runner.ts';
 import { DELETED } from '../../evidence/runs/native-run-check.ts';
 import { realRoots } from '../../files/index.ts';
@@ -227,6 +228,9 @@ export async function executeCommand(
   // A script notes there what it has done, and would do it again.
   for (const { path, deed } of deedsIn(leftFiles)) files.tried.note(deed, inProject(path));
   const dropped = listOf(recordOf(result.value).droppedFiles).map(textOf);
+  // "It works again", but for the link that only the command's own copy has.
+  for (const name of dropped.filter((each) => LIBRARIES.test(each)))
+    files.tried.note('created', inProject(name));
   // Else they would copy the old build to their server.
   for (const name of isRun ? dropped.map((each) => each.replace(/\/$/, '')) : [])
     if (wantsBuild(core.source.text, name)) files.tried.note('created', inProject(name));

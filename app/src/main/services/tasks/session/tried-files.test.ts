@@ -234,6 +234,28 @@ test.each([
   },
 );
 
+test('who hears that it works again reads that a link among the libraries is still the old one', async () => {
+  const { startTurn, at, root } = openChat('auto');
+  execFileSync('git', ['init', '-q', root]);
+  writeFileSync(at('.gitignore'), 'node_modules/\n');
+  mkdirSync(at('node_modules/.vite'), { recursive: true });
+  writeFileSync(at('Makefile'), 'check:\n\techo 1 > node_modules/.vite/results.json\n');
+  const turn = startTurn('Get the check working, please.', { commandTools: true });
+  const run = async (line: string) => {
+    const { value } = await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+    return [value, statusLine(turn)];
+  };
+  const dropped = expect.objectContaining({ droppedFiles: ['node_modules/'] });
+  expect(await run('make check')).toEqual([
+    expect.not.objectContaining({ droppedFiles: expect.anything() }),
+    [],
+  ]);
+  expect(await run('ln -s ../rolls node_modules/rolls && make check')).toEqual([
+    dropped,
+    ['Not changed: node_modules'],
+  ]);
+});
+
 test.each(['seen.db', 'cache/seen.db'])(
   'a script that adds an export and notes that in %s does so only once',
   async (seen) => {
