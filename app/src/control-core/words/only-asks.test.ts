@@ -130,6 +130,8 @@ const ORDERS = [
   'Why is this not in Armenian?',
   "Isn't the title too small?",
   'It says week 52 was not changed?',
+  'The line below your answer says that it is not changed?',
+  'The changelog is still the old one?',
   'Can you make the logo bigger?',
   'Could you check the spelling in the lease?',
   'Would you translate the menu into German?',
