@@ -14,6 +14,9 @@ test.each([
   ["perl -pi -e 's/A/B/' src/*.ts && npx prettier --write .", 'README.md'],
   ['npm test -- -u', 'test/card.snap'],
   ['ruby import.rb', 'out/days.csv'],
+  ['poetry run python import.py', 'out/days.csv'],
+  ['npx --no tsx -r dotenv/config import.ts', 'out/days.csv'],
+  ['node -r dotenv/config import.js', 'out/days.csv'],
 ])('`%s` lets a program write %s', (line, path) => {
   expect(outputOf(line)(path)).toBe(true);
 });
@@ -38,6 +41,10 @@ test.each([
     'notes.md',
   ],
   ['python3 /tmp/fix.py', 'notes.md'],
+  ['npx --yes rimraf notes.md', 'notes.md'],
+  ['uv run python -c "write(names)"', 'notes.md'],
+  ["node -p 'write(names)'", 'notes.md'],
+  ["php -r 'write(names);'", 'notes.md'],
   ["make 'open", 'notes.md'],
   ['perl -i fix.pl notes.md; make', 'notes.md'],
 ])('`%s` writes %s in its own words', (line, path) => {

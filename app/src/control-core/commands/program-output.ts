@@ -17,8 +17,11 @@ const AS_TOLD = new Set([
   ...verbs.hiddenVerbPrograms,
   ...['git', 'find', 'xargs', 'tar', 'ed', 'ex', 'export', 'set', 'echo', 'printf', 'cat'],
 ]);
-const INTERPRETERS = new Set(verbs.stdinInterpreters);
-const INLINE = /^(?:-[a-z]*[ce]|--eval|--print)$/i;
+const INTERPRETERS = new Set([...verbs.stdinInterpreters, 'bun', 'tsx', 'ts-node', 'Rscript', 'julia']);
+/** PHP's own sign is `-r`, by which Node only loads a file first. */
+const INLINE = /^(?:-[a-z]*[ce]|-p|--eval|--print|php -r)$/i;
+/** They start the program that stands behind them: `npx rimraf out`, `uv run python -c …` */
+const LAUNCHES = /^(?:p?npx|bunx|uvx|(?:p?npm|yarn|bun) (?:exec|dlx|x)|(?:uv|poetry|pipenv) run)$/;
 const HERE_DOCUMENT = /<<-?[ \t]*\\?(["']?)([\w.-]+)\1[^\n]*\n(.*?)\n[ \t]*\2[ \t]*(?=\n|$)/gs;
 /** Where a line names its files so, it may mean any. */
 const ANY_FILE = /\$[\w({]|`|^(?:git|find|xargs|patch|tar|unzip)$/;
@@ -38,7 +41,17 @@ function isOwnProgram({ program, rest }: ProgramCall, written: readonly string[]
   const at = rest.findIndex((word) => !isFlag(word));
   const file = rest[at] ?? '-';
   const isInFile = file !== '-' && !file.startsWith('/tmp/') && !written.includes(file);
-  return INTERPRETERS.has(program) && !(isInFile && !rest.slice(0, at).some((word) => INLINE.test(word)));
+  const isInline = (word: string) => INLINE.test(word) || INLINE.test(`${program} ${word}`);
+  return INTERPRETERS.has(program) && !(isInFile && !rest.slice(0, at).some(isInline));
+}
+
+function startedBy(words: readonly string[]): readonly ProgramCall[] {
+  const calls = programCallsIn(words);
+  const { program = '', rest = [] } = calls.at(-1) ?? {};
+  /** How many of its words belong to the launcher. */
+  const own = [program, `${program} ${rest[0]}`].findIndex((name) => LAUNCHES.test(name));
+  const at = rest.findIndex((word, place) => place >= own && !isFlag(word));
+  return own < 0 || at < 0 ? calls : programCallsIn(rest.slice(at));
 }
 
 /** Perl and Ruby also change files themselves, by `-i`. */
@@ -57,7 +70,7 @@ export function outputOf(line: string): (path: string) => boolean {
   let [mayBeAny, runs, writes] = [false, false, false];
   const parts = scanLooseSegments(line);
   for (const { words, redirects } of parts ?? []) {
-    const calls = subCommandReads(words) ? [] : programCallsIn(words);
+    const calls = subCommandReads(words) ? [] : startedBy(words);
     const isOwn = calls.some((call) => isOwnProgram(call, written));
     const isProgram = !isOwn && calls.length > 0 && !calls.some(isAsTold);
     if (isProgram) {

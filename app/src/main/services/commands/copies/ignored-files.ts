@@ -233,13 +233,16 @@ function plannedBy({ named, view: { project, changes } }: Layer): (file: string)
 
 const asDeleted = (file: string) => file + DELETED;
 
+/** So a line has other programs take files away beside their work, as `zip -m`. */
+const TAKES_AWAY = /\s--(?:delete|remove)|\s-sdel\b|\bzip\s+-\w*m|\b(?:fd|fdfind|parallel)\s.*\brm\b/;
+
 /**
  * What a script of the project deletes goes from it. What the agent deletes in its own words is the person's to delete:
  * `rm -r out` names only the folder.
  */
 function deletedOf({ view: { project }, line }: Layer, files: readonly string[]): Chosen {
-  const isOutput = outputOf(line);
-  const partsOf = (file: string) => (/\brm(?:dir)?\s/.test(line) ? file.split('/') : [file]);
+  const isOutput = TAKES_AWAY.test(line) ? () => false : outputOf(line);
+  const partsOf = (file: string) => (/\b(?:rm|rmdir|rimraf)\s/.test(line) ? file.split('/') : [file]);
   const kept = files.filter((file) => partsOf(file).every(isOutput));
   const isFew = kept.length <= DELETED_MAX;
   const bytes = isFew ? kept.reduce((sum, file) => sum + sizeOf(join(project, file)), 0) : 0;
