@@ -67,6 +67,8 @@ type CommonEvent =
       readonly changedNames?: readonly string[];
       /** The files whose changes by a command didn't reach the project. */
       readonly unchangedNames?: readonly string[];
+      /** Where files lay that it moved or deleted. */
+      readonly goneNames?: readonly string[];
       /** What failed in a command that did change files: the tests behind an edit. */
       readonly failedRun?: string;
       /** A model by key read a file: how many of its characters it has had by now. */

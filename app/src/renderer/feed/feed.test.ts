@@ -118,6 +118,22 @@ test('a fold calls a file changed only once the change has landed', () => {
   ]);
 });
 
+test('a file that a later command moves is known by its last name only', () => {
+  const rows = ['1', '2'].map((id) => step('cmd', '', `Command: mv ${id}`, id));
+  closeFeedStep(turn, {
+    toolId: '1',
+    ok: true,
+    changed: 2,
+    changedNames: ['rolls/stock.test.ts', 'rolls/a.ts'],
+  });
+  const moved = { changed: 1, changedNames: ['rolls/rolls.test.ts'], goneNames: ['rolls/stock.test.ts'] };
+  closeFeedStep(turn, { toolId: '2', ok: true, ...moved });
+  expect(rows.map(({ _changed, _changedNames }) => [_changed, _changedNames])).toEqual([
+    [1, ['rolls/a.ts']],
+    [1, ['rolls/rolls.test.ts']],
+  ]);
+});
+
 test('a command of a model by key that the person refused is not told as run', () => {
   const row = step('cmd', '', 'Command: cargo test', '1');
   closeFeedStep(turn, { toolId: '1', ok: false, held: true });

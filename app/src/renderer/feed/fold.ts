@@ -43,6 +43,7 @@ export interface ToolDoneEvent {
   readonly changedNames?: readonly string[];
   /** The files whose changes by a command didn't reach the project. */
   readonly unchangedNames?: readonly string[];
+  readonly goneNames?: readonly string[];
   /** What failed in a command that did change files. */
   readonly failedRun?: string;
 }
@@ -86,10 +87,20 @@ function addRow(fold: Fold, kind: ActKind, base: string): StepRow {
   return row;
 }
 
+/** No report is to name a file by a place that it has left. */
+function forget(rows: Iterable<StepRow>, gone: readonly string[]): void {
+  for (const row of new Set(rows)) {
+    const left = row._changedNames?.filter((name) => !gone.includes(name)) ?? [];
+    row._changed = (row._changed ?? 0) - ((row._changedNames?.length ?? 0) - left.length);
+    row._changedNames = left;
+  }
+}
+
 /** Closes an action: true only for the first close of its id. */
 export function closeFeedStep(turn: FeedTurn, data: ToolDoneEvent): boolean {
   const row: StepRow | undefined = turn.steps.get(data.toolId ?? '');
   if (!row || !data.toolId) return false;
+  if (data.goneNames) forget(turn.steps.values(), data.goneNames);
   row._changed = (row._changed ?? 0) + (data.changed ?? 0);
   row._changedNames = [...(row._changedNames ?? []), ...(data.changedNames ?? [])];
   row._unchangedNames = [...(row._unchangedNames ?? []), ...(data.unchangedNames ?? [])];

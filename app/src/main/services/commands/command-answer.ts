@@ -104,6 +104,7 @@ export function appliedAnswer(
   const names = namesOf(files.filter(({ made }) => !made?.isGone));
   const deletedNames = namesOf(files.filter(({ made }) => made?.isGone));
   const moves = changes.flatMap(({ path, movedFrom }) => (movedFrom ? [{ from: movedFrom, to: path }] : []));
+  const movedNames = moves.length <= APPLIED_NAMED ? moves.map(({ from }) => relative(root, from)) : [];
   const note = [textOf(result.value?.note), ...notes, ...changes.map(lengthOf(root)), linksLeft(moves)]
     .filter(Boolean)
     .join(' ');
@@ -113,6 +114,7 @@ export function appliedAnswer(
       ...counts,
       ...(names.length > 0 && { appliedNames: names }),
       ...(deletedNames.length > 0 && { deletedNames }),
+      ...(movedNames.length > 0 && { movedNames }),
       ...(note && { note }),
     },
     { ...counts, ...proof },

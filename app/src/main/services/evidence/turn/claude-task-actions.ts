@@ -111,6 +111,7 @@ export function commandEnd(answer: string, call: unknown) {
     value.commandOutcome === 'SUCCEEDED' &&
     code !== 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
   const kept = isLeftOut ? listOf(value.files).map(textOf) : [];
+  const goneNames = [...listOf(value.movedNames), ...listOf(value.deletedNames)].map(textOf);
   const unchangedNames = kept.map((file) => file.replace(/ \([^()]*\)$/, ''));
   const hasBuilt =
     value.commandOutcome === 'SUCCEEDED' && value.isChangeLost !== true && runClassOf(call) === 'BUILD';
@@ -128,6 +129,7 @@ export function commandEnd(answer: string, call: unknown) {
     ...(changed > 0 && { changed }),
     ...(names.length > 0 && { changedNames: names }),
     ...(unchangedNames.length > 0 && { unchangedNames }),
+    ...(goneNames.length > 0 && { goneNames }),
     ...(failedRun && failedRun !== line && { failedRun }),
     ...(isDone && ({ ok: true, outcome: 'SUCCEEDED' } as const)),
   };
