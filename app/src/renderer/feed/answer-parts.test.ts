@@ -212,6 +212,7 @@ test('a turn that goes on after a crash reports what was done before it, too', a
   page.event({ type: 'tool_done', toolId: 'b', outcome: 'SUCCEEDED', ok: true });
   page.event({ type: 'done', text: 'Both are written.' });
   await expect.poll(() => texts('.turn-report li')).toEqual(['a.md', 'b.md']);
+  expect(texts('.turn-report .md-file')).toContain('a.md');
 });
 
 test.each([

@@ -1,6 +1,7 @@
 // After a turn in which nobody was asked: what was done, what failed, what came up. It is made from the feed's own
 // steps, never from the model's account.
 import { type DoneStep, doneWork } from '../../shared/done-work.ts';
+import { fileRef } from '../../shared/file-ref.ts';
 import { nameAmong, tellingName } from '../../shared/telling-name.ts';
 import { el } from '../base/el.ts';
 import { fileLink } from '../base/file-names.ts';
@@ -181,7 +182,9 @@ export async function showTurnReport(turn: FeedTurn): Promise<void> {
 }
 
 function drawSection({ key, items, paths }: Section): HTMLElement[] {
-  const shown = (text: string) => (paths?.has(text) ? fileLink(text, paths.get(text)) : text);
+  // Of what was done before a crash only the name is known.
+  const isFile = (text: string) => paths?.has(text) || (key === 'done' && fileRef(text));
+  const shown = (text: string) => (isFile(text) ? fileLink(text, paths?.get(text)) : text);
   const list = el('ul', '', ...items.slice(0, TURN_REPORT_MAX).map((text) => el('li', '', shown(text))));
   const n = items.length - TURN_REPORT_MAX;
   if (n > 0) list.append(el('li', 'more', t('turnReport.more', { n })));
