@@ -4,6 +4,7 @@
 import { lstat, readdir } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import { outputOf } from '../../../../control-core/commands/program-output.ts';
+import { readStepRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { disk, isThere, isWithin } from '../../../core/safe/index.ts';
@@ -209,11 +210,14 @@ export async function ignoredFiles(
     const planned = [...moves].filter((move) => move.every(plannedBy(layer)));
     const taken = new Set(planned.map(([, old]) => old));
     const stayed = gone.filter((file) => !taken.has(file));
+    // The plan has to name these first: without the script's note of it the same work would be done again. Tests and
+    // builds write their reports beside.
+    const isScript = readStepRunSignals(layer.line).runClass === 'NONE';
+    const old = notes.filter(isOld);
     found = {
-      // The plan has to name these first: without the script's note of it the same work would be done again.
-      kept: [...planned.map(([name]) => name), ...notes.filter(isOld)],
+      kept: [...planned.map(([name]) => name), ...(isScript ? old : [])],
       gone: all.gone.filter((file) => taken.has(file)),
-      left: stayed.map(asDeleted),
+      left: [...(isScript ? [] : old), ...stayed.map(asDeleted)],
     };
   }
   const told = new Set([...found.kept, ...found.left]);
