@@ -50,3 +50,17 @@ test.each([
 ])('`%s` writes %s in its own words', (line, path) => {
   expect(outputOf(line)(path)).toBe(false);
 });
+
+test.each([
+  ['python3 scripts/new.py', false],
+  ['chmod +x new.sh && ./new.sh', false],
+  ['npx tsx new.ts && npm run docs', false],
+  ['npx vitest run new.test.ts -u', true],
+  ['npm run docs', true],
+])(
+  'what `%s` writes, with a script in it that the agent has just made, is the output of another: %s',
+  (line, isOutput) => {
+    const made = ['new.py', 'new.sh', 'new.ts', 'new.test.ts'];
+    expect(outputOf(line, made)('docs/api.md')).toBe(isOutput);
+  },
+);

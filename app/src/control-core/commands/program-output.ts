@@ -40,9 +40,12 @@ function isMaskOf(word: string, name: string): boolean {
 function isOwnProgram({ program, rest }: ProgramCall, written: readonly string[]): boolean {
   const at = rest.findIndex((word) => !isFlag(word));
   const file = rest[at] ?? '-';
-  const isInFile = file !== '-' && !file.startsWith('/tmp/') && !written.includes(file);
+  const isInFile = file !== '-' && !file.startsWith('/tmp/') && !written.includes(basename(file));
   const isInline = (word: string) => INLINE.test(word) || INLINE.test(`${program} ${word}`);
-  return INTERPRETERS.has(program) && !(isInFile && !rest.slice(0, at).some(isInline));
+  return (
+    written.includes(program) ||
+    (INTERPRETERS.has(program) && !(isInFile && !rest.slice(0, at).some(isInline)))
+  );
 }
 
 function startedBy(words: readonly string[]): readonly ProgramCall[] {
@@ -62,11 +65,14 @@ const isAsTold = ({ program, rest }: ProgramCall): boolean =>
 const changedBy = (words: readonly string[]): readonly string[] =>
   words[0] === 'cp' && /\.\w+$/.test(words.at(-1) ?? '') ? words.slice(-1) : words;
 
-/** Tells of the files that a line has changed whether a program wrote them that was there before. */
-export function outputOf(line: string): (path: string) => boolean {
+/**
+ * Tells of the files that a line has changed whether a program wrote them that was there before. `made`: the names of those
+ * that the agent itself has made of late, and whose words are not in the line.
+ */
+export function outputOf(line: string, made: readonly string[] = []): (path: string) => boolean {
   /** What the agent's own words name. */
   const told: string[] = [];
-  const written: string[] = [];
+  const written = [...made];
   let [mayBeAny, runs, writes] = [false, false, false];
   const parts = scanLooseSegments(line);
   for (const { words, redirects } of parts ?? []) {
@@ -80,14 +86,15 @@ export function outputOf(line: string): (path: string) => boolean {
       continue;
     }
     const targets = redirects.map(({ target }) => target).filter((target) => !/^(?:&|\/dev\/)/.test(target));
-    written.push(...targets);
+    written.push(...targets.map((target) => basename(target)));
     const texts = isOwn
       ? [...words, ...[...line.matchAll(HERE_DOCUMENT)].map(([, , , text = '']) => text)]
       : [];
     const named = [...(calls.length > 0 && !isOwn ? changedBy(words) : []), ...targets];
     told.push(...texts, ...named);
     mayBeAny ||=
-      named.some((word) => ANY_FILE.test(word)) || texts.some((text) => LOOKS_FOR_FILES.test(text));
+      named.some((word) => ANY_FILE.test(word)) ||
+      texts.some((text) => LOOKS_FOR_FILES.test(text) || made.includes(basename(text)));
   }
   if (!parts || !runs || (told.length > 0 && !writes)) return () => false;
   return (path) => {

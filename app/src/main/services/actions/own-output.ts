@@ -1,10 +1,11 @@
 // What an agent's commands have made is the agent's own, as long as nobody else has changed it: it need not be read before
 // the next change, and its chart may be drawn anew without a question.
 import { basename } from 'node:path';
+import { outputOf } from '../../../control-core/commands/program-output.ts';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import type { Writer } from '../edits/provider-edits.ts';
-import { isDocument } from '../evidence/project/project-snapshot-facts.ts';
+import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.ts';
 import { isData, isMadeKind } from '../files/index.ts';
 import type { FileAccess } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
@@ -30,37 +31,37 @@ export const replacesPicture = (
 ): boolean =>
   made !== undefined && operation === 'edit_file' && !isOwnOutput(instanceId, path, beforeRevision);
 
+type OfTurn = Pick<FileAccess, 'instanceId' | 'written' | 'readMap'>;
 const isProgram = (path: string) => !(isData(path) || isMadeKind(path) || isDocument(path));
 
-/**
- * A script deletes a file of the person, and the agent may have written it for that in this answer. Then even who lets it
- * work by itself is asked.
- */
-export const deletesByOwnProgram = (
-  { instanceId, written, readMap }: Pick<FileAccess, 'instanceId' | 'written' | 'readMap'>,
-  { path, beforeRevision, made }: CopyChange,
-): boolean =>
-  made?.isGone === true &&
-  !isOwnOutput(instanceId, path, beforeRevision) &&
-  [...written.keys(), ...readMap.ownChanges().paths()].some(isProgram);
+/** Every word in them is the agent's, from this answer. */
+function ownPrograms({ instanceId, written, readMap }: OfTurn): string[] {
+  const byCommand = [...written].filter(([path, revision]) => isOwnOutput(instanceId, path, revision));
+  return [...byCommand.map(([path]) => path), ...readMap.ownChanges().created()].filter(isProgram);
+}
 
 /**
- * What a script writes whose every word the agent has written in this answer is the agent's own, too: it must have read the
- * text that it changes so.
+ * A script deletes a file of the person, and the agent may have written it for that in this answer, or a line of
+ * package.json. Then even who lets it work by itself is asked.
  */
+export function deletesByOwnProgram(turn: OfTurn, { path, beforeRevision, made }: CopyChange): boolean {
+  if (!made?.isGone || isOwnOutput(turn.instanceId, path, beforeRevision)) return false;
+  const changed = turn.readMap.ownChanges().paths();
+  return ownPrograms(turn).length > 0 || changed.some((each) => isProgram(each) && !isCode(each));
+}
+
+/** What such a program writes are the agent's own words, too: it must have read the text that it changes so. */
 export function withOwnWords(
-  { instanceId, written, readMap }: Pick<FileAccess, 'instanceId' | 'written' | 'readMap'>,
+  turn: OfTurn,
   line: string,
   changes: readonly CopyChange[],
 ): readonly CopyChange[] {
-  const byCommand = [...written].flatMap(([path, revision]) =>
-    isOwnOutput(instanceId, path, revision) ? path : [],
-  );
-  const own = [...byCommand, ...readMap.ownChanges().created()].filter(isProgram);
-  if (!own.some((path) => line.includes(basename(path)))) return changes;
+  const own = ownPrograms(turn).map((path) => basename(path));
+  const isOutputOfOthers = outputOf(line, own);
   return changes.map((change) => {
     const { isOutput, ...told } = change;
-    return change.operation === 'edit_file' && !change.made && !isData(change.path) ? told : change;
+    const isText = change.operation === 'edit_file' && !change.made && !isData(change.path);
+    return isText && !isOutputOfOthers(change.path) ? told : change;
   });
 }
 
