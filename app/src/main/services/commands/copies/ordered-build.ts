@@ -131,7 +131,8 @@ async function mayCome(built: Built, folder: string, entries: readonly Entry[]):
   const left = new Set(files.map(({ name }) => name));
   const { names } = await projectFiles(target);
   // A bundler clears its folder, in which the person may have put something of their own, or an application its data.
-  const isTheirs = (name: string) => !HASHED.test(name) && (isMadeKind(name) || /\.[ct]sv$/i.test(name));
+  const isTheirs = (name: string) =>
+    !HASHED.test(name) && (isMadeKind(name) || /\.(?:[ct]sv|md)$/i.test(name));
   if (names.some((name) => isDatabase(name) || (!left.has(name) && isTheirs(name)))) return false;
   for (const name of names) {
     const path = join(target, name);

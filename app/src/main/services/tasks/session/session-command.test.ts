@@ -345,7 +345,7 @@ test('a site without scripts comes whole, too, with its font', async () => {
   expect(built()).toEqual(['a.woff2', 'index.html']);
 });
 
-test.each(['web/dist/orders.db', 'web/dist/assets/holidays.png', 'web/.env'])(
+test.each(['web/dist/orders.db', 'web/dist/assets/holidays.png', 'web/dist/assets/notes.md', 'web/.env'])(
   'no build comes where %s would be lost, or is missing in it',
   async (name) => {
     const { make, built, at, root } = openShop('auto', 'Build the apps, please.');
