@@ -110,7 +110,11 @@ export function turnReportSections(
     return names.filter((name) => !failedEdits.includes(name));
   };
   const done = lastNamed.flatMap(workOf).filter(([, path]) => !path || !undone.includes(path));
-  const links = done.flatMap(([text, path]) => (path ? [[text, path] as const] : []));
+  const links = [
+    // Of what was done before a crash only the name is known.
+    ...before.filter((text) => fileRef(text)).map((name) => [name, name] as const),
+    ...done.flatMap(([text, path]) => (path ? [[text, path] as const] : [])),
+  ];
   const asked = questions
     .filter(({ text }) => text)
     .map(
@@ -182,9 +186,7 @@ export async function showTurnReport(turn: FeedTurn): Promise<void> {
 }
 
 function drawSection({ key, items, paths }: Section): HTMLElement[] {
-  // Of what was done before a crash only the name is known.
-  const isFile = (text: string) => paths?.has(text) || (key === 'done' && fileRef(text));
-  const shown = (text: string) => (isFile(text) ? fileLink(text, paths?.get(text)) : text);
+  const shown = (text: string) => (paths?.has(text) ? fileLink(text, paths.get(text)) : text);
   const list = el('ul', '', ...items.slice(0, TURN_REPORT_MAX).map((text) => el('li', '', shown(text))));
   const n = items.length - TURN_REPORT_MAX;
   if (n > 0) list.append(el('li', 'more', t('turnReport.more', { n })));
