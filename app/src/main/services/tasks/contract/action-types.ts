@@ -93,8 +93,8 @@ export interface ActionRecorder {
     scope?: { readonly targets?: readonly string[] | undefined },
   ): AttemptFacts | undefined;
   noteSignal(signal: TurnSignal): void;
-  /** Whether a file may be another one now than when the turn began. */
-  hasChanged(): boolean;
+  /** How often the turn has changed files. */
+  changeCount(): number;
   close(): void;
   markIncomplete(): void;
   status(): RecordingStatus;

@@ -57,7 +57,7 @@ export function createActionRecorder(ports: RecorderPorts): ActionRecorder {
   const issued = new WeakSet<ActionIdentity>();
   let recorded = 0;
   let recordingFailure = false;
-  let hasChanged = false;
+  let changed = 0;
 
   function confirmedTask(): { taskId: string; contractHash: string } | undefined {
     const task = ports.readTask();
@@ -165,7 +165,7 @@ export function createActionRecorder(ports: RecorderPorts): ActionRecorder {
       ports.recordAction(held.taskId, result);
       held.result = result;
       recorded += 1;
-      hasChanged ||= kind === 'FILE_CHANGE' && (outcome === 'SUCCEEDED' || outcome === 'UNKNOWN');
+      if (kind === 'FILE_CHANGE' && (outcome === 'SUCCEEDED' || outcome === 'UNKNOWN')) changed += 1;
       return true;
     },
 
@@ -178,7 +178,7 @@ export function createActionRecorder(ports: RecorderPorts): ActionRecorder {
     },
 
     noteSignal(signal) {
-      if (signal.published) hasChanged = true;
+      if (signal.published) changed += 1;
       const task = isAlive() ? confirmedTask() : undefined;
       if (!task) return;
       const changes = signal.published?.map((path) => ({ path }));
@@ -188,7 +188,7 @@ export function createActionRecorder(ports: RecorderPorts): ActionRecorder {
       );
     },
 
-    hasChanged: () => hasChanged,
+    changeCount: () => changed,
 
     // Nothing outlives its turn: the agent's program may have died in the middle of a step.
     close() {

@@ -11,7 +11,7 @@ import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { backupDir, replacedDir } from '../../edits/provider-edits.ts';
 import { pdfWith } from '../../files/testing/documents.ts';
 import { fillDisk } from '../../files/testing/full-disk.ts';
-import { openChat, PAGE } from '../testing/turn.ts';
+import { openChat, PAGE, statusLine } from '../testing/turn.ts';
 
 beforeAll(useRealWorker);
 
@@ -494,4 +494,19 @@ test('a picture of the person is replaced only once the old one is kept, and the
   expect(told).toEqual([
     t('main.tasks.replaced', { files: 'logo.png', folder: replacedDir(), copies: copies.join() }),
   ]);
+});
+
+test('a result that was accepted stays so while a command only counts something for the answer', async () => {
+  const { startTurn, person, root } = openChat('ask');
+  const turn = startTurn('Name the bakery in the title.', { commandTools: true });
+  person.reactions.push(...Array(9).fill(YES));
+  await turn.propose(({ scope }) => ({ scope: { ...scope, operations: ['edit_file', 'command'] } }));
+  await turn.call('command', { executable: 'cat', argv: ['index.html'], cwd: root });
+  await turn.edit('Old', 'Bakery');
+  await turn.call('task_accept', { resultText: 'The title is Bakery' });
+  const run = (line: string) => turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+  expect(await run('python3 -c "print(1 + 1)"')).toMatchObject({ ok: true });
+  expect(statusLine(turn)).toEqual([]);
+  expect(await run('echo more >> index.html')).toMatchObject({ ok: true });
+  expect(statusLine(turn)).toHaveLength(1);
 });

@@ -53,6 +53,8 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
   const state = {
     acted: binding.hasActed === true,
     result: 'OPEN' as 'OPEN' | 'ACCEPTED' | 'LEFT',
+    /** By requirement: how many changes the turn had made when the person accepted it. */
+    acceptedAt: new Map<string, number>(),
     unsavedAnswers: new Set<string>(),
   };
   const readMap = fileAccess?.readMap;

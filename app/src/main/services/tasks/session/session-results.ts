@@ -73,7 +73,7 @@ export function resultOperations(
   /** Beside what the agent says of its work. A turn that was cut off may have changed files before. */
   function unmade(): string[] {
     const lines = tried.lines();
-    const isUnchanged = lines.length === 0 && !core.binding.hasActed && !actions.hasChanged();
+    const isUnchanged = lines.length === 0 && !core.binding.hasActed && actions.changeCount() === 0;
     return isUnchanged ? [t('main.tasks.not.any')] : lines;
   }
 
@@ -93,7 +93,10 @@ export function resultOperations(
     requirementStatus,
     acceptRequirement: card('TASK_ACCEPTANCE_UNAVAILABLE', async (...asked) => {
       const reply = await store.acceptRequirement(...asked);
-      core.state.result = reply.reviewResult.outcome === 'PASS' ? 'ACCEPTED' : 'OPEN';
+      const { outcome, requirements } = reply.reviewResult;
+      core.state.result = outcome === 'PASS' ? 'ACCEPTED' : 'OPEN';
+      for (const [id, each] of Object.entries(requirements))
+        if (each === 'PASS') core.state.acceptedAt.set(id, actions.changeCount());
       return reply;
     }),
     /** Whether the person has accepted what they were asked to, and all else before their latest message. */
@@ -103,7 +106,9 @@ export function resultOperations(
       const { requirements } = store.requirementCoverageSync(task.taskId, assertReadAccess);
       const rest = requirements.filter(({ status }) => status !== 'EVIDENCED');
       const wasAccepted = ({ missingChecks, requirementId }: (typeof rest)[number]) =>
-        missingChecks.length === 0 && store.wasAccepted(task.taskId, requirementId);
+        missingChecks.length === 0 &&
+        (store.wasAccepted(task.taskId, requirementId) ||
+          core.state.acceptedAt.get(requirementId) === actions.changeCount());
       return rest.length > 0 && rest.every(wasAccepted);
     },
     blockRequirement: card('TASK_BLOCK_UNAVAILABLE', store.blockRequirement),
