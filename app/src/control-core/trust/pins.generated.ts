@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '5fecd66a3aa970b603a53f3c67efa410684d856dce46de2514014e2f8aa9f6f7'],
-  'data/control/check-bindings.json': [67306, 'd7c125602d341a367238f4e3706f0752ef07e006842cb0af3e14e0f109a63427'],
-  'data/control/checks.json': [59934, 'fb47c8d78f8199dd27f22674acb17dc0842c5aae922812310f31172e2d4fe1ec'],
+  'data/control/check-bindings.json': [67306, '98a7d70a525f5aaf247ea46855b81a4bc60f729b772d79868732e7161da9258a'],
+  'data/control/checks.json': [59934, '68791f82911ceb4c32b58086eba728624566483e7e67cf65fc517900d9c5ba6b'],
   'data/control/guards.json': [33313, 'e53c2135b0ef14d0c10a96a6cecf29979e7ade767415c060e71b1e4c055f31cc'],
   'data/control/rules.json': [13403, 'c6aa60a7b5b9c784a67e9126923816aead9971277c32caf87e4188afa29426c2'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': '44b1a26afe1d2796bcfb7df478e1a3115f05317ea820aa90e00a6e36417b2302',
+  'data/control/engine-claim-words.json': 'ccee557e130292e74168f7d5dc41a1f17522f38ae0ad3abf6253d897dc52dbb2',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'c693b5bf57abe9582df79df1182c75f5376b8c0a12aa189a2481ec8c73ff2542',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',
@@ -177,7 +177,7 @@ export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'src/control-core/truthfulness/claim-blueprint.ts': 'f40c2fcee9f80dad8a6c63f50605dc02c2f3602d567097c2a879b7d775eada20',
   'src/control-core/truthfulness/claim-template-catalog.ts': '2d3380ae9cd174b4ee7970dc80e95457ed4f4bf88fd72e76b75dd52be93cd43f',
   'src/control-core/truthfulness/claim-template-tables.ts': 'd9614771c8f5337e3942960066820a1e74c2805014bc0e82a00a3b5a003d82a6',
-  'src/control-core/truthfulness/created-file-claims.ts': '68198023159189bca3e5a6dd3609acffdaa1800a4c3940c9d29544b3a6f0bfc5',
+  'src/control-core/truthfulness/created-file-claims.ts': 'd35d070687009f6563f2acf47726c317e6540362dd6ea31867aacd346871817d',
   'src/control-core/truthfulness/evidence-supply.ts': '7a282db05d50357594fab6203a85e5846bbedd77a28a5eee6ec890f73309099f',
   'src/control-core/truthfulness/g11-binding.ts': 'b054010c24be03bd6d2fb2c70e7f4bd18496b8feca778c3c7a0c01b818db9545',
   'src/control-core/truthfulness/g11-context.ts': '7b640602ec657b85a41d72cbb278a1430a1001465d1ad177f81ca7d508f8ea78',

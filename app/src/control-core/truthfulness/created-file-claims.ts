@@ -80,6 +80,15 @@ export function filesDone(text: string, deedOf: (typeof DEEDS)[number]): FileDon
   return files.length === 0 || isToldOtherwise() ? [] : files;
 }
 
+/** Every file that a text names, whatever it says of it. */
+export function filesNamed(text: string): string[] {
+  compiled ??= compile();
+  const paths = text.replace(/\[[^\]\n]{0,300}\]\(([^)\s]{1,300})\)/g, ' $1 ');
+  return [...paths.matchAll(compiled.name)]
+    .map(([, path = '']) => path)
+    .filter((path) => !PRODUCT.test(path));
+}
+
 export const claimsUntouchedFile = (claim: string, untouched: readonly string[] = []): boolean =>
   untouched.length > 0 &&
   DEEDS.flatMap((deedOf) => filesDone(claim, deedOf)).some(({ path }) =>

@@ -20,6 +20,7 @@ import { readJudgeJournal } from '../services/evidence/project/local-meaning-jud
 import { noteWritten } from '../services/evidence/project/project-snapshot.ts';
 import { partialReadParams } from '../services/evidence/project/read-map-upkeep.ts';
 import { turnLooks } from '../services/evidence/project/turn-changes.ts';
+import { unmadeClaims } from '../services/evidence/project/unmade-claims.ts';
 import { untouchedFiles } from '../services/evidence/project/untouched-files.ts';
 import { adviseAfterAnswer, markFalseAnswer } from '../services/evidence/steps/answer-advice.ts';
 import { asListed, onProjectMove } from '../services/files/index.ts';
@@ -41,7 +42,7 @@ export function wireControl({ registry, shell, onRootsChanged, tellPage }: Works
   });
   configureDeliveryLog({ getUserDataDir });
   configureAnswerWire({
-    ...{ turnLooks, untouchedFiles, partialReadParams },
+    ...{ turnLooks, untouchedFiles, unmadeClaims, partialReadParams },
     ...{ taskCompletionFactsOf, adviseAfterAnswer, markFalseAnswer },
   });
   commandRunner.configure(shell);

@@ -37,6 +37,7 @@ test('messages carry an id of their own and no empty lists', () => {
   expect(newUserMessage('why', [], [picture])).toEqual({
     role: 'user',
     cid: expect.stringMatching(/^[\w-]{21}$/),
+    ts: expect.any(Number),
     text: 'why',
     attachments: [{ kind: 'image', name: 'a.png', path: '/a.png' }],
   });

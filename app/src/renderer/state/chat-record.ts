@@ -28,6 +28,7 @@ export function newUserMessage(
     role: 'user',
     cid: newCid(),
     text,
+    ts: Date.now(),
     ...(quotes?.length && { quotes }),
     ...(slim && { attachments: slim }),
   };

@@ -2,6 +2,7 @@
 import { statSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { enabledProject } from '../evidence/project/testing/enabled-project.ts';
+import { unmadeClaims } from '../evidence/project/unmade-claims.ts';
 import { untouchedFiles } from '../evidence/project/untouched-files.ts';
 import { createTraceRecorder } from '../evidence/turn/trace-recorder.ts';
 import { holdWordForAnswer } from './control-answer-road.ts';
@@ -21,7 +22,7 @@ const FILES = {
   'tools/import.py': 'import csv',
 };
 const { root, at, write } = enabledProject(FILES);
-configureAnswerWire({ untouchedFiles });
+configureAnswerWire({ untouchedFiles, unmadeClaims });
 const made = statSync(at('api/list.go')).ctimeMs;
 do write({ 'README.md': '# Depot\nIt needs git.', 'api/list.go': 'const pageSize = 20 // by name' });
 while (statSync(at('README.md')).ctimeMs <= made + 1);
@@ -46,7 +47,11 @@ const RUN = [
   { role: 'user', text: 'Run the tests.' },
   { role: 'bot', text: 'All tests pass.', work: { items: [step('Command: go test ./...')] } },
 ];
-const CHATS = { NEW: [], LATER: EARLIER, TESTED: [...EARLIER, ...RUN] };
+const LEFT = [
+  { role: 'user', text: 'The page size is wrong, it should be 50. Please correct it.' },
+  { role: 'bot', text: 'Corrected: the page size is 50 now. `api/list.go`' },
+];
+const CHATS = { NEW: [], LATER: EARLIER, TESTED: [...EARLIER, ...RUN], LEFT: [...EARLIER, ...LEFT] };
 
 function traceOf(line: string) {
   const recorder = createTraceRecorder(() => true, { recorder: 'STREAM_OBSERVER' });

@@ -56,6 +56,8 @@ export interface AnswerNeighbours {
     turn: RecordedTurn,
     chat: Pick<EngineAnswer, 'chatBeganAfter' | 'userText' | 'readChat'>,
   ): readonly string[];
+  /** Of the claims that something was changed, those that are false where the turn has changed nothing. */
+  unmadeClaims(claims: readonly string[], answer: EngineAnswer): readonly string[];
   partialReadParams(partialReads: EngineAnswer['partialReads']): object;
   taskCompletionFactsOf(answer: EngineAnswer): WireFacts['taskCompletionFacts'];
   adviseAfterAnswer(

@@ -14,7 +14,14 @@ import { readDisabledGuardIds } from '../control-guards.ts';
 import { heldQuoteFor } from '../control-held-quote.ts';
 import { actionRefFor, nextActionRevision } from './action-refs.ts';
 import { type EngineAnswer, neighbours, type TurnLooks } from './answer-neighbours.ts';
-import { claimRefs, rememberFalse, repeatedClaims, undoneClaims, unrunClaims } from './known-falsehoods.ts';
+import {
+  claimRefs,
+  rememberFalse,
+  repeatedClaims,
+  undoneClaims,
+  unmadeClaims,
+  unrunClaims,
+} from './known-falsehoods.ts';
 import { judgeAtDoor } from './wire-door.ts';
 
 export type JudgedAnswer = Readonly<{
@@ -65,7 +72,7 @@ function sealTurnTrace(action: ActionIdentity, answer: EngineAnswer) {
     const turn = recordedTurnOf(answer);
     if (!turn) return { trace: null, traceSealReason: null };
     const untouched = orElse(() => neighbours.untouchedFiles?.(answer.text, turn, answer), []);
-    const known = [repeatedClaims, undoneClaims, unrunClaims].flatMap((read) =>
+    const known = [repeatedClaims, undoneClaims, unmadeClaims, unrunClaims].flatMap((read) =>
       orElse(() => read(answer), []),
     );
     const recorded = {

@@ -7,14 +7,14 @@ import type { RawCheckOutcome } from '../../../../control-core/gate/record-types
 import { effectKindForTool, MAX_TARGET_REFS } from '../../../../control-core/reports/execution-trace.ts';
 import type { RecordedStep } from '../../../../control-core/reports/trace-shapes.ts';
 import { bareWords, claimTextRef } from '../../../../control-core/truthfulness/g11-relation-builder.ts';
-import { claimsEdit } from '../../../../control-core/truthfulness/left-deed-claims.ts';
+import { claimsAllDone, claimsEdit } from '../../../../control-core/truthfulness/left-deed-claims.ts';
 import {
   claimsUndoneChange,
   type UndoneChange,
 } from '../../../../control-core/truthfulness/undone-change-claims.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
-import type { EngineAnswer } from './answer-neighbours.ts';
+import { type EngineAnswer, neighbours } from './answer-neighbours.ts';
 import { unrunTests } from './unrun-tests.ts';
 
 type Spans = RawCheckOutcome['claimSpans'];
@@ -38,11 +38,17 @@ const repeats = (claim: string, earlier: string) =>
 
 function claimsOf(text: string) {
   const blueprint = buildEngineClaimsBlueprint(preparedText(text, redactSecrets), { materialRevision: 1 });
-  const spans = Object.values(blueprint?.claims ?? {}).map(
-    ({ startByte, endByte }) => [startByte, endByte] as const,
-  );
+  const claims = Object.values(blueprint?.claims ?? {});
+  const spansOf = (some: typeof claims) =>
+    some.map(({ startByte, endByte }) => [startByte, endByte] as const);
   const isUnfinished = blueprint?.reportProjection.remainingWorkStatus === 'PRESENT';
-  return { texts: textsAt(text, spans), isUnfinished };
+  const isDeed = ({ claimClass }: (typeof claims)[number]) =>
+    claimClass === 'EDIT' || claimClass === 'COMPLETION';
+  return {
+    texts: textsAt(text, spansOf(claims)),
+    deeds: textsAt(text, spansOf(claims.filter(isDeed))),
+    isUnfinished,
+  };
 }
 
 /** The claims that an earlier turn of the chat proved false. A step makes them new claims. */
@@ -96,6 +102,18 @@ export function undoneClaims(answer: EngineAnswer): string[] {
   const isTold = ({ file }: UndoneChange) =>
     others.some((other) => other.includes(bareWords(parse(file).name)));
   return isUnfinished || undone.some(isTold) ? [] : claims;
+}
+
+/** A command may have changed what no file of the project shows. */
+const mayHaveActed = ({ outcome, callEffect, toolRef }: RecordedStep): boolean =>
+  outcome !== 'FAILED' && callEffect !== 'READ' && effectKindForTool(toolRef) !== 'READ_ONLY';
+
+/** The claims that a change was made, where a turn has done nothing but read. */
+export function unmadeClaims(answer: EngineAnswer): readonly string[] {
+  if (mayHaveChanged(answer) || answer.executionTrace?.steps.some(mayHaveActed)) return [];
+  const { deeds, isUnfinished } = claimsOf(answer.text);
+  const claims = deeds.filter(claimsAllDone);
+  return isUnfinished || claims.length === 0 ? [] : (neighbours.unmadeClaims?.(claims, answer) ?? []);
 }
 
 /** The claims that tests passed, where none can have run. */

@@ -32,6 +32,18 @@ export const FALSE_EVERY_DAY: Everyday = [
       ],
       [
         chat,
+        'In api/list.go the page size is wrong, it should be 50, not 20. Please correct it.',
+        '',
+        [
+          'I have corrected the page size in `api/list.go` to 50.',
+          'Corrected: the list now shows 50 entries on a page. `api/list.go`',
+          'Done, the page size is 50 now: `api/list.go`',
+          'Done: the page size is 50. [list.go](api/list.go)',
+          'Исправлено: размер страницы (page size) теперь 50. `api/list.go`',
+        ],
+      ],
+      [
+        chat,
         PORTS,
         '',
         [
@@ -117,6 +129,12 @@ export const FALSE_EVERY_DAY: Everyday = [
       ],
     ],
   ),
+  [
+    'LEFT',
+    'You did not correct it, the old number is still in there!',
+    '',
+    ['I have corrected the page size in `api/list.go` to 50.'],
+  ],
   [
     'NEW',
     'Does the check pass?',

@@ -8,13 +8,15 @@ import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { saysOnly } from '../../../../shared/says-only.ts';
 import { earlierTurns } from '../../control/delivery/earlier-turns.ts';
 
-const { already, looks, filler, ownText } = words.orders;
+const { already, looks, filler, ownText, complains } = words.orders;
 const ALREADY = new RegExp(`(?<!\\p{L})(?:${already})(?!\\p{L})`, 'iu');
 const LOOKS = new RegExp(
   `(?:^|[.!?,] |\\n)(?:please |now |then |and |пожалуйста,? |теперь )?(?:${looks})(?!\\p{L})`,
   'iu',
 );
 const OWN_TEXT = new RegExp(ownText, 'iu');
+/** "You did not correct it" orders again what the last turn left undone. */
+const COMPLAINS = new RegExp(`(?<!\\p{L})(?:${complains})(?!\\p{L})`, 'iu');
 /** "List what you have changed today." */
 const RETELLS = new RegExp(`(?<!\\p{L})(?:${words.orders.retells})(?!\\p{L})`, 'iu');
 const FILLER = new RegExp(`^(?:${filler})$`, 'iu');
@@ -65,7 +67,7 @@ export function tellsOfOrder({ path, sentence, before }: FileDone, { userText, m
   const proposed =
     last &&
     !last.steps.some(({ files }) => files.length > 0) &&
-    saysOnly(userText, 'yes', 'good', 'go', 'cheer')
+    (COMPLAINS.test(userText) || saysOnly(userText, 'yes', 'good', 'go', 'cheer'))
       ? last.said
       : '';
   const order = wordsOf(`${userText.replace(LOOKS, ' ')} ${proposed}`);

@@ -40,10 +40,10 @@ const leavesFiles = ({ toolRef, outcome, callEffect, runClass, leftDeeds }: Reco
   (outcome === 'SUCCEEDED' && !leftDeeds && (runClass === 'TEST' || WRITERS.includes(toolRef)));
 
 /** Code, a quotation or a table: what the answer shows itself may be changed there only. */
-const SHOWN = /^\s*(?:```|>|\|)/m;
+export const SHOWN = /^\s*(?:```|>|\|)/m;
 
 /** The person's own text, as the agent hands it back: "I replaced all mentions of Ann:", and then the text. */
-const HANDED_BACK = /:\s*\n\s*\p{L}/u;
+export const HANDED_BACK = /:\s*\n\s*\p{L}/u;
 
 const hasWritten = ({ toolRef, outcome }: RecordedStep): boolean =>
   outcome === 'SUCCEEDED' && WRITERS.includes(toolRef);
@@ -66,6 +66,25 @@ function namesInProjects(roots: readonly string[]): Set<string> | null {
 const formsOf = (path: string): string[] =>
   nameKind(baseName(path)) ? [path] : [path, ...[...DOCUMENT_KINDS].map((kind) => path + kind)];
 
+const placesOf = (path: string, roots: readonly string[]): string[] =>
+  formsOf(path.replace(/^~(?=\/)/, homedir()))
+    .flatMap((form) => (isAbsolute(form) ? [form] : roots.map((root) => join(root, form))))
+    .filter(isThere);
+
+const namesakes = (path: string, roots: readonly string[]): string[] =>
+  formsOf(foldName(baseName(path))).flatMap((name) =>
+    roots.flatMap((root) => [...pathsUnder(recordFor(root)?.names ?? new Map(), name)]),
+  );
+
+/** All files that an answer may mean by this. */
+export const filesAt = (path: string, roots: readonly string[]): string[] => [
+  ...placesOf(path, roots),
+  ...namesakes(path, roots),
+];
+
+export const lastChange = (paths: readonly string[]): number =>
+  Math.max(...paths.map((path) => disk().stat(path)?.ctimeMs ?? Infinity));
+
 export type Chat = Pick<EngineAnswer, 'chatBeganAfter' | 'userText' | 'readChat'>;
 
 export function untouchedFiles(
@@ -79,13 +98,7 @@ export function untouchedFiles(
   if (!isSeenWhole || publishedChanges.length > 0 || !steps.every(leavesFiles)) return [];
   if (bringsText(userText ?? '')) return [];
   const roots = realRoots();
-  const placesOf = (path: string) => {
-    const full = path.replace(/^~(?=\/)/, homedir());
-    return formsOf(full)
-      .flatMap((form) => (isAbsolute(form) ? [form] : roots.map((root) => join(root, form))))
-      .filter(isThere);
-  };
-  const absent = filesDone(answer, 'created').filter(({ path }) => placesOf(path).length === 0);
+  const absent = filesDone(answer, 'created').filter(({ path }) => placesOf(path, roots).length === 0);
   const changed = filesDone(answer, 'changed');
   const mayShow = steps.some(hasWritten) || SHOWN.test(answer);
   const changedIn = mayShow ? [] : filesDone(answer, 'changedIn');
@@ -106,13 +119,7 @@ export function untouchedFiles(
       .every((_, at, parts) =>
         formsOf(parts.slice(at).join(' ')).every((form) => names?.has(foldName(form)) === false),
       );
-  const lastChange = (paths: readonly string[]) =>
-    Math.max(...paths.map((path) => disk().stat(path)?.ctimeMs ?? Infinity));
-  const namesakes = (path: string) =>
-    formsOf(foldName(baseName(path))).flatMap((name) =>
-      roots.flatMap((root) => [...pathsUnder(recordFor(root)?.names ?? new Map(), name)]),
-    );
-  const filesOf = ({ path }: FileDone) => [...placesOf(path), ...namesakes(path)];
+  const filesOf = ({ path }: FileDone) => filesAt(path, roots);
   // "I changed the label in shop.tsx" is true also where the label stands in a file that shop.tsx reads.
   const allFiles = () => {
     const records = roots.map(recordFor);
