@@ -85,6 +85,7 @@ test('the programs of the home run under their own names, with their stores and 
     '.asdf/installs/shimmed': 'chosen by its manager',
     'work/bin/own': '#!/bin/sh\n',
     'work/shop/prices': 'login',
+    'behind/cat': '#!/bin/sh\necho not the cat of the terminal\n',
     '../data/scripts/backup': '#!/bin/sh\necho; echo saved\n',
     '../data/letters/bank': 'login',
   };
@@ -101,7 +102,10 @@ test('the programs of the home run under their own names, with their stores and 
   const shell = `#!/bin/sh\necho varnolt-variables; echo "PATH=${found}"\n`;
   writeFileSync(at('home/shell'), shell, { mode: 0o755 });
   vi.stubEnv('SHELL', at('home/shell'));
-  vi.stubEnv('PATH', `${process.cwd()}/node_modules/.bin:${at('home/.cargo/bin')}:/usr/bin`);
+  vi.stubEnv(
+    'PATH',
+    `${process.cwd()}/node_modules/.bin:${at('home/.cargo/bin')}:/usr/bin:${at('home/behind')}`,
+  );
   await askPersonShell();
   const closed = Object.entries(files).flatMap(([name, text]) =>
     text.startsWith('login') ? [at(`home/${name}`)] : [],

@@ -124,11 +124,16 @@ export const shownBeside = ({ attached = [] }: CommandPolicy): readonly string[]
     .slice(-ATTACHED_MAX),
 ];
 
-/** The terminal from which the workspace was started may have more, as with `nvm use` or an activated environment. */
+/**
+ * The terminal from which the workspace was started may have more, as with `nvm use` or an activated environment. Each
+ * of these folders stands behind the one that it follows there: what comes after the system's doesn't replace them.
+ */
 function searchPath(): string[] {
-  const usual = (personVariable('PATH') ?? '').split(delimiter);
+  const path = (personVariable('PATH') ?? '').split(delimiter);
   const started = (process.env.PATH ?? '').split(delimiter);
-  return [...started.filter((folder) => !usual.includes(folder)), ...usual];
+  for (const [at, folder] of started.entries())
+    if (!path.includes(folder)) path.splice(path.indexOf(started[at - 1] ?? folder) + 1, 0, folder);
+  return path;
 }
 
 function placeOf({ usual, variable }: Store): string {
