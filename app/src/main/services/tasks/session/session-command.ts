@@ -159,7 +159,10 @@ export async function executeCommand(
       isHeld = !isPublished && code == null;
       if (isPublished || code === 'TASK_EXECUTION_DECLINED')
         for (const { movedFrom, path } of wanted) files.tried.settle(movedFrom ?? path);
+      const places = wanted.map(({ path }) => path);
+      if (isHeld) files.tried.noteHeld(places);
       if (!isPublished) return result;
+      files.tried.settleHelpers(places, (path) => core.source.text.includes(basename(path)));
       files.noteOtherChange();
       // The changes are in the project, whoever fails to hear of it.
       const published = changes

@@ -156,6 +156,22 @@ test('a held change of a command is told, but not the report that its tests left
   expect(statusLine(turn)).toEqual(['Not changed: index.html']);
 });
 
+test('a helper that the first run left and the next one cleared away is not told', async () => {
+  const { startTurn, root, person } = openChat('ask');
+  const turn = startTurn('Give me the figures of both years in one table.', { commandTools: true });
+  person.reactions.push(...Array.from({ length: 6 }, () => ({ option: 0 })));
+  await turn.propose(({ scope, impact }) => ({
+    scope: { ...scope, operations: ['create_file', 'command'], targets: ['both.csv'] },
+    impact: [{ ...impact[0], target: 'both.csv' }],
+  }));
+  const run = (line: string) => turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+  const line = 'echo 1 > 2025.csv; echo 2 > 2026.csv; cat 2025.csv 2026.csv > both.csv';
+  const told = () => statusLine(turn).filter((each) => each.startsWith('Not created'));
+  expect(await run(line)).toMatchObject({ ok: false });
+  expect(await run(`${line}; rm 2025.csv 2026.csv`)).toMatchObject({ ok: true });
+  expect(told()).toEqual([]);
+});
+
 test('a photo or another file that no command can bring is told, but not what only tests left', async () => {
   const { startTurn, at, root, person } = openChat('edits');
   writeFileSync(at('page.test.js'), "require('node:test').test('loads', () => undefined);\n");

@@ -53,6 +53,8 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
   const tried = new Map<string, Try>();
   /** The person said no to these, or they were made, wherever they have gone since. Neither needs a word. */
   const settled = new Set<string>();
+  /** What each run would have brought, had it not been held. */
+  const held: string[][] = [];
   const realOf = (path: string) => resolveSafe(resolve(root, path));
 
   /**
@@ -108,6 +110,17 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
           });
       }),
     settle: (path: string): void => void settled.add(realOf(path)),
+    noteHeld: (paths: readonly string[]): void => void held.push(paths.map(realOf)),
+    /**
+     * A later run brought these. What the earlier one would have left beside them, and nobody has asked for, were its
+     * helpers: the agent has cleared them away.
+     */
+    settleHelpers(brought: readonly string[], isAsked: (path: string) => boolean): void {
+      const made = new Set(brought.map(realOf));
+      const beside = held.filter((paths) => paths.some((path) => made.has(path))).flat();
+      for (const path of beside)
+        if (!stampOf(path) && !names(confirmed(), path) && !isAsked(path)) settled.add(path);
+    },
     /** Whether all that was planned or tried is made, and shown by the studio beside the chat. */
     isAllShown: (planned: readonly string[]): boolean =>
       tried.size > 0 &&
