@@ -248,6 +248,11 @@ test('what a script changed is kept though the search behind it finds nothing, u
   expect(await run('sh', '-c', steps)).toMatchObject({ value: { stdout: 'checked\n', appliedFiles: 1 } });
   writeFileSync(at('greet.txt'), 'hi\n');
 
+  read('greet.txt');
+  const sorted = 'sed -i s/hi/hey/ greet.txt; diff <(sort greet.txt) <(echo hi)';
+  expect(await run('bash', '-c', sorted)).toMatchObject({ value: { appliedFiles: 1 } });
+  writeFileSync(at('greet.txt'), 'hi\n');
+
   // A script that would have said why it ended.
   read('greet.txt');
   const told = `import sys\nif len(sys.argv) > 2: sys.exit("One name, please")\n${fix('hi', 'hey')}`;

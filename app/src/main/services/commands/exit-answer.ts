@@ -3,6 +3,7 @@ import { programCallsOf } from '../../../control-core/commands/program-walk.ts';
 import { withoutQuoted } from '../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../control-core/commands/verification-run-signals.ts';
 import { textOf } from '../../../shared/values.ts';
+import { inOrder } from '../evidence/turn/look-answer.ts';
 import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 
 const COMPARES = /^(?:[efz]?grep|rg|ag|diff|cmp|git (?:grep|diff))$/;
@@ -45,7 +46,7 @@ export function answersByExit(
   { value }: CommandRunResult,
   readScript: ReadScript,
 ): boolean {
-  const line = [executable, ...argv].join(' ');
+  const line = inOrder([executable, ...argv].join(' '));
   const parts = line.split('&&');
   // Behind a ";" the shell goes on, whatever has failed before it: only the parts from there on could have ended the line.
   const from = withoutQuoted(line)

@@ -4,6 +4,8 @@ import { appAnswerOutcome, commandEnd, trialOutcome } from './claude-task-action
 
 test.each([
   ['diff a.css b.css', 1, '1c1\n< red\n---\n> blue\n', 'SUCCEEDED'],
+  ['cat a.css; ls -l a.css b.css; diff a.css b.css', 1, 'red\n1c1\n< red\n---\n> blue\n', 'SUCCEEDED'],
+  ['diff <(sort a.csv) <(cut -d, -f1 b.csv)', 1, '1c1\n< red\n---\n> blue\n', 'SUCCEEDED'],
   ['git diff --exit-code', 1, 'diff --git a/a b/a\n', 'SUCCEEDED'],
   ['ls | grep html', 1, '', 'SUCCEEDED'],
   ['grep -r a . 2>/dev/null | grep -v test', 1, '', 'SUCCEEDED'],
@@ -13,6 +15,7 @@ test.each([
   ['ls src | grep html', 1, "ls: cannot access 'src': No such file or directory\n", 'FAILED'],
   ['cat a.md b.md', 1, '# A\ncat: b.md: No such file or directory\n', 'FAILED'],
   ['cd web && diff a b', 1, 'bash: line 1: cd: web: No such file or directory\n', 'FAILED'],
+  ['diff <(npm test) expected.txt', 1, '1d0\n< red\n', 'FAILED'],
   ['npm test', 1, '', 'FAILED'],
   ['npm test | grep passed', 1, '', 'FAILED'],
   ['test -d dist && npm run build', 1, '', 'FAILED'],

@@ -4,17 +4,22 @@ import { inlineShellScript } from '../../../../control-core/commands/program-wal
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { effectOf } from '../../task-policy/run-kind.ts';
 
-/** One comparison and nothing else: what it prints is the difference. For an error it has another code. */
-const COMPARISON = /^ *(?:diff|cmp|git diff) [^;&|<>\n]*$/;
+/** The line ends with a comparison: what that prints is the difference. For an error it has another code. */
+const COMPARISON = /(?:^|[;\n]) *(?:diff|cmp|git diff) [^;&|<>\n]*$/;
+const READ_FROM = /<\(([^()]*)\)/g;
 /** Whoever asks a server wants to know whether it works. */
 const ASKS_SERVER = /\bcurl\b/;
 
+/** `diff <(sort a) <(sort b)` with what it compares in front: `sort a; sort b; diff - -`. */
+export const inOrder = (line: string): string =>
+  [...[...line.matchAll(READ_FROM)].map(([, part]) => part), line.replace(READ_FROM, '-')].join('; ');
+
 /** For what the person reads of a step. `said` is all that the line printed, its errors included. */
-export const lookSaidNo = (line: string, exitCode: unknown, said: string): boolean =>
-  exitCode === 1 &&
-  (said === '' || COMPARISON.test(line)) &&
-  !ASKS_SERVER.test(line) &&
-  effectOf(line) === 'READ_ONLY';
+export function lookSaidNo(asked: string, exitCode: unknown, said: string): boolean {
+  if (exitCode !== 1) return false;
+  const line = inOrder(asked);
+  return (said === '' || COMPARISON.test(line)) && !ASKS_SERVER.test(line) && effectOf(line) === 'READ_ONLY';
+}
 
 /** A call of the workspace's own command as one would type it. */
 export function lineOfCall(call: unknown): string {
