@@ -132,9 +132,10 @@ async function chosenOf(
   { view: { project, changes } }: Layer,
   files: readonly string[],
   sent: ReadonlySet<string>,
+  most = WRITTEN_MAX,
 ): Promise<Chosen> {
   const [kept, left]: [string[], string[]] = [[], []];
-  if (files.length > WRITTEN_MAX) return { kept, left };
+  if (files.length > most) return { kept, left };
   let bytes = 0;
   for (const file of files) {
     const path = join(changes, file);
@@ -207,7 +208,14 @@ export async function ignoredFiles(
       left: [...unfit.filter((file) => !whole.includes(file)), ...deleted.left],
     };
   } else {
-    const planned = [...moves].filter((move) => move.every(plannedBy(layer)));
+    const isPlanned = plannedBy(layer);
+    const planned = [...moves].filter((move) => move.every(isPlanned));
+    const results = await chosenOf(
+      layer,
+      made.filter((file) => isResult(file) && isPlanned(file)),
+      sent,
+      Number.POSITIVE_INFINITY,
+    );
     const taken = new Set(planned.map(([, old]) => old));
     const stayed = gone.filter((file) => !taken.has(file));
     // The plan has to name these first: without the script's note of it the same work would be done again. Tests and
@@ -215,9 +223,9 @@ export async function ignoredFiles(
     const isScript = readStepRunSignals(layer.line).runClass === 'NONE';
     const old = notes.filter(isOld);
     found = {
-      kept: [...planned.map(([name]) => name), ...(isScript ? old : [])],
+      kept: [...results.kept, ...planned.map(([name]) => name), ...(isScript ? old : [])],
       gone: all.gone.filter((file) => taken.has(file)),
-      left: [...(isScript ? [] : old), ...stayed.map(asDeleted)],
+      left: [...results.left, ...(isScript ? [] : old), ...stayed.map(asDeleted)],
     };
   }
   const told = new Set([...found.kept, ...found.left]);
@@ -228,7 +236,7 @@ export async function ignoredFiles(
   };
 }
 
-/** What lies in an ignored folder that the plan names without naming a file in it, as "inbox", may move there. */
+/** Of an ignored folder that the plan names without naming a file in it, as "inbox", it covers what lies there. */
 function plannedBy({ named, view: { project, changes } }: Layer): (file: string) => boolean {
   const files = named.filter((path) => !isFolder(path) && !isFolder(join(changes, relative(project, path))));
   const whole = named.filter((path) => !files.some((file) => file !== path && isWithin(file, path)));

@@ -442,6 +442,32 @@ test('a confirmed folder is enough for the documents that a script makes in it',
   expect(run).toMatchObject({ value: { appliedNames: ['bills/1.pdf', 'bills/2.pdf'] } });
 });
 
+test.each([3, 50])(
+  'a plan that names a folder brings the %i letters that a script writes anew there, also where git ignores it',
+  async (count) => {
+    const chat = openChat('ask');
+    execFileSync('git', ['init', '-q', chat.root]);
+    writeFileSync(chat.at('.gitignore'), 'letters/\n');
+    mkdirSync(chat.at('letters'));
+    for (let letter = 1; letter <= count; letter += 1)
+      writeFileSync(chat.at(`letters/${letter}.pdf`), '%PDF 7 days %%EOF');
+    writeFileSync(
+      chat.at('write.sh'),
+      "for old in letters/*; do printf '%%PDF 10 days %%%%EOF' > $old; done",
+    );
+    chat.person.reactions.push(...Array(99).fill(YES));
+    const { call, propose } = chat.startTurn('Give them 10 days to pay.', { commandTools: true });
+    const planned = await propose(({ scope, impact }) => ({
+      scope: { ...scope, operations: ['create_file', 'edit_file', 'command'], targets: ['letters'] },
+      impact: impact.map((one) => ({ ...one, target: 'letters' })),
+    }));
+    expect(planned).toMatchObject({ ok: true });
+    const run = await call('command', { executable: 'sh', argv: ['write.sh'], cwd: chat.root });
+    expect(run).toMatchObject({ ok: true, value: { appliedFiles: count } });
+    expect(readFileSync(chat.at(`letters/${count}.pdf`), 'utf8')).toContain('10 days');
+  },
+);
+
 test('a script fills new folders in a project that its agent has looked into in an earlier turn', async () => {
   const { root, readMap, tools, startTurn } = openCommands('auto');
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
