@@ -630,6 +630,17 @@ test('a file of code gets a new name, though its functions stand in the old one 
   expect(again.text).toContain('basket.ts:1 (totalOf)');
 });
 
+test('a file with a TODO of the person becomes TypeScript by a move, and keeps it', async () => {
+  const code = '// TODO: real mails. Jonas has a branch\nexport const send = () => {};\n'.concat(
+    ...Array.from({ length: 900 }, (_, at) => `export const n${at} = ${at};\n`),
+  );
+  const turn = openTurn({ 'index.js': code, 'notes.txt': code });
+  expect(await moverOf(turn)('index.js', 'index.ts')).toMatchObject({ ok: true });
+  expect(turn.text('index.ts')).toBe(code);
+  // Nobody has judged this one as code yet.
+  expect(await moverOf(turn)('notes.txt', 'notes.ts')).toMatchObject({ ok: false });
+});
+
 test('an interrupted batch is undone only when the person accepts every one of its targets', async () => {
   const { at, text, live, access, person, data } = openTurn(TREE, 'auto');
   const ids = [

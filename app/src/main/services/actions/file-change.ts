@@ -14,6 +14,7 @@ import * as edits from '../edits/provider-edits.ts';
 import type { ChangeForm } from '../evidence/changes/agent-change-facts.ts';
 import { NOTHING_NEW } from '../evidence/changes/code-quality-facts.ts';
 import { walked } from '../evidence/project/project-snapshot.ts';
+import { isCode } from '../evidence/project/project-snapshot-facts.ts';
 import type { ContextFacts } from '../evidence/project/proposal-context-facts.ts';
 import { knownAfterCommand, noteVerdict } from '../evidence/project/read-map-upkeep.ts';
 import { otherLayoutWord } from '../evidence/reads/other-layout.ts';
@@ -133,9 +134,11 @@ export function followFileChange(
   const isBuilt = staging?.isOutput === 'IGNORED';
   /** The folder of a program holds nothing that could do the job of what it puts out. */
   const isScripts = !!proposal.made || (!!staging?.isOutput && isData(path)) || isBuilt;
-  /** A file that only moves, under a name of the same kind, is what it was: nothing in it is new. */
+  /** A file that only moves is what it was, and nothing in it is new: also `cart.js` as `cart.ts`, but no note as code. */
   const isAsBefore =
-    kind === 'CREATE' && !!turn.movedFrom && foldName(extname(turn.movedFrom)) === foldName(extname(path));
+    kind === 'CREATE' &&
+    !!turn.movedFrom &&
+    (foldName(extname(turn.movedFrom)) === foldName(extname(path)) || [turn.movedFrom, path].every(isCode));
   const added = isAsBefore || isBuilt ? { ...change, newText: '' } : change;
 
   let permission: throat.ChangePermission = 'NONE';
