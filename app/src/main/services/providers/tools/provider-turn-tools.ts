@@ -101,11 +101,10 @@ export function makeReadRunner(ports: ProviderPorts, turn: ProviderTurn, ceiling
     taskChangeCount: () => tools?.taskChangeCount(),
     undoneChanges: () => tools?.undoneChanges(),
     isChangeSettled: () => tools?.isChangeSettled() === true,
-    reportStatus: (requestId: string, send: Send): void =>
-      void orElse(
-        () => tools?.reportStatus(tools.captureStatus(), requestId, send, () => !signal.aborted),
-        null,
-      ),
+    reportStatus(requestId: string, send: Send, answer: string): void {
+      tools?.noteText(answer);
+      orElse(() => tools?.reportStatus(tools.captureStatus(), requestId, send, () => !signal.aborted), null);
+    },
     stop: (): void => tools?.stop(),
     close(): void {
       signal.removeEventListener('abort', taskTools.stop);

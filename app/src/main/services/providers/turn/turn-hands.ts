@@ -169,7 +169,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
           return rounds < ROUNDS_MAX;
         },
       });
-      if (shown !== undefined) taskTools.reportStatus(turn.id, send);
+      if (shown !== undefined) taskTools.reportStatus(turn.id, send, shown);
       return shown;
     },
 

@@ -304,6 +304,22 @@ test.each<[string, string, string[]]>([
   expect(readdirSync(at('web'))).toEqual(['dist']);
 });
 
+test('“the same again” brings a build once more, and who reads of one that stayed away hears that it did', async () => {
+  const { startTurn, make, at, root } = openShop('auto', 'Build the shop, please.');
+  await make('build');
+  async function next(text: string, answer: string) {
+    writeFileSync(at('web/dist/index.html'), 'old');
+    const { call, tools } = startTurn(text, { commandTools: true });
+    await call('command', { executable: 'make', argv: ['build'], cwd: root });
+    tools.noteText(answer);
+    const isTold = statusLine({ tools }).some((line) => line.includes('web/dist'));
+    return [readFileSync(at('web/dist/index.html'), 'utf8').trim(), isTold];
+  }
+  expect(await next('The title is “Shop”. The same again, please.', 'It is built.')).toEqual(['new', false]);
+  expect(await next('The title is wrong. Mend it.', 'Mended, the build passes.')).toEqual(['old', false]);
+  expect(await next('I changed a colour.', 'The shop is built.')).toEqual(['old', true]);
+});
+
 test('what an agent adds to a build in its own words, or copies into it, does not come with it', async () => {
   const { run, built } = openShop('auto', 'Build the apps, please.');
   for (const more of [

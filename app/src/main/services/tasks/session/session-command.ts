@@ -24,7 +24,7 @@ import { lineOnlyRuns, runKindOf } from '../../task-policy/run-kind.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { createUntaskedRecorder, filesToChange, isUntasked } from '../../task-policy/untasked-run.ts';
 import { fail, type TaskError } from '../contract/task-contract.ts';
-import { isBuildFolder, ordersBuild, wantsBuild } from './build-order.ts';
+import { isBuildFolder, orderedFolders, ordersBuild, wantsBuild } from './build-order.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
 import { asksToTell, isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
@@ -119,6 +119,7 @@ export async function executeCommand(
   const { scope, impact = [] } = plan() ?? {};
   const targets = [...(scope?.targets ?? []), ...impact.map(({ target }) => target)];
   const named = targets.flatMap((name) => realPlanPath(projectRef, name) ?? []);
+  const ordered = orderedFolders(core.context.conversationRef);
   const workingCopy: WorkingCopySettings = {
     root: resolveSafe(project ?? projectRef),
     named,
@@ -126,7 +127,10 @@ export async function executeCommand(
     ordersBuild(folder) {
       const isBuilt = runKind === 'BUILD' || (runKind !== 'TEST' && isBuildFolder(folder));
       const isInPlan = scopeStateOf(core.boundsOf(plan()), folder) === 'IN_SCOPE';
-      return isBuilt && isInPlan && (named.includes(folder) || ordersBuild(core.source.text, folder));
+      const isOrdered = named.includes(folder) || ordersBuild(core.source.text, folder, ordered);
+      if (!isBuilt || !isInPlan || !isOrdered) return false;
+      ordered.add(folder);
+      return true;
     },
     async publish(changes, publication) {
       const operations = new Map(changes.map(({ path, operation }) => [path, operation]));
@@ -237,6 +241,7 @@ export async function executeCommand(
   // Else they would copy the old build to their server.
   for (const name of isRun ? dropped.map((each) => each.replace(/\/$/, '')) : [])
     if (wantsBuild(core.source.text, name)) files.tried.note('created', inProject(name));
+    else files.tried.noteBuild(inProject(name));
   // Nor does data that git ignores: the next chart would be drawn from the old.
   for (const name of isRun ? [] : dropped) {
     const place = inProject(name);
