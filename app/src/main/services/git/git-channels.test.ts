@@ -819,6 +819,24 @@ test.each([
   if (then === today) expect(await page.gitRestoreVersion(tracked)).toEqual({ ok: true });
 });
 
+test('tables that git ignores since then hinder no way back where they are as they were, nor go on the way forward', async () => {
+  const tables = { 'data/a b.csv': 'Ann,1\n', 'data/c.csv': 'Bob,2\n' };
+  const { root, git, write, read, save } = repository();
+  const tracked = save('tracked', tables);
+  git('rm', '-rq', '--cached', 'data');
+  const ignored = save('ignored', { '.gitignore': 'data/\n' });
+  const page = gitWindow([root]);
+  write({ 'data/a b.csv': 'Ann,3\n', 'data/c.csv': 'Bob,4\n' });
+  expect(await page.gitRestoreVersion(tracked)).toEqual(refuse('main.git.restoreIgnored', { file: 'data' }));
+  write(tables);
+  for (const version of [tracked, ignored, tracked]) {
+    expect(await page.gitRestoreVersion(version)).toEqual({ ok: true });
+    expect(Object.keys(tables).map(read)).toEqual(Object.values(tables));
+    expect(git('status', '--porcelain')).toBe('');
+    expect(git('ls-files', 'data') === '').toBe(version === ignored);
+  }
+});
+
 test('the portions of a long diff add up to the whole', async () => {
   const { root, write } = repository();
   write({ 'a.md': `${'a line\n'.repeat(20_000)}${'🙂'.repeat(60_000)}\n` });

@@ -13,6 +13,7 @@ import { refuseForConflicts } from './conflict-markers.ts';
 import { gitFolderOf } from './git-folder.ts';
 import { leaveOutSecrets } from './left-out.ts';
 import { movedOutOfStudios, restoreNamed } from './moved-out.ts';
+import { filesAsIn, keepNewlyIgnored } from './newly-ignored.ts';
 import { failed, failedWithin, lockIn, refuse, said } from './refusals.ts';
 import { repoRootOf } from './repo-lock.ts';
 import { currentBranch } from './repo-status.ts';
@@ -82,7 +83,9 @@ async function goTo(
     // Git was killed: before the lock that it left, nothing could be taken back.
     return failedWithin(lockIn(forgotten.stderr) ? forgotten : reverted, 'main.git.revertConflict');
   }
+  const before = await headOf(dir);
   const saved = await saveWayBack(hash, dir);
+  if (saved.code === 0) await keepNewlyIgnored(before, dir);
   return saved.code === 0 ? { ok: true } : failed(saved, 'main.git.rollbackFail');
 }
 
@@ -227,6 +230,14 @@ async function saveInOwnWords(message: string, dir: string): Promise<GitRunResul
 const withFolders = (path: string): string[] =>
   path.split('/').map((_name, at, names) => names.slice(0, at + 1).join('/'));
 
+/** A single file is named itself; several of one folder by that. */
+const folderOf = ([first, ...others]: readonly string[]): string | undefined =>
+  first === undefined || others.length === 0
+    ? first
+    : (withFolders(first)
+        .slice(0, -1)
+        .findLast((folder) => others.every((other) => other.startsWith(`${folder}/`))) ?? first);
+
 /** Git writes over an ignored file without a word, and no safety point holds one. */
 async function refuseForIgnored(
   root: string,
@@ -247,9 +258,12 @@ async function refuseForIgnored(
   const isOnDisk = (path: string) => orElse(() => Boolean(lstatSync(join(root, path))), false);
   const isInTheWay = (path: string) =>
     withFolders(path).some((place) => ignored.has(place) || (ignored.has(`${place}/`) && isOnDisk(path)));
+  const met = [...written].filter(isInTheWay);
+  const same = await filesAsIn(hash, root, met);
+  const differing = met.filter((path) => !same.has(path));
   const file =
-    [...written].find(isInTheWay) ??
+    folderOf(differing) ??
     // A folder of today with ignored files in it was a file then.
-    [...ignored].find((path) => withFolders(path).some((place) => written.has(place)));
+    [...ignored].find((path) => withFolders(path).some((place) => written.has(place) && !same.has(place)));
   return file === undefined ? undefined : refuse('main.git.restoreIgnored', { file });
 }
