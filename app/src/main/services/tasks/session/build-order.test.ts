@@ -24,6 +24,7 @@ test.each([
 
 test.each([
   'When I run pnpm build, the title is missing. Mend it.',
+  'The title is missing since I run the build on the server.',
   'The build fails. Mend it.',
   'Build errors again: mend them.',
   'Why does the shop not build?',

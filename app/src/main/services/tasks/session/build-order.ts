@@ -1,7 +1,7 @@
 // Whether the person's message asks for what a build makes, such as "Please build the apps, I'll copy them to the server".
 import { NEGATIONS } from '../../../../control-core/words/intent-words.ts';
 
-/** What stands before an order. "When I run the build, the title is missing" is none. */
+/** What stands before an order. "When I run pnpm build, the title is missing" is none. */
 const ASKS = String.raw`(?<=^|[\n.,;:!?]\s*|(?<!\p{L})(?:please|and|then|now|just|also|(?:can|could|would|will) you|(?<!(?:i|we|they) )run|(?:запусти|выполни)(?:те)?|գործարկ(?:իր|եք)) )`;
 const ENDS = String.raw`(?!\p{L})(?=\s*(?:$|[.,;:!?՝։\n-])| (?:again|anew|once|now|please|for|and|in|on|to|so|with)(?!\p{L}))`;
 const ORDERS_BUILD = [
@@ -9,7 +9,7 @@ const ORDERS_BUILD = [
   String.raw`(?<!\p{L})(?<!(?:i|we|they|the|an?|this|that|each|every) )(?:re)?build (?:(?:the|our|my|all|both|everything|it)(?!\p{L})|[\w@.-]+\/\S)`,
   // "Please build." "npm run build, please"
   String.raw`${ASKS}(?:(?:npm|pnpm|yarn|bun|npx|make|cargo|vite) (?:[-\w./:@]+ ){0,4})?(?:re)?build${ENDS}`,
-  String.raw`(?<!\p{L})(?:(?:run|do|start) the|(?:make|do|need) an? (?:\p{L}+ ){0,2})build(?!\p{L})`,
+  String.raw`(?<!\p{L})(?:(?<!(?:i|we|they) )(?:run|do|start) the|(?:make|do|need) an? (?:\p{L}+ ){0,2})build(?!\p{L})`,
   String.raw`(?<!\p{L})(?:сделай|запусти|выполни)(?:те)? (?:\p{L}+ )?сборку(?!\p{L})`,
   // Data and reviews are gathered by the same word.
   String.raw`(?<!\p{L})(?:пере)?собер(?:и|ите)(?!\p{L})(?! (?:мне|нам|в|из|(?:\p{L}+ )?(?:данн|информац|отзыв|спис|статист|контакт|ссыл|отч|таблиц)\p{L}*)(?!\p{L}))`,
