@@ -138,6 +138,13 @@ test('a new file that nothing imports is an orphan unless the answer names it', 
   });
 });
 
+test('new files in a folder that the person is to delete need no use', () => {
+  const { change } = project({});
+  change('CREATE', { 'i18n/texts/de.json': '{}', 'i18n/more/en.json': '{}' });
+  const text = 'Two new files are left over. Run this in your terminal: `cd shop && rm -r i18n/texts`';
+  expect(answer(text).qualityLook).toMatchObject({ params: { orphans: ['i18n/more/en.json'] } });
+});
+
 test('a test, a configuration, the entry of a package and the route of a website are found by their names', () => {
   const { change } = project({});
   const module = 'export const a = 1;';

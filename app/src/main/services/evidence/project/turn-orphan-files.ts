@@ -33,6 +33,15 @@ export interface TurnQualityLook {
   };
 }
 
+/** "Run `rm -r packages/i18n/texts` in your terminal": the person needs no use for these. */
+const foldersToDelete = (text: string): string[] =>
+  [...text.matchAll(/(?<![\w-])(?:rm|trash)((?:[ \t]+[^\s`;&|]+)+)/g)].flatMap(([, names = '']) =>
+    names
+      .split(/\s+/)
+      .map((name) => name.replace(/["']/g, '').replace(/^[.~]?\/|\/+$/g, ''))
+      .filter((name) => name && !name.startsWith('-')),
+  );
+
 /** What a finished turn left behind: new files that nobody imports and the answer doesn't name, and code unread. */
 export function turnQualityLook(
   turn: TurnChangeRecord | null | undefined,
@@ -52,12 +61,14 @@ export function turnQualityLook(
   /** `"expiring": "node apps/jobs/src/expiring.js"` in package.json, or the like in a Makefile. */
   const isStarted = (real: string) =>
     others.some((other) => other !== real && namesFile(readText(other) ?? '', real));
+  const leftToDelete = foldersToDelete(String(answerText));
   const orphans = created.filter(
     ({ real, state, paths }) =>
       state === 'SCANNED' &&
       paths.length === 0 &&
       !loaded.has(parse(real).name) &&
       !namesFile(answerText, real) &&
+      !leftToDelete.some((place) => real.includes(`/${place}/`)) &&
       !isStarted(real),
   );
   const unsearched = created.filter(({ state }) => state === 'SCAN_LIMIT');
