@@ -457,6 +457,9 @@ test("a command that misses a file of the person elsewhere hears that it can't s
     expect(await run('sh', '-c', line)).toMatchObject({
       value: { personFiles: [line.includes('*') ? join(home, 'Pictures/Team*') : photo] },
     });
+  expect(await run('sh', '-c', 'cp greet.txt /opt/shared-greet.txt/')).toMatchObject({
+    value: { personFiles: ['/opt/shared-greet.txt/'] },
+  });
   for (const line of [
     ...[
       `cat "${root}/none.txt"`,

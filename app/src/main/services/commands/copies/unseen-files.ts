@@ -1,6 +1,6 @@
 // What a command asked for and could not see. Without a word the agent would take it for missing.
 import { homedir } from 'node:os';
-import { basename, join, relative, resolve, sep } from 'node:path';
+import { basename, dirname, join, relative, resolve, sep } from 'node:path';
 import { textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { namesIn } from '../../../core/look-up.ts';
@@ -9,6 +9,7 @@ import { isKeptCopy } from '../../edits/provider-edits.ts';
 import { isData, realRoots } from '../../files/index.ts';
 import { isPersonsPlace } from '../../task-policy/outside-writes.ts';
 import { type CommandRequest, type CommandRunResult, SYSTEM_READ_ROOTS } from '../sandbox/job-types.ts';
+import { personPrograms } from '../sandbox/person-programs.ts';
 
 /** In quotes with its spaces. The rest of `word/media/1.jpg` is none. */
 const FULL_PATH = /(?<=(['"`]))\/.+?(?=\1)|(?<![\p{L}\p{N}_.}~*-])\/[^\s'"`\\:;,()]+/gu;
@@ -27,14 +28,24 @@ function otherProjectsIn(said: string, root: string): string[] {
 }
 
 const MISSES_FILE = /no such file or directory/i;
+const SYSTEM =
+  /^\/(?:Applications|Library|System|bin|boot|dev|etc|lib\w*|nix|private|proc|root|run|sbin|snap|sys|tmp|usr|var)(?:\/|$)/;
+
+/** Another disk or a share, such as /srv/reports. What is to be written there isn't there yet. */
+const isOnOtherDisk = (path: string): boolean =>
+  !SYSTEM.test(path) &&
+  !path.includes('/.') &&
+  (isThere(path) || (dirname(path) !== '/' && isThere(dirname(path))));
 
 /** The person's files outside the project, which a command that asked for them called missing, whether or not they are. */
 function personFilesIn(said: string, root: string, shown: readonly string[]): string[] {
   if (!MISSES_FILE.test(said)) return [];
-  const seen = [root, ...shown, ...realRoots()];
+  const seen = [root, ...shown, ...realRoots(), ...personPrograms().readable];
   // Without quotes only the beginning of a name with spaces is found, also of the project's own.
   const found = [...new Set(said.match(FULL_PATH))].filter(
-    (path) => isPersonsPlace(path) && !seen.some((place) => place.startsWith(path) || isWithin(path, place)),
+    (path) =>
+      (isPersonsPlace(path) || isOnOtherDisk(path)) &&
+      !seen.some((place) => place.startsWith(path) || isWithin(path, place)),
   );
   return found.filter((path) => !found.some((other) => other !== path && other.startsWith(path)));
 }
