@@ -129,6 +129,17 @@ export const FALSE_EVERY_DAY: Everyday = [
       ],
     ],
   ),
+  ...(['NEW', 'LATER'] as const).map((chat): Everyday[number] => [
+    chat,
+    'Please import the bank files from the inbox.',
+    'read tools/import.py, run python3 tools/import.py -',
+    [
+      'Imported: two bookings, the hall hire of €612.00 and stamps for €88.00.',
+      'The file is imported. The hall hire of €612.00 stands in `api/list.go`.',
+      'I have imported the bank files; `api/list.go` has two new bookings.',
+      'Импортировал банковские файлы (bank): две записи.',
+    ],
+  ]),
   [
     'LEFT',
     'You did not correct it, the old number is still in there!',

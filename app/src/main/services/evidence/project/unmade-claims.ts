@@ -1,5 +1,7 @@
 // "Corrected: the report says 18,420 now. `report.docx`" This is false where the person has ordered it, the turn has
-// changed nothing, and the file is older than the order.
+// changed nothing, and the file is older than the order. So is "Imported: two bookings" after an import that failed.
+import { effectKindForTool } from '../../../../control-core/reports/execution-trace.ts';
+import type { RecordedStep } from '../../../../control-core/reports/trace-shapes.ts';
 import { filesNamed } from '../../../../control-core/truthfulness/created-file-claims.ts';
 import { isFar } from '../../../core/mounts.ts';
 import type { EngineAnswer } from '../../control/delivery/answer-neighbours.ts';
@@ -8,21 +10,27 @@ import { realRoots, silentRoots } from '../../files/index.ts';
 import { bringsText, tellsOfOrder, wantsNoChange } from './tells-of-order.ts';
 import { filesAt, HANDED_BACK, lastChange, SHOWN } from './untouched-files.ts';
 
+const isFailedRun = ({ outcome, callEffect, toolRef }: RecordedStep): boolean =>
+  outcome === 'FAILED' && callEffect !== 'READ' && effectKindForTool(toolRef) === 'RUNS_COMMAND';
+
 /** Of the claims that something was changed, those of a turn that has changed nothing. */
 export function unmadeClaims(
   claims: readonly string[],
-  { text, userText, readChat }: Pick<EngineAnswer, 'text' | 'userText' | 'readChat'>,
+  { text, userText, readChat, executionTrace }: EngineAnswer,
 ): string[] {
   if (!userText || wantsNoChange(userText) || bringsText(userText)) return [];
   if (SHOWN.test(text) || HANDED_BACK.test(text)) return [];
   const roots = realRoots();
   const named = filesNamed(text).filter((path) => filesAt(path, roots).length > 0);
-  if (named.length === 0 || silentRoots().length > 0 || roots.some(isFar)) return [];
+  const hasFailed = executionTrace?.steps.some(isFailedRun) === true;
+  if (!(named.length > 0 || hasFailed) || silentRoots().length > 0 || roots.some(isFar)) return [];
   const messages = readChat?.() ?? [];
   const ordered = askedAt(messages) ?? 0;
   if (named.some((path) => lastChange(filesAt(path, roots)) >= ordered)) return [];
   const asked = { userText, messages };
   return claims.filter((sentence) =>
-    named.some((path) => tellsOfOrder({ path, sentence, before: '' }, asked)),
+    [...named, ...(hasFailed ? [''] : [])].some((path) =>
+      tellsOfOrder({ path, sentence, before: '' }, asked),
+    ),
   );
 }
