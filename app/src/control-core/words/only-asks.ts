@@ -24,6 +24,14 @@ const ASKS_FOR = holding(
   'ինչու (?:[^?]{1,40} )?(?:դեռ|նորից|կրկին|չէ|չեն)|որտեղ է իմ',
 );
 
+/** "Can we raise it without breaking something?" weighs a change, unless it asks the agent for one. */
+const WEIGHS = holding(
+  'without (?:break\\p{L}*|trouble|problems?|harm\\p{L}*)|or (?:would|will|might|do|does) [^?]{1,40}(?:break|fail|mind|notice|complain)\\p{L}*',
+  'ничего не слома\\p{L}*|без (?:проблем|последствий)|или (?:[^?]{1,40} )?слома\\p{L}*',
+  'առանց (?:[^?]{1,40} )?(?:կոտրելու|փչացնելու|խնդիր\\p{L}*)',
+);
+const TO_AGENT = holding('you|please|ты|вы|можешь|можете|пожалуйста|ես|եք|խնդրում');
+
 /** Whole sentences that order nothing beside a question. */
 const MERELY = new RegExp(
   `^${any(
@@ -119,7 +127,8 @@ export function holdsOrder(sentence: string): boolean {
 function isQuestion(sentence: string): boolean {
   const clause = sentence.replaceAll('՞', '').replace(SMALL_WORDS, '');
   const text = clause.replace(POLITELY, '').trim();
-  if (holdsOrder(text) || ASKS_FOR.test(text)) return false;
+  const isWeighed = WEIGHS.test(text) && !TO_AGENT.test(text);
+  if (holdsOrder(text) || (ASKS_FOR.test(text) && !isWeighed)) return false;
   // "It says week 52 was not changed?" points at work that was ordered and isn't done.
   if ((TELLS_FACT.test(text) || POINTS_AT.test(text)) && FINDS_FAULT.test(text)) return false;
   if (/՞|[?？]\P{L}*$/u.test(sentence)) return !IS_CUT.test(sentence) || ASKS_BY.test(sentence);
