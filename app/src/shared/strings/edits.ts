@@ -93,10 +93,15 @@ export const editsStrings: Strings = {
     hy: 'Պահուստային պատճենների պանակ չկա, իսկ առանց պատճենի ֆայլը չի փոխվում։',
   },
   'main.perm.lines': { ru: 'строк: {n}', en: 'lines: {n}', hy: 'տողեր՝ {n}' },
+  'main.perm.unseen': {
+    ru: 'Что изменилось внутри, показать нельзя, поэтому решаете вы.',
+    en: 'What changed inside can’t be shown, so you decide.',
+    hy: 'Թե ներսում ինչ է փոխվել, ցույց տալ հնարավոր չէ, ուստի որոշողը դուք եք։',
+  },
   'main.perm.oldStays': {
-    ru: 'Что изменилось внутри, показать нельзя, поэтому решаете вы. Прежний файл останется в папке {folder}',
-    en: 'What changed inside can’t be shown, so you decide. The old file stays in {folder}',
-    hy: 'Թե ներսում ինչ է փոխվել, ցույց տալ հնարավոր չէ, ուստի որոշողը դուք եք։ Նախկին ֆայլը կմնա {folder} պանակում',
+    ru: 'Прежний файл останется в папке {folder}',
+    en: 'The old file stays in {folder}',
+    hy: 'Նախկին ֆայլը կմնա {folder} պանակում',
   },
   'main.perm.isYours': { ru: 'ваш', en: 'yours', hy: 'ձերը' },
   'main.perm.isNew': { ru: 'новый', en: 'new', hy: 'նոր' },

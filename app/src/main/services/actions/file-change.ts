@@ -2,6 +2,7 @@
 import { basename, dirname, extname, join } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { foldName } from '../../../control-core/words/names.ts';
+import { changedPieces } from '../../../shared/changed-pieces.ts';
 import { currentLang, UI_LOCALES } from '../../../shared/ui-lang.ts';
 import { fmtBytes } from '../../../shared/utils-text.ts';
 import { orElse } from '../../core/attempt.ts';
@@ -102,11 +103,18 @@ export function lengthInWords(made: MadeFile): string[] {
   ];
 }
 
-/** All that a card can tell of a picture or a document, and where the old one stays. */
+/** All that a card can tell of a picture, a document or a long table, and where the old one stays. */
 function madeInWords(made: MadeFile): string {
-  if (made.isGone) return t('main.perm.goes', { folder: edits.replacedDir() });
-  const stays = made.replacesTheirs ? [t('main.perm.oldStays', { folder: edits.replacedDir() })] : [];
-  return [...lengthInWords(made), ...stays].join('\n');
+  const folder = edits.replacedDir();
+  if (made.isGone) return t('main.perm.goes', { folder });
+  const { go = '', come = '' } = made.rows ?? {};
+  const rows = changedPieces(go.split('\n'), come.split('\n')).flatMap((piece) => [
+    ...piece.go.map((row) => `− ${row}`),
+    ...piece.come.map((row) => `+ ${row}`),
+  ]);
+  const unseen = made.rows ? '' : `${t('main.perm.unseen')} `;
+  const stays = made.replacesTheirs ? [unseen + t('main.perm.oldStays', { folder })] : [];
+  return [...lengthInWords(made), ...rows, ...stays].join('\n');
 }
 
 export function followFileChange(

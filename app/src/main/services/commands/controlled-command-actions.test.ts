@@ -683,6 +683,20 @@ test('a script adds a month to a long table of the person, which is kept as it w
   ]);
 });
 
+test.each([
+  ['echo 2024-06-01,-99,rent >> data/a.csv', ['+ 2024-06-01,-99,rent']],
+  ["sed -i '70000s/12/13/' data/a.csv", ['− 2024-05-01,12,loop', '+ 2024-05-01,13,loop']],
+  ["sed -i '1i day,sum,kind' data/a.csv", ['+ day,sum,kind']],
+  ["sed -i 's/12/13/' data/a.csv", []],
+])('before `%s` writes into a long table, the card shows which rows differ', async (line, rows) => {
+  const files = { ...TREE, 'data/a.csv': '2024-05-01,12,loop\n'.repeat(70_000) };
+  const { run, person } = openCommands('edits', files);
+  expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
+  const told = person.cards.find(({ kind }) => kind === 'edit')?.change?.split('\n') ?? [];
+  expect(told.filter((each) => /^[−+] /.test(each))).toEqual(rows);
+  expect(told.at(-1)).toMatch(rows.length > 0 ? /^Прежний файл/ : /показать нельзя.* Прежний файл/);
+});
+
 test('a script turns a table in an old encoding into UTF-8, and the old one is kept', async () => {
   const { run, text, at } = openCommands('auto');
   const old = Buffer.from('caf\xe9;1\n', 'latin1');

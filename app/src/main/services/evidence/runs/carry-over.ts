@@ -19,6 +19,7 @@ import {
   movesWhole,
   textMaxBytes,
 } from '../../files/index.ts';
+import { type ChangedRows, changedRows } from './changed-rows.ts';
 import type { CopyCode } from './copy-baseline.ts';
 import { hasKeyWithin, holdsKey, type KnownBytes, knownBytes, type Places } from './known-bytes.ts';
 import { type FileState, fileState, haveSameBytes, isText, linesIn } from './project-files.ts';
@@ -48,6 +49,8 @@ export interface MadeFile {
   readonly lines?: number;
   /** The file in whose place it comes. */
   readonly before?: Pick<MadeFile, 'size' | 'lines'>;
+  /** Of a table of which only some rows differ. */
+  readonly rows?: ChangedRows;
   /** In its place stands a file of the person, whose bytes are nowhere else. */
   readonly replacesTheirs?: boolean;
   /** Nothing comes in the old one's place: it goes as soon as it is empty. */
@@ -302,9 +305,11 @@ async function changeOf(
   // To look through a long table takes seconds, in which the person may have saved it.
   if (await written.isOvertaken(relative)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
   const { made } = found;
+  const isTable = made?.lines !== undefined;
+  const rows = isTable && changedRows(old, readPlainFile(path));
   return {
     ...change,
-    ...(made && { made: { ...made, before: await lengthOf(old, made.lines !== undefined) } }),
+    ...(made && { made: { ...made, before: await lengthOf(old, isTable), ...(rows && { rows }) } }),
     operation: 'edit_file',
     beforeRevision: sha256Hex(old),
   };

@@ -1,0 +1,35 @@
+// What a script has changed in a long table. Few scripts change more than some rows, and a card can show these.
+import { isText } from './project-files.ts';
+
+const SHOWN_MAX_BYTES = 16_000;
+const STEP_BYTES = 64 * 1024;
+const LINE_END = 10;
+
+export interface ChangedRows {
+  readonly go: string;
+  readonly come: string;
+}
+
+/** How many bytes two states have in common; `from` their beginning, or their end. */
+function common(one: Buffer, other: Buffer, from: 'START' | 'END', most: number): number {
+  const part = (bytes: Buffer, at: number, length: number) => {
+    const begin = from === 'START' ? at : bytes.length - at - length;
+    return bytes.subarray(begin, begin + length);
+  };
+  let same = 0;
+  for (let step = STEP_BYTES; step >= 1; step = Math.floor(step / 16))
+    while (same + step <= most && part(one, same, step).equals(part(other, same, step))) same += step;
+  return same;
+}
+
+/** From the first row that differs to the last, with perhaps one more. Nothing where that is too much to be read. */
+export function changedRows(old: Buffer, now: Buffer): ChangedRows | undefined {
+  const shorter = Math.min(old.length, now.length);
+  const differs = common(old, now, 'START', shorter);
+  const start = differs === 0 ? 0 : old.lastIndexOf(LINE_END, differs - 1) + 1;
+  const tail = old.length - common(old, now, 'END', shorter - start);
+  const end = old.indexOf(LINE_END, tail) + 1 || old.length;
+  const [go, come] = [old.subarray(start, end), now.subarray(start, now.length - (old.length - end))];
+  const isShown = [go, come].every((rows) => rows.length <= SHOWN_MAX_BYTES && isText(rows));
+  return isShown ? { go: go.toString(), come: come.toString() } : undefined;
+}
