@@ -14,7 +14,7 @@ import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
 import { EXPECT_CAP } from '../evidence/reads/agent-read-map.ts';
-import { movesWhole } from '../files/index.ts';
+import { isOfficeKind, movesWhole } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
@@ -44,13 +44,9 @@ export interface Publication {
   readonly canRecover?: CanWrite | undefined;
 }
 
-/** People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day. */
-const IS_WRITTEN = /\.(?:docx|pdf|pptx|xlsx)$/i;
-
 /** Among letters that a script writes anew, only those in which the person has worked since. */
 function toldOf(turn: FileTurn, replaced: readonly CopyChange[]): readonly CopyChange[] {
-  const isMade = (change: CopyChange) =>
-    IS_WRITTEN.test(change.path) && keepsOldOf(turn, change) === 'PROGRAM';
+  const isMade = (change: CopyChange) => isOfficeKind(change.path) && keepsOldOf(turn, change) === 'PROGRAM';
   const others = replaced.filter((change) => !isMade(change));
   return others.length > 0 ? others : replaced;
 }
@@ -180,11 +176,12 @@ export async function publish(
         );
     }
     const { instanceId } = turn;
+    // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
     const isReplaced = (change: CopyChange, index: number) =>
       !change.made?.isGone &&
       (replacesPicture(instanceId, change) ||
         isShorter(change) ||
-        (IS_WRITTEN.test(change.path) && keepsOldOf(turn, change) !== undefined) ||
+        (isOfficeKind(change.path) && keepsOldOf(turn, change) !== undefined) ||
         (stages[index]?.isWorkedOut && replacesData(change)));
     const tell = isSweep(impactChanges) ? turn.tellWritten : () => {};
     const moves = changes.flatMap(({ path, movedFrom, made }) => {

@@ -30,7 +30,15 @@ export { copyDurable, fsyncDirs, mkdirsDurable, setMode } from './durable.ts';
 export { ATTACH_MAX_FILES, type FilesDeps, register } from './file-channels.ts';
 export { closedNames, type FsEvent, onFsChange, syncWatchRoots } from './fs-watch.ts';
 export { listDirSafe } from './list-dir.ts';
-export { isData, isDatabase, isLongData, isMadeFile, isMadeKind, MADE_MAX_BYTES } from './made-file.ts';
+export {
+  isData,
+  isDatabase,
+  isLongData,
+  isMadeFile,
+  isMadeKind,
+  isOfficeKind,
+  MADE_MAX_BYTES,
+} from './made-file.ts';
 export { assertProjectThere, makeFolders } from './make-folders.ts';
 export {
   hasSkippedSegment,

@@ -37,6 +37,9 @@ const KINDS = new Set([...Object.keys({ ...DOCUMENTS, ...HEADS }), '.png', '.jpg
 
 export const isMadeKind = (path: string): boolean => KINDS.has(extname(path).toLowerCase());
 
+/** Letters, bills and tables for people. */
+export const isOfficeKind = (path: string): boolean => /\.(?:docx|pdf|pptx|xlsx)$/i.test(path);
+
 /** What a script or an application notes in it, its next run counts on. */
 export const isDatabase = (path: string): boolean => HEADS[extname(path).toLowerCase()] === SQLITE;
 

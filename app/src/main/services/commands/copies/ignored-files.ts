@@ -13,13 +13,14 @@ import {
   hasSkippedSegment,
   isData,
   isMadeKind,
+  isOfficeKind,
   JUDGED_MAX_BYTES,
   MADE_MAX_BYTES,
 } from '../../files/index.ts';
 import { filesIn, missingIn } from './gone-files.ts';
 import type { Layer } from './open-project.ts';
 
-/** More of them are a cache, and would hold up whatever else the command has changed. */
+/** More of them are a cache, and would hold up whatever else the command has changed. Of letters and bills there are many. */
 const WRITTEN_MAX = 40;
 /** Of each the old bytes are kept. */
 const DELETED_MAX = 500;
@@ -130,12 +131,13 @@ type Chosen = Pick<IgnoredFiles, 'kept' | 'left'>;
 /** Which of these files a command can bring. */
 async function chosenOf(
   { view: { project, changes } }: Layer,
-  files: readonly string[],
+  written: readonly string[],
   sent: ReadonlySet<string>,
   most = WRITTEN_MAX,
 ): Promise<Chosen> {
   const [kept, left]: [string[], string[]] = [[], []];
-  if (files.length > most) return { kept, left };
+  const others = written.filter((file) => !isOfficeKind(file));
+  const files = others.length > most ? written.filter(isOfficeKind) : written;
   let bytes = 0;
   for (const file of files) {
     const path = join(changes, file);

@@ -484,6 +484,17 @@ test.each([3, 50])(
   },
 );
 
+test('a script writes a bill for each of 60 choirs into a folder that git ignores, and its cache stays away', async () => {
+  const { run, at, root, person } = openCommands('auto');
+  person.reactions.push(YES);
+  writeFileSync(at('.gitignore'), 'letters/\nthumbs/\n');
+  const bills =
+    "for n in $(seq 60); do printf '%%PDF %%%%EOF' > letters/2027/$n.pdf; echo $n > thumbs/$n.svg; done";
+  writeFileSync(at('bills.sh'), `mkdir -p letters/2027 thumbs; ${bills}`);
+  expect(await run('sh bills.sh')).toMatchObject({ ok: true });
+  expect([readdirSync(at('letters/2027')).length, readdirSync(root).includes('thumbs')]).toEqual([60, false]);
+});
+
 test('a script fills new folders in a project that its agent has looked into in an earlier turn', async () => {
   const { root, readMap, tools, startTurn } = openCommands('auto');
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
