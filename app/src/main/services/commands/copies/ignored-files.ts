@@ -20,8 +20,10 @@ import {
 import { filesIn, missingIn } from './gone-files.ts';
 import type { Layer } from './open-project.ts';
 
-/** More of them are a cache, and would hold up whatever else the command has changed. Of letters and bills there are many. */
+/** More of them are a cache, and would hold up whatever else the command has changed. */
 const WRITTEN_MAX = 40;
+/** Of letters and bills there are many. */
+const PAPERS_MAX = 2000;
 /** Of each the old bytes are kept. */
 const DELETED_MAX = 500;
 const MOVED_MAX = 2000;
@@ -34,6 +36,9 @@ const PASSING =
   /(?:^|\/)te?mp\/|\.(?:log\.\w+|aux|bbl|blg|fls|out|toc|fdb_latexmk|synctex\.gz|tsbuildinfo)$/i;
 /** A script may keep there what it has done. What else is new in it and can't come, nobody misses. */
 const IN_CACHE = /(?:^|\/)cache\//i;
+
+const isPaper = (file: string) =>
+  isOfficeKind(file) || (/\.(?:[ct]sv|md|txt)$/i.test(file) && !IN_CACHE.test(file));
 
 const isServiceName = (name: string) =>
   hasSkippedSegment(name) || name.split('/').some((part) => part.startsWith('.'));
@@ -136,8 +141,10 @@ async function chosenOf(
   most = WRITTEN_MAX,
 ): Promise<Chosen> {
   const [kept, left]: [string[], string[]] = [[], []];
-  const others = written.filter((file) => !isOfficeKind(file));
-  const files = others.length > most ? written.filter(isOfficeKind) : written;
+  const papers = written.filter(isPaper).length;
+  const hasPapers = papers <= Math.max(most, PAPERS_MAX);
+  const hasOthers = written.length - papers <= most;
+  const files = written.filter((file) => (isPaper(file) ? hasPapers : hasOthers));
   let bytes = 0;
   for (const file of files) {
     const path = join(changes, file);

@@ -244,6 +244,10 @@ describe.each(roads)('on the road %s', (road) => {
         changed: [],
         leftFiles: ['vendor/readings.md'],
       });
+      const letters =
+        'mkdir -p vendor/cache; for n in $(seq 60); do echo > vendor/$n.txt; echo > vendor/cache/$n.txt; done';
+      const { changed } = await runIn(root, letters, root, [], false, {}, true);
+      expect(changed).toHaveLength(60);
       // Go would take the list of a library for all of it.
       expect(await ask('go; echo > dist/modules.txt', true)).toMatchObject({ droppedFiles: ['dist/'] });
       writeTree(DATA, { 'uploads/levels.dat': 'a;b\n'.repeat(600_000) });
