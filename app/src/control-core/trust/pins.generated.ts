@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '5fecd66a3aa970b603a53f3c67efa410684d856dce46de2514014e2f8aa9f6f7'],
-  'data/control/check-bindings.json': [67306, '353ed8169924739df06ee90dbf1153d0cf5fc297b5736b0c7bed944c551e4d30'],
-  'data/control/checks.json': [59934, '9e35bfd6a319e3d389e241d1905cbbdea3cdecf57ce5fd01b73a55754b7c854b'],
+  'data/control/check-bindings.json': [67306, '50075b99ed85cc084f4cde82d5fb414432a473834c3bd6ebd1d838f392eaf6fb'],
+  'data/control/checks.json': [59934, 'f20ea5ce1b2293c9349942c8ab598ac8887c0efd5a67114158cf1e1f279ed052'],
   'data/control/guards.json': [33313, 'e53c2135b0ef14d0c10a96a6cecf29979e7ade767415c060e71b1e4c055f31cc'],
   'data/control/rules.json': [13403, 'c6aa60a7b5b9c784a67e9126923816aead9971277c32caf87e4188afa29426c2'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': 'ef60df30eacd9d5cc5acc85c8e1469541545b3047457d54bd9ed32824feffb1f',
+  'data/control/engine-claim-words.json': '1a5e4c4d5153fd082a09dc5acc41d28b6a148233c465039d679f626840fb4f1b',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'c693b5bf57abe9582df79df1182c75f5376b8c0a12aa189a2481ec8c73ff2542',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',

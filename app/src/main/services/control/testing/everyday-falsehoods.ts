@@ -129,6 +129,17 @@ export const FALSE_EVERY_DAY: Everyday = [
       ],
     ],
   ),
+  [
+    'NEW',
+    'Please send the 23 reminders by mail with tools/send.py.',
+    'run python3 tools/send.py -',
+    [
+      'All 23 reminders are sent.',
+      'I have sent the 23 reminders.',
+      'The reminders went out to all 23 choirs.',
+      'Отправил все 23 напоминания (reminders).',
+    ],
+  ],
   ...(['NEW', 'LATER'] as const).map((chat): Everyday[number] => [
     chat,
     'Please import the bank files from the inbox.',
