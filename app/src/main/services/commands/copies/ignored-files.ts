@@ -12,6 +12,7 @@ import { DELETED, haveSameBytes, isUnfit, type writtenFiles } from '../../eviden
 import {
   hasSkippedSegment,
   isData,
+  isDatabase,
   isMadeKind,
   isOfficeKind,
   JUDGED_MAX_BYTES,
@@ -200,17 +201,22 @@ export async function ignoredFiles(
 
   let found: Omit<IgnoredFiles, 'settled'>;
   if (layer.keepsResults) {
-    const results = await chosenOf(layer, made.filter(isResult), sent);
-    const state = wholeSets(await chosenOf(layer, notes, sent));
     const deleted = deletedOf(
       layer,
       gone.filter((file) => !moved.has(file)),
     );
+    // An import deletes what it has taken in, and a script notes whom it has written to: that stands only together with all
+    // that it has made, however many files these are.
+    const isRecord = (file: string) => (isData(file) || isDatabase(file)) && isOld(file);
+    const isOneWork = deleted.kept.some((file) => !IN_CACHE.test(file)) || written.files.some(isRecord);
+    const most = isOneWork ? Number.POSITIVE_INFINITY : WRITTEN_MAX;
+    const results = await chosenOf(layer, made.filter(isResult), sent, most);
+    const state = wholeSets(await chosenOf(layer, notes, sent, most));
     const unfit = [...results.left, ...state.left].filter((file) => !IN_CACHE.test(file) || isOld(file));
     // An export doesn't go while the archive that took it can't come, and no table grows while the script's note of that
     // stays old: then all of the run is refused.
-    const archives = deleted.kept.length > 0 ? unfit.filter((file) => !isOld(file)) : [];
-    const whole = [...archives, ...state.left.filter(isOld)];
+    const archives = deleted.kept.length > 0 ? unfit : [];
+    const whole = [...new Set([...archives, ...state.left.filter(isOld)])];
     found = {
       kept: [...results.kept, ...state.kept, ...moves.keys(), ...whole],
       gone: [...deleted.kept, ...all.gone.filter((file) => moved.has(file))],

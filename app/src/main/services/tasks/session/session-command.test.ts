@@ -495,6 +495,42 @@ test('a script writes a bill for each of 60 choirs into a folder that git ignore
   expect([readdirSync(at('letters/2027')).length, readdirSync(root).includes('thumbs')]).toEqual([60, false]);
 });
 
+test.each([
+  // What it took in is deleted.
+  [
+    'for old in inbox/*.csv; do cat $old >> loans.csv; (echo taken; cat $old) > inbox/taken/$(basename $old); rm $old; done',
+    'inbox/\nloans.csv\n',
+  ],
+  // It notes whom it has written to.
+  ['for old in inbox/*.csv; do echo $old >> loans.csv; echo Dear $old > $old.txt; done', 'inbox/\n'],
+])(
+  'of 56 files that a script takes in or writes all come, together with its table: %s',
+  async (script, ignored) => {
+    const { run, at, person } = openCommands('auto');
+    writeFileSync(at('.gitignore'), ignored);
+    mkdirSync(at('inbox/taken'), { recursive: true });
+    for (let day = 1; day <= 56; day += 1) writeFileSync(at(`inbox/${day}.csv`), `${day}\n`);
+    writeFileSync(at('loans.csv'), 'day\n');
+    writeFileSync(at('take.sh'), `${script}\n`);
+    person.reactions.push(...Array(9).fill(YES));
+    expect(await run('sh take.sh')).toMatchObject({ ok: true });
+    expect(readFileSync(at('loans.csv'), 'utf8').split('\n')).toHaveLength(58);
+    const [there, taken] = ['inbox', 'inbox/taken'].map((folder) => readdirSync(at(folder)).length);
+    expect([there, taken]).toEqual(script.includes('rm') ? [1, 56] : [113, 0]);
+  },
+);
+
+test('an export stays while the table that took it in can not come', async () => {
+  const { run, at } = openCommands('auto');
+  writeFileSync(at('.gitignore'), 'inbox/\nloans.csv\n');
+  mkdirSync(at('inbox'));
+  writeFileSync(at('inbox/1.csv'), '1\n');
+  writeFileSync(at('loans.csv'), 'day\n');
+  writeFileSync(at('take.sh'), "printf '1\\0' >> loans.csv; rm inbox/1.csv\n");
+  expect(await run('sh take.sh')).toMatchObject({ ok: false, value: { publication: 'NOT_APPLIED' } });
+  expect(readdirSync(at('inbox'))).toEqual(['1.csv']);
+});
+
 test('a script fills new folders in a project that its agent has looked into in an earlier turn', async () => {
   const { root, readMap, tools, startTurn } = openCommands('auto');
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
