@@ -52,11 +52,13 @@ export function makeAttachTrigger(trigger: HTMLElement, attachment: StoredAttach
 }
 
 function previewAttachment(
-  { name = '', path, content, truncated }: StoredAttachment,
+  { kind, name = '', path, content, truncated }: StoredAttachment,
   chip: HTMLElement,
 ): void {
   const trigger = pressedAt(chip);
-  if (path) void calls.openFileViewer({ name, path, dir: false }, trigger);
+  // Of a picture or a longer file the text only names the place.
+  const isWhole = kind === 'text' && !truncated && !content?.includes(path ?? '');
+  if (path && !isWhole) void calls.openFileViewer({ name, path, dir: false }, trigger);
   else if (typeof content === 'string')
     showTextPreview(name, content + (truncated ? t('attach.truncated') : ''), trigger);
 }
