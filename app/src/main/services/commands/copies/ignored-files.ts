@@ -20,6 +20,7 @@ import {
 } from '../../files/index.ts';
 import { filesIn, missingIn } from './gone-files.ts';
 import type { Layer } from './open-project.ts';
+import { packedAway } from './packed-away.ts';
 
 /** More of them are a cache, and would hold up whatever else the command has changed. */
 const WRITTEN_MAX = 40;
@@ -243,6 +244,17 @@ export async function ignoredFiles(
       left: [...results.left, ...(isScript ? [] : old), ...stayed.map(asDeleted)],
     };
   }
+  // Among the files that come, they hold up the whole run.
+  const packed = await packedAway(
+    layer,
+    [...written.files, ...all.made],
+    made.filter((file) => !(PASSING.test(file) || IN_CACHE.test(file))),
+  );
+  found = {
+    ...found,
+    kept: [...new Set([...found.kept, ...packed])],
+    left: found.left.filter((file) => !packed.includes(file)),
+  };
   const told = new Set([...found.kept, ...found.left]);
   return {
     ...found,

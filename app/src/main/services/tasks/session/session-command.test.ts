@@ -444,6 +444,38 @@ test('an import whose plan names the inbox also puts the file away that it has t
   expect(existsSync(chat.at('inbox/6.csv'))).toBe(false);
 });
 
+test.each(['auto', 'ask'] as const)(
+  'no table loses what only an archive holds that cannot come (%s)',
+  async (mode) => {
+    const chat = openChat(mode);
+    execFileSync('git', ['init', '-q', chat.root]);
+    writeFileSync(chat.at('.gitignore'), 'archive/\nloans.csv\n');
+    writeFileSync(chat.at('loans.csv'), '2022,a\n2023,b\n2024,c\n');
+    mkdirSync(chat.at('archive'));
+    const pack = 'grep 2022 loans.csv | gzip > archive/2022.csv.gz';
+    writeFileSync(
+      chat.at('pack.sh'),
+      `${pack}; grep -v 2022 loans.csv > /tmp/rest; cat /tmp/rest > loans.csv\n`,
+    );
+    chat.person.reactions.push(...Array(9).fill(YES));
+    const turn = chat.startTurn('Pack 2022 into the folder archive and take it out of the table.', {
+      commandTools: true,
+    });
+    const targets = ['loans.csv', 'archive/2022.csv.gz'];
+    if (mode === 'ask')
+      await turn.propose(({ scope, impact }) => ({
+        scope: { ...scope, operations: ['edit_file', 'create_file', 'command'], targets },
+        impact: targets.flatMap((target) => impact.map((one) => ({ ...one, target }))),
+      }));
+    const run = await turn.call('command', { executable: 'sh', argv: ['pack.sh'], cwd: chat.root });
+    expect(readFileSync(chat.at('loans.csv'), 'utf8')).toContain('2022,a');
+    expect(run).toMatchObject({
+      ok: false,
+      value: { files: [expect.stringContaining('archive/2022.csv.gz')] },
+    });
+  },
+);
+
 test('a confirmed folder is enough for the documents that a script makes in it', async () => {
   const chat = openChat('ask');
   chat.person.reactions.push(...Array(9).fill(YES));
