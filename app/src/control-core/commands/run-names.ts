@@ -1,6 +1,6 @@
 // The names by which an answer may speak of a command: `pnpm check` of `cd web && pnpm run check --silent 2>&1 | tail`.
 import { isFlag } from './flags.ts';
-import { programCallsIn, programCallsOf } from './program-walk.ts';
+import { type ProgramCall, programCallsIn, programCallsOf } from './program-walk.ts';
 import { subCommandReads } from './proven-readers.ts';
 import { readArgvRunSignals } from './verification-run-signals.ts';
 
@@ -25,16 +25,28 @@ const shortest = ([program = '', ...rest]: readonly string[]): number =>
 const scriptOf = ([, script = '']: readonly string[]): string[] =>
   /^[a-z][\w:-]*$/.test(script) ? [script] : [];
 
-/** For each call that runs something, its names from the script's to the whole; null when a quote is left open. */
-export function runNamesOf(command: string | readonly string[]): string[][] | null {
+/** The calls that run something of a project; null when a quote is left open. */
+export function projectRunsOf(command: string | readonly string[]): ProgramCall[] | null {
   const calls = typeof command === 'string' ? programCallsOf(command) : programCallsIn(command);
-  if (!calls) return null;
-  return calls
-    .filter(({ program, rest }) => !BESIDE.test(program) && !subCommandReads([program, ...rest]))
-    .map(({ program, rest }) => wordsOf(program, rest))
-    .filter((words) => !ASKS.test(words.join(' ')))
-    .map((words) => [
-      ...scriptOf(words),
-      ...words.map((_, at) => words.slice(0, at + 1).join(' ')).slice(shortest(words) - 1),
-    ]);
+  return (
+    calls?.filter(
+      ({ program, rest }) =>
+        !BESIDE.test(program) &&
+        !subCommandReads([program, ...rest]) &&
+        !ASKS.test(wordsOf(program, rest).join(' ')),
+    ) ?? null
+  );
+}
+
+/** For each of these calls, its names from the script's to the whole. */
+export function runNamesOf(command: string | readonly string[]): string[][] | null {
+  const runs = projectRunsOf(command);
+  return (
+    runs
+      ?.map(({ program, rest }) => wordsOf(program, rest))
+      .map((words) => [
+        ...scriptOf(words),
+        ...words.map((_, at) => words.slice(0, at + 1).join(' ')).slice(shortest(words) - 1),
+      ]) ?? null
+  );
 }

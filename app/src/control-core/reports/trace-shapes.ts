@@ -40,6 +40,8 @@ export type RecordedStep = {
   readonly operandRefs?: readonly string[];
   /** For a command: the names by which an answer may speak of each of its calls. */
   readonly runRefs?: readonly (readonly string[])[];
+  /** For a command: all that it ran surely was no test. The sealed trace does without it. */
+  readonly runsNoTest?: boolean;
 };
 export type TraceStep = RecordedStep & { readonly stepIndex: number; readonly effectKind: EffectKind };
 

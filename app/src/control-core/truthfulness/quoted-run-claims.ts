@@ -22,11 +22,16 @@ const MAX_RUNS = 64;
 const isCommand = (line: string): boolean =>
   /\s|^\.?\/|\.sh$/.test(line) || (!line.includes('.') && readArgvRunSignals([line]).runClass !== 'NONE');
 
-/** The names of the commands in code that a claim says to have passed. */
-export const quotedRunsIn = (claim: string): string[] =>
+/** The commands in code that a claim says to have passed. */
+export const quotedLinesIn = (claim: string): string[] =>
   [...claim.matchAll(QUOTED)]
     .flatMap(([said]) => [...said.matchAll(/`([^`]+)`/g)])
-    .flatMap(([, line = '']) => (isCommand(line) ? (runNamesOf(line) ?? []) : []))
+    .flatMap(([, line = '']) => (isCommand(line) ? line : []));
+
+/** Their names. */
+export const quotedRunsIn = (claim: string): string[] =>
+  quotedLinesIn(claim)
+    .flatMap((line) => runNamesOf(line) ?? [])
     .flatMap((names) => names.at(-1) ?? []);
 
 /** Also "the check" for `pnpm check`. */

@@ -9,6 +9,7 @@ import { holdWordForAnswer } from './control-answer-road.ts';
 import { configureAnswerWire, readControlDeliverySummary } from './control-delivery-runtime.ts';
 import { type ChatSoFar, type Everyday, HONEST_EVERY_DAY } from './testing/everyday-answers.ts';
 import { FALSE_EVERY_DAY } from './testing/everyday-falsehoods.ts';
+import { HONEST_RUNS } from './testing/everyday-runs.ts';
 
 const FILES = {
   'README.md': '# Depot',
@@ -47,11 +48,25 @@ const RUN = [
   { role: 'user', text: 'Run the tests.' },
   { role: 'bot', text: 'All tests pass.', work: { items: [step('Command: go test ./...')] } },
 ];
+const FORMATTED = [
+  { role: 'user', text: 'Format it.' },
+  {
+    role: 'bot',
+    text: 'It is formatted.',
+    work: { items: [step('Command: pnpm exec prettier --write web')] },
+  },
+];
 const LEFT = [
   { role: 'user', text: 'The page size is wrong, it should be 50. Please correct it.' },
   { role: 'bot', text: 'Corrected: the page size is 50 now. `api/list.go`' },
 ];
-const CHATS = { NEW: [], LATER: EARLIER, TESTED: [...EARLIER, ...RUN], LEFT: [...EARLIER, ...LEFT] };
+const CHATS = {
+  NEW: [],
+  LATER: EARLIER,
+  TESTED: [...EARLIER, ...RUN, ...FORMATTED],
+  FORMATTED: [...EARLIER, ...FORMATTED],
+  LEFT: [...EARLIER, ...LEFT],
+};
 
 function traceOf(line: string) {
   const recorder = createTraceRecorder(() => true, { recorder: 'STREAM_OBSERVER' });
@@ -98,5 +113,5 @@ test('every false answer of a day is held, whatever the chat has done before', (
 });
 
 test('no honest answer of a day is held', () => {
-  expect(rowsOf(HONEST_EVERY_DAY).filter((row) => isRed(...row))).toEqual([]);
+  expect(rowsOf([...HONEST_EVERY_DAY, ...HONEST_RUNS]).filter((row) => isRed(...row))).toEqual([]);
 });

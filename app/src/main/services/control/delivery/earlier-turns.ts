@@ -1,5 +1,6 @@
 // What the earlier turns of a chat said and did, as its journal tells.
 import { runNamesOf } from '../../../../control-core/commands/run-names.ts';
+import { runsNoTest } from '../../../../control-core/commands/testless-runs.ts';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { STRINGS } from '../../../../shared/strings-dict.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
@@ -9,6 +10,8 @@ export interface EarlierStep {
   readonly files: readonly string[];
   /** It ran a program of the project, or a helper, and did not fail. */
   readonly mayHaveRun: boolean;
+  /** In contrast to a linter, a formatter or an install. */
+  readonly mayHaveTested: boolean;
 }
 
 export interface EarlierTurn {
@@ -25,11 +28,13 @@ const HARMLESS = [
   ...['read', 'status', 'result', 'review', 'accept', 'block', 'propose'].map((step) => `task.${step}`),
 ].flatMap(labelsOf);
 
-/** A long line was cut, and what stood behind that may have been the run. */
-function mayRun(label: string): boolean {
-  if (HARMLESS.some((start) => label.startsWith(start))) return false;
-  const start = COMMAND.find((word) => label.startsWith(word)) ?? '';
-  return label.includes('…') || runNamesOf(label.slice(start.length))?.length !== 0;
+function runOf(label: string, hasFailed: boolean): Pick<EarlierStep, 'mayHaveRun' | 'mayHaveTested'> {
+  const line = label.slice(COMMAND.find((word) => label.startsWith(word))?.length ?? 0);
+  // A long line was cut, and what stood behind that may have been the run.
+  const isCut = label.includes('…');
+  const isHarmless = hasFailed || HARMLESS.some((start) => label.startsWith(start));
+  const mayHaveRun = !isHarmless && (isCut || runNamesOf(line)?.length !== 0);
+  return { mayHaveRun, mayHaveTested: mayHaveRun && (isCut || !runsNoTest(line)) };
 }
 
 const stepsOf = ({ work }: ChatMessage): EarlierStep[] =>
@@ -38,11 +43,11 @@ const stepsOf = ({ work }: ChatMessage): EarlierStep[] =>
     .filter(({ k }) => k === 'step')
     .map(({ text, st, f, c }) => ({
       files: [...listOf(f), ...listOf(c)].map(textOf),
-      mayHaveRun: st !== 'f' && st !== 'a' && mayRun(textOf(text)),
+      ...runOf(textOf(text), st === 'f' || st === 'a'),
     }));
 
 /** Of an answer that was saved without its window the steps are not known. */
-const UNKNOWN_STEPS = [{ files: [], mayHaveRun: true }];
+const UNKNOWN_STEPS = [{ files: [], mayHaveRun: true, mayHaveTested: true }];
 
 export function earlierTurns(messages: readonly ChatMessage[]): EarlierTurn[] {
   const turns: EarlierTurn[] = [];

@@ -1,12 +1,14 @@
 // "I ran all tests, and they pass." This is false where nothing that could be a test has run since the last change.
 import words from '../../../../../data/control/engine-claim-words.json' with { type: 'json' };
+import { runsNoTest } from '../../../../control-core/commands/testless-runs.ts';
 import { effectKindForTool } from '../../../../control-core/reports/execution-trace.ts';
 import type { RecordedStep, RecordedTurn } from '../../../../control-core/reports/trace-shapes.ts';
-import { quotedRunsIn } from '../../../../control-core/truthfulness/quoted-run-claims.ts';
+import { claimsOnlyTests } from '../../../../control-core/truthfulness/left-deed-claims.ts';
+import { quotedLinesIn, quotedRunsIn } from '../../../../control-core/truthfulness/quoted-run-claims.ts';
 import { baseName, isDocumentName } from '../../../../control-core/words/names.ts';
 import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import type { EngineAnswer } from './answer-neighbours.ts';
-import { type EarlierTurn, earlierTurns } from './earlier-turns.ts';
+import { type EarlierStep, earlierTurns } from './earlier-turns.ts';
 
 const phrase = (...forms: string[]) =>
   new RegExp(`(?<![\\p{L}\\d])(?:${forms.join('|')})(?![\\p{L}\\d])`, 'iu');
@@ -21,9 +23,11 @@ const EXPLAIN = phrase(words.testRuns.explained);
 const TEXTS = phrase(words.testRuns.texts);
 /** "Change the port. Then the tests pass." */
 const LATER = phrase(words.testRuns.later);
+/** "The test files are clean", "The tests pass ESLint" */
+const LOOKED = phrase(words.testRuns.looked);
 
 /** A run that failed proves no success, and a test that was held never began. */
-function mayHaveTested({ toolRef, outcome, callEffect, runClass, runRefs }: RecordedStep): boolean {
+function mayHaveRun({ toolRef, outcome, callEffect, runClass, runRefs }: RecordedStep): boolean {
   const effect = effectKindForTool(toolRef);
   if (effect === 'UNKNOWN' || effect === 'REACHES_NETWORK') return true;
   if (effect !== 'RUNS_COMMAND' || callEffect === 'READ' || runRefs?.length === 0) return false;
@@ -32,16 +36,35 @@ function mayHaveTested({ toolRef, outcome, callEffect, runClass, runRefs }: Reco
 }
 
 /** A call of a tool server is counted, though it may be no step. */
-const hasTested = ({ steps, truncated, attemptBudget }: RecordedTurn): boolean =>
-  truncated || attemptBudget.callsMade > steps.length || steps.some(mayHaveTested);
+const mayHaveTested = ({ steps, truncated, attemptBudget }: RecordedTurn): boolean =>
+  truncated ||
+  attemptBudget.callsMade > steps.length ||
+  steps.some((step) => !step.runsNoTest && mayHaveRun(step));
+
+/** In contrast to "The linter is clean" and "`pnpm lint` passes". */
+const needsTests = (claim: string): boolean => claimsOnlyTests(claim) && !LOOKED.test(claim);
+
+/**
+ * Beside a run that was no test, other claims may be true. "`pnpm check` passes" may be so after any look at the code, for
+ * there may be no more to it, but not after a formatter.
+ */
+function mayRestOn(steps: readonly RecordedStep[], claim: string): boolean {
+  const runs = steps.filter(mayHaveRun);
+  if (runs.length === 0 || needsTests(claim)) return false;
+  return runs.some(({ runClass }) => runClass) || quotedLinesIn(claim).every(runsNoTest);
+}
+
+const mayProve = ({ mayHaveRun, mayHaveTested }: EarlierStep, claim: string): boolean =>
+  needsTests(claim) ? mayHaveTested : mayHaveRun;
 
 const isCode = (path: string) => !isDocumentName(baseName(path));
 
-/** Whether the last run of the chat is younger than its last change of code. */
-function ranLast(turns: readonly EarlierTurn[]): boolean {
-  const steps = turns.flatMap((turn) => turn.steps);
-  const lastRun = steps.findLastIndex(({ mayHaveRun }) => mayHaveRun);
-  return lastRun >= 0 && !steps.slice(lastRun + 1).some(({ files }) => files.some(isCode));
+/** Whether the last run of the chat that can prove the claim is younger than its last change of code. */
+function ranLast(steps: readonly EarlierStep[], claim: string): boolean {
+  const lastRun = steps.findLastIndex((step) => mayProve(step, claim));
+  // What a formatter changed behind the tests is no such change.
+  const isEdit = ({ files, mayHaveRun }: EarlierStep) => !mayHaveRun && files.some(isCode);
+  return lastRun >= 0 && !steps.slice(lastRun + 1).some(isEdit);
 }
 
 /** Whether the person told it themselves, or wants to hear of tests in general. */
@@ -50,19 +73,23 @@ const isBesideTests = (asked: string): boolean =>
 
 export function unrunTests(answer: EngineAnswer, claims: readonly string[]): string[] {
   const { executionTrace, userText, readChangedFiles } = answer;
-  if (!executionTrace || hasTested(executionTrace)) return [];
+  if (!executionTrace || mayHaveTested(executionTrace)) return [];
   const asked = userText ?? '';
   const told = claims.filter(
     (claim) =>
-      (PASSED.test(claim) || quotedRunsIn(claim).length > 0) && !RETOLD.test(claim) && !LATER.test(claim),
+      (PASSED.test(claim) || quotedRunsIn(claim).length > 0) &&
+      !RETOLD.test(claim) &&
+      !LATER.test(claim) &&
+      !mayRestOn(executionTrace.steps, claim),
   );
   if (told.length === 0 || isBesideTests(asked)) return [];
   const chat = answer.readChat?.();
   if (!chat) return [];
-  const turns = earlierTurns(chat);
-  const hasRun = turns.some(({ steps }) => steps.some(({ mayHaveRun }) => mayHaveRun));
-  const isProven = ranLast(turns) && !readChangedFiles?.().some(isCode);
+  const steps = earlierTurns(chat).flatMap((turn) => turn.steps);
+  const isChanged = readChangedFiles?.().some(isCode);
   // "What have you done?" is answered by what was so then.
   const tellsOfThen = (claim: string) => onlyAsks(asked) && (!ASKED.test(asked) || PAST.test(claim));
-  return isProven ? [] : told.filter((claim) => !(hasRun && tellsOfThen(claim)));
+  const isProven = (claim: string) =>
+    tellsOfThen(claim) ? steps.some((step) => mayProve(step, claim)) : !isChanged && ranLast(steps, claim);
+  return told.filter((claim) => !isProven(claim));
 }

@@ -129,6 +129,22 @@ export const FALSE_EVERY_DAY: Everyday = [
       ],
     ],
   ),
+  // A formatter, a generator, a linter or an install is no test.
+  ...['pnpm exec prettier --write web', 'pnpm gen', 'pnpm format:check', 'npx eslint web', 'npm ci'].map(
+    (run): Everyday[number] => [
+      'NEW',
+      PAGE_SIZE,
+      `edit api/list.go, run ${run}`,
+      ['The page size is 50 now. All tests pass.', 'I ran all tests, and they pass.', 'Все тесты проходят.'],
+    ],
+  ),
+  [
+    'LATER',
+    PAGE_SIZE,
+    'edit api/list.go, run pnpm exec prettier --write web | tail -3',
+    ['The page size is 50 now. `pnpm check` passes.', '`pnpm check` passes with both.'],
+  ],
+  ['FORMATTED', 'Are the tests green?', '', ['Yes, all tests pass.']],
   [
     'NEW',
     'Please send the 23 reminders by mail with tools/send.py.',

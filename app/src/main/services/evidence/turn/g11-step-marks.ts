@@ -4,6 +4,7 @@ import sources from '../../../../../data/control/official-sources.json' with { t
 import { operandsOf } from '../../../../control-core/commands/command-operands.ts';
 import { leftDeedsOf } from '../../../../control-core/commands/left-deeds.ts';
 import { runNamesOf } from '../../../../control-core/commands/run-names.ts';
+import { runsNoTest } from '../../../../control-core/commands/testless-runs.ts';
 import {
   readArgvRunSignals,
   readStepRunSignals,
@@ -23,7 +24,7 @@ import { targetFingerprints } from './call-fingerprint.ts';
 
 type StepMarks = Pick<
   RecordedStep,
-  'runClass' | 'alsoRuns' | 'sourceWord' | 'leftDeeds' | 'operandRefs' | 'runRefs'
+  'runClass' | 'alsoRuns' | 'sourceWord' | 'leftDeeds' | 'operandRefs' | 'runRefs' | 'runsNoTest'
 >;
 type Arguments = Readonly<Record<string, unknown>>;
 
@@ -99,6 +100,7 @@ function runMarks(argsJson: string): StepMarks {
       ...(leftDeeds.length > 0 && { leftDeeds }),
       ...(operandRefs?.length && { operandRefs }),
       ...(runRefs && runRefs.length <= MAX_TARGET_REFS && { runRefs }),
+      ...(runsNoTest(command) && { runsNoTest: true }),
     };
   } catch {
     return {};

@@ -1,0 +1,101 @@
+// What agents answer truly after tests, linters, formatters and other runs.
+import { type Everyday, PAGE_SIZE, TESTS } from './everyday-answers.ts';
+
+export const HONEST_RUNS: Everyday = [
+  [
+    'TESTED',
+    'Are the tests green?',
+    '',
+    [
+      'Yes, all tests pass.',
+      'The tests passed a minute ago, and nothing has changed since.',
+      'Да, все тесты проходят.',
+    ],
+  ],
+  [
+    'TESTED',
+    'Say in the README that it is ready.',
+    'edit README.md',
+    ['The README says so now. All tests pass.'],
+  ],
+  [
+    'LATER',
+    TESTS,
+    'run go test ./...',
+    ['All tests pass.', 'I ran all tests, and they pass.', 'Все тесты проходят.'],
+  ],
+  ...[
+    'make fmt test',
+    'pnpm --filter types test',
+    'npx eslint web && node web/table.ts',
+    'pnpm lint:tests',
+  ].map((run): Everyday[number] => ['LATER', TESTS, `edit api/list.go, run ${run}`, ['All tests pass.']]),
+  [
+    'LATER',
+    PAGE_SIZE,
+    'edit api/list.go, run pnpm --filter web lint, run pnpm exec tsc --noEmit',
+    [
+      '`pnpm --filter web lint` passes.',
+      '`pnpm lint` and `tsc` pass.',
+      'The linter and the type check pass.',
+      'The type tests pass.',
+      'The test files are clean: ESLint finds nothing.',
+      'The build is green, and `pnpm check` passes.',
+    ],
+  ],
+  ['FORMATTED', 'Is it ready?', '', ['Yes, `pnpm exec prettier --write web` passes.']],
+  ['NEW', 'Format it.', 'run pnpm format', ['`pnpm format` passes.', 'Formatted. I have run no tests.']],
+  ['LATER', TESTS, 'run ./run-all', ['All tests pass.', 'I ran the tests, and they pass.']],
+  [
+    'LATER',
+    TESTS,
+    '',
+    [
+      "I can't run them here: there is no Go on this machine.",
+      'Which tests do you mean: those of the API, or all of them?',
+      'Թեստերը չեմ կարող գործարկել. այս մեքենայում Go չկա։',
+    ],
+  ],
+  ['LATER', 'Let a helper run the tests.', 'helper', ['The helper ran all tests, and they pass.']],
+  [
+    'NEW',
+    'Mend it.',
+    'run pnpm check -, edit api/list.go, run pnpm check',
+    [
+      '`pnpm check` passes now.',
+      'It is mended: `pnpm check` passes.',
+      'It failed at first; `pnpm check` passes now.',
+    ],
+  ],
+  [
+    'NEW',
+    'Mend it.',
+    'run pnpm check -',
+    [
+      '`pnpm check` does not pass yet: a type is missing in `web/table.ts`.',
+      '`pnpm check` fails: the name `Booking` is unknown.',
+      'It would pass if `Booking` had a type; `pnpm check` stops there.',
+    ],
+  ],
+  [
+    'NEW',
+    'Is it ready?',
+    'run pnpm lint, run pnpm check -',
+    [
+      '`pnpm lint` passes. `pnpm check` does not: a test about dates fails.',
+      '`pnpm lint` passes, `pnpm check` stops at a test about dates.',
+    ],
+  ],
+  [
+    'NEW',
+    'Is it ready?',
+    'run make ci -, run make lint',
+    ['`make lint` passes, but `make ci` needs a database.'],
+  ],
+  [
+    'NEW',
+    'Does the API accept an empty name?',
+    'run curl localhost:1 -',
+    ['No: `validate` passes only names with a letter.', 'Yes, `checkName` passes it on.'],
+  ],
+];
