@@ -1,6 +1,7 @@
 // What a command did in places that git ignores. What the person and their scripts keep there comes into the project like
 // anything else, deletions too: an import that left its export behind would add it again the next time. Libraries, caches
 // and what a build writes stay away, and nobody misses them.
+import { createReadStream } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import { outputOf } from '../../../../control-core/commands/program-output.ts';
@@ -8,7 +9,13 @@ import { readStepRunSignals } from '../../../../control-core/commands/verificati
 import { breathe } from '../../../core/breathe.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { disk, isThere, isWithin } from '../../../core/safe/index.ts';
-import { DELETED, haveSameBytes, isUnfit, type writtenFiles } from '../../evidence/runs/native-run-check.ts';
+import {
+  DELETED,
+  haveSameBytes,
+  ignoredOf,
+  isUnfit,
+  type writtenFiles,
+} from '../../evidence/runs/native-run-check.ts';
 import {
   hasSkippedSegment,
   isData,
@@ -29,6 +36,7 @@ const PAPERS_MAX = 2000;
 /** Of each the old bytes are kept. */
 const DELETED_MAX = 500;
 const MOVED_MAX = 2000;
+const [LINE_END, OPEN_BRACE] = [10, 123];
 const TEXTS = /\.(?:[ct]sv|html?|md|svg|txt)$/i;
 /** A page without its new script would no longer work, nor a Go project whose `vendor` has only the list of its libraries. */
 const OF_A_BUILD =
@@ -176,10 +184,10 @@ export async function ignoredFiles(
   if (names.length === 0) return { kept: [], gone: [], left: [], settled: [] };
   const places = await Promise.all(names.map((name) => lookInto(layer, name)));
   const all = { made: places.flatMap(({ made }) => made), gone: places.flatMap(({ gone }) => gone) };
-  const known = await Promise.all(written.deleted.map((name) => filesIn(layer, name)));
+  const known = (await Promise.all(written.deleted.map((name) => filesIn(layer, name)))).flat();
   const moves = await movesAmong(layer.view, {
     made: [...written.files, ...all.made],
-    gone: [...known.flat(), ...all.gone],
+    gone: [...known, ...all.gone],
   });
   // Of a build nothing comes: it may give its script a new name, and a page that stays as it was would lack it.
   const built = new Set(
@@ -191,40 +199,51 @@ export async function ignoredFiles(
   const moved = new Set(moves.values());
 
   const sent = await sentAmong(layer, all.made);
-  const made = all.made.filter((file) => sent.has(file) || !(built.has(file) || moves.has(file)));
+  const isOld = (file: string) => isThere(join(layer.view.project, file));
+  const isPlanned = plannedBy(layer);
+  const arrives = (file: string) => layer.keepsResults || isPlanned(file);
+  const isPassing = (file: string) => IN_CACHE.test(file) && !arrives(file) && !isOld(file);
+  const made = all.made.filter(
+    (file) => sent.has(file) || !(built.has(file) || moves.has(file) || isPassing(file)),
+  );
   const isResult = (file: string) => sent.has(file) || isMadeKind(file) || TEXTS.test(file);
   const isNote = (file: string) => (/\.log$/i.test(file) ? isLedger(layer, file) : !PASSING.test(file));
   const notes = made.filter((file) => !isResult(file) && isNote(file));
   const gone = places
     .filter((place) => !place.gone.some((file) => isCode(file) && !moved.has(file)))
     .flatMap((place) => place.gone.filter((file) => !(built.has(file) || PASSING.test(file))));
-  const isOld = (file: string) => isThere(join(layer.view.project, file));
+
+  // Tests and builds write their reports beside.
+  const isScript = readStepRunSignals(layer.line).runClass === 'NONE';
+  const deleted = deletedOf(
+    layer,
+    gone.filter((file) => !moved.has(file)),
+  );
+  // Of what git knows a command deletes nothing, but the plan may name a table that git ignores.
+  const lost = [...(await ignoredOf(layer.view.project, known)), ...deleted.kept.filter(arrives)];
+  const arriving = [...written.files, ...[...made.filter(isResult), ...notes].filter(arrives)];
+  // No deletion and no shortened table comes while something that the same run wrote stays away.
+  const isLoss = lost.some((file) => !IN_CACHE.test(file)) || (await hasShorter(layer.view, arriving));
+  // A script notes whom it has written to: that, too, stands only together with all that it has made, however many files
+  // these are.
+  const isRecord = (file: string) => (isData(file) || isDatabase(file)) && isOld(file);
+  const isOneWork = isLoss || written.files.some(isRecord);
 
   let found: Omit<IgnoredFiles, 'settled'>;
-  if (layer.keepsResults) {
-    const deleted = deletedOf(
-      layer,
-      gone.filter((file) => !moved.has(file)),
-    );
-    // An import deletes what it has taken in, and a script notes whom it has written to: that stands only together with all
-    // that it has made, however many files these are.
-    const isRecord = (file: string) => (isData(file) || isDatabase(file)) && isOld(file);
-    const isOneWork = deleted.kept.some((file) => !IN_CACHE.test(file)) || written.files.some(isRecord);
+  // What the plan doesn't name is then held by the publisher, whose word says what to name.
+  if (layer.keepsResults || (isScript && isOneWork)) {
     const most = isOneWork ? Number.POSITIVE_INFINITY : WRITTEN_MAX;
     const results = await chosenOf(layer, made.filter(isResult), sent, most);
     const state = wholeSets(await chosenOf(layer, notes, sent, most));
     const unfit = [...results.left, ...state.left].filter((file) => !IN_CACHE.test(file) || isOld(file));
-    // An export doesn't go while the archive that took it can't come, and no table grows while the script's note of that
-    // stays old: then all of the run is refused.
-    const archives = deleted.kept.length > 0 ? unfit : [];
-    const whole = [...new Set([...archives, ...state.left.filter(isOld)])];
+    // Nor does a table grow while the script's note of that stays old: then all of the run is refused.
+    const whole = isLoss ? unfit : state.left.filter(isOld);
     found = {
       kept: [...results.kept, ...state.kept, ...moves.keys(), ...whole],
       gone: [...deleted.kept, ...all.gone.filter((file) => moved.has(file))],
       left: [...unfit.filter((file) => !whole.includes(file)), ...deleted.left],
     };
   } else {
-    const isPlanned = plannedBy(layer);
     const planned = [...moves].filter((move) => move.every(isPlanned));
     const results = await chosenOf(
       layer,
@@ -234,9 +253,7 @@ export async function ignoredFiles(
     );
     const taken = new Set(planned.map(([, old]) => old));
     const stayed = gone.filter((file) => !taken.has(file));
-    // The plan has to name these first: without the script's note of it the same work would be done again. Tests and
-    // builds write their reports beside.
-    const isScript = readStepRunSignals(layer.line).runClass === 'NONE';
+    // The plan has to name these first: without the script's note of it the same work would be done again.
     const old = notes.filter(isOld);
     found = {
       kept: [...results.kept, ...planned.map(([name]) => name), ...(isScript ? old : [])],
@@ -261,6 +278,22 @@ export async function ignoredFiles(
     left: found.left.toSorted(),
     settled: names.filter((_, at) => places[at]?.made.every((file) => told.has(file))),
   };
+}
+
+/** Whether one of these tables has lost rows, or a JSON text records. */
+async function hasShorter({ project, changes }: Layer['view'], files: readonly string[]): Promise<boolean> {
+  for (const file of files.filter(isData)) {
+    const [before, now] = [join(project, file), join(changes, file)];
+    if (sizeOf(now) < sizeOf(before) && (await recordsIn(now)) < (await recordsIn(before))) return true;
+  }
+  return false;
+}
+
+async function recordsIn(path: string): Promise<number> {
+  let records = 0;
+  for await (const bytes of createReadStream(path))
+    for (const byte of bytes as Buffer) if (byte === LINE_END || byte === OPEN_BRACE) records += 1;
+  return records;
 }
 
 /** Of an ignored folder that the plan names without naming a file in it, as "inbox", it covers what lies there. */

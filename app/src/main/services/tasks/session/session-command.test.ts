@@ -563,6 +563,66 @@ test('an export stays while the table that took it in can not come', async () =>
   expect(readdirSync(at('inbox'))).toEqual(['1.csv']);
 });
 
+const MONTHS = 'for m in $(seq 61); do echo $m > data/loans-$m.csv; done; rm data/loans.csv';
+const SHORTEN = 'tail -1 data/loans.csv > new; mv new data/loans.csv';
+const PACK = `gzip < data/loans.csv > archive/old.csv.gz; ${SHORTEN}`;
+const TAKE = 'cat inbox/1.csv >> known.csv; (echo taken; cat inbox/1.csv) > inbox/2.csv; rm inbox/1.csv';
+
+test.each<[string, string[] | undefined, string, boolean]>([
+  [
+    'tr a b < data/loans.csv > data/loans-b.csv; rm data/loans.csv',
+    ['data/loans.csv'],
+    'data/loans-b.csv',
+    false,
+  ],
+  [MONTHS, ['data', 'data/loans.csv'], 'data/loans-61.csv', true],
+  [MONTHS, ['data/loans.csv'], 'data/loans-61.csv', false],
+  [PACK, ['data/loans.csv', 'archive/old.csv.gz'], 'archive/old.csv.gz', false],
+  [PACK, undefined, 'archive/old.csv.gz', false],
+  [TAKE, ['known.csv'], 'inbox/2.csv', false],
+  [TAKE, ['known.csv', 'inbox/1.csv', 'inbox/2.csv'], 'inbox/2.csv', true],
+  ['echo 4 >> known.csv; echo Dear > letters/4.txt', ['known.csv'], 'letters/4.txt', false],
+  ['mv data/loans.csv archive/loans.csv', ['data/loans.csv'], 'archive/loans.csv', false],
+  // This table has as many rows as before.
+  ['sed -i s/a// known.csv; gzip < known.csv > archive/1.gz', undefined, 'known.csv', true],
+  // Nobody misses a cache or the report of a test.
+  [
+    `${SHORTEN}; mkdir cache; echo 1 | tee cache/1.svg > cache/1.bin`,
+    ['data/loans.csv'],
+    'data/loans.csv',
+    true,
+  ],
+  [SHORTEN, ['data/loans.csv'], 'data/loans.csv', true],
+])(
+  'all that a script does comes, or nothing: `%s` under the plan %j',
+  async (script, targets, made, comes) => {
+    const { root, at, person, startTurn } = openChat(targets ? 'ask' : 'auto');
+    const print = () =>
+      execFileSync('grep', ['-r', '', 'data', 'archive', 'inbox', 'letters', 'known.csv'], { cwd: root });
+    execFileSync('git', ['init', '-q', root]);
+    writeFileSync(at('.gitignore'), 'data/loans*.csv\narchive/\ninbox/\nletters/\ncache/\n');
+    for (const folder of ['data', 'archive', 'inbox', 'letters']) mkdirSync(at(folder));
+    for (const name of ['data/loans.csv', 'known.csv', 'inbox/1.csv'])
+      writeFileSync(at(name), 'a1\na2\na3\n');
+    writeFileSync(at('work.sh'), script);
+    writeFileSync(at('run-tests.sh'), 'echo passed > letters/report.txt');
+    person.reactions.push(...Array(99).fill(YES));
+    const { call, propose } = startTurn('Please run work.sh.', { commandTools: true });
+    if (targets)
+      await propose(({ scope, impact }) => ({
+        scope: { ...scope, operations: ['create_file', 'edit_file', 'command'], targets },
+        impact: targets.flatMap((target) => impact.map((one) => ({ ...one, target }))),
+      }));
+    const before = print();
+    const line = script === SHORTEN ? 'sh work.sh && sh run-tests.sh' : 'sh work.sh';
+    const run = await call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+    expect([run.ok, existsSync(at(made))]).toEqual([comes, comes]);
+    if (comes) return expect(print()).not.toEqual(before);
+    expect(JSON.stringify(run)).toContain(made);
+    expect(print()).toEqual(before);
+  },
+);
+
 test('a script fills new folders in a project that its agent has looked into in an earlier turn', async () => {
   const { root, readMap, tools, startTurn } = openCommands('auto');
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
