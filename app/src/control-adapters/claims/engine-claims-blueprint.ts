@@ -1,5 +1,5 @@
 // Draws the claim map of an engine's free text: where each claim stands in its bytes, and of what kind it is.
-// It never reads the trace and decides no colour. The same text always gives the same map.
+// It never reads the trace and decides no colour. The same text and options always give the same map.
 import { deepFreezeExactJson } from '../../control-core/records/inert-record.ts';
 import { RESOURCE_LIMITS } from '../../control-core/trust/schema-capability-state.ts';
 import { MIN_VERBATIM_BYTES } from '../../control-core/truthfulness/g11-self-evidence-walls.ts';
@@ -41,13 +41,13 @@ const joined = (first: Span, second: Span): Span => ({
 const isTooShort = (span: Span | undefined) =>
   span !== undefined && span.kind !== 'NARRATIVE' && span.bytes < MIN_CLAIM_BYTES;
 
-function spansOf(units: readonly Unit[]): Span[] {
+function spansOf(units: readonly Unit[], hasChanged?: boolean): Span[] {
   const spans: Span[] = [];
   const joinLast = (count: number, kind?: UnitKind) => {
     const span = spans.splice(-count).reduce(joined);
     spans.push(kind ? { ...span, kind } : span);
   };
-  const kinds = classesOf(units);
+  const kinds = classesOf(units, hasChanged);
   for (const [at, unit] of units.entries()) {
     const last = spans.at(-1);
     const kind = kinds[at] ?? 'NARRATIVE';
@@ -79,11 +79,12 @@ export function buildEngineClaimsBlueprint(
   {
     materialRevision,
     materialRef = ENGINE_MATERIAL_REF,
-  }: Readonly<{ materialRevision: number; materialRef?: string }>,
+    hasChanged,
+  }: Readonly<{ materialRevision: number; materialRef?: string; hasChanged?: boolean }>,
 ): ClaimBlueprint | null {
   if (typeof text !== 'string' || text === '') return null;
   const units = unitsOf(text);
-  const spans = spansOf(units);
+  const spans = spansOf(units, hasChanged);
 
   const aboutRest = (span: Span) => span.remaining || span.remainingNone;
   const namesNextStep = spans.some((span) => span.next);

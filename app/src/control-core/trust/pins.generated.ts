@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '5fecd66a3aa970b603a53f3c67efa410684d856dce46de2514014e2f8aa9f6f7'],
-  'data/control/check-bindings.json': [67306, '979940518a9aa7c9a3bae041534c98d88ba1f9923990804ca9b09660eaee8be5'],
-  'data/control/checks.json': [59934, '818f53a159b0f051cdcdbd6082352e4a7b44a8f3b1f4fdcb0845d8128e16713e'],
+  'data/control/check-bindings.json': [67306, '29fb9272250c55db376e2cbd00b2aecb948e536fa9b057143793ba6b82c2fd2d'],
+  'data/control/checks.json': [59934, 'aad580e0dffcea663170353c5ae7a0368adace6ce253f1ea68ee704148b27209'],
   'data/control/guards.json': [33313, 'e53c2135b0ef14d0c10a96a6cecf29979e7ade767415c060e71b1e4c055f31cc'],
   'data/control/rules.json': [13403, 'c6aa60a7b5b9c784a67e9126923816aead9971277c32caf87e4188afa29426c2'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': 'd08010693601438d807db7dcf5eea44e3da32f9de5e5002653927472ddd91355',
+  'data/control/engine-claim-words.json': '24024743b8e5cf6a479974944068a8c333293aa22aaefca1e4aaf1ec983e1f2e',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'c693b5bf57abe9582df79df1182c75f5376b8c0a12aa189a2481ec8c73ff2542',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',

@@ -16,6 +16,7 @@ import * as controlGuards from '../services/control/control-guards.ts';
 import * as docsStatus from '../services/docs-order/docs-status.ts';
 import { holdWordForStep } from '../services/doors/control-action-throat.ts';
 import * as providerEdits from '../services/edits/provider-edits.ts';
+import { hasChangedCode } from '../services/evidence/project/changed-code.ts';
 import { readJudgeJournal } from '../services/evidence/project/local-meaning-judge.ts';
 import { noteWritten } from '../services/evidence/project/project-snapshot.ts';
 import { partialReadParams } from '../services/evidence/project/read-map-upkeep.ts';
@@ -42,7 +43,7 @@ export function wireControl({ registry, shell, onRootsChanged, tellPage }: Works
   });
   configureDeliveryLog({ getUserDataDir });
   configureAnswerWire({
-    ...{ turnLooks, untouchedFiles, unmadeClaims, partialReadParams },
+    ...{ turnLooks, untouchedFiles, unmadeClaims, hasChangedCode, partialReadParams },
     ...{ taskCompletionFactsOf, adviseAfterAnswer, markFalseAnswer },
   });
   commandRunner.configure(shell);

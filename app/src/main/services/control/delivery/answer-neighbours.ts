@@ -58,6 +58,8 @@ export interface AnswerNeighbours {
   ): readonly string[];
   /** Of the claims that something was changed, those that are false where the turn has changed nothing. */
   unmadeClaims(claims: readonly string[], answer: EngineAnswer): readonly string[];
+  /** Whether a command of the turn has certainly changed the project's own code. */
+  hasChangedCode(answer: EngineAnswer): boolean;
   partialReadParams(partialReads: EngineAnswer['partialReads']): object;
   taskCompletionFactsOf(answer: EngineAnswer): WireFacts['taskCompletionFacts'];
   adviseAfterAnswer(

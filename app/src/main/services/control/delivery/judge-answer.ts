@@ -16,6 +16,7 @@ import { actionRefFor, nextActionRevision } from './action-refs.ts';
 import { type EngineAnswer, neighbours, type TurnLooks } from './answer-neighbours.ts';
 import {
   claimRefs,
+  deniedChanges,
   rememberFalse,
   repeatedClaims,
   undoneClaims,
@@ -67,14 +68,15 @@ function recordedTurnOf({ executionTrace, isChangeSettled }: EngineAnswer) {
   return { ...executionTrace, steps };
 }
 
-function sealTurnTrace(action: ActionIdentity, answer: EngineAnswer) {
+function sealTurnTrace(action: ActionIdentity, answer: EngineAnswer, denied: readonly string[]) {
   try {
     const turn = recordedTurnOf(answer);
     if (!turn) return { trace: null, traceSealReason: null };
     const untouched = orElse(() => neighbours.untouchedFiles?.(answer.text, turn, answer), []);
-    const known = [repeatedClaims, undoneClaims, unmadeClaims, unrunClaims].flatMap((read) =>
+    const others = [repeatedClaims, undoneClaims, unmadeClaims, unrunClaims].flatMap((read) =>
       orElse(() => read(answer), []),
     );
+    const known = [...denied, ...others];
     const recorded = {
       ...turn,
       ...(untouched?.length && { untouchedFiles: untouched }),
@@ -109,7 +111,8 @@ export function judgeAnswer(
   const disabledGuardIds = readDisabledGuardIds();
   const { actionRef, fallback } = actionRefFor(routeBindingId, requestId);
   const action = { actionRef, actionRevision: nextActionRevision(turnKeyOf(answer)) };
-  const { trace, traceSealReason } = sealTurnTrace(action, answer);
+  const denied = orElse(() => deniedChanges(answer), []);
+  const { trace, traceSealReason } = sealTurnTrace(action, answer, denied);
   const meta = {
     providerId,
     phase,
@@ -133,7 +136,10 @@ export function judgeAnswer(
       ...action,
       ...evidenceOf(trace, answer),
       blueprintFor: (prepared) =>
-        buildEngineClaimsBlueprint(prepared, { materialRevision: action.actionRevision }),
+        buildEngineClaimsBlueprint(prepared, {
+          materialRevision: action.actionRevision,
+          hasChanged: denied.length > 0,
+        }),
       disabledGuardIds,
       userText: typeof answer.userText === 'string' ? answer.userText : null,
       secretInSource: answer.secretInSource === true,

@@ -6,6 +6,7 @@ import { preparedText } from '../../../../control-adapters/prepared-text.ts';
 import type { RawCheckOutcome } from '../../../../control-core/gate/record-types.ts';
 import { effectKindForTool, MAX_TARGET_REFS } from '../../../../control-core/reports/execution-trace.ts';
 import type { RecordedStep } from '../../../../control-core/reports/trace-shapes.ts';
+import { deniesChange } from '../../../../control-core/truthfulness/denied-change-claims.ts';
 import { bareWords, claimTextRef } from '../../../../control-core/truthfulness/g11-relation-builder.ts';
 import { claimsAllDone, claimsEdit } from '../../../../control-core/truthfulness/left-deed-claims.ts';
 import {
@@ -36,8 +37,11 @@ const repeats = (claim: string, earlier: string) =>
   claim === earlier ||
   (claim.endsWith(` ${earlier}`) && claim.split(' ').length === earlier.split(' ').length + 1);
 
-function claimsOf(text: string) {
-  const blueprint = buildEngineClaimsBlueprint(preparedText(text, redactSecrets), { materialRevision: 1 });
+function claimsOf(text: string, hasChanged = false) {
+  const blueprint = buildEngineClaimsBlueprint(preparedText(text, redactSecrets), {
+    materialRevision: 1,
+    hasChanged,
+  });
   const claims = Object.values(blueprint?.claims ?? {});
   const spansOf = (some: typeof claims) =>
     some.map(({ startByte, endByte }) => [startByte, endByte] as const);
@@ -114,6 +118,14 @@ export function unmadeClaims(answer: EngineAnswer): readonly string[] {
   const { deeds, isUnfinished } = claimsOf(answer.text);
   const claims = deeds.filter(claimsAllDone);
   return isUnfinished || claims.length === 0 ? [] : (neighbours.unmadeClaims?.(claims, answer) ?? []);
+}
+
+/** The claims that nothing was changed, where a command has changed the project. None where the answer tells of a change. */
+export function deniedChanges(answer: EngineAnswer): string[] {
+  const { deeds } = claimsOf(answer.text, true);
+  const denials = deeds.filter(deniesChange);
+  const isDenied = denials.length > 0 && denials.length === deeds.length;
+  return isDenied && neighbours.hasChangedCode?.(answer) ? denials : [];
 }
 
 /** The claims that tests passed, where none can have run. */
