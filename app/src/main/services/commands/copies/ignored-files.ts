@@ -27,7 +27,6 @@ import {
 } from '../../files/index.ts';
 import { filesIn, missingIn } from './gone-files.ts';
 import type { Layer } from './open-project.ts';
-import { packedAway } from './packed-away.ts';
 
 /** More of them are a cache, and would hold up whatever else the command has changed. */
 const WRITTEN_MAX = 40;
@@ -261,17 +260,6 @@ export async function ignoredFiles(
       left: [...results.left, ...(isScript ? [] : old), ...stayed.map(asDeleted)],
     };
   }
-  // Among the files that come, they hold up the whole run.
-  const packed = await packedAway(
-    layer,
-    [...written.files, ...all.made],
-    made.filter((file) => !(PASSING.test(file) || IN_CACHE.test(file))),
-  );
-  found = {
-    ...found,
-    kept: [...new Set([...found.kept, ...packed])],
-    left: found.left.filter((file) => !packed.includes(file)),
-  };
   const told = new Set([...found.kept, ...found.left]);
   return {
     ...found,
@@ -280,11 +268,12 @@ export async function ignoredFiles(
   };
 }
 
-/** Whether one of these tables has lost rows, or a JSON text records. */
+/** Whether one of these tables has lost rows, a JSON text records, or a database its room for them. */
 async function hasShorter({ project, changes }: Layer['view'], files: readonly string[]): Promise<boolean> {
-  for (const file of files.filter(isData)) {
+  for (const file of files.filter((each) => isData(each) || isDatabase(each))) {
     const [before, now] = [join(project, file), join(changes, file)];
-    if (sizeOf(now) < sizeOf(before) && (await recordsIn(now)) < (await recordsIn(before))) return true;
+    if (sizeOf(now) >= sizeOf(before)) continue;
+    if (isDatabase(file) || (await recordsIn(now)) < (await recordsIn(before))) return true;
   }
   return false;
 }
