@@ -12,6 +12,10 @@ const OUTBOUND = new Set(effects.outbound);
 /** `node -e`, `python3 -c`, `deno eval` */
 const INLINE_CODE = /^(?:-[a-zA-Z]*[cepr]|--?eval|--print|eval)$/;
 
+/** What these print comes from the packages' registry. */
+const ASKS_REGISTRY =
+  /^(?:(?:p?npm|yarn(?: npm)?) (?:audit|info|outdated|search|show|view)|(?:\S+ )?pip3? index|cargo search)(?: |$)/;
+
 const BACKGROUND = /\s&(?=[\s)]|$)/;
 
 /** Flags of curl that hand something over, or name what is to be done. */
@@ -25,7 +29,7 @@ export function requestReach(line: string): RequestReach {
   const calls = programCallsOf(line) ?? [];
   if (effectState === 'READ_ONLY')
     return calls.some(({ program }) => program === 'curl') ? 'THIS_MACHINE' : 'NONE';
-  const requests = effectState === 'REACHES_OUTSIDE' ? calls.filter(asksOutside) : [];
+  const requests = calls.filter(asksOutside);
   // A server that the same line has started is reached without any network.
   const asksOwnServer =
     BACKGROUND.test(line) && requests.every(({ rest }) => rest.some((word) => ADDRESS_HERE.test(word)));
@@ -57,7 +61,9 @@ function asksOutside({ program, rest }: ProgramCall): boolean {
   if (effects.reading.includes(program)) return false;
   const isCode = verbs.stdinInterpreters.includes(program) && rest.some((word) => INLINE_CODE.test(word));
   if (isCode) return readStepEffectSignals(rest.join(' ')).outboundWords > 0;
-  const [verb = ''] = subcommandOf(rest);
+  const words = subcommandOf(rest);
+  if (ASKS_REGISTRY.test([program, ...words].join(' '))) return true;
+  const [verb = ''] = words;
   // As for a `git bisect` in /tmp: another machine's name comes with a colon, or from a variable.
   const isOwnCopy = program === 'git' && verb === 'clone' && !rest.some((word) => /[:$`]/.test(word));
   return OUTBOUND.has(program) || (OUTBOUND.has(verb) && !isOwnCopy);
