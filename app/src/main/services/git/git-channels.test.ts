@@ -661,9 +661,10 @@ test('what only newer versions ignore stays on the disk and out of git on the wa
 
 test('a way back that ends half-way, as on a full disk, takes back what it wrote, and works the next time', async () => {
   const { root, git, read, save } = repository({ '.gitattributes': '*.mp4 filter=disk', 'plan.md': 'old\n' });
-  const film = save('film', { 'a.md': 'new\n', 'film/1.mp4': '1', 'film/2.mp4': '2' });
+  const film = save('film', { 'a.md': 'new\n', 'film/1.mp4': '1', 'film/2.mp4': '2', 'data/a.csv': 'Ann' });
   git('rm', '-qr', 'film');
-  save('without the film', { 'a.md': 'old\n' });
+  git('rm', '-qr', '--cached', 'data');
+  save('without the film', { 'a.md': 'old\n', '.gitignore': 'data/\n' });
   // The person saves another file meanwhile.
   git('config', 'filter.disk.smudge', 'echo mine > plan.md; test %f != film/2.mp4 && cat');
   git('config', 'filter.disk.clean', 'cat');
@@ -671,10 +672,11 @@ test('a way back that ends half-way, as on a full disk, takes back what it wrote
   const page = gitWindow([root]);
 
   expect(await page.gitRestoreVersion(film)).toEqual(refuse('main.git.revertConflict'));
-  expect([git('status', '--porcelain'), read('a.md'), read('plan.md')]).toEqual([
+  expect([git('status', '--porcelain'), read('a.md'), read('plan.md'), read('data/a.csv')]).toEqual([
     'M plan.md',
     'old\n',
     'mine\n',
+    'Ann',
   ]);
 
   git('config', 'filter.disk.smudge', 'cat');
@@ -822,9 +824,10 @@ test.each([
 test('tables that git ignores since then hinder no way back where they are as they were, nor go on the way forward', async () => {
   const tables = { 'data/a b.csv': 'Ann,1\n', 'data/c.csv': 'Bob,2\n' };
   const { root, git, write, read, save } = repository();
-  const tracked = save('tracked', tables);
+  const tracked = save('tracked', { ...tables, 'data/gone.md': '' });
+  git('rm', '-q', 'data/gone.md');
   git('rm', '-rq', '--cached', 'data');
-  const ignored = save('ignored', { '.gitignore': 'data/\n' });
+  const ignored = save('ignored', { '.gitignore': 'data/*\n!*.md\n' });
   const page = gitWindow([root]);
   write({ 'data/a b.csv': 'Ann,3\n', 'data/c.csv': 'Bob,4\n' });
   expect(await page.gitRestoreVersion(tracked)).toEqual(refuse('main.git.restoreIgnored', { file: 'data' }));

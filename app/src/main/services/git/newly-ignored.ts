@@ -54,11 +54,11 @@ export async function keepNewlyIgnored(before: string, root: string): Promise<vo
   const gone = ['diff', '-z', '--name-only', '--no-renames', '--diff-filter=D', before, 'HEAD'];
   const names = (await runGit(gone, root)).stdout.split('\0').filter(Boolean);
   const ignored: string[] = [];
-  // A line for each name, in their order, which begins with the file that holds the rule.
+  // A line for each name, in their order: the file that holds the rule, its line there, and the rule. One with `!` lets in.
   const asked = ['check-ignore', '--no-index', '--verbose', '--non-matching'];
   for await (const { stdout, portion } of inPortions(names, root, {}, ...asked)) {
     const rules = stdout.split('\n');
-    ignored.push(...portion.filter((_name, at) => /^[^:]*\.gitignore:/.test(rules[at] ?? '')));
+    ignored.push(...portion.filter((_name, at) => /^[^:]*\.gitignore"?:\d+:(?!!)/.test(rules[at] ?? '')));
   }
   await restoreNamed(ignored, ['--worktree', `--source=${before}`], root);
 }

@@ -77,22 +77,29 @@ async function goTo(
   const studios = await runGit(going, dir);
   const [file] = returning.length > 1 ? namesIn(studios) : [];
   if (file !== undefined) return refuse('main.git.restoreStudio', { file });
+  const gone = await runGit(['diff', ...NAMES, '--diff-filter=D', hash, 'HEAD', '--', ...returning], dir);
+  const ignored = namesIn(gone).filter((name) => isThere(join(dir, name)));
   const reverted = await runGit(['revert', '--no-commit', step.stdout], dir);
   if (reverted.code !== 0) {
-    const forgotten = await takeBack(reverted, [...namesIn(changed), ...missing], dir);
+    const forgotten = await takeBack(
+      reverted,
+      { changed: [...namesIn(changed), ...missing], ignored, hash },
+      dir,
+    );
     // Git was killed: before the lock that it left, nothing could be taken back.
     return failedWithin(lockIn(forgotten.stderr) ? forgotten : reverted, 'main.git.revertConflict');
   }
-  const before = await headOf(dir);
   const saved = await saveWayBack(hash, dir);
-  if (saved.code === 0) await keepNewlyIgnored(before, dir);
   return saved.code === 0 ? { ok: true } : failed(saved, 'main.git.rollbackFail');
 }
 
 async function saveWayBack(hash: string, dir: string): Promise<GitRunResult> {
+  const before = await headOf(dir);
   const subject = (await runGit(['log', '-1', '--format=%s', hash], dir)).stdout.trim();
   // All of it stands in the history already, and nobody could word this one as a hook wants it.
-  return commit(t('main.git.rollbackTo', { subject }), dir, '--no-verify');
+  const saved = await commit(t('main.git.rollbackTo', { subject }), dir, '--no-verify');
+  if (saved.code === 0) await keepNewlyIgnored(before, dir);
+  return saved;
 }
 
 const lookedAt = new Set<string>();
@@ -168,10 +175,11 @@ async function stepFrom(
 /**
  * Takes back what a failed way back has written: on a full disk git ends in the middle and leaves it. All had been saved,
  * so in the files of these versions each difference is of its making. In others the person may have saved something since.
+ * `ignored`: those that stood on the disk already, as they are in the version `hash`.
  */
 async function takeBack(
   { stderr }: GitRunResult,
-  changed: readonly string[],
+  { changed, ignored, hash }: Record<'changed' | 'ignored', readonly string[]> & { readonly hash: string },
   root: string,
 ): Promise<GitRunResult> {
   // Git writes nothing over what somebody has saved in the meantime, and neither do we.
@@ -184,7 +192,9 @@ async function takeBack(
   const differing = await ofThese('diff', ...NAMES, '--diff-filter=DMT', 'HEAD');
   for (let at = 0; at < differing.length; at += 200)
     await runGit(['--literal-pathspecs', 'checkout', 'HEAD', '--', ...differing.slice(at, at + 200)], root);
-  return runGit(['revert', '--abort'], root);
+  const aborted = await runGit(['revert', '--abort'], root);
+  if (!isTheirs) await restoreNamed(ignored, ['--worktree', `--source=${hash}`], root);
+  return aborted;
 }
 
 /** A power cut ended a way back among the files. The lock goes with the next change that git makes here. */
