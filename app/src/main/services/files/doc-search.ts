@@ -2,6 +2,7 @@ import { dirname, extname, join, relative } from 'node:path';
 import { asSearched, type Sought, soughtIn } from '../../../shared/as-searched.ts';
 import type { DocSearchAnswer, DocSearchHit } from '../../../shared/channels/files.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
+import { breathe } from '../../core/breathe.ts';
 import type { DiskReader } from '../../core/disk-reader.ts';
 import { type IgnoreRule, ignoreRules, isIgnored } from '../../core/ignore-rules.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
@@ -13,7 +14,8 @@ import { type SeenFolder, type WalkBudget, walkProjects } from './walk-projects.
 /** Forty projects of a usual size. */
 const MAX_ENTRIES = 200_000;
 const MAX_HITS = 40;
-const MAX_FILE_BYTES = 512 * 1024;
+/** Longer texts are read behind all others, and in pieces of this size. */
+const PIECE = 512 * 1024;
 /** Without the pictures that pages hold. */
 const MAX_READ_BYTES = 24 * 1024 * 1024;
 /** Then the person sees what was found so far. */
@@ -34,7 +36,7 @@ interface DocSearchDeps {
 /** Only the newest search goes on: the person has typed further. */
 let lastSearch = 0;
 
-/** Finds files by name, and only then by text. `more` says that it stopped at its budgets, or left out a disk that doesn't answer. */
+/** Finds files by name, and only then by text. `more` says that it stopped at its budgets, or left out a very long text or a disk that doesn't answer. */
 export async function search(
   query: unknown,
   deps: DocSearchDeps,
@@ -69,7 +71,7 @@ export async function search(
   };
 
   /** `turn`: how many texts of its project come before it. */
-  const texts: { hit: DocSearchHit; disk: DiskReader; rank: number; turn: number }[] = [];
+  const texts: { hit: DocSearchHit; disk: DiskReader; rank: number; turn: number; isLast?: true }[] = [];
   const madeNames: (readonly [DocSearchHit, Sought])[] = [];
   const madeIn = ignoredByGit();
   const counts = new Map<string, number>();
@@ -101,15 +103,26 @@ export async function search(
   let bytesLeft = MAX_READ_BYTES;
   // The projects take turns: a large one would use up the search before a small one is read.
   texts.sort((one, other) => one.rank - other.rank || one.turn - other.turn);
-  for (const { hit, disk } of texts) {
+  let isPart = false;
+  for (const each of texts) {
     if (bytesLeft <= 0 || isOver()) return answer(true);
-    const text = await textOf(hit.path, disk, deps.isOpenable);
+    const { hit, disk, isLast } = each;
+    const { size = 0 } = (await disk.stat(hit.path).catch(() => undefined)) ?? {};
+    if (!isLast && size > (isStudioPage(hit.path) ? PAGE_MAX_BYTES : PIECE)) {
+      texts.push({ ...each, isLast: true });
+      continue;
+    }
+    if (!deps.isOpenable(hit.path)) continue;
+    if (isLast && size > bytesLeft) {
+      isPart = true;
+      continue;
+    }
+    const text = await textOf(hit.path, disk);
     bytesLeft -= Buffer.byteLength(text);
-    const shown = kindOf(hit.name) === 'page' ? shownOn(text) : text;
-    const found = soughtIn(shown, wanted) ?? soughtIn(text, wanted);
+    const found = await soughtInPieces(text, wanted, kindOf(hit.name) === 'page');
     if (found && keep(hit, found)) return answer(true);
   }
-  return answer(budget.isSpent === true || leftOut.length + silentRoots().length > 0);
+  return answer(isPart || budget.isSpent === true || leftOut.length + silentRoots().length > 0);
 }
 
 /** Built copies would stand above the sources. To be asked for each folder of the walk, the upper ones first. */
@@ -126,19 +139,25 @@ function ignoredByGit() {
   };
 }
 
-async function textOf(
-  path: string,
-  disk: DiskReader,
-  isOpenable: (path: string) => boolean,
-): Promise<string> {
+async function textOf(path: string, disk: DiskReader): Promise<string> {
   try {
-    const { size = Infinity } = (await disk.stat(path)) ?? {};
-    const max = isStudioPage(path) ? PAGE_MAX_BYTES : MAX_FILE_BYTES;
-    if (size > max || !isOpenable(path)) return '';
     return shortPictures(readableText(Buffer.from((await disk.bytes(path)) ?? []))).shown;
   } catch {
     return '';
   }
+}
+
+/** A table of many thousand rows would hold up everybody else. */
+async function soughtInPieces(text: string, wanted: string, isPage: boolean): Promise<Sought | undefined> {
+  let loose: Sought | undefined;
+  for (let at = 0; at < text.length; at += PIECE) {
+    await breathe();
+    const piece = text.slice(at, at + PIECE + QUERY_MAX);
+    const found = (isPage ? soughtIn(shownOn(piece), wanted) : undefined) ?? soughtIn(piece, wanted);
+    if (found?.isWhole) return found;
+    loose ??= found;
+  }
+  return loose;
 }
 
 /** The words of a page without its source. */

@@ -210,6 +210,23 @@ test('a large project leaves the search time for a small one', async () => {
   expect(await search('okafor', deps)).toMatchObject({ more: true, hits: [{ name: 'loans.md' }] });
 });
 
+test('a row far down in a long table is found, and a table too long to be read is told', async () => {
+  const before = roots;
+  roots = [tempFolder()];
+  onTestFinished(() => {
+    roots = before;
+  });
+  const rows = (mega: number) => '10029,12 Mill Lane\n'.repeat(mega * 55_200);
+  writeTree(roots[0] ?? '', { 'members.csv': `${rows(3)}10030,9 Weir Bank\n${rows(1)}` });
+  const deps = { isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.csv'] };
+  expect(await search('10030,9 weir', deps)).toMatchObject({
+    more: false,
+    hits: [{ name: 'members.csv', snippet: expect.stringContaining('10030,9 Weir Bank') }],
+  });
+  writeTree(roots[0] ?? '', { 'all.csv': rows(26) });
+  expect(await search('nobody', deps)).toEqual({ ok: true, hits: [], more: true, isEarly: false });
+});
+
 test('on a slow machine a search goes on until it has found something, or the person searches for something else', async () => {
   const deps = { isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.md'] };
   let now = 0;
