@@ -8,6 +8,7 @@ import { turnBelt } from '../../engines/turn-belt.ts';
 import { allTextOf, soleTextOf } from '../../evidence/reads/claude-blocks.ts';
 import { appToolOutcome, claudeToolOutcome, trialOutcome } from '../../evidence/turn/claude-task-actions.ts';
 import { hidesFailedRun, hidesPassedTests } from '../../evidence/turn/hidden-failure.ts';
+import { lookWentWell } from '../../evidence/turn/look-answer.ts';
 import { runsIn } from '../../evidence/turn/run-codes.ts';
 import type { CallOutcome } from '../../evidence/turn/turn-steps.ts';
 import { isWorkspaceTool, pathsOfCall, watchNewTurn } from '../../evidence/turn/watched-turn.ts';
@@ -64,9 +65,20 @@ function provenOutcome(run: ClaudeRun, block: Frame): CallOutcome {
   return outcome === 'FAILED' && hidesPassedTests(line, allTextOf(block)) ? 'SUCCEEDED' : outcome;
 }
 
+/** The program puts the code of a failed command in front of what it printed. */
+const FAILED_COMMAND = /^Exit code (\d+)(?:\n([\s\S]*))?$/;
+
+function wasGoodLook(run: ClaudeRun, block: Frame): boolean {
+  const call = run.steps.callById(textOf(block.tool_use_id));
+  const [, code, said = ''] = FAILED_COMMAND.exec(allTextOf(block)) ?? [];
+  const line = textOf(parseRecord(call?.callArgs ?? '')?.command);
+  return call?.callName === 'Bash' && lookWentWell(line, Number(code), said);
+}
+
 /** The word of the feed: a call that was refused, by the door or by the person, did not fail. */
 export function shownOutcome(run: ClaudeRun, block: Frame): StepOutcome {
   const outcome = outcomeOf(run, block);
+  if (outcome === 'FAILED' && wasGoodLook(run, block)) return 'SUCCEEDED';
   const wasRefused = outcome !== 'SUCCEEDED' && run.steps.wasRefused(textOf(block.tool_use_id));
   return wasRefused || outcome === 'HELD_BY_DOOR' ? 'DECLINED' : outcome;
 }

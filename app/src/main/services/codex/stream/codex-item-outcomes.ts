@@ -4,7 +4,7 @@ import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts
 import { appAnswerOutcome, commandEnd, trialOutcome } from '../../evidence/turn/claude-task-actions.ts';
 import { lineFoundNothing } from '../../evidence/turn/empty-search.ts';
 import { hidesFailedRun } from '../../evidence/turn/hidden-failure.ts';
-import { lookSaidNo } from '../../evidence/turn/look-answer.ts';
+import { lookWentWell } from '../../evidence/turn/look-answer.ts';
 import type { StepWord } from '../../evidence/turn/turn-steps.ts';
 import { isWorkspaceTool, pathsOfCall } from '../../evidence/turn/watched-turn.ts';
 import type { Frame } from '../server/codex-frames.ts';
@@ -33,7 +33,7 @@ export function commandOutcome(item: Frame): StepOutcome {
 /** As the person reads it: a look whose answer is "no" has done its work. */
 export function shownCommandOutcome(item: Frame): StepOutcome {
   const { exitCode, aggregatedOutput } = item;
-  const isAnswer = lookSaidNo(cmdShellBody(item.command), exitCode, textOf(aggregatedOutput));
+  const isAnswer = lookWentWell(cmdShellBody(item.command), exitCode, textOf(aggregatedOutput));
   return isAnswer ? 'SUCCEEDED' : commandOutcome(item);
 }
 

@@ -9,7 +9,7 @@ import { soleTextOf } from '../reads/claude-blocks.ts';
 import { callInputOf } from './call-fingerprint.ts';
 import { callFoundNothing } from './empty-search.ts';
 import { firstRunPassed, hidesPassedTests, runIn } from './hidden-failure.ts';
-import { lineOfCall, lookSaidNo } from './look-answer.ts';
+import { lineOfCall, lookWentWell } from './look-answer.ts';
 import type { StepWord } from './trace-recorder.ts';
 
 type Frame = Readonly<Record<string, unknown>>;
@@ -116,7 +116,7 @@ export function commandEnd(answer: string, call: unknown) {
   const hasBuilt =
     value.commandOutcome === 'SUCCEEDED' && value.isChangeLost !== true && runClassOf(call) === 'BUILD';
   const line = lineOfCall(call);
-  const isAnswer = lookSaidNo(line, value.exitCode, textOf(value.stdout) + textOf(value.stderr));
+  const isAnswer = lookWentWell(line, value.exitCode, textOf(value.stdout) + textOf(value.stderr));
   // `sed -i s/a/b/ x && grep a x`: the change is made, and nothing is left to find.
   const isMade =
     applied > 0 &&

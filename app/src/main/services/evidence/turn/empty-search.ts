@@ -3,6 +3,7 @@ import { programName, scanArguments } from '../../../../control-core/commands/li
 import { inlineShellScript } from '../../../../control-core/commands/program-walk.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { isSecretFile } from '../../../core/safe/index.ts';
 
 /** These end with another code when they could not search. */
 const SEARCHES = /^ *(?:[ef]?grep|rg|git grep) /;
@@ -27,6 +28,18 @@ export const lineFoundNothing = (line: string, exitCode: unknown, output: unknow
     .split('\n')
     .every((row) => NONE.test(row)) &&
   isOnlySearch(line);
+
+const SILENCED = /2> ?\/dev\/null$/;
+const SEARCH_ERROR = /^(?:grep|rg): /;
+const CLOSED_FILE = /^\w+: (.+): Permission denied(?: \(os error 13\))?$/;
+
+/** Of a line that ended with code 2: a search through a whole project meets the `.env` that the workspace keeps closed. */
+export function onlyMissedSecrets(line: string, output: string): boolean {
+  if (!isOnlySearch(line)) return false;
+  const errors = output.split('\n').filter((row) => SEARCH_ERROR.test(row));
+  const isSecret = (error: string) => isSecretFile(CLOSED_FILE.exec(error)?.[1] ?? '');
+  return errors.length > 0 ? errors.every(isSecret) : SILENCED.test(line);
+}
 
 /** Of a call of the workspace's own command; `value` is that of its answer. */
 export function callFoundNothing(call: unknown, value: unknown): boolean {
