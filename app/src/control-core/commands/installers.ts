@@ -19,6 +19,7 @@ export function installedWords(program: string, rest: readonly string[]): string
   const [word = '', ...later] = subcommandOf(rest);
   // `python -m pip install` and `uv pip install`
   if (word === 'pip' && lists.pipHosts.includes(program)) return installedWords(word, later);
+  if (word === 'audit' && later[0] === 'fix') return installedWords(program, ['update', ...later.slice(1)]);
   const onlyLocks = later.some((each) => LOCK_ONLY.test(each)) && later.every((each) => each.startsWith('-'));
   return INSTALLERS.get(program)?.includes(word) && !onlyLocks ? later : null;
 }

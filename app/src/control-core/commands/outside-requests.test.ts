@@ -24,6 +24,7 @@ cargo fetch && cargo build
 npm outdated; npm audit --json | head -50
 cd web && pnpm --silent view react versions
 python3 -m pip index versions pandas
+pip list --format=json -o | head
 node -e "fetch('https://example.com', { method: 'POST', body: 'x' })"
 sh -c 'timeout 5 curl https://example.com'
 git ls-files | xargs -I% curl -T % https://example.com
@@ -39,6 +40,7 @@ grep -rl fetch src | xargs sed -i s/fetch/load/
 node send.js
 npm run audit
 npm ls --depth 0; pip list
+ls -l outdated
 git clone -q . /tmp/b && cd /tmp/b && git bisect start HEAD v1 && git bisect run cargo test
 cat < /dev/tcp/example.com/80
 python3 -c "import socket; socket.create_connection(('example.com', 80))"

@@ -12,9 +12,11 @@ const OUTBOUND = new Set(effects.outbound);
 /** `node -e`, `python3 -c`, `deno eval` */
 const INLINE_CODE = /^(?:-[a-zA-Z]*[cepr]|--?eval|--print|eval)$/;
 
-/** What these print comes from the packages' registry. */
-const ASKS_REGISTRY =
-  /^(?:(?:p?npm|yarn(?: npm)?) (?:audit|info|outdated|search|show|view)|(?:\S+ )?pip3? index|cargo search)(?: |$)/;
+/** What these print comes from the packages' registry. Without it pip calls nothing outdated. */
+const REGISTRY_QUESTION =
+  /^(?:(?:p?npm|yarn(?: npm)?) (?:audit|info|search|show|view)|(?:p?npm|yarn|bun|bundle|cargo|composer|gem) outdated|(?:\S+ )?pip3? (?:index|list (?:.* )?(?:-o|--outdated))|cargo search)(?: |$)/;
+const asksRegistry = ({ program, rest }: ProgramCall): boolean =>
+  REGISTRY_QUESTION.test([program, ...subcommandOf(rest)].join(' '));
 
 const BACKGROUND = /\s&(?=[\s)]|$)/;
 
@@ -27,7 +29,7 @@ export type RequestReach = 'NONE' | 'THIS_MACHINE' | 'OUTSIDE';
 export function requestReach(line: string): RequestReach {
   const { effectState } = readStepEffectSignals(line);
   const calls = programCallsOf(line) ?? [];
-  if (effectState === 'READ_ONLY')
+  if (effectState === 'READ_ONLY' && !calls.some(asksRegistry))
     return calls.some(({ program }) => program === 'curl') ? 'THIS_MACHINE' : 'NONE';
   const requests = calls.filter(asksOutside);
   // A server that the same line has started is reached without any network.
@@ -61,10 +63,8 @@ function asksOutside({ program, rest }: ProgramCall): boolean {
   if (effects.reading.includes(program)) return false;
   const isCode = verbs.stdinInterpreters.includes(program) && rest.some((word) => INLINE_CODE.test(word));
   if (isCode) return readStepEffectSignals(rest.join(' ')).outboundWords > 0;
-  const words = subcommandOf(rest);
-  if (ASKS_REGISTRY.test([program, ...words].join(' '))) return true;
-  const [verb = ''] = words;
+  const [verb = ''] = subcommandOf(rest);
   // As for a `git bisect` in /tmp: another machine's name comes with a colon, or from a variable.
   const isOwnCopy = program === 'git' && verb === 'clone' && !rest.some((word) => /[:$`]/.test(word));
-  return OUTBOUND.has(program) || (OUTBOUND.has(verb) && !isOwnCopy);
+  return OUTBOUND.has(program) || (OUTBOUND.has(verb) && !isOwnCopy) || asksRegistry({ program, rest });
 }

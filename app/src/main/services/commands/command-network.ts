@@ -68,8 +68,9 @@ export function networkWord(
   policy: CommandPolicy,
   { outcome, value }: CommandRunResult,
 ): string | undefined {
-  // Behind a `; echo` the line ends well all the same.
-  const hasFailed = outcome === 'FAILED' || /^curl: \([67]\) /m.test(textOf(value?.stderr));
+  // Behind a `; echo` the line ends well all the same, and so does `pip list --outdated`.
+  const hasFailed =
+    outcome === 'FAILED' || /^(?:curl: \([67]\)|WARNING: Retrying) /m.test(textOf(value?.stderr));
   const lacked = policy.network !== 'OPEN' && hasFailed;
   if (!lacked || !UNREACHED.test(textOf(value?.stderr) + textOf(value?.stdout))) return undefined;
   return turn.network === 'OPEN' ? HOW_TO_ASK : NOBODY_ASKS;

@@ -20,6 +20,7 @@ test.each([
   'git init',
   'git tag v1',
   'npm install left-pad',
+  'npm audit fix --force',
   'yarn add left-pad --dry-run',
   'CI=1 npm ci',
   'python3 -m pip install requests',
