@@ -18,9 +18,9 @@ test('a script that is tried again and again pushes out neither the first table,
 test('of the exports that an import deletes day by day the latest stay, and a deleted letter outlives the older ones', () => {
   const folder = tempFolder();
   const start = Date.now();
-  const keep = (day: number, name: string) => {
+  const keep = (day: number, name: string, number = day) => {
     vi.spyOn(Date, 'now').mockReturnValue(start + day * 24 * 60 * 60 * 1000);
-    backupFile({ folder, number: day, target: `/shop/inbox/${name}`, isGone: true }, Buffer.from(name), true);
+    backupFile({ folder, number, target: `/shop/inbox/${name}`, isGone: true }, Buffer.from(name), true);
   };
   keep(0, 'letter.docx');
   for (let day = 1; day <= 250; day += 1) keep(day, `${day}.csv`);
@@ -28,7 +28,8 @@ test('of the exports that an import deletes day by day the latest stay, and a de
   const kept = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
   const latest = Array.from({ length: 199 }, (_, index) => `${250 - index}.csv`);
   expect(new Set(kept)).toEqual(new Set(['letter.docx', ...latest]));
-  for (let more = 0; more < 250; more += 1) keep(250, `of-today-${more}.csv`);
+  for (let more = 0; more < 250; more += 1) keep(250, `of-today-${more % 5}.csv`, more);
+  pruneTables(folder);
   prunePassing(folder);
   expect(readdirSync(folder).filter((name) => name.includes('of-today'))).toHaveLength(250);
 });

@@ -89,6 +89,9 @@ export function pruneBackups(folder: string): void {
   }
 }
 
+/** What a script has deleted may be one export of many under the same name, and no older state of the next. */
+const isGoneCopy = (name: string): boolean => BY_PROGRAM.exec(name)?.[1] !== undefined;
+
 const newestIn = (folder: string): string[] =>
   namesIn(folder)
     .sort(new Intl.Collator('en', { numeric: true }).compare)
@@ -101,7 +104,7 @@ const newestIn = (folder: string): string[] =>
  */
 export function pruneTables(folder: string): void {
   const versions = new Map<string, string[]>();
-  for (const name of newestIn(folder).filter((each) => hasVersions(each))) {
+  for (const name of newestIn(folder).filter((each) => hasVersions(each) && !isGoneCopy(each))) {
     const table = name.replace(/^\d+_\d+_/, '');
     versions.set(table, [...(versions.get(table) ?? []), name]);
   }
@@ -114,8 +117,7 @@ export function pruneTables(folder: string): void {
  * and of the older ones those longest that the person may have written, then tables, then what programs have made.
  */
 export function prunePassing(folder: string): void {
-  const rankOf = (name: string) =>
-    BY_PROGRAM.exec(name)?.[1] ? Number(hasVersions(name.replace(BY_PROGRAM, ''))) : 2;
+  const rankOf = (name: string) => (isGoneCopy(name) ? Number(hasVersions(name.replace(BY_PROGRAM, ''))) : 2);
   const names = newestIn(folder).filter((name) => BY_PROGRAM.test(name));
   const { cutoff, maxCount } = retention();
   let bytes = 0;
