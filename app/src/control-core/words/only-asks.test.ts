@@ -140,6 +140,7 @@ const ORDERS = [
   'The changelog is still the old one?',
   'Can you make the logo bigger?',
   'Can you make the logo bigger without breaking the header?',
+  'Can we move the logo to the left without breaking the mobile view?',
   'Could you check the spelling in the lease?',
   'Would you translate the menu into German?',
   'Will you add Anna to the guest list?',

@@ -24,9 +24,12 @@ const ASKS_FOR = holding(
   'ինչու (?:[^?]{1,40} )?(?:դեռ|նորից|կրկին|չէ|չեն)|որտեղ է իմ',
 );
 
-/** "Can we raise it without breaking something?" weighs a change, unless it asks the agent for one. */
+/**
+ * "Can we raise it without breaking something?" weighs a change, unless it asks the agent for one. Who names what is not to
+ * break orders it.
+ */
 const WEIGHS = holding(
-  'without (?:break\\p{L}*|trouble|problems?|harm\\p{L}*)|or (?:would|will|might|do|does) [^?]{1,40}(?:break|fail|mind|notice|complain)\\p{L}*',
+  'without (?:break\\p{L}* (?:(?:any|some|every)thing|things)|trouble|problems?|harm\\p{L}*)|or (?:would|will|might|do|does) [^?]{1,40}(?:break|fail|mind|notice|complain)\\p{L}*',
   'ничего не слома\\p{L}*|без (?:проблем|последствий)|или (?:[^?]{1,40} )?слома\\p{L}*',
   'առանց (?:[^?]{1,40} )?(?:կոտրելու|փչացնելու|խնդիր\\p{L}*)',
 );
