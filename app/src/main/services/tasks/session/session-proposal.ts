@@ -117,17 +117,20 @@ function assertFilesOpen({ scope, impact }: TaskPlan, root: string): void {
   }
 }
 
-/** Else the person would agree to a file that has nowhere to go, and see a second card. A studio's folder comes by itself. */
-function missingFolder({ scope, impact }: TaskPlan, root: string): string | undefined {
+/** Those that have to be made before a file. A studio's folder comes by itself. */
+function missingAbove(path: string): string[] {
+  const folder = dirname(path);
+  return isStudio(folder) || isFolder(folder) ? [] : [...missingAbove(folder), folder];
+}
+
+/** Else the person would agree to a file that has nowhere to go, and see a second card. */
+function missingFolders({ scope, impact }: TaskPlan, root: string): string | undefined {
   const paths = impact.flatMap(({ target }) => targetKey(root, target) ?? []);
   const planned = scope.operations.includes('create_directory') ? paths : [];
-  const lost = paths.find(
-    (path) => !planned.includes(dirname(path)) && !isStudio(dirname(path)) && !isFolder(dirname(path)),
-  );
-  return (
-    lost &&
-    `\`${dirname(lost)}\` does not exist yet: add create_directory, and name this folder in plan.scope.targets and in a plan.impact entry of its own.`
-  );
+  const lost = [...new Set(paths.flatMap(missingAbove))].filter((folder) => !planned.includes(folder));
+  return lost.length > 0
+    ? `These folders don't exist yet: ${lost.join(', ')}. Add create_directory, and name each in plan.scope.targets and in a plan.impact entry of its own.`
+    : undefined;
 }
 
 /** Else the person would agree to a file that may only be edited and isn't there, and see a second card for it. */
@@ -150,7 +153,7 @@ const missingName = ({ scope: { operations } }: TaskPlan): string | undefined =>
 
 /** All at once: each proposal costs the agent a round. */
 function assertAllPlanned(plan: TaskPlan, root: string): void {
-  const missing = [missingFolder(plan, root), missingName(plan) ?? missingFile(plan, root)].filter(Boolean);
+  const missing = [missingFolders(plan, root), missingName(plan) ?? missingFile(plan, root)].filter(Boolean);
   if (missing.length > 0)
     fail('TASK_SCOPE_INVALID', {
       at: 'plan.scope.operations',

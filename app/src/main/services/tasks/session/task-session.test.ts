@@ -343,6 +343,13 @@ test.each([
   expect(chat.journal).toThrow('ENOENT');
 });
 
+test('a plan whose folders are missing hears of all of them at once', async () => {
+  const { startTurn, at } = openChat('ask');
+  const reply = await startTurn().propose(creating('news/2026/may.html', 'letters/june.html'));
+  const folders = ['news', 'news/2026', 'letters'].map(at).join(', ');
+  expect(JSON.stringify(reply)).toContain(`${folders}. Add create_directory`);
+});
+
 test('a plan may be widened with the revision that was read before a look or a change, and not after another plan', async () => {
   const { read, edit, propose, person, write } = await confirmedTurn();
   const { taskId, revision: expectedRevision } = (await read()).selectedTask ?? {};
