@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, truncateSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -20,9 +20,15 @@ test('of the exports that an import deletes day by day the latest stay, and a de
   const start = Date.now();
   const keep = (day: number, name: string, number = day) => {
     vi.spyOn(Date, 'now').mockReturnValue(start + day * 24 * 60 * 60 * 1000);
-    backupFile({ folder, number, target: `/shop/inbox/${name}`, isGone: true }, Buffer.from(name), true);
+    return backupFile(
+      { folder, number, target: `/shop/inbox/${name}`, isGone: true },
+      Buffer.from(name),
+      true,
+    );
   };
   keep(0, 'letter.docx');
+  // It is larger than all that stays may be together.
+  truncateSync(keep(0, 'film.mp4'), 2 ** 31);
   for (let day = 1; day <= 250; day += 1) keep(day, `${day}.csv`);
   prunePassing(folder);
   const kept = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));

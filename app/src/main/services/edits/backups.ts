@@ -120,11 +120,12 @@ export function prunePassing(folder: string): void {
   const rankOf = (name: string) => (isGoneCopy(name) ? Number(hasVersions(name.replace(BY_PROGRAM, ''))) : 2);
   const names = newestIn(folder).filter((name) => BY_PROGRAM.test(name));
   const { cutoff, maxCount } = retention();
-  let bytes = 0;
-  for (const [place, name] of names.sort((one, other) => rankOf(one) - rankOf(other)).entries()) {
+  let [count, bytes] = [0, 0];
+  for (const name of names.sort((one, other) => rankOf(one) - rankOf(other))) {
     const path = join(folder, name);
-    bytes += lstatSync(path).size;
-    if ((place >= maxCount || bytes > PASSING_MAX_BYTES) && Number.parseInt(name, 10) < cutoff)
-      unlinkSync(path);
+    const { size } = lstatSync(path);
+    const isRoom = count < maxCount && bytes + size <= PASSING_MAX_BYTES;
+    if (isRoom || Number.parseInt(name, 10) >= cutoff) [count, bytes] = [count + 1, bytes + size];
+    else unlinkSync(path);
   }
 }
