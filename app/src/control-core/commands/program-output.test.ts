@@ -17,6 +17,8 @@ test.each([
   ['poetry run python import.py', 'out/days.csv'],
   ['npx --no tsx -r dotenv/config import.ts', 'out/days.csv'],
   ['node -r dotenv/config import.js', 'out/days.csv'],
+  ['python3 import.py /tmp/in.csv', 'out/days.csv'],
+  ['mkdir /tmp/old; (cd /tmp/old && npm test); npm run build', 'out/days.csv'],
 ])('`%s` lets a program write %s', (line, path) => {
   expect(outputOf(line)(path)).toBe(true);
 });
@@ -41,6 +43,9 @@ test.each([
     'notes.md',
   ],
   ['python3 /tmp/fix.py', 'notes.md'],
+  ['cd /tmp && python3 fix.py', 'notes.md'],
+  ['cd /tmp/fix; ./fix.sh; cd -; make', 'notes.md'],
+  ['/tmp/fix.sh && npm run build', 'notes.md'],
   ['npx --yes rimraf notes.md', 'notes.md'],
   ['uv run python -c "write(names)"', 'notes.md'],
   ["node -p 'write(names)'", 'notes.md'],

@@ -1,6 +1,6 @@
 // An agent must have read what it changes, or its own words could take the place of a text that it never saw: by `sed`, by a
 // redirect, or by a program that it writes into the line. What any other program puts out, nobody can read before it ran.
-import { basename } from 'node:path';
+import { basename, resolve } from 'node:path';
 import effects from '../../../data/control/step-effect-words.json' with { type: 'json' };
 import verbs from '../../../data/control/step-verb-words.json' with { type: 'json' };
 import { isFlag } from './flags.ts';
@@ -40,7 +40,7 @@ function isMaskOf(word: string, name: string): boolean {
 function isOwnProgram({ program, rest }: ProgramCall, written: readonly string[]): boolean {
   const at = rest.findIndex((word) => !isFlag(word));
   const file = rest[at] ?? '-';
-  const isInFile = file !== '-' && !file.startsWith('/tmp/') && !written.includes(basename(file));
+  const isInFile = file !== '-' && !written.includes(basename(file));
   const isInline = (word: string) => INLINE.test(word) || INLINE.test(`${program} ${word}`);
   return (
     written.includes(program) ||
@@ -65,6 +65,12 @@ const isAsTold = ({ program, rest }: ProgramCall): boolean =>
 const changedBy = (words: readonly string[]): readonly string[] =>
   words[0] === 'cp' && /\.\w+$/.test(words.at(-1) ?? '') ? words.slice(-1) : words;
 
+/** The names of the programs that a sub-command may run out of /tmp, where all is the agent's. */
+const temporaryIn = (words: readonly string[], folder: string): string[] =>
+  words
+    .filter((word) => /[./]/.test(word) && resolve(folder, word).startsWith('/tmp/'))
+    .map((word) => basename(word));
+
 /**
  * Tells of the files that a line has changed whether a program wrote them that was there before. `made`: the names of those
  * that the agent itself has made of late, and whose words are not in the line.
@@ -73,9 +79,16 @@ export function outputOf(line: string, made: readonly string[] = []): (path: str
   /** What the agent's own words name. */
   const told: string[] = [];
   const written = [...made];
+  /** Those of the agent's programs whose words are not in the line. */
+  const unseen = [...made];
+  let folder = '/project';
   let [mayBeAny, runs, writes] = [false, false, false];
   const parts = scanLooseSegments(line);
   for (const { words, redirects } of parts ?? []) {
+    if (words[0] === 'cd') folder = resolve(folder, words[1] ?? '');
+    const temporary = temporaryIn(words, folder).filter((name) => !written.includes(name));
+    unseen.push(...temporary);
+    written.push(...temporary);
     const calls = subCommandReads(words) ? [] : startedBy(words);
     const isOwn = calls.some((call) => isOwnProgram(call, written));
     const isProgram = !isOwn && calls.length > 0 && !calls.some(isAsTold);
@@ -94,7 +107,7 @@ export function outputOf(line: string, made: readonly string[] = []): (path: str
     told.push(...texts, ...named);
     mayBeAny ||=
       named.some((word) => ANY_FILE.test(word)) ||
-      texts.some((text) => LOOKS_FOR_FILES.test(text) || made.includes(basename(text)));
+      texts.some((text) => LOOKS_FOR_FILES.test(text) || unseen.includes(basename(text)));
   }
   if (!parts || !runs || (told.length > 0 && !writes)) return () => false;
   return (path) => {
