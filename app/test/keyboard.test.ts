@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { addProject, offerProject } from './add-project.ts';
@@ -118,6 +118,13 @@ test('by the keyboard alone no letter lands where it was not meant', async () =>
   expect(await editor.inputValue()).toBe('def total():\n  return 1\n');
   await keyboard.press('Control+Shift+Z');
   expect(await editor.inputValue()).toBe('def total():\n  return 1\n# done');
+  // A save that takes in what an agent has written meanwhile leaves that in place, too.
+  const file = join(project, 'cart.py');
+  writeFileSync(file, 'def sum():\n  return 1\n');
+  await keyboard.press('Control+S');
+  await expect.poll(() => readFileSync(file, 'utf8')).toBe('def sum():\n  return 1\n# done');
+  await keyboard.press('Control+Z');
+  expect(await editor.inputValue()).toBe('def sum():\n  return 1\n');
   // What is typed into the terminal can be seen, whatever floats there, also when that was pressed since.
   await page.locator('.file-viewer .win-dot-full').click();
   await keyboard.press('Control+Backquote');

@@ -35,7 +35,7 @@ export function createTextBuffer(
   /** Its folder may move while it is open. */
   place: { path: string },
   opened: TextFile,
-  field: { value: string },
+  field: { value: string; typeAnew(onDisk: string, text: string): void },
   trigger: HTMLElement,
 ) {
   /** The file as it was last read or written. */
@@ -79,7 +79,7 @@ export function createTextBuffer(
     const joined = mergeText(diskText, field.value, asTyped(file.content));
     if (joined === undefined) return false;
     remember(file);
-    field.value = joined;
+    field.typeAnew(diskText, joined);
     return true;
   }
 

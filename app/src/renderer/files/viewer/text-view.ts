@@ -13,7 +13,7 @@ import { redrawMd } from '../../base/redraw-md.ts';
 import { setMd } from '../../base/set-md.ts';
 import { isShortcut } from '../../base/shortcuts.ts';
 import { tickTask, wireTasks } from '../../base/task-lines.ts';
-import { typeOver } from '../../base/type-over.ts';
+import { typeChanges, typeOver } from '../../base/type-over.ts';
 import { typingRest } from '../../base/typing-rest.ts';
 import type { ShowDesignPage } from '../../state/calls/design.ts';
 import { tellProjectsChanged } from '../../state/projects.ts';
@@ -62,11 +62,16 @@ export function showText(
       return handed ?? editor.value;
     },
     set value(text) {
+      field.typeAnew(text, text);
+    },
+    /** Ctrl+Z then takes back only what the person has typed, and not what another program has written. */
+    typeAnew(onDisk: string, text: string): void {
       handed = undefined;
       // The caret stays before the same words.
       const { scrollTop, selectionStart: caret, value } = editor;
       const isSameBefore = text.startsWith(value.slice(0, caret));
-      editor.value = text;
+      editor.value = onDisk;
+      if (text !== onDisk) typeChanges(editor, text);
       const place = isSameBefore ? caret : Math.max(0, text.length - value.length + caret);
       editor.setSelectionRange(place, place);
       editor.scrollTop = scrollTop;
