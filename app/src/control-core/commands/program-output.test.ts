@@ -52,6 +52,9 @@ test.each([
   ["php -r 'write(names);'", 'notes.md'],
   ["make 'open", 'notes.md'],
   ['perl -i fix.pl notes.md; make', 'notes.md'],
+  ["sh <<< 'rm notes.md'", 'notes.md'],
+  ['sh <(echo rm notes.md)', 'notes.md'],
+  [`python3 -m zipfile -c a.zip letters && python3 -c "shutil.rmtree('letters')"`, 'letters/aunt.md'],
 ])('`%s` writes %s in its own words', (line, path) => {
   expect(outputOf(line)(path)).toBe(false);
 });

@@ -25,8 +25,9 @@ const LAUNCHES = /^(?:p?npx|bunx|uvx|(?:p?npm|yarn|bun) (?:exec|dlx|x)|(?:uv|poe
 const HERE_DOCUMENT = /<<-?[ \t]*\\?(["']?)([\w.-]+)\1[^\n]*\n(.*?)\n[ \t]*\2[ \t]*(?=\n|$)/gs;
 /** Where a line names its files so, it may mean any. */
 const ANY_FILE = /\$[\w({]|`|^(?:git|find|xargs|patch|tar|unzip)$/;
+/** So may a program that lists files, or takes a whole folder away. */
 const LOOKS_FOR_FILES =
-  /glob|walk|listdir|scandir|iterdir|readdir|subprocess|child_process|[}'"]\.\w{1,5}['"`]/;
+  /rmtree|\brm(?:Sync)?\(|rm_rf?|glob|walk|listdir|scandir|iterdir|readdir|subprocess|child_process|[}'"]\.\w{1,5}['"`]/;
 const LOCK_FILE = /[.-]lock\b/;
 
 /** `a*.ts` may mean `abc.ts`. */
@@ -40,7 +41,7 @@ function isMaskOf(word: string, name: string): boolean {
 function isOwnProgram({ program, rest }: ProgramCall, written: readonly string[]): boolean {
   const at = rest.findIndex((word) => !isFlag(word));
   const file = rest[at] ?? '-';
-  const isInFile = file !== '-' && !written.includes(basename(file));
+  const isInFile = !/^(?:-$|<)/.test(file) && !written.includes(basename(file));
   const isInline = (word: string) => INLINE.test(word) || INLINE.test(`${program} ${word}`);
   return (
     written.includes(program) ||
