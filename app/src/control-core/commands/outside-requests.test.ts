@@ -59,6 +59,7 @@ test('a line of which nothing is left without its request hangs on it, whatever 
     'curl -X POST localhost:41/b | jq .id',
     'curl -X POST localhost:41/b; echo',
     'wget a.com/x && ls',
+    'cd web && npm outdated | head -20',
   ];
   const others = ['curl a.com/x; node fill.js', 'cat a.md; npm test; curl a.com', 'echo a'];
   expect([hanging, others].map((given) => given.filter(hangsOnDownload))).toEqual([hanging, []]);

@@ -48,12 +48,12 @@ export function onlyFetchesHere(line: string): boolean {
   return requests.length > 0 && !BACKGROUND.test(line) && requests.every(fetchesHere);
 }
 
-/** Whether nothing of the line would be done without the download that it begins with. */
+/** Whether nothing of the line would be done without the download that it begins with. `npm outdated` tries for minutes. */
 export function hangsOnDownload(line: string): boolean {
   // A wrapper such as `timeout` has no words of its own.
   const calls = programCallsOf(line) ?? [];
   const first = calls.find(({ program, rest }) => rest.length > 0 && !effects.reading.includes(program));
-  if (!first || !/^(?:curl|wget)$/.test(first.program)) return false;
+  if (!first || !(/^(?:curl|wget)$/.test(first.program) || asksRegistry(first))) return false;
   // `curl … ; echo`: what runs all the same says nothing by itself.
   const onlyAsks = calls.every(({ program }) => /^(?:curl|wget|echo|printf|jq|sleep)$/.test(program));
   return onlyAsks || !/;|\|\||\n/.test(withoutQuoted(line));
