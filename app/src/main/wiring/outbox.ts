@@ -63,7 +63,7 @@ export function wireOutbox(
     wokeRecently: power.wokeRecently,
     settleProjects: files.settleProjects,
     currentAcct: currentAccountFp,
-    isInUploads: files.isInUploads,
+    isAttachment: (path) => files.isInUploads(path) || files.isChatAttachment(path),
     isReadable: (path) => files.isInUploads(path) || files.isAllowedPath(path),
     giveToChat: files.giveToChat,
     windowQuotes,

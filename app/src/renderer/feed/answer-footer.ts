@@ -37,7 +37,7 @@ export function decorateAnswer(
   if (onBranch) foot.append(footButton('branch', branchTitle ?? t('answer.branch'), onBranch));
   foot.append(answerTime(msg), rating.field);
   bubble.append(foot);
-  calls.msgHoverBar(bubble, () => raw, msg, persist, foot);
+  calls.msgHoverBar(bubble, () => raw, msg, persist, { host: foot });
   addFileCards(bubble);
 }
 

@@ -69,7 +69,7 @@ export function addUserBubble(
     const box = textBox(text);
     bubble.append(box, foldLong(box, text));
   }
-  if (text || quotes.length > 0) calls.msgHoverBar(bubble, () => text, msg, persist);
+  if (text || quotes.length > 0) calls.msgHoverBar(bubble, () => text, msg, persist, { atts, quotes });
 
   if (msg?.cid?.startsWith('q')) row.dataset.qid = msg.cid;
   if (queued) row.dataset.queued = '1';

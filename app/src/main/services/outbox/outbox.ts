@@ -63,7 +63,7 @@ export interface OutboxDeps {
   settleProjects?(): Promise<void>;
   /** Fingerprint of the Codex account, empty when logged out. */
   currentAcct(): string;
-  isInUploads(path: string): boolean;
+  isAttachment(path: string): boolean;
   /** Whether an agent may open the file. */
   isReadable(path: string): boolean;
   /** Puts an attached file where its chat's agent sees it, and says where that is. */
@@ -146,7 +146,7 @@ export function configure(given: OutboxDeps): void {
     ...common,
     spoolDir: journal.spoolDir,
     ensureDirs: journal.ensureDirs,
-    isInUploads: given.isInUploads,
+    isAttachment: given.isAttachment,
     isReadable: given.isReadable,
     fileNote: given.fileNote,
     terminal: TERMINAL,

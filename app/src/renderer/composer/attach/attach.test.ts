@@ -8,6 +8,7 @@ import { offer } from '../../state/calls/index.ts';
 import { newChatObject } from '../../state/chat-record.ts';
 import { DRAG_DIR_TYPE, DRAG_PATH_TYPE, PLAN_DRAG_TYPE } from '../../state/drag-types.ts';
 import { cInst, xInst } from '../../state/windows.ts';
+import { addUserBubble } from '../../windows/user-bubble.ts';
 import { open, press, settled, startBar, texts } from '../testing/bar.ts';
 import { addAttachments, pickAttachments } from './take-attachments.ts';
 
@@ -50,6 +51,22 @@ test.each([
   expect(said).toContain(model ? 'can’t see pictures' : 'It is a scan');
   // What the model can't see is no way out of a refused table either.
   if (model) expect(said).toContain('reads only text, PDF and DOCX');
+});
+
+test('a message that is sent anew in other words keeps its files and quotes', async () => {
+  const col = await open('claude');
+  // Of a short text the chat keeps no file.
+  const files = [
+    picture('logo.png'),
+    ...['a.txt', 'b.txt'].map((name) => ({ ...text(name), content: name, path: '' })),
+  ];
+  const feed = col.querySelector<HTMLElement>('.agent-history') as HTMLElement;
+  const row = addUserBubble(feed, 'Use our letterhead', files, [{ text: 'Dear members' }]);
+  row.querySelector('.bubble')?.dispatchEvent(new Event('pointerover'));
+  for (const _ of ['once', 'and by mistake again'])
+    await press(row, '[title="Edit and send as a new message"]');
+  expect(col.querySelector<HTMLTextAreaElement>('.input')?.value).toBe('Use our letterhead');
+  expect(texts(col, '.composer .att-label')).toEqual(['logo.png', 'a.txt', 'b.txt', 'Dear members']);
 });
 
 test.each([

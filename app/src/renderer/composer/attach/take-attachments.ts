@@ -119,7 +119,7 @@ const sourceOf = ({ path, source = path }: { path?: string; source?: string }) =
 
 /** Dropped once more, a file is still one file. */
 const isSameFile = (attached: Attachment, record: AttachmentRecord): boolean =>
-  'path' in record
+  'path' in record && record.path
     ? 'path' in attached && sourceOf(attached) === sourceOf(record)
     : 'content' in record &&
       'content' in attached &&

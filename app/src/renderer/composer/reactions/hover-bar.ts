@@ -1,3 +1,4 @@
+import type { AttachmentRecord } from '../../../shared/channels/files.ts';
 import type { ChatMessage } from '../../../shared/chat-records.ts';
 import { isEmojiReaction } from '../../../shared/emoji-reaction.ts';
 import { mdToPlainPrompt } from '../../../shared/md-plain.ts';
@@ -8,34 +9,37 @@ import { t } from '../../base/i18n.ts';
 import { menuRow, menuSep } from '../../base/menu-pop.ts';
 import { takeFollowupBack } from '../../send/follow-ups.ts';
 import { joinTexts, visitOf } from '../../send/unsent-text.ts';
-import type { PersistMessage } from '../../state/calls/composer.ts';
+import type { BarOf, PersistMessage } from '../../state/calls/composer.ts';
 import { calls } from '../../state/calls/index.ts';
 import { knownInst } from '../../state/windows.ts';
 import { focusInput, writeInto } from '../../windows/lookups.ts';
-import { QUOTE_AGENTS, replyWithQuote } from '../quote-chips.ts';
+import { quoteLabel } from '../../windows/user-bubble.ts';
+import { addAttachments, holdingMessage } from '../attach/take-attachments.ts';
+import { addQuote, QUOTE_AGENTS, replyWithQuote } from '../quote-chips.ts';
 import { floatPop } from './float-pop.ts';
 import { quickRow, REACTION_EVENT, type ShownMessage, setReaction, toggleReactions } from './reactions.ts';
 
 const holders = new WeakSet<HTMLElement>();
 
 /**
- * The actions of a message, shown while the pointer or the keyboard is at it. `host` is the foot of an answer; a
- * message of the person has none. The bar is built when it is first wanted: most messages are only read.
+ * The actions of a message, shown while the pointer or the keyboard is at it. The bar is built when it is first wanted:
+ * most messages are only read.
  */
 export function msgHoverBar(
   bubble: HTMLElement,
   getText: () => string,
   msg: ChatMessage | null | undefined,
   persist: PersistMessage,
-  host?: HTMLElement,
+  more: BarOf = {},
 ): void {
+  const { host } = more;
   const holder = host ?? bubble;
   if (holders.has(holder)) return;
   holders.add(holder);
   const local: ShownMessage = { bubble, msg: msg ?? { role: 'user' }, persist };
   const shown = () => (msg ? local : (savedMeanwhile(local) ?? local));
   const build = () => {
-    if (!holder.querySelector(':scope > .msg-bar')) holder.append(drawBar(shown, getText, !host));
+    if (!holder.querySelector(':scope > .msg-bar')) holder.append(drawBar(shown, getText, more));
   };
   bubble.addEventListener('pointerover', build, { once: true });
   bubble.addEventListener('focusin', build, { once: true });
@@ -58,7 +62,11 @@ function savedMeanwhile({ bubble, msg: local }: ShownMessage): ShownMessage | un
   return { bubble, msg, persist: (changed) => calls.persistMessagePatch(agent, chat, changed) };
 }
 
-function drawBar(shown: () => ShownMessage, getText: () => string, isOwn: boolean): HTMLElement {
+function drawBar(
+  shown: () => ShownMessage,
+  getText: () => string,
+  { host, atts = [], quotes = [] }: BarOf,
+): HTMLElement {
   const edit = () => {
     const { bubble } = shown();
     const col = windowOf(bubble);
@@ -69,7 +77,12 @@ function drawBar(shown: () => ShownMessage, getText: () => string, isOwn: boolea
         attachments: [...waiting.atts, ...attachments],
         quotes: [...waiting.quotes, ...quotes],
       }));
-    else writeInto(col, getText());
+    else if (col) {
+      writeInto(col, getText());
+      void holdingMessage(col, () => addAttachments(col, atts as readonly AttachmentRecord[]));
+      // What the workspace quoted is quoted anew.
+      for (const { text } of quotes) if (!quoteLabel(text)) addQuote(col, text);
+    }
     focusInput(col);
   };
   const react = iconButton('smile', t('react.title'), () => toggleReactions(react, shown()), 'af-btn');
@@ -80,7 +93,7 @@ function drawBar(shown: () => ShownMessage, getText: () => string, isOwn: boolea
     'msg-bar',
     react,
     copyButton('af-btn', 'copy.title', () => mdToPlainPrompt(getText())),
-    ...(isOwn ? [iconButton('pencil', t('msg.edit'), edit, 'af-btn')] : []),
+    ...(!host ? [iconButton('pencil', t('msg.edit'), edit, 'af-btn')] : []),
     more,
   );
 }

@@ -5,6 +5,14 @@ export type SendChoice = { readonly model?: string; readonly effort?: string };
 
 export type PersistMessage = ((changed: ChatMessage) => void) | null | undefined;
 
+export interface BarOf {
+  /** The foot of an answer, which holds its bar. */
+  readonly host?: HTMLElement;
+  /** What went with a message of the person. */
+  readonly atts?: readonly StoredAttachment[];
+  readonly quotes?: readonly Quote[];
+}
+
 export interface ComposerCalls {
   /** Joins what stands around a new window's field: settings, attachments, the context ring. */
   wireClaudeComposer(col: HTMLElement): void;
@@ -18,8 +26,7 @@ export interface ComposerCalls {
     getText: () => string,
     msg: ChatMessage | null | undefined,
     persist: PersistMessage,
-    /** The foot of an answer, which holds its bar. */
-    host?: HTMLElement,
+    more?: BarOf,
   ): void;
   answerReactBtn(bubble: HTMLElement, msg: ChatMessage, persist?: PersistMessage): HTMLElement;
   /** Lets the windows shown in a separate window's document take drops. */

@@ -10,7 +10,7 @@ import { fileContentHash } from './message-source.ts';
 export interface IntakeConfig {
   spoolDir(): string;
   ensureDirs(): void;
-  isInUploads(path: string): boolean;
+  isAttachment(path: string): boolean;
   /** Whether an agent may open the file. */
   isReadable(path: string): boolean;
   /** What the agent reads in place of a file that is neither text nor image. */
@@ -91,7 +91,7 @@ function takeImage(
   copies: string[],
 ): ImageAttachment {
   const ext = extname(path).toLowerCase();
-  if (!IMG_EXT.includes(ext) || !cfg.isInUploads(path)) throw new Refused('attBad');
+  if (!IMG_EXT.includes(ext) || !cfg.isAttachment(path)) throw new Refused('attBad');
   const stat = statSync(path);
   if (!stat.isFile()) throw new Refused('attBad');
   if (spoolBytes(cfg.spoolDir()) + stat.size > SPOOL_MAX_BYTES) throw new Refused('attNoSpace');

@@ -32,7 +32,7 @@ beforeEach(() => {
     log: (text) => home.logs.push(text),
     spoolDir,
     ensureDirs,
-    isInUploads: (path) => path.startsWith(join(home.dir, 'uploads')),
+    isAttachment: (path) => path.startsWith(join(home.dir, 'uploads')),
     isReadable: (path) => path.startsWith(join(home.dir, 'uploads')),
     fileNote: (name, path) => `${name} at ${path}`,
     damaged: () => home.damaged,

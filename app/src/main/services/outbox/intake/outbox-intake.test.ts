@@ -21,7 +21,7 @@ beforeEach(() => {
     log: () => {},
     spoolDir,
     ensureDirs,
-    isInUploads: () => true,
+    isAttachment: () => true,
     isReadable: () => true,
     fileNote: () => '',
     damaged: () => false,

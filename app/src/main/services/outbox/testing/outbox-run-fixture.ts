@@ -84,7 +84,7 @@ export async function openRun(dir: string, more: Partial<OutboxDeps> = {}) {
     engines: { claude: port, codex: port },
     policySnap: (agent) => ({ perm: perm[agent] ?? 'ask' }),
     currentAcct: () => '',
-    isInUploads: (path) => path.startsWith(uploads),
+    isAttachment: (path) => path.startsWith(uploads),
     isReadable: (path) => path.startsWith(uploads),
     giveToChat: (path) => path,
     fileNote: (name) => name,
