@@ -48,7 +48,7 @@ export function onlyFetchesHere(line: string): boolean {
   return requests.length > 0 && !BACKGROUND.test(line) && requests.every(fetchesHere);
 }
 
-/** Whether nothing of the line would be done without the download that it begins with. `npm outdated` tries for minutes. */
+/** Whether nothing of the line would be done without the download that it begins with. `pip list --outdated` tries for minutes. */
 export function hangsOnDownload(line: string): boolean {
   // A wrapper such as `timeout` has no words of its own.
   const calls = programCallsOf(line) ?? [];

@@ -249,6 +249,15 @@ test('what a script changed is kept though the search behind it finds nothing, u
   writeFileSync(at('greet.txt'), 'hi\n');
 
   read('greet.txt');
+  // Nobody knows how that program tells a failure, but the search has begun.
+  const checked = 'grep -w hi greet.txt; sed -i s/hi/hey/ greet.txt && node -e 1 && grep -w hi greet.txt';
+  expect(await run('sh', '-c', checked)).toMatchObject({ value: { stdout: 'hi\n', appliedFiles: 1 } });
+  writeFileSync(at('greet.txt'), 'hi\n');
+  read('greet.txt');
+  const broken = checked.replace('-e 1', '-e "process.exit(1)"');
+  expect(await run('sh', '-c', broken)).toMatchObject({ value: { publication: 'NOT_APPLIED' } });
+
+  read('greet.txt');
   const sorted = 'sed -i s/hi/hey/ greet.txt; diff <(sort greet.txt) <(echo hi)';
   expect(await run('bash', '-c', sorted)).toMatchObject({ value: { appliedFiles: 1 } });
   writeFileSync(at('greet.txt'), 'hi\n');
@@ -1070,7 +1079,8 @@ test('an install that went well in its copy is left to the user, and asks for no
 
 test('npm asks only once for a network that its command lacks', async () => {
   const { run } = openCommands('edits');
-  const { value } = await run('npm', 'view', 'left-pad', '--loglevel=http', '--fetch-retry-mintimeout=1');
+  const argv = ['exec', '--yes', '--loglevel=http', '--fetch-retry-mintimeout=1', 'left-pad'];
+  const { value } = await run('npm', ...argv);
   expect(value).toMatchObject({ stderr: expect.stringMatching(/left-pad attempt 1(?!.*attempt 2)/s) });
 });
 

@@ -15,8 +15,9 @@ import {
   type Dispatched,
 } from '../actions/controlled-executor.ts';
 import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
+import { answersByExit } from '../evidence/turn/exit-answer.ts';
 import { foundNoTests, hidesFailedRun } from '../evidence/turn/hidden-failure.ts';
-import { hasFailed, readRunCodes } from '../evidence/turn/run-codes.ts';
+import { hasFailed, reachedEnd, readRunCodes } from '../evidence/turn/run-codes.ts';
 import { lineOnlyRuns, lineRunsFirst, onlyLooks, runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { needsTask } from '../task-policy/untasked-run.ts';
@@ -283,10 +284,13 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
 }
 
 /** Which of the runs in a line failed is said in its answer, and so which did not. */
-function withRuns(result: CommandRunResult): CommandRunResult {
+function withRuns(command: CommandRequest, result: CommandRunResult): CommandRunResult {
   if (!result.value) return result;
-  const { stderr, runs } = readRunCodes(result.value.stderr);
-  return extended(result, { stderr, ...(runs.some(hasFailed) && { runs }) });
+  const { stderr, runs, ends } = readRunCodes(result.value.stderr);
+  const line = shellLineOf(command);
+  const last = line === undefined ? [command.executable, ...command.argv] : reachedEnd(line, ends);
+  const isAnswer = result.value.exitCode === 1 && last !== undefined && answersByExit(last, stderr);
+  return extended(result, { stderr, ...(runs.some(hasFailed) && { runs }) }, isAnswer ? { isAnswer } : {});
 }
 
 async function runIn(
@@ -299,7 +303,7 @@ async function runIn(
   } catch {
     return copy.pending('TASK_WORKCOPY_NOT_SHOWN');
   }
-  const ended = copy.earlier ?? withRuns(await lease.dispatch());
+  const ended = copy.earlier ?? withRuns(copy.input, await lease.dispatch());
   // The output comes last: only the end is looked at, and warnings may be long.
   const told = [commandLine(copy.input), `${ended.value?.stderr}\n${ended.value?.stdout}`] as const;
   const hidesFailure =

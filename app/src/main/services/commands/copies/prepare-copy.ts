@@ -24,7 +24,6 @@ import {
   thrownAnswer,
 } from '../command-answer.ts';
 import { commandLine } from '../command-network.ts';
-import { answersByExit } from '../exit-answer.ts';
 import { installWord } from '../refused-commands.ts';
 import { isPlainPath, RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
 import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox/job-types.ts';
@@ -229,7 +228,7 @@ export async function prepareCopy(
     const scripts = input.argv
       .flatMap((word) => word.match(SCRIPT) ?? [])
       .slice(0, NAMED_MAX)
-      .map((name) => readScript(name));
+      .map(readScript);
     const unseen = unseenFiles({ ...input, cwd: command.cwd }, result, sight, scripts.join('\n'));
     left = publish && result.outcome === 'SUCCEEDED' ? (found.left ?? []) : [];
     const settled = await settle(result, found);
@@ -257,8 +256,8 @@ export async function prepareCopy(
   }
 
   /** As the command left it: in its layer, in the project, or in its /tmp. */
-  function readScript(...steps: string[]): string | undefined {
-    const path = resolve(command.cwd, ...steps);
+  function readScript(name: string): string | undefined {
+    const path = resolve(command.cwd, name);
     const places = isWithin(path, root)
       ? [join(changesAt, relative(root, path)), path]
       : [join(own.tmp, relative('/tmp', path))];
@@ -277,7 +276,7 @@ export async function prepareCopy(
     // `sed -i s/a/b/ x; npm test | tail`: the tests failed, and the edit is made all the same.
     const endedItself = result.outcome === 'FAILED' && result.value?.exitCode === 0;
     const hasEdited = !onlyRuns && endedItself && !('code' in found) && found.changes.length > 0;
-    if (result.outcome !== 'SUCCEEDED' && !hasEdited && !answersByExit(input, result, readScript)) {
+    if (result.outcome !== 'SUCCEEDED' && !hasEdited && result.summary.isAnswer !== true) {
       // What a run leaves behind, such as an empty cache folder, is nobody's wish.
       const failed = unapplied('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', onlyRuns ? [] : changedNames(found));
       const cageLimit = !failed.value?.refusal && cageLimitOf(result, root, publish !== null);

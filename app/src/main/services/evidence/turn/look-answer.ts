@@ -7,12 +7,13 @@ import { onlyMissedSecrets } from './empty-search.ts';
 
 /** The line ends with a comparison: what that prints is the difference. For an error it has another code. */
 const COMPARISON = /(?:^|[;\n]) *(?:diff|cmp|git diff) [^;&|<>\n]*$/;
-const READ_FROM = /<\(([^()]*)\)/g;
+/** `diff <(sort a) <(sort b)` */
+export const READ_FROM = /<\(([^()]*)\)/g;
 /** Whoever asks a server wants to know whether it works. */
 const ASKS_SERVER = /\bcurl\b/;
 
 /** `diff <(sort a) <(sort b)` with what it compares in front: `sort a; sort b; diff - -`. */
-export const inOrder = (line: string): string =>
+const inOrder = (line: string): string =>
   [...[...line.matchAll(READ_FROM)].map(([, part]) => part), line.replace(READ_FROM, '-')].join('; ');
 
 /** For what the person reads of a step. `said` is all that the line printed, its errors included. */

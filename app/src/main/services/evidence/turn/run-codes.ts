@@ -1,10 +1,13 @@
 // `npx tsc | head` ends with the code of `head`, and `npm test; ls` with that of `ls`. So the shell itself notes how each
-// test, check and build of a line has ended, and tells it at the end of stderr.
+// test, check and build of a line has ended, and tells it at the end of stderr. It also notes that a search at the end of
+// the line has begun: `python3 fix.py && grep old a.md` has code 1 after a script that failed, too.
 import { scanEveryCommand } from '../../../../control-core/commands/line-scanner.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { answersByExit } from './exit-answer.ts';
 import { isCheck } from './hidden-failure.ts';
+import { READ_FROM } from './look-answer.ts';
 
 /** With one of these the line's code may be that of another command. */
 const HIDES_CODE = /[|;\n]|[^&>]&(?![&>])/;
@@ -13,7 +16,8 @@ const HIDES_CODE = /[|;\n]|[^&>]&(?![&>])/;
  * a pnpm that isn't there, a `trap` takes the place of the one here, `set -x` prints each of its steps, and what goes on
  * behind the line has nowhere to tell its end.
  */
-const NOTICES = /\b(?:kill|trap)\b|(?<![\w-])(?:command -v|type|hash)\s|\bset -\w*x|&\s*$/i;
+const NOTICES =
+  /(?:^|[;&|(!{\n]|\b(?:if|then|else|elif|while|do|sudo|xargs)\s)\s*(?:kill|trap|command -v|type|hash)\s|\bset -\w*x|&\s*$/i;
 const NEXT_STATEMENT = /[;\n]|&&|\|\|/g;
 /** What stands in front of a statement's program. */
 const LEADS = /^(?:if|then|elif|else|while|until|do|!|\{|time|-p|[A-Za-z_]\w*=.*)$/s;
@@ -43,6 +47,7 @@ const NOTES_RUNS = [
   'return "$code"; };',
 ].join(' ');
 const TOLD = '\x1e';
+const NOTES_END = `printf '\\036' >>"$__runs/end";`;
 
 /** How a test, a check or a build of a line has ended. */
 export interface EndedRun {
@@ -77,22 +82,31 @@ function runOf(words: readonly string[], isName: RegExp): Run[] {
   return [{ program, pattern: `${quoted(known.join(' '))}${from < 0 ? '' : '*'}` }];
 }
 
+const callsIn = (line: string) => scanEveryCommand(line.replace(READ_FROM, '*')) ?? [];
+
 /** The line as `shell` gets it; the same where its own code says all. */
 export function withRunCodes(line: string, shell: string): string {
   const bare = withoutQuoted(line);
-  if (!HIDES_CODE.test(bare) || NOTICES.test(bare) || shell === 'zsh') return line;
+  if (NOTICES.test(bare) || shell === 'zsh') return line;
   const isBash = shell === 'bash';
-  const statements = statementsOf(line);
+  const isName = isBash ? /^[\w./@+-]+$/ : /^[a-z]\w*$/i;
+  const calls = callsIn(line);
+  const last = calls.length > 1 ? calls.at(-1) : undefined;
+  const [end] = last && answersByExit(last) ? runOf(last, isName) : [];
+  const statements = HIDES_CODE.test(bare) ? statementsOf(line) : [];
   const runs = statements.flatMap(({ text, sign }, at) => {
     // `npm run lint || npm run lint:fix`: the second one decides.
     const hasRemedy = sign === '||' && runsOf(statements[at + 1]?.text ?? '').length > 0;
     const found = runsOf(text).filter((words) => !(isCheck(words.join(' ')) && PICKS_FILE.test(text)));
-    return hasRemedy ? [] : found.flatMap((words) => runOf(words, isBash ? /^[\w./@+-]+$/ : /^[a-z]\w*$/i));
+    return hasRemedy ? [] : found.flatMap((words) => runOf(words, isName));
   });
-  if (runs.length === 0) return line;
-  const functions = [...new Set(runs.map(({ program }) => program))].map((name) => {
-    const patterns = runs.flatMap(({ program, pattern }) => (program === name ? pattern : []));
-    return `${name}() { case "$*" in ${patterns.join('|')}) __run ${name} "$@";; *) command ${name} "$@";; esac; };`;
+  const noted = end ? [...runs, end] : runs;
+  if (noted.length === 0) return line;
+  const functions = [...new Set(noted.map(({ program }) => program))].map((name) => {
+    const patterns = runs.flatMap(({ program, pattern }) => (program === name ? `${pattern}) __run` : []));
+    const cases = [...patterns, '*) command'].map((each) => `${each} ${name} "$@";;`).join(' ');
+    const notesEnd = end?.program === name ? `case "$*" in ${end.pattern}) ${NOTES_END}; esac; ` : '';
+    return `${name}() { ${notesEnd}case "$*" in ${cases} esac; };`;
   });
   return `${NOTES_RUNS} ${functions.join(' ')} fi\n${line}${isBash ? searchWord(bare, statements) : ''}`;
 }
@@ -105,14 +119,23 @@ function searchWord(bare: string, statements: ReturnType<typeof statementsOf>): 
   return `\nset -- $? "\${PIPESTATUS[0]}"; [ "$1 $2" = "1 0" ] && exit 0; exit "$1"`;
 }
 
-/** Takes what is told of the runs out of stderr again. */
-export function readRunCodes(output: unknown): { readonly stderr: string; readonly runs: EndedRun[] } {
+/** Takes what is told of the runs out of stderr again. `ends`: how often a call such as the line's last one has begun. */
+export function readRunCodes(output: unknown) {
   const [stderr = '', ...told] = textOf(output).split(TOLD);
-  const runs = told.map((each) => {
+  const runs = told.filter(Boolean).map((each): EndedRun => {
     const [code, folder = '', ...command] = each.split('\t');
     return { command: command.join('\t'), folder, exitCode: Number(code) };
   });
-  return { stderr, runs };
+  return { stderr, runs, ends: told.length - runs.length };
+}
+
+/** The last call of a line, if all before it has let it begin. */
+export function reachedEnd(line: string, ends: number): readonly string[] | undefined {
+  const calls = callsIn(line);
+  const [end, ...alike] = calls.flatMap((words) => runOf(words, /./)).reverse();
+  const isAlike = ({ program, pattern }: Run) =>
+    program === end?.program && (pattern === end.pattern || end.pattern.endsWith('*'));
+  return calls.length === 1 || ends > alike.filter(isAlike).length ? calls.at(-1) : undefined;
 }
 
 export const hasFailed = ({ exitCode }: EndedRun): boolean => exitCode !== 0;
