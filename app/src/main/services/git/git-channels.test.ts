@@ -530,6 +530,7 @@ test('going back and forth leaves the studios as they are, and brings one back o
   expect(await page.gitRestoreVersion(second)).toEqual({ ok: true, note: t('main.git.studioStays') });
 
   for (const project of ['site', 'shop']) rmSync(join(root, project, 'Студия'), { recursive: true });
+  write({ 'site/Студия/.prettierrc.yaml': 'rangeEnd: 0' });
   expect(await page.gitRestoreVersion(second)).toEqual({ ok: true });
   expect(read('shop/Студия/Медиа/vase.jpg')).toBe('paid');
 });

@@ -125,16 +125,21 @@ export async function finishWayBack(root: string): Promise<void> {
 const NAMES = ['-z', '--name-only', '--no-renames'];
 const namesIn = ({ stdout }: GitRunResult): string[] => stdout.split('\0').filter(Boolean);
 
+/** Those of the chats: a file beside their folders makes no studio. */
+const STUDIO_FILES = `${STUDIO_DIR}/*/**`;
+
 /**
  * What goes back. The studios stay: nobody who wants the old code means their pictures and films, and an old order of one
  * could be paid twice. Only where none is left, one comes with its version.
  */
 async function returningIn(project: string, root: string): Promise<readonly string[]> {
-  const known = ['ls-files', '-z', '--cached', '--others', '--exclude-standard', '--', `:(glob)${STUDIOS}`];
+  const known = ['ls-files', '-z', '--cached', '--others', '--exclude-standard', '--'];
   const hasStudio =
-    namesIn(await runGit(known, root)).some((name) => isThere(join(root, name))) ||
+    namesIn(await runGit([...known, `:(glob)**/${STUDIO_FILES}`], root)).some((name) =>
+      isThere(join(root, name)),
+    ) ||
     // An ignored one.
-    namesIn(await runGit(['ls-files', '-z', '--others', '--', STUDIO_DIR], project)).length > 0;
+    namesIn(await runGit(['ls-files', '-z', '--others', '--', `:(glob)${STUDIO_FILES}`], project)).length > 0;
   return ['.', ...(hasStudio ? [`:(exclude,glob)${STUDIOS}`] : [])];
 }
 

@@ -5,6 +5,7 @@ import type { StudioDoc } from '../../../shared/channels/studio.ts';
 import { STUDIO_ORDER_FILE } from '../../../shared/file-types.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { listOf, textOf } from '../../../shared/values.ts';
+import { attempt, orElse } from '../../core/attempt.ts';
 import { disk } from '../../core/safe/disk.ts';
 import {
   closeSync,
@@ -71,6 +72,26 @@ export function docAt(dir: string, name: string): StudioDoc[] {
   const { birthtimeMs, ctimeMs, mtimeMs, size } = status;
   const title = kind === 'arch' && houseName(path);
   return [{ name, path, kind, born: birthtimeMs || ctimeMs, mtimeMs, size, ...(title && { title }) }];
+}
+
+/** The project's own Prettier then changes nothing below this file, and its check passes. */
+const UNFORMATTED = `# Documents, designs and media of VARNOLT are no code: Prettier leaves them as they are.
+rangeEnd: 0
+`;
+
+/** In a project whose own check would fail over what lies in this studio. */
+export function keepUnformatted(dir: string): void {
+  const rules = join(dir, '..', '.prettierrc.yaml');
+  const project = orElse(() => readFileSync(join(dir, '..', '..', 'package.json'), 'utf8'), '');
+  if (!project.includes('prettier') || statusOf(rules) || readdirSync(dir).length === 0) return;
+  attempt('[studio] keeping the formatter out', () => {
+    const fd = openSync(rules, 'wx');
+    try {
+      writeSync(fd, UNFORMATTED);
+    } finally {
+      closeSync(fd);
+    }
+  });
 }
 
 /** One text with all names: no formatter breaks that into lines, so it passes a project's own check. It was a list once. */

@@ -1,5 +1,6 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawnSync } from 'node:child_process';
 import {
+  existsSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -9,7 +10,7 @@ import {
   truncateSync,
   writeFileSync,
 } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
@@ -127,6 +128,26 @@ test('every chat gets a folder of its own, and only inside an enabled project', 
     gone,
     gone,
   ]);
+});
+
+test("a project's own formatter leaves what lies in a studio as it is, and its check passes", async () => {
+  const { project, call } = studioService();
+  const dir = join(project, 'Студия', 'Flyer');
+  mkdirSync(dir, { recursive: true });
+  writeFileSync(join(dir, 'Flyer.html'), '<p>Two\n<b>walks</b></p><p>  </p>');
+  writeFileSync(join(dir, 'film.json'), '{"cuts":[\n1,2]}');
+  const rules = join(project, 'Студия', '.prettierrc.yaml');
+  await call('list', dir);
+  expect(existsSync(rules)).toBe(false);
+  writeFileSync(join(project, 'package.json'), '{\n  "prettier": {}\n}\n');
+  const prettier = resolve('node_modules/prettier/bin/prettier.cjs');
+  const check = () => spawnSync('node', [prettier, '--check', '.'], { cwd: project }).status;
+  expect(check()).toBe(1);
+  await call('list', dir);
+  expect(check()).toBe(0);
+  writeFileSync(rules, 'semi: false\n');
+  await call('list', dir);
+  expect(readFileSync(rules, 'utf8')).toBe('semi: false\n');
 });
 
 test('a document keeps its number when it is saved anew, and a link in place of the order is never written through', () => {

@@ -13,7 +13,7 @@ import { mkdirSync, rmdirSync } from '../../core/safe/patient-fs.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { isStudio, makeFolders, missingProject } from '../files/index.ts';
 import type { Desk } from '../media/media-desk.ts';
-import { docAt, freeTitle, listDocs } from './studio-folder.ts';
+import { docAt, freeTitle, keepUnformatted, listDocs } from './studio-folder.ts';
 import { zipStored } from './zip-stored.ts';
 
 const ZIP_MAX_BYTES = 50 * 1024 * 1024;
@@ -91,6 +91,7 @@ function drop(dir: string): StudioAnswer {
 
 function list(dir: string): StudioAnswer<StudioListing> {
   const docs = listDocs(dir);
+  if (docs && isStudio(dir)) keepUnformatted(dir);
   if (docs) return { ok: true, docs };
   const away = missingProject(dir);
   return { ok: true, gone: true, docs: [], ...(away && { why: notFound(away).why }) };
