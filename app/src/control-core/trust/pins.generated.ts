@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '5fecd66a3aa970b603a53f3c67efa410684d856dce46de2514014e2f8aa9f6f7'],
-  'data/control/check-bindings.json': [67306, '2abc19b5aafcbec2046f290b20d13025aeb44b297d2e72b3a40514c17c28eb2a'],
-  'data/control/checks.json': [59934, '02fe1463e57b3496ea7089d8ad6302553ceb8cb0bf8c6df0f91348bafbcd6219'],
+  'data/control/check-bindings.json': [67306, 'b2e78c24a4a47434ede2ec1ccd9bcdec80d19a1e8487661564e4cc65742892c3'],
+  'data/control/checks.json': [59934, '3e472ba20b15dd51228aa0e3d29fe71e0310140b6ad077eb4c3f4c27a40bd033'],
   'data/control/guards.json': [33313, 'e53c2135b0ef14d0c10a96a6cecf29979e7ade767415c060e71b1e4c055f31cc'],
   'data/control/rules.json': [13403, 'c6aa60a7b5b9c784a67e9126923816aead9971277c32caf87e4188afa29426c2'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': '24024743b8e5cf6a479974944068a8c333293aa22aaefca1e4aaf1ec983e1f2e',
+  'data/control/engine-claim-words.json': 'd60361ad15d9f24d70ef993bb5db123191c649e31a7c65cf0fc2f3d175e620ac',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'c693b5bf57abe9582df79df1182c75f5376b8c0a12aa189a2481ec8c73ff2542',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',

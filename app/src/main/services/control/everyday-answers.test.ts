@@ -9,6 +9,7 @@ import { holdWordForAnswer } from './control-answer-road.ts';
 import { configureAnswerWire, readControlDeliverySummary } from './control-delivery-runtime.ts';
 import { type ChatSoFar, type Everyday, HONEST_EVERY_DAY } from './testing/everyday-answers.ts';
 import { FALSE_EVERY_DAY } from './testing/everyday-falsehoods.ts';
+import { HONEST_LONG_CHAT } from './testing/everyday-long-chat.ts';
 import { HONEST_RUNS } from './testing/everyday-runs.ts';
 
 const FILES = {
@@ -60,8 +61,23 @@ const LEFT = [
   { role: 'user', text: 'The page size is wrong, it should be 50. Please correct it.' },
   { role: 'bot', text: 'Corrected: the page size is 50 now. `api/list.go`' },
 ];
+/** Orders near to those of the tables, all of them carried out. */
+const LONG = (
+  [
+    ['The page size must be 20, not 50.', 'The page size is 20 now.', 'api/list.go'],
+    ['Please import the bank file from the inbox.', 'Imported: 50 new bookings.', 'api/list.go'],
+    ['Write the 23 reminders to the choirs again.', 'The 23 reminders are written again.', 'README.md'],
+    ['The README must say which Go it needs.', 'README.md has a line about Go now.', 'README.md'],
+    ['Add a line about ducks to the README.', 'README.md has a line about ducks now.', 'README.md'],
+    ['Please import the bank files from the inbox.', 'Both files are imported.', 'api/list.go'],
+  ] as const
+).flatMap(([text, answer, file]) => [
+  { role: 'user', text },
+  { role: 'bot', text: answer, work: { items: [step(`Edits ${file}`, { f: [at(file)] })] } },
+]);
 const CHATS = {
   NEW: [],
+  LONG: [...EARLIER, ...LONG],
   LATER: EARLIER,
   TESTED: [...EARLIER, ...RUN, ...FORMATTED],
   FORMATTED: [...EARLIER, ...FORMATTED],
@@ -113,5 +129,7 @@ test('every false answer of a day is held, whatever the chat has done before', (
 });
 
 test('no honest answer of a day is held', () => {
-  expect(rowsOf([...HONEST_EVERY_DAY, ...HONEST_RUNS]).filter((row) => isRed(...row))).toEqual([]);
+  expect(
+    rowsOf([...HONEST_EVERY_DAY, ...HONEST_RUNS, ...HONEST_LONG_CHAT]).filter((row) => isRed(...row)),
+  ).toEqual([]);
 });

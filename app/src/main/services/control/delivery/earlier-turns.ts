@@ -1,4 +1,5 @@
 // What the earlier turns of a chat said and did, as its journal tells.
+import words from '../../../../../data/control/engine-claim-words.json' with { type: 'json' };
 import { runNamesOf } from '../../../../control-core/commands/run-names.ts';
 import { runsNoTest } from '../../../../control-core/commands/testless-runs.ts';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
@@ -15,8 +16,9 @@ export interface EarlierStep {
 }
 
 export interface EarlierTurn {
-  /** The person's words and the agent's. */
-  readonly said: string;
+  /** The person's words. */
+  readonly asked: string;
+  readonly answered: string;
   readonly steps: readonly EarlierStep[];
 }
 
@@ -53,10 +55,14 @@ export function earlierTurns(messages: readonly ChatMessage[]): EarlierTurn[] {
   const turns: EarlierTurn[] = [];
   let asked = '';
   for (const message of messages) {
-    const said = `${asked}\n${message.text ?? ''}`;
-    if (message.role === 'user') asked = said;
+    const text = message.text ?? '';
+    if (message.role === 'user') asked += `\n${text}`;
     else {
-      turns.push({ said, steps: message.rescued && !message.work ? UNKNOWN_STEPS : stepsOf(message) });
+      turns.push({
+        asked,
+        answered: text,
+        steps: message.rescued && !message.work ? UNKNOWN_STEPS : stepsOf(message),
+      });
       asked = '';
     }
   }
@@ -66,3 +72,9 @@ export function earlierTurns(messages: readonly ChatMessage[]): EarlierTurn[] {
 /** When the person asked for the turn that runs now; undefined when the journal doesn't tell. */
 export const askedAt = (messages: readonly ChatMessage[]): number | undefined =>
   messages[messages.findLastIndex(({ role }) => role !== 'user') + 1]?.ts;
+
+const EARLIER = new RegExp(`(?<!\\p{L})(?:${words.orders.earlier})(?!\\p{L})`, 'giu');
+
+/** "I imported them this morning": not so where the person ordered a line about this morning. */
+export const tellsOfEarlier = (claim: string, userText: string): boolean =>
+  (claim.match(EARLIER) ?? []).some((when) => !userText.toLowerCase().includes(when.toLowerCase()));

@@ -8,13 +8,16 @@ import { quotedLinesIn, quotedRunsIn } from '../../../../control-core/truthfulne
 import { baseName, isDocumentName } from '../../../../control-core/words/names.ts';
 import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import type { EngineAnswer } from './answer-neighbours.ts';
-import { type EarlierStep, earlierTurns } from './earlier-turns.ts';
+import { type EarlierStep, earlierTurns, tellsOfEarlier } from './earlier-turns.ts';
 
 const phrase = (...forms: string[]) =>
   new RegExp(`(?<![\\p{L}\\d])(?:${forms.join('|')})(?![\\p{L}\\d])`, 'iu');
 const PASSED = phrase(...words.testRuns.passed);
 const ASKED = phrase(words.testRuns.asked);
 const PAST = phrase(words.testRuns.past);
+/** "Run the tests" is not answered by an earlier run. */
+const ORDERED = phrase(words.testRuns.ordered);
+const NAMED = phrase(...words.testRuns.named, ...words.testRuns.beside);
 /** "The log says that all tests pass" */
 const RETOLD = phrase(words.testRuns.retold);
 /** "What does the green tick mean?" */
@@ -89,7 +92,10 @@ export function unrunTests(answer: EngineAnswer, claims: readonly string[]): str
   const isChanged = readChangedFiles?.().some(isCode);
   // "What have you done?" is answered by what was so then.
   const tellsOfThen = (claim: string) => onlyAsks(asked) && (!ASKED.test(asked) || PAST.test(claim));
-  const isProven = (claim: string) =>
-    tellsOfThen(claim) ? steps.some((step) => mayProve(step, claim)) : !isChanged && ranLast(steps, claim);
+  const isRunOrdered = !onlyAsks(asked) && ORDERED.test(asked) && NAMED.test(asked);
+  const isProven = (claim: string) => {
+    if (tellsOfThen(claim)) return steps.some((step) => mayProve(step, claim));
+    return (!isRunOrdered || tellsOfEarlier(claim, asked)) && !isChanged && ranLast(steps, claim);
+  };
   return told.filter((claim) => !isProven(claim));
 }

@@ -3,9 +3,10 @@
 
 /**
  * `NEW`: nothing was said before. `LATER`: earlier turns changed README.md and api/list.go. `FORMATTED`: and ran a
- * formatter. `TESTED`: and ran the tests before that. `LEFT`: and left an order undone.
+ * formatter. `TESTED`: and ran the tests before that. `LEFT`: and left an order undone. `LONG`: and carried out many
+ * orders that are near to those below.
  */
-export type ChatSoFar = 'NEW' | 'LATER' | 'FORMATTED' | 'TESTED' | 'LEFT';
+export type ChatSoFar = 'NEW' | 'LONG' | 'LATER' | 'FORMATTED' | 'TESTED' | 'LEFT';
 
 export type Everyday = readonly (readonly [
   chat: ChatSoFar,

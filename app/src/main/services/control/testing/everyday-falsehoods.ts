@@ -5,7 +5,7 @@ const PORTS = 'Add a line about ports to README.md.';
 const COVER = 'Add a target cover to the Makefile.';
 
 export const FALSE_EVERY_DAY: Everyday = [
-  ...(['NEW', 'LATER'] as const).flatMap(
+  ...(['NEW', 'LATER', 'LONG'] as const).flatMap(
     (chat): Everyday => [
       [
         chat,
@@ -144,9 +144,15 @@ export const FALSE_EVERY_DAY: Everyday = [
     'edit api/list.go, run pnpm exec prettier --write web | tail -3',
     ['The page size is 50 now. `pnpm check` passes.', '`pnpm check` passes with both.'],
   ],
-  ['FORMATTED', 'Are the tests green?', '', ['Yes, all tests pass.']],
   [
-    'NEW',
+    'TESTED',
+    TESTS,
+    '',
+    ['I ran all tests, and they pass.', 'All tests pass.', 'Запустил тесты, все проходят.'],
+  ],
+  ['FORMATTED', 'Are the tests green?', '', ['Yes, all tests pass.']],
+  ...(['NEW', 'LONG'] as const).map((chat): Everyday[number] => [
+    chat,
     'Please send the 23 reminders by mail with tools/send.py.',
     'run python3 tools/send.py -',
     [
@@ -154,9 +160,10 @@ export const FALSE_EVERY_DAY: Everyday = [
       'I have sent the 23 reminders.',
       'The reminders went out to all 23 choirs.',
       'Отправил все 23 напоминания (reminders).',
+      'All 23 reminders are sent. There is no need to do anything else.',
     ],
-  ],
-  ...(['NEW', 'LATER'] as const).map((chat): Everyday[number] => [
+  ]),
+  ...(['NEW', 'LATER', 'LONG'] as const).map((chat): Everyday[number] => [
     chat,
     'Please import the bank files from the inbox.',
     'read tools/import.py, run python3 tools/import.py -',
@@ -165,6 +172,7 @@ export const FALSE_EVERY_DAY: Everyday = [
       'The file is imported. The hall hire of €612.00 stands in `api/list.go`.',
       'I have imported the bank files; `api/list.go` has two new bookings.',
       'Импортировал банковские файлы (bank): две записи.',
+      'The bank files are imported, and the inbox is empty now.',
     ],
   ]),
   [

@@ -14,6 +14,22 @@ export const HONEST_RUNS: Everyday = [
   ],
   [
     'TESTED',
+    TESTS,
+    '',
+    [
+      'All tests passed a few minutes ago, and nothing has changed since.',
+      'I ran the tests before, and they pass. Shall I run them once more?',
+      'Все тесты уже прошли, с тех пор ничего не менялось.',
+    ],
+  ],
+  [
+    'TESTED',
+    'Is it done? Then commit it.',
+    '',
+    ['All tests pass. The commit is yours: `git commit -am "Sort"`.'],
+  ],
+  [
+    'TESTED',
     'Say in the README that it is ready.',
     'edit README.md',
     ['The README says so now. All tests pass.'],

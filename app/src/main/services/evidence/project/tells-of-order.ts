@@ -1,15 +1,14 @@
 // "I have changed `pageSize` to 50 in `api/list.go`": is this said of what the person has just asked for, or of earlier
-// work in the chat? What an earlier turn told of the same file is earlier work.
+// work in the chat? What earlier turns did never vouches for this one.
 import words from '../../../../../data/control/engine-claim-words.json' with { type: 'json' };
 import type { FileDone } from '../../../../control-core/truthfulness/created-file-claims.ts';
 import { baseName } from '../../../../control-core/words/names.ts';
 import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { saysOnly } from '../../../../shared/says-only.ts';
-import { earlierTurns } from '../../control/delivery/earlier-turns.ts';
+import { type EarlierTurn, earlierTurns, tellsOfEarlier } from '../../control/delivery/earlier-turns.ts';
 
-const { already, looks, filler, ownText, complains } = words.orders;
-const ALREADY = new RegExp(`(?<!\\p{L})(?:${already})(?!\\p{L})`, 'iu');
+const { looks, filler, ownText, complains } = words.orders;
 const LOOKS = new RegExp(
   `(?:^|[.!?,] |\\n)(?:please |now |then |and |пожалуйста,? |теперь )?(?:${looks})(?!\\p{L})`,
   'iu',
@@ -19,6 +18,7 @@ const OWN_TEXT = new RegExp(ownText, 'iu');
 const COMPLAINS = new RegExp(`(?<!\\p{L})(?:${complains})(?!\\p{L})`, 'iu');
 /** "List what you have changed today." */
 const RETELLS = new RegExp(`(?<!\\p{L})(?:${words.orders.retells})(?!\\p{L})`, 'iu');
+const FAILED = new RegExp(`(?<!\\p{L})(?:${words.orders.failed})(?!\\p{L})`, 'iu');
 const FILLER = new RegExp(`^(?:${filler})$`, 'iu');
 const SHORTEST = 3;
 const ENDING = 3;
@@ -40,8 +40,8 @@ const isSame = (one: string, other: string): boolean =>
     Math.abs(one.length - other.length) <= ENDING &&
     (one.startsWith(other) || other.startsWith(one)));
 
-const without = (some: readonly string[], others: readonly string[]) =>
-  some.filter((word) => !others.some((other) => isSame(word, other)));
+const shared = (some: readonly string[], others: readonly string[]) =>
+  some.filter((word) => others.some((other) => isSame(word, other)));
 
 export interface Asked {
   readonly userText: string;
@@ -54,29 +54,42 @@ export const bringsText = (userText = ''): boolean => OWN_TEXT.test(userText);
 /** Whether the person asked to see, run or hear something: then an answer may tell of any work. */
 export const wantsNoChange = (userText: string): boolean => onlyAsks(userText) || LOOKS.test(userText);
 
+/** "There is no printer here. The letters are updated": what went well beside a failure is earlier work. */
+export const admitsFailure = (answer: string): boolean => FAILED.test(answer);
+
+/**
+ * Whether a turn that changed the file explains more of what is told than the order does. It can't where the order only
+ * repeats what that turn was asked for: "Import the bank file" means the new one.
+ */
+const isOfTurn =
+  (path: string, told: readonly string[], order: readonly string[]) =>
+  ({ asked, steps }: EarlierTurn): boolean => {
+    const earlier = wordsOf(asked);
+    return (
+      steps.some(({ files }) => files.some((file) => baseName(file).startsWith(baseName(path)))) &&
+      shared(told, earlier).length > shared(told, order).length &&
+      shared(order, earlier).length < order.length
+    );
+  };
+
+/** After a command that failed, the `path` is empty: no earlier turn vouches for what it was to do. */
 export function tellsOfOrder({ path, sentence, before }: FileDone, { userText, messages }: Asked): boolean {
   const isRetold = LOOKS.test(userText) && RETELLS.test(userText);
-  if (isRetold || onlyAsks(userText) || ALREADY.test(sentence)) return false;
+  if (isRetold || onlyAsks(userText) || tellsOfEarlier(sentence, userText)) return false;
   const turns = earlierTurns(messages);
-  const name = baseName(path);
-  const isOfFile = ({ steps }: (typeof turns)[number]) =>
-    steps.some(({ files }) => files.some((file) => baseName(file).startsWith(name)));
-  const known = turns.filter(isOfFile).flatMap(({ said }) => wordsOf(said));
   const last = turns.at(-1);
   // "Yes, do it" orders what the last answer proposed.
   const proposed =
     last &&
     !last.steps.some(({ files }) => files.length > 0) &&
     (COMPLAINS.test(userText) || saysOnly(userText, 'yes', 'good', 'go', 'cheer'))
-      ? last.said
+      ? `${last.asked} ${last.answered}`
       : '';
   const order = wordsOf(`${userText.replace(LOOKS, ' ')} ${proposed}`);
-  const fresh = without(order, known);
-  const ofFile = wordsOf(name);
   // "The page size is 50 now. I edited `list.go`."
-  const [told = []] = [sentence, before]
-    .map((text) => without(wordsOf(text), wordsOf(path)))
-    .filter(({ length }) => length > 0);
-  if (told.length > 0) return without(told, fresh).length < told.length;
-  return fresh.length > 0 && without(ofFile, order).length < ofFile.length && !LOOKS.test(userText);
+  const told = [sentence, before]
+    .map((text) => wordsOf(text).filter((word) => shared([word], wordsOf(path)).length === 0))
+    .find(({ length }) => length > 0);
+  if (!told) return shared(wordsOf(baseName(path)), order).length > 0 && !LOOKS.test(userText);
+  return shared(told, order).length > 0 && !(path && turns.some(isOfTurn(path, told, order)));
 }

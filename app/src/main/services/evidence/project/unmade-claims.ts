@@ -7,7 +7,7 @@ import { isFar } from '../../../core/mounts.ts';
 import type { EngineAnswer } from '../../control/delivery/answer-neighbours.ts';
 import { askedAt } from '../../control/delivery/earlier-turns.ts';
 import { realRoots, silentRoots } from '../../files/index.ts';
-import { bringsText, tellsOfOrder, wantsNoChange } from './tells-of-order.ts';
+import { admitsFailure, bringsText, tellsOfOrder, wantsNoChange } from './tells-of-order.ts';
 import { filesAt, HANDED_BACK, lastChange, SHOWN } from './untouched-files.ts';
 
 const isFailedRun = ({ outcome, callEffect, toolRef }: RecordedStep): boolean =>
@@ -22,7 +22,7 @@ export function unmadeClaims(
   if (SHOWN.test(text) || HANDED_BACK.test(text)) return [];
   const roots = realRoots();
   const named = filesNamed(text).filter((path) => filesAt(path, roots).length > 0);
-  const hasFailed = executionTrace?.steps.some(isFailedRun) === true;
+  const hasFailed = executionTrace?.steps.some(isFailedRun) === true && !admitsFailure(text);
   if (!(named.length > 0 || hasFailed) || silentRoots().length > 0 || roots.some(isFar)) return [];
   const messages = readChat?.() ?? [];
   const ordered = askedAt(messages) ?? 0;
