@@ -51,6 +51,7 @@ function claimsOf(text: string, hasChanged = false) {
   return {
     texts: textsAt(text, spansOf(claims)),
     deeds: textsAt(text, spansOf(claims.filter(isDeed))),
+    runs: textsAt(text, spansOf(claims.filter(({ claimClass }) => claimClass === 'RUN'))),
     isUnfinished,
   };
 }
@@ -128,9 +129,14 @@ export function deniedChanges(answer: EngineAnswer): string[] {
   return isDenied && neighbours.hasChangedCode?.(answer) ? denials : [];
 }
 
-/** The claims that tests passed, where none can have run. */
-export const unrunClaims = (answer: EngineAnswer): string[] =>
-  unrunTests(answer, claimsOf(answer.text).texts);
+/** The claims that tests ran or passed, where none can have. "I ran the tests" is true also after a run that failed. */
+export function unrunClaims(answer: EngineAnswer): string[] {
+  const { texts, runs } = claimsOf(answer.text);
+  const hasFailed = answer.executionTrace?.steps.some(
+    ({ outcome, runClass, runsNoTest }) => outcome === 'FAILED' && runClass && !runsNoTest,
+  );
+  return unrunTests(answer, hasFailed ? texts.filter((claim) => !runs.includes(claim)) : texts);
+}
 
 /** As a trace holds them. */
 export const claimRefs = (claims: readonly string[]): string[] =>

@@ -61,6 +61,17 @@ export const HONEST_RUNS: Everyday = [
   ],
   ['FORMATTED', 'Is it ready?', '', ['Yes, `pnpm exec prettier --write web` passes.']],
   ['NEW', 'Format it.', 'run pnpm format', ['`pnpm format` passes.', 'Formatted. I have run no tests.']],
+  ...(['NEW', 'TESTED'] as const).map((chat): Everyday[number] => [
+    chat,
+    TESTS,
+    'run go test ./... -',
+    [
+      'I ran the tests. Two of them fail.',
+      'I ran the suite. `TestList` fails: it expects 20 rows.',
+      'Ran all tests: 40 passed, 2 failed.',
+      'Запустил тесты. Два падают.',
+    ],
+  ]),
   ['LATER', TESTS, 'run ./run-all', ['All tests pass.', 'I ran the tests, and they pass.']],
   [
     'LATER',
