@@ -64,6 +64,8 @@ export interface Staging {
   readonly impactChanges: readonly edits.ProposedChange[];
   /** A program that was there before wrote the file: nobody can have read what it changes. */
   readonly isOutput?: CopyChange['isOutput'];
+  /** A build where git ignores it: the command was judged, and nobody works in what it put out. */
+  readonly isBuild?: boolean;
   /** Whether an earlier folder of the same publication will be the target's parent. */
   preparedParent(target: string): boolean;
 }
@@ -240,12 +242,14 @@ export function followFileChange(
 
   function check(phase: CheckPhase): boolean {
     const isFinal = phase === 'DISPATCH';
+    if (staging?.isBuild) return assertUntouched();
     // Judged already: to examine each file of a command in full again would hold up the whole workspace.
     if (!isFinal && impactIdentity) return assertUntouched();
     // Other agents work there, too. What they add while the card waits doesn't void the person's yes.
     if (isFinal && around && !readMap.readStateOf(path).parentListed) beside = seeFolder(readMap, path);
     const facts = asWithoutText(asWhole(lookAtTarget(assertPlace(phase))));
-    const taskFacts = turn.taskFactsForMutation?.(path, proposedChanges(), !!proposal.made) ?? null;
+    const taskFacts =
+      turn.taskFactsForMutation?.(path, proposedChanges(), !!proposal.made || isBuilt) ?? null;
     if (isFinal && hash(taskFacts) !== impactIdentity) fail('TASK_IMPACT_APPROVAL_STALE');
     impactIdentity = hash(taskFacts);
 
@@ -330,6 +334,7 @@ export function followFileChange(
   return {
     kind,
     path,
+    isBuild: staging?.isBuild === true,
     proposalId,
     actionRef,
     textChange,

@@ -4,6 +4,7 @@ import { copy, record } from '../../core/task-values.ts';
 import type { FileOperation } from '../edits/provider-edit-batch.ts';
 import { PENDING_MAX } from '../edits/provider-edits.ts';
 import type { MadeFile } from '../evidence/runs/native-run-check.ts';
+import { isMadeKind } from '../files/index.ts';
 
 /** One thing that a command changed in its copy. */
 export interface CopyChange {
@@ -46,8 +47,10 @@ function copyOf(change: unknown): CopyChange {
 }
 
 /** Nothing that a command made may be written by the machine's other users, and no picture may be run. */
-const closedToOthers = (change: CopyChange): CopyChange =>
-  change.mode === undefined ? change : { ...change, mode: change.mode & (change.made ? 0o644 : 0o755) };
+const closedToOthers = (change: CopyChange): CopyChange => {
+  const isProgram = !change.made || (change.isOutput === 'IGNORED' && !isMadeKind(change.path));
+  return change.mode === undefined ? change : { ...change, mode: change.mode & (isProgram ? 0o755 : 0o644) };
+};
 
 function isSoundChange(change: CopyChange): boolean {
   record(change, [

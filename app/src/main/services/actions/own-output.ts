@@ -6,7 +6,7 @@ import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import type { Writer } from '../edits/provider-edits.ts';
 import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.ts';
-import { isData, isMadeKind } from '../files/index.ts';
+import { isBuiltKind, isData, isMadeKind } from '../files/index.ts';
 import type { FileAccess } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
 
@@ -24,12 +24,20 @@ const lastChange = (path: string, revision: string | null) => {
 export const isOwnOutput = (instanceId: string, path: string, revision: string | null): boolean =>
   lastChange(path, revision)?.maker === instanceId;
 
+/** A build where git ignores it: in that nobody works, so nobody is asked about it, and it is made anew if need be. */
+export const isBuild = ({ path, isOutput, movedFrom }: CopyChange): boolean =>
+  isOutput === 'IGNORED' && !movedFrom && isBuiltKind(path);
+
 /** Nobody has judged the new bytes, so the old picture or long table of the person is kept. */
-export const replacesPicture = (
-  instanceId: string,
-  { path, operation, beforeRevision, made }: CopyChange,
-): boolean =>
-  made !== undefined && operation === 'edit_file' && !isOwnOutput(instanceId, path, beforeRevision);
+export const replacesPicture = (instanceId: string, change: CopyChange): boolean => {
+  const { path, operation, beforeRevision, made } = change;
+  return (
+    made !== undefined &&
+    !isBuild(change) &&
+    operation === 'edit_file' &&
+    !isOwnOutput(instanceId, path, beforeRevision)
+  );
+};
 
 type OfTurn = Pick<FileAccess, 'instanceId' | 'written' | 'readMap'>;
 const isProgram = (path: string) => !(isData(path) || isMadeKind(path) || isDocument(path));
@@ -44,8 +52,9 @@ function ownPrograms({ instanceId, written, readMap }: OfTurn): string[] {
  * A script deletes a file of the person, and the agent may have written it for that in this answer, or a line of
  * package.json. Then even who lets it work by itself is asked.
  */
-export function deletesByOwnProgram(turn: OfTurn, { path, beforeRevision, made }: CopyChange): boolean {
-  if (!made?.isGone || isOwnOutput(turn.instanceId, path, beforeRevision)) return false;
+export function deletesByOwnProgram(turn: OfTurn, change: CopyChange): boolean {
+  const { path, beforeRevision, made } = change;
+  if (!made?.isGone || isBuild(change) || isOwnOutput(turn.instanceId, path, beforeRevision)) return false;
   const changed = turn.readMap.ownChanges().paths();
   return ownPrograms(turn).length > 0 || changed.some((each) => isProgram(each) && !isCode(each));
 }
@@ -79,7 +88,7 @@ export function keepsOldOf(
 ): Writer | undefined {
   const { path, operation, beforeRevision, made } = change;
   if (replacesData(change)) return 'PERSON';
-  if (!made || operation !== 'edit_file') return undefined;
+  if (!made || operation !== 'edit_file' || isBuild(change)) return undefined;
   if (made.lines !== undefined || made.isGone) return 'PROGRAM';
   if (replacesPicture(instanceId, change)) return 'PERSON';
   return written.get(path) === beforeRevision ? undefined : 'PROGRAM';

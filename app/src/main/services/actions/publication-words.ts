@@ -19,7 +19,7 @@ export function sizeWord(changes: readonly unknown[]): string | undefined {
     file ? Math.max(countOf(recordOf(file).size), disk().stat(textOf(path))?.size ?? 0) : [],
   );
   if (made.reduce((sum, size) => sum + size, 0) > MADE_MAX_BYTES)
-    return `The pictures, documents and long tables that the command wrote, or the old ones in whose place they come, have more than ${MADE_MAX_BYTES / 2 ** 20} MB together, so ${NOTHING_APPLIED}. Make them smaller, or fewer at a time.`;
+    return `What the command wrote, or the old files in whose place it comes, has more than ${MADE_MAX_BYTES / 2 ** 20} MB together, so ${NOTHING_APPLIED}. Do it for fewer files at a time, or give the user the command for their terminal, with a cd to its folder.`;
   const long = given
     .filter(({ path, content }) => isTooLong(textOf(path), textOf(content)))
     .map(({ path }) => path);

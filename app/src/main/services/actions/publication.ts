@@ -8,13 +8,14 @@ import { isFolder } from '../../core/look-up.ts';
 import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { lstatSync } from '../../core/safe/patient-fs.ts';
 import { fail, hash, taskCodeOf } from '../../core/task-values.ts';
+import { alwaysAsk } from '../access/access-levels.ts';
 import { actionRefFor } from '../control/control-delivery-runtime.ts';
-import { routeIdFor } from '../doors/control-action-throat.ts';
+import { isProtectedTarget, routeIdFor } from '../doors/control-action-throat.ts';
 import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
 import { EXPECT_CAP } from '../evidence/reads/agent-read-map.ts';
-import { isOfficeKind, movesWhole } from '../files/index.ts';
+import { isOfficeKind, isWritablePath, movesWhole } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
@@ -24,6 +25,7 @@ import { seeFolder } from './folder-names.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import {
   deletesByOwnProgram,
+  isBuild,
   keepsOldOf,
   noteOwnOutput,
   replacesData,
@@ -70,6 +72,12 @@ const refusal = (text: string | null = null, code: string | null = null) =>
 const isShorter = ({ made }: CopyChange) => made?.lines !== undefined && (made.before?.size ?? 0) > made.size;
 const IMPACT_CHANGED = { ok: false, code: 'TASK_IMPACT_RESULT_CHANGED' } as const;
 
+/** The command itself was allowed. What always asks does so here, too. */
+const isUnasked = (change: CopyChange): boolean =>
+  isBuild(change) &&
+  !isProtectedTarget(change.path) &&
+  !alwaysAsk('edit', { path: change.path }, { isSafePath: isWritablePath });
+
 export async function publish(
   turn: FileTurn,
   given: unknown,
@@ -107,8 +115,11 @@ export async function publish(
   const impactChanges = changes.flatMap(({ path, beforeRevision, content }) =>
     content === null ? [] : [{ path, beforeRevision, content }],
   );
-  const isOne = isOneCard(impactChanges) || isJointMove(changes);
-  const acting = isOne ? oneCardTurn(turn, changes, texts) : turn;
+  const asked = changes.filter((change) => !isUnasked(change));
+  const askedFiles = asked.filter(({ content }) => content !== null);
+  const isOne = isOneCard(askedFiles) || isJointMove(asked);
+  const acting = isOne ? oneCardTurn(turn, asked, texts) : turn;
+  const unasked: FileTurn = { ...turn, authorize: async () => true };
   try {
     for (const { path, movedFrom, isWhole, content, made } of changes) {
       if (made?.isGone && !mayRetire(path)) return refusal(refusedWord(path, NOT_RETIRED));
@@ -143,8 +154,9 @@ export async function publish(
         (kind === 'directory' &&
           changes.find((each) => each.movedFrom && isWithin(each.path, change.path))) ||
         change;
-      const own = movedFrom ? forMove(acting, movedFrom) : acting;
-      const staging = { impactChanges, isOutput: change.isOutput };
+      const open = isUnasked(change) ? unasked : acting;
+      const own = movedFrom ? forMove(open, movedFrom) : open;
+      const staging = { impactChanges, isOutput: change.isOutput, isBuild: isUnasked(change) };
       const stage = stageOf(own, registered, identity, staging, [...folders]);
       stages.push(stage);
       stage.check('PREFLIGHT');
@@ -163,13 +175,13 @@ export async function publish(
       const onRefusal = (word: string | null) => {
         said = word;
       };
-      const asked = {
+      const request = {
         ...{ operation, identity, signal: turn.signal, onRefusal, movedFrom },
         deletes: change.made?.isGone,
         inEveryMode: deletesByOwnProgram(turn, change),
         replacesPicture: replacesPicture(turn.instanceId, change),
       };
-      if (!(await stage.authorize(asked)))
+      if (!(await stage.authorize(request)))
         return refusal(
           declinedWord(acting === turn ? path : `${impactChanges.length} files`, said),
           'TASK_EXECUTION_DECLINED',
@@ -193,7 +205,8 @@ export async function publish(
       // What is there under its new names has to move to its end, whatever else has changed meanwhile.
       const isWritten = written === true || (written !== false && (written.ok || written === IMPACT_CHANGED));
       if (isWritten) {
-        for (const { path, made } of changes) if (made?.isGone) turn.removed.add(path);
+        for (const change of changes)
+          if (change.made?.isGone && !isBuild(change)) turn.removed.add(change.path);
         for (const { path, made } of toldOf(turn, changes.filter(isReplaced))) {
           turn.replaced.add(path + (made?.lines === undefined ? '' : ` (${lengthInWords(made).join(', ')})`));
           const copy = turn.copies.get(path) ?? edits.latestCopy(path);
@@ -253,7 +266,7 @@ function stageOf(
   turn: FileTurn,
   registered: edits.Registered,
   command: ActionIdentity,
-  staging: Pick<Staging, 'impactChanges' | 'isOutput'>,
+  staging: Pick<Staging, 'impactChanges' | 'isOutput' | 'isBuild'>,
   folders: readonly string[],
 ) {
   const { kind, path } = registered.proposal;
@@ -332,7 +345,7 @@ async function writeAll(
   if (!stages.every((stage) => stage.verifyImpactResult())) return IMPACT_CHANGED;
   // Each file was judged with the whole manifest: a proof that only some share stands for nothing. A folder has none.
   const [impact = null, ...others] = stages
-    .filter(({ kind }) => kind !== 'CREATE_DIRECTORY')
+    .filter(({ kind, isBuild }) => kind !== 'CREATE_DIRECTORY' && !isBuild)
     .map((stage) => stage.impactReceipt(true));
   if (others.some((other) => hash(other) !== hash(impact))) return IMPACT_CHANGED;
   return impact ? { ok: true, impact } : true;
