@@ -545,14 +545,15 @@ test("a command whose Python misses a package hears of the project's own Python"
   });
 });
 
-test('a change to a file that git ignores is not told as kept, whatever the search behind it finds', async () => {
+test('a change to a file that git ignores is kept like any other, whatever the search behind it finds', async () => {
   const { run, at, text } = openCommands('edits');
   writeFileSync(at('.gitignore'), 'data.csv\n');
   writeFileSync(at('data.csv'), '3.77\n');
-  const { value } = await run('sh', '-c', 'sed -i s/3.77/3.97/ data.csv; grep -c 3.77 data.csv');
-  const note = expect.stringMatching(/^Exit code 1 is only .* found nothing\.$/);
-  expect(value).toMatchObject({ appliedFiles: 0, droppedFiles: ['data.csv'], note });
-  expect(text('data.csv')).toBe('3.77\n');
+  writeFileSync(at('raise.sh'), 'sed -i s/3.77/3.97/ data.csv\n');
+  const { value } = await run('sh', '-c', 'sh raise.sh; grep -c 3.77 data.csv');
+  const note = expect.stringMatching(/^Exit code 1 is only .* found nothing\. All changes/);
+  expect(value).toMatchObject({ appliedNames: ['data.csv'], note });
+  expect(text('data.csv')).toBe('3.97\n');
 });
 
 test('what a command leaves in /tmp and under a hidden name stays away from the project', async () => {
@@ -942,7 +943,6 @@ test('an empty folder moves along with the files beside it', async () => {
 });
 
 test.each([
-  'mkdir dist && mv a.md dist/',
   'mv a.md /tmp/',
   'mv a.md b.md',
   'mv a.md .env',

@@ -71,9 +71,7 @@ export interface WorkingCopySettings {
   /** The targets of the plan, by their real paths. */
   readonly named?: readonly string[];
   /** The person's message is the plan, and names no targets. */
-  readonly keepsResults?: boolean;
-  /** Whether the person wants what the command has built in this folder, by its real path. */
-  ordersBuild?(folder: string): boolean;
+  readonly keepsIgnored?: boolean;
   publish(changes: readonly CopyChange[], publication: Publication): unknown;
 }
 
@@ -158,6 +156,7 @@ function resolveCall(args: unknown, onlyAsked = false) {
   const isLook = isWordList(words) && onlyLooks(line);
   const order = {
     isCheck: kind === 'TEST' || kind === 'BUILD',
+    isTest: kind === 'TEST',
     onlyRuns: lineOnlyRuns(line),
     runsFirst: lineRunsFirst(line),
   };
@@ -208,7 +207,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   if (refusal) return { ...NOT_RUN, value: { refusal } };
   const policy = { ...policyFor(fields.policy, input), attached: fields.attachedFiles?.() ?? [] };
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
-  const { root, publish, named = [], keepsResults, ordersBuild } = workingCopy ?? fail(UNPROVEN);
+  const { root, publish, named = [], keepsIgnored } = workingCopy ?? fail(UNPROVEN);
   const [ownPython] = isAbsolute(input.executable)
     ? []
     : ownPythonFor(`${input.executable}: not found`, root);
@@ -221,7 +220,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
     return publish(changes, { assertAlive: assertCurrent, identity });
   };
   const bound = identity.taskId === null ? null : publishBound;
-  const settings = { root, named, keepsResults, ordersBuild, publish: bound };
+  const settings = { root, named, keepsIgnored, publish: bound };
   const places = fields.places ?? turnPlaces(root);
   const copy = await prepareCopy(settings, input, policy, assertAlive, { ...run, places });
 

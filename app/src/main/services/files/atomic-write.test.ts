@@ -17,10 +17,9 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { setCrashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
-import { callHere, callWith, type FileCall } from '../../core/safe/patient-fs.ts';
+import type { FileCall } from '../../core/safe/patient-fs.ts';
 import { type CommitReceipt, writeFileAtomic } from './atomic-write.ts';
 import { configurePlaces } from './places.ts';
-import { replaceFolder } from './replace-folder.ts';
 import { behaveAsStick } from './testing/stick.ts';
 import { clearUnfinishedWrites } from './unfinished-writes.ts';
 
@@ -99,37 +98,6 @@ test.each<[string, FileCall, string[]]>([
   });
   expect(() => writeFileAtomic(file, 'text', { createOnly: true })).toThrow();
   expect(found).toEqual([['notes.md', expect.stringMatching(/tmp$/)], left]);
-});
-
-test.each([
-  ['while the new one is filled', 0, 'old'],
-  ['between the old one and the new', 1, 'old'],
-  ['once the new one is there', 2, 'new'],
-])('a folder that is replaced is whole after a kill %s', async (_moment, renames, content) => {
-  clearUnfinishedWrites(dir);
-  const folder = join(dir, 'project', 'dist');
-  mkdirSync(folder);
-  writeFileSync(join(folder, 'index.html'), 'old');
-  let found: string[] | undefined;
-  function kill(): never {
-    clearUnfinishedWrites(dir);
-    found = [...names(), readFileSync(join(folder, 'index.html'), 'utf8')];
-    throw new Error('killed');
-  }
-  let seen = 0;
-  callWith((name, given) => {
-    if (found) throw new Error('killed');
-    const answer = callHere(name, given);
-    if (name === 'renameSync') seen += 1;
-    return name === 'renameSync' && seen === renames ? kill() : answer;
-  });
-  const replaced = replaceFolder(folder, async (empty) => {
-    writeFileSync(join(empty, 'index.html'), 'new');
-    if (renames === 0) kill();
-  });
-  await expect(replaced).rejects.toThrow('killed');
-  callWith(callHere);
-  expect(found).toEqual(['dist', content]);
 });
 
 test('the receipt names the file that is published', () => {

@@ -23,10 +23,8 @@ export interface CopySettings {
   readonly publish: Publisher | null;
   /** What the person has agreed to by name, as real paths: git's ignore rules don't keep it from the project. */
   readonly named?: readonly string[];
-  /** Where no plan names files, the pictures, documents and data of a script are kept though git ignores them. */
-  readonly keepsResults?: boolean | undefined;
-  /** Whether the person wants what the command has built in this folder, which git ignores. */
-  readonly ordersBuild?: ((folder: string) => boolean) | undefined;
+  /** The person's message is the plan: what git ignores comes whatever the command is. */
+  readonly keepsIgnored?: boolean | undefined;
 }
 
 /** More of them in one run of the workspace would fill the disk: each command that fails after a change leaves one. */

@@ -4,15 +4,9 @@ import { basename, dirname, join, relative, sep } from 'node:path';
 import { isFolder } from '../../../core/look-up.ts';
 import { disk, isThere, isWithin } from '../../../core/safe/index.ts';
 import { untracked } from '../../engines/project-secrets.ts';
-import {
-  type Collection,
-  carryOver,
-  ignoredOf,
-  isUnfit,
-  writtenFiles,
-} from '../../evidence/runs/native-run-check.ts';
+import { type Collection, carryOver, ignoredOf, writtenFiles } from '../../evidence/runs/native-run-check.ts';
 import { filesIn, missingIn } from './gone-files.ts';
-import { ignoredFiles } from './ignored-files.ts';
+import { builtBy, isCache, mayGoBy } from './ignored-files.ts';
 import type { Layer } from './open-project.ts';
 
 const GROUP_WRITES = 0o020n;
@@ -22,16 +16,16 @@ const look = (path: string) => lstat(path, { bigint: true }).catch(() => null);
 
 export async function collectLayer(layer: Layer, alive: () => void): Promise<Collection> {
   const { project, changes } = layer.view;
-  const named: string[] = [];
-  for (const path of layer.named)
-    if (!(await isUnfit(join(changes, relative(project, path))))) named.push(path);
-  const leadsToNamed = (name: string) => named.some((path) => isWithin(path, join(project, name)));
-  const collect = () => writtenFiles(project, changes, layer.hidden, leadsToNamed);
-  let written = await collect();
-  const { kept, gone: alsoGone, left, settled } = await ignoredFiles(layer, written);
-  named.push(...kept.map((name) => join(project, name)));
-  if (kept.length > 0) written = await collect();
-  const { newFolders, shared, ignored, ...found } = written;
+  const leadsToNamed = (name: string) => layer.named.some((path) => isWithin(path, join(project, name)));
+  const isPlanned = (name: string) =>
+    layer.named.some((path) => path !== project && isWithin(join(project, name), path));
+  const isKept = (name: string) =>
+    leadsToNamed(name) ||
+    (Boolean(layer.keepsIgnored) &&
+      !isCache(project, changes, name) &&
+      (layer.keepsIgnored === true || isPlanned(name)));
+  const written = await writtenFiles(project, changes, layer.hidden, isKept);
+  const { newFolders, shared, ...found } = written;
   const started = (await lstat(layer.started, { bigint: true })).ctimeNs;
   const changedSince = async (path: string) => ((await look(path))?.ctimeNs ?? 0n) >= started;
   const remoded: string[] = [];
@@ -44,7 +38,10 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
   // `rm -r out; mkdir out` gives it the permissions of today, which nobody meant.
   const anew = await ignoredOf(project, remoded);
   const missing = await missingIn(layer, shared);
-  const unkept = await ignoredOf(project, missing);
+  const unkept = await ignoredOf(
+    project,
+    missing.filter((name) => !isKept(name)),
+  );
   const deleted = [...new Set([...found.deleted, ...missing.filter((name) => !unkept.has(name))])];
   /** Where a folder was before the one around it moved. */
   const placeBefore = (folder: string) =>
@@ -66,13 +63,25 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
   const innerFolders = emptyFolders.flatMap((folder) => placeBefore(folder) ?? []);
   const gone = deleted.filter((name) => !movedFolders.includes(name));
   const goneFiles = (await Promise.all(gone.map((name) => filesOf(layer, name)))).flat();
-  const carried = await carryOver({
+  const ignored = await ignoredOf(project, [...found.files, ...goneFiles]);
+  const isBuilt = builtBy(layer.line);
+  const lacking = await lacksSettings(
+    layer,
+    found.files.filter((name) => ignored.has(name) && isBuilt(name) && SCRIPT.test(name)),
+  );
+  if (lacking.length > 0 && layer.isOnlyCheck) return collectLayer({ ...layer, keepsIgnored: false }, alive);
+  const mayGo = mayGoBy(
+    layer.line,
+    found.files.filter((name) => ignored.has(name)),
+  );
+  return carryOver({
     ...{ ...found, project, folder: changes, alive, emptyFolders, attached: layer.attached },
     remoded: remoded.filter((name) => !anew.has(name)),
     movedFolders: [...movedFolders, ...innerFolders],
-    deleted: [...goneFiles, ...alsoGone],
-    // The plan may name some that git ignores.
-    mayGo: new Set([...alsoGone, ...(await ignoredOf(project, goneFiles))]),
+    deleted: goneFiles,
+    unfit: lacking.map((name) => ({ name, why: 'built without its settings, which are closed to agents' })),
+    mayGo: new Set(goneFiles.filter((name) => ignored.has(name) && (leadsToNamed(name) || mayGo(name)))),
+    isUnjudged: (name) => ignored.has(name) && isBuilt(name),
     async isOvertaken(name) {
       const path = join(project, name);
       if (await look(path)) return changedSince(path);
@@ -80,14 +89,38 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
       return (await changedSince(dirname(path))) && untracked(project, [name]).length === 0;
     },
   });
-  const isTold = (name: string) => left.includes(name) || settled.includes(name);
-  return { ...carried, left, dropped: carried.dropped.filter((name) => !isTold(name)) };
 }
 
-/** What git keeps of a folder that is gone, or its own name when that is nothing. A file is itself. */
+/** Bundlers put the settings into it. */
+const SCRIPT = /\.[cm]?js$/;
+const SETTINGS = /^\.env(?:\.|$)/;
+
+/** The folders of builds beside which settings are hidden: a page without them would ask the wrong server. */
+async function lacksSettings(
+  { view: { project }, hidden }: Layer,
+  built: readonly string[],
+): Promise<string[]> {
+  const places = [...hidden]
+    .filter((name) => SETTINGS.test(basename(name)) && isThere(join(project, name)))
+    .map(dirname);
+  const folders = new Set(
+    built.flatMap((name) =>
+      places
+        .filter((place) => isWithin(join(project, name), join(project, place)))
+        .map((place) => join(place, relative(place, name).split(sep)[0] ?? '')),
+    ),
+  );
+  const ignored = await ignoredOf(
+    project,
+    [...folders].map((name) => `${name}/`),
+  );
+  return [...folders].filter((name) => ignored.has(`${name}/`));
+}
+
+/** What comes of a folder that is gone, or its own name when that is nothing. A file is itself. */
 async function filesOf(layer: Layer, name: string): Promise<string[]> {
   const names = await filesIn(layer, name);
-  const ignored = await ignoredOf(layer.view.project, names);
+  const ignored = layer.keepsIgnored ? new Set() : await ignoredOf(layer.view.project, names);
   const kept = names.filter((inner) => !ignored.has(inner));
   return kept.length > 0 ? kept : [name];
 }

@@ -30,10 +30,10 @@ export interface AskedProject {
   readonly alive: () => void;
   readonly places: Places;
   readonly named?: readonly string[] | undefined;
-  /** Also what git ignores of the pictures, documents and tables that the command makes. */
-  readonly keepsResults?: boolean | undefined;
-  /** Of what git ignores, only what the plan names. */
-  readonly isPlanned?: boolean | undefined;
+  /** Also what git ignores, but for libraries and caches; perhaps only in the folders that the plan names. */
+  readonly keepsIgnored?: boolean | 'PLANNED' | undefined;
+  /** Its files are by-products: without them the run still counts. */
+  readonly isOnlyCheck?: boolean | undefined;
   /** What the person sent along in the chat. */
   readonly attached?: readonly string[] | undefined;
   /** For a command that only looks around. */
@@ -48,8 +48,8 @@ export interface Layer {
   readonly hidden: ReadonlySet<string>;
   readonly named: readonly string[];
   readonly attached: readonly string[];
-  readonly keepsResults?: boolean | undefined;
-  readonly isPlanned?: boolean | undefined;
+  readonly keepsIgnored?: boolean | 'PLANNED' | undefined;
+  readonly isOnlyCheck?: boolean | undefined;
   /** As the agent has typed it. */
   readonly line: string;
 }

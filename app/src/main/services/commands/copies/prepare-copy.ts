@@ -1,6 +1,6 @@
 // Every command sees the whole project, and none can write it: what it changed comes back only through the publisher.
 import { homedir } from 'node:os';
-import { dirname, isAbsolute, join, relative, resolve } from 'node:path';
+import { isAbsolute, join, relative, resolve } from 'node:path';
 import { outputOf } from '../../../../control-core/commands/program-output.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { textOf } from '../../../../shared/values.ts';
@@ -12,7 +12,7 @@ import type { CopyChange } from '../../actions/manifest.ts';
 import { blanksFor } from '../../engines/blank-secrets.ts';
 import { trackedSecrets } from '../../engines/project-secrets.ts';
 import { fileSnapshot } from '../../evidence/reads/disk-snapshots.ts';
-import { type Collection, DELETED, ignoredOf, nameToTell } from '../../evidence/runs/native-run-check.ts';
+import { type Collection, ignoredOf, nameToTell } from '../../evidence/runs/native-run-check.ts';
 import {
   appliedAnswer,
   extended,
@@ -33,11 +33,12 @@ import { cageLimitOf } from './cage-limit.ts';
 import { type CommandCopy, type CopySettings, keepForRecovery } from './command-copy.ts';
 import { openCopiedProject } from './copied-project.ts';
 import { clearFolders } from './gone-folders.ts';
+import { builtBy } from './ignored-files.ts';
 import { bringBuild, isBuildStore, keepBuild, releasesIn } from './kept-build.ts';
 import { changesLibrary, LIBRARIES } from './libraries.ts';
 import { isLockFile, withoutFirstLocks } from './lock-files.ts';
-import { ignoredFolders, takeBuild, takeProgram } from './ordered-build.ts';
 import { openLayer } from './project-layer.ts';
+import { takeProgram } from './release-program.ts';
 import { type TurnPlaces, writtenAtHome, writtenSince } from './turn-places.ts';
 import { NAMED_MAX, PYTHON_LIBRARIES, unseenFiles } from './unseen-files.ts';
 
@@ -49,7 +50,7 @@ const RUN_SUCCEEDED =
 /** A script that was run only to see whether it works now writes its usual output, too. */
 const FILES_HELD =
   'The command itself ended well, and its output counts. Only the files that it wrote are held: unless the task can do without them, do what follows, and then make this same call again, which runs nothing a second time.';
-const BUILT = 'The build is in the project, as the command left it:';
+const BUILT = 'The program is in the project, as the command left it:';
 const ALL_KEPT = 'All changes are in the project.';
 const EXIT_IS_ANSWER = "Exit code 1 is only the last program's answer, such as a search that found nothing.";
 /** By so much the times of files may lag behind. */
@@ -63,6 +64,7 @@ const RELEASES = /\brelease\b|\bcargo .*\s-r\b/;
 interface CommandRun {
   /** It tests or builds the project: what it changed before that counts. */
   readonly isCheck: boolean;
+  readonly isTest: boolean;
   /** Nothing in the line is meant to change the project: the files that it leaves behind are by-products. */
   readonly onlyRuns: boolean;
   /** What its tests said holds, whatever becomes of the files that it changed. */
@@ -102,6 +104,7 @@ async function changesOf(
   line: string,
 ): Promise<CopyChange[]> {
   const isOutput = outputOf(line);
+  const isBuilt = builtBy(line);
   const output = changes.map(({ relative }) => relative).filter(isOutput);
   const ignored = await ignoredOf(root, output);
   return [...directories.map((made) => ({ ...NEW_FOLDER, ...made })), ...changes].map(
@@ -109,7 +112,9 @@ async function changesOf(
       path: join(root, relative),
       ...change,
       ...('movedFrom' in change && { movedFrom: join(root, change.movedFrom ?? '') }),
-      ...(isOutput(relative) && { isOutput: ignored.has(relative) ? ('IGNORED' as const) : true }),
+      ...(isOutput(relative) && {
+        isOutput: ignored.has(relative) && isBuilt(relative) ? ('IGNORED' as const) : true,
+      }),
     }),
   );
 }
@@ -122,13 +127,14 @@ export async function prepareCopy(
   input: CommandRequest,
   policy: CommandPolicy,
   alive: () => void,
-  { isLong, isCheck, onlyRuns, runsFirst, programDirs, places }: CommandRun,
+  { isLong, isCheck, isTest, onlyRuns, runsFirst, programDirs, places }: CommandRun,
 ): Promise<CommandCopy> {
   const { root, publish, named } = settings;
-  // Without a plan none of it comes in, and the person reads by name what stayed as it was.
+  // The reports of tests are nobody's wish, nor is a build that only shows whether the plan's change is sound.
   const isOnlyCheck = isCheck && onlyRuns;
-  const keepsResults = (settings.keepsResults || publish === null) && !isOnlyCheck;
-  const isPlanned = !keepsResults && !isOnlyCheck;
+  const isOnlyBuild = isOnlyCheck && !isTest;
+  const keepsIgnored: boolean | 'PLANNED' =
+    !isOnlyCheck || (isOnlyBuild && (publish !== null && settings.keepsIgnored ? true : 'PLANNED'));
   const { command, denied, mayWrite } = placed(settings, input, policy);
   const own = await places.open(policy.network === 'OPEN');
   // Whoever names a secret has asked the person.
@@ -141,8 +147,8 @@ export async function prepareCopy(
     alive,
     places: own,
     named,
-    keepsResults,
-    isPlanned,
+    keepsIgnored,
+    isOnlyCheck,
     attached: policy.attached,
     blanks,
   };
@@ -160,8 +166,6 @@ export async function prepareCopy(
   let endedMs = 0;
   /** What it wrote and never reaches the project. */
   let dropped: readonly string[] = [];
-  /** Of that, what scripts keep for themselves. Of a command that failed nothing is kept at all. */
-  let left: readonly string[] = [];
   /** The programs that cargo has made for use. */
   let releases: ReadonlyMap<string, string> = new Map();
   /** Where its changes are kept for recovery, unless they are in the project. */
@@ -204,7 +208,6 @@ export async function prepareCopy(
     (!UNNAMED.test(name) || (tellsLibraries && changesLibrary(changesAt, name))) &&
     !isThere(join(root, name, PYTHON_LIBRARIES)) &&
     !isOnlyOpened(name);
-  const isTold = (name: string) => name.endsWith(DELETED) || isMissed(name);
 
   async function finish(ended: CommandRunResult): Promise<CommandRunResult> {
     const result = inOwnPaths(ended);
@@ -230,11 +233,9 @@ export async function prepareCopy(
       .slice(0, NAMED_MAX)
       .map(readScript);
     const unseen = unseenFiles({ ...input, cwd: command.cwd }, result, sight, scripts.join('\n'));
-    left = publish && result.outcome === 'SUCCEEDED' ? (found.left ?? []) : [];
     const settled = await settle(result, found);
-    const leftFiles = left.filter(isTold).slice(0, NAMED_MAX);
     const droppedFiles = dropped.filter(isMissed).slice(0, NAMED_MAX);
-    const told = { ...unseen, leftFiles, droppedFiles, temporaryFiles, homeFiles };
+    const told = { ...unseen, droppedFiles, temporaryFiles, homeFiles };
     return extended(settled, {
       ...ranWellWord(result, settled, found),
       ...Object.fromEntries(Object.entries(told).filter(([, names]) => names.length > 0)),
@@ -306,8 +307,8 @@ export async function prepareCopy(
     if (published.held) return extended(published.held, loss);
     keptAt = undefined;
     const hasFailed = result.outcome === 'FAILED';
-    const builds = hasFailed ? [] : await takeBuilds();
-    const missed = dropped.filter(isMissed).length + left.filter(isTold).length;
+    const builds = hasFailed ? [] : await takePrograms();
+    const missed = dropped.filter(isMissed).length;
     const notes = [
       builds.length > 0 && `${BUILT} ${builds.join(', ')}.`,
       hasFailed && !hasEdited && EXIT_IS_ANSWER,
@@ -318,28 +319,20 @@ export async function prepareCopy(
     return appliedAnswer(result, changes, { root, notes, missed, proof: published.proof });
   }
 
-  /** What the person has ordered built. Answers the folders that are in the project now. */
-  async function takeBuilds(): Promise<string[]> {
-    const { view } = project.policy;
+  /** Those that cargo has made for use. Answers which are in the project now. */
+  async function takePrograms(): Promise<string[]> {
     const taken: string[] = [];
-    async function take(name: string, work: () => Promise<boolean>): Promise<void> {
-      const isTaken = await whileAnswering(root, work()).catch((error) =>
-        warn('[commands] a build stays away:', redactSecrets(messageOf(error))),
-      );
+    for (const [name, made] of releases) {
+      const isWanted =
+        settings.keepsIgnored || named?.some((path) => isWithin(join(root, name), path)) === true;
+      const isTaken =
+        isWanted &&
+        (await takeProgram(made, join(root, name), commandLine(input)).catch((error) =>
+          warn('[commands] a program stays away:', redactSecrets(messageOf(error))),
+        ));
       if (isTaken) taken.push(name);
     }
-    const line = commandLine(input);
-    const isOrdered = (folder: string) => settings.ordersBuild?.(join(root, folder)) === true;
-    for (const [name, made] of releases)
-      if (isOrdered(dirname(name))) await take(name, () => takeProgram(made, join(root, name), line));
-    const names = [...dropped, ...left].filter((name) => !releases.has(name));
-    for (const folder of view ? await ignoredFolders(root, names).catch(() => []) : []) {
-      if (!view || !isOrdered(folder)) continue;
-      const built = { view, hidden: project.hidden(), startedMs, line, alive };
-      await take(folder, () => takeBuild(built, folder));
-    }
-    const isAway = (name: string) => !taken.some((folder) => `${name}/`.startsWith(`${folder}/`));
-    [dropped, left] = [dropped.filter(isAway), left.filter(isAway)];
+    dropped = dropped.filter((name) => !taken.includes(name));
     return taken;
   }
 

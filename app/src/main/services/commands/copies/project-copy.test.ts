@@ -1,12 +1,12 @@
 import { execFileSync } from 'node:child_process';
 import {
   chmodSync,
+  copyFileSync,
   cpSync,
   mkdirSync,
   readdirSync,
   realpathSync,
   rmSync,
-  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
@@ -82,7 +82,7 @@ async function runIn(
   named: readonly string[] = [],
   onlyRuns = false,
   ending: Partial<CommandRunResult> = {},
-  keepsResults = false,
+  keepsIgnored = false,
 ) {
   const places = turnPlaces(root);
   onTestFinished(places.close);
@@ -91,6 +91,7 @@ async function runIn(
     published.push(...changes);
     for (const { path, content, operation, movedFrom, made } of changes) {
       if (operation === 'create_directory') mkdirSync(path);
+      else if (made && !made.isGone) copyFileSync(made.at, path);
       else writeFileSync(path, content ?? '');
       if (movedFrom || made?.isGone) rmSync(movedFrom ?? path);
     }
@@ -112,8 +113,16 @@ async function runIn(
     maxOutputBytes: 65_536,
   };
   const command = { executable: '/bin/sh', argv: ['-c', line], cwd };
-  const run = { isLong: false, isCheck: false, onlyRuns, runsFirst: onlyRuns, programDirs: [], places };
-  const copy = await prepareCopy({ root, publish, named, keepsResults }, command, policy, () => {}, run);
+  const run = {
+    isLong: false,
+    isCheck: onlyRuns,
+    isTest: onlyRuns,
+    onlyRuns,
+    runsFirst: onlyRuns,
+    programDirs: [],
+    places,
+  };
+  const copy = await prepareCopy({ root, publish, named, keepsIgnored }, command, policy, () => {}, run);
   const lease = await createSandboxCommandRunner().prepare(
     copy.input,
     copy.policy,
@@ -156,7 +165,7 @@ describe.each(roads)('on the road %s', (road) => {
     ['mkdir -p new/x && echo 1 > new/x/y', { changed: ['new', 'new/x', 'new/x/y'] }],
     [
       'mkdir dist && cp src/a.js dist && cat dist/a.js',
-      { changed: [], droppedFiles: ['dist/'], stdout: 'one\n' },
+      { changed: road === 'COPY' ? [] : ['dist', 'dist/a.js'], stdout: 'one\n' },
     ],
     [
       'touch src/a.js; cat src/a.js > src/a.js.new && mv src/a.js.new src/a.js',
@@ -212,112 +221,53 @@ describe.each(roads)('on the road %s', (road) => {
   });
 
   if (road !== 'COPY')
-    test('where the message is the plan, what a script draws or writes comes also into an ignored folder', async () => {
-      const root = project();
-      writeTree(root, { 'vendor/sales.csv': 'old', 'vendor/other.csv': 'old' });
-      const line =
-        'echo 1 > vendor/sales.csv; echo "# Sales" > vendor/report.md; mkdir dist; echo 1 > dist/a.';
-      const ask = (ext: string, keeps?: boolean) => runIn(root, line + ext, root, [], false, {}, keeps);
-      expect(await ask('js')).toMatchObject({ changed: [], droppedFiles: ['dist/', 'vendor/'] });
-      // A build's page and its script belong together.
-      expect(await ask('js; echo > dist/a.html', true)).toMatchObject({
-        changed: ['vendor/report.md', 'vendor/sales.csv'],
-        droppedFiles: ['dist/'],
-      });
-      writeTree(root, { 'vendor/levels.dat': 'a;b\n' });
-      const move =
-        'mkdir -p vendor/old archive && mv vendor/sales.csv archive && mv vendor/levels.dat vendor/old';
-      expect(await runIn(root, move, root, [], false, {}, true)).toMatchObject({
-        changed: ['archive', 'vendor/old', 'archive/sales.csv', 'vendor/old/levels.dat'],
-      });
-      writeTree(root, { 'dist/main.js': 'run()', 'dist/index.html': 'main.js', 'dist/copy.js': 'run()' });
-      const rename = 'cd dist; rm copy.js; mv main.js main.7f.js';
-      // The page that names the script stays as it was, so its script does, too.
-      expect(
-        await runIn(root, `${rename}; echo main.7f.js > index.html`, root, [], false, {}, true),
-      ).toMatchObject({ changed: [], droppedFiles: ['dist/'] });
-      expect(await runIn(root, rename, root, [], false, {}, true)).toMatchObject({
-        changed: ['dist/main.7f.js'],
-      });
-      const long = 'seq 200000 > vendor/readings.md';
-      expect(await runIn(root, long, root, [], false, {}, true)).toMatchObject({
-        changed: [],
-        leftFiles: ['vendor/readings.md'],
-      });
-      const letters =
-        'mkdir -p vendor/cache; for n in $(seq 60); do echo > vendor/$n.txt; echo > vendor/cache/$n.txt; done';
-      const { changed } = await runIn(root, letters, root, [], false, {}, true);
-      expect(changed).toHaveLength(60);
-      // Go would take the list of a library for all of it.
-      expect(await ask('go; echo > dist/modules.txt', true)).toMatchObject({ droppedFiles: ['dist/'] });
-      writeTree(DATA, { 'uploads/levels.dat': 'a;b\n'.repeat(600_000) });
-      onTestFinished(() => rmSync(join(DATA, 'uploads/levels.dat')));
-      const saved = await runIn(root, `cp ${DATA}/uploads/levels.dat vendor`, root, [], false, {}, true);
-      expect(saved).toMatchObject({ changed: ['vendor/levels.dat'] });
-    });
-
-  if (road !== 'COPY')
-    test('what a script deletes, moves or notes where git ignores it reaches the project whole', async () => {
+    test('what a script does where git ignores it reaches the project whole, or nothing of the run does', async () => {
       const root = project();
       writeTree(root, {
-        '.gitignore': 'inbox/\nstate/\ndist/\nold/\n',
-        ...{ 'inbox/7.csv': 'day\n7\n', 'inbox/done/6.csv': 'day\n6\n', 'state/last.json': '{"day":6}' },
+        '.gitignore': 'inbox/\nstate/\ncache/\ndist/\n.venv/\n',
+        ...{ 'inbox/7.csv': 'day\n7\n', 'inbox/done/6.csv': 'day\n6\n', 'cache/seen.pkl': '\0' },
         ...{
-          'old/chart.svg': '<svg/>',
-          'old/deep/levels.dat': 'a;b\n',
-          'state/seen.pkl': '\0',
-          'dist/a.js': '',
+          'dist/index.html': 'main.1a2B3c4d.js',
+          'dist/main.1a2B3c4d.js': 'old()',
+          'dist/plan.pdf': 'mine',
         },
+        '.venv/pyvenv.cfg': '',
       });
-      const ask = (line: string) => {
+      rmSync(join(root, '.env'));
+      const ask = (line: string, ending = 'sh do.sh') => {
         writeTree(root, { 'do.sh': line });
-        return runIn(root, 'sh do.sh', root, [], false, {}, true);
+        return runIn(root, ending, root, [], false, {}, true);
       };
       const importing =
-        'tail -n1 inbox/7.csv >> src/a.js; rm -r inbox dist; mkdir inbox; echo "{}" > state/last.json';
-      // Without its own note of that, the next run would do it again.
-      expect(await ask(`${importing}; printf "\\0001" > state/seen.pkl`)).toMatchObject({
-        ...{
-          changed: [],
-          code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE',
-          files: ['state/seen.pkl (no UTF-8 text)'],
-        },
+        'tail -n1 inbox/7.csv >> src/a.js; gzip -c inbox/7.csv > inbox/done/7.csv.gz; rm inbox/7.csv';
+      expect(await ask(`${importing}; printf "\\0001" > cache/seen.pkl; echo > .venv/new`)).toMatchObject({
+        appliedNames: ['cache/seen.pkl', 'src/a.js', 'inbox/done/7.csv.gz'],
+        deletedNames: ['inbox/7.csv'],
       });
-      expect(await ask(importing)).toMatchObject({
-        appliedNames: ['src/a.js', 'state/last.json'],
-        deletedNames: ['inbox/7.csv', 'inbox/done/6.csv'],
+      const letters = 'mkdir -p state/new; for n in $(seq 300); do echo $n > state/new/$n.txt; done';
+      expect((await ask(letters)).changed).toHaveLength(302);
+      // A bundler gives its files new names, and clears away the old ones.
+      const building =
+        'rm -f dist/*.js; echo "new()" > dist/main.5e6F7a8b.js; echo main.5e6F7a8b.js > dist/index.html';
+      expect(await ask(building)).toMatchObject({
+        changed: ['dist/index.html', 'dist/main.5e6F7a8b.js', 'dist/main.1a2B3c4d.js'],
       });
-      symlinkSync('../src', join(root, 'inbox/latest'));
-      expect(await ask('rm inbox/latest; echo 5 > src/b.js')).toMatchObject({ changed: ['src/b.js'] });
-      expect(await ask('mv old new')).toMatchObject({
-        changed: ['new', 'new/deep', 'new/chart.svg', 'new/deep/levels.dat'],
+      // The agent's own words take nothing that the person may have put there.
+      const clearing = 'rm -r dist; sh do.sh';
+      expect(await ask('mkdir dist; echo 1 > dist/index.html', clearing)).toMatchObject({
+        ...{ changed: [], code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED' },
+        files: ['dist/plan.pdf'],
       });
-      expect(readdirSync(root)).not.toContain('old');
-      // Only a log that grows tells a script what it has done.
-      writeTree(root, { 'state/all.log': '1\n', 'state/run.log': 'begun\n', 'inbox/8.csv': 'day\n8\n' });
-      const noting = 'echo 2 >> state/all.log; echo again > state/run.log; rm inbox/8.csv';
-      expect(await ask(noting)).toMatchObject({ changed: ['state/all.log', 'inbox/8.csv'] });
-      writeTree(root, { 'inbox/8.csv': 'day\n8\n' });
-      // The archive can't come, so the file that it took stays with all else.
-      expect(await ask('echo 8 >> src/a.js; gzip inbox/8.csv')).toMatchObject({
+      // Nor do they bring what nobody has judged.
+      expect(await ask('true', "printf '\\0' > state/a.pkl; echo 5 > src/b.js; sh do.sh")).toMatchObject({
         ...{ changed: [], code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' },
-        otherFiles: ['src/a.js', 'inbox/8.csv (deleted)'],
+        files: ['state/a.pkl (no UTF-8 text)'],
       });
-      expect(await ask(`python3 -c "import os; os.rename('inbox', 'done')"`)).toMatchObject({
-        ...{ outcome: 'FAILED', cageLimit: expect.stringContaining('mv') },
+      expect(await ask('ln -s a state/latest; echo 5 > src/b.js')).toMatchObject({
+        ...{ changed: [], files: ['state/latest (a link)'] },
       });
-      const undone = ['inbox/8.csv (deleted)', 'inbox/done/9.csv (deleted)'];
-      writeTree(root, { 'inbox/done/9.csv': 'day\n9\n' });
-      expect(await runIn(root, `${noting}; rm -r inbox`)).toMatchObject({
-        // The door of the plan takes it, or all of the run is held.
-        changed: ['state/all.log'],
-        leftFiles: undone,
-      });
-      // In the agent's own words.
-      writeTree(root, { 'do.sh': 'true' });
-      expect(await runIn(root, 'rm -r inbox; sh do.sh', root, [], false, {}, true)).toMatchObject({
-        leftFiles: undone,
-      });
+      expect(await ask('mv state/new letters')).toHaveProperty('outcome', 'SUCCEEDED');
+      expect(readdirSync(join(root, 'state'))).toEqual([]);
     });
 
   test('what a compiler keeps in ~/.cache is there in the next turn, for this project alone', async () => {
@@ -391,25 +341,17 @@ test("Python's libraries find their public certificates and lists, and a key amo
   expect(await runIn(root, read)).toMatchObject({ stdout: 'lib\n2\nletmein\n' });
 });
 
-test('what the plan names reaches the project though git ignores it, and nothing beside it', async () => {
+test('of a run of the tests only what the plan names reaches the project where git ignores it', async () => {
   await useRoad('OVERLAY');
   const root = project();
-  const draw = (what: string) =>
-    runIn(root, `mkdir -p dist && echo ${what} | tee dist/chart.svg dist/log`, root, [
-      join(root, 'dist/chart.svg'),
-    ]);
-  expect(await draw('one')).toMatchObject({
+  const draw = 'mkdir -p dist && echo one | tee dist/chart.svg dist/log';
+  const named = [join(root, 'dist/chart.svg')];
+  expect(await runIn(root, draw, root, named, true)).toMatchObject({
     changed: ['dist', 'dist/chart.svg'],
     droppedFiles: ['dist/log'],
   });
-  expect(await draw('two')).toMatchObject({ changed: ['dist/chart.svg'], droppedFiles: ['dist/log'] });
-  // A table between two steps is named as well, and is no text that could come back.
-  const steps = `mkdir -p dist && printf '\\200\\000' > dist/sales.pkl && echo 3 > dist/chart.svg`;
-  const named = ['dist/chart.svg', 'dist/sales.pkl'].map((name) => join(root, name));
-  expect(await runIn(root, steps, root, named)).toMatchObject({
-    changed: ['dist/chart.svg'],
-    droppedFiles: ['dist/sales.pkl'],
-  });
+  // The door of the plan judges them all together.
+  expect(await runIn(root, draw, root, named)).toMatchObject({ changed: ['dist/log'] });
 });
 
 // Its shell may have ended well before what it had left running was stopped.

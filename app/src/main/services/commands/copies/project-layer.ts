@@ -82,7 +82,17 @@ const isOwn = (project: string): boolean => {
 
 /** Null where no layer can be mounted over this project. */
 export async function openLayer(asked: AskedProject): Promise<OpenProject | null> {
-  const { root, command, denied, alive, places, named = [], attached = [], keepsResults, isPlanned } = asked;
+  const {
+    root,
+    command,
+    denied,
+    alive,
+    places,
+    named = [],
+    attached = [],
+    keepsIgnored,
+    isOnlyCheck,
+  } = asked;
   const road = await bestRoad();
   // Nor does the system mount one over a project that holds another disk.
   if (road === 'COPY' || !isOwn(root) || disksIn(root).length > 0) return null;
@@ -120,7 +130,7 @@ export async function openLayer(asked: AskedProject): Promise<OpenProject | null
     },
     hidden: () => hidden,
     collect: () =>
-      collectLayer({ view, started, hidden, named, attached, keepsResults, isPlanned, line }, alive),
+      collectLayer({ view, started, hidden, named, attached, keepsIgnored, isOnlyCheck, line }, alive),
     async removeOutput(dropped) {
       for (const name of dropped) await removeFolder(join(view.changes, name));
     },

@@ -9,6 +9,7 @@ import { isFolder } from '../../../core/look-up.ts';
 import { isSecretFile, isThere, readPlainFile } from '../../../core/safe/index.ts';
 import {
   isBinaryName,
+  isBuiltKind,
   isData,
   isDatabase,
   isLongData,
@@ -88,8 +89,6 @@ export type Collection = (Carried | Obstacle) & {
   readonly dropped: readonly string[];
   /** The project's own files that the command changed, moved or deleted. */
   readonly altered: readonly string[];
-  /** What a script keeps for itself, and no command brings: the project has it as it was. */
-  readonly left?: readonly string[];
 };
 
 export interface Written extends Places {
@@ -97,6 +96,8 @@ export interface Written extends Places {
   readonly deleted: readonly string[];
   /** Those of them that git doesn't know: they go from the project, too. */
   readonly mayGo?: ReadonlySet<string>;
+  /** The output of a program, where git ignores it: it comes by its bytes, whatever they are. */
+  isUnjudged?(name: string): boolean;
   /** Empty ones that are new under the same name elsewhere. */
   readonly movedFolders?: readonly string[];
   /** Folders with other permission bits than the project's. */
@@ -104,6 +105,8 @@ export interface Written extends Places {
   /** Links and whatever else no publication can carry. A folder that can't be read ends with a slash. */
   readonly special: readonly string[];
   readonly dropped: readonly string[];
+  /** What else must not come, with the reason. */
+  readonly unfit?: readonly { readonly name: string; readonly why: string }[];
   /** How the command found a file that it works on as a copy. */
   foundAs?(name: string): FileState | undefined;
   /** Someone else changed this file of the project meanwhile. */
@@ -139,6 +142,8 @@ export async function carryOver(written: Written): Promise<Collection> {
   ]);
   const hinder = (name: string, { code, why }: Hurdle) =>
     obstacles.set(code, [...(obstacles.get(code) ?? []), why ? `${name} (${why})` : name]);
+  for (const { name, why } of written.unfit ?? [])
+    hinder(name, { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', why });
   const known = knownBytes(written);
   const wholeMoves = await wholeMovesOf(written);
   const smaller = (name: string) =>
@@ -283,7 +288,11 @@ async function changeOf(
   if (await written.isOvertaken(relative)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
   if (isRemoded) return { code: 'TASK_WORKCOPY_MODE_CHANGE' };
   // A long table of which the command left three lines is no short text: nobody would see what is gone.
-  let found = await contentIn(path, Math.max(state.size, before?.size ?? 0), written.alive);
+  const mayBeAny = written.isUnjudged?.(relative) === true && state.size <= MADE_MAX_BYTES;
+  let found: Content | Unfit =
+    mayBeAny && isBuiltKind(relative)
+      ? asMade(path, readPlainFile(path))
+      : await contentIn(path, Math.max(state.size, before?.size ?? 0), written.alive);
   // A table that the script turned into UTF-8: an edit can't replace one in another encoding, its bytes can.
   const isRecoded =
     'content' in found && !found.made && before && isData(path) && !isText(readPlainFile(target));
@@ -295,6 +304,7 @@ async function changeOf(
   const isOther = 'why' in found && state.size <= MADE_MAX_BYTES && !isShortText(path, state.size);
   const mayBeCopy = isLong || isOther;
   if (mayBeCopy && (await known.isCopy(path, state.size))) found = asMade(path, readPlainFile(path));
+  if ('why' in found && mayBeAny) found = asMade(path, readPlainFile(path));
   if (before && isDatabase(path) && (await isDatabaseInUse(target)))
     found = { why: 'another program has it open, and has to end first' };
   if ('why' in found) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', ...found };
@@ -317,13 +327,6 @@ async function changeOf(
 
 /** Its photos make it long. */
 const isPage = (name: string): boolean => kindOf(basename(name)) === 'page';
-
-/** What no command brings back, such as a table for the next step. */
-export async function isUnfit(path: string): Promise<boolean> {
-  const state = await fileState(path);
-  if (!state) return false;
-  return 'why' in (await contentIn(path, state.size, () => {}));
-}
 
 /** It is judged by its words, even as a copy: it may hold a key. */
 const isShortText = (path: string, size: number): boolean =>

@@ -29,8 +29,6 @@ export async function writtenFiles(
     /** Links and whatever else no publication can carry. */
     special: [] as string[],
     dropped: [] as string[],
-    /** What was written or deleted where git ignores it. */
-    ignored: [] as string[],
   };
   const entriesIn = (inner: string) =>
     readdir(join(folder, inner), { withFileTypes: true }).catch(() => {
@@ -57,7 +55,6 @@ export async function writtenFiles(
     for (const each of entries) {
       const { entry, name, isFolder, isOutside } = each;
       if (isOutside || ignored.has(nameForGit(each))) {
-        if (!isOutside) found.ignored.push(nameForGit(each));
         if (!entry.isCharacterDevice()) found.dropped.push(nameForGit(each));
         continue;
       }

@@ -2,6 +2,7 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { gunzipSync } from 'node:zlib';
 import { beforeAll, expect, test } from 'vitest';
 import type { PermMode } from '../../../../shared/channels/access.ts';
 import { recordOf } from '../../../../shared/values.ts';
@@ -270,7 +271,7 @@ function openShop(mode: PermMode, text: string) {
     writeFileSync(chat.at(`web/dist/${name}`), 'old');
   const bundle =
     'rm -r assets && mkdir assets && seq 2000 > assets/index-n3wn3wn3.js && echo new > index.html';
-  writeFileSync(chat.at('Makefile'), `build test:\n\tmkdir coverage && cd web/dist && ${bundle}\n`);
+  writeFileSync(chat.at('Makefile'), `build test:\n\tmkdir -p coverage && cd web/dist && ${bundle}\n`);
   chat.person.reactions.push(...Array(9).fill(YES));
   const turn = chat.startTurn(text, { commandTools: true });
   const run = (line: string) =>
@@ -288,67 +289,37 @@ const OLD_BUILD = [
 ];
 const NEW_BUILD = ['assets', 'assets/index-n3wn3wn3.js', 'index.html', 'kept.txt'];
 
-test.each<[string, string, string[]]>([
-  ["Please build the apps, I'll copy them to the server.", 'build', NEW_BUILD],
-  ['I need a new web/dist for the server.', 'build', NEW_BUILD],
-  ['Собери проект, но исходники не трогай.', 'build', NEW_BUILD],
-  ['Կառուցի՛ր կայքը։', 'build', NEW_BUILD],
-  ["Build the apps, but don't touch web/dist.", 'build', OLD_BUILD],
-  ['When I build the project, the title is missing. Mend it.', 'build', OLD_BUILD],
-  ['Build the apps, please.', 'test', OLD_BUILD],
-  ['Make a new production build of the page.', 'build', NEW_BUILD],
-])('after “%s” the person has, by `make %s`, this build: %j', async (text, target, files) => {
-  const { make, built, at } = openShop('auto', text);
+test.each([
+  ['build', NEW_BUILD],
+  ['test', OLD_BUILD],
+])('`make %s` leaves this build for the person, whatever their message says: %j', async (target, files) => {
+  const { make, built } = openShop('auto', 'The title is missing. Mend it.');
   expect(await make(target)).toMatchObject({ ok: true });
-  expect([built(), existsSync(at('coverage'))]).toEqual([files, false]);
-  expect(readdirSync(at('web'))).toEqual(['dist']);
+  expect(built()).toEqual(files);
 });
 
-test('“the same again” brings a build once more, and who reads of one that stayed away hears that it did', async () => {
-  const { startTurn, make, at, root } = openShop('auto', 'Build the shop, please.');
-  await make('build');
-  async function next(text: string, answer: string) {
-    writeFileSync(at('web/dist/index.html'), 'old');
-    const { call, tools } = startTurn(text, { commandTools: true });
-    await call('command', { executable: 'make', argv: ['build'], cwd: root });
-    tools.noteText(answer);
-    const isTold = statusLine({ tools }).some((line) => line.includes('web/dist'));
-    return [readFileSync(at('web/dist/index.html'), 'utf8').trim(), isTold];
-  }
-  expect(await next('The title is “Shop”. The same again, please.', 'It is built.')).toEqual(['new', false]);
-  expect(await next('The title is wrong. Mend it.', 'Mended, the build passes.')).toEqual(['old', false]);
-  expect(await next('I changed a colour.', 'The shop is built.')).toEqual(['old', true]);
-});
-
-test('what an agent adds to a build in its own words, or copies into it, does not come with it', async () => {
+test('what an agent adds to a build in its own words, or copies into it, holds all of the run', async () => {
   const { run, built } = openShop('auto', 'Build the apps, please.');
   for (const more of [
     'echo 1 > web/dist/more.js',
-    'mkdir /tmp/own; echo 1 > /tmp/own/a.js; cp -r /tmp/own web/dist',
+    'mkdir /tmp/own; head -c 9 /dev/zero > /tmp/own/a.js; cp -r /tmp/own web/dist',
   ])
-    expect(await run(`make build && { ${more}; }`)).toMatchObject({ ok: true });
+    expect(await run(`make build && { ${more}; }`)).toMatchObject({ ok: false });
   expect(built()).toEqual(OLD_BUILD);
 });
 
-test.each([
-  ["Build the till, I'll copy target/release/till onto the stick.", 'new'],
-  ['Does the release compile? Mend what fails.', 'old'],
-])(
-  'after “%s” the program that cargo makes is the %s one, and its cache stays away',
-  async (text, program) => {
-    const { run, at } = openShop('auto', text);
-    mkdirSync(at('target/release'), { recursive: true });
-    writeFileSync(at('target/release/till'), 'old');
-    writeFileSync(at('Cargo.toml'), '');
-    const compile =
-      'mkdir -p target/release/deps; cd target/release; echo 1 > deps/a; printf new > till; chmod +x till';
-    writeFileSync(at('Makefile'), `release:\n\t${compile}\n`);
-    const told = program === 'old' ? { droppedFiles: ['target/release/till'] } : {};
-    expect(await run('make release')).toMatchObject({ ok: true, value: told });
-    expect(readFileSync(at('target/release/till'), 'utf8')).toBe(program);
-    expect(readdirSync(at('target/release'))).toEqual(['till']);
-  },
-);
+test('the program that cargo makes comes, and its cache stays away', async () => {
+  const { run, at } = openShop('auto', 'Does the release compile? Mend what fails.');
+  mkdirSync(at('target/release'), { recursive: true });
+  writeFileSync(at('target/release/till'), 'old');
+  writeFileSync(at('Cargo.toml'), '');
+  const compile =
+    'mkdir -p target/release/deps; cd target/release; echo 1 > deps/a; printf new > till; chmod +x till';
+  writeFileSync(at('Makefile'), `release:\n\t${compile}\n`);
+  expect(await run('make release')).toMatchObject({ ok: true });
+  expect(readFileSync(at('target/release/till'), 'utf8')).toBe('new');
+  expect(readdirSync(at('target/release'))).toEqual(['till']);
+});
 
 test('a site without scripts comes whole, too, with its font', async () => {
   const { run, built, at } = openShop('auto', 'Build the website, please.');
@@ -361,18 +332,25 @@ test('a site without scripts comes whole, too, with its font', async () => {
   expect(built()).toEqual(['a.woff2', 'index.html']);
 });
 
-test.each(['web/dist/orders.db', 'web/dist/assets/holidays.png', 'web/dist/assets/notes.md', 'web/.env'])(
-  'no build comes where %s would be lost, or is missing in it',
-  async (name) => {
-    const { make, built, at, root } = openShop('auto', 'Build the apps, please.');
-    writeFileSync(at(name), 'mine');
-    const before = built();
-    expect(await make('build')).toMatchObject({
-      value: { droppedFiles: expect.arrayContaining(['web/dist/']) },
-    });
-    expect([built(), readFileSync(join(root, name), 'utf8')]).toEqual([before, 'mine']);
-  },
-);
+test('a build leaves the data of the application, and keeps aside what it clears away of the person', async () => {
+  const { make, built, at } = openShop('auto', 'Build the apps, please.');
+  for (const name of ['orders.db', 'assets/holidays.png', 'assets/notes.md'])
+    writeFileSync(at(`web/dist/${name}`), `mine: ${name}`);
+  expect(await make('build')).toMatchObject({ ok: true });
+  expect(built()).toEqual([...NEW_BUILD, 'orders.db'].sort());
+  const kept = readdirSync(replacedDir()).map((name) => readFileSync(join(replacedDir(), name), 'utf8'));
+  expect(kept.sort()).toEqual(['mine: assets/holidays.png', 'mine: assets/notes.md']);
+});
+
+test('a build without its settings stays away', async () => {
+  const { make, built, at } = openShop('auto', 'Build the apps, please.');
+  writeFileSync(at('web/.env'), 'mine');
+  expect(await make('build')).toMatchObject({
+    ok: true,
+    value: { droppedFiles: ['coverage/', 'web/dist/'] },
+  });
+  expect(built()).toEqual(OLD_BUILD);
+});
 
 test('a plan that names the folder of a build brings all of it, without a card for each file', async () => {
   const { make, built, propose, person } = openShop('ask', 'Give me the page for the server.');
@@ -407,7 +385,7 @@ test.each(['file_create', 'command'])(
   },
 );
 
-test('a table whose name stands on the card of the plan comes also into an ignored folder', async () => {
+test('a table whose name stands on the card of the plan comes also into an ignored folder, and none beside it', async () => {
   const chat = openChat('ask');
   execFileSync('git', ['init', '-q', chat.root]);
   writeFileSync(chat.at('.gitignore'), 'counts/\n');
@@ -419,9 +397,14 @@ test('a table whose name stands on the card of the plan comes also into an ignor
     scope: { ...scope, operations, targets: ['counts'] },
     impact: impact.map((one) => ({ ...one, target: 'counts/2027.csv' })),
   }));
-  const argv = ['-c', 'echo 1 > counts/2027.csv && echo 2 > counts/other.csv'];
-  const run = await call('command', { executable: 'sh', argv, cwd: chat.root });
-  expect(run).toMatchObject({ value: { appliedNames: ['counts/2027.csv'] } });
+  const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+  expect(await run('echo 1 > counts/2027.csv && echo 2 > counts/other.csv')).toMatchObject({
+    value: { doorWord: expect.stringContaining('counts/other.csv') },
+  });
+  expect(readdirSync(chat.at('counts'))).toEqual([]);
+  expect(await run('echo 1 > counts/2027.csv')).toMatchObject({
+    value: { appliedNames: ['counts/2027.csv'] },
+  });
 });
 
 test('an import whose plan names the inbox also puts the file away that it has taken in', async () => {
@@ -444,37 +427,32 @@ test('an import whose plan names the inbox also puts the file away that it has t
   expect(existsSync(chat.at('inbox/6.csv'))).toBe(false);
 });
 
-test.each(['auto', 'ask'] as const)(
-  'no table loses what only an archive holds that cannot come (%s)',
-  async (mode) => {
-    const chat = openChat(mode);
-    execFileSync('git', ['init', '-q', chat.root]);
-    writeFileSync(chat.at('.gitignore'), 'archive/\nloans.csv\n');
-    writeFileSync(chat.at('loans.csv'), '2022,a\n2023,b\n2024,c\n');
-    mkdirSync(chat.at('archive'));
-    const pack = 'grep 2022 loans.csv | gzip > archive/2022.csv.gz';
-    writeFileSync(
-      chat.at('pack.sh'),
-      `${pack}; grep -v 2022 loans.csv > /tmp/rest; cat /tmp/rest > loans.csv\n`,
-    );
-    chat.person.reactions.push(...Array(9).fill(YES));
-    const turn = chat.startTurn('Pack 2022 into the folder archive and take it out of the table.', {
-      commandTools: true,
-    });
-    const targets = ['loans.csv', 'archive/2022.csv.gz'];
-    if (mode === 'ask')
-      await turn.propose(({ scope, impact }) => ({
-        scope: { ...scope, operations: ['edit_file', 'create_file', 'command'], targets },
-        impact: targets.flatMap((target) => impact.map((one) => ({ ...one, target }))),
-      }));
-    const run = await turn.call('command', { executable: 'sh', argv: ['pack.sh'], cwd: chat.root });
-    expect(readFileSync(chat.at('loans.csv'), 'utf8')).toContain('2022,a');
-    expect(run).toMatchObject({
-      ok: false,
-      value: { files: [expect.stringContaining('archive/2022.csv.gz')] },
-    });
-  },
-);
+test.each(['auto', 'ask'] as const)('what a table loses to an archive comes with it (%s)', async (mode) => {
+  const chat = openChat(mode);
+  execFileSync('git', ['init', '-q', chat.root]);
+  writeFileSync(chat.at('.gitignore'), 'archive/\nloans.csv\n');
+  writeFileSync(chat.at('loans.csv'), '2022,a\n2023,b\n2024,c\n');
+  mkdirSync(chat.at('archive'));
+  const pack = 'grep 2022 loans.csv | gzip > archive/2022.csv.gz';
+  writeFileSync(
+    chat.at('pack.sh'),
+    `${pack}; grep -v 2022 loans.csv > /tmp/rest; cat /tmp/rest > loans.csv\n`,
+  );
+  chat.person.reactions.push(...Array(9).fill(YES));
+  const turn = chat.startTurn('Pack 2022 into the folder archive and take it out of the table.', {
+    commandTools: true,
+  });
+  const targets = ['loans.csv', 'archive/2022.csv.gz'];
+  if (mode === 'ask')
+    await turn.propose(({ scope, impact }) => ({
+      scope: { ...scope, operations: ['edit_file', 'create_file', 'command'], targets },
+      impact: targets.flatMap((target) => impact.map((one) => ({ ...one, target }))),
+    }));
+  const run = await turn.call('command', { executable: 'sh', argv: ['pack.sh'], cwd: chat.root });
+  expect(run).toMatchObject({ ok: true });
+  expect(readFileSync(chat.at('loans.csv'), 'utf8')).toBe('2023,b\n2024,c\n');
+  expect(gunzipSync(readFileSync(chat.at('archive/2022.csv.gz'))).toString()).toBe('2022,a\n');
+});
 
 test('a confirmed folder is enough for the documents that a script makes in it', async () => {
   const chat = openChat('ask');
@@ -516,15 +494,37 @@ test.each([3, 50])(
   },
 );
 
-test('a script writes a bill for each of 60 choirs into a folder that git ignores, and its cache stays away', async () => {
-  const { run, at, root, person } = openCommands('auto');
+test('a script writes a bill for each of 60 choirs into a folder that git ignores, with one card', async () => {
+  const { run, at, person } = openCommands('auto');
   person.reactions.push(YES);
   writeFileSync(at('.gitignore'), 'letters/\nthumbs/\n');
   const bills =
     "for n in $(seq 60); do printf '%%PDF %%%%EOF' > letters/2027/$n.pdf; echo $n > thumbs/$n.svg; done";
   writeFileSync(at('bills.sh'), `mkdir -p letters/2027 thumbs; ${bills}`);
   expect(await run('sh bills.sh')).toMatchObject({ ok: true });
-  expect([readdirSync(at('letters/2027')).length, readdirSync(root).includes('thumbs')]).toEqual([60, false]);
+  const counts = ['letters/2027', 'thumbs'].map((folder) => readdirSync(at(folder)).length);
+  expect([...counts, person.cards.length]).toEqual([60, 60, 1]);
+});
+
+test('a script packs old rows into an archive, notes that in a cache and deletes the export: all of it, or nothing', async () => {
+  const { run, at, person } = openCommands('auto');
+  person.reactions.push(YES, YES);
+  writeFileSync(at('.gitignore'), 'data/\n.state/\n');
+  for (const folder of ['data', '.state']) mkdirSync(at(folder));
+  writeFileSync(at('data/loans.csv'), '2022\n2023\n');
+  writeFileSync(at('data/export.csv'), '2024\n');
+  writeFileSync(
+    at('pack.sh'),
+    `head -n1 data/loans.csv | gzip > data/2022.csv.gz; tail -n1 data/loans.csv > data/new
+cat data/export.csv >> data/new; mv data/new data/loans.csv; rm data/export.csv; printf '\\0' > .state/seen.pkl
+for n in $(seq 61); do echo $n > data/month-$n.csv; done; [ -z "$1" ] || ln -s loans.csv data/latest.csv`,
+  );
+  expect(await run('sh pack.sh linked')).toMatchObject({ ok: false });
+  expect(readdirSync(at('data'))).toEqual(['export.csv', 'loans.csv']);
+  expect(await run('sh pack.sh')).toMatchObject({ ok: true });
+  expect(readFileSync(at('data/loans.csv'), 'utf8')).toBe('2023\n2024\n');
+  expect([existsSync(at('data/export.csv')), readdirSync(at('data')).length]).toEqual([false, 63]);
+  expect(readdirSync(at('.state'))).toEqual(['seen.pkl']);
 });
 
 test.each([
@@ -558,7 +558,7 @@ test('an export stays while the table that took it in can not come', async () =>
   mkdirSync(at('inbox'));
   writeFileSync(at('inbox/1.csv'), '1\n');
   writeFileSync(at('loans.csv'), 'day\n');
-  writeFileSync(at('take.sh'), "printf '1\\0' >> loans.csv; rm inbox/1.csv\n");
+  writeFileSync(at('take.sh'), 'rm loans.csv; ln -s all.csv loans.csv; rm inbox/1.csv\n');
   expect(await run('sh take.sh')).toMatchObject({ ok: false, value: { publication: 'NOT_APPLIED' } });
   expect(readdirSync(at('inbox'))).toEqual(['1.csv']);
 });
@@ -577,22 +577,17 @@ test.each<[string, string[] | undefined, string, boolean]>([
   ],
   [MONTHS, ['data', 'data/loans.csv'], 'data/loans-61.csv', true],
   [MONTHS, ['data/loans.csv'], 'data/loans-61.csv', false],
-  [PACK, ['data/loans.csv', 'archive/old.csv.gz'], 'archive/old.csv.gz', false],
-  [PACK, undefined, 'archive/old.csv.gz', false],
+  [PACK, ['data/loans.csv', 'archive/old.csv.gz'], 'archive/old.csv.gz', true],
+  [PACK, undefined, 'archive/old.csv.gz', true],
   [TAKE, ['known.csv'], 'inbox/2.csv', false],
   [TAKE, ['known.csv', 'inbox/1.csv', 'inbox/2.csv'], 'inbox/2.csv', true],
   ['echo 4 >> known.csv; echo Dear > letters/4.txt', ['known.csv'], 'letters/4.txt', false],
   ['mv data/loans.csv archive/loans.csv', ['data/loans.csv'], 'archive/loans.csv', false],
   // This table has as many rows as before.
   ['sed -i s/a// known.csv; gzip < known.csv > archive/1.gz', undefined, 'known.csv', true],
-  // Nobody misses a cache or the report of a test.
-  [
-    `${SHORTEN}; mkdir cache; echo 1 | tee cache/1.svg > cache/1.bin`,
-    ['data/loans.csv'],
-    'data/loans.csv',
-    true,
-  ],
-  [SHORTEN, ['data/loans.csv'], 'data/loans.csv', true],
+  // The plan has to name that, too, and what another script in the line reports.
+  [`${SHORTEN}; mkdir cache; echo 1 > cache/1.bin`, ['data/loans.csv'], 'cache/1.bin', false],
+  [SHORTEN, ['data/loans.csv'], 'letters/report.txt', false],
 ])(
   'all that a script does comes, or nothing: `%s` under the plan %j',
   async (script, targets, made, comes) => {
@@ -643,7 +638,7 @@ test('a script makes a document at its first run, whatever lies beside it under 
   expect(readFileSync(at('bill (2).pdf'))).toEqual(readFileSync(at('bill.pdf')));
 });
 
-test('a report for a folder that git ignores stays also where the same line builds the script, and the build goes', async () => {
+test('a report for a folder that git ignores comes with the script that the same line builds', async () => {
   const { run, at } = openCommands('auto');
   execFileSync('git', ['init', '-q', at('.')]);
   writeFileSync(at('.gitignore'), 'dist/\nexport/\n');
@@ -652,9 +647,9 @@ test('a report for a folder that git ignores stays also where the same line buil
   writeFileSync(at('Makefile'), `build:\n\tmkdir -p dist && echo "${script}" > dist/main.js\n`);
   expect(await run('make build && sh dist/main.js')).toMatchObject({
     ok: true,
-    value: { appliedNames: ['export/28.csv'] },
+    value: { appliedNames: ['dist/main.js', 'export/28.csv'] },
   });
-  expect([existsSync(at('dist')), readFileSync(at('export/28.csv'), 'utf8')]).toEqual([false, '12\n']);
+  expect(readFileSync(at('export/28.csv'), 'utf8')).toBe('12\n');
 });
 
 test('a picture of the person is replaced only once the old one is kept, and they are told at once where', async () => {

@@ -12,6 +12,7 @@ import {
   createControlledCommandActions,
   type WorkingCopySettings,
 } from '../../commands/controlled-command-actions.ts';
+import { isCacheName } from '../../commands/copies/ignored-files.ts';
 import { LIBRARIES } from '../../commands/copies/libraries.ts';
 import { type CommandRequest, programPath } from '../../commands/sandbox-command-runner.ts';
 import { DELETED } from '../../evidence/runs/native-run-check.ts';
@@ -19,12 +20,10 @@ import { realRoots } from '../../files/index.ts';
 import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { guardIsOn } from '../../task-policy/guard-refusal.ts';
-import { scopeStateOf } from '../../task-policy/plan-scope.ts';
 import { lineOnlyRuns, runKindOf } from '../../task-policy/run-kind.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { createUntaskedRecorder, filesToChange, isUntasked } from '../../task-policy/untasked-run.ts';
 import { fail, type TaskError } from '../contract/task-contract.ts';
-import { isBuildFolder, orderedFolders, ordersBuild, wantsBuild } from './build-order.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
 import { asksToTell, isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
@@ -119,19 +118,10 @@ export async function executeCommand(
   const { scope, impact = [] } = plan() ?? {};
   const targets = [...(scope?.targets ?? []), ...impact.map(({ target }) => target)];
   const named = targets.flatMap((name) => realPlanPath(projectRef, name) ?? []);
-  const ordered = orderedFolders(core.context.conversationRef);
   const workingCopy: WorkingCopySettings = {
     root: resolveSafe(project ?? projectRef),
     named,
-    keepsResults: isAutonomyPlan(plan()),
-    ordersBuild(folder) {
-      const isBuilt = runKind === 'BUILD' || (runKind !== 'TEST' && isBuildFolder(folder));
-      const isInPlan = scopeStateOf(core.boundsOf(plan()), folder) === 'IN_SCOPE';
-      const isOrdered = named.includes(folder) || ordersBuild(core.source.text, folder, ordered);
-      if (!isBuilt || !isInPlan || !isOrdered) return false;
-      ordered.add(folder);
-      return true;
-    },
+    keepsIgnored: isAutonomyPlan(plan()),
     async publish(changes, publication) {
       const operations = new Map(changes.map(({ path, operation }) => [path, operation]));
       const canRecover = (target: string) => {
@@ -229,19 +219,16 @@ export async function executeCommand(
     for (const name of namesIn(blocked)) files.tried.note(isTaking ? taken : 'created', inProject(name));
     for (const { path, deed } of deedsIn(otherFiles)) files.tried.note(deed, inProject(path));
   }
-  const { unkeptFiles, leftFiles } = isRun ? {} : recordOf(result.value);
+  const { unkeptFiles } = isRun ? {} : recordOf(result.value);
   // Nor do the changes of a command without a task.
   for (const { path, deed } of deedsIn(unkeptFiles)) noteUnmade(inProject(path), deed);
-  // A script notes there what it has done, and would do it again.
-  for (const { path, deed } of deedsIn(leftFiles)) files.tried.note(deed, inProject(path));
   const dropped = listOf(recordOf(result.value).droppedFiles).map(textOf);
   // "It works again", but for the link that only the command's own copy has.
   for (const name of dropped.filter((each) => LIBRARIES.test(each)))
     files.tried.note('created', inProject(name));
   // Else they would copy the old build to their server.
-  for (const name of isRun ? dropped.map((each) => each.replace(/\/$/, '')) : [])
-    if (wantsBuild(core.source.text, name)) files.tried.note('created', inProject(name));
-    else files.tried.noteBuild(inProject(name));
+  for (const name of runKind === 'BUILD' ? dropped : [])
+    if (!isCacheName(name)) files.tried.note('created', inProject(name.replace(/\/$/, '')));
   // Nor does data that git ignores: the next chart would be drawn from the old.
   for (const name of isRun ? [] : dropped) {
     const place = inProject(name);

@@ -21,7 +21,6 @@ import {
   text,
 } from '../contract/task-contract.ts';
 import { plan as checkedPlan } from '../contract/task-plan.ts';
-import { isBuildFolder } from './build-order.ts';
 import type { SessionCore } from './session-core.ts';
 import { autonomyActive, autonomyPlan, isAutonomyPlan } from './task-autonomy.ts';
 
@@ -29,6 +28,9 @@ const NEEDS_VERIFIER = {
   at: 'plan.requirements',
   rule: 'Every checkRef needs a matching verifier in plan.verifiers; otherwise leave checkRefs empty and set needsAcceptance: true.',
 };
+/** Where builders put their output. */
+const isBuildFolder = (folder: string): boolean =>
+  /\/(?:dist|build|out|output|public|_?site|www|lib|bundle|release|target)(?:[-_.][\w-]+)?$/.test(folder);
 /** The door of changes would hold every step of such a plan, after the person has agreed to it. */
 const NO_CRITERION = {
   at: 'plan.requirements',

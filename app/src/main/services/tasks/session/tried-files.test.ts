@@ -199,11 +199,11 @@ test('data that git ignores is told when a command replaced it in vain, but not 
   const run = (line: string) => turn.call('command', { executable: 'bash', argv: ['-c', line], cwd: root });
   expect(await run('cat <> votes.db')).toMatchObject({ ok: true });
   expect(statusLine(turn)).toEqual([]);
-  expect(await run('echo Linden,70 > votes.db')).toMatchObject({ ok: true });
+  expect(await run('echo Linden,70 > votes.db')).toMatchObject({ ok: false });
   expect(statusLine(turn)).toEqual(['Not changed: votes.db']);
   writeFileSync(at('.gitignore'), 'out/\n');
-  expect(await run('mkdir out; echo 1 > out/sums.db; cp votes.db out/old.db')).toMatchObject({ ok: true });
-  expect(statusLine(turn)).toContain('Not created: out/old.db, out/sums.db');
+  expect(await run('mkdir out; echo 1 > out/sums.db; cp votes.db out/old.db')).toMatchObject({ ok: false });
+  expect(statusLine(turn)).toEqual(['Not created: out/sums.db, out/old.db']);
 });
 
 test('data that a script changed without a plan are told by name, also after a plan for something else', async () => {
@@ -227,28 +227,20 @@ test('data that a script changed without a plan are told by name, also after a p
   expect(await toldOfRenewing()).toEqual(['Not changed: data/items.json']);
 });
 
-test.each([
-  ["Please build the tablet app, I'll copy it onto the stick.", ['Not changed: apps/web/dist']],
-  ['Собери приложение, пожалуйста.', ['Not changed: apps/web/dist']],
-  ['I want to copy apps/web/dist. Is it new?', ['Not changed: apps/web/dist']],
-  ['Make the title green.', []],
-])(
-  'after “%s” the person reads that the old build lies there, when the new one lacks its settings',
-  async (text, lines) => {
-    const { startTurn, at, root } = openChat('auto');
-    execFileSync('git', ['init', '-q', root]);
-    writeFileSync(at('.gitignore'), 'dist/\n');
-    mkdirSync(at('apps/web/dist'), { recursive: true });
-    writeFileSync(at('apps/web/dist/index.js'), 'old();\n');
-    writeFileSync(at('apps/web/.env'), 'SERVER=https://shop.example\n');
-    writeFileSync(at('Makefile'), 'build:\n\techo "next();" > apps/web/dist/index.js\n');
-    const turn = startTurn(text, { commandTools: true });
-    expect(await turn.call('command', { executable: 'make', argv: ['build'], cwd: root })).toMatchObject({
-      ok: true,
-    });
-    expect(statusLine(turn)).toEqual(lines);
-  },
-);
+test('the person reads that the old build lies there, when the new one lacks its settings', async () => {
+  const { startTurn, at, root } = openChat('auto');
+  execFileSync('git', ['init', '-q', root]);
+  writeFileSync(at('.gitignore'), 'dist/\n');
+  mkdirSync(at('apps/web/dist'), { recursive: true });
+  writeFileSync(at('apps/web/dist/index.js'), 'old();\n');
+  writeFileSync(at('apps/web/.env'), 'SERVER=https://shop.example\n');
+  writeFileSync(at('Makefile'), 'build:\n\techo "next();" > apps/web/dist/index.js\n');
+  const turn = startTurn('Make the title green.', { commandTools: true });
+  expect(await turn.call('command', { executable: 'make', argv: ['build'], cwd: root })).toMatchObject({
+    ok: true,
+  });
+  expect(statusLine(turn)).toEqual(['Not changed: apps/web/dist']);
+});
 
 test('who hears that it works again reads that a link among the libraries is still the old one', async () => {
   const { startTurn, at, root } = openChat('auto');

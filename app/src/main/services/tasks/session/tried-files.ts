@@ -9,7 +9,6 @@ import { t } from '../../../core/i18n.ts';
 import { disk, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { studioOf } from '../../../core/studio-place.ts';
 import { isAllowedPath, realRoots } from '../../files/index.ts';
-import { isBuildFolder, tellsOfBuild } from './build-order.ts';
 
 const DEEDS = ['created', 'changed', 'moved', 'deleted'] as const;
 export type Deed = (typeof DEEDS)[number];
@@ -54,8 +53,6 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
   const tried = new Map<string, Try>();
   /** The person said no to these, or they were made, wherever they have gone since. Neither needs a word. */
   const settled = new Set<string>();
-  /** Builds that stayed away. After "Mend the title" they were a check, unless the answer tells of them. */
-  const builds = new Map<string, Try>();
   /** What each run would have brought, had it not been held. */
   const held: string[][] = [];
   const realOf = (path: string) => resolveSafe(resolve(root, path));
@@ -112,12 +109,6 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
             ...(lacksPlan && { without: { hash: plan?.hash } }),
           });
       }),
-    noteBuild(given: string): void {
-      const path = realOf(given);
-      const stamp = stampOf(path);
-      if (isBuildFolder(path) && !builds.has(path))
-        builds.set(path, { deed: stamp ? 'changed' : 'created', stamp, taskId: undefined });
-    },
     settle: (path: string): void => void settled.add(realOf(path)),
     noteHeld: (paths: readonly string[]): void => void held.push(paths.map(realOf)),
     /**
@@ -141,12 +132,9 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
       (isTakenBack || tried.size > 0) &&
       [...tried].every(([path, { stamp }]) => (isTakenBack || settled.has(path)) && stampOf(path) === stamp),
     /** Each try is told of once. */
-    takeLines(answer = ''): string[] {
-      for (const [path, build] of builds)
-        if (!tried.has(path) && tellsOfBuild(answer, path)) tried.set(path, build);
+    takeLines(): string[] {
       const taken = lines();
       tried.clear();
-      builds.clear();
       return taken;
     },
   };
