@@ -6,7 +6,7 @@ import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import type { Writer } from '../edits/provider-edits.ts';
 import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.ts';
-import { isBuiltKind, isData, isMadeKind } from '../files/index.ts';
+import { hasHashedName, isBuiltKind, isData, isMadeKind } from '../files/index.ts';
 import type { FileAccess } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
 
@@ -88,7 +88,10 @@ export function keepsOldOf(
 ): Writer | undefined {
   const { path, operation, beforeRevision, made } = change;
   if (replacesData(change)) return 'PERSON';
-  if (!made || operation !== 'edit_file' || isBuild(change)) return undefined;
+  // Somebody may have written a page or a script there by hand, but no bundle.
+  if (isBuild(change) && (hasHashedName(path) || lastChange(path, beforeRevision))) return undefined;
+  if (!made || operation !== 'edit_file') return undefined;
+  if (isBuild(change)) return 'PERSON';
   if (made.lines !== undefined || made.isGone) return 'PROGRAM';
   if (replacesPicture(instanceId, change)) return 'PERSON';
   return written.get(path) === beforeRevision ? undefined : 'PROGRAM';

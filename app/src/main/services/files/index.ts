@@ -31,6 +31,7 @@ export { ATTACH_MAX_FILES, type FilesDeps, register } from './file-channels.ts';
 export { closedNames, type FsEvent, onFsChange, syncWatchRoots } from './fs-watch.ts';
 export { listDirSafe } from './list-dir.ts';
 export {
+  hasHashedName,
   isBuiltKind,
   isData,
   isDatabase,

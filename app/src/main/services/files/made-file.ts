@@ -46,8 +46,9 @@ export const isDatabase = (path: string): boolean => HEADS[extname(path).toLower
 /** As bundlers name a picture: `logo-BSCNiteP.png`, `logo.8a3f01c2.png`, but not `my-holidays.png`. */
 const HASHED = /[-.](?=[\w-]{8,}\.)\w[\w-]*[\dA-Z_][\w-]*\.\w+$/;
 const BUILT = /\.(?:[cm]?js|css|map|html?|d\.[cm]?ts|pyc|class|jar|o|a|so|dylib|dll|exe|rlib|rmeta|wasm)$/i;
+export const hasHashedName = (path: string): boolean => HASHED.test(basename(path));
 /** What builds are made of. Where git ignores it, nobody works in it. */
-export const isBuiltKind = (path: string): boolean => BUILT.test(path) || HASHED.test(basename(path));
+export const isBuiltKind = (path: string): boolean => BUILT.test(path) || hasHashedName(path);
 
 const DATA = /\.(?:[ct]sv|tab|jsonl?|ndjson|geojson|xml|gpx|kml|ics|vcf|sql|txt|log)$/i;
 /** Programs obey these, so they are judged, and none is as long as a table. */

@@ -339,7 +339,7 @@ test('a build leaves the data of the application, and keeps aside what it clears
   expect(await make('build')).toMatchObject({ ok: true });
   expect(built()).toEqual([...NEW_BUILD, 'orders.db'].sort());
   const kept = readdirSync(replacedDir()).map((name) => readFileSync(join(replacedDir(), name), 'utf8'));
-  expect(kept.sort()).toEqual(['mine: assets/holidays.png', 'mine: assets/notes.md']);
+  expect(kept.sort()).toEqual(['mine: assets/holidays.png', 'mine: assets/notes.md', 'old']);
 });
 
 test('a build without its settings stays away', async () => {
