@@ -1,10 +1,10 @@
-import { closeSync, openSync, rmSync, writeFileSync } from 'node:fs';
+import { closeSync, openSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../test/temp-folder.ts';
 import { isDatabaseInUse } from './in-use.ts';
 
-test('a database is in use while a program has it open, or has left its journal beside it', async () => {
+test('a database is in use while a program has it open, and not by the journal of one that was killed', async () => {
   const path = join(tempFolder(), 'seen.db');
   writeFileSync(path, '');
   const said = [await isDatabaseInUse(path)];
@@ -13,6 +13,5 @@ test('a database is in use while a program has it open, or has left its journal 
   closeSync(open);
   writeFileSync(`${path}-wal`, '');
   said.push(await isDatabaseInUse(path));
-  rmSync(`${path}-wal`);
-  expect([...said, await isDatabaseInUse(path)]).toEqual([false, true, true, false]);
+  expect(said).toEqual([false, true, false]);
 });

@@ -64,8 +64,8 @@ export interface Staging {
   readonly impactChanges: readonly edits.ProposedChange[];
   /** A program that was there before wrote the file: nobody can have read what it changes. */
   readonly isOutput?: CopyChange['isOutput'];
-  /** A build where git ignores it: the command was judged, and nobody works in what it put out. */
-  readonly isBuild?: boolean;
+  /** What a program of the person put out where git ignores it: the command was judged, and no plan is about it. */
+  readonly isUnjudged?: boolean;
   /** Whether an earlier folder of the same publication will be the target's parent. */
   preparedParent(target: string): boolean;
 }
@@ -242,7 +242,7 @@ export function followFileChange(
 
   function check(phase: CheckPhase): boolean {
     const isFinal = phase === 'DISPATCH';
-    if (staging?.isBuild) return assertUntouched();
+    if (staging?.isUnjudged) return assertUntouched();
     // Judged already: to examine each file of a command in full again would hold up the whole workspace.
     if (!isFinal && impactIdentity) return assertUntouched();
     // Other agents work there, too. What they add while the card waits doesn't void the person's yes.
@@ -334,7 +334,7 @@ export function followFileChange(
   return {
     kind,
     path,
-    isBuild: staging?.isBuild === true,
+    isUnjudged: staging?.isUnjudged === true,
     proposalId,
     actionRef,
     textChange,

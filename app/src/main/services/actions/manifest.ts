@@ -23,6 +23,8 @@ export interface CopyChange {
   readonly isWhole?: boolean;
   /** A picture, a document or a long table, whose `content` is empty. */
   readonly made?: MadeFile;
+  /** All that stood there is there still. */
+  readonly isLonger?: true;
   /** A program wrote it that was there before, and not the agent in its own words; perhaps where git ignores it. */
   readonly isOutput?: true | 'IGNORED';
 }
@@ -58,9 +60,12 @@ function isSoundChange(change: CopyChange): boolean {
     'operation',
     'beforeRevision',
     'content',
-    ...['mode', 'movedFrom', 'isWhole', 'made', 'isOutput'].filter((name) => name in recordOf(change)),
+    ...['mode', 'movedFrom', 'isWhole', 'made', 'isLonger', 'isOutput'].filter(
+      (name) => name in recordOf(change),
+    ),
   ]);
-  const { operation, beforeRevision, content, mode, movedFrom, isWhole, made, isOutput } = change;
+  const { operation, beforeRevision, content, mode, movedFrom, isWhole, made, isLonger, isOutput } = change;
+  if (isLonger !== undefined && isLonger !== true) return false;
   if (isOutput !== undefined && isOutput !== true && isOutput !== 'IGNORED') return false;
   if (isWhole !== undefined && (isWhole !== true || content !== '' || !movedFrom)) return false;
   if (made !== undefined && (content !== '' || movedFrom !== undefined)) return false;

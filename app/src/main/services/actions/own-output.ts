@@ -28,6 +28,13 @@ export const isOwnOutput = (instanceId: string, path: string, revision: string |
 export const isBuild = ({ path, isOutput, movedFrom }: CopyChange): boolean =>
   isOutput === 'IGNORED' && !movedFrom && isBuiltKind(path);
 
+/** So a script adds letters, a table or a line of its log where git ignores them: whoever lets it run wants that. */
+export function isAddition(change: CopyChange): boolean {
+  const { path, operation, isOutput, movedFrom, isLonger, made, mode = 0 } = change;
+  if (isOutput !== 'IGNORED' || movedFrom || (operation === 'edit_file' && !isLonger)) return false;
+  return operation === 'create_directory' || !isProgram(path) || (made !== undefined && (mode & 0o111) === 0);
+}
+
 /** Nobody has judged the new bytes, so the old picture or long table of the person is kept. */
 export const replacesPicture = (instanceId: string, change: CopyChange): boolean => {
   const { path, operation, beforeRevision, made } = change;
@@ -40,7 +47,8 @@ export const replacesPicture = (instanceId: string, change: CopyChange): boolean
 };
 
 type OfTurn = Pick<FileAccess, 'instanceId' | 'written' | 'readMap'>;
-const isProgram = (path: string) => !(isData(path) || isMadeKind(path) || isDocument(path));
+const isProgram = (path: string) =>
+  !(isData(path) || isMadeKind(path) || isDocument(path) || /\.svg$/i.test(path));
 
 /** Every word in them is the agent's, from this answer. */
 function ownPrograms({ instanceId, written, readMap }: OfTurn): string[] {
@@ -69,8 +77,9 @@ export function withOwnWords(
   const isOutputOfOthers = outputOf(line, own);
   return changes.map((change) => {
     const { isOutput, ...told } = change;
+    if (!isOutput || isOutputOfOthers(change.path)) return change;
     const isText = change.operation === 'edit_file' && !change.made && !isData(change.path);
-    return isText && !isOutputOfOthers(change.path) ? told : change;
+    return isText ? told : { ...told, isOutput: true };
   });
 }
 

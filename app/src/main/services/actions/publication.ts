@@ -25,6 +25,7 @@ import { seeFolder } from './folder-names.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import {
   deletesByOwnProgram,
+  isAddition,
   isBuild,
   keepsOldOf,
   noteOwnOutput,
@@ -44,6 +45,8 @@ export interface Publication {
   /** Which changes the plan does not admit, in words for the agent; the empty text when it admits all. */
   outsidePlan?(): Promise<string>;
   readonly canRecover?: CanWrite | undefined;
+  /** No plan is about this file, which a program of the person wrote where git ignores it. */
+  isBeside?(path: string): boolean;
 }
 
 /** Among letters that a script writes anew, only those in which the person has worked since. */
@@ -73,10 +76,12 @@ const isShorter = ({ made }: CopyChange) => made?.lines !== undefined && (made.b
 const IMPACT_CHANGED = { ok: false, code: 'TASK_IMPACT_RESULT_CHANGED' } as const;
 
 /** The command itself was allowed. What always asks does so here, too. */
+const isOpenOutput = ({ path, isOutput }: CopyChange): boolean =>
+  isOutput === 'IGNORED' &&
+  !isProtectedTarget(path) &&
+  !alwaysAsk('edit', { path }, { isSafePath: isWritablePath });
 const isUnasked = (change: CopyChange): boolean =>
-  isBuild(change) &&
-  !isProtectedTarget(change.path) &&
-  !alwaysAsk('edit', { path: change.path }, { isSafePath: isWritablePath });
+  (isBuild(change) || isAddition(change)) && isOpenOutput(change);
 
 export async function publish(
   turn: FileTurn,
@@ -156,7 +161,9 @@ export async function publish(
         change;
       const open = isUnasked(change) ? unasked : acting;
       const own = movedFrom ? forMove(open, movedFrom) : open;
-      const staging = { impactChanges, isOutput: change.isOutput, isBuild: isUnasked(change) };
+      const isBeside = change.content === null || publication.isBeside?.(change.path) === true;
+      const isUnjudged = isOpenOutput(change) && (isBuild(change) || isBeside);
+      const staging = { impactChanges, isOutput: change.isOutput, isUnjudged };
       const stage = stageOf(own, registered, identity, staging, [...folders]);
       stages.push(stage);
       stage.check('PREFLIGHT');
@@ -266,7 +273,7 @@ function stageOf(
   turn: FileTurn,
   registered: edits.Registered,
   command: ActionIdentity,
-  staging: Pick<Staging, 'impactChanges' | 'isOutput' | 'isBuild'>,
+  staging: Pick<Staging, 'impactChanges' | 'isOutput' | 'isUnjudged'>,
   folders: readonly string[],
 ) {
   const { kind, path } = registered.proposal;
@@ -345,7 +352,7 @@ async function writeAll(
   if (!stages.every((stage) => stage.verifyImpactResult())) return IMPACT_CHANGED;
   // Each file was judged with the whole manifest: a proof that only some share stands for nothing. A folder has none.
   const [impact = null, ...others] = stages
-    .filter(({ kind, isBuild }) => kind !== 'CREATE_DIRECTORY' && !isBuild)
+    .filter(({ kind, isUnjudged }) => kind !== 'CREATE_DIRECTORY' && !isUnjudged)
     .map((stage) => stage.impactReceipt(true));
   if (others.some((other) => hash(other) !== hash(impact))) return IMPACT_CHANGED;
   return impact ? { ok: true, impact } : true;

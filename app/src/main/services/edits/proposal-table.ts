@@ -3,8 +3,8 @@ import type { MadeFile } from '../evidence/runs/native-run-check.ts';
 import type { Writer } from './backups.ts';
 import { checkPath, readCurrent } from './write-belt.ts';
 
-/** A formatter changes all files of a repository at once. */
-export const PENDING_MAX = 2000;
+/** A formatter changes all files of a repository at once, and a site has thousands of pages. */
+export const PENDING_MAX = 10_000;
 const DECIDED_MAX = 100;
 
 export interface ProposalDraft {

@@ -23,8 +23,6 @@ export interface CopySettings {
   readonly publish: Publisher | null;
   /** What the person has agreed to by name, as real paths: git's ignore rules don't keep it from the project. */
   readonly named?: readonly string[];
-  /** The person's message is the plan: what git ignores comes whatever the command is. */
-  readonly keepsIgnored?: boolean | undefined;
 }
 
 /** More of them in one run of the workspace would fill the disk: each command that fails after a change leaves one. */

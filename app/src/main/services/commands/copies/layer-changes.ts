@@ -4,28 +4,26 @@ import { basename, dirname, join, relative, sep } from 'node:path';
 import { isFolder } from '../../../core/look-up.ts';
 import { disk, isThere, isWithin } from '../../../core/safe/index.ts';
 import { untracked } from '../../engines/project-secrets.ts';
-import { type Collection, carryOver, ignoredOf, writtenFiles } from '../../evidence/runs/native-run-check.ts';
+import { carryOver, ignoredOf, writtenFiles } from '../../evidence/runs/native-run-check.ts';
 import { filesIn, missingIn } from './gone-files.ts';
 import { builtBy, isCache, mayGoBy } from './ignored-files.ts';
-import type { Layer } from './open-project.ts';
+import { ignoredLinks } from './ignored-links.ts';
+import { sortOpen } from './open-files.ts';
+import type { Found, Layer } from './open-project.ts';
 
 const GROUP_WRITES = 0o020n;
 
 const isEmptyFolder = (path: string) => isFolder(path) && disk().list(path).length === 0;
 const look = (path: string) => lstat(path, { bigint: true }).catch(() => null);
 
-export async function collectLayer(layer: Layer, alive: () => void): Promise<Collection> {
+export async function collectLayer(layer: Layer, alive: () => void): Promise<Found> {
   const { project, changes } = layer.view;
   const leadsToNamed = (name: string) => layer.named.some((path) => isWithin(path, join(project, name)));
-  const isPlanned = (name: string) =>
-    layer.named.some((path) => path !== project && isWithin(join(project, name), path));
   const isKept = (name: string) =>
-    leadsToNamed(name) ||
-    (Boolean(layer.keepsIgnored) &&
-      !isCache(project, changes, name) &&
-      (layer.keepsIgnored === true || isPlanned(name)));
+    leadsToNamed(name) || (layer.keepsIgnored === true && !isCache(project, changes, name));
   const written = await writtenFiles(project, changes, layer.hidden, isKept);
-  const { newFolders, shared, ...found } = written;
+  const { newFolders, shared, special, ...found } = written;
+  const links = await ignoredLinks(project, changes, special);
   const started = (await lstat(layer.started, { bigint: true })).ctimeNs;
   const changedSince = async (path: string) => ((await look(path))?.ctimeNs ?? 0n) >= started;
   const remoded: string[] = [];
@@ -65,6 +63,12 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
   const goneFiles = (await Promise.all(gone.map((name) => filesOf(layer, name)))).flat();
   const ignored = await ignoredOf(project, [...found.files, ...goneFiles]);
   const isBuilt = builtBy(layer.line);
+  const open = await sortOpen(
+    project,
+    changes,
+    { files: found.files, deleted: goneFiles },
+    (name) => ignored.has(name) && isBuilt(name),
+  );
   const lacking = await lacksSettings(
     layer,
     found.files.filter((name) => ignored.has(name) && isBuilt(name) && SCRIPT.test(name)),
@@ -74,12 +78,18 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
     layer.line,
     found.files.filter((name) => ignored.has(name)),
   );
-  return carryOver({
+  const carried = await carryOver({
     ...{ ...found, project, folder: changes, alive, emptyFolders, attached: layer.attached },
+    special: special.filter((name) => !links.includes(name)),
+    dropped: [...found.dropped, ...links],
+    files: open.files,
     remoded: remoded.filter((name) => !anew.has(name)),
     movedFolders: [...movedFolders, ...innerFolders],
-    deleted: goneFiles,
-    unfit: lacking.map((name) => ({ name, why: 'built without its settings, which are closed to agents' })),
+    deleted: open.deleted,
+    unfit: [
+      ...open.unfit,
+      ...lacking.map((name) => ({ name, why: 'built without its settings, which are closed to agents' })),
+    ],
     mayGo: new Set(goneFiles.filter((name) => ignored.has(name) && (leadsToNamed(name) || mayGo(name)))),
     isUnjudged: (name) => ignored.has(name) && isBuilt(name),
     async isOvertaken(name) {
@@ -89,6 +99,7 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
       return (await changedSince(dirname(path))) && untracked(project, [name]).length === 0;
     },
   });
+  return { ...carried, links, additions: open.additions };
 }
 
 /** Bundlers put the settings into it. */

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { Blank } from '../../engines/blank-secrets.ts';
 import type { Collection } from '../../evidence/runs/native-run-check.ts';
 import type { CommandPolicy, CommandRequest, ProjectView, Shown } from '../sandbox/job-types.ts';
+import type { Addition } from './open-files.ts';
 
 /** The private /tmp and HOME of a command. */
 export interface Places {
@@ -30,8 +31,8 @@ export interface AskedProject {
   readonly alive: () => void;
   readonly places: Places;
   readonly named?: readonly string[] | undefined;
-  /** Also what git ignores, but for libraries and caches; perhaps only in the folders that the plan names. */
-  readonly keepsIgnored?: boolean | 'PLANNED' | undefined;
+  /** Also what git ignores, but for libraries and caches. */
+  readonly keepsIgnored?: boolean | undefined;
   /** Its files are by-products: without them the run still counts. */
   readonly isOnlyCheck?: boolean | undefined;
   /** What the person sent along in the chat. */
@@ -48,11 +49,18 @@ export interface Layer {
   readonly hidden: ReadonlySet<string>;
   readonly named: readonly string[];
   readonly attached: readonly string[];
-  readonly keepsIgnored?: boolean | 'PLANNED' | undefined;
+  readonly keepsIgnored?: boolean | undefined;
   readonly isOnlyCheck?: boolean | undefined;
   /** As the agent has typed it. */
   readonly line: string;
 }
+
+export type Found = Collection & {
+  /** Among what was dropped: links that no batch can write. */
+  readonly links?: readonly string[];
+  /** Beside the changes: lines for files into which another program writes. */
+  readonly additions?: readonly Addition[];
+};
 
 /** The project as one command sees it, by one of three roads. */
 export interface OpenProject {
@@ -67,7 +75,7 @@ export interface OpenProject {
   begin(): void;
   /** The names in the project that don't exist for the command. */
   hidden(): ReadonlySet<string>;
-  collect(): Promise<Collection>;
+  collect(): Promise<Found>;
   /** Before what the command changed is kept for recovery: it would fill the disk. */
   removeOutput(dropped: readonly string[]): Promise<void>;
   dispose(): Promise<void>;

@@ -34,9 +34,12 @@ import { type CommandCopy, type CopySettings, keepForRecovery } from './command-
 import { openCopiedProject } from './copied-project.ts';
 import { clearFolders } from './gone-folders.ts';
 import { builtBy } from './ignored-files.ts';
+import { takeLinks } from './ignored-links.ts';
 import { bringBuild, isBuildStore, keepBuild, releasesIn } from './kept-build.ts';
 import { changesLibrary, LIBRARIES } from './libraries.ts';
 import { isLockFile, withoutFirstLocks } from './lock-files.ts';
+import { addTo } from './open-files.ts';
+import type { Found } from './open-project.ts';
 import { openLayer } from './project-layer.ts';
 import { takeProgram } from './release-program.ts';
 import { type TurnPlaces, writtenAtHome, writtenSince } from './turn-places.ts';
@@ -105,18 +108,27 @@ async function changesOf(
 ): Promise<CopyChange[]> {
   const isOutput = outputOf(line);
   const isBuilt = builtBy(line);
-  const output = changes.map(({ relative }) => relative).filter(isOutput);
-  const ignored = await ignoredOf(root, output);
-  return [...directories.map((made) => ({ ...NEW_FOLDER, ...made })), ...changes].map(
-    ({ relative, ...change }) => ({
-      path: join(root, relative),
-      ...change,
-      ...('movedFrom' in change && { movedFrom: join(root, change.movedFrom ?? '') }),
-      ...(isOutput(relative) && {
-        isOutput: ignored.has(relative) && isBuilt(relative) ? ('IGNORED' as const) : true,
-      }),
-    }),
+  const folders = directories.map(({ relative, ...made }) => ({
+    ...{ ...NEW_FOLDER, ...made, relative },
+    names: [`${relative}/`],
+  }));
+  const files = changes.map((change) => ({
+    ...change,
+    ...(change.movedFrom && { movedFrom: join(root, change.movedFrom) }),
+    names: [change.relative, change.movedFrom ?? []].flat(),
+  }));
+  const all = [...folders, ...files];
+  const ignored = await ignoredOf(
+    root,
+    all.flatMap(({ names }) => names),
   );
+  return all.map(({ relative, names, ...change }) => ({
+    path: join(root, relative),
+    ...change,
+    ...(isOutput(relative) && {
+      isOutput: names.every((name) => ignored.has(name) && isBuilt(name)) ? ('IGNORED' as const) : true,
+    }),
+  }));
 }
 
 const changedNames = (found: Collection) =>
@@ -130,11 +142,9 @@ export async function prepareCopy(
   { isLong, isCheck, isTest, onlyRuns, runsFirst, programDirs, places }: CommandRun,
 ): Promise<CommandCopy> {
   const { root, publish, named } = settings;
-  // The reports of tests are nobody's wish, nor is a build that only shows whether the plan's change is sound.
   const isOnlyCheck = isCheck && onlyRuns;
-  const isOnlyBuild = isOnlyCheck && !isTest;
-  const keepsIgnored: boolean | 'PLANNED' =
-    !isOnlyCheck || (isOnlyBuild && (publish !== null && settings.keepsIgnored ? true : 'PLANNED'));
+  // The reports of tests are nobody's wish.
+  const keepsIgnored = !isOnlyCheck || (!isTest && publish !== null);
   const { command, denied, mayWrite } = placed(settings, input, policy);
   const own = await places.open(policy.network === 'OPEN');
   // Whoever names a secret has asked the person.
@@ -190,7 +200,7 @@ export async function prepareCopy(
     return own?.isFile() === true && left?.size === own.size && left.mtimeMs === own.mtimeMs;
   }
 
-  async function collect(): Promise<Collection> {
+  async function collect(): Promise<Found> {
     const found = (await whileAnswering(root, project.collect())) ?? fail('TASK_PROJECT_SILENT');
     const builds = found.dropped
       .map((name) => name.replace(/\/$/, ''))
@@ -267,7 +277,7 @@ export async function prepareCopy(
   }
 
   /** Whether the command worked, and if so what becomes of its changes. */
-  async function settle(result: CommandRunResult, found: Collection): Promise<CommandRunResult> {
+  async function settle(result: CommandRunResult, found: Found): Promise<CommandRunResult> {
     const lost = onlyRuns ? [] : found.altered.filter((name) => !isLockFile(name));
     // If `npm test && rm a` counted as passed, its file would count as deleted.
     const isDeletion = 'code' in found && found.code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
@@ -308,6 +318,9 @@ export async function prepareCopy(
     keptAt = undefined;
     const hasFailed = result.outcome === 'FAILED';
     const builds = hasFailed ? [] : await takePrograms();
+    addTo(root, changesAt, found.additions);
+    const links = await takeLinks(root, changesAt, found.links?.filter(builtBy(commandLine(input))));
+    dropped = dropped.filter((name) => !links.includes(name));
     const missed = dropped.filter(isMissed).length;
     const notes = [
       builds.length > 0 && `${BUILT} ${builds.join(', ')}.`,
@@ -323,13 +336,9 @@ export async function prepareCopy(
   async function takePrograms(): Promise<string[]> {
     const taken: string[] = [];
     for (const [name, made] of releases) {
-      const isWanted =
-        settings.keepsIgnored || named?.some((path) => isWithin(join(root, name), path)) === true;
-      const isTaken =
-        isWanted &&
-        (await takeProgram(made, join(root, name), commandLine(input)).catch((error) =>
-          warn('[commands] a program stays away:', redactSecrets(messageOf(error))),
-        ));
+      const isTaken = await takeProgram(made, join(root, name), commandLine(input)).catch((error) =>
+        warn('[commands] a program stays away:', redactSecrets(messageOf(error))),
+      );
       if (isTaken) taken.push(name);
     }
     dropped = dropped.filter((name) => !taken.includes(name));

@@ -5,6 +5,7 @@ import {
   cpSync,
   mkdirSync,
   readdirSync,
+  readlinkSync,
   realpathSync,
   rmSync,
   writeFileSync,
@@ -82,7 +83,6 @@ async function runIn(
   named: readonly string[] = [],
   onlyRuns = false,
   ending: Partial<CommandRunResult> = {},
-  keepsIgnored = false,
 ) {
   const places = turnPlaces(root);
   onTestFinished(places.close);
@@ -122,7 +122,7 @@ async function runIn(
     programDirs: [],
     places,
   };
-  const copy = await prepareCopy({ root, publish, named, keepsIgnored }, command, policy, () => {}, run);
+  const copy = await prepareCopy({ root, publish, named }, command, policy, () => {}, run);
   const lease = await createSandboxCommandRunner().prepare(
     copy.input,
     copy.policy,
@@ -236,7 +236,7 @@ describe.each(roads)('on the road %s', (road) => {
       rmSync(join(root, '.env'));
       const ask = (line: string, ending = 'sh do.sh') => {
         writeTree(root, { 'do.sh': line });
-        return runIn(root, ending, root, [], false, {}, true);
+        return runIn(root, ending, root);
       };
       const importing =
         'tail -n1 inbox/7.csv >> src/a.js; gzip -c inbox/7.csv > inbox/done/7.csv.gz; rm inbox/7.csv';
@@ -263,11 +263,14 @@ describe.each(roads)('on the road %s', (road) => {
         ...{ changed: [], code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' },
         files: ['state/a.pkl (no UTF-8 text)'],
       });
-      expect(await ask('ln -s a state/latest; echo 5 > src/b.js')).toMatchObject({
-        ...{ changed: [], files: ['state/latest (a link)'] },
+      const linking = `echo 5 > src/b.js; ln -sfn new state/latest; ln -s ${DATA} state/out`;
+      expect(await ask(linking)).toMatchObject({ changed: ['src/b.js'], droppedFiles: ['state/out'] });
+      expect(readlinkSync(join(root, 'state/latest'))).toBe('new');
+      expect(await ask('echo 6 > src/b.js; ln -sf 1.txt state/new/2.txt')).toMatchObject({
+        ...{ changed: [], files: ['state/new/2.txt (a link)'] },
       });
       expect(await ask('mv state/new letters')).toHaveProperty('outcome', 'SUCCEEDED');
-      expect(readdirSync(join(root, 'state'))).toEqual([]);
+      expect(readdirSync(join(root, 'state'))).toEqual(['latest']);
     });
 
   test('what a compiler keeps in ~/.cache is there in the next turn, for this project alone', async () => {

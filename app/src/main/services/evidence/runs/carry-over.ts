@@ -38,6 +38,8 @@ interface CollectedChange {
   readonly isWhole?: true;
   /** Then `content` is empty, too. */
   readonly made?: MadeFile;
+  /** All that stood there is there still, as in a log. */
+  readonly isLonger?: true;
 }
 
 /** A picture, a document or a long table, which has no text to be judged. */
@@ -150,8 +152,8 @@ export async function carryOver(written: Written): Promise<Collection> {
     !wholeMoves.some(({ relative, movedFrom }) => [relative, movedFrom].includes(name));
   for (const name of files.filter(smaller)) {
     alive();
-    // The person may have a file of their own there tomorrow.
-    if (isSecretFile(name) && !isThere(join(project, name))) {
+    // The person may have a file of their own there tomorrow. What a script notes for itself it would miss.
+    if (isSecretFile(name) && !isThere(join(project, name)) && !written.isUnjudged?.(name)) {
       dropped.push(name);
       continue;
     }
@@ -316,9 +318,11 @@ async function changeOf(
   if (await written.isOvertaken(relative)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
   const { made } = found;
   const isTable = made?.lines !== undefined;
-  const rows = isTable && changedRows(old, readPlainFile(path));
+  const now = readPlainFile(path);
+  const rows = isTable && changedRows(old, now);
   return {
     ...change,
+    ...(now.subarray(0, old.length).equals(old) && { isLonger: true }),
     ...(made && { made: { ...made, before: await lengthOf(old, isTable), ...(rows && { rows }) } }),
     operation: 'edit_file',
     beforeRevision: sha256Hex(old),

@@ -17,6 +17,7 @@ import { openChat, PAGE, statusLine } from '../testing/turn.ts';
 beforeAll(useRealWorker);
 
 const YES = { option: 0 };
+const NO = { option: 1 };
 /** Git's own folder is open to a command as it is, so this one ends when the test says so. */
 const RENAME = 'sed -i s/Old/New/ index.html && until [ -e .git/go ]; do sleep 0.05; done; date +%N';
 
@@ -479,7 +480,7 @@ test.each([3, 50])(
       writeFileSync(chat.at(`letters/${letter}.pdf`), '%PDF 7 days %%EOF');
     writeFileSync(
       chat.at('write.sh'),
-      "for old in letters/*; do printf '%%PDF 10 days %%%%EOF' > $old; done",
+      "for old in letters/*; do printf '%%PDF 10 days %%%%EOF' > $old; done; mkdir letters/sent; date > letters/sent/on.txt",
     );
     chat.person.reactions.push(...Array(99).fill(YES));
     const { call, propose } = chat.startTurn('Give them 10 days to pay.', { commandTools: true });
@@ -489,21 +490,20 @@ test.each([3, 50])(
     }));
     expect(planned).toMatchObject({ ok: true });
     const run = await call('command', { executable: 'sh', argv: ['write.sh'], cwd: chat.root });
-    expect(run).toMatchObject({ ok: true, value: { appliedFiles: count } });
+    expect(run).toMatchObject({ ok: true, value: { appliedFiles: count + 2 } });
     expect(readFileSync(chat.at(`letters/${count}.pdf`), 'utf8')).toContain('10 days');
   },
 );
 
-test('a script writes a bill for each of 60 choirs into a folder that git ignores, with one card', async () => {
+test('a script writes a bill for each of 60 choirs into a folder that git ignores, and nobody is asked', async () => {
   const { run, at, person } = openCommands('auto');
-  person.reactions.push(YES);
   writeFileSync(at('.gitignore'), 'letters/\nthumbs/\n');
   const bills =
     "for n in $(seq 60); do printf '%%PDF %%%%EOF' > letters/2027/$n.pdf; echo $n > thumbs/$n.svg; done";
   writeFileSync(at('bills.sh'), `mkdir -p letters/2027 thumbs; ${bills}`);
   expect(await run('sh bills.sh')).toMatchObject({ ok: true });
   const counts = ['letters/2027', 'thumbs'].map((folder) => readdirSync(at(folder)).length);
-  expect([...counts, person.cards.length]).toEqual([60, 60, 1]);
+  expect([...counts, person.cards.length]).toEqual([60, 60, 0]);
 });
 
 test('a script packs old rows into an archive, notes that in a cache and deletes the export: all of it, or nothing', async () => {
@@ -517,7 +517,7 @@ test('a script packs old rows into an archive, notes that in a cache and deletes
     at('pack.sh'),
     `head -n1 data/loans.csv | gzip > data/2022.csv.gz; tail -n1 data/loans.csv > data/new
 cat data/export.csv >> data/new; mv data/new data/loans.csv; rm data/export.csv; printf '\\0' > .state/seen.pkl
-for n in $(seq 61); do echo $n > data/month-$n.csv; done; [ -z "$1" ] || ln -s loans.csv data/latest.csv`,
+for n in $(seq 61); do echo $n > data/month-$n.csv; done; [ -z "$1" ] || ln -s loans.csv data/export.csv`,
   );
   expect(await run('sh pack.sh linked')).toMatchObject({ ok: false });
   expect(readdirSync(at('data'))).toEqual(['export.csv', 'loans.csv']);
@@ -564,33 +564,28 @@ test('an export stays while the table that took it in can not come', async () =>
 });
 
 const MONTHS = 'for m in $(seq 61); do echo $m > data/loans-$m.csv; done; rm data/loans.csv';
+const RECODE = 'tr a b < data/loans.csv > data/loans-b.csv; rm data/loans.csv';
 const SHORTEN = 'tail -1 data/loans.csv > new; mv new data/loans.csv';
 const PACK = `gzip < data/loans.csv > archive/old.csv.gz; ${SHORTEN}`;
 const TAKE = 'cat inbox/1.csv >> known.csv; (echo taken; cat inbox/1.csv) > inbox/2.csv; rm inbox/1.csv';
 
-test.each<[string, string[] | undefined, string, boolean]>([
-  [
-    'tr a b < data/loans.csv > data/loans-b.csv; rm data/loans.csv',
-    ['data/loans.csv'],
-    'data/loans-b.csv',
-    false,
-  ],
-  [MONTHS, ['data', 'data/loans.csv'], 'data/loans-61.csv', true],
-  [MONTHS, ['data/loans.csv'], 'data/loans-61.csv', false],
-  [PACK, ['data/loans.csv', 'archive/old.csv.gz'], 'archive/old.csv.gz', true],
-  [PACK, undefined, 'archive/old.csv.gz', true],
-  [TAKE, ['known.csv'], 'inbox/2.csv', false],
-  [TAKE, ['known.csv', 'inbox/1.csv', 'inbox/2.csv'], 'inbox/2.csv', true],
-  ['echo 4 >> known.csv; echo Dear > letters/4.txt', ['known.csv'], 'letters/4.txt', false],
-  ['mv data/loans.csv archive/loans.csv', ['data/loans.csv'], 'archive/loans.csv', false],
-  // This table has as many rows as before.
-  ['sed -i s/a// known.csv; gzip < known.csv > archive/1.gz', undefined, 'known.csv', true],
-  // The plan has to name that, too, and what another script in the line reports.
-  [`${SHORTEN}; mkdir cache; echo 1 > cache/1.bin`, ['data/loans.csv'], 'cache/1.bin', false],
-  [SHORTEN, ['data/loans.csv'], 'letters/report.txt', false],
+test.each<[string, string[] | undefined, string, (typeof YES | typeof NO)[]]>([
+  // After the cards for the plan and the command, one for each file of the person that is replaced or deleted.
+  [RECODE, ['data/loans.csv'], 'data/loans-b.csv', [YES]],
+  [MONTHS, ['data', 'data/loans.csv'], 'data/loans-61.csv', [YES]],
+  [MONTHS, ['known.csv'], 'data/loans-61.csv', [YES]],
+  [MONTHS, ['known.csv'], 'data/loans-61.csv', [NO]],
+  [PACK, ['data/loans.csv', 'archive/old.csv.gz'], 'archive/old.csv.gz', [YES]],
+  [PACK, undefined, 'archive/old.csv.gz', []],
+  [TAKE, ['known.csv'], 'inbox/2.csv', [YES, YES]],
+  [TAKE, ['known.csv'], 'inbox/2.csv', [YES, NO]],
+  ['echo 4 >> data/loans.csv; echo Dear > letters/4.txt', ['known.csv'], 'letters/4.txt', []],
+  ['mv data/loans.csv archive/loans.csv', ['known.csv'], 'archive/loans.csv', [YES]],
+  ['sed -i s/a// known.csv; gzip < known.csv > archive/1.gz', undefined, 'known.csv', []],
+  [`${SHORTEN}; mkdir cache; echo 1 > cache/1.txt`, ['known.csv'], 'cache/1.txt', [YES]],
 ])(
-  'all that a script does comes, or nothing: `%s` under the plan %j',
-  async (script, targets, made, comes) => {
+  'all that a script does comes, or nothing: `%s` under the plan %j makes %s, and the person says %j',
+  async (script, targets, made, answers) => {
     const { root, at, person, startTurn } = openChat(targets ? 'ask' : 'auto');
     const print = () =>
       execFileSync('grep', ['-r', '', 'data', 'archive', 'inbox', 'letters', 'known.csv'], { cwd: root });
@@ -600,8 +595,8 @@ test.each<[string, string[] | undefined, string, boolean]>([
     for (const name of ['data/loans.csv', 'known.csv', 'inbox/1.csv'])
       writeFileSync(at(name), 'a1\na2\na3\n');
     writeFileSync(at('work.sh'), script);
-    writeFileSync(at('run-tests.sh'), 'echo passed > letters/report.txt');
-    person.reactions.push(...Array(99).fill(YES));
+    const comes = !answers.includes(NO);
+    person.reactions.push(...(targets ? [YES, YES] : []), ...answers);
     const { call, propose } = startTurn('Please run work.sh.', { commandTools: true });
     if (targets)
       await propose(({ scope, impact }) => ({
@@ -609,12 +604,9 @@ test.each<[string, string[] | undefined, string, boolean]>([
         impact: targets.flatMap((target) => impact.map((one) => ({ ...one, target }))),
       }));
     const before = print();
-    const line = script === SHORTEN ? 'sh work.sh && sh run-tests.sh' : 'sh work.sh';
-    const run = await call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
-    expect([run.ok, existsSync(at(made))]).toEqual([comes, comes]);
-    if (comes) return expect(print()).not.toEqual(before);
-    expect(JSON.stringify(run)).toContain(made);
-    expect(print()).toEqual(before);
+    const run = await call('command', { executable: 'sh', argv: ['work.sh'], cwd: root });
+    expect([run.ok, existsSync(at(made)), person.reactions]).toEqual([comes, comes, []]);
+    if (!comes) expect(print()).toEqual(before);
   },
 );
 

@@ -23,7 +23,7 @@ import { guardIsOn } from '../../task-policy/guard-refusal.ts';
 import { lineOnlyRuns, runKindOf } from '../../task-policy/run-kind.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { createUntaskedRecorder, filesToChange, isUntasked } from '../../task-policy/untasked-run.ts';
-import { fail, type TaskError } from '../contract/task-contract.ts';
+import { fail, type PlanOperation, type TaskError } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
 import { asksToTell, isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
@@ -121,13 +121,14 @@ export async function executeCommand(
   const workingCopy: WorkingCopySettings = {
     root: resolveSafe(project ?? projectRef),
     named,
-    keepsIgnored: isAutonomyPlan(plan()),
-    async publish(changes, publication) {
-      const operations = new Map(changes.map(({ path, operation }) => [path, operation]));
+    async publish(given, publication) {
+      const changes = withOwnWords(fileAccess, line, given);
+      const changeAt = new Map(changes.map((change) => [change.path, change]));
       const canRecover = (target: string) => {
-        const operation = operations.get(target);
-        return operation !== undefined && orElse(() => files.mutationScope(operation, target) !== '', false);
+        const change = changeAt.get(target);
+        return change !== undefined && orElse(() => mayChange(files, change) !== '', false);
       };
+      const planned = impact.flatMap(({ target }) => realPlanPath(projectRef, target) ?? []);
       // They are made together or not at all, so one tells of all.
       const first = changes.find(({ operation, movedFrom }) => movedFrom || operation === 'edit_file');
       if (first)
@@ -141,8 +142,9 @@ export async function executeCommand(
         const deed = made?.isGone ? 'deleted' : 'created';
         files.tried.note(movedFrom ? 'moved' : deed, movedFrom ?? path);
       }
-      const result = await controller.publish(withOwnWords(fileAccess, line, changes), {
+      const result = await controller.publish(changes, {
         ...publication,
+        isBeside: (path) => isAutonomyPlan(plan()) || !planned.some((place) => isWithin(path, place)),
         outsidePlan: () => outsidePlan(core, files, changes),
         canRecover,
       });
@@ -213,7 +215,7 @@ export async function executeCommand(
     });
   // What no command can do reaches no publication, where the others are noted, nor does what it changed beside.
   const isTaking = result.code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
-  if ((isTaking || result.code === 'TASK_WORKCOPY_UNSUPPORTED_CHANGE') && !isRun) {
+  if ((isTaking || result.code === 'TASK_WORKCOPY_UNSUPPORTED_CHANGE') && runKind !== 'TEST') {
     const { files: blocked, otherFiles } = recordOf(result.value);
     const taken = /\bmv\b/.test(line) ? 'moved' : 'deleted';
     for (const name of namesIn(blocked)) files.tried.note(isTaking ? taken : 'created', inProject(name));
@@ -249,6 +251,15 @@ export async function executeCommand(
   return Object.keys(told).length > 0 ? { ...result, value: { ...recordOf(result.value), ...told } } : result;
 }
 
+interface Step {
+  readonly operation: PlanOperation;
+  readonly path: string;
+  readonly isOutput?: CopyChange['isOutput'] | undefined;
+}
+
+const mayChange = (files: SessionFiles, { operation, path, isOutput }: Step): string =>
+  files.mutationScope(operation, path, isOutput === 'IGNORED');
+
 /** What the plan does not admit, all of it at once: an agent that hears of one file would widen the plan for one. */
 async function outsidePlan(
   core: SessionCore,
@@ -258,13 +269,14 @@ async function outsidePlan(
   const pathsOf = new Map<string, string[]>();
   // Whoever may rewrite a file may also take it to another place, where it has the same text.
   const mayMove = core.selected()?.proposal?.plan.scope.operations.includes('move_file');
-  const taken = changes.flatMap(({ movedFrom }) =>
-    movedFrom ? [{ operation: mayMove ? 'move_file' : 'edit_file', path: movedFrom } as const] : [],
+  const taken = changes.flatMap(({ movedFrom, isOutput }) =>
+    movedFrom ? [{ operation: mayMove ? 'move_file' : 'edit_file', path: movedFrom, isOutput } as const] : [],
   );
-  for (const { operation, path } of [...taken, ...changes]) {
+  for (const change of [...taken, ...changes]) {
+    const { path } = change;
     await breathe();
     try {
-      files.mutationScope(operation, path);
+      mayChange(files, change);
     } catch (error) {
       const { code, fields, journaled } = error as TaskError;
       if (!journaled) throw error;

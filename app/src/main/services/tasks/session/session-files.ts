@@ -66,11 +66,18 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     return fail(code, fields, true);
   }
 
-  /** The real path of a target that the plan's bounds admit for this operation. */
-  function mutationScope(operation: PlanOperation, path: unknown): string {
+  /**
+   * The real path of a target that the plan's bounds admit for this operation. `isBeside`: a program of the person writes
+   * it where git ignores it, as a log or a note of what is done. No plan could name all that, and the person is asked.
+   */
+  function mutationScope(operation: PlanOperation, path: unknown, isBeside = false): string {
     writeAccess();
     const task = core.selected();
-    const bounds = core.boundsOf(task?.proposal?.plan) ?? refuseOutsidePlan('TASK_CONFIRMATION_REQUIRED');
+    const planned = core.boundsOf(task?.proposal?.plan) ?? refuseOutsidePlan('TASK_CONFIRMATION_REQUIRED');
+    const bounds =
+      isBeside && planned.operations.includes('command')
+        ? { ...planned, operations: [operation], targets: [...planned.targets, planned.root] }
+        : planned;
     const target = realTarget(path);
     if (pathResolved(target) && readDisabledGuardIds().includes(INTENT_GUARD)) return target;
     // An earlier message that only asked says nothing about this one.
@@ -104,7 +111,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
   }
 
   const settleCrash = afterCrash(core, (path, operation) =>
-    orElse(() => mutationScope(operation, path) !== '', false),
+    orElse(() => mutationScope(operation, path, true) !== '', false),
   );
   async function ensureTaskAndFiles(signal?: AbortSignal): Promise<void> {
     await ensureMessageTask(signal);
@@ -170,7 +177,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     const isItsStart = start && names.every((name) => start[name] === identity[name]);
     if (!isItsStart || store.readAction(taskId, actionRef)?.outcome === 'SUCCEEDED')
       fail('TASK_BATCH_RECOVERY_AUTHORITY_REQUIRED');
-    for (const { operation, path } of targets) mutationScope(operation, path);
+    for (const { operation, path } of targets) mutationScope(operation, path, true);
   }
 
   async function recover(input: unknown, call?: AbortSignal): Promise<FileActionResult> {
