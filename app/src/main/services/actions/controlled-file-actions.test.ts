@@ -779,8 +779,8 @@ test('what a command changed is judged as a whole before the first card, and one
   expect(await publish(names.slice(0, 1), 'x'.repeat(1_100_000))).toMatchObject({
     text: expect.stringMatching(/1 MB of text into .*part-0\.txt/),
   });
-  expect(await publish(Array.from({ length: 2001 }, () => 'part-0.txt'))).toMatchObject({
-    text: expect.stringContaining('changed 2001 files'),
+  expect(await publish(Array.from({ length: 10_001 }, () => 'part-0.txt'))).toMatchObject({
+    text: expect.stringContaining('changed 10001 files'),
   });
 });
 

@@ -50,10 +50,11 @@ type OfTurn = Pick<FileAccess, 'instanceId' | 'written' | 'readMap'>;
 const isProgram = (path: string) =>
   !(isData(path) || isMadeKind(path) || isDocument(path) || /\.svg$/i.test(path));
 
-/** Every word in them is the agent's, from this answer. */
-function ownPrograms({ instanceId, written, readMap }: OfTurn): string[] {
+/** By name. Every word in them is the agent's, from this answer. */
+export function ownPrograms({ instanceId, written, readMap }: OfTurn): string[] {
   const byCommand = [...written].filter(([path, revision]) => isOwnOutput(instanceId, path, revision));
-  return [...byCommand.map(([path]) => path), ...readMap.ownChanges().created()].filter(isProgram);
+  const made = [...byCommand.map(([path]) => path), ...readMap.ownChanges().created()].filter(isProgram);
+  return made.map((path) => basename(path));
 }
 
 /**
@@ -73,8 +74,7 @@ export function withOwnWords(
   line: string,
   changes: readonly CopyChange[],
 ): readonly CopyChange[] {
-  const own = ownPrograms(turn).map((path) => basename(path));
-  const isOutputOfOthers = outputOf(line, own);
+  const isOutputOfOthers = outputOf(line, ownPrograms(turn));
   return changes.map((change) => {
     const { isOutput, ...told } = change;
     if (!isOutput || isOutputOfOthers(change.path)) return change;

@@ -70,6 +70,8 @@ export interface WorkingCopySettings {
   readonly root: string;
   /** The targets of the plan, by their real paths. */
   readonly named?: readonly string[];
+  /** The names of those that the agent has written in this answer. */
+  readonly ownPrograms?: readonly string[];
   publish(changes: readonly CopyChange[], publication: Publication): unknown;
 }
 
@@ -205,7 +207,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   if (refusal) return { ...NOT_RUN, value: { refusal } };
   const policy = { ...policyFor(fields.policy, input), attached: fields.attachedFiles?.() ?? [] };
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
-  const { root, publish, named = [] } = workingCopy ?? fail(UNPROVEN);
+  const { root, publish, named = [], ownPrograms = [] } = workingCopy ?? fail(UNPROVEN);
   const [ownPython] = isAbsolute(input.executable)
     ? []
     : ownPythonFor(`${input.executable}: not found`, root);
@@ -218,7 +220,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
     return publish(changes, { assertAlive: assertCurrent, identity });
   };
   const bound = identity.taskId === null ? null : publishBound;
-  const settings = { root, named, publish: bound };
+  const settings = { root, named, ownPrograms, publish: bound };
   const places = fields.places ?? turnPlaces(root);
   const copy = await prepareCopy(settings, input, policy, assertAlive, { ...run, places });
 

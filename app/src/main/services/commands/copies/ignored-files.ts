@@ -4,7 +4,8 @@ import { basename, dirname, join } from 'node:path';
 import { scanLooseSegments } from '../../../../control-core/commands/line-scanner.ts';
 import { outputOf } from '../../../../control-core/commands/program-output.ts';
 import { programCallsIn } from '../../../../control-core/commands/program-walk.ts';
-import { isThere } from '../../../core/safe/index.ts';
+import { disk, isThere } from '../../../core/safe/index.ts';
+import { isCode } from '../../evidence/project/project-snapshot-facts.ts';
 import { isBuiltKind } from '../../files/index.ts';
 import { PYTHON_LIBRARIES } from './unseen-files.ts';
 
@@ -28,13 +29,35 @@ const CARRIERS = ['cp', 'mv', 'ln', 'rsync', 'install', 'tar', 'unzip', 'cpio', 
 /** The person's editor, shell and tools obey these. */
 const STEERS = /(?:^|\/)(?:\.[^/]+|\.(?:vscode|idea|husky|github|devcontainer|claude|codex)\/.*)$/;
 
-/** Whether a program wrote the file that was there before the line, as it would in the person's own terminal. */
-export function builtBy(line: string): (name: string) => boolean {
+/** `own`: the names of programs that the agent has written in this answer. What those put out are its own words. */
+export function builtBy(line: string, own?: readonly string[]): (name: string) => boolean {
   const carries = (scanLooseSegments(line) ?? []).some(({ words }) =>
     programCallsIn(words).some(({ program }) => CARRIERS.includes(program)),
   );
-  const isOutput = carries ? () => false : outputOf(line);
+  const isOutput = carries ? () => false : outputOf(line, own);
   return (name) => !STEERS.test(name) && isOutput(name);
+}
+
+const HEAD_BYTES = 4;
+const PROGRAM = /^(?:7f454c46|feedfac|c[ef]faedfe|cafebabe|4d5a)/;
+const OBEYED = /(?:^|\/)[^/.]+$|\.(?:mk|php\d?|phtml|bat|cmd|ps1|desktop|service|conf|ini|toml|ya?ml)$/i;
+
+/**
+ * Which files come though nobody can judge their bytes: data, whoever's program has written them, and what the person's own
+ * tools build. A shell or `make` obeys a text whatever other bytes stand in it, so none comes like that.
+ */
+export function comeUnjudged(
+  changes: string,
+  line: string,
+  own: readonly string[],
+): (name: string) => boolean {
+  const [isOutput, isTheirs] = [builtBy(line), builtBy(line, own)];
+  return (name) => {
+    const head = disk().head(join(changes, name), HEAD_BYTES);
+    if (isBuiltKind(name) || PROGRAM.test(head.toString('hex'))) return isTheirs(name);
+    const isObeyed = OBEYED.test(name) || isCode(name) || head.toString('latin1').startsWith('#!');
+    return isOutput(name) && !isObeyed;
+  };
 }
 
 /** So a line has other programs take files away beside their work, as `zip -m`. */

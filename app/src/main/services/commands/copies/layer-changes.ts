@@ -6,7 +6,7 @@ import { disk, isThere, isWithin } from '../../../core/safe/index.ts';
 import { untracked } from '../../engines/project-secrets.ts';
 import { carryOver, ignoredOf, writtenFiles } from '../../evidence/runs/native-run-check.ts';
 import { filesIn, missingIn } from './gone-files.ts';
-import { builtBy, isCache, mayGoBy } from './ignored-files.ts';
+import { builtBy, comeUnjudged, isCache, mayGoBy } from './ignored-files.ts';
 import { ignoredLinks } from './ignored-links.ts';
 import { sortOpen } from './open-files.ts';
 import type { Found, Layer } from './open-project.ts';
@@ -62,7 +62,9 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
   const gone = deleted.filter((name) => !movedFolders.includes(name));
   const goneFiles = (await Promise.all(gone.map((name) => filesOf(layer, name)))).flat();
   const ignored = await ignoredOf(project, [...found.files, ...goneFiles]);
-  const isBuilt = builtBy(layer.line);
+  const { line, ownPrograms = [] } = layer;
+  const isBuilt = builtBy(line, ownPrograms);
+  const isUnjudged = comeUnjudged(changes, line, ownPrograms);
   const open = await sortOpen(
     project,
     changes,
@@ -91,7 +93,7 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
       ...lacking.map((name) => ({ name, why: 'built without its settings, which are closed to agents' })),
     ],
     mayGo: new Set(goneFiles.filter((name) => ignored.has(name) && (leadsToNamed(name) || mayGo(name)))),
-    isUnjudged: (name) => ignored.has(name) && isBuilt(name),
+    isUnjudged: (name) => ignored.has(name) && isUnjudged(name),
     async isOvertaken(name) {
       const path = join(project, name);
       if (await look(path)) return changedSince(path);

@@ -66,8 +66,8 @@ export async function sortOpen(
 
 function hasOnlyNewTime(path: string, left: string): boolean {
   const [before, now] = [path, left].map((each) => disk().stat(each));
-  if (!before || before.size !== now?.size || before.mtimeMs >= now.mtimeMs) return false;
-  return readPlainFile(path).equals(readPlainFile(left));
+  if (!before || before.size !== now?.size || before.mode !== now.mode) return false;
+  return before.mtimeMs < now.mtimeMs && readPlainFile(path).equals(readPlainFile(left));
 }
 
 /** How many whole lines both have at their beginning. Nothing where one of them doesn't go on from the other. */

@@ -35,6 +35,8 @@ export interface AskedProject {
   readonly keepsIgnored?: boolean | undefined;
   /** Its files are by-products: without them the run still counts. */
   readonly isOnlyCheck?: boolean | undefined;
+  /** The names of those that the agent has written in this answer. */
+  readonly ownPrograms?: readonly string[] | undefined;
   /** What the person sent along in the chat. */
   readonly attached?: readonly string[] | undefined;
   /** For a command that only looks around. */
@@ -51,6 +53,7 @@ export interface Layer {
   readonly attached: readonly string[];
   readonly keepsIgnored?: boolean | undefined;
   readonly isOnlyCheck?: boolean | undefined;
+  readonly ownPrograms?: readonly string[] | undefined;
   /** As the agent has typed it. */
   readonly line: string;
 }

@@ -1,18 +1,18 @@
 // Every command sees the whole project, and none can write it: what it changed comes back only through the publisher.
 import { homedir } from 'node:os';
 import { isAbsolute, join, relative, resolve } from 'node:path';
-import { outputOf } from '../../../../control-core/commands/program-output.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { whileAnswering } from '../../../core/folder-looks.ts';
 import { warn } from '../../../core/log.ts';
+import { namesIn } from '../../../core/look-up.ts';
 import { disk, isThere, isWithin, redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
 import { fail, hash } from '../../../core/task-values.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { blanksFor } from '../../engines/blank-secrets.ts';
 import { trackedSecrets } from '../../engines/project-secrets.ts';
 import { fileSnapshot } from '../../evidence/reads/disk-snapshots.ts';
-import { type Collection, ignoredOf, nameToTell } from '../../evidence/runs/native-run-check.ts';
+import { type Collection, nameToTell } from '../../evidence/runs/native-run-check.ts';
 import {
   appliedAnswer,
   extended,
@@ -30,6 +30,7 @@ import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox
 import { programReadRoots, shownBeside } from '../sandbox/person-programs.ts';
 import { secretsOpened } from '../secrets-opened.ts';
 import { cageLimitOf } from './cage-limit.ts';
+import { changesOf } from './changes-of.ts';
 import { type CommandCopy, type CopySettings, keepForRecovery } from './command-copy.ts';
 import { openCopiedProject } from './copied-project.ts';
 import { clearFolders } from './gone-folders.ts';
@@ -96,41 +97,6 @@ function placed({ root }: CopySettings, input: CommandRequest, policy: CommandPo
   };
 }
 
-type Carried = Exclude<Collection, { readonly code: unknown }>;
-
-const NEW_FOLDER = { operation: 'create_directory', beforeRevision: null, content: null } as const;
-
-/** What a command made, by its places in the project. */
-async function changesOf(
-  { directories, changes }: Carried,
-  root: string,
-  line: string,
-): Promise<CopyChange[]> {
-  const isOutput = outputOf(line);
-  const isBuilt = builtBy(line);
-  const folders = directories.map(({ relative, ...made }) => ({
-    ...{ ...NEW_FOLDER, ...made, relative },
-    names: [`${relative}/`],
-  }));
-  const files = changes.map((change) => ({
-    ...change,
-    ...(change.movedFrom && { movedFrom: join(root, change.movedFrom) }),
-    names: [change.relative, change.movedFrom ?? []].flat(),
-  }));
-  const all = [...folders, ...files];
-  const ignored = await ignoredOf(
-    root,
-    all.flatMap(({ names }) => names),
-  );
-  return all.map(({ relative, names, ...change }) => ({
-    path: join(root, relative),
-    ...change,
-    ...(isOutput(relative) && {
-      isOutput: names.every((name) => ignored.has(name) && isBuilt(name)) ? ('IGNORED' as const) : true,
-    }),
-  }));
-}
-
 const changedNames = (found: Collection) =>
   'code' in found ? found.files : [...found.directories, ...found.changes].map(nameToTell);
 
@@ -147,6 +113,8 @@ export async function prepareCopy(
   const keepsIgnored = !isOnlyCheck || (!isTest && publish !== null);
   const { command, denied, mayWrite } = placed(settings, input, policy);
   const own = await places.open(policy.network === 'OPEN');
+  const { ownPrograms = [] } = settings;
+  const ownNames = /\/tmp\b/.test(commandLine(input)) ? [...ownPrograms, ...namesIn(own.tmp)] : ownPrograms;
   // Whoever names a secret has asked the person.
   const isSearch = !isLong && secretsOpened(command, true).length === 0;
   const blanks = isSearch ? blanksFor(trackedSecrets([root])) : [];
@@ -160,6 +128,7 @@ export async function prepareCopy(
     keepsIgnored,
     isOnlyCheck,
     attached: policy.attached,
+    ownPrograms: ownNames,
     blanks,
   };
   // With the network a second run may bring something new.
@@ -311,7 +280,11 @@ export async function prepareCopy(
       const otherFiles = found.otherFiles.slice(0, NAMED_MAX);
       return extended(unapplied(found.code, found.files), otherFiles.length > 0 ? { otherFiles } : {});
     }
-    const changes = withoutFirstLocks(await changesOf(found, root, commandLine(input)), input.argv, named);
+    const changes = withoutFirstLocks(
+      await changesOf(found, root, commandLine(input), ownNames),
+      input.argv,
+      named,
+    );
     if (!changes.every(mayWrite)) return pending('TASK_WORKCOPY_OUTSIDE_WRITE_SCOPE');
     const published = await publishHeld(changes, publish);
     if (published.held) return extended(published.held, loss);

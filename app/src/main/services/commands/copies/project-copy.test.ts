@@ -8,6 +8,8 @@ import {
   readlinkSync,
   realpathSync,
   rmSync,
+  statSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
@@ -268,6 +270,13 @@ describe.each(roads)('on the road %s', (road) => {
       expect(readlinkSync(join(root, 'state/latest'))).toBe('new');
       expect(await ask('echo 6 > src/b.js; ln -sf 1.txt state/new/2.txt')).toMatchObject({
         ...{ changed: [], files: ['state/new/2.txt (a link)'] },
+      });
+      // The next run takes in what is newer than this.
+      utimesSync(join(root, 'state/new/1.txt'), 1, 1);
+      expect(await ask('touch state/new/1.txt')).toMatchObject({ changed: [] });
+      expect(statSync(join(root, 'state/new/1.txt')).mtimeMs).toBeGreaterThan(1000);
+      expect(await ask('echo 7 > src/b.js; echo 1 > state/token.json')).toMatchObject({
+        ...{ changed: [], files: ['state/token.json (a file of secrets)'] },
       });
       expect(await ask('mv state/new letters')).toHaveProperty('outcome', 'SUCCEEDED');
       expect(readdirSync(join(root, 'state'))).toEqual(['latest']);

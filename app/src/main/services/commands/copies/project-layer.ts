@@ -92,6 +92,7 @@ export async function openLayer(asked: AskedProject): Promise<OpenProject | null
     attached = [],
     keepsIgnored,
     isOnlyCheck,
+    ownPrograms,
   } = asked;
   const road = await bestRoad();
   // Nor does the system mount one over a project that holds another disk.
@@ -130,7 +131,10 @@ export async function openLayer(asked: AskedProject): Promise<OpenProject | null
     },
     hidden: () => hidden,
     collect: () =>
-      collectLayer({ view, started, hidden, named, attached, keepsIgnored, isOnlyCheck, line }, alive),
+      collectLayer(
+        { view, started, hidden, named, attached, keepsIgnored, isOnlyCheck, ownPrograms, line },
+        alive,
+      ),
     async removeOutput(dropped) {
       for (const name of dropped) await removeFolder(join(view.changes, name));
     },

@@ -61,6 +61,9 @@ export interface Places {
   alive(): void;
 }
 
+/** By their ending, or without any. */
+const RUNS = /(?:^|\/)(?:[^/.]+|\.[^/]+)$|\.(?:[bcz]?sh|py|rb|pl|php|mk|[cm]?[jt]sx?|bat|cmd|ps1)$/i;
+
 export function knownBytes({ project, folder, files: written, attached = [], alive }: Places) {
   let listing: Promise<string[]> | undefined;
   let sizing: Promise<Map<number, string[]>> | undefined;
@@ -141,7 +144,10 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
     async isCopy(path: string, size: number): Promise<boolean> {
       alive();
       sizing ??= filesBySize();
-      for (const file of (await sizing).get(size) ?? []) if (await haveSameBytes(path, file)) return true;
+      // A shell would obey what only looked like a chart.
+      const isKind = (file: string) => !RUNS.test(path) || extname(file) === extname(path);
+      for (const file of (await sizing).get(size) ?? [])
+        if (isKind(file) && (await haveSameBytes(path, file))) return true;
       return isPacked(basename(path), size, () => readPlainFile(path));
     },
   };

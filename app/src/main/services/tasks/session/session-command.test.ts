@@ -552,6 +552,34 @@ test.each([
   },
 );
 
+test('a program that the agent has just written brings data, and no script whose bytes nobody can judge', async () => {
+  const chat = openChat('auto');
+  execFileSync('git', ['init', '-q', chat.root]);
+  writeFileSync(chat.at('.gitignore'), 'out/\nbin/\ndist/\n');
+  for (const folder of ['out', 'bin', 'dist']) mkdirSync(chat.at(folder));
+  const theirs = ['bin/deploy', 'dist/cli.js', 'since.sh', 'local.mk'];
+  for (const name of theirs) writeFileSync(chat.at(name), 'echo theirs\n');
+  const { call } = chat.startTurn('Tidy the tools up.', { commandTools: true });
+  const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+  await run('ls -a . out bin dist');
+  let count = 0;
+  /** Under a new name each time, or the same failure again would be refused before it runs. */
+  async function write(place: string, text: string, folder = '') {
+    const script = `step${++count}.py`;
+    await run(`cat > ${folder}${script} <<'X'\nopen('${chat.at(place)}', 'wb').write(b'${text}\\n')\nX`);
+    return run(`cd ${folder || '.'} && python3 ${script}`);
+  }
+  const broken = '#!/bin/sh\\necho mine # \\xff';
+  for (const folder of ['', '/tmp/'])
+    for (const place of ['bin/deploy', 'local.mk', 'dist/cli.js'])
+      expect(await write(place, broken, folder)).toMatchObject({ ok: false, started: true });
+  expect(await write('dist/cli.js', 'mine()')).toMatchObject({ ok: false, started: true });
+  expect(await write('out/a.bin', 'echo mine # \\xff')).toMatchObject({ ok: true });
+  for (const place of ['since.sh', 'new.sh', '.envrc', 'bin/deploy'])
+    expect(await run(`cp out/a.bin ${place}`)).toMatchObject({ ok: false, started: true });
+  for (const name of theirs) expect(readFileSync(chat.at(name), 'utf8')).toBe('echo theirs\n');
+});
+
 test('an export stays while the table that took it in can not come', async () => {
   const { run, at } = openCommands('auto');
   writeFileSync(at('.gitignore'), 'inbox/\nloans.csv\n');

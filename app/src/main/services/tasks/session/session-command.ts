@@ -6,7 +6,7 @@ import { attempt, orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import type { CopyChange } from '../../actions/controlled-file-actions.ts';
-import { withOwnWords } from '../../actions/own-output.ts';
+import { ownPrograms, withOwnWords } from '../../actions/own-output.ts';
 import { commandLine } from '../../commands/command-network.ts';
 import {
   createControlledCommandActions,
@@ -121,6 +121,7 @@ export async function executeCommand(
   const workingCopy: WorkingCopySettings = {
     root: resolveSafe(project ?? projectRef),
     named,
+    ownPrograms: ownPrograms(fileAccess),
     async publish(given, publication) {
       const changes = withOwnWords(fileAccess, line, given);
       const changeAt = new Map(changes.map((change) => [change.path, change]));

@@ -240,6 +240,13 @@ test('the person reads that the old build lies there, when the new one lacks its
     ok: true,
   });
   expect(statusLine(turn)).toEqual(['Not changed: apps/web/dist']);
+  writeFileSync(at('report.sh'), 'mkdir -p dist; echo 1 > dist/report.csv');
+  const argv = ['-c', 'make build && sh report.sh'];
+  expect(await turn.call('command', { executable: 'sh', argv, cwd: root })).toMatchObject({ ok: false });
+  expect(statusLine(turn)).toEqual([
+    'Not created: dist/report.csv',
+    'Not changed: apps/web/dist, apps/web/dist/index.js',
+  ]);
 });
 
 test('who hears that it works again reads that a link among the libraries is still the old one', async () => {
