@@ -66,7 +66,7 @@ test('a word names the files that it is about, and how the command ended', () =>
   expect(answer(failed, { exitCode: 1 })).toBe('The command ended with exit code 1. Its output says why.');
   expect(answer(failed, { exitCode: 1, cageLimit: 'No network.' })).toBeUndefined();
   expect(withAdvice({ ok: true, value: { droppedFiles: ['dist/'] } }, null, true).word).toMatch(
-    /ignores it .*: dist\/\. .* line for their terminal/,
+    /library, .*: dist\/\. .* line for their terminal/,
   );
   expect(withAdvice({ ok: true, value: { temporaryFiles: ['/tmp/frames/'] } }, null, true).word).toMatch(
     /kept only until your turn ends: \/tmp\/frames\//,
