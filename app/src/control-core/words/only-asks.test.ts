@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { onlyAsks } from './only-asks.ts';
+import { mayOnlyAsk, onlyAsks } from './only-asks.ts';
 
 const QUESTIONS = [
   // Code
@@ -213,4 +213,29 @@ test.each([
   ['the work is kept', ORDERS, false],
 ])('%s', (_, texts, asks) => {
   expect(texts.filter((text) => onlyAsks(text) !== asks)).toEqual([]);
+});
+
+const UNCLEAR = [
+  'Does a blocked member get it? Tom says so',
+  'The old list says 20 kr. Why is the fee 25?',
+  "Is the fee for late tools right? Marit thinks it's too high",
+  'How many hours would we save without the coffee shifts? Nobody signs up for them',
+  'Is there a chart? One per month',
+  'Why is the title blue? I said red.',
+  'Письмо уходит дважды? Сервер иногда перезапускается',
+  'Ինչո՞ւ է վճարը 25։ Հին ցուցակում 20 է',
+];
+
+const CLEAR = [
+  'Import the March export. Which rows are new?',
+  'What is missing in March? Fill it in',
+  'Why is the title blue? It should be red',
+  'Can you make the logo bigger? The old one was',
+  'The chart is empty.',
+  'Почему сумма неверная? Исправь',
+];
+
+test('a question with a plain sentence beside it may be all that the person wants', () => {
+  expect(UNCLEAR.filter((text) => onlyAsks(text) || !mayOnlyAsk(text))).toEqual([]);
+  expect(CLEAR.filter(mayOnlyAsk)).toEqual([]);
 });

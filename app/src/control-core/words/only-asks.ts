@@ -141,26 +141,48 @@ function isQuestion(sentence: string): boolean {
   return OPENS_QUESTION.test(text) && !hasVerb && !WISHES.test(text);
 }
 
+/** "Fill it in", "Import the March export", whatever the verb; but not "With the old ones". */
+const BEGINS_AS_ORDER =
+  /^(?!(?:in|on|at|of|by|for|from|to|with|without|after|before|since|until|only|not|as|like|than|about|if|when|while|because) )\p{L}{2,} (?:it|them|the|this|an?|my|our)(?!\p{L})/iu;
+
+const hasOrderSign = (sentence: string): boolean =>
+  [WISHES, ASKS_FOR, BEGINS_AS_ORDER].some((signs) => signs.test(sentence)) || holdsOrder(sentence);
+
 const tellsFact = (sentence: string): boolean =>
   TELLS_FACT.test(sentence) &&
   !/[?!]/.test(sentence) &&
-  ![FINDS_FAULT, WISHES, ASKS_FOR].some((signs) => signs.test(sentence)) &&
-  !holdsOrder(sentence);
+  !FINDS_FAULT.test(sentence) &&
+  !hasOrderSign(sentence);
 
 /** In characters. Longer ones are pasted. */
 const LONGEST_SENTENCE = 1000;
 
-/** "There is still no picture??" complains: the person wants it. */
-export function onlyAsks(message: string): boolean {
+/** None where they are no plain talk. "There is still no picture??" complains: the person wants it. */
+function sentencesOf(message: string): string[] {
   const text = askableText(message.replace(/[()]/g, ' '));
   const sentences = text
     .split(/(?<=[.!?։…])\s+|\n/u)
     .map((sentence) => sentence.trim())
     .filter((sentence) => /\p{L}/u.test(sentence) && !MERELY.test(sentence));
+  const isTalk = !text.includes('??') && sentences.every(({ length }) => length < LONGEST_SENTENCE);
+  return isTalk ? sentences : [];
+}
+
+export function onlyAsks(message: string): boolean {
+  const sentences = sentencesOf(message);
   return (
-    !text.includes('??') &&
-    sentences.every(({ length }) => length < LONGEST_SENTENCE) &&
+    sentences.some(isQuestion) && sentences.every((sentence) => isQuestion(sentence) || tellsFact(sentence))
+  );
+}
+
+/**
+ * "Why is the fee 25? The old list says 20": beside the question nothing sounds like an order, and yet it may be one. Whoever
+ * reads the whole chat can tell.
+ */
+export function mayOnlyAsk(message: string): boolean {
+  const sentences = sentencesOf(message);
+  return (
     sentences.some(isQuestion) &&
-    sentences.every((sentence) => isQuestion(sentence) || tellsFact(sentence))
+    sentences.every((sentence) => isQuestion(sentence) || !hasOrderSign(sentence))
   );
 }

@@ -19,9 +19,11 @@ import {
   createControlledExecutor,
   type Dispatched,
 } from './controlled-executor.ts';
+import type { OwnFiles } from './file-access.ts';
 import { type FileChange, followFileChange, KIND_OF, OPERATION_OF } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { seeFolder } from './folder-names.ts';
+import { deleteOwn, noteOwnWrite } from './own-files.ts';
 import { type Publication, publish } from './publication.ts';
 
 export { type FileAccess, fileAccessForTurn } from './file-access.ts';
@@ -39,6 +41,7 @@ export function createControlledFileActions(turn: FileTurn) {
     edit: (args: unknown) => act(turn, () => proposeEdit(turn, args)),
     create: (args: unknown, movedFrom?: string) => create(turn, args, movedFrom),
     directory: (args: unknown) => makeFolder(turn, args),
+    deleteOwn: (paths: readonly string[], takesFolders: boolean) => deleteOwn(turn, paths, takesFolders),
     publish: (changes: unknown, publication: Publication) => publish(turn, changes, publication),
   });
 }
@@ -115,6 +118,7 @@ async function act(
           check: (_input, _identity, phase) => change.check(phase),
           async dispatch(_input, { identity }) {
             const written = await write(turn, registered, change, identity);
+            if (written.ok) noteToolWrite(turn.made, registered, movedFrom);
             turn.readMap.followPerson(proposal.path);
             writerWord = 'error' in written ? written.error : undefined;
             return reportOf(registered, change, written);
@@ -136,6 +140,13 @@ async function act(
     // No proposal outlives its call; one that was written is no longer pending.
     edits.decide(proposal.proposalId, false);
   }
+}
+
+function noteToolWrite(made: OwnFiles, { proposal, context }: edits.Registered, movedFrom?: string): void {
+  const { kind, path } = proposal;
+  const now = kind === 'directory' ? undefined : edits.readCurrent(path, true);
+  const before = kind === 'edit' ? context.hash : null;
+  noteOwnWrite(made, { path, before, movedFrom, ...(now?.ok && { after: now.hash }) });
 }
 
 /** From the registered proposal alone, never from the arguments. */

@@ -40,6 +40,9 @@ export interface FileConsentRequest
   readonly isPaidAtOnce?: boolean | undefined;
 }
 
+/** By real path, the digest of what the agent has left there. */
+export type OwnFiles = Map<string, string>;
+
 /** Built by an engine's adapter, never from a tool's arguments. */
 export interface FileAccess {
   canWrite(): boolean;
@@ -56,6 +59,8 @@ export interface FileAccess {
   readonly copies: Map<string, string>;
   /** What this turn's commands have left, by path: the digest. */
   readonly written: Map<string, string>;
+  /** What the agent has made since the person's last words, and may delete again. */
+  readonly made: OwnFiles;
   /** Their files in places that git ignores, which their scripts have deleted: they are kept, too. */
   readonly removed: Set<string>;
   /** What the turn's edits of houses broke. */
@@ -178,6 +183,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     replaced: new Set<string>(),
     copies: new Map<string, string>(),
     written: new Map<string, string>(),
+    made: new Map<string, string>(),
     removed: new Set<string>(),
     houseFaults: new Set<string>(),
   });

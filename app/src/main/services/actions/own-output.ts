@@ -9,6 +9,7 @@ import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.t
 import { hasHashedName, isBuiltKind, isData, isMadeKind } from '../files/index.ts';
 import type { FileAccess } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
+import { noteOwnWrite } from './own-files.ts';
 
 const FILES = 1_000;
 
@@ -108,10 +109,11 @@ export function keepsOldOf(
 
 /** After these changes of a command have reached the project. */
 export function noteOwnOutput(
-  { instanceId, written }: Pick<FileAccess, 'instanceId' | 'written'>,
+  { instanceId, written, made: ownFiles }: Pick<FileAccess, 'instanceId' | 'written' | 'made'>,
   changes: readonly CopyChange[],
 ): void {
   for (const { path, operation, beforeRevision, content, movedFrom, made } of changes) {
+    if (content === null) noteOwnWrite(ownFiles, { path, before: null });
     if (content === null) continue;
     // After the person's yes a picture is the script's. A table that a script only adds to stays theirs.
     const isDrawn = made !== undefined && !made.lines;
@@ -120,6 +122,7 @@ export function noteOwnOutput(
     left.delete(path);
     const revision = made?.hash ?? sha256Hex(content);
     written.set(path, revision);
+    noteOwnWrite(ownFiles, { path, before: beforeRevision, after: revision, movedFrom });
     dropOldest(left.set(path, { revision, maker: isOwn ? instanceId : null }), FILES);
   }
 }

@@ -54,6 +54,7 @@ export function retire(
   path: string,
   bytes: Buffer,
   readMap: Pick<ReadMap, 'noteOwnRemoval'> | null | undefined,
+  isUnchanged = (path: string) => isStill(path, bytes),
 ): string | undefined {
   // Files of one name from several folders may come within the same millisecond.
   const folder = join(backupDir(), 'moved', `${Date.now()}-${randomUUID().slice(0, 8)}`);
@@ -61,7 +62,7 @@ export function retire(
   mkdirsDurable(dirname(backup), 0o700);
   writeFileAtomic(backup, bytes, { createOnly: true, mode: 0o600 });
   // The person may have saved the old file while the backup went to the disk.
-  if (!isStill(path, bytes)) return undefined;
+  if (!isUnchanged(path)) return undefined;
   readMap?.noteOwnRemoval(path);
   unlinkSync(path);
   fsyncDirSafe(dirname(path));

@@ -35,7 +35,14 @@ import {
   openDispatchContext,
   UNPROVEN,
 } from './dispatch-proof.ts';
-import { refusedAtOnce, refusedDeletion, refusedInCopy, stashWord } from './refused-commands.ts';
+import {
+  deletionRefusal,
+  deletionsIn,
+  refusedAtOnce,
+  refusedInCopy,
+  stashWord,
+  takesFolders,
+} from './refused-commands.ts';
 import type { CommandRunResult } from './sandbox/job-types.ts';
 import { personPrograms } from './sandbox/person-programs.ts';
 import { askPersonShell } from './sandbox/person-shell.ts';
@@ -95,14 +102,16 @@ interface CommandActionFields {
   readonly runner?: SandboxCommandRunner | undefined;
   /** Asked before each command: a second message may bring more into the turn. */
   attachedFiles?(): readonly string[];
-  /** Hears of each file that only the person can delete. */
-  noteRefusedDeletion?(path: string): void;
+  /** Deletes what is the agent's own. Nothing where the person alone can do that. */
+  deleteOwn?(paths: readonly string[], takesFolders: boolean): Promise<ControlledActionResult | undefined>;
   /** Records a command that runs without a task, and publishes nothing. */
   readonly untasked?: ActionPort | null | undefined;
   /** The task lets no command change anything. What needs no task then runs without it. */
   readonly keepsNothing?: boolean;
   /** The person's message is a mere question: a line that may answer it runs without the task. */
   readonly onlyAsked?: boolean;
+  /** The agent only wants to find something out: whatever the line does, it runs without the task. */
+  readonly isTryOut?: boolean;
 }
 
 export function createControlledCommandActions(fields: CommandActionFields) {
@@ -166,6 +175,7 @@ function resolveCall(args: unknown, onlyAsked = false) {
 
 /** Binds the command to the task of now. Another task that is chosen later stops it, and never inherits it. */
 function bind(fields: CommandActionFields, input: CommandRequest, needsNoTask: boolean) {
+  const { isTryOut = false } = fields;
   const actionRef = `ACTION-COMMAND-${randomUUID().toUpperCase()}`;
   const prepareWith = (recorder: ActionPort) =>
     recorder.prepare(actionRef, 'COMMAND', { operation: 'command', input });
@@ -175,10 +185,10 @@ function bind(fields: CommandActionFields, input: CommandRequest, needsNoTask: b
   assertAlive();
   // No plan that the person could confirm brings an install about.
   const left = refusedInCopy(input, undefined);
-  const untasked = needsNoTask && fields.untasked;
+  const untasked = (isTryOut || needsNoTask) && fields.untasked;
   const actions =
     (fields.keepsNothing && untasked) ||
-    (prepareWith(fields.actions) ? fields.actions : untasked) ||
+    (!isTryOut && prepareWith(fields.actions) ? fields.actions : untasked) ||
     fail(left ? 'TASK_COMMAND_POLICY' : 'TASK_CONFIRMATION_REQUIRED', left);
   const identity = prepareWith(actions) ?? fail('TASK_CONFIRMATION_REQUIRED');
   const isBound = (other: ActionIdentity | null | undefined) => hash(other ?? null) === hash(identity);
@@ -200,10 +210,13 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
 
   const { input, run, needsNoTask } = resolveCall(args, fields.onlyAsked);
   const project = textOf(workingCopy?.root);
+  const deletions = deletionsIn(input, project);
+  const deleted = deletions.length > 0 && (await fields.deleteOwn?.(deletions, takesFolders(input)));
+  if (deleted) return deleted;
   const refusal =
     refusedAtOnce(input, project) ??
     refusedDownload(fields.policy, input) ??
-    refusedDeletion(input, project, fields.noteRefusedDeletion);
+    (deletions.length > 0 ? deletionRefusal() : undefined);
   if (refusal) return { ...NOT_RUN, value: { refusal } };
   const policy = { ...policyFor(fields.policy, input), attached: fields.attachedFiles?.() ?? [] };
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
-import { refusedAtOnce, refusedDeletion, refusedInCopy } from './refused-commands.ts';
+import { deletionsIn, refusedAtOnce, refusedInCopy } from './refused-commands.ts';
 
 const isLeft = (line: string, stderr = '') =>
   refusedInCopy(
@@ -120,11 +120,10 @@ test.each([
   ['rm -r L*/ a.pdf', ['Lenz', 'a.pdf']],
   ['rm *', ['Lenz', 'a.pdf']],
   ['rmdir a.pdf', []],
-])('what `%s` would delete is told by name', (line, names) => {
+])('what `%s` would delete is known by name', (line, names) => {
   const cwd = tempFolder();
   mkdirSync(join(cwd, 'Lenz'));
   writeFileSync(join(cwd, 'a.pdf'), '');
-  const told: string[] = [];
-  refusedDeletion({ executable: '/bin/sh', argv: ['-c', line], cwd }, cwd, (path) => told.push(path));
-  expect(told.sort()).toEqual(names.map((name) => join(cwd, name)));
+  const deleted = deletionsIn({ executable: '/bin/sh', argv: ['-c', line], cwd }, cwd);
+  expect(deleted.sort()).toEqual(names.map((name) => join(cwd, name)));
 });

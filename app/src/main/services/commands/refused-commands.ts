@@ -40,7 +40,7 @@ const UNDO_BY_HAND =
 const MOVE_PLAINLY =
   'No command can change .git, so git moved nothing. Move the files with plain mv: git finds that out by itself.';
 const DELETE_BY_HAND =
-  'No command can delete a file of the project, so nothing was done and nobody was asked. Mend what refers to these files, and offer the user to move these files into one folder, which they throw away in their file manager; or tell them which ones to delete, with a line for their terminal that begins with a cd to the folder.';
+  "No command can delete a file of the project, but for one that you have made yourself since the user's last message and nobody has changed since. So nothing was done, and nobody was asked. Mend what refers to these files, and offer the user to move these files into one folder, which they throw away in their file manager; or tell them which ones to delete, with a line for their terminal that begins with a cd to the folder.";
 const SERVES =
   'Nothing ran: what a command starts ends with it, and the user can neither see nor reach it. Give them the line for their terminal. To test it yourself, ask it in the line that starts it, as in `npm start & sleep 2; curl -s localhost:8080`. If it ends by itself, put `timeout 60` in front.';
 const STASH_CLOSED = `No command can change .git, so \`git stash\` put nothing aside: what ran after it saw the project as it is now, and what stood behind \`&&\` did not run. ${IN_A_COPY}`;
@@ -147,22 +147,20 @@ function found(root: string, name: string): string[] {
   return names.filter((each) => isThere(join(root, each)));
 }
 
-/**
- * Before the run, for a mere deletion in the project; `tell` hears what it would have deleted. Of what git ignores, too,
- * only the command's copy would be gone.
- */
-export function refusedDeletion(
-  command: CommandRequest,
-  root: string,
-  tell: (path: string) => void = () => {},
-): Refusal | undefined {
+/** What a mere deletion in the project would take away there, by its paths. */
+export function deletionsIn(command: CommandRequest, root: string): string[] {
   const names = deletedBy(command, root);
-  if (names.some((name) => name.startsWith('..'))) return undefined;
-  const there = names.flatMap((name) => found(root, name));
-  if (there.length === 0) return undefined;
-  for (const name of there) tell(resolve(join(root, name)));
-  return refusal(DELETE_BY_HAND);
+  if (names.some((name) => name.startsWith('..'))) return [];
+  return names.flatMap((name) => found(root, name)).map((name) => resolve(join(root, name)));
 }
+
+/** `rmdir` leaves a folder that holds anything, and so does `rm` alone. */
+export const takesFolders = (command: CommandRequest): boolean =>
+  /\brm\s(?:[^;&|]*\s)?-(?:\w*r|-recursive)/i.test(textTyped(command)) &&
+  !/\brmdir\b/.test(textTyped(command));
+
+/** Before the run. Of what git ignores, too, only the command's copy would be gone. */
+export const deletionRefusal = () => refusal(DELETE_BY_HAND);
 
 /** An installer's complaint about the project's own files or about its arguments: that stays a failure. */
 const OWN_FAULT =

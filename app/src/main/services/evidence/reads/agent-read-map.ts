@@ -356,6 +356,8 @@ export function createReadMap() {
       own.forget(real);
       listings.noteRemoval(real);
     },
+    /** The same for what the turn deletes again: its changes there count as taken back. */
+    noteOwnDeletion: (real: string): void => listings.noteRemoval(real),
     /** To be asked before the turn's own move, and noted after it: what was read of the file is known under its new name. */
     ownMove(from: string, to: string): () => void {
       settle();

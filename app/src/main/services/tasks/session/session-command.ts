@@ -7,7 +7,7 @@ import { breathe } from '../../../core/breathe.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import type { CopyChange } from '../../actions/controlled-file-actions.ts';
 import { ownPrograms, withOwnWords } from '../../actions/own-output.ts';
-import { commandLine } from '../../commands/command-network.ts';
+import { commandLine, policyFor } from '../../commands/command-network.ts';
 import {
   createControlledCommandActions,
   type WorkingCopySettings,
@@ -20,13 +20,13 @@ import { realRoots } from '../../files/index.ts';
 import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { guardIsOn } from '../../task-policy/guard-refusal.ts';
-import { lineOnlyRuns, runKindOf } from '../../task-policy/run-kind.ts';
+import { lineOnlyRuns, onlyLooks, runKindOf } from '../../task-policy/run-kind.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { createUntaskedRecorder, filesToChange, isUntasked } from '../../task-policy/untasked-run.ts';
 import { fail, type PlanOperation, type TaskError } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
-import { asksToTell, isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
+import { asksToTell, isAutonomyPlan, mayOrderNothing, ordersNothing } from './task-autonomy.ts';
 import type { Deed } from './tried-files.ts';
 
 /** The call, whose words nobody has checked yet. */
@@ -35,6 +35,7 @@ function requestOf(input: unknown): CommandRequest {
   return { executable: textOf(programPath(executable)), argv: listOf(argv).map(textOf), cwd: textOf(cwd) };
 }
 
+const ONLY_DELETED = 'These are deleted. Whatever else stood in the line did not run.';
 const TAKEN_BACK = 'TASK_BATCH_ROLLED_BACK';
 /** A full disk may take the change back, or let it not even begin. */
 const DISK_FAILED = [TAKEN_BACK, 'TASK_DISK_FULL'];
@@ -70,10 +71,11 @@ function madeIn(folder: string, line: string, cwd: string): string[] {
 export async function executeCommand(
   core: SessionCore,
   files: SessionFiles,
-  input: unknown,
+  given: unknown,
   call?: AbortSignal,
 ) {
   const { binding, actions, isAlive } = core;
+  const { tryOut, ...input } = recordOf(given);
   const { fileAccess, projectRef } = binding;
   const asked = requestOf(input);
   const line = commandLine(asked);
@@ -88,6 +90,12 @@ export async function executeCommand(
   const contract = () => core.selected()?.proposal?.hash;
   const begunUnder = contract();
   const onlyAsked = () => guardIsOn('G01_INTENT_TASK_STATE') && ordersNothing(core.selected());
+  const isUnclear = () => guardIsOn('G01_INTENT_TASK_STATE') && mayOrderNothing(core.selected());
+  // What it sends to others, a second run would send again.
+  const isOnline = policyFor(commandAccess.policy, asked).network === 'OPEN';
+  const isWork = !isOnline && !onlyLooks(line) && !lineOnlyRuns(line);
+  // In doubt nothing is kept until the agent says that it is ordered: data that a script has replaced is hard to bring back.
+  const isTryOut = tryOut === true || (tryOut !== false && isWork && isUnclear());
   // The new files of a test or a build, such as a report, are nobody's wish.
   const runKind = runKindOf([asked.executable, ...asked.argv]);
   const isRun = ['TEST', 'BUILD'].includes(runKind);
@@ -185,7 +193,13 @@ export async function executeCommand(
     policy: commandAccess.policy,
     places: commandAccess.places,
     attachedFiles: commandAccess.attachedFiles,
-    noteRefusedDeletion: (path) => files.tried.note('deleted', path),
+    async deleteOwn(paths, takesFolders) {
+      const deleted = await controller.deleteOwn(paths, takesFolders);
+      if (!deleted) for (const path of paths) files.tried.note('deleted', path);
+      const names = listOf(recordOf(deleted?.value).deletedNames).map(textOf);
+      const deletedNames = names.map((path) => relative(workingCopy.root, path));
+      return deleted && { ...deleted, value: { exitCode: 0, stdout: '', deletedNames, note: ONLY_DELETED } };
+    },
     authorize(asked, hasRun) {
       wasHeld = hasRun === true;
       const isTasked = !isUntasked(asked.identity) && !isAutonomyPlan(plan());
@@ -205,7 +219,8 @@ export async function executeCommand(
     untasked: core.intentState().approval === 'REVOKED' ? null : createUntaskedRecorder(core.source),
     // Without a plan the message alone tells.
     onlyAsked: onlyAsked() || (!plan() && onlyAsks(core.source.text)),
-    keepsNothing: onlyAsked() || !plan()?.scope.operations.includes('command'),
+    keepsNothing: isTryOut || onlyAsked() || !plan()?.scope.operations.includes('command'),
+    isTryOut,
   })
     .execute(input)
     .catch((error) => {
@@ -214,6 +229,15 @@ export async function executeCommand(
         for (const path of filesToChange(line, asked.cwd)) noteUnmade(path);
       throw error;
     });
+  // The tests themselves may be what was asked about. With a change of their own they were a try, too.
+  const hasFailed = result.outcome === 'FAILED' && !isRun;
+  const isTry = (hasFailed || result.code === 'TASK_WORKCOPY_NO_PLAN') && (isTryOut || onlyAsked());
+  if (isTryOut) {
+    // Who calls it a try-out misses nothing, unless the answer says that these are made.
+    for (const name of namesIn(recordOf(result.value).unkeptFiles))
+      files.noteCommandChange(inProject(name), tryOut === true ? 'BESIDE' : 'ORDERED');
+    return isTry ? { ...result, value: { ...recordOf(result.value), onlyAsked: true } } : result;
+  }
   // What no command can do reaches no publication, where the others are noted, nor does what it changed beside.
   const isTaking = result.code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
   if ((isTaking || result.code === 'TASK_WORKCOPY_UNSUPPORTED_CHANGE') && runKind !== 'TEST') {
@@ -245,9 +269,6 @@ export async function executeCommand(
     files.tried.note(isThere(path) ? 'changed' : 'created', path);
   const replaced = namesIn([...fileAccess.replaced].filter((name) => !replacedBefore.has(name)));
   const replacedFiles = replaced.map((path) => relative(workingCopy.root, path));
-  // The tests themselves may be what was asked about. With a change of their own they were a try, too.
-  const hasFailed = result.outcome === 'FAILED' && !isRun;
-  const isTry = (hasFailed || result.code === 'TASK_WORKCOPY_NO_PLAN') && onlyAsked();
   const told = { ...(isTry && { onlyAsked: true }), ...(replacedFiles.length > 0 && { replacedFiles }) };
   return Object.keys(told).length > 0 ? { ...result, value: { ...recordOf(result.value), ...told } } : result;
 }

@@ -55,6 +55,8 @@ export function sourceOperations(core: SessionCore) {
       const data = { attemptRef, contractHash: proposal?.hash ?? null, originSource: source, source: note };
       const receipt = store.prepareSourceReceipt(taskId, revision, data);
       overtakeFor(core.binding.instanceId);
+      // They may count on what they have seen by now.
+      core.binding.fileAccess?.made.clear();
       return receipt;
     },
 

@@ -135,12 +135,13 @@ test('nor of one that the person refused', async () => {
   expect(statusLine({ tools }).filter((line) => line.startsWith('Not changed:'))).toEqual([]);
 });
 
-test('a helper that the agent made and could not delete again is told', async () => {
+test('a helper that the agent made and could not delete again, since somebody has changed it, is told', async () => {
   const { startTurn, at, root } = openChat('edits');
   const turn = startTurn('Make a page of our rooms.', { commandTools: true });
   noteCommandOutput(turn.readMap, 'ls', root, 'index.html\nother.html\n');
   const helper = { path: at('helper.js'), content: 'let rooms;\n' };
   expect(await turn.call('file_create', helper)).toMatchObject({ ok: true });
+  writeFileSync(join(root, 'helper.js'), 'mine');
   const remove = { executable: 'rm', argv: ['helper.js'], cwd: root };
   expect(await turn.call('command', remove)).toMatchObject({ ok: false });
   expect(statusLine(turn)).toEqual(['Not deleted: helper.js']);

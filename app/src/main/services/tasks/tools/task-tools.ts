@@ -1,7 +1,7 @@
 // Carries out one tool call on a turn's session. The agent gets a closed code, never a stack or a storage path.
 import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { codeOf } from '../../../../shared/errors.ts';
-import { recordOf } from '../../../../shared/values.ts';
+import { listOf, recordOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import type { FileActionResult } from '../../actions/controlled-file-actions.ts';
 import { doorText } from '../../control/words/sentences.ts';
@@ -118,7 +118,9 @@ export async function executeTaskTool(
     if (isSpecialistTool(name)) return fromLibrary(library, name, args);
     if (!session) fail('TASK_SOURCE_UNAVAILABLE');
     const input = copy(args);
-    if (!CHECKS_ITSELF.includes(name)) record(input, Object.keys(recordOf(INPUT_SCHEMAS[name].properties)));
+    const { properties, required } = INPUT_SCHEMAS[name];
+    const isAsked = (key: string) => listOf(required).includes(key) || key in recordOf(input);
+    if (!CHECKS_ITSELF.includes(name)) record(input, Object.keys(recordOf(properties)).filter(isAsked));
     const result = await RUNS[name as SessionTool](session, input, signal);
     return name.startsWith('varnolt_task_') ? { ...result, value: toldOnce(result.value) } : result;
   } catch (error) {

@@ -105,9 +105,8 @@ export const INPUT_SCHEMAS = {
     { specialist: libraryName, skill: libraryName },
     { section: id, file: word(['method', 'sources']) },
   ),
-  varnolt_command: recordShape({
-    executable: text,
-    argv: listShape({ type: 'string', maxLength: LONG_TEXT }, 0, 128),
-    cwd: text,
-  }),
+  varnolt_command: recordShape(
+    { executable: text, argv: listShape({ type: 'string', maxLength: LONG_TEXT }, 0, 128), cwd: text },
+    { tryOut: flag },
+  ),
 };

@@ -1,0 +1,90 @@
+// What an agent has made since the person's last words it may delete again, without a card: a test that it wrote to find
+// something out, or what came of a script. Not so once anybody else has changed it. A copy stays in the backups.
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import { orElse } from '../../core/attempt.ts';
+import { disk, readPlainFile } from '../../core/safe/index.ts';
+import { rmdirSync } from '../../core/safe/patient-fs.ts';
+import { fail } from '../../core/task-values.ts';
+import { readCurrent } from '../edits/provider-edits.ts';
+import { type ControlledActionResult, createControlledExecutor } from './controlled-executor.ts';
+import type { OwnFiles } from './file-access.ts';
+import type { FileTurn } from './file-turn.ts';
+import { mayRetire, retire } from './retired-file.ts';
+
+const FOLDER = 'FOLDER';
+
+interface OwnWrite {
+  readonly path: string;
+  /** What it took the place of; null for what is new. */
+  readonly before: string | null;
+  /** Left out for a folder. */
+  readonly after?: string;
+  /** A file stays whose it was, wherever it is moved. */
+  readonly movedFrom?: string | undefined;
+}
+
+/** After each write of the agent, by a tool or by a command. */
+export function noteOwnWrite(made: OwnFiles, { path, before, after = FOLDER, movedFrom }: OwnWrite): void {
+  const left = movedFrom === undefined ? after : made.get(movedFrom);
+  const isOwn = movedFrom !== undefined || before === null || made.get(path) === before;
+  if (isOwn && left !== undefined) made.set(path, left);
+  else made.delete(path);
+}
+
+const digestOf = (path: string): string | undefined => {
+  const current = orElse(() => readCurrent(path, true), undefined);
+  return current?.ok ? current.hash : undefined;
+};
+
+/** A folder is the agent's own only with all that lies in it. Those inside come first. */
+function ownIn(made: OwnFiles, path: string): string[] | undefined {
+  const left = made.get(path);
+  const stat = disk().lstat(path);
+  if (left === undefined || !stat || !mayRetire(path)) return undefined;
+  if (!stat.isDirectory()) return stat.isFile() && left === digestOf(path) ? [path] : undefined;
+  const inner = disk()
+    .list(path)
+    .map(([name]) => ownIn(made, join(path, name)));
+  return left === FOLDER && inner.every((each) => each !== undefined) ? [...inner.flat(), path] : undefined;
+}
+
+/** Nothing when one of these is not the agent's own: then none goes. */
+export async function deleteOwn(
+  turn: FileTurn,
+  paths: readonly string[],
+  takesFolders: boolean,
+): Promise<ControlledActionResult | undefined> {
+  const { made, readMap, actions, isAlive, signal } = turn;
+  const found = paths.map((path) =>
+    takesFolders || made.get(path) !== FOLDER ? ownIn(made, path) : undefined,
+  );
+  if (found.length === 0 || !found.every((each) => each !== undefined)) return undefined;
+  const own = [...new Set(found.flat())];
+  const isStillOwn = (path: string) => ownIn(made, path) !== undefined;
+
+  /** What the answer said of the file before goes with it: the work log names it no longer. */
+  const noted = { noteOwnRemoval: readMap.noteOwnDeletion };
+  function remove(path: string): void {
+    if (made.get(path) === FOLDER) rmdirSync(path);
+    else if (!retire(path, readPlainFile(path), noted, isStillOwn)) fail('TASK_FILE_REVISION_CHANGED');
+    made.delete(path);
+  }
+
+  const operations = {
+    delete_own_files: {
+      kind: 'FILE_CHANGE',
+      normalize: () => ({ changes: own.map((path) => ({ path })) }),
+      check: () => paths.every(isStillOwn),
+      dispatch() {
+        for (const path of own) remove(path);
+        const value = { deletedNames: own };
+        return { outcome: 'SUCCEEDED' as const, value, summary: value };
+      },
+    },
+  } as const;
+  return createControlledExecutor({
+    ...{ actions, operations, isAlive, signal },
+    authorize: () => true,
+  }).execute(`own-deletion:${randomUUID()}`, 'delete_own_files', {});
+}

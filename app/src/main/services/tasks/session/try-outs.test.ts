@@ -1,0 +1,122 @@
+// An agent tries something out for its answer, and the project is as it was.
+import { execFileSync } from 'node:child_process';
+import { existsSync, readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, expect, test } from 'vitest';
+import type { PermMode } from '../../../../shared/channels/access.ts';
+import { useRealWorker } from '../../commands/testing/real-worker.ts';
+import { backupDir } from '../../edits/provider-edits.ts';
+import { openChat, PAGE, statusLine } from '../testing/turn.ts';
+
+beforeAll(useRealWorker);
+
+const YES = { option: 0 };
+const QUESTION = 'How many hours would we save without the coffee shifts? Nobody signs up for them';
+
+function openTurn(mode: PermMode, message = QUESTION) {
+  const chat = openChat(mode);
+  execFileSync('git', ['init', '-q', chat.root]);
+  const turn = chat.startTurn(message, { commandTools: true });
+  const run = (line: string, more: object = {}) =>
+    turn.call('command', { executable: 'bash', argv: ['-c', line], cwd: chat.root, ...more });
+  const create = (name: string) => turn.call('file_create', { path: chat.at(name), content: 'let a;\n' });
+  return { ...chat, ...turn, run, create };
+}
+
+test.each<[PermMode, string, number]>([
+  ['auto', QUESTION, 0],
+  ['edits', QUESTION, 1],
+  ['auto', 'Give the page a new title.', 0],
+  ['ask', 'Give the page a new title.', 1],
+])('a try-out keeps nothing, whatever the message (%s, %s)', async (mode, message, cards) => {
+  const { run, page, at, person, tools } = openTurn(mode, message);
+  person.reactions.push(YES, YES);
+  const line = 'sed -i s/Old/New/ index.html; cat index.html > new.html; cat new.html';
+  expect(await run(line, { tryOut: true })).toMatchObject({
+    ok: true,
+    value: { stdout: PAGE.replace('Old', 'New'), unkeptFiles: ['index.html', 'new.html'] },
+    word: expect.stringContaining('`tryOut` set to false'),
+  });
+  expect(await run('sed -i s/Old/New/ index.html', { tryOut: true })).toMatchObject({ ok: true });
+  expect([page(), existsSync(at('new.html')), person.cards.length]).toEqual([PAGE, false, cards]);
+  expect(statusLine({ tools })).toEqual([]);
+});
+
+test.each<PermMode>(['auto', 'edits'])(
+  'what an agent made for its answer it deletes again without a card (%s)',
+  async (mode) => {
+    const { run, create, at, person, tools } = openTurn(mode, 'Look whether the mail goes out twice.');
+    person.reactions.push(YES, YES, YES);
+    await run('ls -A');
+    expect(await create('twice.test.js')).toMatchObject({ ok: true });
+    const database = 'import sqlite3; sqlite3.connect("try/a.db").execute("create table a (b)")';
+    expect(await run(`mkdir try && echo 1 > try/a.csv && python3 -c '${database}'`)).toMatchObject({
+      ok: true,
+    });
+    const asked = person.cards.length;
+    expect(await run('rmdir try')).toMatchObject({ ok: false });
+    const deleted = await run('rm twice.test.js && rm -rf ./try');
+    expect(deleted).toMatchObject({ ok: true, value: { exitCode: 0 } });
+    expect(readdirSync(at('.')).sort()).toEqual(['.git', 'index.html', 'other.html']);
+    expect(person.cards).toHaveLength(asked);
+    expect(readdirSync(join(backupDir(), 'moved'))).toHaveLength(3);
+    expect(statusLine({ tools })).toEqual([]);
+  },
+);
+
+test('under a confirmed plan, too, also when that lists no command', async () => {
+  const { run, create, propose, at, person } = openTurn('ask', 'Write a test for the till.');
+  person.reactions.push(YES, YES);
+  const [target, operations] = ['till.test.js', ['create_file']];
+  const planned = await propose(({ scope, impact }) => ({
+    scope: { ...scope, operations, targets: [target] },
+    impact: impact.map((one) => ({ ...one, target })),
+  }));
+  expect(planned).toMatchObject({ ok: true });
+  expect(await create(target)).toMatchObject({ ok: true });
+  const asked = person.cards.length;
+  expect(await run(`rm ${target}`)).toMatchObject({ ok: true, value: { deletedNames: [target] } });
+  expect([existsSync(at(target)), person.cards.length]).toEqual([false, asked]);
+});
+
+test.each<[boolean, string, object]>([
+  [false, QUESTION, {}],
+  [false, 'The old list says 20 kr. Why is the fee 25?', {}],
+  [true, 'Why is the title Old? The sign says New', { tryOut: false }],
+  [true, 'The title says Old. It should say New', {}],
+])(
+  'where the message leaves it open, the agent says what is ordered (kept: %s, %s)',
+  async (isKept, message, more) => {
+    const { run, page } = openTurn('auto', message);
+    await run('cat index.html');
+    expect(await run('sed -i s/Old/New/ index.html', more)).toMatchObject({ ok: true });
+    expect(page().includes('New')).toBe(isKept);
+  },
+);
+
+type Turn = ReturnType<typeof openTurn>;
+
+test.each<[string, string, (turn: Turn) => unknown]>([
+  ['the person has changed it since', 'new.js', ({ at }) => writeFileSync(at('new.js'), 'let mine;\n')],
+  ['they have written since', 'new.js', ({ tools, message }) => tools.prepareSource('a', message('Good!'))],
+  ['it was made in an earlier answer', 'new.js', () => 'EARLIER'],
+  ['it is a file of theirs under a new name', 'b.html', ({ run }) => run('mv other.html b.html')],
+  [
+    'a tool has moved it',
+    'b.html',
+    ({ call, at }) => call('file_move', { path: at('other.html'), to: at('b.html') }),
+  ],
+  ['the agent has only changed it', 'other.html', ({ edit }) => edit('Old', 'New', 'other.html')],
+  ['its folder holds a file of theirs', 'try', ({ at }) => writeFileSync(at('try/b.md'), '')],
+])('a file stays if %s', async (_name, name, happen) => {
+  const turn = openTurn('auto', 'Tidy up the pages.');
+  await turn.run('ls -A; cat other.html');
+  expect(await turn.create('new.js')).toMatchObject({ ok: true });
+  expect(await turn.run('mkdir try && echo 1 > try/a.csv')).toMatchObject({ ok: true });
+  const isEarlier = (await happen(turn)) === 'EARLIER';
+  const later = isEarlier ? turn.startTurn('And now?', { commandTools: true }) : turn;
+  const argv = ['-c', `rm -rf new.js ${name}`];
+  const refused = await later.call('command', { executable: 'bash', argv, cwd: turn.root });
+  expect(refused).toMatchObject({ ok: false, started: false });
+  expect([name, 'new.js'].map((each) => existsSync(turn.at(each)))).toEqual([true, true]);
+});
