@@ -225,6 +225,13 @@ test.each([
   expect(replies).toHaveLength(2);
   press('Send');
   expect([replies[2], besides]).toMatchObject([{ message: words }, [words, words]]);
+  // Said there, and then the option is chosen beside it.
+  ask('', PLAN);
+  type(words);
+  press('Send');
+  press('Accept');
+  press('Send');
+  expect([replies[3], besides]).toMatchObject([accept, [words, words, words]]);
 });
 
 const THOUGHTS = 'Семнадцать центов, это сколько, рублей пятнадцать? Дешевле булочки!';

@@ -5,8 +5,10 @@ import { t } from '../base/i18n.ts';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
+/** What was said again, or still stands in the card's field when an option is chosen, counts once. */
 export const noteSaid = ({ dataset }: HTMLElement, words: string): void => {
-  dataset.said = [dataset.said, words.trim()].filter(Boolean).join('\n');
+  const lines = [dataset.said ?? '', words.trim()].join('\n').split('\n');
+  dataset.said = [...new Set(lines)].filter(Boolean).join('\n');
 };
 
 /** Whether something was said to this card that didn't decide it. */
