@@ -254,8 +254,8 @@ export async function executeCommand(
   for (const name of dropped.filter((each) => LIBRARIES.test(each)))
     files.tried.note('created', inProject(name));
   // Else they would copy the old build to their server.
-  for (const name of runKind === 'BUILD' ? dropped : [])
-    if (!isCacheName(name)) files.tried.note('created', inProject(name.replace(/\/$/, '')));
+  for (const name of isRun ? dropped : [])
+    files.tried.noteBeside(inProject(name.replace(/\/$/, '')), runKind === 'BUILD' && !isCacheName(name));
   // Nor does data that git ignores: the next chart would be drawn from the old.
   for (const name of isRun ? [] : dropped) {
     const place = inProject(name);

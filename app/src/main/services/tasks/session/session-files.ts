@@ -239,7 +239,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
         tried.isAllShown(core.selected()?.proposal?.plan.impact.map(({ target }) => target) ?? []),
       isCalledOff: () =>
         store.changedFileCount(core.selected()?.taskId ?? '') === 0 && tried.isCalledOff(isTakenBack()),
-      takeUnmadeChanges: tried.takeLines,
+      takeUnmadeChanges: (answer = '') => tried.takeLines(`${core.source.text}\n${answer}`),
       /** Where the person finds their own files that commands have replaced or deleted. Told once. */
       takeReplaced(): string[] {
         const { replaced, removed, copies } = binding.fileAccess ?? {};

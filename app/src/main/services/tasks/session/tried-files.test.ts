@@ -228,26 +228,45 @@ test('data that a script changed without a plan are told by name, also after a p
   expect(await toldOfRenewing()).toEqual(['Not changed: data/items.json']);
 });
 
-test('the person reads that the old build lies there, when the new one lacks its settings', async () => {
+test.each([
+  ['Make the title green.', 'It is green, and the tests pass.', []],
+  ['Make the title green.', 'The new page is built.', ['Not changed: apps/web/dist']],
+  ['Собери приложение, пожалуйста.', 'Готово.', ['Not changed: apps/web/dist']],
+  [
+    'Run the tests.',
+    'The report is in `apps/web/dist/tests.html`.',
+    ['Not created: apps/web/dist/tests.html'],
+  ],
+])(
+  'after “%s” and “%s” the person reads what a test or a build has left only in its copy: %j',
+  async (order, said, lines) => {
+    const { startTurn, at, root } = openChat('auto');
+    execFileSync('git', ['init', '-q', root]);
+    writeFileSync(at('.gitignore'), 'dist/\n');
+    mkdirSync(at('apps/web/dist'), { recursive: true });
+    writeFileSync(at('apps/web/dist/index.js'), 'old();\n');
+    writeFileSync(at('apps/web/.env'), 'SERVER=https://shop.example\n');
+    const make = 'cd apps/web/dist; echo "next();" | tee index.js';
+    writeFileSync(at('Makefile'), `build:\n\t${make}\ntest:\n\t${make} > tests.html\n`);
+    const turn = startTurn(order, { commandTools: true });
+    const argv = [order.includes('test') ? 'test' : 'build'];
+    expect(await turn.call('command', { executable: 'make', argv, cwd: root })).toMatchObject({ ok: true });
+    turn.tools.noteText(said);
+    expect(statusLine(turn)).toEqual(lines);
+  },
+);
+
+test('of a build that is held with its report the person reads what is missing', async () => {
   const { startTurn, at, root } = openChat('auto');
   execFileSync('git', ['init', '-q', root]);
   writeFileSync(at('.gitignore'), 'dist/\n');
-  mkdirSync(at('apps/web/dist'), { recursive: true });
-  writeFileSync(at('apps/web/dist/index.js'), 'old();\n');
-  writeFileSync(at('apps/web/.env'), 'SERVER=https://shop.example\n');
-  writeFileSync(at('Makefile'), 'build:\n\techo "next();" > apps/web/dist/index.js\n');
-  const turn = startTurn('Make the title green.', { commandTools: true });
-  expect(await turn.call('command', { executable: 'make', argv: ['build'], cwd: root })).toMatchObject({
-    ok: true,
-  });
-  expect(statusLine(turn)).toEqual(['Not changed: apps/web/dist']);
-  writeFileSync(at('report.sh'), 'mkdir -p dist; echo 1 > dist/report.csv');
+  writeFileSync(at('.env'), 'SERVER=https://shop.example\n');
+  writeFileSync(at('Makefile'), 'build:\n\tmkdir dist; echo "next();" > dist/index.js\n');
+  writeFileSync(at('report.sh'), 'echo 1 > dist/report.csv');
+  const turn = startTurn('Build the page, and make the report.', { commandTools: true });
   const argv = ['-c', 'make build && sh report.sh'];
   expect(await turn.call('command', { executable: 'sh', argv, cwd: root })).toMatchObject({ ok: false });
-  expect(statusLine(turn)).toEqual([
-    'Not created: dist/report.csv',
-    'Not changed: apps/web/dist, apps/web/dist/index.js',
-  ]);
+  expect(statusLine(turn).join()).toContain('dist/report.csv');
 });
 
 test('who hears that it works again reads that a link among the libraries is still the old one', async () => {

@@ -49,10 +49,20 @@ export function firstNames(root: string, paths: readonly string[]): string {
   return shown.join(', ') + (n > 0 ? ` ${t('main.control.afterRunMore', { n })}` : '');
 }
 
+const SPEAKS_OF_BUILD =
+  /(?<!\p{L})(?:(?:re)?buil[dt]|deploy|upload|(?:пере)?соб(?:ер|ра)|сборк|выклад|կառուց|հավաք|վերբեռն)/iu;
+/** A path, also in the middle of a sentence. */
+const PATHS = /[\w@.-]*\/[\w@./-]*\w/g;
+
 export function triedFiles(root: string, confirmed: () => Confirmed | undefined) {
   const tried = new Map<string, Try>();
   /** The person said no to these, or they were made, wherever they have gone since. Neither needs a word. */
   const settled = new Set<string>();
+  /** What tests and builds have left only in their own copy. Nobody misses that, unless it is spoken of. */
+  const besides = new Map<
+    string,
+    { readonly isBuild: boolean; readonly stamp: string; readonly since: number }
+  >();
   /** What each run would have brought, had it not been held. */
   const held: string[][] = [];
   const realOf = (path: string) => resolveSafe(resolve(root, path));
@@ -88,27 +98,33 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
 
   const lines = () => DEEDS.flatMap(lineOf);
 
+  /** Before each try, whatever becomes of it: the first one shows how the file stood. */
+  const note = (deed: Deed, given: string, lacksPlan = false): void =>
+    void attempt('[tasks] try not noted', () => {
+      if (!given) return;
+      const path = realOf(given);
+      // A file that was made in this turn may still be there against the agent's will.
+      if (deed === 'deleted') settled.delete(path);
+      else if (tried.has(path)) return;
+      // Nobody misses a script that was meant for the system's temporary folder.
+      if (!isAllowedPath(path) && !isWithin(path, resolveSafe(homedir()))) return;
+      const stamp = stampOf(path);
+      const plan = confirmed();
+      const taskId = names(plan, path) ? plan?.taskId : undefined;
+      if (stamp || deed === 'created')
+        tried.set(path, {
+          ...{ deed: stamp && deed === 'created' ? 'changed' : deed, stamp, taskId },
+          ...(lacksPlan && { without: { hash: plan?.hash } }),
+        });
+    });
+
   return {
     lines,
-    /** Before each try, whatever becomes of it: the first one shows how the file stood. */
-    note: (deed: Deed, given: string, lacksPlan = false): void =>
-      void attempt('[tasks] try not noted', () => {
-        if (!given) return;
-        const path = realOf(given);
-        // A file that was made in this turn may still be there against the agent's will.
-        if (deed === 'deleted') settled.delete(path);
-        else if (tried.has(path)) return;
-        // Nobody misses a script that was meant for the system's temporary folder.
-        if (!isAllowedPath(path) && !isWithin(path, resolveSafe(homedir()))) return;
-        const stamp = stampOf(path);
-        const plan = confirmed();
-        const taskId = names(plan, path) ? plan?.taskId : undefined;
-        if (stamp || deed === 'created')
-          tried.set(path, {
-            ...{ deed: stamp && deed === 'created' ? 'changed' : deed, stamp, taskId },
-            ...(lacksPlan && { without: { hash: plan?.hash } }),
-          });
-      }),
+    note,
+    noteBeside(given: string, isBuild: boolean): void {
+      const path = realOf(given);
+      if (!besides.has(path)) besides.set(path, { isBuild, stamp: stampOf(path), since: Date.now() });
+    },
     settle: (path: string): void => void settled.add(realOf(path)),
     noteHeld: (paths: readonly string[]): void => void held.push(paths.map(realOf)),
     /**
@@ -131,8 +147,15 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
     isCalledOff: (isTakenBack: boolean): boolean =>
       (isTakenBack || tried.size > 0) &&
       [...tried].every(([path, { stamp }]) => (isTakenBack || settled.has(path)) && stampOf(path) === stamp),
-    /** Each try is told of once. */
-    takeLines(): string[] {
+    /** Each try is told of once. `words`: the person's and the answer. */
+    takeLines(words = ''): string[] {
+      for (const [place, { isBuild, stamp, since }] of besides) {
+        const named = (words.match(PATHS) ?? []).map(realOf).filter((path) => isWithin(path, place));
+        const isTold = isBuild && SPEAKS_OF_BUILD.test(words) && stampOf(place) === stamp;
+        for (const path of named.length > 0 ? named : isTold ? [place] : [])
+          if (!((disk().stat(path)?.mtimeMs ?? 0) > since)) note('created', path);
+      }
+      besides.clear();
       const taken = lines();
       tried.clear();
       return taken;

@@ -96,6 +96,7 @@ export function createTurnTools(
   let lifecycle: TurnLifecycle | undefined;
   let opened: TaskSession | undefined;
   let isEnded = false;
+  let answer = '';
 
   const hasWindow = () => Boolean(wc) && !wc?.isDestroyed();
   const isAlive = () => !isEnded && lifecycle?.isAlive() === true && hasWindow();
@@ -317,6 +318,7 @@ export function createTurnTools(
       if (isAlive()) attempt('[tasks] second messages not reconciled', () => opened?.reconcileSources());
     },
     noteText(text: string): void {
+      answer = text;
       if (isAlive()) attempt('[tasks] text not noted', () => opened?.actions.noteSignal({ text }));
     },
 
@@ -344,7 +346,7 @@ export function createTurnTools(
       });
       attempt('[tasks] unmade changes not told', () => {
         if (isAnswering() && opened?.messageDeclined() === false)
-          for (const text of opened.takeUnmadeChanges()) send({ type: 'note', text, aside: true });
+          for (const text of opened.takeUnmadeChanges(answer)) send({ type: 'note', text, aside: true });
       });
     },
 
