@@ -5,7 +5,7 @@ import { scanLooseSegments } from '../../../../control-core/commands/line-scanne
 import { outputOf } from '../../../../control-core/commands/program-output.ts';
 import { programCallsIn } from '../../../../control-core/commands/program-walk.ts';
 import { disk, isThere } from '../../../core/safe/index.ts';
-import { isCode } from '../../evidence/project/project-snapshot-facts.ts';
+import { isObeyed } from '../../evidence/runs/native-run-check.ts';
 import { isBuiltKind } from '../../files/index.ts';
 import { PYTHON_LIBRARIES } from './unseen-files.ts';
 
@@ -40,7 +40,9 @@ export function builtBy(line: string, own?: readonly string[]): (name: string) =
 
 const HEAD_BYTES = 4;
 const PROGRAM = /^(?:7f454c46|feedfac|c[ef]faedfe|cafebabe|4d5a)/;
-const OBEYED = /(?:^|\/)[^/.]+$|\.(?:mk|php\d?|phtml|bat|cmd|ps1|desktop|service|conf|ini|toml|ya?ml)$/i;
+
+/** Nothing runs them, and what is unpacked from them is judged. */
+const PACKED = /\.(?:tar|t?gz|tar\.\w+|bz2|xz|zst|7z)$/i;
 
 /**
  * Which files come though nobody can judge their bytes: data, whoever's program has written them, and what the person's own
@@ -53,10 +55,10 @@ export function comeUnjudged(
 ): (name: string) => boolean {
   const [isOutput, isTheirs] = [builtBy(line), builtBy(line, own)];
   return (name) => {
+    if (PACKED.test(name)) return !STEERS.test(name);
     const head = disk().head(join(changes, name), HEAD_BYTES);
     if (isBuiltKind(name) || PROGRAM.test(head.toString('hex'))) return isTheirs(name);
-    const isObeyed = OBEYED.test(name) || isCode(name) || head.toString('latin1').startsWith('#!');
-    return isOutput(name) && !isObeyed;
+    return isOutput(name) && !isObeyed(name) && !head.toString().startsWith('#!');
   };
 }
 

@@ -271,6 +271,9 @@ describe.each(roads)('on the road %s', (road) => {
       expect(await ask('echo 6 > src/b.js; ln -sf 1.txt state/new/2.txt')).toMatchObject({
         ...{ changed: [], files: ['state/new/2.txt (a link)'] },
       });
+      expect(await ask('true', 'tar czf state/a.tar.gz src; sh do.sh')).toMatchObject({
+        changed: ['state/a.tar.gz'],
+      });
       // The next run takes in what is newer than this.
       utimesSync(join(root, 'state/new/1.txt'), 1, 1);
       expect(await ask('touch state/new/1.txt')).toMatchObject({ changed: [] });
@@ -279,7 +282,7 @@ describe.each(roads)('on the road %s', (road) => {
         ...{ changed: [], files: ['state/token.json (a file of secrets)'] },
       });
       expect(await ask('mv state/new letters')).toHaveProperty('outcome', 'SUCCEEDED');
-      expect(readdirSync(join(root, 'state'))).toEqual(['latest']);
+      expect(readdirSync(join(root, 'state'))).toEqual(['a.tar.gz', 'latest']);
     });
 
   test('what a compiler keeps in ~/.cache is there in the next turn, for this project alone', async () => {

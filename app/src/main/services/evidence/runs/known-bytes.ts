@@ -6,6 +6,7 @@ import { orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isSecretFile, isSurelySecret, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
 import { isZip, zipEntries } from '../../../core/zip-entries.ts';
+import { isCode } from '../project/project-snapshot-facts.ts';
 import { CLONE_BYTES_MAX, fileState, haveSameBytes, inBatches, projectFiles } from './project-files.ts';
 
 const isZipName = (path: string) => extname(path).toLowerCase() === '.zip';
@@ -61,8 +62,10 @@ export interface Places {
   alive(): void;
 }
 
-/** By their ending, or without any. */
-const RUNS = /(?:^|\/)(?:[^/.]+|\.[^/]+)$|\.(?:[bcz]?sh|py|rb|pl|php|mk|[cm]?[jt]sx?|bat|cmd|ps1)$/i;
+const OBEYED =
+  /(?:^|\/)(?:[^/.]+|\.[^/]+)$|\.(?:[bcz]?sh|pl|mk|php\d?|phtml|bat|cmd|ps1|desktop|service|conf|ini|toml|ya?ml)$/i;
+/** A shell, `make` or another tool does what stands in it, whatever other bytes are there, too. */
+export const isObeyed = (path: string): boolean => OBEYED.test(path) || isCode(path);
 
 export function knownBytes({ project, folder, files: written, attached = [], alive }: Places) {
   let listing: Promise<string[]> | undefined;
@@ -145,7 +148,7 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
       alive();
       sizing ??= filesBySize();
       // A shell would obey what only looked like a chart.
-      const isKind = (file: string) => !RUNS.test(path) || extname(file) === extname(path);
+      const isKind = (file: string) => !isObeyed(path) || extname(file) === extname(path);
       for (const file of (await sizing).get(size) ?? [])
         if (isKind(file) && (await haveSameBytes(path, file))) return true;
       return isPacked(basename(path), size, () => readPlainFile(path));
