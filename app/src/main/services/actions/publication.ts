@@ -80,8 +80,6 @@ const isOpenOutput = ({ path, isOutput }: CopyChange): boolean =>
   isOutput === 'IGNORED' &&
   !isProtectedTarget(path) &&
   !alwaysAsk('edit', { path }, { isSafePath: isWritablePath });
-const isUnasked = (change: CopyChange): boolean =>
-  (isBuild(change) || isAddition(change)) && isOpenOutput(change);
 
 export async function publish(
   turn: FileTurn,
@@ -120,6 +118,8 @@ export async function publish(
   const impactChanges = changes.flatMap(({ path, beforeRevision, content }) =>
     content === null ? [] : [{ path, beforeRevision, content }],
   );
+  const open = new Set(changes.filter(isOpenOutput));
+  const isUnasked = (change: CopyChange) => open.has(change) && (isBuild(change) || isAddition(change));
   const asked = changes.filter((change) => !isUnasked(change));
   const askedFiles = asked.filter(({ content }) => content !== null);
   const isOne = isOneCard(askedFiles) || isJointMove(asked);
@@ -159,10 +159,10 @@ export async function publish(
         (kind === 'directory' &&
           changes.find((each) => each.movedFrom && isWithin(each.path, change.path))) ||
         change;
-      const open = isUnasked(change) ? unasked : acting;
-      const own = movedFrom ? forMove(open, movedFrom) : open;
+      const asking = isUnasked(change) ? unasked : acting;
+      const own = movedFrom ? forMove(asking, movedFrom) : asking;
       const isBeside = change.content === null || publication.isBeside?.(change.path) === true;
-      const isUnjudged = isOpenOutput(change) && (isBuild(change) || isBeside);
+      const isUnjudged = open.has(change) && (isBuild(change) || isBeside);
       const staging = { impactChanges, isOutput: change.isOutput, isUnjudged };
       const stage = stageOf(own, registered, identity, staging, [...folders]);
       stages.push(stage);
@@ -177,6 +177,8 @@ export async function publish(
     if (word) return refusal(word);
     for (const [index, stage] of stages.entries()) {
       const change = changes[index] as CopyChange;
+      // There may be thousands.
+      if (stage.isUnjudged && isUnasked(change)) continue;
       const { operation, path, movedFrom } = change;
       let said: string | null = null;
       const onRefusal = (word: string | null) => {
