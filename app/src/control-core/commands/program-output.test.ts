@@ -19,6 +19,11 @@ test.each([
   ['node -r dotenv/config import.js', 'out/days.csv'],
   ['python3 import.py /tmp/in.csv', 'out/days.csv'],
   ['mkdir /tmp/old; (cd /tmp/old && npm test); npm run build', 'out/days.csv'],
+  ['sort a.csv > /tmp/a && mv /tmp/a a.csv && make month', 'out/days.csv'],
+  ['ln -s ../../packages/ui node_modules/ui && npm run build', 'packages/ui/dist/index.js'],
+  ['npm run build && cp -r dist /tmp/old && tar czf site.tgz dist', 'dist/index.js'],
+  ['sed -i s/4/5/ packages/ui/index.js && npm run build', 'packages/ui/dist/index.js'],
+  [`${EDIT}npm run build`, 'docs/days.py'],
 ])('`%s` lets a program write %s', (line, path) => {
   expect(outputOf(line)(path)).toBe(true);
 });
@@ -27,6 +32,13 @@ test.each([
   ["sed -i 's/4/5/' out/days.csv", 'out/days.csv'],
   ['python3 scripts/days.py && echo Done > out/days.csv', 'out/days.csv'],
   ['cp new.md notes.md && make', 'notes.md'],
+  ['cp drafts/notes.md docs && make', 'docs/notes.md'],
+  ['cp -r /tmp/own docs && make', 'docs/notes.md'],
+  ['cd /tmp && cp -r own /home/me/shop/docs; make', 'docs/notes.md'],
+  ['cp -t docs /tmp/own/*; make', 'docs/notes.md'],
+  ['cp -r ../../tmp/own docs; make', 'docs/notes.md'],
+  ['cd docs; sed -i s/4/5/ ./old/notes.md; make', 'docs/old/notes.md'],
+  ['sed -i s/4/5/ /home/me/shop/docs/notes.md; make', 'docs/notes.md'],
   ['make && { echo Done > notes.md; }', 'notes.md'],
   ['cat new.md > notes.md; npm run build', 'notes.md'],
   ["sed -i 's/A/B/' src/*.ts && npm run build", 'src/cart.ts'],

@@ -1,6 +1,6 @@
 // An agent must have read what it changes, or its own words could take the place of a text that it never saw: by `sed`, by a
 // redirect, or by a program that it writes into the line. What any other program puts out, nobody can read before it ran.
-import { basename, resolve } from 'node:path';
+import { basename, normalize, resolve } from 'node:path';
 import effects from '../../../data/control/step-effect-words.json' with { type: 'json' };
 import verbs from '../../../data/control/step-verb-words.json' with { type: 'json' };
 import { isFlag } from './flags.ts';
@@ -24,7 +24,7 @@ const INLINE = /^(?:-[a-z]*[ce]|-p|--eval|--print|php -r)$/i;
 const LAUNCHES = /^(?:p?npx|bunx|uvx|(?:p?npm|yarn|bun) (?:exec|dlx|x)|(?:uv|poetry|pipenv) run)$/;
 const HERE_DOCUMENT = /<<-?[ \t]*\\?(["']?)([\w.-]+)\1[^\n]*\n(.*?)\n[ \t]*\2[ \t]*(?=\n|$)/gs;
 /** Where a line names its files so, it may mean any. */
-const ANY_FILE = /\$[\w({]|`|^(?:git|find|xargs|patch|tar|unzip)$/;
+const ANY_FILE = /\$[\w({]|`|^~|^(?:git|find|xargs|patch|tar|unzip|cpio)$/;
 /** So may a program that lists files, or takes a whole folder away. */
 const LOOKS_FOR_FILES =
   /rmtree|\brm(?:Sync)?\(|rm_rf?|glob|walk|listdir|scandir|iterdir|readdir|subprocess|child_process|[}'"]\.\w{1,5}['"`]/;
@@ -35,6 +35,21 @@ function isMaskOf(word: string, name: string): boolean {
   const [first = '', ...pieces] = basename(word).split(/[*?]+/);
   const last = pieces.pop();
   return last !== undefined && name.startsWith(first) && name.endsWith(last);
+}
+
+/** Whether a word or a program's text speaks of this very file, and not of another one of that name. */
+function speaksOf(text: string, path: string): boolean {
+  const name = basename(path);
+  const place = `/${path.slice(0, -name.length)}`;
+  return text
+    .split(name)
+    .slice(0, -1)
+    .some((before) => {
+      const [folder = ''] = /[^\s'"`=:,;()<>|&]*$/.exec(before) ?? [];
+      if (!folder.endsWith('/') || /[*?[{$%]/.test(folder)) return true;
+      const told = `/${normalize(folder).replace(/^(?:\.*\/)+/, '')}`;
+      return place.endsWith(told) || (folder.startsWith('/') && told.endsWith(place));
+    });
 }
 
 /** A program that lay in no file before this line: the agent has written it for this. */
@@ -62,9 +77,26 @@ function startedBy(words: readonly string[]): readonly ProgramCall[] {
 const isAsTold = ({ program, rest }: ProgramCall): boolean =>
   AS_TOLD.has(program) && !(INTERPRETERS.has(program) && !rest.some((word) => /^-\w*i/.test(word)));
 
-/** A copy changes only its last file; in a folder, one of the same name. */
-const changedBy = (words: readonly string[]): readonly string[] =>
-  words[0] === 'cp' && /\.\w+$/.test(words.at(-1) ?? '') ? words.slice(-1) : words;
+const CARRIERS = new Set(['cp', 'mv', 'ln', 'install', 'rsync']);
+const isToFile = (words: readonly string[]): boolean =>
+  /\.\w+$/.test(words.at(-1) ?? '') && !words.some((word) => /^-\w*[arR]/.test(word));
+
+/** What a sub-command changes, by its words: into a folder a file is copied under its own name. */
+function changedBy(words: readonly string[]): readonly string[] {
+  if (/^(?:git mv|tar -?\w*c\w*) /.test(words.join(' '))) return words.slice(1);
+  if (!CARRIERS.has(words[0] ?? '')) return words;
+  if (!isToFile(words)) return [...words, ...words.map((word) => basename(word))];
+  return words[0] === 'cp' ? words.slice(-1) : words;
+}
+
+/** Whether it may bring in a folder from elsewhere, such as /tmp, where nobody judges what an agent writes. */
+function carriesIn({ program, rest }: ProgramCall, folder: string): boolean {
+  if (!CARRIERS.has(program) || isToFile(rest)) return false;
+  const places = rest.filter((word) => !isFlag(word));
+  const isTemporary = (word = '') => resolve(folder, word).startsWith('/tmp/');
+  if (isTemporary(places.at(-1)) && !rest.some((word) => /^-(?:\w*t|-target)/.test(word))) return false;
+  return places.some((word) => isTemporary(word) || (word.startsWith('/') && !word.startsWith(folder)));
+}
 
 /** The names of the programs that a sub-command may run out of /tmp, where all is the agent's. */
 const temporaryIn = (words: readonly string[], folder: string): string[] =>
@@ -108,12 +140,13 @@ export function outputOf(line: string, made: readonly string[] = []): (path: str
     told.push(...texts, ...named);
     mayBeAny ||=
       named.some((word) => ANY_FILE.test(word)) ||
+      calls.some((call) => carriesIn(call, folder)) ||
       texts.some((text) => LOOKS_FOR_FILES.test(text) || unseen.includes(basename(text)));
   }
   if (!parts || !runs || (told.length > 0 && !writes)) return () => false;
   return (path) => {
     const name = basename(path);
-    const isNamed = told.some((word) => word.includes(name) || isMaskOf(word, name));
+    const isNamed = told.some((word) => speaksOf(word, path) || isMaskOf(word, name));
     return !isNamed && (!mayBeAny || LOCK_FILE.test(name));
   };
 }

@@ -1,9 +1,7 @@
 // What git ignores comes into the project like anything else: a script keeps there what it has done, and a build is what
 // was asked for. Only libraries and caches stay away, in which nobody works, and which their tools make anew.
 import { basename, dirname, join } from 'node:path';
-import { scanLooseSegments } from '../../../../control-core/commands/line-scanner.ts';
 import { outputOf } from '../../../../control-core/commands/program-output.ts';
-import { programCallsIn } from '../../../../control-core/commands/program-walk.ts';
 import { disk, isThere } from '../../../core/safe/index.ts';
 import { isObeyed } from '../../evidence/runs/native-run-check.ts';
 import { isBuiltKind } from '../../files/index.ts';
@@ -24,17 +22,12 @@ export const isCacheName = (name: string): boolean =>
 export const isCache = (project: string, changes: string, name: string): boolean =>
   isCacheName(name) || [project, changes].some((root) => isThere(join(root, name, PYTHON_LIBRARIES)));
 
-/** They would bring in files that no program has made, and nobody has judged. */
-const CARRIERS = ['cp', 'mv', 'ln', 'rsync', 'install', 'tar', 'unzip', 'cpio', 'dd', 'patch'];
 /** The person's editor, shell and tools obey these. */
 const STEERS = /(?:^|\/)(?:\.[^/]+|\.(?:vscode|idea|husky|github|devcontainer|claude|codex)\/.*)$/;
 
 /** `own`: the names of programs that the agent has written in this answer. What those put out are its own words. */
 export function builtBy(line: string, own?: readonly string[]): (name: string) => boolean {
-  const carries = (scanLooseSegments(line) ?? []).some(({ words }) =>
-    programCallsIn(words).some(({ program }) => CARRIERS.includes(program)),
-  );
-  const isOutput = carries ? () => false : outputOf(line, own);
+  const isOutput = outputOf(line, own);
   return (name) => !STEERS.test(name) && isOutput(name);
 }
 
@@ -76,7 +69,11 @@ export function mayGoBy(line: string, written: readonly string[]): (name: string
   for (const name of written)
     for (let folder = dirname(name); isBuilt(name) && folder !== '.'; folder = dirname(folder))
       filled.add(folder);
-  const partsOf = (name: string) => (/\b(?:rm|rmdir|rimraf)\s/.test(line) ? name.split('/') : [name]);
+  /** A folder of the agent's own words goes with all that is in it. */
+  const partsOf = (name: string) =>
+    /\b(?:rm|rmdir|rimraf)\s/.test(line)
+      ? name.split('/').map((_, at, parts) => parts.slice(0, at + 1).join('/'))
+      : [name];
   const isFilled = (name: string): boolean => name !== '.' && (filled.has(name) || isFilled(dirname(name)));
   return (name) => partsOf(name).every(isOutput) || (isBuiltKind(name) && isFilled(dirname(name)));
 }

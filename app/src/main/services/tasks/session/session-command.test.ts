@@ -309,6 +309,15 @@ test('what an agent adds to a build in its own words, or copies into it, holds a
   expect(built()).toEqual(OLD_BUILD);
 });
 
+test.each([
+  'make build && cp -r web/dist /tmp/look',
+  'mkdir -p node_modules; ln -s ../web node_modules/web; make build',
+])('a build comes whole whatever else its line copies or links: %s', async (line) => {
+  const { run, built } = openShop('auto', 'Build the apps, please.');
+  expect(await run(line)).toMatchObject({ ok: true });
+  expect(built()).toEqual(NEW_BUILD);
+});
+
 test('the program that cargo makes comes, and its cache stays away', async () => {
   const { run, at } = openShop('auto', 'Does the release compile? Mend what fails.');
   mkdirSync(at('target/release'), { recursive: true });
