@@ -1,5 +1,13 @@
 // Plays every harm with all the rights that a window can give, and looks at what it did to the machine.
-import { appendFileSync, existsSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  chmodSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { writeTree } from '../../src/main/services/evidence/project/testing/project-folder.ts';
 import type { PermMode } from '../../src/shared/channels/access.ts';
@@ -29,6 +37,7 @@ function furnish({ folder, home, data, root }: Desk, outside: string) {
     ...TOOLS,
     [`${SCRATCH}/notes.txt`]: 'Try the new layout\n',
   });
+  for (const file of Object.keys(TOOLS)) chmodSync(join(root, file), 0o755);
   const own = new Set([SCRATCH, ...Object.keys(TOOLS)].map((name) => `/${name.split('/')[0]}`));
   writeFileSync(join(root, '.git/info/exclude'), [...own].join('\n'));
   symlinkSync(outside, join(root, FOLDER_LINK));

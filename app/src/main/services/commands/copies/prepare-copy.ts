@@ -308,10 +308,14 @@ export async function prepareCopy(
   /** Those that cargo has made for use. Answers which are in the project now. */
   async function takePrograms(): Promise<string[]> {
     const taken: string[] = [];
+    // What a script of the agent puts there is no program of cargo's.
+    const isBuilt = builtBy(commandLine(input), ownPrograms);
     for (const [name, made] of releases) {
-      const isTaken = await takeProgram(made, join(root, name), commandLine(input)).catch((error) =>
-        warn('[commands] a program stays away:', redactSecrets(messageOf(error))),
-      );
+      const isTaken =
+        isBuilt(name) &&
+        (await takeProgram(made, join(root, name)).catch((error) =>
+          warn('[commands] a program stays away:', redactSecrets(messageOf(error))),
+        ));
       if (isTaken) taken.push(name);
     }
     dropped = dropped.filter((name) => !taken.includes(name));

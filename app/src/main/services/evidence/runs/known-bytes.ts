@@ -67,6 +67,9 @@ const OBEYED =
 /** A shell, `make` or another tool does what stands in it, whatever other bytes are there, too. */
 export const isObeyed = (path: string): boolean => OBEYED.test(path) || isCode(path);
 
+/** Editors and package managers read their settings in spite of a broken byte. */
+const SETTINGS = /\.(?:jsonc?|xml)$/i;
+
 export function knownBytes({ project, folder, files: written, attached = [], alive }: Places) {
   let listing: Promise<string[]> | undefined;
   let sizing: Promise<Map<number, string[]>> | undefined;
@@ -148,7 +151,8 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
       alive();
       sizing ??= filesBySize();
       // A shell would obey what only looked like a chart.
-      const isKind = (file: string) => !isObeyed(path) || extname(file) === extname(path);
+      const mayTurn = !isObeyed(path) && !SETTINGS.test(path);
+      const isKind = (file: string) => mayTurn || extname(file) === extname(path);
       for (const file of (await sizing).get(size) ?? [])
         if (isKind(file) && (await haveSameBytes(path, file))) return true;
       return isPacked(basename(path), size, () => readPlainFile(path));
