@@ -57,6 +57,8 @@ export interface FileAccess {
   readonly replaced: Set<string>;
   /** By their paths, the copies that hold what stood there before the turn. */
   readonly copies: Map<string, string>;
+  /** Where the earlier versions of documents lie that agents had made, in case the person wants one back. */
+  readonly earlier: Set<string>;
   /** What this turn's commands have left, by path: the digest. */
   readonly written: Map<string, string>;
   /** What the agent has made since the person's last words, and may delete again. */
@@ -181,6 +183,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     ...{ canWrite, readMap, instanceId, authorize, tellWritten },
     unspent: new Set<string>(),
     replaced: new Set<string>(),
+    earlier: new Set<string>(),
     copies: new Map<string, string>(),
     written: new Map<string, string>(),
     made: new Map<string, string>(),

@@ -7,6 +7,7 @@ import { disk, readPlainFile } from '../../core/safe/index.ts';
 import { rmdirSync } from '../../core/safe/patient-fs.ts';
 import { fail } from '../../core/task-values.ts';
 import { readCurrent } from '../edits/provider-edits.ts';
+import { noteLeft } from './agents-left.ts';
 import { type ControlledActionResult, createControlledExecutor } from './controlled-executor.ts';
 import type { OwnFiles } from './file-access.ts';
 import type { FileTurn } from './file-turn.ts';
@@ -26,6 +27,7 @@ interface OwnWrite {
 
 /** After each write of the agent, by a tool or by a command. */
 export function noteOwnWrite(made: OwnFiles, { path, before, after = FOLDER, movedFrom }: OwnWrite): void {
+  if (after !== FOLDER) noteLeft(path, after, movedFrom);
   const left = movedFrom === undefined ? after : made.get(movedFrom);
   const isOwn = movedFrom !== undefined || before === null || made.get(path) === before;
   if (isOwn && left !== undefined) made.set(path, left);

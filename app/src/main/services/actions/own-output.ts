@@ -7,6 +7,7 @@ import { dropOldest } from '../../core/drop-oldest.ts';
 import type { Writer } from '../edits/provider-edits.ts';
 import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.ts';
 import { hasHashedName, isBuiltKind, isData, isMadeKind } from '../files/index.ts';
+import { isAsLeft } from './agents-left.ts';
 import type { FileAccess } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
 import { noteOwnWrite } from './own-files.ts';
@@ -83,6 +84,13 @@ export function withOwnWords(
     return isText ? told : { ...told, isOutput: true };
   });
 }
+
+/** The person, or a program of theirs, has worked in it since an agent last did: they would miss that. */
+export const isTheirs = (change: CopyChange): boolean =>
+  change.operation === 'edit_file' &&
+  (change.made !== undefined || isData(change.path)) &&
+  !isBuild(change) &&
+  !isAsLeft(change.path, change.beforeRevision);
 
 /** Few read a table or a log whole before a program changes it, so what the person had there is kept. */
 export const replacesData = ({ path, operation, beforeRevision }: CopyChange): boolean =>

@@ -4,6 +4,7 @@ import { dirname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { listOf } from '../../../shared/values.ts';
 import { breathe } from '../../core/breathe.ts';
+import { t } from '../../core/i18n.ts';
 import { isFolder } from '../../core/look-up.ts';
 import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { lstatSync } from '../../core/safe/patient-fs.ts';
@@ -27,9 +28,9 @@ import {
   deletesByOwnProgram,
   isAddition,
   isBuild,
+  isTheirs,
   keepsOldOf,
   noteOwnOutput,
-  replacesData,
   replacesPicture,
 } from './own-output.ts';
 import { declinedWord, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
@@ -47,13 +48,6 @@ export interface Publication {
   readonly canRecover?: CanWrite | undefined;
   /** No plan is about this file, which a program of the person wrote where git ignores it. */
   isBeside?(path: string): boolean;
-}
-
-/** Among letters that a script writes anew, only those in which the person has worked since. */
-function toldOf(turn: FileTurn, replaced: readonly CopyChange[]): readonly CopyChange[] {
-  const isMade = (change: CopyChange) => isOfficeKind(change.path) && keepsOldOf(turn, change) === 'PROGRAM';
-  const others = replaced.filter((change) => !isMade(change));
-  return others.length > 0 ? others : replaced;
 }
 
 /** True: written, and no proof of impact was needed. False: not a manifest. */
@@ -196,14 +190,14 @@ export async function publish(
           'TASK_EXECUTION_DECLINED',
         );
     }
-    const { instanceId } = turn;
-    // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
     const isReplaced = (change: CopyChange, index: number) =>
       !change.made?.isGone &&
-      (replacesPicture(instanceId, change) ||
-        isShorter(change) ||
-        (isOfficeKind(change.path) && keepsOldOf(turn, change) !== undefined) ||
-        (stages[index]?.isWorkedOut && replacesData(change)));
+      (isShorter(change) || (isTheirs(change) && (change.made || stages[index]?.isWorkedOut)));
+    // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
+    const earlier = changes.filter(
+      (change) =>
+        isOfficeKind(change.path) && !isTheirs(change) && !change.made?.isGone && keepsOldOf(turn, change),
+    );
     const tell = isSweep(impactChanges) ? turn.tellWritten : () => {};
     const moves = changes.flatMap(({ path, movedFrom, made }) => {
       if (made?.isGone) return { from: path, to: '' };
@@ -216,8 +210,12 @@ export async function publish(
       if (isWritten) {
         for (const change of changes)
           if (change.made?.isGone && !isBuild(change)) turn.removed.add(change.path);
-        for (const { path, made } of toldOf(turn, changes.filter(isReplaced))) {
-          turn.replaced.add(path + (made?.lines === undefined ? '' : ` (${lengthInWords(made).join(', ')})`));
+        for (const { path } of earlier) turn.earlier.add(edits.latestCopy(path) ?? path);
+        for (const change of changes.filter(isReplaced)) {
+          const { path, made } = change;
+          const yours = isTheirs(change) ? [t('main.perm.isYours')] : [];
+          const marks = [...yours, ...(made?.lines === undefined ? [] : lengthInWords(made))];
+          turn.replaced.add(`${path} (${marks.join(', ')})`);
           const copy = turn.copies.get(path) ?? edits.latestCopy(path);
           if (copy) turn.copies.set(path, copy);
         }

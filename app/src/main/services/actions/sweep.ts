@@ -10,7 +10,7 @@ import { isData, isWritablePath } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
-import { deletesByOwnProgram, keepsOldOf, replacesPicture } from './own-output.ts';
+import { deletesByOwnProgram, isTheirs, replacesPicture } from './own-output.ts';
 
 /** Up to so many files the agent has to know. */
 const SINGLE_MAX = 30;
@@ -133,18 +133,18 @@ export function oneCardTurn(
   const isFile = ({ content }: CopyChange) => content !== null;
   const written = covered.filter(isFile);
   const isGone = ({ made }: CopyChange) => made?.isGone === true;
-  const isTheirs = (change: CopyChange) => !!change.made && keepsOldOf(turn, change) === 'PERSON';
-  const rankOf = (change: CopyChange) => (isGone(change) ? 0 : isTheirs(change) ? 1 : 2);
+  const isWorkedIn = (change: CopyChange) => !!change.made && isTheirs(change);
+  const rankOf = (change: CopyChange) => (isGone(change) ? 0 : isWorkedIn(change) ? 1 : 2);
   // What goes stands first, then the documents in which the person has worked.
   const files = written.toSorted((one, other) => rankOf(one) - rankOf(other));
-  const areTheirs = files.every(isTheirs);
+  const areTheirs = files.every(isWorkedIn);
   const isNew = ({ operation, movedFrom }: CopyChange) => operation === 'create_file' && !movedFrom;
   const areNew = files.every(isNew);
   const together = files.map((change) => {
     const { path, movedFrom } = change;
     if (isGone(change)) return `${path} (${t('main.perm.isDeleted')})`;
     if (movedFrom) return `${movedFrom} → ${path}`;
-    if (isTheirs(change) && !areTheirs) return `${path} (${t('main.perm.isYours')})`;
+    if (isWorkedIn(change) && !areTheirs) return `${path} (${t('main.perm.isYours')})`;
     return isNew(change) && !areNew ? `${path} (${t('main.perm.isNew')})` : path;
   });
   const inEveryMode =

@@ -616,12 +616,12 @@ test('who works by itself redraws a chart and replaces a picture of the person w
   expect(readdirSync(kept).map((name) => [name.slice(-8), readFileSync(join(kept, name))])).toEqual([
     ['logo.png', png('mine')],
   ]);
-  expect([...access.replaced]).toEqual([at('logo.png')]);
+  expect([...access.replaced]).toEqual([`${at('logo.png')} (${t('main.perm.isYours')})`]);
   expect(await run('sh', '-c', `ls ${kept} | tail -1`)).toMatchObject({ value: { keptCopies: [kept] } });
 });
 
 test('of a letter that an agent makes each answer keeps how the earlier one left it, and none of its own tries', async () => {
-  const { run, access } = openCommands('auto');
+  const { run, access, at } = openCommands('auto');
   const write = (text: string) => run('sh', '-c', `printf '%%PDF ${text} %%%%EOF' > letter.pdf`);
   for (const text of ['draft', 'long']) expect(await write(text)).toMatchObject({ ok: true });
   expect([existsSync(replacedDir()) && readdirSync(replacedDir()), [...access.replaced]]).toEqual([[], []]);
@@ -630,7 +630,11 @@ test('of a letter that an agent makes each answer keeps how the earlier one left
   for (const text of ['short', 'shorter']) expect(await write(text)).toMatchObject({ ok: true });
   const kept = readdirSync(replacedDir()).map((name) => readFileSync(join(replacedDir(), name), 'utf8'));
   expect(kept).toEqual(['%PDF long %%EOF']);
-  expect([...access.replaced]).toEqual([expect.stringMatching(/letter\.pdf$/)]);
+  // Only what the person has written into it since is worth a note to them.
+  expect([[...access.earlier], [...access.replaced]]).toEqual([[expect.stringMatching(/letter\.pdf$/)], []]);
+  writeFileSync(at('letter.pdf'), '%PDF mine %%EOF');
+  expect(await write('last')).toMatchObject({ ok: true });
+  expect([...access.replaced]).toEqual([`${at('letter.pdf')} (${t('main.perm.isYours')})`]);
 });
 
 test('an agent hears of data that somebody changed while its command read them', async () => {
@@ -874,7 +878,7 @@ test('of many letters that are written anew, those in which the person has worke
     ?.detail.split('\n')
     .map((line) => line.replace(`${root}/`, ''));
   expect(names).toEqual([`3.pdf (${yours})`, `4.pdf (${yours})`, '1.pdf', '2.pdf', '5.pdf']);
-  expect([...access.replaced]).toEqual([at('3.pdf'), at('4.pdf')]);
+  expect([...access.replaced]).toEqual(['3.pdf', '4.pdf'].map((name) => `${at(name)} (${yours})`));
 });
 
 test('the card for many files says that they are new, or which of them are', async () => {

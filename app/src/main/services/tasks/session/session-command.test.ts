@@ -697,7 +697,10 @@ test('a picture of the person is replaced only once the old one is kept, and the
   const copies = readdirSync(replacedDir());
   expect(copies.map((name) => readFileSync(join(replacedDir(), name)))).toEqual([png('logo.png')]);
   expect(told).toEqual([
-    t('main.tasks.replaced', { files: 'logo.png', folder: replacedDir(), copies: copies.join() }),
+    t('main.tasks.replaced', {
+      files: `logo.png (${t('main.perm.isYours')})`,
+      ...{ folder: replacedDir(), copies: copies.join() },
+    }),
   ]);
 });
 

@@ -51,6 +51,9 @@ function otherProjectOf(cwd: string, projectRef: string): string | undefined {
 }
 
 /** Some are told with the reason: "data/till.csv (too large)". */
+/** Of many letters that are written anew the person hardly wants one back. */
+const COPIES_TOLD = 3;
+
 const namesIn = (files: unknown): string[] =>
   listOf(files).map((name) => textOf(name).replace(/ \([^()]*\)$/, ''));
 
@@ -99,7 +102,9 @@ export async function executeCommand(
   // The new files of a test or a build, such as a report, are nobody's wish.
   const runKind = runKindOf([asked.executable, ...asked.argv]);
   const isRun = ['TEST', 'BUILD'].includes(runKind);
-  const replacedBefore = new Set(fileAccess.replaced);
+  const [replacedBefore, earlierBefore] = [fileAccess.replaced, fileAccess.earlier].map(
+    (each) => new Set(each),
+  );
   let mayBeWritten = false;
   /** The word on the change says what to do first, and after that the very same command is the right one. */
   let isHeld = false;
@@ -267,9 +272,14 @@ export async function executeCommand(
   // A script that copies its figures to a synced folder says that it has.
   for (const path of isRun ? [] : listOf(recordOf(result.value).homeFiles).map(textOf))
     files.tried.note(isThere(path) ? 'changed' : 'created', path);
-  const replaced = namesIn([...fileAccess.replaced].filter((name) => !replacedBefore.has(name)));
+  const replaced = namesIn([...fileAccess.replaced].filter((name) => !replacedBefore?.has(name)));
   const replacedFiles = replaced.map((path) => relative(workingCopy.root, path));
-  const told = { ...(isTry && { onlyAsked: true }), ...(replacedFiles.length > 0 && { replacedFiles }) };
+  const earlierVersions = [...fileAccess.earlier].filter((path) => !earlierBefore?.has(path));
+  const told = {
+    ...(isTry && { onlyAsked: true }),
+    ...(replacedFiles.length > 0 && { replacedFiles }),
+    ...(earlierVersions.length > 0 && { earlierVersions: earlierVersions.slice(0, COPIES_TOLD) }),
+  };
   return Object.keys(told).length > 0 ? { ...result, value: { ...recordOf(result.value), ...told } } : result;
 }
 

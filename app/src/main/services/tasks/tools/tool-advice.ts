@@ -84,6 +84,7 @@ const goneFiles = ({
   ownPython,
   unkeptFiles,
   replacedFiles,
+  earlierVersions,
   changedMeanwhile,
   droppedFiles,
   temporaryFiles,
@@ -93,6 +94,7 @@ const goneFiles = ({
     [
       [texts.words.unkeptFiles, unkeptFiles],
       [texts.words.replacedFiles, replacedFiles],
+      [texts.words.earlierVersions, earlierVersions],
       [texts.words.changedMeanwhile, changedMeanwhile],
       [texts.words.closedFiles, closedFiles],
       [texts.words.otherProjects, otherProjects],
