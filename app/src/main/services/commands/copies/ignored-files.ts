@@ -4,7 +4,7 @@ import { basename, dirname, join } from 'node:path';
 import { outputOf } from '../../../../control-core/commands/program-output.ts';
 import { disk, isThere } from '../../../core/safe/index.ts';
 import { isObeyed } from '../../evidence/runs/native-run-check.ts';
-import { isBuiltKind } from '../../files/index.ts';
+import { isBuiltKind, isData, isMadeKind } from '../../files/index.ts';
 import { PYTHON_LIBRARIES } from './unseen-files.ts';
 
 /** Beside those that no agent sees at all. */
@@ -34,11 +34,8 @@ export function builtBy(line: string, own?: readonly string[]): (name: string) =
 const HEAD_BYTES = 4;
 const PROGRAM = /^(?:7f454c46|feedfac|c[ef]faedfe|cafebabe|4d5a)/;
 
-/** Nothing runs them, and what is unpacked from them is judged. */
-const PACKED = /\.(?:tar|t?gz|tar\.\w+|bz2|xz|zst|7z)$/i;
-
 /**
- * Which files come though nobody can judge their bytes: data, whoever's program has written them, and what the person's own
+ * Which files come though nobody can judge their bytes: data, whoever has written them, and what the person's own
  * tools build. A shell or `make` obeys a text whatever other bytes stand in it, so none comes like that.
  */
 export function comeUnjudged(
@@ -48,10 +45,11 @@ export function comeUnjudged(
 ): (name: string) => boolean {
   const [isOutput, isTheirs] = [builtBy(line), builtBy(line, own)];
   return (name) => {
-    if (PACKED.test(name)) return !STEERS.test(name);
     const head = disk().head(join(changes, name), HEAD_BYTES);
     if (isBuiltKind(name) || PROGRAM.test(head.toString('hex'))) return isTheirs(name);
-    return isOutput(name) && !isObeyed(name) && !head.toString().startsWith('#!');
+    // Of a picture or a database the bytes tell whether it is whole.
+    const mayBeAny = isOutput(name) || !(isMadeKind(name) || isData(name) || STEERS.test(name));
+    return mayBeAny && !isObeyed(name) && !head.toString().startsWith('#!');
   };
 }
 

@@ -260,11 +260,10 @@ describe.each(roads)('on the road %s', (road) => {
         ...{ changed: [], code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED' },
         files: ['dist/plan.pdf'],
       });
-      // Nor do they bring what nobody has judged.
-      expect(await ask('true', "printf '\\0' > state/a.pkl; echo 5 > src/b.js; sh do.sh")).toMatchObject({
-        ...{ changed: [], code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' },
-        files: ['state/a.pkl (no UTF-8 text)'],
-      });
+      // Nor do they bring what nobody has judged, but for data.
+      const adding = (name: string) => ask('true', `printf '\\0' > state/${name}; echo 4 > src/b.js`);
+      expect(await adding('a.js')).toMatchObject({ changed: [], files: ['state/a.js (no UTF-8 text)'] });
+      expect(await adding('a.pkl')).toMatchObject({ changed: ['src/b.js', 'state/a.pkl'] });
       const linking = `echo 5 > src/b.js; ln -sfn new state/latest; ln -s ${DATA} state/out`;
       expect(await ask(linking)).toMatchObject({ changed: ['src/b.js'], droppedFiles: ['state/out'] });
       expect(readlinkSync(join(root, 'state/latest'))).toBe('new');
@@ -282,7 +281,7 @@ describe.each(roads)('on the road %s', (road) => {
         ...{ changed: [], files: ['state/token.json (a file of secrets)'] },
       });
       expect(await ask('mv state/new letters')).toHaveProperty('outcome', 'SUCCEEDED');
-      expect(readdirSync(join(root, 'state'))).toEqual(['a.tar.gz', 'latest']);
+      expect(readdirSync(join(root, 'state'))).toEqual(['a.pkl', 'a.tar.gz', 'latest']);
     });
 
   test('what a compiler keeps in ~/.cache is there in the next turn, for this project alone', async () => {
