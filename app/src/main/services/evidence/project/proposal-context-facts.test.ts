@@ -55,3 +55,10 @@ test("a new folder's neighbours count as read once they are listed, and a whole 
     readSiblingNames: [],
   });
 });
+
+test('an agent that has read hundreds of files and folders may still change one', () => {
+  const state = { ...createReadMap().readStateOf('/p/a.md'), readsInTurn: 900, listingsInTurn: 900 };
+  expect(readContextSignals(contextFactsFor('EDIT', state, null, 'a.md', {}))).toMatchObject({
+    proposalKind: 'EDIT',
+  });
+});

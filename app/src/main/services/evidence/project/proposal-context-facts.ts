@@ -1,4 +1,5 @@
 // What the workspace itself knows of one proposed change. Found and read paths are compared as real paths.
+import { capped } from '../../../../control-core/reports/counts.ts';
 import type { ProposalKind } from '../../../../control-core/words/context-facts.ts';
 import { MOST_NAMED } from '../../../../control-core/words/names.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
@@ -58,8 +59,8 @@ export function contextFactsFor(
     // A road that doesn't ask for the brief puts null here.
     areaBriefServed: (readState.areaBriefServed === true) as boolean | null,
     readPaths: readState.readPaths,
-    readsInTurn: readState.readsInTurn,
-    listingsInTurn: readState.listingsInTurn,
+    readsInTurn: capped(readState.readsInTurn),
+    listingsInTurn: capped(readState.listingsInTurn),
     siblings: context?.siblings ?? null,
     readSiblingNames: kind === 'CREATE_DIRECTORY' ? [...new Set([...readNames, ...listedNames])] : readNames,
     ...namesakeFacts(kind, readState, context),
