@@ -18,7 +18,7 @@ import type { CopyChange, Publication } from '../actions/controlled-file-actions
 import { answersByExit } from '../evidence/turn/exit-answer.ts';
 import { foundNoTests, hidesFailedRun } from '../evidence/turn/hidden-failure.ts';
 import { hasFailed, reachedEnd, readRunCodes } from '../evidence/turn/run-codes.ts';
-import { lineOnlyRuns, lineRunsFirst, onlyLooks, runKindOf } from '../task-policy/run-kind.ts';
+import { leavesNothing, lineOnlyRuns, lineRunsFirst, onlyLooks, runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { needsTask } from '../task-policy/untasked-run.ts';
 import { extended, thrownAnswer } from './command-answer.ts';
@@ -165,7 +165,7 @@ function resolveCall(args: unknown, onlyAsked = false) {
   const isLook = isWordList(words) && onlyLooks(line);
   const order = {
     isCheck: kind === 'TEST' || kind === 'BUILD',
-    isTest: kind === 'TEST',
+    isTest: leavesNothing(kind, line),
     onlyRuns: lineOnlyRuns(line),
     runsFirst: lineRunsFirst(line),
   };

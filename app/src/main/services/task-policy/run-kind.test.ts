@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { configurePaidCalls, paidCardNote, paidClassOf } from './paid-call-facts.ts';
-import { lineOnlyMoves, lineOnlyRuns, lineRunsFirst, runKindOf } from './run-kind.ts';
+import { leavesNothing, lineOnlyMoves, lineOnlyRuns, lineRunsFirst, runKindOf } from './run-kind.ts';
 import { shellParts } from './shell-parts.ts';
 import { testCageNode } from './test-cage-node.ts';
 
@@ -129,3 +129,11 @@ test('the tests of a line saw the project as it is, unless the line may have cha
   ];
   expect(others.filter(lineRunsFirst)).toEqual([]);
 });
+
+test.each([
+  ['npx tsc --noEmit && npx vitest run', true],
+  ['npx tsc -b && npx vitest run', false],
+  ['npx tsc --outDir dist --noEmit false', false],
+])("what `%s` leaves behind is nobody's wish: %s", (line, isSo) =>
+  expect(leavesNothing('TEST', line)).toBe(isSo),
+);

@@ -27,6 +27,8 @@ const KIND_OF_CLASS = { NONE: 'NONE', TEST: 'TEST', BUILD: 'BUILD', APP_LAUNCH: 
 const STOPS = ['kill', 'pkill', 'killall'];
 /** In a repository of many packages that is how one checks the types; what it writes beside, git ignores. */
 const CHECKS_TYPES = /(?:^|[ /])(?:vue-)?tsc (?:-b|--build)(?! .*(?:-w|--watch|--clean)\b)/;
+/** It leaves what it has compiled, which the packages of a repository then run from each other. */
+const COMPILES = /(?:^|[ /])(?:vue-)?tsc(?= |$)(?!.* --noEmit(?! false))/m;
 const BUILD_TO_START = ['cargo', 'dotnet', 'swift', 'gradle', 'gradlew', 'mvn', 'mvnw'];
 const BROWSER_WORDS = ['playwright', 'cypress', 'puppeteer', 'wdio', 'electron'];
 
@@ -45,6 +47,10 @@ export function runKindOf(command: string | readonly string[]): RunKind {
   const kinds = calls?.map(kindOfCall) ?? [];
   return RUN_KINDS.findLast((kind) => kinds.includes(kind)) ?? 'NONE';
 }
+
+/** What a test leaves beside its answer is nobody's wish. */
+export const leavesNothing = (kind: RunKind, line: string): boolean =>
+  kind === 'TEST' && !COMPILES.test(line);
 
 function kindOfCall({ program, rest }: ProgramCall): RunKind {
   const words = [program, ...rest];

@@ -1,10 +1,11 @@
 // What a command changed is simply what lies in its layer.
 import { lstat } from 'node:fs/promises';
-import { basename, dirname, join, relative, sep } from 'node:path';
+import { basename, dirname, join, sep } from 'node:path';
 import { isFolder } from '../../../core/look-up.ts';
 import { disk, isThere, isWithin } from '../../../core/safe/index.ts';
 import { untracked } from '../../engines/project-secrets.ts';
 import { carryOver, ignoredOf, writtenFiles } from '../../evidence/runs/native-run-check.ts';
+import { lacksSettings } from './built-settings.ts';
 import { filesIn, missingIn } from './gone-files.ts';
 import { builtBy, comeUnjudged, isCache, mayGoBy } from './ignored-files.ts';
 import { ignoredLinks } from './ignored-links.ts';
@@ -73,7 +74,8 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
   );
   const lacking = await lacksSettings(
     layer,
-    found.files.filter((name) => ignored.has(name) && isBuilt(name) && SCRIPT.test(name)),
+    found.files.filter((name) => ignored.has(name) && isBuilt(name)),
+    found.files.filter((name) => !ignored.has(name)),
   );
   if (lacking.length > 0 && layer.isOnlyCheck) return collectLayer({ ...layer, keepsIgnored: false }, alive);
   const mayGo = mayGoBy(
@@ -102,32 +104,6 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
     },
   });
   return { ...carried, links, additions: open.additions };
-}
-
-/** Bundlers put the settings into it. */
-const SCRIPT = /\.[cm]?js$/;
-const SETTINGS = /^\.env(?:\.|$)/;
-
-/** The folders of builds beside which settings are hidden: a page without them would ask the wrong server. */
-async function lacksSettings(
-  { view: { project }, hidden }: Layer,
-  built: readonly string[],
-): Promise<string[]> {
-  const places = [...hidden]
-    .filter((name) => SETTINGS.test(basename(name)) && isThere(join(project, name)))
-    .map(dirname);
-  const folders = new Set(
-    built.flatMap((name) =>
-      places
-        .filter((place) => isWithin(join(project, name), join(project, place)))
-        .map((place) => join(place, relative(place, name).split(sep)[0] ?? '')),
-    ),
-  );
-  const ignored = await ignoredOf(
-    project,
-    [...folders].map((name) => `${name}/`),
-  );
-  return [...folders].filter((name) => ignored.has(`${name}/`));
 }
 
 /** What comes of a folder that is gone, or its own name when that is nothing. A file is itself. */

@@ -352,14 +352,20 @@ test('a build leaves the data of the application, and keeps aside what it clears
   expect(kept.sort()).toEqual(['mine: assets/holidays.png', 'mine: assets/notes.md', 'old']);
 });
 
-test('a build without its settings stays away', async () => {
+test.each([
+  ['VITE_API=mine', 'import.meta.env.VITE_API', false],
+  ['API=mine', 'process.env.API', false],
+  ['SMTP=mine', '// no word of it', true],
+])('a build beside the hidden setting %s comes only if it is the same without it: %s', async (...row) => {
+  const [setting, source, comes] = row;
   const { make, built, at } = openShop('auto', 'Build the apps, please.');
-  writeFileSync(at('web/.env'), 'mine');
+  writeFileSync(at('web/.env'), setting);
+  writeFileSync(at('web/main.ts'), source);
   expect(await make('build')).toMatchObject({
     ok: true,
-    value: { droppedFiles: ['coverage/', 'web/dist/'] },
+    value: comes ? { appliedFiles: expect.any(Number) } : { droppedFiles: ['coverage/', 'web/dist/'] },
   });
-  expect(built()).toEqual(OLD_BUILD);
+  expect(built()).toEqual(comes ? NEW_BUILD : OLD_BUILD);
 });
 
 test('a plan that names the folder of a build brings all of it, without a card for each file', async () => {
