@@ -13,6 +13,7 @@ import { blanksFor } from '../../engines/blank-secrets.ts';
 import { trackedSecrets } from '../../engines/project-secrets.ts';
 import { fileSnapshot } from '../../evidence/reads/disk-snapshots.ts';
 import { type Collection, nameToTell } from '../../evidence/runs/native-run-check.ts';
+import { runsIn } from '../../evidence/turn/run-codes.ts';
 import {
   appliedAnswer,
   extended,
@@ -253,14 +254,15 @@ export async function prepareCopy(
     const loss = lost.length > 0 && (!runsFirst || isDeletion) ? { isChangeLost: true } : {};
     const unapplied = (code: string, files: readonly string[]) =>
       extended(pending(code, 'NOT_APPLIED', files), loss);
-    // `sed -i s/a/b/ x; npm test | tail`: the tests failed, and the edit is made all the same.
-    const endedItself = result.outcome === 'FAILED' && result.value?.exitCode === 0;
-    const hasEdited = !onlyRuns && endedItself && !('code' in found) && found.changes.length > 0;
+    // `sed -i s/a/b/ x && npm test`: the tests failed, and the edit is made all the same.
+    const code = result.value?.exitCode;
+    const isVerdict = code === 0 || runsIn(result.value).some(({ exitCode }) => exitCode === code);
+    const hasEdited =
+      result.outcome === 'FAILED' && !onlyRuns && isVerdict && !('code' in found) && found.changes.length > 0;
     if (result.outcome !== 'SUCCEEDED' && !hasEdited && result.summary.isAnswer !== true) {
       // What a run leaves behind, such as an empty cache folder, is nobody's wish.
       const failed = unapplied('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', onlyRuns ? [] : changedNames(found));
-      const cageLimit = !failed.value?.refusal && cageLimitOf(result, root, publish !== null);
-      return extended(failed, cageLimit ? { cageLimit } : {});
+      return failed.value?.refusal ? failed : extended(failed, limitOf(result));
     }
     alive();
     if (!publish) {
@@ -302,7 +304,13 @@ export async function prepareCopy(
       clearFolders(root, found.goneFolders),
       dropped.some((name) => LIBRARIES.test(name)) && installWord(input),
     ];
-    return appliedAnswer(result, changes, { root, notes, missed, proof: published.proof });
+    const applied = appliedAnswer(result, changes, { root, notes, missed, proof: published.proof });
+    return hasEdited && code !== 0 ? extended(applied, limitOf(result)) : applied;
+  }
+
+  function limitOf(result: CommandRunResult): { cageLimit?: string } {
+    const cageLimit = cageLimitOf(result, root, publish !== null);
+    return cageLimit ? { cageLimit } : {};
   }
 
   /** Those that cargo has made for use. Answers which are in the project now. */

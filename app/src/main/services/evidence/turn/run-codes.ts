@@ -93,7 +93,9 @@ export function withRunCodes(line: string, shell: string): string {
   const calls = callsIn(line);
   const last = calls.length > 1 ? calls.at(-1) : undefined;
   const [end] = last && answersByExit(last) ? runOf(last, isName) : [];
-  const statements = HIDES_CODE.test(bare) ? statementsOf(line) : [];
+  // `sed -i s/a/b/ x && npm test`: whether it was the test that failed decides about the edit.
+  const doesMore = calls.some((words) => !isRun(words));
+  const statements = HIDES_CODE.test(bare) || doesMore ? statementsOf(line) : [];
   const runs = statements.flatMap(({ text, sign }, at) => {
     // `npm run lint || npm run lint:fix`: the second one decides.
     const hasRemedy = sign === '||' && runsOf(statements[at + 1]?.text ?? '').length > 0;
