@@ -111,7 +111,7 @@ export function keepsOldOf(
   if (!made || operation !== 'edit_file') return undefined;
   if (isBuild(change)) return 'PERSON';
   if (made.lines !== undefined || made.isGone) return 'PROGRAM';
-  if (replacesPicture(instanceId, change)) return 'PERSON';
+  if (replacesPicture(instanceId, change)) return isTheirs(change) ? 'PERSON' : 'PROGRAM';
   return written.get(path) === beforeRevision ? undefined : 'PROGRAM';
 }
 
