@@ -45,7 +45,9 @@ export const isDatabase = (path: string): boolean => HEADS[extname(path).toLower
 
 /** As bundlers name a picture: `logo-BSCNiteP.png`, `logo.8a3f01c2.png`, but not `my-holidays.png`. */
 const HASHED = /[-.](?=[\w-]{8,}\.)\w[\w-]*[\dA-Z_][\w-]*\.\w+$/;
-const BUILT = /\.(?:[cm]?js|css|map|html?|d\.[cm]?ts|pyc|class|jar|o|a|so|dylib|dll|exe|rlib|rmeta|wasm)$/i;
+/** With what a compiler has made comes its record of that: by an old one it would take the old program for the new. */
+const BUILT =
+  /\.(?:[cm]?js|css|map|html?|d\.[cm]?ts|pyc|class|jar|o|a|so|dylib|dll|exe|rlib|rmeta|wasm|tsbuildinfo)$/i;
 export const hasHashedName = (path: string): boolean => HASHED.test(basename(path));
 /** What builds are made of. Where git ignores it, nobody works in it. */
 export const isBuiltKind = (path: string): boolean => BUILT.test(path) || hasHashedName(path);

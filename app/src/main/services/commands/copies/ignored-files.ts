@@ -15,8 +15,7 @@ const CACHES = new Set([
   ...['.coverage', '.testmondata', '.DS_Store'],
 ]);
 
-export const isCacheName = (name: string): boolean =>
-  CACHES.has(basename(name)) || name.endsWith('.tsbuildinfo');
+export const isCacheName = (name: string): boolean => CACHES.has(basename(name));
 
 /** `changes`: where the command has left the folder. */
 export const isCache = (project: string, changes: string, name: string): boolean =>

@@ -1,6 +1,6 @@
 // What the person writes while a command runs, or after it has failed.
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { beforeAll, expect, test } from 'vitest';
@@ -316,6 +316,30 @@ test.each([
   const { run, built } = openShop('auto', 'Build the apps, please.');
   expect(await run(line)).toMatchObject({ ok: true });
   expect(built()).toEqual(NEW_BUILD);
+});
+
+test('what an agent changes, builds and takes back is in the built program as in the source', async () => {
+  const { run, at } = openShop('auto', 'Make the fee 4, and then 3 again. Build each time.');
+  mkdirSync(at('fee'));
+  writeFileSync(at('fee/index.ts'), 'export const fee = 3;\n');
+  writeFileSync(
+    at('fee/tsconfig.json'),
+    '{ "compilerOptions": { "composite": true, "outDir": "dist", "types": [] } }',
+  );
+  writeFileSync(at('.gitignore'), 'dist/\n*.tsbuildinfo\n');
+  for (const name of ['typescript', '@typescript'])
+    cpSync(`node_modules/${name}`, at(`node_modules/${name}`), { recursive: true });
+  const build = 'node node_modules/typescript/bin/tsc -b fee';
+  execFileSync('sh', ['-c', build], { cwd: at('.') });
+  await run('ls -a . fee; cat fee/index.ts');
+  for (const [from, to] of [
+    [3, 4],
+    [4, 3],
+  ]) {
+    expect(await run(`sed -i 's/${from}/${to}/' fee/index.ts && ${build}`)).toMatchObject({ ok: true });
+    expect(readFileSync(at('fee/dist/index.js'), 'utf8')).toContain(`fee = ${to}`);
+  }
+  expect(await run('mv fee price')).toMatchObject({ ok: true });
 });
 
 test('the program that cargo makes comes, and its cache stays away', async () => {
