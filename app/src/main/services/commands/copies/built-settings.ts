@@ -4,6 +4,7 @@ import { basename, dirname, join, relative, sep } from 'node:path';
 import { isThere, isWithin, readPlainFile } from '../../../core/safe/index.ts';
 import { ignoredOf } from '../../evidence/runs/native-run-check.ts';
 import { runGit } from '../../git/git.ts';
+import { runKindOf } from '../../task-policy/run-kind.ts';
 import type { Layer } from './open-project.ts';
 
 const SCRIPT = /\.[cm]?js$/;
@@ -58,7 +59,8 @@ export async function lacksSettings(
   written: readonly string[],
 ): Promise<string[]> {
   const { project } = layer.view;
-  const scripts = built.filter((name) => SCRIPT.test(name));
+  // A page about the tests' coverage has scripts, too.
+  const scripts = runKindOf(layer.line) === 'TEST' ? [] : built.filter((name) => SCRIPT.test(name));
   const folders = new Set<string>();
   for (const name of layer.hidden) {
     if (!SETTINGS.test(basename(name)) || !isThere(join(project, name))) continue;

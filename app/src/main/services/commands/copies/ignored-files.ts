@@ -30,6 +30,13 @@ export function builtBy(line: string, own?: readonly string[]): (name: string) =
   return (name) => !STEERS.test(name) && isOutput(name);
 }
 
+/** `vitest --outputFile=out/a.json`, `eslint -o a.json`, `pytest --cov-report html:out/cov` */
+const REPORT = /\s(?:-o|--[\w.-]*(?:out|report|\wdir|xml|html)[\w.-]*)[= ](?:\w+:)?([^\s'";&|]+)/gi;
+
+/** Where a line has its tests write their report. What else they leave is nobody's wish. */
+export const reportsIn = (line: string): string[] =>
+  [...line.matchAll(REPORT)].flatMap(([, place]) => place ?? []);
+
 const HEAD_BYTES = 4;
 const PROGRAM = /^(?:7f454c46|feedfac|c[ef]faedfe|cafebabe|4d5a)/;
 

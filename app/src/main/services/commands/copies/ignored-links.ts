@@ -4,9 +4,10 @@ import { lstat } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { attempt } from '../../../core/attempt.ts';
 import { crashHold } from '../../../core/crash-hold.ts';
+import { isFolder } from '../../../core/look-up.ts';
 import { isSecretFile, isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { ignoredOf } from '../../evidence/runs/native-run-check.ts';
-import { temporaryStem } from '../../files/index.ts';
+import { isData, temporaryStem } from '../../files/index.ts';
 
 const isLink = async (path: string): Promise<boolean | null> =>
   lstat(path).then(
@@ -27,11 +28,15 @@ export async function ignoredLinks(
   return links;
 }
 
-/** Answers which of them the project has now: only those that stay within it. By others an agent could reach out. */
+/**
+ * Answers which of them the project has now: only those that stay within it. By others an agent could reach out. Its own
+ * `ln` puts no program in a place from which the person runs it.
+ */
 export async function takeLinks(
   project: string,
   changes: string,
-  names: readonly string[] = [],
+  names: readonly string[],
+  isOutput: (name: string) => boolean,
 ): Promise<string[]> {
   const taken: string[] = [];
   for (const name of names) {
@@ -39,7 +44,15 @@ export async function takeLinks(
     const [folder, to] = [dirname(path), readlinkSync(join(changes, name))];
     const end = resolveSafe(resolve(folder, to));
     const isOpen = isWithin(end, project) && !isSecretFile(end) && resolveSafe(folder) === folder;
-    if (!isOpen || !isThere(folder) || crashHold() || (await isLink(path)) === false) continue;
+    const isPlain = (isFolder(end) || isData(end)) && !/(?:^|\/)\./.test(name);
+    if (
+      !isOpen ||
+      !(isPlain || isOutput(name)) ||
+      !isThere(folder) ||
+      crashHold() ||
+      (await isLink(path)) === false
+    )
+      continue;
     attempt('[commands] a link stays away', () => {
       const temporary = `${temporaryStem(path)}.tmp`;
       symlinkSync(to, temporary);

@@ -1,13 +1,13 @@
 // What a command changed is simply what lies in its layer.
 import { lstat } from 'node:fs/promises';
-import { basename, dirname, join, sep } from 'node:path';
+import { basename, dirname, join, resolve, sep } from 'node:path';
 import { isFolder } from '../../../core/look-up.ts';
 import { disk, isThere, isWithin } from '../../../core/safe/index.ts';
 import { untracked } from '../../engines/project-secrets.ts';
 import { carryOver, ignoredOf, writtenFiles } from '../../evidence/runs/native-run-check.ts';
 import { lacksSettings } from './built-settings.ts';
 import { filesIn, missingIn } from './gone-files.ts';
-import { builtBy, comeUnjudged, isCache, mayGoBy } from './ignored-files.ts';
+import { builtBy, comeUnjudged, isCache, mayGoBy, reportsIn } from './ignored-files.ts';
 import { ignoredLinks } from './ignored-links.ts';
 import { sortOpen } from './open-files.ts';
 import type { Found, Layer } from './open-project.ts';
@@ -20,8 +20,11 @@ const look = (path: string) => lstat(path, { bigint: true }).catch(() => null);
 export async function collectLayer(layer: Layer, alive: () => void): Promise<Found> {
   const { project, changes } = layer.view;
   const leadsToNamed = (name: string) => layer.named.some((path) => isWithin(path, join(project, name)));
+  const reports = reportsIn(layer.line).map((place) => resolve(project, place));
+  const isReport = (path: string) => reports.some((place) => isWithin(path, place) || isWithin(place, path));
   const isKept = (name: string) =>
-    leadsToNamed(name) || (layer.keepsIgnored === true && !isCache(project, changes, name));
+    leadsToNamed(name) ||
+    ((layer.keepsIgnored === true || isReport(join(project, name))) && !isCache(project, changes, name));
   const written = await writtenFiles(project, changes, layer.hidden, isKept);
   const { newFolders, shared, special, ...found } = written;
   const links = await ignoredLinks(project, changes, special);

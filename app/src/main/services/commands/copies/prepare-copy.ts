@@ -294,7 +294,7 @@ export async function prepareCopy(
     const hasFailed = result.outcome === 'FAILED';
     const builds = hasFailed ? [] : await takePrograms();
     addTo(root, changesAt, found.additions);
-    const links = await takeLinks(root, changesAt, found.links?.filter(builtBy(commandLine(input))));
+    const links = await takeLinks(root, changesAt, found.links ?? [], builtBy(commandLine(input)));
     dropped = dropped.filter((name) => !links.includes(name));
     const missed = dropped.filter(isMissed).length;
     const notes = [

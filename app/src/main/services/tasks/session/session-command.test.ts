@@ -392,6 +392,17 @@ test.each([
   expect(built()).toEqual(comes ? NEW_BUILD : OLD_BUILD);
 });
 
+test('beside a hidden setting an edit comes with the page about the coverage of its tests', async () => {
+  const { run, at } = openShop('auto', 'Correct the title, and test it.');
+  writeFileSync(at('.env'), 'VITE_API=mine');
+  writeFileSync(at('web/main.ts'), 'import.meta.env.VITE_API');
+  writeFileSync(at('Makefile'), 'test:\n\tmkdir coverage; echo 1 > coverage/sorter.js\n');
+  await run('ls -a');
+  const value = { appliedNames: ['coverage/sorter.js', 'note.md'] };
+  expect(await run('echo New > note.md; make test')).toMatchObject({ ok: true, value });
+  expect(existsSync(at('coverage/sorter.js'))).toBe(true);
+});
+
 test('a plan that names the folder of a build brings all of it, without a card for each file', async () => {
   const { make, built, propose, person } = openShop('ask', 'Give me the page for the server.');
   const operations = ['create_directory', 'create_file', 'edit_file', 'command'];
