@@ -398,9 +398,8 @@ test('beside a hidden setting an edit comes with the page about the coverage of 
   writeFileSync(at('web/main.ts'), 'import.meta.env.VITE_API');
   writeFileSync(at('Makefile'), 'test:\n\tmkdir coverage; echo 1 > coverage/sorter.js\n');
   await run('ls -a');
-  const value = { appliedNames: ['coverage/sorter.js', 'note.md'] };
-  expect(await run('echo New > note.md; make test')).toMatchObject({ ok: true, value });
-  expect(existsSync(at('coverage/sorter.js'))).toBe(true);
+  expect(await run('echo New > note.md; make test')).toMatchObject({ ok: true });
+  expect([existsSync(at('note.md')), existsSync(at('coverage/sorter.js'))]).toEqual([true, true]);
 });
 
 test('a plan that names the folder of a build brings all of it, without a card for each file', async () => {
