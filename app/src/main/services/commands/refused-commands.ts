@@ -36,7 +36,7 @@ const IN_A_COPY =
 const WITHOUT_GIT =
   'Nothing ran: no command can change git (add, commit, push), and no plan can allow it. Run the rest of the line without that, and give the user the git command for their terminal, with a cd to its folder.';
 const UNDO_BY_HAND =
-  'No command can change .git, so nothing was done. To take a file back, read it as it is now, then run sh with the line `git show HEAD:./FILE > FILE`.';
+  'No command can change .git, so nothing was done. To undo your own change, reverse just that by an edit or a command. HEAD is the version that the user saved last: a file taken from there also loses what they and others have changed since. Look at `git diff FILE` first, and only if nothing but your own change stands there, run sh with the line `git show HEAD:./FILE > FILE`.';
 const MOVE_PLAINLY =
   'No command can change .git, so git moved nothing. Move the files with plain mv: git finds that out by itself.';
 const DELETE_BY_HAND =
