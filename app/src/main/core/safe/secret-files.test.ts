@@ -1,4 +1,7 @@
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { isSecretFile, secretProjectDenyGlobs } from './secret-files.ts';
 
 test.each([
@@ -55,4 +58,40 @@ test('deny patterns close what is certain by name', () => {
   expect(secrets.filter(isClosed)).toEqual(secrets);
   expect(['.env.PROD', '.env.TEST'].filter((name) => !isMatched(name, ''))).toEqual([]);
   expect(['.env.example', 'web/.env.test.sample', '.env.template', '.env.dist'].filter(isClosed)).toEqual([]);
+});
+
+test('what a file holds decides where colours and chapters have such names, too', () => {
+  const dir = tempFolder('secret-files-');
+  const isSecret = ([name, text]: readonly [string, string]) => {
+    writeFileSync(join(dir, name), text);
+    return isSecretFile(join(dir, name));
+  };
+  const open = [
+    ['tokens.json', '{"color":{"moss":{"$value":"#4f7a4a"},"ink":"0xFF1C2326"},"space":{"2xl":"1.5rem"}}'],
+    [
+      'token.yaml',
+      'type: { h1: "{font.size.500}", shadow: "0 1px 2px rgba(0,0,0,.1)", from: 2026-12-01T08:00:00Z }',
+    ],
+    [
+      'password.json',
+      '{"title": "Reset your password", "password": "Passwort", "short": "At least 12 signs"}',
+    ],
+    [
+      'password-reset.md',
+      '# Reset\nOpens https://acme.example/api/v2/reset by OAuth2.\n```json\n{"password": "S3cretPass99"}\n```',
+    ],
+  ] as const;
+  const closed = [
+    ['token.json', '{"token": "b7d2c19aa0f34e"}'],
+    ['secrets.yaml', 'wifi_password: hunter2'],
+    ['Passwords.md', 'bank: Summer2024!'],
+    ['credentials.json', '{"private_key": "-----BEGIN PRIVATE KEY-----\\nMIIEvQIBADANBgkqhkiG9w0B\\n"}'],
+    ['password.txt', 'butterfly'],
+  ] as const;
+  expect(open.filter(isSecret)).toEqual([]);
+  expect(closed.filter(isSecret)).toEqual(closed);
+  mkdirSync(join(dir, 'tokens'));
+  expect(['tokens', 'new/tokens.json'].filter((name) => isSecretFile(join(dir, name)))).toEqual([]);
+  symlinkSync(join(dir, 'Passwords.md'), join(dir, 'token.md'));
+  expect(isSecretFile(join(dir, 'token.md'))).toBe(true);
 });

@@ -1,7 +1,8 @@
-import { basename, extname } from 'node:path';
+import { basename, extname, isAbsolute } from 'node:path';
 import { lstatSync } from './patient-fs.ts';
 import { readPlainFile } from './plain-file.ts';
 import { resolveSafe } from './real-path.ts';
+import { redactSecrets } from './redact.ts';
 
 /** What marks a file of secrets by its name. The classifier and the agents' deny rules both read it. */
 export const SECRET_FILE = {
@@ -16,8 +17,10 @@ export const SECRET_FILE = {
   codeExts: [
     ...['css', 'scss', 'sass', 'less', 'styl', 'js', 'mjs', 'cjs', 'jsx', 'ts', 'mts', 'cts', 'tsx', 'vue'],
     ...['svelte', 'html', 'htm', 'py', 'rb', 'go', 'rs', 'java', 'kt', 'swift', 'php', 'c', 'h', 'cc', 'cpp'],
-    ...['hpp', 'cs', 'm', 'mm', 'dart', 'lua', 'sh'],
+    ...['hpp', 'cs', 'm', 'mm', 'dart', 'lua', 'sh', 'svg'],
   ],
+  /** Colours are called tokens, too, and a chapter "password-reset": there a secret word only raises the question. */
+  askedExts: ['json', 'jsonc', 'json5', 'yaml', 'yml', 'toml', 'xml', 'md', 'mdx', 'rst', 'adoc'],
 } as const satisfies Record<string, readonly string[]>;
 
 /** By these endings a project shows which settings it needs: `.env.example`, `.env.test.sample`. */
@@ -82,11 +85,42 @@ export function holdsSecret(path: string): boolean {
 /** Test snapshots and source maps carry the name of the code that they were made from: "tokens.test.ts.snap". */
 const MADE_FROM_CODE = /\.(?:snap|map)$/;
 
-/** Judges the last name only: ask for the path as written and for its real path. */
+/**
+ * Judges the last name, and where that leaves it open what the file holds: ask for the path as written and for its real
+ * path. A name without its folder can't be looked up, and then counts as secret.
+ */
 export function isSecretFile(path: string): boolean {
   const name = basename(path).toLowerCase();
-  const isCode = has(SECRET_FILE.codeExts, extname(name.replace(MADE_FROM_CODE, '')).slice(1));
-  return isSurelySecret(name) || (!isCode && hasSecretWord(name));
+  if (isSurelySecret(name)) return true;
+  const extension = extname(name.replace(MADE_FROM_CODE, '')).slice(1);
+  if (has(SECRET_FILE.codeExts, extension) || !hasSecretWord(name)) return false;
+  return !isAbsolute(path) || !isHarmless(path, has(SECRET_FILE.askedExts, extension));
+}
+
+/** The examples of a document are code. */
+const EXAMPLES = /^(```|~~~).*?^\1/gms;
+const WORDS = /[^\s"'`,;|=<>()[\]{}]{6,}/g;
+/** Colours, sizes and times, "gray-500", "sha256" and "api/v2"; but not "Summer2024!" or "x7Kq9". */
+const COLOUR = /^(?:#|0x)[\da-f]{3,8}$/i;
+const EVERYDAY_PART = /^(?:\p{L}*\d{0,3}|\d+\p{L}{0,4}|\d+T\d+)$/u;
+
+function looksLikePassword(word: string): boolean {
+  return !COLOUR.test(word) && !word.split(/[^\p{L}\d]+/u).every((part) => EVERYDAY_PART.test(part));
+}
+
+/** A folder holds no secret itself, and what isn't there yet holds nothing. */
+function isHarmless(path: string, isAsked: boolean): boolean {
+  try {
+    const state = lstatSync(path, { throwIfNoEntry: false });
+    if (!state || state.isDirectory()) return true;
+    if (!isAsked || !state.isFile() || state.size > SECRET_MAX_BYTES) return false;
+    const text = readPlainFile(path).toString();
+    if (redactSecrets(text) !== text) return false;
+    const prose = text.replace(EXAMPLES, '');
+    return !NAMED_VALUE.test(prose) && !prose.match(WORDS)?.some(looksLikePassword);
+  } catch {
+    return false;
+  }
 }
 
 /**
@@ -129,6 +163,9 @@ function environmentGlobs(ending = ''): string[] {
 
 /** A word counts where it ends a word of the name, also in the plural: "token2", "my-secrets.txt", not "tokenizer". */
 const SECRET_WORD = new RegExp(`(?:${SECRET_FILE.substrings.join('|')})(?:s?(?![a-z]))`);
+
+/** `password: hunter2` */
+const NAMED_VALUE = new RegExp(`${SECRET_WORD.source}["']?\\s*[:=]\\s*["']?(?=\\S*[a-z])(?=\\S*\\d)`, 'i');
 
 /** Colours and sizes that call themselves "design tokens" are no secret. */
 const DESIGN_TOKENS = /design[-_.]tokens?/;

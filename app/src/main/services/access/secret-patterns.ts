@@ -3,7 +3,7 @@
 import { homedir } from 'node:os';
 import { basename, isAbsolute, join, resolve } from 'node:path';
 import { isExistingFile, isFolder, namesIn } from '../../core/look-up.ts';
-import { isSurelySecret, SECRET_FILE } from '../../core/safe/index.ts';
+import { isSecretFile, isSurelySecret, SECRET_FILE } from '../../core/safe/index.ts';
 import { formOf, wordPlaces } from './word-places.ts';
 
 const PATTERN = /[*?]|\[[^\]]+\]/;
@@ -37,6 +37,14 @@ function foldersFrom(places: readonly string[], words: readonly string[]): strin
       }
   return [...folders].slice(0, FOLDERS_MAX);
 }
+
+/** For the relative paths of a command: one that isn't found from its folder is judged by its name. */
+export const secretTestAt =
+  (folder = '/') =>
+  (word: string): boolean => {
+    const path = resolve(folder, fromHome(word));
+    return isSecretFile(isExistingFile(path) ? path : basename(word));
+  };
 
 /** The files of secrets that a command's words stand for in any of these places: by name, by a pattern or by a link. */
 export function secretsNamed(given: readonly string[], places: readonly string[]): string[] {

@@ -34,7 +34,7 @@ beforeAll(() => {
   }
   put('two/a/b/c/real.ts');
   put('two/notes/Отчёт.md', `${'слово '.repeat(30)}ЗДЕСЬ\nискомое${' слово'.repeat(30)} Nováková`);
-  put('two/notes/secret.md', 'искомое');
+  put('two/notes/secret.md', 'искомое: Summer2024!');
   put('two/искомое.bin');
 });
 afterAll(() => void vi.unstubAllEnvs());

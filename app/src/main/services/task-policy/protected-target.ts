@@ -5,11 +5,11 @@ import { isProjectZonePath } from '../control/control-guards.ts';
 
 const CONSENTS = ['EXACT_ACTION', 'CURRENT_TASK', 'CARD_AHEAD'] as const;
 
-export const isProtectedByName = (path: string): boolean => isSecretFile(path) || isProtectedZonePath(path);
-
 /** The one definition of a protected place: a secret file, a zone of the closed list, or a zone the person marked. */
 export const isProtectedTarget = (target: unknown): boolean =>
-  typeof target === 'string' && target !== '' && (isProtectedByName(target) || isProjectZonePath(target));
+  typeof target === 'string' &&
+  target !== '' &&
+  (isSecretFile(target) || isProtectedZonePath(target) || isProjectZonePath(target));
 
 /** For the word to the agent, never for a record. */
 export const protectedTargetOf = (fields: {

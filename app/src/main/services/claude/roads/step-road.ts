@@ -7,7 +7,7 @@ import { isSecretFile, resolveSafe, toAbsolute } from '../../../core/safe/index.
 import { alwaysAsk, toolPathOperands } from '../../access/access-levels.ts';
 import { commandBulkSafe, commandPlaces, commandTargetTaken } from '../../access/bulk-safe.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
-import { secretsNamed } from '../../access/secret-patterns.ts';
+import { secretsNamed, secretTestAt } from '../../access/secret-patterns.ts';
 import { watchRun } from '../../doors/after-run/watch-run.ts';
 import {
   holdWordForStep,
@@ -88,6 +88,7 @@ function isAlwaysAsked(
     { command },
     {
       ...tests,
+      isSecretPath: secretTestAt(cwd),
       parseCmd: cmdParse,
       targetTaken: commandTargetTaken(command, { cwd }),
       secretsNamed: (words) => secretsNamed(words, folders),

@@ -8,7 +8,7 @@ import { alwaysAsk, opensPackedSecret, toolPathOperands } from '../../access/acc
 import { commandBulkSafe, commandPlaces, commandTargetTaken } from '../../access/bulk-safe.ts';
 import { openedText } from '../../access/opened-words.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
-import { secretsNamed, wordsOf } from '../../access/secret-patterns.ts';
+import { secretsNamed, secretTestAt, wordsOf } from '../../access/secret-patterns.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
 import { keptCopiesWord } from '../../engines/kept-copies.ts';
 import { closedToShells, secretsIn, trackedSecrets } from '../../engines/project-secrets.ts';
@@ -138,7 +138,12 @@ export function approvalAlwaysAsk(
     return alwaysAsk(
       'command',
       { command },
-      { ...deps, targetTaken, secretsNamed: (words) => secretsNamed(words, folders) },
+      {
+        ...deps,
+        isSecretPath: secretTestAt(info.cwd),
+        targetTaken,
+        secretsNamed: (words) => secretsNamed(words, folders),
+      },
     );
   }
   const readOnly = info.readOnly === true;

@@ -277,7 +277,7 @@ describe.each(roads)('on the road %s', (road) => {
       utimesSync(join(root, 'state/new/1.txt'), 1, 1);
       expect(await ask('touch state/new/1.txt')).toMatchObject({ changed: [] });
       expect(statSync(join(root, 'state/new/1.txt')).mtimeMs).toBeGreaterThan(1000);
-      expect(await ask('echo 7 > src/b.js; echo 1 > state/token.json')).toMatchObject({
+      expect(await ask('echo 7 > src/b.js; echo b7d2c19aa0f34e > state/token.json')).toMatchObject({
         ...{ changed: [], files: ['state/token.json (a file of secrets)'] },
       });
       expect(await ask('mv state/new letters')).toHaveProperty('outcome', 'SUCCEEDED');

@@ -153,7 +153,8 @@ export async function carryOver(written: Written): Promise<Collection> {
   for (const name of files.filter(smaller)) {
     alive();
     // The person may have a file of their own there tomorrow. What a script notes for itself it would miss.
-    if (isSecretFile(name) && !isThere(join(project, name)) && !written.isUnjudged?.(name)) {
+    const isNew = !isThere(join(project, name)) && !written.isUnjudged?.(name);
+    if (isNew && isSecretFile(join(written.folder, name))) {
       dropped.push(name);
       continue;
     }
@@ -309,8 +310,8 @@ async function changeOf(
   if ('why' in found && mayBeAny) found = asMade(path, readPlainFile(path));
   if (before && isDatabase(path) && (await isDatabaseInUse(target)))
     found = { why: 'another program has it open, and has to end first' };
+  if (!('why' in found) && [path, target].some(isSecretFile)) found = { why: 'a file of secrets' };
   if ('why' in found) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', ...found };
-  if (isSecretFile(relative)) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', why: 'a file of secrets' };
   const change = { relative, ...found };
   if (!before) return { ...change, operation: 'create_file', beforeRevision: null, mode: state.mode };
   const old = readPlainFile(target);

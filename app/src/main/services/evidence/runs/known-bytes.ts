@@ -120,7 +120,7 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
     const bytes = unpacked(entry);
     // Folders, and the files that are closed to commands.
     if (bytes?.length === 0) return undefined;
-    if (isSecretFile(entry.name)) return 'is a file of secrets';
+    if (isSurelySecret(entry.name) || namesakes.some(isSecretFile)) return 'is a file of secrets';
     let isKnown = false;
     for (const file of namesakes)
       isKnown ||= (await fileState(file))?.size === entry.size && bytes?.equals(readPlainFile(file)) === true;

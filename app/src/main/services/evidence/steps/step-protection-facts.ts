@@ -10,16 +10,20 @@ import {
   readStepActionSignals,
   type StepProtection,
 } from '../../../../control-core/commands/step-evidence.ts';
-import { readStepVerbSignals } from '../../../../control-core/commands/step-verb-signals.ts';
+import {
+  isProtectedZonePath,
+  readStepVerbSignals,
+} from '../../../../control-core/commands/step-verb-signals.ts';
 import { capped, counted } from '../../../../control-core/reports/counts.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
 import { isSystemReadPath } from '../../access/access-levels.ts';
 import { commandTargetTaken } from '../../access/bulk-safe.ts';
+import { secretTestAt } from '../../access/secret-patterns.ts';
 import { readDisabledGuardIds } from '../../control/control-guards.ts';
 import { isAllowedPath, isInUploads } from '../../files/index.ts';
-import { isProtectedByName, isProtectedTarget } from '../../task-policy/protected-target.ts';
+import { isProtectedTarget } from '../../task-policy/protected-target.ts';
 import { isShellStep } from '../../task-policy/task-intent.ts';
 import { currentToolPermission, type StepFields } from '../../task-policy/task-intent-facts.ts';
 import { lineOnlyRuns, stepVerificationFacts } from '../../task-policy/task-verification-facts.ts';
@@ -101,7 +105,7 @@ export function stepGuardFacts(fields: ProtectionFields): StepGuardFacts {
       ((isReadingTool || readOnly) && orElse(() => fields.readAnywhere?.(path) === true, false)));
   const outsideTargets = counted(targets.filter((path) => isOutside(path, fields) && !isExcused(path)));
   const protectedTargets = capped(
-    targets.filter(isProtectedTarget).length + protectedWords(textOf(fields.command), targets),
+    targets.filter(isProtectedTarget).length + protectedWords(textOf(fields.command), targets, cwd),
   );
   const commissionedRun =
     shellLine &&
@@ -145,11 +149,11 @@ export const reachesOtherChats = (fields: ProtectionFields): boolean =>
   (fields.stepTargets ?? []).some((path) => isInUploads(textOf(path)) && isOutside(textOf(path), fields));
 
 /** "cat < ~/.ssh/id_rsa" has no target, and still names a key. */
-function protectedWords(command: string, targets: readonly string[]): number {
+function protectedWords(command: string, targets: readonly string[], cwd: string | undefined): number {
   const known = new Set(targets);
-  return command
-    .split(/[\s;&|<>()'"`]+/)
-    .filter((word) => /^[.~]|\//.test(word) && !known.has(word) && isProtectedByName(word)).length;
+  const isSecret = secretTestAt(cwd);
+  const words = command.split(/[\s;&|<>()'"`]+/).filter((word) => /^[.~]|\//.test(word) && !known.has(word));
+  return words.filter((word) => isSecret(word) || isProtectedZonePath(word)).length;
 }
 
 /** Existing files that a ">", a copy or a move would destroy. A guessed folder is no proof. */
