@@ -103,6 +103,11 @@ export const editsStrings: Strings = {
     en: 'The old file stays in {folder}',
     hy: 'Նախկին ֆայլը կմնա {folder} պանակում',
   },
+  'main.perm.workedIn': {
+    ru: 'Вы меняли этот файл после агента.',
+    en: 'You have changed this file since an agent last did.',
+    hy: 'Դուք այս ֆայլը փոխել եք գործակալից հետո։',
+  },
   'main.perm.isYours': { ru: 'ваш', en: 'yours', hy: 'ձերը' },
   'main.perm.isNew': { ru: 'новый', en: 'new', hy: 'նոր' },
   'main.perm.isDeleted': { ru: 'удаляется', en: 'is deleted', hy: 'ջնջվում է' },

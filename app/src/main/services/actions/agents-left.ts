@@ -38,4 +38,8 @@ export function noteLeft(path: string, revision: string, movedFrom?: string): vo
   save();
 }
 
+/** An agent has worked in it before, and somebody else after that. */
+export const isChangedSince = (path: string, revision: string | null): boolean =>
+  known().has(path) && !isAsLeft(path, revision);
+
 export const isAsLeft = (path: string, revision: string | null): boolean => known().get(path) === revision;

@@ -33,6 +33,7 @@ import { changeInWords } from '../permissions/change-in-words.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { currentChangePermission, taskStateFactsOf } from '../task-policy/task-intent-facts.ts';
 import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
+import { isChangedSince } from './agents-left.ts';
 import type { CheckPhase } from './controlled-executor.ts';
 import type { FileConsentRequest } from './file-access.ts';
 import { type FileTurn, mayWrite } from './file-turn.ts';
@@ -106,7 +107,7 @@ export function lengthInWords(made: MadeFile): string[] {
 }
 
 /** All that a card can tell of a picture, a document or a long table, and where the old one stays. */
-function madeInWords(made: MadeFile): string {
+function madeInWords(made: MadeFile, isWorkedIn: boolean): string {
   const folder = edits.replacedDir();
   if (made.isGone) return t('main.perm.goes', { folder });
   const { go = '', come = '' } = made.rows ?? {};
@@ -116,7 +117,8 @@ function madeInWords(made: MadeFile): string {
   ]);
   const unseen = made.rows ? '' : `${t('main.perm.unseen')} `;
   const stays = made.replacesTheirs ? [unseen + t('main.perm.oldStays', { folder })] : [];
-  return [...lengthInWords(made), ...rows, ...stays].join('\n');
+  const worked = isWorkedIn ? [t('main.perm.workedIn')] : [];
+  return [...worked, ...lengthInWords(made), ...rows, ...stays].join('\n');
 }
 
 export function followFileChange(
@@ -135,7 +137,7 @@ export function followFileChange(
     newText: kind === 'CREATE_DIRECTORY' ? null : judgedText(path, newText, turn.movedFrom),
   };
   const textChange: TextChange = proposal.made
-    ? { newText: madeInWords(proposal.made) }
+    ? { newText: madeInWords(proposal.made, isChangedSince(path, context.hash)) }
     : { newText: change.newText ?? newText, ...(kind === 'EDIT' && { oldText: proposal.oldText }) };
   const taskGrant = () =>
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);

@@ -684,9 +684,7 @@ test('a script adds a month to a long table of the person, which is kept as it w
     value: { note: 'data/a.csv had 150001 lines (2850017 bytes) and now has 2 (38).' },
   });
   expect([text('data/a.csv'), person.cards]).toEqual([rows.slice(0, 38), []]);
-  expect([...access.replaced]).toEqual(
-    [/a\.csv \(.*150.000 → 150.001\)$/, /150.001 → 2\)$/].map((told) => expect.stringMatching(told)),
-  );
+  expect([...access.replaced]).toEqual([expect.stringMatching(/a\.csv \(.*150.001 → 2\)$/)]);
   const kept = readdirSync(replacedDir()).map((name) => [
     readFileSync(join(replacedDir(), name)).length - rows.length,
     name.includes('_yours_'),
@@ -820,9 +818,13 @@ test('in the mode edits a script replaces the picture of a person only with thei
   expect(await draw('photo.png', 'small')).toMatchObject({ ok: false });
   expect(await draw('logo.png', 'small')).toMatchObject({ ok: true });
   const told = `14 Б → 15 Б\nЧто изменилось внутри, показать нельзя, поэтому решаете вы. Прежний файл останется в папке ${replacedDir()}`;
-  const changes = person.cards.filter(({ kind }) => kind === 'edit').map(({ change }) => change);
-  expect(changes).toEqual([told, told]);
+  const changes = () => person.cards.filter(({ kind }) => kind === 'edit').map(({ change }) => change);
+  expect(changes()).toEqual([told, told]);
   expect(names.map((name) => readFileSync(at(name)))).toEqual([png('mine'), png('small')]);
+  // They have gone on with what the agent left.
+  writeFileSync(at('logo.png'), png('mine'));
+  expect(await draw('logo.png', 'small')).toMatchObject({ ok: true });
+  expect(changes().at(-1)).toBe(`${t('main.perm.workedIn')}\n${told}`);
 });
 
 test.each([
