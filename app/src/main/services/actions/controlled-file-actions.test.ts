@@ -838,8 +838,8 @@ test('a command may draw a chart anew that its agent has not read; a picture tha
   expect(await redraw('rain.svg', chart(3, link))).toMatchObject(unread);
 });
 
-test('a long table that an agent made by a command is made anew unread, until somebody else has changed it', async () => {
-  const table = (first: string, rows = 3_000) => `${first}\n${'1;2;3\n'.repeat(rows)}`;
+test('a table that an agent made by a command is made anew unread, until somebody else has changed it', async () => {
+  const table = (first: string, rows = 1_500) => `${first}\n${'1;2;3\n'.repeat(rows)}`;
   const turn = openTurn({ 'theirs.csv': table('a') }, 'edits');
   const make = (name: string, content: string) => {
     const isNew = !existsSync(turn.at(name));
@@ -857,7 +857,7 @@ test('a long table that an agent made by a command is made anew unread, until so
     expect(await make('sums.csv', table(first))).toBe(true);
     laterTurn();
   }
-  expect(await make('theirs.csv', table('b', 2_000))).toMatchObject(unread);
+  expect(await make('theirs.csv', table('b', 1_000))).toMatchObject(unread);
   writeFileSync(turn.at('sums.csv'), table('mine'));
-  expect(await make('sums.csv', table('d', 2_000))).toMatchObject(unread);
+  expect(await make('sums.csv', table('d', 1_000))).toMatchObject(unread);
 });

@@ -12,6 +12,7 @@ import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { fail, hash } from '../../core/task-values.ts';
 import * as throat from '../doors/control-action-throat.ts';
 import * as edits from '../edits/provider-edits.ts';
+import { lineCountOf } from '../evidence/changes/agent-change.ts';
 import type { ChangeForm } from '../evidence/changes/agent-change-facts.ts';
 import { NOTHING_NEW } from '../evidence/changes/code-quality-facts.ts';
 import { walked } from '../evidence/project/project-snapshot.ts';
@@ -44,8 +45,8 @@ import {
   asRead,
   asSeen,
   isAppended,
+  isLeftToPrograms,
   isRealigned,
-  isRecounted,
   isRedrawn,
   isReflowed,
   isSweep,
@@ -96,8 +97,14 @@ function judgedText(path: string, newText: string, movedFrom: string | undefined
   return statSync(movedFrom).size > textMaxBytes(path) ? null : readFileSync(movedFrom, 'utf8');
 }
 
-/** How large a made file was, and is, and how many lines a table had, and has. */
-export function lengthInWords(made: MadeFile): string[] {
+type Length = Pick<MadeFile, 'size' | 'lines'>;
+const lengthOf = (text: string): Length => ({
+  size: Buffer.byteLength(text),
+  lines: lineCountOf(text.trimEnd()),
+});
+
+/** How large a file was, and is, and how many lines a table had, and has. */
+function lengthInWords(made: Length & Pick<MadeFile, 'before'>): string[] {
   const states = made.before ? [made.before, made] : [made];
   const lines = states.flatMap(({ lines: n }) => n?.toLocaleString(UI_LOCALES[currentLang()]) ?? []);
   return [
@@ -169,7 +176,7 @@ export function followFileChange(
   const isWorkedOut =
     staging !== undefined &&
     !isAppended(path, proposal.oldText, newText) &&
-    (staging.isOutput !== undefined || isRecounted(path, proposal.oldText, newText));
+    (staging.isOutput !== undefined || isLeftToPrograms(path, proposal.oldText));
 
   /** True when the parent is still to be made by the same publication. */
   function assertPlace(phase: CheckPhase): boolean {
@@ -346,6 +353,12 @@ export function followFileChange(
     hold: () => hold,
     beside: () => beside,
     isWorkedOut,
+    /** Of data: somebody who had some of them read at a glance whether any are missing. */
+    lengthInWords() {
+      const { made, oldText } = proposal;
+      if (!made) return lengthInWords({ ...lengthOf(newText), before: lengthOf(oldText) });
+      return made.lines === undefined ? [] : lengthInWords(made);
+    },
     knownAfter: () => knownAfterCommand(readMap, path, kind, newText, isWorkedOut),
     needsImpactProof: () => expectedImpact !== undefined,
     verifyImpactResult: () =>

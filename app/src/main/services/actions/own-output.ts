@@ -108,9 +108,9 @@ export function keepsOldOf(
   if (replacesData(change)) return 'PERSON';
   // Somebody may have written a page or a script there by hand, but no bundle.
   if (isBuild(change) && (hasHashedName(path) || lastChange(path, beforeRevision))) return undefined;
-  if (!made || operation !== 'edit_file') return undefined;
+  if (!(made || isData(path)) || operation !== 'edit_file') return undefined;
   if (isBuild(change)) return 'PERSON';
-  if (made.lines !== undefined || made.isGone) return 'PROGRAM';
+  if (made?.lines !== undefined || made?.isGone) return 'PROGRAM';
   if (replacesPicture(instanceId, change)) return isTheirs(change) ? 'PERSON' : 'PROGRAM';
   return written.get(path) === beforeRevision ? undefined : 'PROGRAM';
 }

@@ -20,7 +20,7 @@ import { isOfficeKind, isWritablePath, movesWhole } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
-import { type FileChange, followFileChange, KIND_OF, lengthInWords, type Staging } from './file-change.ts';
+import { type FileChange, followFileChange, KIND_OF, type Staging } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { seeFolder } from './folder-names.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
@@ -211,10 +211,11 @@ export async function publish(
         for (const change of changes)
           if (change.made?.isGone && !isBuild(change)) turn.removed.add(change.path);
         for (const { path } of earlier) turn.earlier.add(edits.latestCopy(path) ?? path);
-        for (const change of changes.filter(isReplaced)) {
-          const { path, made } = change;
+        for (const [index, change] of changes.entries()) {
+          if (!isReplaced(change, index)) continue;
+          const { path } = change;
           const yours = isTheirs(change) ? [t('main.perm.isYours')] : [];
-          const marks = [...yours, ...(made?.lines === undefined ? [] : lengthInWords(made))];
+          const marks = [...yours, ...(stages[index]?.lengthInWords() ?? [])];
           turn.replaced.add(`${path} (${marks.join(', ')})`);
           const copy = turn.copies.get(path) ?? edits.latestCopy(path);
           if (copy) turn.copies.set(path, copy);

@@ -1,7 +1,6 @@
 // What a command may change though its agent hasn't read it. A formatter or a codemod changes more files than anybody
 // reads one by one: the person sees them together instead.
 import { svgInWords } from '../../../shared/svg-in-words.ts';
-import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { alwaysAsk } from '../access/access-levels.ts';
 import { isProtectedTarget } from '../doors/control-action-throat.ts';
@@ -72,24 +71,13 @@ export function isReflowed(path: string, before: string, after: string): boolean
 export const isAppended = (path: string, before: string, after: string): boolean =>
   /\.(?:log|[ct]sv|jsonl|ndjson)$/i.test(path) && before.endsWith('\n') && after.startsWith(before);
 
-/** Nobody reads a table of thousands of rows to raise its prices: its first lines tell how. */
-const TABLE_READ = 10_000;
-const rowsOf = (table: string) => table.split('\n').length;
-
-/** What a script writes into JSON may differ in every figure, and may be more. */
-function hasEntriesOf(old: unknown, now: unknown): boolean {
-  if (typeof old !== 'object' || old === null) return true;
-  if (typeof now !== 'object' || now === null || Array.isArray(old) !== Array.isArray(now)) return false;
-  const after = new Map(Object.entries(now));
-  return Object.entries(old).every(([key, value]) => after.has(key) && hasEntriesOf(value, after.get(key)));
-}
-
-/** A long table that still has each of its rows, or long JSON with all its entries. */
-export function isRecounted(path: string, before: string, after: string): boolean {
-  if (before.length <= TABLE_READ || !isData(path)) return false;
-  if (/\.(?:[ct]sv|jsonl|ndjson)$/i.test(path)) return rowsOf(before) === rowsOf(after);
-  return /json$/i.test(path) && orElse(() => hasEntriesOf(JSON.parse(before), JSON.parse(after)), false);
-}
+const DATA_READ = 10_000;
+/**
+ * An agent reads a text so as not to misunderstand it. In long data its program looks for itself, and what stood there is
+ * kept, whatever becomes of it.
+ */
+export const isLeftToPrograms = (path: string, before: string): boolean =>
+  before.length > DATA_READ && isData(path);
 
 /** Several files that a command has only moved. */
 export function isJointMove(changes: readonly CopyChange[]): boolean {

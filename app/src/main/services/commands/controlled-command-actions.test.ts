@@ -1235,22 +1235,27 @@ test('a formatter may break the lines of code anew that its agent has not read, 
     expect(await run('sed', '-i', change, name), change).toMatchObject({ ok: false });
 });
 
-test('a script corrects long data without its agent having read them, but drops no entry of it', async () => {
-  const bookings = Array.from({ length: 400 }, (_, id) => ({ id, day: '2024-03-01', total: 12.5 }));
-  const { run, text } = openCommands('auto', { 'bookings.json': JSON.stringify({ bookings }) });
-  const change = (code: string) =>
-    run(
-      'node',
-      '-e',
-      `const fs = require('fs'), all = JSON.parse(fs.readFileSync('bookings.json')); ${code};
-      fs.writeFileSync('bookings.json', JSON.stringify(all))`,
-    );
-  expect(await change('all.bookings[7].total = 13; all.bookings.push({ id: 400 })')).toMatchObject({
-    ok: true,
-    value: { appliedNames: ['bookings.json'] },
+test('in long data a script changes names and drops entries without its agent reading them, and each old state is kept', async () => {
+  const orders = Array.from({ length: 400 }, (_, id) => ({ id, article: `C${id % 9}` }));
+  const { run, text, access, data } = openCommands('auto', {
+    'orders.json': JSON.stringify(orders, null, 1),
+    'shops.json': '{ "article": "C7" }\n',
   });
-  expect(JSON.parse(text('bookings.json')).bookings[7].total).toBe(13);
-  expect(await change('all.bookings.length = 5')).toMatchObject({ ok: false });
+  const rename = (name: string) => run('sed', '-i', 's/"article"/"sku"/', name);
+  expect(await rename('shops.json')).toMatchObject({ ok: false });
+  expect(await rename('orders.json')).toMatchObject({ ok: true });
+  expect([...access.replaced]).toEqual([expect.stringMatching(/orders\.json \(.* 1\s602 → 1\s602\)$/)]);
+  const drop = "sku !== 'C7'), null, 1))";
+  const code = `f = 'orders.json'; fs.writeFileSync(f, JSON.stringify(JSON.parse(fs.readFileSync(f)).filter(({ sku }) => ${drop}`;
+  access.written.clear();
+  expect(await run('node', '-e', code)).toMatchObject({ ok: true });
+  expect(JSON.parse(text('orders.json'))).toHaveLength(356);
+  const kept = join(data, 'edit-backups/replaced');
+  const states = readdirSync(kept).map((name) => readFileSync(join(kept, name), 'utf8'));
+  expect(states.map((state) => [JSON.parse(state).length, state.includes('sku')]).sort()).toEqual([
+    [400, false],
+    [400, true],
+  ]);
 });
 
 test('a script may add a line to its log without anybody having read that, and change none', async () => {

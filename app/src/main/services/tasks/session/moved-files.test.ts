@@ -213,9 +213,6 @@ test('a page with a photo is copied, and its price changed; so are all rows of a
   for (const line of lines) expect(await run(line)).toMatchObject({ ok: true });
   expect(page('winter.html') === POSTER.replace('80', '60')).toBe(true);
   expect(page('rooms.csv') === TABLE.replaceAll('\n', ';EUR\n')).toBe(true);
-  expect(await run('tail -n +9000 rooms.csv > /tmp/rest && cp /tmp/rest rooms.csv')).toMatchObject({
-    value: { doorWord: expect.stringContaining('You have not read') },
-  });
 });
 
 test('a move of a large file that a crash cuts off ends at the next start', async () => {
