@@ -29,6 +29,9 @@ export interface TurnError {
   readonly connect?: true;
 }
 
+/** Of a command, whose label may be cut: it runs nothing of a project, or surely no test. Missing where it may have tested. */
+export type RunsNoTest = 'NOTHING' | 'NO_TEST';
+
 /** What every agent's turn may tell, and the window draws alike. `agentId` names the helper that an event is of. */
 type CommonEvent =
   | { readonly type: 'delta'; readonly text: string }
@@ -47,6 +50,7 @@ type CommonEvent =
       readonly files?: readonly string[];
       /** Where the file was that it moves. */
       readonly movedFrom?: string;
+      readonly runs?: RunsNoTest;
       readonly screen?: true;
       readonly agentId?: string;
     }

@@ -1,3 +1,4 @@
+import type { RunsNoTest } from '../../shared/turn-events.ts';
 import { firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { keyActivate } from '../base/elements.ts';
@@ -29,6 +30,7 @@ export interface ToolEvent {
   readonly actName?: string;
   readonly files?: readonly string[];
   readonly movedFrom?: string;
+  readonly runs?: RunsNoTest;
 }
 
 export interface ToolDoneEvent {
@@ -68,6 +70,7 @@ export function appendFeedStep(turn: FeedTurn, data: ToolEvent): StepRow {
     const [to] = data.files ?? [];
     if (data.toolId && data.movedFrom && to)
       row._moves = new Map(row._moves).set(data.toolId, [data.movedFrom, to]);
+    row._runs = !row._n || row._runs === data.runs ? data.runs : undefined;
     row._n = (row._n ?? 0) + 1;
     // The engine closes only what has an id.
     if (data.toolId) row._await = (row._await ?? 0) + 1;

@@ -68,6 +68,7 @@ function savedStep(item: WorkItem): HTMLElement {
   row.classList.toggle('made-good', item.g === 1);
   if (item.f) row._changedFiles = item.f;
   if (item.c) row._changedNames = item.c;
+  if (item.r) row._runs = item.r;
   return row;
 }
 

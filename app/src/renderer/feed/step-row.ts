@@ -1,3 +1,4 @@
+import type { RunsNoTest } from '../../shared/turn-events.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import type { ActKind } from './act-kinds.ts';
@@ -27,6 +28,8 @@ export interface StepRow extends HTMLElement {
   _unchangedNames?: readonly string[];
   /** What failed in the latest of its commands, though that changed files. */
   _failedRun?: string | undefined;
+  /** What all of its commands run, where none of them may have tested. */
+  _runs?: RunsNoTest | undefined;
   /** At least one of its actions was not refused before it ran. */
   _ran?: boolean;
   /** How many actions it holds: its weight in every count. */

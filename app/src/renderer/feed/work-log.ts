@@ -1,3 +1,4 @@
+import type { RunsNoTest } from '../../shared/turn-events.ts';
 import { headOf } from '../../shared/utils-text.ts';
 import { isContentNote, writtenIn } from '../turns/work-notes.ts';
 import { asidesOf } from './answer-aside.ts';
@@ -29,6 +30,8 @@ export interface WorkItem {
   readonly f?: readonly string[];
   /** Those that its commands changed, by their paths in the project. */
   readonly c?: readonly string[];
+  /** What its commands ran, where none of them may have tested. */
+  readonly r?: RunsNoTest;
   /** The message's place in the queue. */
   readonly qid?: string;
   /** Behind it begins an answer of its own, to the latest message. */
@@ -135,6 +138,7 @@ function stepItem(row: StepRow): WorkItem {
     ...(weight > 1 && { n: weight }),
     ...(row._changedFiles?.length && { f: row._changedFiles }),
     ...(row._changedNames?.length && { c: row._changedNames }),
+    ...(row._runs && { r: row._runs }),
   };
 }
 

@@ -28,8 +28,8 @@ afterEach(() => void vi.useRealTimers());
 
 const textOf = (selector: string) =>
   [...document.querySelectorAll(selector)].map((element) => element.textContent?.trim());
-const tool = (toolId: string, label: string, outcome?: string) => {
-  page.event({ type: 'tool', toolId, label, actKind: 'cmd', actName: '' });
+const tool = (toolId: string, label: string, outcome?: string, runs?: 'NO_TEST') => {
+  page.event({ type: 'tool', toolId, label, actKind: 'cmd', actName: '', ...(runs && { runs }) });
   if (outcome)
     page.event({ type: 'tool_done', toolId, outcome: outcome as 'FAILED', ok: outcome !== 'FAILED' });
 };
@@ -94,7 +94,7 @@ test('words before and between actions go into the feed, which folds at the end'
     ['Thinking'],
   ]);
   page.event({ type: 'delta', text: 'Now I mend.\n\n```\ncode\n```' });
-  tool('2', 'npm test');
+  tool('2', 'npm run lint', undefined, 'NO_TEST');
   expect(textOf('.live-step')).toEqual(['Running a command']);
   page.event({ type: 'delta', text: 'Done.' });
   page.event({ type: 'done', text: '' });
@@ -115,7 +115,7 @@ test('words before and between actions go into the feed, which folds at the end'
     { k: 'note', text: 'First I **look**.' },
     { k: 'step', text: 'npm test', st: 'f' },
     { k: 'note', l: 1 },
-    { k: 'step', text: 'npm test', st: 'u' },
+    { k: 'step', text: 'npm run lint', st: 'u', r: 'NO_TEST' },
   ]);
 });
 

@@ -54,7 +54,12 @@ const FORMATTED = [
   {
     role: 'bot',
     text: 'It is formatted.',
-    work: { items: [step('Command: pnpm exec prettier --write web')] },
+    work: {
+      items: [
+        step('Command: pnpm exec prettier --write web'),
+        step('Command: cat > .github/workflows/test.yml <<EOF name: test on: [push]…', { r: 'NO_TEST' }),
+      ],
+    },
   },
 ];
 const LEFT = [

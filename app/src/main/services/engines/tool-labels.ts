@@ -1,7 +1,10 @@
 // What a tool call is called in the feed. Every engine describes its calls under these tool names.
 import { isAbsolute, relative } from 'node:path';
+import { runNamesOf } from '../../../control-core/commands/run-names.ts';
+import { runsNoTest } from '../../../control-core/commands/testless-runs.ts';
 import { STRINGS } from '../../../shared/strings-dict.ts';
 import { tellingName, withoutStamp } from '../../../shared/telling-name.ts';
+import type { RunsNoTest } from '../../../shared/turn-events.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { baseName, isWithin, redactSecrets } from '../../core/safe/index.ts';
@@ -179,6 +182,21 @@ export function toolActName(name: string, input: Input = {}): string {
 export interface StepFiles {
   readonly files?: readonly string[];
   readonly movedFrom?: string;
+}
+
+export interface StepRuns {
+  readonly runs?: RunsNoTest;
+}
+
+/** So a later "All tests pass" rests on no line of which the label shows only the beginning. */
+export function lineRuns(line: string): StepRuns {
+  if (runNamesOf(line)?.length === 0) return { runs: 'NOTHING' };
+  return runsNoTest(line) ? { runs: 'NO_TEST' } : {};
+}
+
+export function toolRuns(name: string, input: Input = {}): StepRuns {
+  if (name === 'Bash') return lineRuns(plain(input.command));
+  return [name, taskToolIn(name)].includes('varnolt_command') ? lineRuns(commandLine(input)) : {};
 }
 
 /** A step's `files`, where it has any. */

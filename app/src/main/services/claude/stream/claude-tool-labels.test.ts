@@ -49,6 +49,22 @@ test('a long command becomes one line; a key in it is masked, never cut in half'
   ).not.toContain(key);
 });
 
+test('the window hears whether a command may have tested, also where its label is cut', () => {
+  const document = "cat > ci.yml <<'T'\njobs:\n  - run: npm test\nT\n";
+  const runs = ['', 'npx prettier --check . | tail -3', 'npm test | tail -3'].map((end) => {
+    const input = { executable: 'bash', argv: ['-c', document + end] };
+    return ['Bash', 'mcp__varnolt_task_1__varnolt_command'].map(
+      (name) =>
+        toolStepMsg({ id: 'a', name, input: name === 'Bash' ? { command: document + end } : input }).runs,
+    );
+  });
+  expect(runs).toEqual([
+    ['NOTHING', 'NOTHING'],
+    ['NO_TEST', 'NO_TEST'],
+    [undefined, undefined],
+  ]);
+});
+
 test('task tools speak the same words for every engine', () => {
   const command = { executable: 'npm', argv: ['run', 5, 'build'] };
   expect(taskStepLabel('varnolt_command', command)).toBe('Команда: npm run build');

@@ -6,6 +6,7 @@ import {
   toolActName,
   toolFiles,
   toolLabel,
+  toolRuns,
 } from '../../engines/tool-labels.ts';
 import { blocksOf } from '../claude-types.ts';
 
@@ -25,6 +26,7 @@ export function toolStepMsg(block: Readonly<Record<string, unknown>>): ToolEvent
     actKind: toolActKind(name, input),
     actName: toolActName(name, input),
     ...toolFiles(name, input),
+    ...toolRuns(name, input),
     ...(name.startsWith(`mcp__${COMPUTER_SERVER}__`) && { screen: true }),
   };
 }

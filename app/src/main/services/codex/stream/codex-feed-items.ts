@@ -4,12 +4,15 @@ import { t } from '../../../core/i18n.ts';
 import { baseName } from '../../../core/safe/index.ts';
 import {
   commandLine,
+  lineRuns,
   type StepFiles,
+  type StepRuns,
   stepFiles,
   toolActKind,
   toolActName,
   toolFiles,
   toolLabel,
+  toolRuns,
 } from '../../engines/tool-labels.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { PICTURE_TOOL } from '../turn/codex-picture-tool.ts';
@@ -17,7 +20,7 @@ import { cmdAct, cmdText, codexCmdLabel } from './codex-cmd-labels.ts';
 import { mcpCallName } from './codex-item-outcomes.ts';
 
 /** A step as the feed tells it: never an output, a diff or arguments, which may hold secrets. */
-interface StepAct extends StepFiles {
+interface StepAct extends StepFiles, StepRuns {
   readonly kind: string;
   readonly name: string;
   readonly label: string;
@@ -44,7 +47,7 @@ export const CODEX_ITEM_STEPS: Readonly<Record<string, StepSpec>> = {
     act({ command }) {
       const text = cmdText(command);
       const { kind, name, path } = cmdAct(text);
-      return step(kind, codexCmdLabel(text), name, path);
+      return { ...step(kind, codexCmdLabel(text), name, path), ...lineRuns(text) };
     },
   },
   fileChange: {
@@ -87,6 +90,7 @@ export function webQuery({ query, action }: Frame): { query: string; url: string
 const toolAct = (name: string, input: Frame, label = toolLabel(name, input)): StepAct => ({
   ...step(toolActKind(name), label, toolActName(name, input)),
   ...toolFiles(name, input),
+  ...toolRuns(name, input),
 });
 
 const lookAct = (path: unknown) => step('image', toolKey('read', baseName(path)), baseName(path), path);
@@ -96,7 +100,10 @@ function dynamicToolItemAct({ tool, arguments: input }: Frame): StepAct | undefi
   const name = textOf(tool).trim();
   if (!name) return undefined;
   if (name === PICTURE_TOOL.name) return lookAct(recordOf(input).path);
-  if (name === 'varnolt_command') return step('cmd', codexCmdLabel(commandLine(recordOf(input))));
+  if (name === 'varnolt_command') {
+    const line = commandLine(recordOf(input));
+    return { ...step('cmd', codexCmdLabel(line)), ...lineRuns(line) };
+  }
   const call = mcpCallName('varnolt_task_codex', name);
   const label = toolLabel(call, recordOf(input));
   return toolAct(call, recordOf(input), label === call ? name : label);

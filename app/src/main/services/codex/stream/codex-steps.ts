@@ -47,6 +47,7 @@ function open(core: CodexCore, turn: CodexTurn, item: Frame, spec: StepSpec): bo
     actName,
     ...(act.files && { files: act.files }),
     ...(act.movedFrom && { movedFrom: act.movedFrom }),
+    ...(act.runs && { runs: act.runs }),
     ...(usesScreen(item) && { screen: true }),
   });
   if (!CODEX_ITEM_TERMINAL.has(item.status)) noteStepStart(turn, item);

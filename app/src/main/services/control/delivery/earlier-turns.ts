@@ -30,7 +30,13 @@ const HARMLESS = [
   ...['read', 'status', 'result', 'review', 'accept', 'block', 'propose'].map((step) => `task.${step}`),
 ].flatMap(labelsOf);
 
-function runOf(label: string, hasFailed: boolean): Pick<EarlierStep, 'mayHaveRun' | 'mayHaveTested'> {
+/** `runs`: what its window was told, which older journals lack. */
+function runOf(
+  label: string,
+  hasFailed: boolean,
+  runs: unknown,
+): Pick<EarlierStep, 'mayHaveRun' | 'mayHaveTested'> {
+  if (runs) return { mayHaveRun: !hasFailed && runs !== 'NOTHING', mayHaveTested: false };
   const line = label.slice(COMMAND.find((word) => label.startsWith(word))?.length ?? 0);
   // A long line was cut, and what stood behind that may have been the run.
   const isCut = label.includes('…');
@@ -43,9 +49,9 @@ const stepsOf = ({ work }: ChatMessage): EarlierStep[] =>
   listOf(work?.items)
     .map(recordOf)
     .filter(({ k }) => k === 'step')
-    .map(({ text, st, f, c }) => ({
+    .map(({ text, st, f, c, r }) => ({
       files: [...listOf(f), ...listOf(c)].map(textOf),
-      ...runOf(textOf(text), st === 'f' || st === 'a'),
+      ...runOf(textOf(text), st === 'f' || st === 'a', r),
     }));
 
 /** Of an answer that was saved without its window the steps are not known. */

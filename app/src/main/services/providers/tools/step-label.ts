@@ -2,7 +2,15 @@ import { tellingName } from '../../../../shared/telling-name.ts';
 import { parseRecord } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
-import { ownToolLabel, stepFiles, taskStepKind, toolActKind } from '../../engines/tool-labels.ts';
+import {
+  ownToolLabel,
+  type StepFiles,
+  type StepRuns,
+  stepFiles,
+  taskStepKind,
+  toolActKind,
+  toolRuns,
+} from '../../engines/tool-labels.ts';
 
 /** The label's key, the argument that names a place, what is said without one, and the same step of Claude. */
 const STEPS = new Map([
@@ -16,7 +24,7 @@ const STEPS = new Map([
 export function toolStepOf(
   name: string,
   argsJson: string,
-): { label: string; actKind: string; actName: string; files?: readonly string[] } {
+): { label: string; actKind: string; actName: string } & StepFiles & StepRuns {
   const input = parseRecord(argsJson) ?? {};
   const step = STEPS.get(name);
   const actName = redactSecrets(tellingName(input[step?.field ?? 'path']));
@@ -27,5 +35,9 @@ export function toolStepOf(
   const label =
     ownToolLabel(name, input) || t('main.prov.step.tool', { name: name || t('main.prov.step.aTool') });
   const actKind = taskStepKind(name);
-  return { label, actKind: actKind ?? 'other', actName: actKind ? actName : '', ...stepFiles(input.path) };
+  return {
+    ...{ label, actKind: actKind ?? 'other', actName: actKind ? actName : '' },
+    ...stepFiles(input.path),
+    ...toolRuns(name, input),
+  };
 }
