@@ -246,6 +246,7 @@ test.each([
     mkdirSync(at('apps/web/dist'), { recursive: true });
     writeFileSync(at('apps/web/dist/index.js'), 'old();\n');
     writeFileSync(at('apps/web/.env'), 'SERVER=https://shop.example\n');
+    writeFileSync(at('apps/web/page.ts'), 'ask(import.meta.env.SERVER);\n');
     const make = 'cd apps/web/dist; echo "next();" | tee index.js';
     writeFileSync(at('Makefile'), `build:\n\t${make}\ntest:\n\t${make} > tests.html\n`);
     const turn = startTurn(order, { commandTools: true });
@@ -261,6 +262,7 @@ test('of a build that is held with its report the person reads what is missing',
   execFileSync('git', ['init', '-q', root]);
   writeFileSync(at('.gitignore'), 'dist/\n');
   writeFileSync(at('.env'), 'SERVER=https://shop.example\n');
+  writeFileSync(at('page.ts'), 'ask(import.meta.env.SERVER);\n');
   writeFileSync(at('Makefile'), 'build:\n\tmkdir dist; echo "next();" > dist/index.js\n');
   writeFileSync(at('report.sh'), 'echo 1 > dist/report.csv');
   const turn = startTurn('Build the page, and make the report.', { commandTools: true });
