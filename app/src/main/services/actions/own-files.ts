@@ -39,6 +39,10 @@ const digestOf = (path: string): string | undefined => {
   return current?.ok ? current.hash : undefined;
 };
 
+/** Nobody else has changed it since. */
+export const isOwnFile = (made: OwnFiles, path: string): boolean =>
+  made.get(path) !== undefined && made.get(path) === digestOf(path);
+
 /** A folder is the agent's own only with all that lies in it. Those inside come first. */
 function ownIn(made: OwnFiles, path: string): string[] | undefined {
   const left = made.get(path);

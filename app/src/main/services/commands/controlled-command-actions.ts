@@ -79,6 +79,8 @@ export interface WorkingCopySettings {
   readonly named?: readonly string[];
   /** The names of those that the agent has written in this answer. */
   readonly ownPrograms?: readonly string[];
+  /** Whether the agent has made this file since the person's last words, and nobody has changed it. */
+  isOwnFile?(path: string): boolean;
   publish(changes: readonly CopyChange[], publication: Publication): unknown;
 }
 
@@ -233,7 +235,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
     return publish(changes, { assertAlive: assertCurrent, identity });
   };
   const bound = identity.taskId === null ? null : publishBound;
-  const settings = { root, named, ownPrograms, publish: bound };
+  const settings = { ...workingCopy, root, named, ownPrograms, publish: bound };
   const places = fields.places ?? turnPlaces(root);
   const copy = await prepareCopy(settings, input, policy, assertAlive, { ...run, places });
 

@@ -85,6 +85,7 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
     layer.line,
     found.files.filter((name) => ignored.has(name)),
   );
+  const isOwnFile = (name: string) => layer.isOwnFile?.(join(project, name)) === true;
   const carried = await carryOver({
     ...{ ...found, project, folder: changes, alive, emptyFolders, attached: layer.attached },
     special: special.filter((name) => !links.includes(name)),
@@ -98,6 +99,7 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
       ...lacking.map((name) => ({ name, why: 'built without its settings, which are closed to agents' })),
     ],
     mayGo: new Set(goneFiles.filter((name) => ignored.has(name) && (leadsToNamed(name) || mayGo(name)))),
+    isOwnFile,
     isUnjudged: (name) => ignored.has(name) && isUnjudged(name),
     async isOvertaken(name) {
       const path = join(project, name);
@@ -106,7 +108,7 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
       return (await changedSince(dirname(path))) && untracked(project, [name]).length === 0;
     },
   });
-  return { ...carried, links, additions: open.additions };
+  return { ...carried, links, additions: open.additions, ownFiles: found.files.filter(isOwnFile) };
 }
 
 /** What comes of a folder that is gone, or its own name when that is nothing. A file is itself. */

@@ -37,6 +37,7 @@ export interface AskedProject {
   readonly isOnlyCheck?: boolean | undefined;
   /** The names of those that the agent has written in this answer. */
   readonly ownPrograms?: readonly string[] | undefined;
+  readonly isOwnFile?: ((path: string) => boolean) | undefined;
   /** What the person sent along in the chat. */
   readonly attached?: readonly string[] | undefined;
   /** For a command that only looks around. */
@@ -54,6 +55,7 @@ export interface Layer {
   readonly keepsIgnored?: boolean | undefined;
   readonly isOnlyCheck?: boolean | undefined;
   readonly ownPrograms?: readonly string[] | undefined;
+  readonly isOwnFile?: ((path: string) => boolean) | undefined;
   /** As the agent has typed it. */
   readonly line: string;
 }
@@ -63,6 +65,8 @@ export type Found = Collection & {
   readonly links?: readonly string[];
   /** Beside the changes: lines for files into which another program writes. */
   readonly additions?: readonly Addition[];
+  /** Those that the agent itself has made before, and that the command has touched. */
+  readonly ownFiles?: readonly string[];
 };
 
 /** The project as one command sees it, by one of three roads. */

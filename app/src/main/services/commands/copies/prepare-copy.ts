@@ -42,6 +42,7 @@ import { changesLibrary, LIBRARIES } from './libraries.ts';
 import { isLockFile, withoutFirstLocks } from './lock-files.ts';
 import { addTo } from './open-files.ts';
 import type { Found } from './open-project.ts';
+import { takeModes } from './own-modes.ts';
 import { openLayer } from './project-layer.ts';
 import { takeProgram } from './release-program.ts';
 import { type TurnPlaces, writtenAtHome, writtenSince } from './turn-places.ts';
@@ -130,6 +131,7 @@ export async function prepareCopy(
     isOnlyCheck,
     attached: policy.attached,
     ownPrograms: ownNames,
+    isOwnFile: settings.isOwnFile,
     blanks,
   };
   // With the network a second run may bring something new.
@@ -294,6 +296,7 @@ export async function prepareCopy(
     const hasFailed = result.outcome === 'FAILED';
     const builds = hasFailed ? [] : await takePrograms();
     addTo(root, changesAt, found.additions);
+    takeModes(root, changesAt, found.ownFiles ?? []);
     const links = await takeLinks(root, changesAt, found.links ?? [], builtBy(commandLine(input)));
     dropped = dropped.filter((name) => !links.includes(name));
     const missed = dropped.filter(isMissed).length;

@@ -93,6 +93,7 @@ export async function openLayer(asked: AskedProject): Promise<OpenProject | null
     keepsIgnored,
     isOnlyCheck,
     ownPrograms,
+    isOwnFile,
   } = asked;
   const road = await bestRoad();
   // Nor does the system mount one over a project that holds another disk.
@@ -132,7 +133,7 @@ export async function openLayer(asked: AskedProject): Promise<OpenProject | null
     hidden: () => hidden,
     collect: () =>
       collectLayer(
-        { view, started, hidden, named, attached, keepsIgnored, isOnlyCheck, ownPrograms, line },
+        { view, started, hidden, named, attached, keepsIgnored, isOnlyCheck, ownPrograms, isOwnFile, line },
         alive,
       ),
     async removeOutput(dropped) {

@@ -22,6 +22,7 @@ import {
 } from '../../files/index.ts';
 import { type ChangedRows, changedRows } from './changed-rows.ts';
 import type { CopyCode } from './copy-baseline.ts';
+import { hasOtherMode } from './file-modes.ts';
 import { hasKeyWithin, holdsKey, type KnownBytes, knownBytes, type Places } from './known-bytes.ts';
 import { type FileState, fileState, haveSameBytes, isText, linesIn } from './project-files.ts';
 
@@ -111,6 +112,8 @@ export interface Written extends Places {
   readonly unfit?: readonly { readonly name: string; readonly why: string }[];
   /** How the command found a file that it works on as a copy. */
   foundAs?(name: string): FileState | undefined;
+  /** The agent itself has made it, and may make it a program. */
+  isOwnFile?(name: string): boolean;
   /** Someone else changed this file of the project meanwhile. */
   isOvertaken(name: string): Promise<boolean>;
 }
@@ -265,17 +268,6 @@ function goneFolders({ folder, movedFolders }: Written, changes: readonly Collec
   return [...gone].sort((one, other) => other.length - one.length);
 }
 
-const EXECUTABLE = 0o111;
-
-/**
- * Whether the command gave the file other permissions. Written to a new file that then took its place, as by `mktemp` or
- * from an archive of git, a text has those of that file, which nobody meant: the project's file keeps its own.
- */
-function hasOtherMode(before: FileState, now: FileState, isSame: boolean): boolean {
-  const isAnew = !isSame || now.writtenNs !== before.writtenNs;
-  return isAnew ? (now.mode & ~before.mode & EXECUTABLE) !== 0 : now.mode !== before.mode;
-}
-
 /** One file's change, or what stands in its way. */
 async function changeOf(
   written: Written,
@@ -286,7 +278,9 @@ async function changeOf(
   const [state, before] = [await fileState(path), await fileState(target)];
   if (!state) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' };
   const isSame = before?.size === state.size && (await haveSameBytes(path, target));
-  const isRemoded = before !== null && hasOtherMode(written.foundAs?.(relative) ?? before, state, isSame);
+  const isOwn = written.isOwnFile?.(relative) === true;
+  const shown = before !== null && (written.foundAs?.(relative) ?? before);
+  const isRemoded = shown && hasOtherMode(shown, state, { isSame, isOwn });
   if (isSame && !isRemoded) return null;
   if (await written.isOvertaken(relative)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
   if (isRemoded) return { code: 'TASK_WORKCOPY_MODE_CHANGE' };

@@ -135,6 +135,16 @@ test.each(SAME)('as in a terminal: %s', async (line) => {
   expect([recordOf(value).stdout, recordOf(value).exitCode]).toEqual([stdout, status]);
 });
 
+test("what an agent has written it makes a program in a later line, too, and nobody else's file", async () => {
+  const { root, run } = openShop();
+  await run('ls -A . */');
+  await run("printf '#!/bin/sh\\necho hi\\n' > scripts/hi.sh");
+  expect(await run('chmod +x scripts/hi.sh && scripts/hi.sh')).toMatchObject({ ok: true });
+  expect(await run('scripts/hi.sh')).toMatchObject({ value: { stdout: 'hi\n' } });
+  expect(await run('chmod +x scripts/*')).toMatchObject({ code: 'TASK_WORKCOPY_MODE_CHANGE' });
+  expect(lstatSync(join(root, 'scripts/total.py')).mode & 0o111).toBe(0);
+});
+
 test.each(HELD)('nothing of it is there, and the agent hears why: %s', async (line, word) => {
   const { root, run } = openShop();
   const before = folderAt(root);

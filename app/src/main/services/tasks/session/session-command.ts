@@ -6,6 +6,7 @@ import { attempt, orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import type { CopyChange } from '../../actions/controlled-file-actions.ts';
+import { isOwnFile } from '../../actions/own-files.ts';
 import { ownPrograms, withOwnWords } from '../../actions/own-output.ts';
 import { commandLine, policyFor } from '../../commands/command-network.ts';
 import {
@@ -135,6 +136,7 @@ export async function executeCommand(
     root: resolveSafe(project ?? projectRef),
     named,
     ownPrograms: ownPrograms(fileAccess),
+    isOwnFile: (path) => isOwnFile(fileAccess.made, path),
     async publish(given, publication) {
       const changes = withOwnWords(fileAccess, line, given);
       const changeAt = new Map(changes.map((change) => [change.path, change]));
