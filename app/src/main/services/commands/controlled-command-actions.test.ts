@@ -477,6 +477,7 @@ test("a command that misses a file of the person elsewhere hears that it can't s
       'cat фото/media/1.jpg',
     ],
     ...['cat ~/.netrc', 'cat /usr/none /tmp/none', `echo ${photo}`],
+    "cat none.txt; cat <<'END'\n// Monday\n//home\nEND",
   ])
     expect(await run('sh', '-c', line), line).not.toHaveProperty('value.personFiles');
 });

@@ -11,8 +11,8 @@ import { isPersonsPlace } from '../../task-policy/outside-writes.ts';
 import { type CommandRequest, type CommandRunResult, SYSTEM_READ_ROOTS } from '../sandbox/job-types.ts';
 import { personPrograms } from '../sandbox/person-programs.ts';
 
-/** In quotes with its spaces. The rest of `word/media/1.jpg` is none. */
-const FULL_PATH = /(?<=(['"`]))\/.+?(?=\1)|(?<![\p{L}\p{N}_.}~*-])\/[^\s'"`\\:;,()]+/gu;
+/** In quotes with its spaces. The rest of `word/media/1.jpg` is none, and neither is a comment: `// Monday`. */
+const FULL_PATH = /(?<=(['"`]))\/(?!\/).+?(?=\1)|(?<![\p{L}\p{N}_.}~*/-])\/(?!\/)[^\s'"`\\:;,()]+/gu;
 
 const wordsIn = (said: string) => new Set(said.split(/[\s'"`:;,()=]+/));
 
