@@ -229,6 +229,8 @@ export function createReadMap() {
   function expectOwnWrite(target: unknown, { file, entry, directory }: OwnWrite): void {
     const real = realPathOf(target);
     if (!real) return;
+    // To write it, or to have a program write it, is no reading that stopped short.
+    enough.add(real);
     const before = entry ? listings.beforeWrite(dirname(real)) : null;
     expected.delete(real);
     dropOldest(expected, EXPECT_CAP - 1);
