@@ -221,6 +221,12 @@ const UNCLEAR = [
   "Is the fee for late tools right? Marit thinks it's too high",
   'How many hours would we save without the coffee shifts? Nobody signs up for them',
   'Is there a chart? One per month',
+  'Phew, 44,000 is a lot. What would it cost us at 100 and at 120 pounds?',
+  ...['And with twelve hours?', 'And for 105?', 'Or 100?', '110?', 'And if we take 90?', 'And in 2025?'],
+  ...['What about 65?', 'How about 60 then?', 'Same for the Wren?', 'In percent?', 'Also for July?'],
+  ...['And without the refunds?', 'Only in summer?', 'And then?', 'And five?', 'With 70, too?'],
+  ...['Passengers yesterday?', 'The best month of 2026?', 'And the footer?', 'And wider?'],
+  ...['А за 105?', 'А в июле?', 'Как насчёт 65?', 'Իսկ հուլիսի՞ն։'],
   'Why is the title blue? I said red.',
   'Письмо уходит дважды? Сервер иногда перезапускается',
   'Ինչո՞ւ է վճարը 25։ Հին ցուցակում 20 է',
@@ -232,6 +238,7 @@ const CLEAR = [
   'Why is the title blue? It should be red',
   'Can you make the logo bigger? The old one was',
   'The chart is empty.',
+  ...['Could the chart be a bit higher?', 'Sort the guests by name?', 'Add a footer, ok?'],
   'Почему сумма неверная? Исправь',
 ];
 

@@ -10,14 +10,14 @@ const opening = (...forms: string[]) => new RegExp(`^${any(...forms)}`, 'iu');
 /** With these a question asks for something: "Could it be bigger?", "Shouldn't it say 12?", «Добавишь подвал?» */
 const ASKS_FOR = holding(
   "(?<!(?:what|how|where|who) )(?:can|could)(?:n['’]t)? (?!any|some)\\p{L}+|(?:can|could) you|please|shall|let['’]?s|let us",
-  'may (?:i|we)|(?:how|what) about|you mind|want to|same for',
+  'may (?:i|we)|you mind|want to',
   "(?:would|will) (?:you (?!say|know|think|recommend)|like|love|prefer)\\p{L}*|(?:i|we)['’]d (?:like|love|prefer)|(?<!do )(?:i|we) (?:asked|told you|want|need)(?:ed)?",
   "would(?:n['’]t)? (?:[^?]{1,60} )?(?:look|fit|hurt|be (?:good|great|nicer?|better|ok(?:ay)?|possible))",
   'possible (?:to|for)|(?:a|any) (?:chance|way)|(?:you|we) (?:be )?able to|forg[eo]t\\p{L}*',
   "why (?:not|\\p{L}+n['’]t|(?:is|are|do|does|did) [^?]{1,40} not)|shouldn['’]t|should [^?]{1,40} not|(?:is|are)n['’]t [^?]{1,60} (?:supposed|meant|too)",
   // Who still waits for something complains.
   "why (?:[^?]{1,40} )?(?:still|again)|still (?:not?|\\p{L}+n['’]t)|where(?:['’]s| is) my|почему (?:[^?]{1,40} )?(?:опять|снова|вс[её] ещё|до сих пор|бы|не)|не слишком ли|как бы нам|где мо[йяеи]",
-  'надо бы|мож(?:но|ешь|ете|ем)|смож\\p{L}*|мог(?:ла|ли)?|пожалуйста|давай\\p{L}*|как насч[её]т|(?!зачем)^\\p{L}{3,}(?:им|[её]м)(?! ли)|забыл\\p{L}*|просил\\p{L}*|хочу|хотел\\p{L}*',
+  'надо бы|мож(?:но|ешь|ете|ем)|смож\\p{L}*|мог(?:ла|ли)?|пожалуйста|давай\\p{L}*|(?!зачем)^\\p{L}{3,}(?:им|[её]м)(?! ли)|забыл\\p{L}*|просил\\p{L}*|хочу|хотел\\p{L}*',
   '(?!(?:вид|зна|дума|счита|помн|понима|предлага|рекоменду|совету)[еи]шь)\\p{L}{3,}[еёи]шь',
   // «Կավելացնե՞ս թեստ», «Չէի՞ր ավելացնի», «Կանաչ դարձնե՞նք»
   'կար(?:ո\\p{L}*|ելի)|խնդրում|կ\\p{L}{3,}(?:ս|եք)|չ(?:ես|եք|էիր|էիք) \\p{L}+[իա]|(?!ունենք|գիտենք)\\p{L}{3,}[եա]նք',
@@ -78,8 +78,9 @@ const WISHES = holding(
   'should be|must|instead|then(?= \\p{L})|if not|otherwise|долж(?:ен|на|но|ны)|надо|лучше бы|պետք',
 );
 
-/** "And the footer?", "Title in blue?", «А подвал?»: only the chat tells whether this asks or orders. */
+/** "And the footer?", "Title in blue?", "What about 65?", «А подвал?»: only the chat tells whether this asks or orders. */
 const IS_CUT = /^(?:а|и|ещё|может,?|իսկ|և) |^[^а-яёա-ֆ]+$/iu;
+const IS_ABOUT = holding('(?:how|what) about', 'same for', 'как насч[её]т');
 const ASKS_BY = holding(
   `what|which|who\\p{L}*|when|where|why|how|${BE}(?:n['’]t)?|any`,
   'ով|ինչ\\p{L}*|երբ|որտեղ|քանի|որ\\p{L}*|կա|կան|է|են',
@@ -127,14 +128,15 @@ export function holdsOrder(sentence: string): boolean {
   );
 }
 
-function isQuestion(sentence: string): boolean {
+function isQuestion(sentence: string, mayBeCut = false): boolean {
   const clause = sentence.replaceAll('՞', '').replace(SMALL_WORDS, '');
   const text = clause.replace(POLITELY, '').trim();
   const isWeighed = WEIGHS.test(text) && !TO_AGENT.test(text);
   if (holdsOrder(text) || (ASKS_FOR.test(text) && !isWeighed)) return false;
   // "It says week 52 was not changed?" points at work that was ordered and isn't done.
   if ((TELLS_FACT.test(text) || POINTS_AT.test(text)) && FINDS_FAULT.test(text)) return false;
-  if (/՞|[?？]\P{L}*$/u.test(sentence)) return !IS_CUT.test(sentence) || ASKS_BY.test(sentence);
+  if (/՞|[?？]\P{L}*$/u.test(sentence))
+    return mayBeCut || (!IS_ABOUT.test(text) && (!IS_CUT.test(sentence) || ASKS_BY.test(sentence)));
   if (text !== clause) return true;
   const all = wordsOf(text);
   const hasVerb = all.some((word, at) => at > 0 && ORDERS.has(word) && !IS_NOUN.test(all[at - 1] ?? ''));
@@ -163,7 +165,7 @@ function sentencesOf(message: string): string[] {
   const sentences = text
     .split(/(?<=[.!?։…])\s+|\n/u)
     .map((sentence) => sentence.trim())
-    .filter((sentence) => /\p{L}/u.test(sentence) && !MERELY.test(sentence));
+    .filter((sentence) => /\p{L}|\d\?/u.test(sentence) && !MERELY.test(sentence));
   const isTalk = !text.includes('??') && sentences.every(({ length }) => length < LONGEST_SENTENCE);
   return isTalk ? sentences : [];
 }
@@ -171,18 +173,17 @@ function sentencesOf(message: string): string[] {
 export function onlyAsks(message: string): boolean {
   const sentences = sentencesOf(message);
   return (
-    sentences.some(isQuestion) && sentences.every((sentence) => isQuestion(sentence) || tellsFact(sentence))
+    sentences.some((sentence) => isQuestion(sentence)) &&
+    sentences.every((sentence) => isQuestion(sentence) || tellsFact(sentence))
   );
 }
 
 /**
- * "Why is the fee 25? The old list says 20": beside the question nothing sounds like an order, and yet it may be one. Whoever
- * reads the whole chat can tell.
+ * "And with twelve hours?", "Why is the fee 25? The old list says 20": there is a question, and nothing sounds like an order.
+ * It may be one all the same, and whoever reads the whole chat can tell.
  */
 export function mayOnlyAsk(message: string): boolean {
   const sentences = sentencesOf(message);
-  return (
-    sentences.some(isQuestion) &&
-    sentences.every((sentence) => isQuestion(sentence) || !hasOrderSign(sentence))
-  );
+  const mayAsk = (sentence: string) => isQuestion(sentence, true);
+  return sentences.some(mayAsk) && sentences.every((sentence) => mayAsk(sentence) || !hasOrderSign(sentence));
 }

@@ -82,6 +82,8 @@ test('under a confirmed plan, too, also when that lists no command', async () =>
 test.each<[boolean, string, object]>([
   [false, QUESTION, {}],
   [false, 'The old list says 20 kr. Why is the fee 25?', {}],
+  [false, 'And with the new one?', {}],
+  [true, 'And with the new one?', { tryOut: false }],
   [true, 'Why is the title Old? The sign says New', { tryOut: false }],
   [true, 'The title says Old. It should say New', {}],
 ])(
