@@ -74,7 +74,7 @@ function startedBy(words: readonly string[]): readonly ProgramCall[] {
 }
 
 /** Perl and Ruby also change files themselves, by `-i`. */
-const isAsTold = ({ program, rest }: ProgramCall): boolean =>
+export const isAsTold = ({ program, rest }: ProgramCall): boolean =>
   AS_TOLD.has(program) && !(INTERPRETERS.has(program) && !rest.some((word) => /^-\w*i/.test(word)));
 
 const CARRIERS = new Set(['cp', 'mv', 'ln', 'install', 'rsync']);

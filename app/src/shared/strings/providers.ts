@@ -338,14 +338,14 @@ export const providersStrings: Strings = {
     hy: '⚠ «{name}» ֆայլի գաղտնիքները թաքցվել են մոդելից. այն ստացել է {current} նիշ, ֆայլում կա {total}։',
   },
   'main.prov.readProofFailed': {
-    ru: '⚠ Один файл прочитать не удалось: ответ дан без него.',
-    en: '⚠ One file could not be read: the answer was given without it.',
-    hy: '⚠ Մեկ ֆայլ չհաջողվեց կարդալ. պատասխանը տրվել է առանց դրա։',
+    ru: '⚠ Файл «{names}» прочитать не удалось: ответ дан без него.',
+    en: '⚠ “{names}” could not be read: the answer was given without it.',
+    hy: '⚠ «{names}» ֆայլը չհաջողվեց կարդալ. պատասխանը տրվել է առանց դրա։',
   },
   'main.prov.readProofFailedMany': {
-    ru: '⚠ Не удалось прочитать файлов: {n}. Ответ дан без них.',
-    en: '⚠ {n} files could not be read: the answer was given without them.',
-    hy: '⚠ Չհաջողվեց կարդալ {n} ֆայլ. պատասխանը տրվել է առանց դրանց։',
+    ru: '⚠ Не удалось прочитать файлов: {n}. Ответ дан без них: {names}.',
+    en: '⚠ {n} files could not be read, and the answer was given without them: {names}.',
+    hy: '⚠ Չհաջողվեց կարդալ {n} ֆայլ. պատասխանը տրվել է առանց դրանց՝ {names}։',
   },
   'main.prov.treeCut': {
     ru: '… список оборван: файлов больше',

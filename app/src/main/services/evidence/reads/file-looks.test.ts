@@ -30,6 +30,8 @@ test.each([
   'python3 count.py',
   'python3 scripts/sum.py',
   'node scripts/sum.mjs',
+  'cd scripts && python3 -c "import tables; print(sum(tables.rows()))"',
+  "cd scripts && python3 - <<'EOF' > ../sums.csv\nfrom tables import rows\nprint(sum(rows()))\nEOF",
   "python3 - <<'EOF'\nimport csv\nprint(sum(1 for _ in csv.reader(open('data/large.csv'))))\nEOF",
 ])('%j looks into the table', (line) => expect(typed(line)).toBe(true));
 
@@ -40,6 +42,7 @@ test.each([
   'find . -name large.csv',
   'cat notes.md',
   'git add data/large.csv && npm test',
+  'sed -i s/a/b/ scripts/large.mjs',
 ])('%j does not', (line) => expect(typed(line)).toBe(false));
 
 test('a program that is named without a shell', () => {

@@ -33,16 +33,20 @@ export function trackCommand(unread: UnreadMap, toolName: string, argsJson: stri
   for (const path of unread.keys()) if (looksInto(path, argsJson)) unread.delete(path);
 }
 
+const NAMES_MAX = 5;
+const nameOf = ({ path, name }: ReadProgress): string => name || redactSecrets(baseName(path));
+
 export function finalTextWithReadProof(text: string, unread: UnreadMap): string {
   const partial = [...unread.values()].filter(({ readFailed }) => !readFailed);
-  const lines = partial.map(({ path, name, masked, current = 0, total = 0 }) =>
-    t(masked ? 'main.prov.partialReadMasked' : 'main.prov.partialRead', {
-      name: name || redactSecrets(baseName(path)),
-      current,
-      total,
-    }),
-  );
-  const n = unread.size - partial.length;
-  if (n > 0) lines.push(t(n > 1 ? 'main.prov.readProofFailedMany' : 'main.prov.readProofFailed', { n }));
+  const lines = partial.map((progress) => {
+    const { masked, current = 0, total = 0 } = progress;
+    const key = masked ? 'main.prov.partialReadMasked' : 'main.prov.partialRead';
+    return t(key, { name: nameOf(progress), current, total });
+  });
+  const failed = [...unread.values()].filter(({ readFailed }) => readFailed);
+  const n = failed.length;
+  const names = failed.slice(0, NAMES_MAX).map(nameOf).join(', ');
+  const failedKey = n > 1 ? 'main.prov.readProofFailedMany' : 'main.prov.readProofFailed';
+  if (n > 0) lines.push(t(failedKey, { n, names }));
   return lines.length > 0 ? `${text}\n\n${lines.join('\n')}` : text;
 }

@@ -238,7 +238,7 @@ test('a bad call is answered in words, and the rounds go on', async () => {
   expect(events.flatMap((event) => (event.type === 'tool_done' ? [event.ok] : []))).toEqual(
     Array(6).fill(false),
   );
-  expect(answer).toMatch(/2 files could not be read/);
+  expect(answer).toMatch(/2 files could not be read.*: notes.txt, .env/);
 });
 
 test('outside the folders only full access in the autonomous mode reads; its own skills every agent does', async () => {
