@@ -92,9 +92,9 @@ export const gitStrings: Strings = {
     hy: 'Չհաջողվեց պահպանել տարբերակը։',
   },
   'main.git.checkRefused': {
-    ru: 'Её не пропустила собственная проверка проекта. Всё, что она говорит, покажет в терминале {line}\n{error}',
-    en: "The project's own check refused it. In the terminal {line} shows all that it says\n{error}",
-    hy: 'Նախագծի սեփական ստուգումը մերժեց այն։ Տերմինալում {line} ցույց կտա ամբողջ պատասխանը\n{error}',
+    ru: 'Её не пропустила собственная проверка проекта:\n{error}\nВсё, что она говорит, покажет в терминале {line}',
+    en: "The project's own check refused it:\n{error}\nIn the terminal {line} shows all that it says",
+    hy: 'Նախագծի սեփական ստուգումը մերժեց այն՝\n{error}\nՏերմինալում {line} ցույց կտա ամբողջ պատասխանը',
   },
   'main.git.commitDefault': { ru: 'Сохранённая версия', en: 'Saved version', hy: 'Պահպանված տարբերակ' },
   'main.git.logErr': {

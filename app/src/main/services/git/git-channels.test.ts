@@ -611,7 +611,7 @@ test('the way back leads past a merge; a refused safety version or one of anothe
   // Above what is wrong stands the file.
   hook('pre-commit', 'printf "src/a.ts format ━━━\\n\\n  × Not formatted\\n"; seq 99; exit 1');
   expect(await page.gitCommit('x')).toEqual(refusedWith('src/a.ts format\n  × Not formatted'));
-  hook('pre-commit', 'echo "  × Not formatted"; exit 1');
+  hook('pre-commit', 'echo "Checking formatting..."; echo "  × Not formatted"; exit 1');
   expect(await page.gitCommit('x')).toEqual(refusedWith('× Not formatted'));
   hook('pre-commit', 'exit 0');
   expect(await page.gitRestoreVersion(side)).toEqual(refuse('main.git.ofBranch'));

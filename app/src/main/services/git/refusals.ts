@@ -35,8 +35,13 @@ const TELLS_FAILURE = /(?<![\w-])(?:FAIL(?:ED|URE)?|ERROR|[Ee]rror)(?![\w-])|^\s
 /** `src/draft.ts format ━━━` stands above what is wrong there. */
 const NAMES_FILE = /^\S*[^\s/]\.\w+(?::\d+)*(?:\s|$)/;
 
+/** `Checking formatting...` */
+const ANNOUNCES = /\.{3}$/;
+
 export function said({ stderr, stdout }: GitRunResult): string {
-  const lines = (stderr.trim() || stdout).split('\n').flatMap((line) => line.replace(/\s*━*$/, '') || []);
+  const all = (stderr.trim() || stdout).split('\n').flatMap((line) => line.replace(/\s*━*$/, '') || []);
+  const told = all.filter((line) => !ANNOUNCES.test(line));
+  const lines = told.length > 0 ? told : all;
   const tells = (line = '') => TELLS_FAILURE.test(line);
   const failures =
     lines.length > REASON_LINES
