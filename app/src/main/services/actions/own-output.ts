@@ -92,6 +92,9 @@ export const isTheirs = (change: CopyChange): boolean =>
   !isBuild(change) &&
   !isAsLeft(change.path, change.beforeRevision);
 
+/** So a card marks a letter or a picture among others. */
+export const isWorkedIn = (change: CopyChange): boolean => change.made !== undefined && isTheirs(change);
+
 /** Few read a table or a log whole before a program changes it, so what the person had there is kept. */
 export const replacesData = ({ path, operation, beforeRevision }: CopyChange): boolean =>
   isData(path) && operation === 'edit_file' && !lastChange(path, beforeRevision);

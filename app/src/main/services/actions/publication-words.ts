@@ -5,6 +5,8 @@ import { doorWordForAll } from '../control/control-door-word.ts';
 import { isTooLong, PENDING_MAX } from '../edits/provider-edits.ts';
 import { MADE_MAX_BYTES } from '../files/index.ts';
 import type { Hold } from './file-change.ts';
+import type { CopyChange } from './manifest.ts';
+import { isWorkedIn } from './own-output.ts';
 
 const NOTHING_APPLIED = 'nothing that the command changed was applied';
 const SAID_NO =
@@ -26,6 +28,18 @@ export function sizeWord(changes: readonly unknown[]): string | undefined {
   return long.length > 0
     ? `The command wrote more than 1 MB of text into ${long.join(', ')}, which no tool can do (the photos in a page don't count, up to 8 MB), so ${NOTHING_APPLIED}. Divide the text among several files or leave that file out, or give the user the command.`
     : undefined;
+}
+
+const THEIRS_MAX = 30;
+/** "Leave mine as they are": the card marks those of the person. */
+export function filesInWords(changes: readonly CopyChange[]): string {
+  const theirs = changes.filter(isWorkedIn).map(({ path }) => path);
+  const isTold = theirs.length > 0 && theirs.length < changes.length;
+  const more = theirs.length > THEIRS_MAX ? ` and ${theirs.length - THEIRS_MAX} more` : '';
+  const marked = isTold
+    ? `, of which the user has worked in ${theirs.slice(0, THEIRS_MAX).join(', ')}${more}`
+    : '';
+  return `${changes.length} files${marked}`;
 }
 
 /** `said`: the words that came with the No, or that nobody answered. */

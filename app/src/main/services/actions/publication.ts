@@ -33,7 +33,7 @@ import {
   noteOwnOutput,
   replacesPicture,
 } from './own-output.ts';
-import { declinedWord, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
+import { declinedWord, filesInWords, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
 import { isStill, mayRetire, NOT_RETIRED, retire } from './retired-file.ts';
 import { isJointMove, isOneCard, isSweep, oneCardTurn } from './sweep.ts';
 import { removeEmptied, takePlace } from './whole-move.ts';
@@ -186,7 +186,7 @@ export async function publish(
       };
       if (!(await stage.authorize(request)))
         return refusal(
-          declinedWord(acting === turn ? path : `${impactChanges.length} files`, said),
+          declinedWord(acting === turn ? path : filesInWords(askedFiles), said),
           'TASK_EXECUTION_DECLINED',
         );
     }

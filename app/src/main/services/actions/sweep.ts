@@ -9,7 +9,7 @@ import { isData, isWritablePath } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
-import { deletesByOwnProgram, isTheirs, replacesPicture } from './own-output.ts';
+import { deletesByOwnProgram, isWorkedIn, replacesPicture } from './own-output.ts';
 
 /** Up to so many files the agent has to know. */
 const SINGLE_MAX = 30;
@@ -121,7 +121,6 @@ export function oneCardTurn(
   const isFile = ({ content }: CopyChange) => content !== null;
   const written = covered.filter(isFile);
   const isGone = ({ made }: CopyChange) => made?.isGone === true;
-  const isWorkedIn = (change: CopyChange) => !!change.made && isTheirs(change);
   const rankOf = (change: CopyChange) => (isGone(change) ? 0 : isWorkedIn(change) ? 1 : 2);
   // What goes stands first, then the documents in which the person has worked.
   const files = written.toSorted((one, other) => rankOf(one) - rankOf(other));

@@ -874,6 +874,15 @@ test('of many letters that are written anew, those in which the person has worke
   await write('old');
   access.written.clear();
   for (const name of ['3.pdf', '4.pdf']) writeFileSync(at(name), '%PDF mine %%EOF');
+  person.answer = ({ fileCount }) => (fileCount ? { message: 'Leave mine' } : YES);
+  expect(await write('new')).toMatchObject({
+    value: {
+      doorWord: expect.stringContaining(
+        `5 files, of which the user has worked in ${at('3.pdf')}, ${at('4.pdf')};`,
+      ),
+    },
+  });
+  person.answer = () => YES;
   await write('new');
   const yours = t('main.perm.isYours');
   const names = person.cards
