@@ -72,6 +72,15 @@ test('portions of two revisions are never glued, and a portion never splits a ch
   expect(runner.executionTrace(false, '').partialReadCount).toBe(0);
 });
 
+test('of a long table the model first gets the beginning, and all the rest where it goes on', async () => {
+  const { runner, read } = openRunner({ 'rows.csv': 'a;b;c;d;e\n'.repeat(9000) });
+  runner.setContextUsage({ used: 0 });
+  const first = await read('rows.csv');
+  expect(first.text.length).toBeLessThan(22_000);
+  expect(first.text).toMatch(/A command or a script goes through all of it at once\]$/);
+  expect(await read('rows.csv', first.progress?.current)).toMatchObject({ progress: { fullFile: true } });
+});
+
 test('a list in an old encoding is read whole, and no secret is said to be hidden in it', async () => {
   const { at, read } = openRunner({});
   writeFileSync(at('stops.csv'), Buffer.from('1004;Klinikum Süd\r\n', 'latin1'));

@@ -7,17 +7,20 @@ import {
   type AiChunk,
   enabledRoots,
   folderWithRules,
+  isData,
   listDirSafe,
   readTextForAi,
   shortPictures,
   textMaxBytes,
 } from '../../files/index.ts';
-import { sliceToolContentForBudget } from './tool-budget.ts';
+import { sliceToolContentForBudget, TOOL_CHARS_PER_TURN } from './tool-budget.ts';
 import type { FunctionTool, ReadProgress, ToolInput, ToolResult } from './tool-types.ts';
 
 /** Room for the lines around a portion or a listing; below it there is no room to read at all. */
 export const WRAPPER_CHARS = 600;
 const LISTING_MAX_CHARS = 40_000;
+/** The first portion of a long table: its columns and some lines. Each further step of the answer carries it again. */
+const TABLE_START_CHARS = 20_000;
 
 export const READ_TOOL_SPECS: readonly FunctionTool[] = [
   {
@@ -83,9 +86,11 @@ export function createReadTools(readMap: ReadMap, outsideOk: (path: string) => b
     const path = textOf(input.path).trim();
     if (!isAbsolute(path)) return needsFullPath('path');
     const asked = Number(input.offset ?? 0);
-    const size = Math.max(2, room - WRAPPER_CHARS);
     const file = readTextForAi(path, asked, textMaxBytes(path), outsideOk);
     if (!file.ok) return { ok: false, text: file.error };
+    const isLongTable = isData(path) && file.totalChars > TOOL_CHARS_PER_TURN;
+    const most = isLongTable && asked === 0 ? TABLE_START_CHARS : room;
+    const size = Math.max(2, Math.min(most, room - WRAPPER_CHARS));
     const real = resolveSafe(path);
     const before = reads.get(real);
     if (asked > 0 && before && !before.fullFile && before.revision !== file.revision)
@@ -105,7 +110,8 @@ export function createReadTools(readMap: ReadMap, outsideOk: (path: string) => b
     });
     const progress = cover(real, file, end);
     const head = `[${file.name}: characters ${offset} to ${end} of ${totalChars}]`;
-    const mark = truncated ? `[The file goes on: call read_file with offset ${end}]` : '[End of file]';
+    const more = isLongTable ? ' for the rest. A command or a script goes through all of it at once' : '';
+    const mark = truncated ? `[The file goes on: call read_file with offset ${end}${more}]` : '[End of file]';
     return { ok: true, text: `${head}\n${content}\n${mark}`, progress };
   }
 
