@@ -10,6 +10,8 @@ test.each([
   ['/index.html', 'index.html'],
   ['shop/Студия/I need a page about bees/index.html', 'index.html'],
   ['/data/uploads/1798440742424_6526_orders.csv', 'orders.csv'],
+  ['1798824958101_769_050910_yours_farms.csv', 'farms.csv'],
+  ['/data/uploads/1798824999999_2_1798824958101_769_bced9e_rows.csv', 'rows.csv'],
   [undefined, ''],
 ])('%s is told as "%s"', (path, name) => {
   expect(tellingName(path)).toBe(name);

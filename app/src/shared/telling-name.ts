@@ -4,8 +4,9 @@ import { STUDIO_DIR } from './file-types.ts';
 const EVERYWHERE =
   /^(?:index|mod|__init__|package|tsconfig|page|layout|route|main|api|client|types|utils|config|README|CHANGELOG|Cargo|go|pyproject)\.|^(?:src|lib|tests?|__tests__|dist|generated|Makefile|Dockerfile)$/;
 
-/** The copy of an attached file by the name that the person knows. */
-export const withoutStamp = (name: string): string => name.replace(/^\d{13}_\d+_/, '');
+/** The copy of an attached file, or one that was kept of an old version, by the name that the person knows. */
+export const withoutStamp = (name: string): string =>
+  name.replace(/^(?:\d{13}_\d+_(?:[\da-f]{6}_(?:(?:yours|made|gone)_)?)?)+/, '');
 
 /** The same, where a blank of the name had become a line: "Сцена_ДК", but not "IMG_2041". */
 export function titleOfAttached(name: string): string {
