@@ -16,7 +16,8 @@ export function readReview({ reviewText = '', typed }: Pick<PermissionCard, 'rev
 }
 
 /** Which of `perm.what` heads the card of an edit. */
-export function editPhrase(creates: PermissionCard['creates'], fileCount = 0): string {
-  if (fileCount > 0) return creates ? 'createMany' : 'editMany';
+export function editPhrase({ creates, deletes, fileCount }: PermissionCard): string {
+  if (fileCount) return deletes ? 'deleteFiles' : creates ? 'createMany' : 'editMany';
+  if (deletes) return 'delete';
   return creates ? { file: 'create', folder: 'mkdir', order: 'order' }[creates] : 'edit';
 }

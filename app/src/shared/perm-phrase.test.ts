@@ -165,6 +165,8 @@ test.each<[Partial<PermissionCard>, string]>([
   [{ creates: 'folder' }, 'Create the folder “b.md”?'],
   [{ creates: 'order' }, 'Place this order?'],
   [{ deletes: true }, 'Delete “b.md”?'],
+  [{ deletes: true, fileCount: 6 }, 'Delete 6 files?'],
+  [{ fileCount: 6 }, 'Change 6 files?'],
   [{ creates: 'file', movedFrom: '/p/a.md' }, 'Move “a.md” to “b.md”?'],
   [{ creates: 'file', movedFrom: '/p/b.md' }, 'Move “b.md” to “docs”?'],
   [{ creates: 'file', movedFrom: '/p/docs/a.md' }, 'Rename “a.md” to “b.md”?'],

@@ -97,15 +97,9 @@ function permCmdWhat(card: PermissionCard): string {
 const isChain = ({ prog, flags, paths }: CmdLink) =>
   prog in PERM_CHAIN_FORM && flags.includes('p') && paths.some((path) => /\/[^/]/.test(path));
 
-function permEditWhat({
-  label: name,
-  detail,
-  creates,
-  deletes,
-  movedFrom,
-  fileCount,
-}: PermissionCard): string {
-  if (fileCount) return say(editPhrase(creates, fileCount), { n: fileCount });
+function permEditWhat(card: PermissionCard): string {
+  const { label: name, detail, creates, movedFrom, fileCount } = card;
+  if (fileCount) return say(editPhrase(card), { n: fileCount });
   if (!name) return say('editAny');
   // A file that is moved among the orders is one, too.
   if (movedFrom && creates !== 'order')
@@ -113,7 +107,7 @@ function permEditWhat({
       name: permBaseName(movedFrom),
       to: permTargetName(movedFrom, detail),
     });
-  return say(deletes ? 'delete' : editPhrase(creates), { name });
+  return say(editPhrase(card), { name });
 }
 
 /** What a command does, in a short phrase; empty where none is honest, and for every other card. */

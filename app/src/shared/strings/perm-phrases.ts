@@ -41,6 +41,11 @@ export const permPhrasesStrings: Strings = {
     en: 'Create {n} files?',
     hy: 'Ստեղծե՞լ {n} ֆայլ։',
   },
+  'perm.what.deleteFiles': {
+    ru: 'Удалить файлы ({n})?',
+    en: 'Delete {n} files?',
+    hy: 'Ջնջե՞լ {n} ֆայլ։',
+  },
   'perm.what.editAny': { ru: 'Изменить файлы?', en: 'Change files?', hy: 'Փոփոխե՞լ ֆայլերը։' },
   'perm.what.more': { ru: 'и ещё {n}', en: 'and {n} more', hy: 'և ևս {n}' },
   'perm.what.hereName': { ru: 'рабочая папка', en: 'the working folder', hy: 'աշխատանքային պանակ' },

@@ -145,7 +145,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
           label: together ? t('main.perm.editFiles') : basename(path) || t('main.perm.editFiles'),
           creates: together ? (areNew ? 'file' : undefined) : CREATES[operation],
           fileCount: together?.length,
-          deletes: deletes && !together,
+          deletes,
           movedFrom,
           changes,
         } as const);

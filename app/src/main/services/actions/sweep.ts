@@ -145,6 +145,7 @@ export function oneCardTurn(
         ...request,
         together,
         areNew,
+        deletes: files.length > 0 && files.every(isGone),
         inEveryMode,
         replacesPicture: files.some((file) => replacesPicture(turn.instanceId, file)),
         changes: files.map(({ path }) => texts.get(path) ?? { newText: '' }),

@@ -201,10 +201,11 @@ export function remoteCardOf(card: PermissionCard, agent: string): RemoteCard {
   };
 }
 
-function headOf({ kind, label, detail, creates, movedFrom, fileCount }: PermissionCard): string {
-  if (fileCount) return `${t(`perm.what.${editPhrase(creates, fileCount)}`, { n: fileCount })}\n${detail}`;
-  if (kind === 'edit' && !movedFrom) {
-    return `${t(`perm.what.${editPhrase(creates)}`, { name: cut(label, LABEL_MAX) })}\n${detail}`;
+function headOf(card: PermissionCard): string {
+  const { kind, label, detail, movedFrom, fileCount } = card;
+  if (fileCount || (kind === 'edit' && !movedFrom)) {
+    const what = t(`perm.what.${editPhrase(card)}`, { n: fileCount, name: cut(label, LABEL_MAX) });
+    return `${what}\n${detail}`;
   }
   // An agent's own shell names a short command in the label already: "Command: ls".
   if (kind === 'command' && label.endsWith(detail)) return label;
