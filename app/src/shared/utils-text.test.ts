@@ -69,6 +69,7 @@ test.each([
   ['Меня зовут Анна, и я хочу сайт', 'Я хочу сайт'],
   ['Please help me name a cat', 'Name a cat'],
   ['Hello world in Rust', 'Hello world in Rust'],
+  ['`till` and `cart` are plain JavaScript', 'till and cart are plain JavaScript'],
   ['Отверстие 10 мм', 'Отверстие 10 мм'],
   ['Здравствуйте. Мне надо, эээ, сделать план', 'Мне надо сделать план'],
   ['Мне нужен план, ну, для собрания, значит, с датами', 'Мне нужен план для собрания с датами'],

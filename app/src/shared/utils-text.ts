@@ -59,8 +59,9 @@ export function chatTitleFrom(text?: string | null): string {
     `${words}\n${text ?? ''}`.split('\n').find((candidate) => /[\p{L}\p{N}]/u.test(candidate)) ?? '';
   const said = line
     .slice(0, 1000)
+    .replace(/`/g, '')
     .replace(/\s+/g, ' ')
-    .replace(/^[\s#>*`-]+|[\s,:;–—-]+$/g, '');
+    .replace(/^[\s#>*-]+|[\s,:;–—-]+$/g, '');
   // The capital stood in what is skipped.
   const title = /^\s*\p{Lu}/u.test(text ?? '') ? capitalized(said) : said;
   if (!title) return NEW_CHAT_SENTINEL;
