@@ -327,7 +327,7 @@ test('what an agent changes, builds and takes back is in the built program as in
     '{ "compilerOptions": { "composite": true, "outDir": "dist", "types": [] } }',
   );
   writeFileSync(at('.gitignore'), 'dist/\n*.tsbuildinfo\n');
-  for (const name of ['typescript', '@typescript'])
+  for (const name of ['typescript', `@typescript/typescript-${process.platform}-${process.arch}`])
     cpSync(`node_modules/${name}`, at(`node_modules/${name}`), { recursive: true });
   const build = 'node node_modules/typescript/bin/tsc -b fee';
   execFileSync('sh', ['-c', build], { cwd: at('.') });
