@@ -22,6 +22,7 @@ test.each([
   ['sort a.csv > /tmp/a && mv /tmp/a a.csv && make month', 'out/days.csv'],
   ['ln -s ../../packages/ui node_modules/ui && npm run build', 'packages/ui/dist/index.js'],
   ['npm run build && cp -r dist /tmp/old && tar czf site.tgz dist', 'dist/index.js'],
+  ['for p in a b; do cp -r $p/dist /tmp/was/$p; done; npm run build', 'a/dist/index.js'],
   ['sed -i s/4/5/ packages/ui/index.js && npm run build', 'packages/ui/dist/index.js'],
   [`${EDIT}npm run build`, 'docs/days.py'],
 ])('`%s` lets a program write %s', (line, path) => {
@@ -36,6 +37,7 @@ test.each([
   ['cp -r /tmp/own docs && make', 'docs/notes.md'],
   ['cd /tmp && cp -r own /home/me/shop/docs; make', 'docs/notes.md'],
   ['cp -t docs /tmp/own/*; make', 'docs/notes.md'],
+  ['cp -r $own /tmp/../home/me/shop/docs; make', 'docs/notes.md'],
   ['cp -r ../../tmp/own docs; make', 'docs/notes.md'],
   ['cd docs; sed -i s/4/5/ ./old/notes.md; make', 'docs/old/notes.md'],
   ['sed -i s/4/5/ /home/me/shop/docs/notes.md; make', 'docs/notes.md'],

@@ -81,10 +81,16 @@ const CARRIERS = new Set(['cp', 'mv', 'ln', 'install', 'rsync']);
 const isToFile = (words: readonly string[]): boolean =>
   /\.\w+$/.test(words.at(-1) ?? '') && !words.some((word) => /^-\w*[arR]/.test(word));
 
+/** Into /tmp, and so nothing of the project changes, whatever is copied. */
+const isCarriedOut = (words: readonly string[]): boolean =>
+  /^\/tmp\/(?!.*\.\.)/.test(words.at(-1) ?? '') && !words.some((word) => /^-(?:\w*t|-target)/.test(word));
+
 /** What a sub-command changes, by its words: into a folder a file is copied under its own name. */
 function changedBy(words: readonly string[]): readonly string[] {
+  if (/^(?:do|then|else)$/.test(words[0] ?? '')) return changedBy(words.slice(1));
   if (/^(?:git mv|tar -?\w*c\w*) /.test(words.join(' '))) return words.slice(1);
   if (!CARRIERS.has(words[0] ?? '')) return words;
+  if (words[0] === 'cp' && isCarriedOut(words)) return [];
   if (!isToFile(words)) return [...words, ...words.map((word) => basename(word))];
   return words[0] === 'cp' ? words.slice(-1) : words;
 }
@@ -93,8 +99,8 @@ function changedBy(words: readonly string[]): readonly string[] {
 function carriesIn({ program, rest }: ProgramCall, folder: string): boolean {
   if (!CARRIERS.has(program) || isToFile(rest)) return false;
   const places = rest.filter((word) => !isFlag(word));
-  const isTemporary = (word = '') => resolve(folder, word).startsWith('/tmp/');
-  if (isTemporary(places.at(-1)) && !rest.some((word) => /^-(?:\w*t|-target)/.test(word))) return false;
+  const isTemporary = (word: string) => resolve(folder, word).startsWith('/tmp/');
+  if (isCarriedOut(rest.map((word) => (isFlag(word) ? word : resolve(folder, word))))) return false;
   return places.some((word) => isTemporary(word) || (word.startsWith('/') && !word.startsWith(folder)));
 }
 
