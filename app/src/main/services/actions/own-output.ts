@@ -107,11 +107,12 @@ export function keepsOldOf(
   { instanceId, written }: Pick<FileAccess, 'instanceId' | 'written'>,
   change: CopyChange,
 ): Writer | undefined {
-  const { path, operation, beforeRevision, made } = change;
+  const { path, operation, beforeRevision, made, isOutput } = change;
   if (replacesData(change)) return 'PERSON';
   // Somebody may have written a page or a script there by hand, but no bundle.
   if (isBuild(change) && (hasHashedName(path) || lastChange(path, beforeRevision))) return undefined;
-  if (!(made || isData(path)) || operation !== 'edit_file') return undefined;
+  // A program makes its thousand pages of JSON again; what an agent's own words have done to a table, nothing does.
+  if (!(made || (isData(path) && !isOutput)) || operation !== 'edit_file') return undefined;
   if (isBuild(change)) return 'PERSON';
   if (made?.lines !== undefined || made?.isGone) return 'PROGRAM';
   if (replacesPicture(instanceId, change)) return isTheirs(change) ? 'PERSON' : 'PROGRAM';
