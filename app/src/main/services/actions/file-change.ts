@@ -178,6 +178,8 @@ export function followFileChange(
     !isAppended(path, proposal.oldText, newText) &&
     (staging.isOutput !== undefined || isLeftToPrograms(path, proposal.oldText));
 
+  const losesRows = () => lineCountOf(newText) < lineCountOf(proposal.oldText);
+
   /** True when the parent is still to be made by the same publication. */
   function assertPlace(phase: CheckPhase): boolean {
     if (!mayWrite(turn)) fail('TASK_FILE_MODE_DENIED');
@@ -353,12 +355,14 @@ export function followFileChange(
     hold: () => hold,
     beside: () => beside,
     isWorkedOut,
-    /** Of data: somebody who had some of them read at a glance whether any are missing. */
+    /** Of data that got shorter, and of a long table: how much there was, and is. */
     lengthInWords() {
-      const { made, oldText } = proposal;
-      if (!made) return lengthInWords({ ...lengthOf(newText), before: lengthOf(oldText) });
-      return made.lines === undefined ? [] : lengthInWords(made);
+      const { made } = proposal;
+      if (made) return made.lines === undefined ? [] : lengthInWords(made);
+      return losesRows() ? lengthInWords({ ...lengthOf(newText), before: lengthOf(proposal.oldText) }) : [];
     },
+    /** The agent's own words took rows out of data that it need not have read. */
+    takesRows: () => !staging?.isOutput && isLeftToPrograms(path, proposal.oldText) && losesRows(),
     knownAfter: () => knownAfterCommand(readMap, path, kind, newText, isWorkedOut),
     needsImpactProof: () => expectedImpact !== undefined,
     verifyImpactResult: () =>

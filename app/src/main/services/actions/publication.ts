@@ -192,7 +192,9 @@ export async function publish(
     }
     const isReplaced = (change: CopyChange, index: number) =>
       !(change.made?.isGone || change.isLonger) &&
-      (isShorter(change) || (isTheirs(change) && (change.made || stages[index]?.isWorkedOut)));
+      (isShorter(change) ||
+        stages[index]?.takesRows() ||
+        (isTheirs(change) && (change.made || stages[index]?.isWorkedOut)));
     // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
     const earlier = changes.filter(
       (change) =>

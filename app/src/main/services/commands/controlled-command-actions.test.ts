@@ -1254,12 +1254,13 @@ test('in long data a script changes names and drops entries without its agent re
   const rename = (name: string) => run('sed', '-i', 's/"article"/"sku"/', name);
   expect(await rename('shops.json')).toMatchObject({ ok: false });
   expect(await rename('orders.json')).toMatchObject({ ok: true });
-  expect([...access.replaced]).toEqual([expect.stringMatching(/orders\.json \(.* 1\s602 → 1\s602\)$/)]);
+  expect([...access.replaced]).toEqual([expect.stringMatching(/orders\.json \([^,]*\)$/)]);
   const drop = "sku !== 'C7'), null, 1))";
   const code = `f = 'orders.json'; fs.writeFileSync(f, JSON.stringify(JSON.parse(fs.readFileSync(f)).filter(({ sku }) => ${drop}`;
   access.written.clear();
   expect(await run('node', '-e', code)).toMatchObject({ ok: true });
   expect(JSON.parse(text('orders.json'))).toHaveLength(356);
+  expect([...access.replaced].at(-1)).toMatch(/orders\.json \(.* 1\s602 → 1\s426\)$/);
   const kept = join(data, 'edit-backups/replaced');
   const states = readdirSync(kept).map((name) => readFileSync(join(kept, name), 'utf8'));
   expect(states.map((state) => [JSON.parse(state).length, state.includes('sku')]).sort()).toEqual([
