@@ -173,6 +173,21 @@ test('a helper that the first run left and the next one cleared away is not told
   expect(told()).toEqual([]);
 });
 
+test('a list that a first run has made and a later one should have renewed is told as not changed', async () => {
+  const { startTurn, root, person } = openChat('edits');
+  const turn = startTurn('Make the labels.', { commandTools: true });
+  person.reactions.push({ option: 0 }, { option: 0 }, { option: 0 });
+  const run = (line: string) => turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+  await run('ls -a');
+  expect(await run('echo Cake > labels.csv')).toMatchObject({ ok: true });
+  expect(statusLine(turn)).toEqual([]);
+  const renew = 'echo Gift box > labels.csv';
+  expect(await run(`${renew}; sed -i s/Old/New/ index.html`)).toMatchObject({ ok: false });
+  expect(statusLine(turn)).toEqual(['Not changed: index.html, labels.csv']);
+  expect(await run(renew)).toMatchObject({ ok: true });
+  expect(statusLine(turn)).toEqual(['Not changed: index.html']);
+});
+
 test('a photo or another file that no command can bring is told, but not what only tests left', async () => {
   const { startTurn, at, root, person } = openChat('edits');
   writeFileSync(at('page.test.js'), "require('node:test').test('loads', () => undefined);\n");

@@ -103,9 +103,9 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
     void attempt('[tasks] try not noted', () => {
       if (!given) return;
       const path = realOf(given);
-      // A file that was made in this turn may still be there against the agent's will.
-      if (deed === 'deleted') settled.delete(path);
-      else if (tried.has(path)) return;
+      // A file that was made in this turn may still be there against the agent's will, or was to be made anew.
+      const isAgain = settled.delete(path);
+      if (deed !== 'deleted' && !isAgain && tried.has(path)) return;
       // Nobody misses a script that was meant for the system's temporary folder.
       if (!isAllowedPath(path) && !isWithin(path, resolveSafe(homedir()))) return;
       const stamp = stampOf(path);
