@@ -87,6 +87,9 @@ test('what a file holds decides where colours and chapters have such names, too'
     ['Passwords.md', 'bank: Summer2024!'],
     ['credentials.json', '{"private_key": "-----BEGIN PRIVATE KEY-----\\nMIIEvQIBADANBgkqhkiG9w0B\\n"}'],
     ['password.txt', 'butterfly'],
+    ['my-passwords.md', 'bank: butterfly'],
+    ['wallet-secret.md', 'orbit velvet candle river'],
+    ['db-credentials.yaml', 'user: anna\npassword: butterfly'],
   ] as const;
   expect(open.filter(isSecret)).toEqual([]);
   expect(closed.filter(isSecret)).toEqual(closed);

@@ -19,7 +19,7 @@ export const SECRET_FILE = {
     ...['svelte', 'html', 'htm', 'py', 'rb', 'go', 'rs', 'java', 'kt', 'swift', 'php', 'c', 'h', 'cc', 'cpp'],
     ...['hpp', 'cs', 'm', 'mm', 'dart', 'lua', 'sh', 'svg'],
   ],
-  /** Colours are called tokens, too, and a chapter "password-reset": there a secret word only raises the question. */
+  /** In these a page's colours are called tokens, too, and a chapter "password-reset". */
   askedExts: ['json', 'jsonc', 'json5', 'yaml', 'yml', 'toml', 'xml', 'md', 'mdx', 'rst', 'adoc'],
 } as const satisfies Record<string, readonly string[]>;
 
@@ -94,8 +94,12 @@ export function isSecretFile(path: string): boolean {
   if (isSurelySecret(name)) return true;
   const extension = extname(name.replace(MADE_FROM_CODE, '')).slice(1);
   if (has(SECRET_FILE.codeExts, extension) || !hasSecretWord(name)) return false;
-  return !isAbsolute(path) || !isHarmless(path, has(SECRET_FILE.askedExts, extension));
+  const isAsked = has(SECRET_FILE.askedExts, extension) && !hasSecretWord(name.replace(OPEN_WORDS, ''));
+  return !isAbsolute(path) || !isHarmless(path, isAsked);
 }
+
+/** "Passwords.md" and "credentials.json" say what is in them, and a password of plain letters looks like any word. */
+const OPEN_WORDS = /tokens?|password(?!s)/g;
 
 /** The examples of a document are code. */
 const EXAMPLES = /^(```|~~~).*?^\1/gms;
