@@ -109,8 +109,11 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun()).each(['claude', 'codex'])
     await say(agent, FIRST);
     await expect.poll(async () => (await said(agent))[1]).toBeGreaterThan(20);
     await say(agent, 'second @@fail 400');
-    await expect.poll(() => said(agent)).toEqual([FIRST, some, 'second @@fail 400', some]);
-    for (const service of services) service.hurry();
+    // Codex hears it at once and breaks off its answer. Claude finishes what it writes first.
+    if (agent === 'claude') {
+      await expect.poll(() => said(agent)).toEqual([FIRST, some, 'second @@fail 400', some]);
+      for (const service of services) service.hurry();
+    }
     const asked = workspace.page.locator('.queue-tag:visible');
     await expect.poll(() => asked.count()).toBe(1);
     await workspace.shot(`joined-${agent}-failed`);
