@@ -15,6 +15,7 @@ beforeAll(() => {
 const SERVER = `
 import sqlite3, sys
 log = open('state/run.log', 'a', buffering=1)
+till = open('state/till.csv', 'r+')
 db = sqlite3.connect('state/app.db', isolation_level=None)
 db.execute('pragma journal_mode=wal')
 db.execute('create table orders(at)')
@@ -27,7 +28,11 @@ const COUNT =
   "import sqlite3; db = sqlite3.connect('state/app.db'); db.execute('select count(*) from orders')";
 
 test("what a program of the person has open goes on being its own, and gets a script's lines", async () => {
-  const tree = { '.gitignore': 'state/\nout/\n', 'state/run.log': 'begun\n', 'out/a.csv': '' };
+  const till = 'day,sum\n1,5\n2,7\n';
+  const tree = {
+    ...{ '.gitignore': 'state/\nout/\n', 'state/run.log': 'begun\n', 'out/a.csv': '' },
+    'state/till.csv': till,
+  };
   const { run, at, text, close } = openCommands(tree, 'auto');
   onTestFinished(close);
   const server = spawn('python3', ['-c', SERVER], { cwd: at('.') });
@@ -59,6 +64,12 @@ test("what a program of the person has open goes on being its own, and gets a sc
     ok: false,
     value: { files: ['state/app.db (another program has it open, and has to end first)'] },
   });
+  // It doesn't only add: behind the old rows the new ones would stand a second time.
+  expect(await script("open('state/till.csv', 'w').write('day,sum\\n1,6\\n2,7\\n')")).toMatchObject({
+    ok: false,
+    value: { files: ['state/till.csv (another program has it open, and has to end first)'] },
+  });
+  expect(text('state/till.csv')).toBe(till);
   expect(await order()).toBe(2);
   expect([text('out/a.csv'), text('state/run.log')]).toEqual(['1', 'begun\nserved\njob done\nserved\n']);
   expect(places()).toEqual(before);

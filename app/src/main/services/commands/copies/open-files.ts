@@ -50,7 +50,7 @@ export async function sortOpen(
       return !isTouched;
     }
     const at = mayAdd(name)
-      ? sharedLength(readPlainFile(join(project, name)), readPlainFile(join(changes, name)))
+      ? sharedLength(name, readPlainFile(join(project, name)), readPlainFile(join(changes, name)))
       : undefined;
     if (at === undefined) unfit.push(name);
     else additions.push({ name, at });
@@ -70,9 +70,11 @@ function hasOnlyNewTime(path: string, left: string): boolean {
   return before.mtimeMs < now.mtimeMs && readPlainFile(path).equals(readPlainFile(left));
 }
 
-/** How many whole lines both have at their beginning. Nothing where one of them doesn't go on from the other. */
-function sharedLength(project: Buffer, left: Buffer): number | undefined {
+/** Where the command's own lines begin. Nothing where it has done more than add some. */
+function sharedLength(name: string, project: Buffer, left: Buffer): number | undefined {
   if (left.subarray(0, project.length).equals(project)) return project.length;
+  // The other program may have gone on with its log meanwhile. A table that is written anew begins with the same line, too.
+  if (!/\.log$/i.test(name)) return undefined;
   let at = 0;
   while (at < project.length && project[at] === left[at]) at += 1;
   const end = project.lastIndexOf('\n', at - 1) + 1;

@@ -51,10 +51,10 @@ function otherProjectOf(cwd: string, projectRef: string): string | undefined {
     .sort((a, b) => b.length - a.length)[0];
 }
 
-/** Some are told with the reason: "data/till.csv (too large)". */
 /** Of many letters that are written anew the person hardly wants one back. */
 const COPIES_TOLD = 3;
 
+/** Some are told with the reason: "data/till.csv (too large)". */
 const namesIn = (files: unknown): string[] =>
   listOf(files).map((name) => textOf(name).replace(/ \([^()]*\)$/, ''));
 
