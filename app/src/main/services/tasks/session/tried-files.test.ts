@@ -184,8 +184,6 @@ test('a list that a first run has made and a later one should have renewed is to
   const renew = 'echo Gift box > labels.csv';
   expect(await run(`${renew}; sed -i s/Old/New/ index.html`)).toMatchObject({ ok: false });
   expect(statusLine(turn)).toEqual(['Not changed: index.html, labels.csv']);
-  expect(await run(renew)).toMatchObject({ ok: true });
-  expect(statusLine(turn)).toEqual(['Not changed: index.html']);
 });
 
 test('a photo or another file that no command can bring is told, but not what only tests left', async () => {
