@@ -80,6 +80,8 @@ test('what a file holds decides where colours and chapters have such names, too'
       'password-reset.md',
       '# Reset\nOpens https://acme.example/api/v2/reset by OAuth2.\n```json\n{"password": "S3cretPass99"}\n```',
     ],
+    ['auth.json', '{"signIn": "Anmelden", "github": "GitHub-Anmeldung"}'],
+    ['chapter.asc', '= How keys work'],
   ] as const;
   const closed = [
     ['token.json', '{"token": "b7d2c19aa0f34e"}'],
@@ -90,6 +92,8 @@ test('what a file holds decides where colours and chapters have such names, too'
     ['my-passwords.md', 'bank: butterfly'],
     ['wallet-secret.md', 'orbit velvet candle river'],
     ['db-credentials.yaml', 'user: anna\npassword: butterfly'],
+    ['auth.json', '{"http-basic": {"a.example": {"username": "ann", "password": "abc"}}}'],
+    ['ann.asc', '-----BEGIN PGP PRIVATE KEY BLOCK-----'],
   ] as const;
   expect(open.filter(isSecret)).toEqual([]);
   expect(closed.filter(isSecret)).toEqual(closed);

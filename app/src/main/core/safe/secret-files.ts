@@ -82,6 +82,12 @@ export function holdsSecret(path: string): boolean {
   }
 }
 
+/** The words of a sign-in page, and chapters in AsciiDoc. */
+const MOSTLY_OPEN = /^auth\.json$|\.asc$/;
+
+const isOpenText = (path: string): boolean =>
+  !lstatSync(path, { throwIfNoEntry: false }) || !holdsSecret(path);
+
 /** Test snapshots and source maps carry the name of the code that they were made from: "tokens.test.ts.snap". */
 const MADE_FROM_CODE = /\.(?:snap|map)$/;
 
@@ -91,7 +97,7 @@ const MADE_FROM_CODE = /\.(?:snap|map)$/;
  */
 export function isSecretFile(path: string): boolean {
   const name = basename(path).toLowerCase();
-  if (isSurelySecret(name)) return true;
+  if (isSurelySecret(name)) return !(MOSTLY_OPEN.test(name) && isAbsolute(path) && isOpenText(path));
   const extension = extname(name.replace(MADE_FROM_CODE, '')).slice(1);
   if (has(SECRET_FILE.codeExts, extension) || !hasSecretWord(name)) return false;
   const isAsked = has(SECRET_FILE.askedExts, extension) && !hasSecretWord(name.replace(OPEN_WORDS, ''));
@@ -129,10 +135,10 @@ function isHarmless(path: string, isAsked: boolean): boolean {
 
 /**
  * Patterns that close these files in any folder of a project.
- * Without the secret words: they would close design tokens and sign-in pages to the agent for good.
+ * Without the secret words and what is mostly open: they would close design tokens and sign-in pages to the agent for good.
  */
 export function secretProjectDenyGlobs(): string[] {
-  return [
+  const masks = [
     // A star doesn't match a leading dot, so ".key" needs its own pattern.
     ...SECRET_FILE.exts.flatMap((extension) => [`**/*.${extension}`, `**/.${extension}`]),
     '**/.env',
@@ -141,6 +147,7 @@ export function secretProjectDenyGlobs(): string[] {
     ...environmentGlobs(),
     ...[...SECRET_FILE.sshKeys, ...SECRET_FILE.exactNames].map((name) => `**/${name}`),
   ];
+  return masks.filter((mask) => !MOSTLY_OPEN.test(mask.replace('**/', '')));
 }
 
 /** Signs that end no template: "~" of an editor's copy, the bracket of "(1)", and any letter that isn't Latin. */

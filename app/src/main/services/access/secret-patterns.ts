@@ -69,7 +69,9 @@ export function secretsNamed(given: readonly string[], places: readonly string[]
   const linked = folders.flatMap((folder) => linkedFrom(folder, words)).concat(linkedFrom('/', fromRoot));
   return [...new Set([...words, ...linked])].flatMap((word) =>
     // The name first: each look at the disk costs time, and a folder may hold thousands of files.
-    pathsNamed(word, folders, listed).filter((path) => isSurelySecret(path) && isExistingFile(path)),
+    pathsNamed(word, folders, listed).filter(
+      (path) => isSurelySecret(path) && isExistingFile(path) && isSecretFile(path),
+    ),
   );
 }
 

@@ -25,10 +25,9 @@ export const blanksFor = (secrets: readonly string[]): Blank[] =>
     return { from, at: resolveSafe(at) };
   });
 
-/** These mostly hold no secret, and a change in them may matter. */
-const MOSTLY_OPEN = /(?:asc|auth\.json|npmrc)$/;
+/** npm's settings mostly hold no secret, and a change in them may matter. */
 const UNSHOWN = secretProjectDenyGlobs()
-  .filter((names) => !MOSTLY_OPEN.test(names))
+  .filter((names) => !names.endsWith('npmrc'))
   .map((names) => `${names} -diff\n`);
 
 /** What git is told of its files: which ones it doesn't print, and which of them are blank. */

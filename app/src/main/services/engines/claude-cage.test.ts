@@ -23,7 +23,7 @@ afterEach(() => void vi.unstubAllEnvs());
 test('the deny rules close both homes, key folders and secret names, each mask once and never as Write', () => {
   const rules = cage.buildSecretDenyRules();
   expect(rules.slice(0, 2)).toEqual([`Read(/${data}/claude-home/**)`, `Edit(/${data}/claude-home/**)`]);
-  for (const mask of [`/${at('.ssh')}`, `/${at('.ssh')}/**`, `/${data}/*.enc`, '**/.env', '**/auth.json']) {
+  for (const mask of [`/${at('.ssh')}`, `/${at('.ssh')}/**`, `/${data}/*.enc`, '**/.env', '**/.npmrc']) {
     expect(rules.filter((rule) => rule.endsWith(`(${mask})`))).toEqual([`Read(${mask})`, `Edit(${mask})`]);
   }
   expect(new Set(rules).size).toBe(rules.length);

@@ -25,7 +25,6 @@ const SECRET_NAMES = [
   '**/mcp.json.enc',
   '**/plv_mcp_*.json',
   '**/github.token',
-  '**/auth.json',
   '**/.thread-accts.json',
 ];
 

@@ -3,7 +3,7 @@
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import { orElse } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
-import { buildEnv, disk, holdsSecret, isPublicPem, isSurelySecret, isThere } from '../../core/safe/index.ts';
+import { buildEnv, disk, holdsSecret, isSurelySecret, isThere } from '../../core/safe/index.ts';
 import { closedNames, enabledRoots, isRepository } from '../files/index.ts';
 
 /** Each costs the cage a mount. */
@@ -70,7 +70,7 @@ function untrackedIn(folder: string, names: readonly string[]): readonly string[
 
 /** Those of the names that a cage closes. */
 export const keptSecret = (root: string, names: readonly string[]): string[] =>
-  untracked(root, names).filter((name) => !isPublicPem(join(root, name)));
+  untracked(root, names).filter((name) => holdsSecret(join(root, name)));
 
 const secretNames = (root: string): string[] =>
   closedNames(root)
