@@ -39,6 +39,8 @@ test.each([
   ['cp -t docs /tmp/own/*; make', 'docs/notes.md'],
   ['cp -r $own /tmp/../home/me/shop/docs; make', 'docs/notes.md'],
   ['cp -r ../../tmp/own docs; make', 'docs/notes.md'],
+  ['rsync -a /tmp/own/ docs/; make', 'docs/notes.md'],
+  ['cpio -i < /tmp/own.cpio; make', 'docs/notes.md'],
   ['cd docs; sed -i s/4/5/ ./old/notes.md; make', 'docs/old/notes.md'],
   ['sed -i s/4/5/ /home/me/shop/docs/notes.md; make', 'docs/notes.md'],
   ['make && { echo Done > notes.md; }', 'notes.md'],

@@ -15,7 +15,7 @@ const AS_TOLD = new Set([
   ...effects.destructive,
   ...Object.keys(effects.fileWriters),
   ...verbs.hiddenVerbPrograms,
-  ...['git', 'find', 'xargs', 'tar', 'ed', 'ex', 'export', 'set', 'echo', 'printf', 'cat'],
+  ...['git', 'find', 'xargs', 'tar', 'cpio', 'ed', 'ex', 'export', 'set', 'echo', 'printf', 'cat'],
 ]);
 const INTERPRETERS = new Set([...verbs.stdinInterpreters, 'bun', 'tsx', 'ts-node', 'Rscript', 'julia']);
 /** PHP's own sign is `-r`, by which Node only loads a file first. */
@@ -130,7 +130,8 @@ export function outputOf(line: string, made: readonly string[] = []): (path: str
     written.push(...temporary);
     const calls = subCommandReads(words) ? [] : startedBy(words);
     const isOwn = calls.some((call) => isOwnProgram(call, written));
-    const isProgram = !isOwn && calls.length > 0 && !calls.some(isAsTold);
+    const carries = calls.some((call) => carriesIn(call, folder));
+    const isProgram = !(isOwn || carries) && calls.length > 0 && !calls.some(isAsTold);
     if (isProgram) {
       runs = true;
       // A test rarely writes.
@@ -146,7 +147,7 @@ export function outputOf(line: string, made: readonly string[] = []): (path: str
     told.push(...texts, ...named);
     mayBeAny ||=
       named.some((word) => ANY_FILE.test(word)) ||
-      calls.some((call) => carriesIn(call, folder)) ||
+      carries ||
       texts.some((text) => LOOKS_FOR_FILES.test(text) || unseen.includes(basename(text)));
   }
   if (!parts || !runs || (told.length > 0 && !writes)) return () => false;
