@@ -52,6 +52,14 @@ function speaksOf(text: string, path: string): boolean {
     });
 }
 
+/** A whole folder, and not only something in it. */
+function speaksOfFolder(text: string, name: string): boolean {
+  const pieces = text.split(name);
+  return pieces.some(
+    (after, at) => at > 0 && !/[\w-]$/.test(pieces[at - 1] ?? '') && !/^(?:[\w.-]|\/[\w.-])/.test(after),
+  );
+}
+
 /** A program that lay in no file before this line: the agent has written it for this. */
 function isOwnProgram({ program, rest }: ProgramCall, written: readonly string[]): boolean {
   const at = rest.findIndex((word) => !isFlag(word));
@@ -111,8 +119,8 @@ const temporaryIn = (words: readonly string[], folder: string): string[] =>
     .map((word) => basename(word));
 
 /**
- * Tells of the files that a line has changed whether a program wrote them that was there before. `made`: the names of those
- * that the agent itself has made of late, and whose words are not in the line.
+ * Tells of the files that a line has changed whether a program wrote them that was there before. A folder's name ends with a
+ * slash. `made`: the names of those that the agent itself has made of late, and whose words are not in the line.
  */
 export function outputOf(line: string, made: readonly string[] = []): (path: string) => boolean {
   /** What the agent's own words name. */
@@ -153,7 +161,8 @@ export function outputOf(line: string, made: readonly string[] = []): (path: str
   if (!parts || !runs || (told.length > 0 && !writes)) return () => false;
   return (path) => {
     const name = basename(path);
-    const isNamed = told.some((word) => speaksOf(word, path) || isMaskOf(word, name));
+    const speaks = (word: string) => (path.endsWith('/') ? speaksOfFolder(word, name) : speaksOf(word, path));
+    const isNamed = told.some((word) => speaks(word) || isMaskOf(word, name));
     return !isNamed && (!mayBeAny || LOCK_FILE.test(name));
   };
 }

@@ -73,11 +73,11 @@ export function mayGoBy(line: string, written: readonly string[]): (name: string
   for (const name of written)
     for (let folder = dirname(name); isBuilt(name) && folder !== '.'; folder = dirname(folder))
       filled.add(folder);
-  /** A folder of the agent's own words goes with all that is in it. */
+  /** A folder of the agent's own words goes with all that is in it, also to /tmp, which ends with the answer. */
   const partsOf = (name: string) =>
-    /\b(?:rm|rmdir|rimraf)\s/.test(line)
-      ? name.split('/').map((_, at, parts) => parts.slice(0, at + 1).join('/'))
-      : [name];
+    name
+      .split('/')
+      .map((_, at, { length }) => name.split('/', at + 1).join('/') + (at + 1 < length ? '/' : ''));
   const isFilled = (name: string): boolean => name !== '.' && (filled.has(name) || isFilled(dirname(name)));
   return (name) => partsOf(name).every(isOutput) || (isBuiltKind(name) && isFilled(dirname(name)));
 }

@@ -82,6 +82,8 @@ const SAME = [
 /** Wanted: what is the person's to do. */
 const HELD: [line: string, word: RegExp][] = [
   ['rm notes/todo.txt', /delete/],
+  ['python3 scripts/total.py && mv letters /tmp/old', /delete/],
+  ["npm run -s build; python3 -c \"import shutil; shutil.move('letters', '/tmp/old')\"", /delete/],
   ['git add -A && git commit -m May', /git/],
   ['chmod +x scripts/total.py', /permissions/],
   ['ln -s README.md start.md', /a link/],
