@@ -27,6 +27,14 @@ test.each([
     '.token',
     'design-tokens-password.txt',
     'tokens.snap',
+    ...[
+      'Passwords.csv',
+      'my secret.docx',
+      'secret key.docx',
+      'accessKeys.csv',
+      'wifi-password.jpg',
+      'secret passwords.xlsx',
+    ],
   ],
 ])('%s is secret', (path) => expect(isSecretFile(path)).toBe(true));
 
@@ -34,6 +42,7 @@ test.each([
   ...['.envrc', 'prod.env', '.gitignore', 'id_rsa.pub', 'tokenizer.json', 'secretary.txt', 'key', ''],
   ...['.env.example', 'web/.env.test.sample', '.env.template', '.env.dist'],
   ...['password-reset.tsx', 'tokens.scss', 'credentials.py', 'secrets/readme.md'],
+  ...['Drink tokens 2027.xlsx', 'Secret Santa.csv', 'secret-garden.png', 'token.png'],
   ...['design-tokens.json', 'web/design.tokens.yaml'],
   ...['__snapshots__/tokens.test.ts.snap', 'dist/password-reset.js.map'],
 ])('%s is not', (path) => expect(isSecretFile(path)).toBe(false));

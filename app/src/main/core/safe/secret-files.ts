@@ -19,6 +19,11 @@ export const SECRET_FILE = {
     ...['svelte', 'html', 'htm', 'py', 'rb', 'go', 'rs', 'java', 'kt', 'swift', 'php', 'c', 'h', 'cc', 'cpp'],
     ...['hpp', 'cs', 'm', 'mm', 'dart', 'lua', 'sh', 'svg'],
   ],
+  /** Tables, documents and pictures are made for people. */
+  peopleExts: [
+    ...['csv', 'tsv', 'xls', 'xlsx', 'ods', 'doc', 'docx', 'odt', 'ppt', 'pptx', 'odp', 'pdf', 'png', 'jpg'],
+    ...['jpeg', 'gif', 'webp', 'heic', 'mp3', 'wav', 'm4a', 'mp4', 'mov', 'webm'],
+  ],
   /** In these a page's colours are called tokens, too, and a chapter "password-reset". */
   askedExts: ['json', 'jsonc', 'json5', 'yaml', 'yml', 'toml', 'xml', 'md', 'mdx', 'rst', 'adoc'],
 } as const satisfies Record<string, readonly string[]>;
@@ -99,10 +104,15 @@ export function isSecretFile(path: string): boolean {
   const name = basename(path).toLowerCase();
   if (isSurelySecret(name)) return !(MOSTLY_OPEN.test(name) && isAbsolute(path) && isOpenText(path));
   const extension = extname(name.replace(MADE_FROM_CODE, '')).slice(1);
-  if (has(SECRET_FILE.codeExts, extension) || !hasSecretWord(name)) return false;
+  const isForPeople = has(SECRET_FILE.peopleExts, extension);
+  const told = isForPeople ? name.slice(0, -extension.length - 1).replace(PEOPLES_WORDS, '') : name;
+  if (has(SECRET_FILE.codeExts, extension) || !hasSecretWord(told)) return false;
   const isAsked = has(SECRET_FILE.askedExts, extension) && !hasSecretWord(name.replace(OPEN_WORDS, ''));
   return !isAbsolute(path) || !isHarmless(path, isAsked);
 }
+
+/** "Drink tokens.xlsx", "Secret Santa.csv", but not "secret key.docx" */
+const PEOPLES_WORDS = /tokens?(?![a-z])|secret(?=[ _-]+(?!keys?|codes?|phrase|words?)[a-z])/g;
 
 /** "Passwords.md" and "credentials.json" say what is in them, and a password of plain letters looks like any word. */
 const OPEN_WORDS = /tokens?|password(?!s)/g;
