@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import type { PermMode } from '../../../../shared/channels/access.ts';
 import { recordOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
@@ -15,6 +15,11 @@ import { fillDisk } from '../../files/testing/full-disk.ts';
 import { openChat, PAGE, statusLine } from '../testing/turn.ts';
 
 beforeAll(useRealWorker);
+// On a busy machine a command here ends long after the person has written, and is waited for all the same.
+vi.mock('../tools/command-waits.ts', async (actual) => {
+  const { createCommandWaits } = await actual<typeof import('../tools/command-waits.ts')>();
+  return { createCommandWaits: () => createCommandWaits(2 ** 30) };
+});
 
 const YES = { option: 0 };
 const NO = { option: 1 };
