@@ -73,11 +73,11 @@ export const isAppended = (path: string, before: string, after: string): boolean
 
 const DATA_READ = 10_000;
 /**
- * An agent reads a text so as not to misunderstand it. In long data its program looks for itself, and what stood there is
- * kept, whatever becomes of it.
+ * An agent reads a text so as not to misunderstand it, such as a chapter in a .txt file. In long data its program looks for
+ * itself, and what stood there is kept, whatever becomes of it.
  */
 export const isLeftToPrograms = (path: string, before: string): boolean =>
-  before.length > DATA_READ && isData(path);
+  before.length > DATA_READ && isData(path) && !/\.txt$/i.test(path);
 
 /** Several files that a command has only moved. */
 export function isJointMove(changes: readonly CopyChange[]): boolean {

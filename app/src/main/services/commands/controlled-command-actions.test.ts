@@ -1250,9 +1250,11 @@ test('in long data a script changes names and drops entries without its agent re
   const { run, text, access, data } = openCommands('auto', {
     'orders.json': JSON.stringify(orders, null, 1),
     'shops.json': '{ "article": "C7" }\n',
+    'chapter.txt': 'The "article" was lost.\n'.repeat(500),
   });
   const rename = (name: string) => run('sed', '-i', 's/"article"/"sku"/', name);
   expect(await rename('shops.json')).toMatchObject({ ok: false });
+  expect(await rename('chapter.txt')).toMatchObject({ ok: false });
   expect(await rename('orders.json')).toMatchObject({ ok: true });
   expect([...access.replaced]).toEqual([expect.stringMatching(/orders\.json \([^,]*\)$/)]);
   const drop = "sku !== 'C7'), null, 1))";
