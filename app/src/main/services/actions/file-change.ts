@@ -14,6 +14,7 @@ import * as throat from '../doors/control-action-throat.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { lineCountOf } from '../evidence/changes/agent-change.ts';
 import type { ChangeForm } from '../evidence/changes/agent-change-facts.ts';
+import { callersWord } from '../evidence/changes/area-brief.ts';
 import { NOTHING_NEW } from '../evidence/changes/code-quality-facts.ts';
 import { walked } from '../evidence/project/project-snapshot.ts';
 import { isCode } from '../evidence/project/project-snapshot-facts.ts';
@@ -170,7 +171,7 @@ export function followFileChange(
   let hold: Hold | undefined;
   /** What was known around something new when it was first judged. */
   let around: ContextFacts | undefined;
-  /** The names beside it, if others have put some there since. */
+  /** For the answer: the names beside something new, if others have put some there since, or who uses the file. */
   let beside = '';
   /** A program has worked out the new text, whatever the agent knows of the old one. */
   const isWorkedOut =
@@ -322,6 +323,7 @@ export function followFileChange(
       return false;
     }
     if (isFinal) throat.rememberAllowed(verdict, 'HANDED_TO_EXECUTOR');
+    if (isFinal && kind === 'EDIT' && !staging) beside = callersWord(readMap, path);
     if (isFinal && verdict.result.impactOutcome) expectedImpact = taskFacts ?? undefined;
     return true;
   }

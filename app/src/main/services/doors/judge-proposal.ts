@@ -116,7 +116,7 @@ type Context = ReturnType<typeof completeContext>;
 
 /** Adds the words that only the main process knows. The task's own text stays out. */
 function completeContext(
-  { contextFacts, mutationTarget, changePermission, kind, providerId, turnWindow }: ProposalRequest,
+  { contextFacts, mutationTarget, changePermission, providerId, turnWindow }: ProposalRequest,
   task: Task,
 ) {
   if (!contextFacts) return null;
@@ -132,7 +132,7 @@ function completeContext(
     recoveryState: task?.recoveryState ?? null,
     planScopeState: task?.planScopeState ?? null,
     ...changeProtectionFacts(mutationTarget, changePermission),
-    ...areaBrief.briefFacts(contextFacts, mutationTarget, newPlan, kind),
+    ...areaBrief.briefFacts(contextFacts.areaBriefServed, mutationTarget, newPlan),
   };
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { enabledProject } from '../project/testing/enabled-project.ts';
 import { createReadMap } from '../reads/agent-read-map.ts';
-import { briefFacts, noteHeldBrief, withAreaBrief, wordParams } from './area-brief.ts';
+import { briefFacts, callersWord, noteHeldBrief, withAreaBrief, wordParams } from './area-brief.ts';
 
 const UNREAD = ['REASON-G10-AREA-BRIEF-UNREAD'];
 const TREE = {
@@ -12,20 +12,22 @@ const TREE = {
 };
 
 test.each([
-  ['src/user.ts', false, [], 'NOT_APPLICABLE'],
-  ['src/near.ts', false, [], 'UNREAD'],
-  ['src/near.ts', false, ['src/user.ts'], 'NOT_APPLICABLE'],
-  ['src/far.ts', false, ['src/main.ts'], 'UNREAD'],
-  ['src/far.ts', false, ['main.ts'], 'NOT_APPLICABLE'],
-  ['src/.env', false, [], 'UNREAD'],
-  ['src/far.ts', true, [], 'SERVED'],
-  ['src/far.ts', undefined, [], 'NOT_APPLICABLE'],
-])('an edit of %s, brief served: %s, after reading %j: %s', (name, areaBriefServed, read, areaBriefState) => {
+  ['src/near.ts', false, 'NOT_APPLICABLE'],
+  ['src/.env', false, 'UNREAD'],
+  ['src/.env', true, 'SERVED'],
+  ['src/.env', undefined, 'NOT_APPLICABLE'],
+])('a change of %s, brief served: %s: %s', (name, areaBriefServed, areaBriefState) => {
   const { at } = enabledProject(TREE);
-  const readPaths = read.map(at);
-  expect(briefFacts({ areaBriefServed, readPaths }, at(name), null, 'EDIT')).toEqual({
-    areaBriefState,
-  });
+  expect(briefFacts(areaBriefServed, at(name), null)).toEqual({ areaBriefState });
+});
+
+test('the answer to a change names once who uses the file, unless the turn has read them all', () => {
+  const { at } = enabledProject(TREE);
+  const map = createReadMap();
+  const words = () => ['src/near.ts', 'src/far.ts', 'src/user.ts'].map((name) => callersWord(map, at(name)));
+  map.noteRead(at('src/user.ts'));
+  expect(words()).toEqual(['', 'This file is used by `main.ts`.', '']);
+  expect(words()).toEqual(['', '', '']);
 });
 
 test('the word of a held change is the brief, and the area then counts as served', () => {

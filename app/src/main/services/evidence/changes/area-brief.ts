@@ -1,5 +1,6 @@
 // What an agent should know when it first touches a folder: who owns it, who calls the file, what must not be
 // touched. It comes with a keyed provider's first read there, or else as the door's word at the first change.
+// Who merely calls the file holds no change: the answer to the change names them.
 import { dirname, isAbsolute } from 'node:path';
 import type { AreaBriefState } from '../../../../control-core/words/context-navigation-words.ts';
 import { listOf, parseRecord, textOf } from '../../../../shared/values.ts';
@@ -8,6 +9,7 @@ import { doorText } from '../../control/words/sentences.ts';
 import type { AreaPlan } from '../../task-policy/area-plan.ts';
 import { isProtectedTarget } from '../../task-policy/protected-target.ts';
 import { consumers, relOfPath } from '../project/project-snapshot.ts';
+import type { ReadMap } from '../reads/agent-read-map.ts';
 
 type MaybePlan = AreaPlan | null | undefined;
 type BriefMarks = { readonly noteAreaBrief?: (area: string) => unknown } | null | undefined;
@@ -70,23 +72,24 @@ function briefWords({ area, owners, neighbors, callers, limits, guarded }: Brief
   };
 }
 
-/** A turn that has read every caller is not held for a brief that only names them. */
-const knownToTurn = (brief: Brief, readPaths: readonly unknown[]) =>
-  !tellsOfMoreThanCallers(brief) && brief.callers?.every((path) => readPaths.includes(path));
-
 /** `newPlan` is the confirmed plan, unless the turn holds it already: then the brief would only repeat it. */
 export function briefFacts(
-  { areaBriefServed, readPaths }: { readonly areaBriefServed?: unknown; readonly readPaths?: unknown },
+  areaBriefServed: unknown,
   target: unknown,
   newPlan: MaybePlan,
-  kind: string,
 ): { areaBriefState: AreaBriefState } {
   if (areaBriefServed === true) return { areaBriefState: 'SERVED' };
   // Without the mark the road doesn't ask: a run has already made this change.
-  const brief = areaBriefServed === false && briefOrNull(target, newPlan, kind === 'EDIT');
-  return {
-    areaBriefState: brief && !knownToTurn(brief, listOf(readPaths)) ? 'UNREAD' : 'NOT_APPLICABLE',
-  };
+  const isOwed = areaBriefServed === false && briefOrNull(target, newPlan, false);
+  return { areaBriefState: isOwed ? 'UNREAD' : 'NOT_APPLICABLE' };
+}
+
+/** For the answer to a change: who uses the file, once in a turn, and only where the turn has not read them all. */
+export function callersWord(readMap: ReadMap, target: string): string {
+  const { areaBriefServed, readPaths } = readMap.readStateOf(target);
+  const callers = areaBriefServed ? null : briefOrNull(target, null, true)?.callers;
+  if (!callers?.some((path) => !readPaths.includes(path)) || !readMap.noteAreaBrief(target)) return '';
+  return doorText('callers', { callers: callers.map((path) => relOfPath(path)) });
 }
 
 /** The check names only its reds where it has some. The brief goes along, or the next try would be held for it. */

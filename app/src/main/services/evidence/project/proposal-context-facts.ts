@@ -58,7 +58,6 @@ export function contextFactsFor(
     parentListed: readState.parentListed === true,
     // A road that doesn't ask for the brief puts null here.
     areaBriefServed: (readState.areaBriefServed === true) as boolean | null,
-    readPaths: readState.readPaths,
     readsInTurn: capped(readState.readsInTurn),
     listingsInTurn: capped(readState.listingsInTurn),
     siblings: context?.siblings ?? null,
