@@ -339,12 +339,17 @@ export function createReadMap() {
       const real = realPathOf(dir);
       return real !== null && listings.noteOutput(real, content, isFileSearch);
     },
-    listings(): ReadonlyMap<string, readonly string[]> {
+    seen() {
       settle();
-      return listings.all();
+      return { listings: listings.all(), files: new Map([...reads].filter(([real]) => !searched.has(real))) };
     },
     recallListings(earlier: ReadonlyMap<string, readonly string[]>): void {
       for (const [dir, names] of earlier) listings.note(dir, names);
+    },
+    /** To have read only a part of a file in an earlier turn is no reading of this one that stopped short. */
+    recallFiles(earlier: ReadonlyMap<string, ReadRecord>): void {
+      for (const [real, record] of earlier)
+        if (!reads.has(real)) reads.set(real, { ...record, touchedAt: 0 });
     },
     followPerson,
     knownText: (real: string) => texts.get(real)?.text,

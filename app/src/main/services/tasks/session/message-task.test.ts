@@ -257,6 +257,22 @@ test('an agent looks into a folder once in a chat, and again when somebody has a
   expect(await create('fonts.css')).toBe(false);
 });
 
+test('an agent changes a file at once that it has read in an earlier turn, if it is as it was; a chat model reads it again', async () => {
+  const { startTurn, at, page } = openChat('edits');
+  const first = startTurn();
+  first.readMap.noteReadOutput(at('index.html'), '<title>Old');
+  first.tools.close();
+  expect(startTurn('', { engineId: 'deepseek' }).readMap.readStateOf(at('index.html')).read).toBe(null);
+  const { readMap, call, tools } = startTurn();
+  expect(readMap.partialReads()).toEqual([]);
+  const edit = { path: at('index.html'), old_text: '<title>Old', new_text: '<title>New' };
+  expect(await call('file_edit', edit)).toMatchObject({ ok: true });
+  tools.close();
+  writeFileSync(at('index.html'), page().replace('New', 'Theirs'));
+  const later = { ...edit, old_text: 'Theirs' };
+  expect(await startTurn().call('file_edit', later)).toMatchObject({ ok: false });
+});
+
 test('an agent whose change was taken back hears of it with the answer to its next call, whatever that is, and once', async () => {
   const { startTurn, at } = openChat('edits');
   const { edit } = startTurn();

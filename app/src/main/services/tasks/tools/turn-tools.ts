@@ -10,7 +10,7 @@ import { fileAccessForTurn } from '../../actions/controlled-file-actions.ts';
 import { type CommandCapability, commandAccessForTurn } from '../../commands/controlled-command-access.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { noteToolCommandOutput } from '../../evidence/reads/read-receipts.ts';
-import { keepSeenFolders, recallSeenFolders } from '../../evidence/reads/seen-folders.ts';
+import { keepSeen, recallSeen } from '../../evidence/reads/seen-earlier.ts';
 import { noteTurnEnd, takenBackWords } from '../../evidence/reads/taken-back.ts';
 import type { TurnSteps } from '../../evidence/turn/turn-steps.ts';
 import { settleProjects } from '../../files/index.ts';
@@ -268,7 +268,7 @@ export function createTurnTools(
     ...{ isAlive, call, capabilities, intentState, attemptFacts },
     setLifecycle(running: TurnLifecycle): void {
       lifecycle = running;
-      recallSeenFolders(userSource.conversationRef, running.readMap);
+      recallSeen(userSource.conversationRef, engineId, running.readMap);
     },
     /** By the turn's rights alone: some agents keep the tools of their start, and the disk may be away just then. */
     specs: () => (isAlive() ? specs({ ...capabilities(), commandExecute: mayCommand }) : []),
@@ -361,7 +361,7 @@ export function createTurnTools(
       for (const { places } of commandAccess.values()) places.close();
       removeShown(userSource.conversationRef);
       noteTurnEnd(userSource.conversationRef, lifecycle?.readMap?.ownChanges());
-      keepSeenFolders(userSource.conversationRef, lifecycle?.readMap);
+      keepSeen(userSource.conversationRef, lifecycle?.readMap);
     },
   };
 }
