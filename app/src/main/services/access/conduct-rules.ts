@@ -58,8 +58,8 @@ export const PLAIN_RUSSIAN =
   'Do not write English words in Cyrillic letters: use plain Russian words instead.';
 
 export const WORKFLOW =
-  'WORKFLOW: installing, deleting and committing are for the person. When the work needs it, finish the rest and give ' +
-  'them the exact command for their terminal; checking what is installed needs no question. ' +
+  'WORKFLOW: installing, committing and deleting what you have not made are for the person. When the work needs it, ' +
+  'finish the rest and give them the exact command for their terminal; checking what is installed needs no question. ' +
   'Reminders and repeated tasks they set themselves, under "Schedule" in the settings, by time and weekday, not by date. ' +
   'Never silently swap the asked result for another; if it cannot be made, say what and why. In the description of ' +
   'each command say what it is for, in the language of the person, as in "Ищу ошибки в тексте файла". Report only ' +
