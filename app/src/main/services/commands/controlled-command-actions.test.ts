@@ -151,6 +151,11 @@ test('tests that fail behind a pipe have failed, and so has a build or a script 
   writeFileSync(at('b.test.js'), "require('node:test')('b', () => {});\n");
   const searched = await run('bash', '-c', 'node --test b.test.js | grep -E "^not ok|Error"');
   expect(searched).toMatchObject({ ok: true, value: { exitCode: 0, stdout: '' } });
+  // They did pass where something else in the line failed.
+  expect(await run('sh', '-c', 'node --test b.test.js; cat missing.txt')).toMatchObject({
+    outcome: 'FAILED',
+    value: { runs: [{ command: 'node --test b.test.js', exitCode: 0 }] },
+  });
   // What the line edited is kept.
   read('greet.txt');
   const edits = 'sed -i s/helo/hello/ greet.txt; node --test a.test.js | tail';

@@ -297,14 +297,15 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   }
 }
 
-/** Which of the runs in a line failed is said in its answer, and so which did not. */
+/** Which of the runs in a line failed is said in its answer, and so which did not, also where something else failed. */
 function withRuns(command: CommandRequest, result: CommandRunResult): CommandRunResult {
   if (!result.value) return result;
   const { stderr, runs, ends } = readRunCodes(result.value.stderr);
   const line = shellLineOf(command);
   const last = line === undefined ? [command.executable, ...command.argv] : reachedEnd(line, ends);
   const isAnswer = result.value.exitCode === 1 && last !== undefined && answersByExit(last, stderr);
-  return extended(result, { stderr, ...(runs.some(hasFailed) && { runs }) }, isAnswer ? { isAnswer } : {});
+  const mayMislead = runs.some(hasFailed) || (runs.length > 0 && result.value.exitCode !== 0 && !isAnswer);
+  return extended(result, { stderr, ...(mayMislead && { runs }) }, isAnswer ? { isAnswer } : {});
 }
 
 async function runIn(

@@ -2,7 +2,7 @@
 import { programCallsIn } from '../../../../control-core/commands/program-walk.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 
-const COMPARES = /^(?:[efz]?grep|rg|ag|diff|cmp|git (?:grep|diff))$/;
+const COMPARES = /^(?:[efz]?grep|rg|ag|which|diff|cmp|git (?:grep|diff))$/;
 const MENDS = /^--(?:fix|write|autocorrect)/;
 
 /** Whether exit code 1 is the answer of this call. `errors`: what its line wrote to stderr. */

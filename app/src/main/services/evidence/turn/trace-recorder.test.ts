@@ -82,23 +82,27 @@ test('a script that the agent could not write for itself is no proposal of a cha
   expect(refs).toEqual(['TOOL-ENGINE-READ', 'TOOL-ENGINE-WRITE', 'TOOL-ENGINE-WRITE']);
 });
 
-test('of a line that failed each run has an end of its own, where the shell told them', () => {
-  const recorder = createTraceRecorder(() => true);
-  recorder.begin(
-    'varnolt_command',
-    JSON.stringify({ executable: 'sh', argv: ['-c', 'npx vitest run; npx tsc | head'] }),
-  );
-  const runs = [
-    { command: 'npx vitest run', folder: '/p', exitCode: 0 },
-    { command: 'npx tsc', folder: '/p', exitCode: 2 },
-  ];
-  recorder.record({ executionOutcome: 'FAILED', runs });
-  expect(recorder.snapshot().steps.map(({ outcome, runClass }) => [outcome, runClass])).toEqual([
-    ['FAILED', undefined],
-    ['SUCCEEDED', 'TEST'],
-    ['FAILED', 'BUILD'],
-  ]);
-});
+test.each([
+  [
+    'npx vitest run; npx tsc | head',
+    { 'npx vitest run': 0, 'npx tsc': 2 },
+    [
+      ['SUCCEEDED', 'TEST'],
+      ['FAILED', 'BUILD'],
+    ],
+  ],
+  ['npx vitest run; cat missing.txt', { 'npx vitest run': 0 }, [['SUCCEEDED', 'TEST']]],
+])(
+  'of the line `%s`, which failed, each run has an end of its own, where the shell told them',
+  (line, ends, told) => {
+    const recorder = createTraceRecorder(() => true);
+    recorder.begin('varnolt_command', JSON.stringify({ executable: 'sh', argv: ['-c', line] }));
+    const runs = Object.entries(ends).map(([command, exitCode]) => ({ command, folder: '/p', exitCode }));
+    recorder.record({ executionOutcome: 'FAILED', runs });
+    const steps = recorder.snapshot().steps.map(({ outcome, runClass }) => [outcome, runClass]);
+    expect(steps).toEqual([['FAILED', undefined], ...told]);
+  },
+);
 
 test('another form of a command is known by what it works on', () => {
   const operandRefsOf = (command: object) => {

@@ -30,7 +30,7 @@ export interface ToolResultFacts {
   readonly taskAuthorization?: unknown;
   /** The step ran after the person answered its card. */
   readonly humanAnswer?: boolean | undefined;
-  /** How the runs of a command's line ended, where one of them failed. */
+  /** How the runs of a command's line ended, where one of them or the line failed. */
   readonly runs?: readonly EndedRun[] | undefined;
   /** No file stood at the step's path, or one with secrets, which no agent gets: nothing was left unread. */
   readonly nothingToRead?: boolean | undefined;
@@ -151,7 +151,8 @@ export function createTraceRecorder(
     });
     const whole = step(call.argsJson);
     const { runs = [] } = result;
-    if (outcome !== 'FAILED' || runs.length < 2 || steps.length + runs.length >= MAX_STEPS) {
+    const isRunItself = runs.length < 2 && runs.every(hasFailed);
+    if (outcome !== 'FAILED' || isRunItself || steps.length + runs.length >= MAX_STEPS) {
       steps.push(whole);
       return;
     }
