@@ -177,9 +177,9 @@ export const filesStrings: Strings = {
     hy: 'Ֆայլը սկավառակի վրա փոխվել է, մինչ բաց էր',
   },
   'main.files.notUtf8': {
-    ru: 'Файл записан не в UTF-8: сохранение испортило бы его текст',
-    en: 'The file is not in UTF-8: saving would spoil its text',
-    hy: 'Ֆայլը UTF-8 կոդավորմամբ չէ․ պահպանումը կփչացներ դրա տեքստը',
+    ru: 'Здесь этот файл можно только читать: он записан не в UTF-8. Чтобы изменить его, откройте его в программе, которая его сохранила, или попросите агента',
+    en: 'You can only read this file here, as it is not in UTF-8. To change it, open it in the program that saved it, or ask an agent',
+    hy: 'Այս ֆայլն այստեղ կարելի է միայն կարդալ. այն UTF-8 կոդավորմամբ չէ։ Այն փոխելու համար բացեք այն պահպանած ծրագրով կամ խնդրեք գործակալին',
   },
   'main.files.imgFilter': {
     ru: 'Изображения',

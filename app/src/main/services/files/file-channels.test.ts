@@ -284,6 +284,9 @@ test('a save goes through a link and spoils no foreign letters', async () => {
   expect(await shown(Buffer.from('c4e0f2e03ba8e6', 'hex'))).toMatchObject({ content: 'Дата;Ёж' });
   expect(await shown(Buffer.from('Müller', 'latin1'))).toMatchObject({ content: 'Müller' });
   expect(await shown(Buffer.from('d0b4d0', 'hex'))).toMatchObject({ content: 'д\ufffd' });
+  // A script has added a line of its own to what Excel saved.
+  const grown = Buffer.concat([Buffer.from('Müller\r\n', 'latin1'), Buffer.from('Schäfer\r\n')]);
+  expect(await shown(grown)).toMatchObject({ content: 'Müller\r\nSchäfer\r\n' });
   // What Excel calls "Unicode text"; a large one shows its beginning.
   const unicodeText = Buffer.from(`\ufeff${'Köln\t1\r\n'.repeat(200_000)}`, 'utf16le');
   for (const bytes of [unicodeText, Buffer.from(unicodeText).swap16()])

@@ -88,20 +88,25 @@ const wholeLines = (head: Buffer): Buffer => head.subarray(0, head.lastIndexOf('
 const countOf = (text: string, signs: RegExp) => text.match(signs)?.length ?? 0;
 
 /**
- * An export of an office program is often no UTF-8. Outside ASCII, Russian letters stand in whole words, and those of
- * Western languages one by one.
+ * An export of an office program is often no UTF-8. Its diff, and a list that a script has added to, hold lines of both
+ * kinds. Outside ASCII, Russian letters stand in whole words, and those of Western languages one by one.
  */
 export function readableText(bytes: Buffer): string {
   if (isUtf8(bytes)) return bytes.toString('utf8');
   const utf16 = utf16Of(bytes);
   // The last sign of a text's beginning may be cut.
   if (utf16) return new TextDecoder(utf16).decode(bytes, { stream: true });
+  const lines = bytes.toString('latin1').split(/(?<=\n)/);
+  const texts = lines.map((line) => utf8Line(Buffer.from(line, 'latin1')));
+  const isRussian = lines.some((line, at) => texts[at] === undefined && /[\xc0-\xff]{3}/.test(line));
+  const decoder = new TextDecoder(isRussian ? 'windows-1251' : 'windows-1252');
+  return lines.map((line, at) => texts[at] ?? decoder.decode(Buffer.from(line, 'latin1'))).join('');
+}
+
+/** Nothing for a line in another encoding. A single broken sign among others doesn't tell of one. */
+function utf8Line(bytes: Buffer): string | undefined {
   const text = bytes.toString('utf8');
-  const lost = countOf(text, /\ufffd/g);
-  // A single broken sign in a long text says nothing.
-  if (lost <= countOf(text, /[^\0-\x7f\ufffd]/g)) return text;
-  const isRussian = /[\xc0-\xff]{3}/.test(bytes.toString('latin1'));
-  return new TextDecoder(isRussian ? 'windows-1251' : 'windows-1252').decode(bytes);
+  return countOf(text, /\ufffd/g) <= countOf(text, /[^\0-\x7f\ufffd]/g) ? text : undefined;
 }
 
 export function imageMime(path: string): string | undefined {

@@ -294,12 +294,14 @@ test('the diff shows staged changes first and new files last, and discarding par
   expect(await page.gitDiff()).toMatchObject({ changes: [], inside: 'inner' });
 });
 
-test('the diff of a table in an old encoding can be read', async () => {
-  const { root, write } = repository({ 'ä.csv': '', 'b.md': '' });
+test('the diff of a table that was saved in an old encoding can be read on both sides', async () => {
+  const { root, write } = repository({ 'ä.csv': 'L. Groß\nH. Müller\nSchäferei\n', 'b.md': '' });
   write({ 'b.md': 'Größe\n' });
   writeFileSync(join(root, 'ä.csv'), Buffer.from('L. Groß;Brückenstraße\n', 'latin1'));
   expect(await gitWindow([root]).gitDiff()).toMatchObject({
-    diff: expect.stringMatching(/\+Größe\n.*b\/ä\.csv\n.*\+L\. Groß;Brückenstraße\n/s),
+    diff: expect.stringMatching(
+      /\+Größe\n.*b\/ä\.csv\n.*-H\. Müller\n-Schäferei\n\+L\. Groß;Brückenstraße\n/s,
+    ),
   });
 });
 

@@ -100,11 +100,11 @@ function gather(stream: Readable, onOverflow: () => void): () => string {
   return () => textOf(Buffer.concat(chunks, Math.min(bytes, OUTPUT_MAX_BYTES)));
 }
 
-/** A diff holds the lines of each file in that file's own encoding, below names in UTF-8. */
+/** Each file of a diff may have an encoding of its own. */
 function textOf(output: Buffer): string {
   if (output.indexOf('diff --git ') !== 0 || isUtf8(output)) return output.toString();
-  const parts = output.toString('latin1').split(/^(?=diff --git )|(?<=^\+\+\+ .*\n)/m);
-  return parts.map((part) => readableText(Buffer.from(part, 'latin1'))).join('');
+  const files = output.toString('latin1').split(/^(?=diff --git )/m);
+  return files.map((file) => readableText(Buffer.from(file, 'latin1'))).join('');
 }
 
 /** The hooks and helpers that git started go with it. */

@@ -115,6 +115,13 @@ test('a long text file is masked before it is cut, and says that it is cut', asy
   });
 });
 
+test('a table in an old encoding arrives readable', async () => {
+  const { phone, run } = await pairedPhone();
+  run.shown();
+  await phone.send('claude', 'c1', '', { 'farms.csv': Buffer.from('Hof Neumüller', 'latin1') });
+  expect((await records())[0]?.atts).toMatchObject([{ kind: 'text', content: 'Hof Neumüller' }]);
+});
+
 test('the snapshot lists only the newest tasks that fit, without what was attached', async () => {
   const { phone } = await pairedPhone();
   const attachments = [{ kind: 'text', name: 'a.txt', text: 'content', size: 7 }];

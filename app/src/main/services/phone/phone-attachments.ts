@@ -7,6 +7,7 @@ import { headOf } from '../../../shared/utils-text.ts';
 import { orElse } from '../../core/attempt.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { attachedPicture, type FitPicture, stampedName } from '../files/index.ts';
+import { readableText } from '../files/text-file.ts';
 import type { PhoneAttachment } from './ovrel-remote-requests.ts';
 
 const IMAGE_EXT = ['.png', '.jpg', '.jpeg'];
@@ -52,7 +53,7 @@ export function takeOver(
   if (IMAGE_EXT.includes(ext)) return { kind: 'image', name, path };
   if (!TEXT_EXT.includes(ext)) return 'attachment-kind';
   return orElse<SentAttachment | string>(
-    () => textAttachment(name, readFileSync(path, 'utf8')),
+    () => textAttachment(name, readableText(readFileSync(path))),
     'attachment-unreadable',
   );
 }
