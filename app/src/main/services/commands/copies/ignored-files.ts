@@ -78,6 +78,9 @@ export function mayGoBy(line: string, written: readonly string[]): (name: string
     name
       .split('/')
       .map((_, at, { length }) => name.split('/', at + 1).join('/') + (at + 1 < length ? '/' : ''));
-  const isFilled = (name: string): boolean => name !== '.' && (filled.has(name) || isFilled(dirname(name)));
-  return (name) => partsOf(name).every(isOutput) || (isBuiltKind(name) && isFilled(dirname(name)));
+  return (name) => {
+    const told = partsOf(name).find((part) => !isOutput(part));
+    if (told === undefined) return true;
+    return isBuiltKind(name) && filled.has(told.endsWith('/') ? told.slice(0, -1) : dirname(name));
+  };
 }

@@ -28,6 +28,7 @@ const TREE = {
   'inbox/done/april.csv': 'id,item,price\n',
   'out/total.txt': 'old\n',
   'out/run.log': 'first run\n',
+  'out/drafts/may.html': '<p>By hand</p>\n',
   'dist/page-0ld0ld.js': 'old();\n',
   'scripts/total.py':
     "import csv\nrows = csv.DictReader(open('data/sales.csv'))\nopen('out/total.txt', 'w').write(str(sum(int(r['price']) for r in rows)))\nprint('done')\n",
@@ -35,6 +36,8 @@ const TREE = {
     "import glob, os\nfor name in glob.glob('inbox/*.csv'):\n    open('data/sales.csv', 'a').writelines(open(name).readlines()[1:])\n    os.rename(name, name.replace('inbox/', 'inbox/done/'))\nopen('out/run.log', 'a').write('next run\\n')\n",
   'scripts/build.mjs':
     "import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';\nrmSync('dist', { recursive: true, force: true });\nmkdirSync('dist');\nwriteFileSync('dist/page-n3wn3w.js', readFileSync('src/page.mjs'));\nconsole.log('built');\n",
+  'scripts/site.mjs':
+    "import { writeFileSync } from 'node:fs';\nwriteFileSync('out/index.html', '<p>Shop</p>');\n",
   'src/page.mjs': 'export const page = () => process.env.SMTP_URL;\n',
   'src/page.test.mjs':
     "import test from 'node:test';\nimport assert from 'node:assert';\nimport { page } from './page.mjs';\ntest('page', () => assert.equal(typeof page, 'function'));\n",
@@ -84,6 +87,7 @@ const HELD: [line: string, word: RegExp][] = [
   ['rm notes/todo.txt', /delete/],
   ['python3 scripts/total.py && mv letters /tmp/old', /delete/],
   ["npm run -s build; python3 -c \"import shutil; shutil.move('letters', '/tmp/old')\"", /delete/],
+  ['rm -r out/drafts && node scripts/site.mjs', /delete/],
   ['git add -A && git commit -m May', /git/],
   ['chmod +x scripts/total.py', /permissions/],
   ['ln -s README.md start.md', /a link/],
