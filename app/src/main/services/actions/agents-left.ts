@@ -5,10 +5,13 @@ import { textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { isData, isMadeKind, recordFile } from '../files/index.ts';
+import { isData, isMadeKind, isOfficeKind, recordFile } from '../files/index.ts';
 
 const FILES = 2_000;
 const file = recordFile(() => join(userDataDir(), 'agents-left.json'), { damaged: 'replace', mode: 0o600 });
+
+/** Stands before the digest of a document that an agent has changed in its own words. No program knows what it put there. */
+const BY_ORDER = '+';
 
 /** By path, the digest. */
 let left: Map<string, string> | undefined;
@@ -30,11 +33,11 @@ function save(): void {
 }
 
 /** A file that only moves stays whose it was. */
-export function noteLeft(path: string, revision: string, movedFrom?: string): void {
+export function noteLeft(path: string, revision: string, movedFrom?: string, isByOrder = false): void {
   if (!(isData(path) || isMadeKind(path))) return;
   if (movedFrom !== undefined && known().get(movedFrom) !== revision) return;
   known().delete(path);
-  dropOldest(known().set(path, revision), FILES);
+  dropOldest(known().set(path, (isByOrder && isOfficeKind(path) ? BY_ORDER : '') + revision), FILES);
   save();
 }
 
@@ -42,4 +45,6 @@ export function noteLeft(path: string, revision: string, movedFrom?: string): vo
 export const isChangedSince = (path: string, revision: string | null): boolean =>
   known().has(path) && !isAsLeft(path, revision);
 
-export const isAsLeft = (path: string, revision: string | null): boolean => known().get(path) === revision;
+/** `isForProgram`: it would write the file anew, without what an agent has put into it by order. */
+export const isAsLeft = (path: string, revision: string | null, isForProgram = false): boolean =>
+  known().get(path) === revision || (!isForProgram && known().get(path) === BY_ORDER + revision);

@@ -23,11 +23,16 @@ interface OwnWrite {
   readonly after?: string;
   /** A file stays whose it was, wherever it is moved. */
   readonly movedFrom?: string | undefined;
+  /** A change in the agent's own words, and not what a program has put out. */
+  readonly isByOrder?: boolean;
 }
 
 /** After each write of the agent, by a tool or by a command. */
-export function noteOwnWrite(made: OwnFiles, { path, before, after = FOLDER, movedFrom }: OwnWrite): void {
-  if (after !== FOLDER) noteLeft(path, after, movedFrom);
+export function noteOwnWrite(
+  made: OwnFiles,
+  { path, before, after = FOLDER, movedFrom, isByOrder }: OwnWrite,
+): void {
+  if (after !== FOLDER) noteLeft(path, after, movedFrom, isByOrder);
   const left = movedFrom === undefined ? after : made.get(movedFrom);
   const isOwn = movedFrom !== undefined || before === null || made.get(path) === before;
   if (isOwn && left !== undefined) made.set(path, left);

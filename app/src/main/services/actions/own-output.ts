@@ -90,7 +90,7 @@ export const isTheirs = (change: CopyChange): boolean =>
   change.operation === 'edit_file' &&
   (change.made !== undefined || isData(change.path)) &&
   !isBuild(change) &&
-  !isAsLeft(change.path, change.beforeRevision);
+  !isAsLeft(change.path, change.beforeRevision, change.isOutput !== undefined);
 
 /** So a card marks a letter or a picture among others. */
 export const isWorkedIn = (change: CopyChange): boolean => change.made !== undefined && isTheirs(change);
@@ -124,7 +124,7 @@ export function noteOwnOutput(
   { instanceId, written, made: ownFiles }: Pick<FileAccess, 'instanceId' | 'written' | 'made'>,
   changes: readonly CopyChange[],
 ): void {
-  for (const { path, operation, beforeRevision, content, movedFrom, made } of changes) {
+  for (const { path, operation, beforeRevision, content, movedFrom, made, isOutput } of changes) {
     if (content === null) noteOwnWrite(ownFiles, { path, before: null });
     if (content === null) continue;
     // After the person's yes a picture is the script's. A table that a script only adds to stays theirs.
@@ -134,7 +134,8 @@ export function noteOwnOutput(
     left.delete(path);
     const revision = made?.hash ?? sha256Hex(content);
     written.set(path, revision);
-    noteOwnWrite(ownFiles, { path, before: beforeRevision, after: revision, movedFrom });
+    const isByOrder = operation === 'edit_file' && !isOutput;
+    noteOwnWrite(ownFiles, { path, before: beforeRevision, after: revision, movedFrom, isByOrder });
     dropOldest(left.set(path, { revision, maker: isOwn ? instanceId : null }), FILES);
   }
 }

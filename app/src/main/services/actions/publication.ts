@@ -190,11 +190,13 @@ export async function publish(
           'TASK_EXECUTION_DECLINED',
         );
     }
+    /** What the agent has tried within this answer it knows itself. */
+    const isOfAnswer = ({ path, beforeRevision }: CopyChange) => turn.written.get(path) === beforeRevision;
     const isReplaced = (change: CopyChange, index: number) =>
       !(change.made?.isGone || change.isLonger) &&
       (isShorter(change) ||
         stages[index]?.takesRows() ||
-        (isTheirs(change) && (change.made || stages[index]?.isWorkedOut)));
+        (isTheirs(change) && !isOfAnswer(change) && (change.made || stages[index]?.isWorkedOut)));
     // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
     const earlier = changes.filter(
       (change) =>

@@ -643,6 +643,30 @@ test('of a letter that an agent makes each answer keeps how the earlier one left
   expect([...access.replaced]).toEqual([`${at('letter.pdf')} (${t('main.perm.isYours')})`]);
 });
 
+test('what the person has typed into a report, or an agent by their order, is kept and told when a script makes it anew', async () => {
+  const name = 'out/report-2026-Q4.pdf';
+  const { run, access, at, root } = openCommands('auto', {
+    'report.sh': `printf '%%PDF all %%%%EOF' > ${name}\n`,
+    '.gitignore': 'out/\n',
+    'out/notes.txt': '',
+  });
+  execFileSync('git', ['init', '-q', root]);
+  /** Each time in another answer. */
+  const makeAnew = async () => {
+    access.replaced.clear();
+    access.written.clear();
+    expect(await run('sh', 'report.sh')).toMatchObject({ ok: true });
+    return access.replaced.size;
+  };
+  expect([await makeAnew(), await makeAnew()]).toEqual([0, 0]);
+  writeFileSync(at(name), '%PDF mine %%EOF');
+  expect(await makeAnew()).toBe(1);
+  expect(await run('sh', '-c', `printf '%%PDF a PS %%%%EOF' > ${name}`)).toMatchObject({ ok: true });
+  expect(await makeAnew()).toBe(1);
+  const kept = readdirSync(replacedDir()).map((copy) => readFileSync(join(replacedDir(), copy), 'utf8'));
+  expect(kept).toEqual(expect.arrayContaining(['%PDF mine %%EOF', '%PDF a PS %%EOF']));
+});
+
 test('an agent hears of data that somebody changed while its command read them', async () => {
   const { run, at } = openCommands('edits', { 'data/a.csv': '1', 'b.csv': '2' });
   writeFileSync(

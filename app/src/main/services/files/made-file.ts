@@ -43,12 +43,17 @@ export const isOfficeKind = (path: string): boolean => /\.(?:docx|pdf|pptx|xlsx)
 /** What a script or an application notes in it, its next run counts on. */
 export const isDatabase = (path: string): boolean => HEADS[extname(path).toLowerCase()] === SQLITE;
 
-/** As bundlers name a picture: `logo-BSCNiteP.png`, `logo.8a3f01c2.png`, but not `my-holidays.png`. */
-const HASHED = /[-.](?=[\w-]{8,}\.)\w[\w-]*[\dA-Z_][\w-]*\.\w+$/;
+/**
+ * As bundlers name a picture: `logo-BSCNiteP.png`, `logo.8a3f01c2.png`. People put words and years there: `my-holidays.png`,
+ * `chart-2026-Q4.png`.
+ */
+const HASHED =
+  /[-.](?![a-zA-Z\d]*(?:19|20)\d\d)(?![a-zA-Z\d]*[a-z]{5})(?=\w*[a-z])(?=\w*[\dA-Z])[a-zA-Z\d]{8,}\.\w+$/;
 /** With what a compiler has made comes its record of that: by an old one it would take the old program for the new. */
 const BUILT =
   /\.(?:[cm]?js|css|map|html?|d\.[cm]?ts|pyc|class|jar|o|a|so|dylib|dll|exe|rlib|rmeta|wasm|tsbuildinfo)$/i;
-export const hasHashedName = (path: string): boolean => HASHED.test(basename(path));
+export const hasHashedName = (path: string): boolean =>
+  HASHED.test(basename(path)) && !isOfficeKind(path) && !isData(path);
 /** What builds are made of. Where git ignores it, nobody works in it. */
 export const isBuiltKind = (path: string): boolean => BUILT.test(path) || hasHashedName(path);
 
