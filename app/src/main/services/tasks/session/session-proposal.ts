@@ -135,14 +135,16 @@ function missingFolders({ scope, impact }: TaskPlan, root: string): string | und
     : undefined;
 }
 
-/** Else the person would agree to a file that may only be edited and isn't there, and see a second card for it. */
+/**
+ * Else the person would agree to a file that isn't there and that nothing may create, and see a second card for it. What a
+ * command alone works on may be no file at all, unless it has the name of a document or a table.
+ */
 function missingFile({ scope: { operations }, impact }: TaskPlan, root: string): string | undefined {
-  const mayMake = ['create_file', 'create_directory'] as const;
-  if (!operations.includes('edit_file') || mayMake.some((operation) => operations.includes(operation)))
-    return undefined;
+  if (operations.includes('create_file')) return undefined;
+  const onlyEdits = operations.includes('edit_file') && !operations.includes('create_directory');
   const missing = impact.find(({ target }) => {
     const path = targetKey(root, target);
-    return path && isAllowedPath(path) && !isThere(path);
+    return path && (onlyEdits || isMadeKind(path) || isData(path)) && isAllowedPath(path) && !isThere(path);
   });
   return missing && `\`${missing.target}\` does not exist yet: add create_file.`;
 }

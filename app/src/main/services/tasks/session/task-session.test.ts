@@ -332,6 +332,14 @@ test.each([
     {},
     'TASK_SCOPE_INVALID',
   ],
+  [
+    ({ scope, impact }: TaskPlan) => ({
+      scope: { ...scope, operations: ['command'], targets: ['findings.docx'] },
+      impact: [{ ...impact[0], target: 'findings.docx' }],
+    }),
+    {},
+    'TASK_SCOPE_INVALID',
+  ],
   [creating('news/may.html'), {}, 'TASK_SCOPE_INVALID'],
   [creating('news', 'news/2026/may.html'), {}, 'TASK_SCOPE_INVALID'],
   [undefined, { taskId: 'other', expectedRevision: 1 }, 'TASK_NOT_SELECTED'],
