@@ -28,7 +28,7 @@ function restOf({ content = '', truncated, path }: TextFile): string {
   const isDocument = /\.(?:docx|pdf|xlsx)$/i.test(path);
   const whole = isDocument ? `${path}.txt` : path;
   const rest = `\nOnly the beginning of this file stands above. The whole of it lies at ${whole}, where your tools can read it. Without tools, say that you know only the beginning.`;
-  const itself = `\nThe file itself lies at ${path}, for your commands.`;
+  const itself = `\n${content ? '' : 'Nothing of it stands above. '}The file itself lies at ${path}, for your commands.`;
   return (truncated ? rest : '') + (isDocument || !truncated ? itself : '');
 }
 

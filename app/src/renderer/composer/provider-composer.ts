@@ -38,7 +38,7 @@ export function wireProviderComposer(col: HTMLElement): void {
 
 async function plusMenuOf(agent: string, instanceId: string): Promise<PlusMenu> {
   const cfg = xInst(instanceId).cfg ?? {};
-  const { vision, search } = await windowCaps(agent, instanceId);
+  const { vision, search, hasCommands } = await windowCaps(agent, instanceId);
   const toggle = () => {
     cfg.webSearch = !cfg.webSearch;
     setProviderWebSearch(agent, cfg.webSearch);
@@ -46,7 +46,7 @@ async function plusMenuOf(agent: string, instanceId: string): Promise<PlusMenu> 
   const name = agentLabel(agent) || t('provider.thisModelGen');
   return {
     hasVision: vision,
-    fileLabel: t('plus.fileProvider'),
+    fileLabel: t(hasCommands ? 'plus.file' : 'plus.fileProvider'),
     web: search && search !== 'always' ? { isOn: () => Boolean(cfg.webSearch), toggle } : undefined,
     notes: [
       ...(vision ? [] : [t('provider.noVisionNote')]),

@@ -2,26 +2,41 @@
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { AGENT_PROVIDER, runsOnCodex } from '../state/agents.ts';
+import { fileSwitchOn } from '../state/file-switches.ts';
 import { getOllamaServer } from '../state/ollama-server.ts';
+import { enabledPaths, projectOfWindow } from '../state/projects.ts';
 import { getProviderCaps } from '../state/provider-caps.ts';
 import { codexInstances } from '../state/windows.ts';
+import { safestLevel } from './access-list.ts';
 import type { ModelMenu } from './model-menu.ts';
 import { modelsOf } from './models.ts';
-import { setProviderModel } from './provider-settings.ts';
+import { getAgentLevel, setProviderModel } from './provider-settings.ts';
 import { chooseInWindow, refreshComposerModel, windowModelId } from './window-model.ts';
 
 const capsOf = async (agent: string) => (await getProviderCaps())[AGENT_PROVIDER[agent] ?? agent];
 
 export async function windowCaps(agent: string, instanceId: string) {
   // The subscription runs on the Codex engine, which has its own search and its own access.
-  if (runsOnCodex(agent)) return { vision: true, search: undefined, hasHands: false };
+  if (runsOnCodex(agent)) return { vision: true, search: undefined, hasHands: false, hasCommands: false };
   const caps = await capsOf(agent);
   const row = caps?.models.find(({ id }) => id === windowModelId(agent, instanceId));
   return {
     vision: Boolean(row?.vision ?? caps?.vision),
     search: caps?.search,
     hasHands: agent === 'ollama' || (agent !== 'varnolt' && caps?.write === true),
+    hasCommands: caps?.write === true && (row?.tools ?? caps.tools) === true && mayChange(agent, instanceId),
   };
+}
+
+/** Neither in the mode that only reads nor without a project. */
+function mayChange(agent: string, instanceId: string): boolean {
+  const project = projectOfWindow({ dataset: { agent, instanceId } });
+  return (
+    getAgentLevel(agent) !== safestLevel() &&
+    fileSwitchOn(agent, 'read') &&
+    fileSwitchOn(agent, 'write') &&
+    (project?.enabled ?? enabledPaths().length > 0)
+  );
 }
 
 export async function providerModelChoice(agent: string, instanceId: string): Promise<ModelMenu> {

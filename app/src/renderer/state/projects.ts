@@ -56,7 +56,7 @@ export const chatProjectPath = (chat: Chat | null | undefined): string => chat?.
 /** The project of the window's chat, or the one that its next chat is born in. */
 export function projectOfWindow({
   dataset: { agent = '', instanceId = '' },
-}: HTMLElement): ProjectEntry | undefined {
+}: Pick<HTMLElement, 'dataset'>): ProjectEntry | undefined {
   return projectAt(chatProjectPath(knownInst(agent, instanceId)?.chat) || birthProjects.get(instanceId));
 }
 

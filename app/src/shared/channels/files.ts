@@ -43,6 +43,9 @@ export type AttachmentRecord =
       readonly path: string;
       /** Of a copy: the same for two copies of one unchanged file. */
       readonly source?: string;
+      /** What stands in a table that a model by key gets only beside its commands. */
+      readonly content?: string;
+      readonly truncated?: boolean;
     }
   | {
       readonly name: string;
@@ -53,7 +56,14 @@ export type AttachmentRecord =
       readonly path?: string;
       readonly source?: string;
     }
-  | { readonly name: string; readonly kind: 'doc-error'; readonly error: string };
+  | {
+      readonly name: string;
+      readonly kind: 'doc-error';
+      readonly error: string;
+      /** Of a document without a readable text: where its copy lies, for the commands of an agent. */
+      readonly path?: string;
+      readonly source?: string;
+    };
 
 export interface AttachOptions {
   /** For windows whose model can't read documents from the disk. */

@@ -41,6 +41,11 @@ export const composerBarStrings: Strings = {
     en: '{names} were not attached: {msg}',
     hy: '{names} չկցվեցին. {msg}',
   },
+  'provider.forCommands': {
+    ru: 'Только для команд агента: {msg}',
+    en: 'For the agent’s commands only: {msg}',
+    hy: 'Միայն գործակալի հրամանների համար՝ {msg}',
+  },
   'provider.noVision': {
     ru: 'эта модель не видит картинок',
     en: 'this model can’t see pictures',

@@ -70,15 +70,13 @@ export async function attachmentsFromPaths(
       records.push(await withWhole(isEnough ? text : await copy(path, name), path));
     } else if (!opensFiles && isDocExt(extension)) {
       const read = await extractDocText(docReaders, path, { isWhole: true });
-      records.push(
-        read.ok
-          ? await documentRecord(path, read.content, copy)
-          : { name, kind: 'doc-error', error: read.error },
-      );
+      if (read.ok) records.push(await documentRecord(path, read.content, copy));
+      else records.push({ ...(await copy(path, name)), kind: 'doc-error', error: read.error });
     } else {
       const record = await copy(path, name);
-      if (hasPlacedText(extension) && record.kind === 'file') await placeText(docReaders, record.path);
-      records.push(record);
+      const isPlaced = hasPlacedText(extension) && record.kind === 'file';
+      const text = isPlaced && (await placeText(docReaders, record.path));
+      records.push(text && !opensFiles ? { ...textRecord(name, text), ...record } : record);
     }
   }
   if (refused.length > 0) await tellRefused(refused);
@@ -93,10 +91,12 @@ function nameInProject(path: string): string {
 }
 
 /** The agents' own readers open no Word or Excel file, and only Claude's opens a PDF. */
-async function placeText(docReaders: Workers, path: string): Promise<void> {
-  if (!isInUploads(path)) return;
+async function placeText(docReaders: Workers, path: string): Promise<string | undefined> {
+  if (!isInUploads(path)) return undefined;
   const read = await extractDocText(docReaders, path, { isWhole: true });
-  if (read.ok) attempt('attach text of', () => writeFileSync(textPlace(path), read.content));
+  if (!read.ok) return undefined;
+  attempt('attach text of', () => writeFileSync(textPlace(path), read.content));
+  return read.content;
 }
 
 function textRecord(name: string, text: string): AttachmentRecord {

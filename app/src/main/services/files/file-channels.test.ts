@@ -28,7 +28,7 @@ import { giveToChat } from './chat-uploads.ts';
 import { handleJob } from './doc-job.ts';
 import { ATTACH_MAX_FILES, register } from './file-channels.ts';
 import { rememberProjects, textOfUpload } from './places.ts';
-import { docxWith, pdfWith } from './testing/documents.ts';
+import { docxWith, pdfWith, xlsxWith } from './testing/documents.ts';
 
 type Answer = (event: string, ...args: unknown[]) => unknown;
 
@@ -411,4 +411,27 @@ test('a model by key finds a long document and its whole text where its tools ca
   const [, whole = '', itself = ''] = /whole of it lies at (\S+), .*itself lies at (\S+), /s.exec(told) ?? [];
   expect(readFileSync(whole, 'utf8') === text).toBe(true);
   expect(readFileSync(itself).equals(readFileSync(path))).toBe(true);
+});
+
+test('a model by key gets a copy of what it cannot read, too, for its commands', async () => {
+  const [book, scan] = ['book.xlsx', 'scan.pdf'].map((name) => join(dir, 'outside', name)) as [
+    string,
+    string,
+  ];
+  const parts = {
+    'workbook.xml': '<workbook><sheets><sheet name="June" r:id="r1"/></sheets></workbook>',
+    '_rels/workbook.xml.rels':
+      '<Relationships><Relationship Id="r1" Target="worksheets/a.xml"/></Relationships>',
+    'worksheets/a.xml': '<worksheet><row><c><v>7</v></c></row></worksheet>',
+  };
+  writeFileSync(book, await xlsxWith(parts));
+  writeFileSync(scan, 'no PDF');
+  const records = (await ask('attachDropped', [book, scan], { extractDocs: true })) as { path: string }[];
+  expect(records).toMatchObject([
+    { name: 'book.xlsx', kind: 'file', content: expect.stringContaining('June') },
+    { name: 'scan.pdf', kind: 'doc-error', error: expect.stringContaining('PDF') },
+  ]);
+  expect(records.map(({ path }) => readFileSync(path))).toEqual(
+    [book, scan].map((path) => readFileSync(path)),
+  );
 });

@@ -56,8 +56,8 @@ function previewAttachment(
   chip: HTMLElement,
 ): void {
   const trigger = pressedAt(chip);
-  // Of a picture or a longer file the text only names the place.
-  const isWhole = kind === 'text' && !truncated && !content?.includes(path ?? '');
+  // Of a picture or a longer file the text only names the place, and a file for commands has none.
+  const isWhole = kind === 'text' && !truncated && content && !content.includes(path ?? '');
   if (path && !isWhole) void calls.openFileViewer({ name, path, dir: false }, trigger);
   else if (typeof content === 'string')
     showTextPreview(name, content + (truncated ? t('attach.truncated') : ''), trigger);

@@ -1,12 +1,14 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
+import { fileBlocks } from '../../../shared/compose-core.ts';
 import { el } from '../../base/el.ts';
 import { sendInColumn } from '../../send/composer.ts';
 import { bringUnsentBack, putUnsentAway } from '../../send/unsent-text.ts';
 import { offer } from '../../state/calls/index.ts';
 import { newChatObject } from '../../state/chat-record.ts';
 import { DRAG_DIR_TYPE, DRAG_PATH_TYPE, PLAN_DRAG_TYPE } from '../../state/drag-types.ts';
+import { projects } from '../../state/projects.ts';
 import { cInst, xInst } from '../../state/windows.ts';
 import { addUserBubble } from '../../windows/user-bubble.ts';
 import { open, press, settled, startBar, texts } from '../testing/bar.ts';
@@ -51,6 +53,27 @@ test.each([
   expect(said).toContain(model ? 'can’t see pictures' : 'It is a scan');
   // What the model can't see is no way out of a refused table either.
   if (model) expect(said).toContain('reads only text, PDF and DOCX');
+});
+
+test.each([
+  ['folder', 'a.PNG book.xlsx d.zip scan.pdf'],
+  ['plan', 'a.PNG'],
+])('a model by key that may “%s” takes %s', async (level, kept) => {
+  projects.push({ path: '/p', enabled: true });
+  onTestFinished(() => void projects.splice(0));
+  localStorage.setItem('deepseek:level', level);
+  const col = await open('deepseek');
+  await addAttachments(col, [
+    picture('a.PNG'),
+    { name: 'book.xlsx', kind: 'file', path: '/up/book.xlsx', content: 'June 7', truncated: false },
+    { name: 'd.zip', kind: 'file', path: '/up/d.zip' },
+    { name: 'scan.pdf', kind: 'doc-error', error: 'It is a scan', path: '/up/scan.pdf' },
+  ]);
+  expect(texts(col, '.att-label').join(' ')).toBe(kept);
+  const told = fileBlocks(xInst(col.dataset.instanceId ?? '').attachments).join('\n');
+  const places = [...told.matchAll(/itself lies at (\S+), for your commands/g)].map(([, path]) => path);
+  expect(places.join(' ')).toBe(level === 'plan' ? '' : '/up/book.xlsx /up/d.zip /up/scan.pdf');
+  expect(texts(document, '.toast').join()).toContain('It is a scan');
 });
 
 test('a message that is sent anew in other words keeps its files and quotes', async () => {

@@ -87,23 +87,33 @@ export async function addAttachments(
 ): Promise<void> {
   const { agent = '', instanceId = '' } = col.dataset;
   if (records.length === 0) return;
-  const hasVision = hasQueue(agent) || (await windowCaps(agent, instanceId)).vision;
+  const { vision, hasCommands } = hasQueue(agent)
+    ? { vision: true, hasCommands: false }
+    : await windowCaps(agent, instanceId);
   /** The names of the files by the reason. */
   const refused = new Map<string, string[]>();
+  /** Why the model itself gets nothing of a file that goes along all the same. */
+  const unread = new Set<string>();
   visit.write((words) => {
     const attachments = [...words.attachments];
     for (const record of records) {
       if (attachments.some((attached) => isSameFile(attached, record))) continue;
       const isFull = hasQueue(agent) && attachments.length >= ATTS_MAX;
-      const msg = refusalOf(record, agent, hasVision) ?? (isFull && t('attach.tooMany', { n: ATTS_MAX }));
-      if (msg) refused.set(msg, [...(refused.get(msg) ?? []), record.name]);
+      const msg = refusalOf(record, agent, vision) ?? (isFull && t('attach.tooMany', { n: ATTS_MAX }));
+      // What a model by key can neither read nor see is still a file for its commands.
+      if (msg && hasCommands && record.path) {
+        attachments.push({ content: '', truncated: false, ...record, kind: 'text' });
+        if (record.kind !== 'file') unread.add(msg);
+      } else if (msg) refused.set(msg, [...(refused.get(msg) ?? []), record.name]);
       else if (record.kind === 'image' && agent === 'claude' && OPENED_PICTURES.test(record.path))
         attachments.push({ ...record, kind: 'file' });
       else if (record.kind !== 'doc-error') attachments.push(record);
     }
     return { ...words, attachments };
   });
-  if (refused.size > 0) flashStatus([...refused].map(refusalLine).join('\n'), col);
+  const said = [...refused].map(refusalLine);
+  for (const msg of unread) said.push(t('provider.forCommands', { msg }));
+  if (said.length > 0) flashStatus(said.join('\n'), col);
 }
 
 /** A toast has room for three lines, and a dropped folder's worth of files may be refused. */

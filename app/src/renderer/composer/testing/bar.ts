@@ -12,7 +12,14 @@ import { startComposer } from '../start.ts';
 const model = (id: string, more = {}) => ({ id, name: id, ru: '', lim: '', ...more });
 const CAPS = {
   deepseek: {
-    ...{ vision: true, write: true, search: false, model: 'sighted', prices: { sighted: [0.5, 2] } },
+    ...{
+      vision: true,
+      write: true,
+      tools: true,
+      search: false,
+      model: 'sighted',
+      prices: { sighted: [0.5, 2] },
+    },
     models: [model('sighted'), model('blind', { vision: false })],
   },
   gemini: {
