@@ -258,7 +258,8 @@ export function followFileChange(
     // Judged already: to examine each file of a command in full again would hold up the whole workspace.
     if (!isFinal && impactIdentity) return assertUntouched();
     // Other agents work there, too. What they add while the card waits doesn't void the person's yes.
-    if (isFinal && around && !readMap.readStateOf(path).parentListed) beside = seeFolder(readMap, path);
+    if (isFinal && around && !staging && !readMap.readStateOf(path).parentListed)
+      beside = seeFolder(readMap, path);
     const facts = asWithoutText(asWhole(lookAtTarget(assertPlace(phase))));
     const taskFacts =
       turn.taskFactsForMutation?.(path, proposedChanges(), !!proposal.made || isBuilt) ?? null;
@@ -268,10 +269,10 @@ export function followFileChange(
     readMap.followPerson(path);
     const readState = readMap.readStateOf(path);
     const isThere = facts.siblings?.state === 'SCANNED';
-    const needsNoLook = isThere && (isScripts || (kind === 'CREATE_DIRECTORY' && staging?.isOutput));
-    // Into its own new folder a program may write without any look of the agent, too.
-    const listingsInTurn = Math.max(readState.listingsInTurn, staging?.isOutput ? 1 : 0);
-    const seen = { ...readState, listingsInTurn, ...(needsNoLook && { parentListed: true }) };
+    // A command may write where its agent has not looked. What does the job already is held all the same.
+    const needsNoListing = staging && (kind !== 'EDIT' || staging.isOutput);
+    const listingsInTurn = Math.max(readState.listingsInTurn, needsNoListing ? 1 : 0);
+    const seen = { ...readState, listingsInTurn, ...(staging && isThere && { parentListed: true }) };
     const known = (isFinal && around) || throat.contextFactsFor(kind, seen, facts, proposal.name, added);
     if (kind !== 'EDIT') around = known;
     const isNothingNew =

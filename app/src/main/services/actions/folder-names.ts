@@ -1,9 +1,11 @@
-import { dirname } from 'node:path';
+import { basename, dirname, join } from 'node:path';
+import { nameKind, nameStem } from '../../../control-core/words/names.ts';
 import { orElse } from '../../core/attempt.ts';
 import { isFolder } from '../../core/look-up.ts';
 import { readdirSync } from '../../core/safe/patient-fs.ts';
 import type { ThroatVerdict } from '../doors/control-action-throat.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
+import { folderNames } from '../evidence/reads/disk-snapshots.ts';
 import { isAllowedPath } from '../files/index.ts';
 
 /** A folder of thousands of pictures would fill what a model can remember. */
@@ -41,4 +43,19 @@ export function seeFolder(
     const shown = names.slice(0, NAMES_MAX).join('\n') + more;
     return `The folder ${folder} ${shown ? `holds:\n${shown}` : 'is empty.'}`;
   }, '');
+}
+
+/** `prices.ts` and `price.ts`, but not `about.md` and `a.md`. */
+function isAlike(one: string, other: string): boolean {
+  const [short = '', long = ''] = [nameStem(one), nameStem(other)].sort((a, b) => a.length - b.length);
+  return nameKind(one) === nameKind(other) && long.startsWith(short) && short.length * 2 >= long.length;
+}
+
+/** What is plainly like a new file beside it, unless the agent has read it or knows what the folder holds. */
+export function unseenAlike(readMap: ReadMap, target: string): string[] {
+  const { parentListed, readNames } = readMap.readStateOf(target);
+  const names = parentListed ? [] : (folderNames(dirname(target)) ?? []);
+  return names
+    .filter((name) => !readNames.includes(name) && isAlike(name, basename(target)))
+    .map((name) => join(dirname(target), name));
 }

@@ -298,11 +298,7 @@ function stageOf(
       }
       if (topmost === target) return false;
       const ground = dirname(topmost);
-      const isKnown =
-        resolveSafe(ground) === ground &&
-        isFolder(ground) &&
-        (staging.isOutput !== undefined || turn.readMap.readStateOf(topmost).parentListed);
-      return isKnown || fail('TASK_FILE_PARENT_REQUIRED');
+      return (resolveSafe(ground) === ground && isFolder(ground)) || fail('TASK_FILE_PARENT_REQUIRED');
     },
   });
 }

@@ -331,18 +331,20 @@ test('a command sees the whole project at its own path; new folders and files ar
 });
 
 test('a script that imports its neighbour lands what it wrote, without the cache that it leaves', async () => {
-  const { run, root, at, text, readMap } = openCommands('edits');
+  const { run, read, at, text } = openCommands('edits');
+  writeFileSync(at('out v1.md'), '[0]');
   writeFileSync(at('main.py'), 'import greeting\nopen("out.md", "w").write(greeting.TEXT)\n');
   writeFileSync(at('greeting.py'), 'TEXT = "[1]"\n');
   const doorWord = expect.stringMatching(/^The command itself ended well/);
   expect(await run('python3', 'main.py')).toMatchObject({ value: { doorWord } });
-  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
+  read('out v1.md');
   expect(await run('python3', 'main.py')).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
   expect([text('out.md'), existsSync(at('__pycache__'))]).toEqual(['[1]', false]);
 });
 
 test('tests that pass have passed, also when the report that they wrote is held', async () => {
   const { run, at } = openCommands('edits');
+  writeFileSync(at('report v1.md'), '0');
   writeFileSync(
     at('a.test.js'),
     "require('node:test')('a', () => require('fs').writeFileSync('report.md', '1'));\n",
@@ -366,7 +368,7 @@ test('a program is named by its way from the folder, as for a shell', async () =
 test('changes that were held land without a second run, unless something else has changed meanwhile', async () => {
   const { run, at, text, read, person, tmp } = openCommands('edits');
   const anew = (file: string) => run('sh', '-c', `head -c 9 /dev/urandom | base64 | tee -a ${file} /tmp/log`);
-  // The folder was never listed, and the files in it never read.
+  // The other texts in the folder were never read.
   const first = await anew('new.txt');
   expect(first).toMatchObject({ ok: false, value: { publication: 'NOT_APPLIED' } });
   const { stdout } = recordOf(first.value);
@@ -384,10 +386,10 @@ test('changes that were held land without a second run, unless something else ha
     run(
       'sh',
       '-c',
-      'until test -e /tmp/saved; do touch /tmp/runs; sleep 0.01; done; date +%N | tee new/a.csv',
+      'until test -e /tmp/saved; do touch /tmp/runs; sleep 0.01; done; date +%N | tee new/a.txt',
     );
   mkdirSync(at('new'));
-  writeFileSync(at('new/b.txt'), '');
+  writeFileSync(at('new/b.txt'), 'b\n');
   const running = slow();
   const place = await tmp();
   await vi.waitUntil(() => existsSync(join(place, 'runs')), 60_000);
@@ -397,6 +399,7 @@ test('changes that were held land without a second run, unless something else ha
   await vi.waitUntil(() => Date.now() > ctimeMs + 20);
   writeFileSync(join(place, 'saved'), '');
   const output = recordOf((await running).value).stdout;
+  read('new/b.txt');
   expect(await slow()).toMatchObject({ ok: true, value: { stdout: output, appliedFiles: 1 } });
 
   const held = await anew('.gitignore');
@@ -688,8 +691,6 @@ test('a script makes a PDF beside the Word file of its name, and one called like
   const { run } = openCommands('auto', { ...TREE, ...files });
   const line =
     "mkdir new; for name in out/report.pdf new/report.pdf; do printf '%%PDF %%%%EOF' > $name; done";
-  // For the new folder the first answer shows the names in the project.
-  await run('sh', '-c', line);
   expect(await run('sh', '-c', line)).toMatchObject({
     value: { appliedNames: ['new/report.pdf', 'out/report.pdf'] },
   });
@@ -1117,6 +1118,7 @@ test('an install that went well in its copy is left to the user, and asks for no
   const { run, at } = openCommands('edits');
   mkdirSync(at('dep'));
   writeFileSync(at('dep/package.json'), '{ "name": "dep", "version": "1.0.0" }');
+  writeFileSync(at('package-lock copy.json'), '{}');
   const { value } = await run('npm', 'install', '--offline', './dep', '--cache=/tmp/npm');
   expect(value).toMatchObject({ commandOutcome: 'SUCCEEDED', refusal: { at: 'command' } });
   expect(value).not.toHaveProperty('doorWord');
@@ -1335,7 +1337,7 @@ test("what a script of the person writes needs no reading, and the person's old 
   });
 });
 
-test('a new table of a script comes at once, and one that the agent names only after a look around', async () => {
+test("a new table comes at once, from a script or in the agent's own words", async () => {
   const { run, text } = openCommands('auto', {
     'herd.py': `import os
 os.makedirs('out/2027', exist_ok=True)
@@ -1345,9 +1347,8 @@ for name in ['data/herd_size.csv', 'out/2027/herd.json']: open(name, 'w').write(
   });
   expect(await run('python3', 'herd.py')).toMatchObject({ ok: true, value: { appliedFiles: 4 } });
   expect([text('data/herd_size.csv'), text('out/2027/herd.json')]).toEqual(['[]', '[]']);
-  expect(await run('sh', '-c', 'echo cows > seen/herd.csv')).toMatchObject({
-    value: { doorWord: expect.stringContaining('You have not seen') },
-  });
+  expect(await run('sh', '-c', 'echo cows > seen/herd.csv')).toMatchObject({ ok: true });
+  expect(text('seen/herd.csv')).toBe('cows\n');
 });
 
 test('what an agent has written by a command it may change again unread, until somebody else has', async () => {

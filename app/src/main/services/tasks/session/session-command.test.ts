@@ -174,17 +174,27 @@ test('what failed runs again once the person has written, and only then', async 
   expect(await run('exit 3')).toMatchObject(failed);
 });
 
-test('a mended script whose file was held for an unseen folder has not failed twice', async () => {
+test('a mended script whose file was held for an unread one has not failed twice', async () => {
   const { run, at, edit } = openCommands('auto');
   mkdirSync(at('out'));
-  writeFileSync(at('out/old.png'), '');
+  writeFileSync(at('out/new v1.md'), 'old\n');
   writeFileSync(at('make.sh'), 'exit 1 # > out/new.md\n');
   expect(await run('sh make.sh && ls out')).toMatchObject({ outcome: 'FAILED' });
   expect(await edit('exit 1 # ', 'echo new ', 'make.sh')).toMatchObject({ ok: true });
-  expect(await run('sh make.sh && ls out')).toMatchObject({
-    value: { doorWord: expect.stringContaining('try again') },
-  });
-  expect(await run('sh make.sh')).toMatchObject({ ok: true, value: { appliedNames: ['out/new.md'] } });
+  const held = { started: true, value: { doorWord: expect.stringContaining('out/new v1.md') } };
+  expect(await run('sh make.sh && ls out')).toMatchObject(held);
+  expect(await run('sh make.sh')).toMatchObject(held);
+});
+
+test('a command writes into folders that its agent has not seen, and the answer names what is like its files', async () => {
+  const { run, at } = openCommands('auto');
+  mkdirSync(at('src'));
+  for (const name of ['price.ts', 'pet.ts']) writeFileSync(at(`src/${name}`), '');
+  const write = (name: string) => run(`mkdir -p src/new && echo 1 | tee src/new/a.txt > src/${name}`);
+  const word = (await write('prices.ts')).value;
+  expect(word).toMatchObject({ appliedFiles: 3, alikeFiles: ['src/price.ts'] });
+  await run('ls src');
+  expect((await write('price-list.ts')).value).not.toHaveProperty('alikeFiles');
 });
 
 test('whoever turns in circles may still look around by a command', async () => {
@@ -307,7 +317,7 @@ test.each([
 test('what an agent adds to a build in its own words, or copies into it, holds all of the run', async () => {
   const { run, built } = openShop('auto', 'Build the apps, please.');
   for (const more of [
-    'echo 1 > web/dist/more.js',
+    'echo "// TODO: more" > web/dist/more.js',
     'mkdir /tmp/own; head -c 9 /dev/zero > /tmp/own/a.js; cp -r /tmp/own web/dist',
   ])
     expect(await run(`make build && { ${more}; }`)).toMatchObject({ ok: false });

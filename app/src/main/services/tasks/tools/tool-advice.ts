@@ -83,6 +83,7 @@ const goneFiles = ({
   keptCopies,
   ownPython,
   unkeptFiles,
+  alikeFiles,
   replacedFiles,
   earlierVersions,
   changedMeanwhile,
@@ -93,6 +94,7 @@ const goneFiles = ({
   (
     [
       [texts.words.unkeptFiles, unkeptFiles],
+      [texts.words.alikeFiles, alikeFiles],
       [texts.words.replacedFiles, replacedFiles],
       [texts.words.earlierVersions, earlierVersions],
       [texts.words.changedMeanwhile, changedMeanwhile],
