@@ -24,6 +24,8 @@ export interface Message {
 export interface ReadImage {
   readonly mime: string;
   readonly dataBase64: string;
+  /** Where its file lies, for a model that has commands. */
+  readonly note?: string;
 }
 
 /** What a picture weighs, in characters of text: its bytes are not what a model counts. */
@@ -38,7 +40,8 @@ export function contentWith(text: string, images: readonly ReadImage[]): Message
       image_url: { url: `data:${mime};base64,${dataBase64}` },
     }),
   );
-  return parts.length > 0 ? [{ type: 'text', text }, ...parts] : text;
+  const told = [...images.flatMap(({ note }) => note ?? []), text].join('\n\n');
+  return parts.length > 0 ? [{ type: 'text', text: told }, ...parts] : text;
 }
 
 const partsOf = (content: Message['content']): readonly ContentPart[] =>

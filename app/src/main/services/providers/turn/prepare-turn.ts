@@ -58,7 +58,12 @@ export async function prepareTurn(
 
   const { model, capabilities } = choice;
   const chat = { agent: providerAgent(providerId), chatId: textOf(ask.chatId) };
-  const seer = { ...cfg, vision: capabilities.vision ?? false };
+  const mode = fileModeOf(cfg, capabilities, opts);
+  const seer = {
+    ...cfg,
+    vision: capabilities.vision ?? false,
+    hasCommands: mode === 'write' && Boolean(opts.userSource),
+  };
   const images = readAttachedImages(checkImageAttachments(seer, ask.attachments), chat, seer);
   const history = restoreImageHistory(ask.history, seer, chat, images);
 
@@ -72,7 +77,7 @@ export async function prepareTurn(
     prompt: textOf(ask.prompt),
     userSource: opts.userSource as ProviderTurn['userSource'],
     project: chatProject(chat.agent, chat.chatId),
-    mode: fileModeOf(cfg, capabilities, opts),
+    mode,
     readAnywhere: isFullAccess && getPolicy(chat.agent) === 'auto' ? outsideReadable : undefined,
     retryDelays: ports.retryDelays,
     messages: [],

@@ -1,4 +1,4 @@
-import { symlinkSync, truncateSync, writeFileSync } from 'node:fs';
+import { readFileSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { DOUBLE_KEY } from '../../../../../test/doubles/provider-service.ts';
@@ -269,6 +269,16 @@ test('pictures go with their question, the earlier ones from the chat itself', a
   expect((await ask('gemini', 'Now', { chatId: 'another', history })).error).toMatch(
     /could not be prepared \(history\)/,
   );
+});
+
+test.each([
+  ['folder', ['png']],
+  ['plan', []],
+])('with access “%s” a model that sees a picture is told where its file lies: %j', async (level, found) => {
+  const { ask, service } = await openProviderWindow({ tree: {} });
+  await ask('gemini', 'Put it on the page', { attachments: [picture('logo.png')], opts: { level } });
+  const places = JSON.stringify(messagesOf(service.requests[0]).at(-1)).match(/\/[^\s"]+logo\.png/g) ?? [];
+  expect(places.map((path) => readFileSync(path, 'utf8'))).toEqual(found);
 });
 
 test('a window learns how big attached pictures are, and nothing of other files', async () => {
