@@ -20,7 +20,7 @@ const PAGE = `<!doctype html><title>Glina</title><style>body{margin:0;font:16px/
 <section><h2>Visit our workshop by the old market</h2><p>Monday to Saturday</p></section><footer>2026</footer>`;
 const CLIPS = ['Green vase.mp4', 'Red vase in the morning sun.mp4', 'Blue vase.mp4'];
 const MONTAGE = {
-  ...{ ratio: '16:9', ratioSet: true, res: '720p' },
+  ...{ ratio: '16:9', ratioSet: true, res: '4K' },
   clips: CLIPS.map((name) => ({ name, to: 4 })),
   texts: [{ text: 'Spring fair', at: 0, dur: 3.5, plate: true }],
   music: [{ name: 'Morning.wav', to: 12 }],
