@@ -3,11 +3,12 @@ import { messageOf } from '../../shared/errors.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
+import { inputOf } from '../send/send-button.ts';
 import { calls } from '../state/calls/index.ts';
 import { newBranchChat } from '../state/chat-record.ts';
 import { type Chat, chatsOf, codexAccount } from '../state/chats.ts';
 import { knownInst } from '../state/windows.ts';
-import { colOfInstance } from '../windows/lookups.ts';
+import { colOfInstance, offerFocus } from '../windows/lookups.ts';
 import { isWholeChat } from './chat-loading.ts';
 import { isAtWork, openChatFromProject } from './open-chat.ts';
 import { persistChatReplace } from './persist-chat.ts';
@@ -40,7 +41,10 @@ function openBranch(agent: string, instanceId: string, branch: Chat): void {
   // The window may have been closed meanwhile.
   else if (knownInst(agent, instanceId)) {
     openChatInWindow(agent, instanceId, branch);
-    if (col) calls.studioOfNewChat(col);
+    if (col) {
+      calls.studioOfNewChat(col);
+      offerFocus(inputOf(col));
+    }
   }
   flashStatus(t('chat.branchCreated'));
 }

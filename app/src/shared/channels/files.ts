@@ -132,6 +132,11 @@ export const filesBridge = {
     'attach:dropped',
     { foreign: [] },
   ),
+  /** A picture that was copied as such, and so lies in no file. */
+  attachPasted: invoke<[picture: Uint8Array, options?: AttachOptions], readonly AttachmentRecord[]>(
+    'attach:pasted',
+    { foreign: [] },
+  ),
   /** The dialog opens where the folder lay that is looked for. */
   chooseProject: invoke<[lost?: string], string | null>('project:choose', { foreign: null }),
   createProjectFolder: invoke<[name: string], string | null>('project:create', { foreign: null }),

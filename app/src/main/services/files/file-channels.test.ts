@@ -338,6 +338,8 @@ test('attachments: a short text inside, the rest by its path, secrets named and 
     { name: 'b.png', kind: 'image' },
   ]);
   expect(readFileSync(records[2]?.path ?? '')).toEqual(png);
+  const pasted = (await ask('attachPasted', png)) as { kind: string; path: string }[];
+  expect(pasted.map(({ kind, path }) => [kind, readFileSync(path)])).toEqual([['image', png]]);
   // A model by key gets the beginning, and its tools the whole.
   const [long] = (await ask('attachPaths', [project('long.csv')], { extractDocs: true })) as [
     { path: string },
@@ -388,7 +390,7 @@ test('attachments: a short text inside, the rest by its path, secrets named and 
       ['a.md', 'long.csv'].map((name) => ({ name, kind: 'doc-error', error })),
     );
   }
-  expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(2 * ATTACH_MAX_FILES + 7);
+  expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(2 * ATTACH_MAX_FILES + 8);
 });
 
 test.each([

@@ -1,11 +1,14 @@
-import { homedir } from 'node:os';
-import { basename, dirname, isAbsolute } from 'node:path';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
+import { basename, dirname, isAbsolute, join } from 'node:path';
 import { type AttachmentRecord, filesBridge } from '../../../shared/channels/files.ts';
 import { ATTS_MAX } from '../../../shared/channels/outbox.ts';
 import { ATTACH_TEXT_EXT, IMG_MIME } from '../../../shared/file-types.ts';
+import { attempt } from '../../core/attempt.ts';
 import { lookAtFolder } from '../../core/folder-looks.ts';
 import { t } from '../../core/i18n.ts';
 import { isExistingFile, isFolder } from '../../core/look-up.ts';
+import { whyNotSaved } from '../../core/not-saved.ts';
 import { isSilent, PATH_MAX_LEN } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { MessageBoxOptions, OpenDialogOptions, WindowHandle } from '../../core/shell-types.ts';
@@ -117,6 +120,8 @@ export function register<Event, Window extends WindowHandle>(
       ),
     // Dropped from outside by the person: their choice, like the file dialog.
     attachDropped: (_event, paths, options) => attach(pathsOf(paths), options?.extractDocs),
+    attachPasted: (_event, picture, options) =>
+      asFile(picture, 'clipboard.png', (path) => attach([path], options?.extractDocs)),
 
     chooseProject: async (_event, lost) => {
       const start = await nearestAbove(pathOf(lost));
@@ -155,6 +160,24 @@ export function register<Event, Window extends WindowHandle>(
       );
     },
   });
+}
+
+/** Lets `use` take bytes for a file, which is gone after it. */
+async function asFile(
+  bytes: Uint8Array,
+  name: string,
+  use: (path: string) => Promise<AttachmentRecord[]>,
+): Promise<AttachmentRecord[]> {
+  let folder = '';
+  try {
+    folder = mkdtempSync(join(tmpdir(), 'varnolt-pasted-'));
+    writeFileSync(join(folder, name), bytes);
+    return await use(join(folder, name));
+  } catch (error) {
+    return [{ name, kind: 'doc-error', error: whyNotSaved(error) }];
+  } finally {
+    if (folder) attempt('[attach] pasted', () => rmSync(folder, { recursive: true }));
+  }
 }
 
 /** For what looks into the projects: it never waits for a disk that has ceased to answer. */

@@ -199,6 +199,24 @@ test('a dragged file chip becomes an attachment of the window under the pointer 
   expect(texts(document, '.toast')).toEqual([expect.stringContaining('Could not attach')]);
 });
 
+test.each([
+  ['a screenshot', '', ['clipboard.png']],
+  ['cells with their picture', '4\t5', []],
+])('%s, pasted into the field', async (_what, words, attached) => {
+  const attachPasted = async (bytes: Uint8Array) => [picture('clipboard.png')].slice(bytes.length - 3);
+  Object.assign(window.sundrel, { attachPasted });
+  const col = await open('claude');
+  const clipboardData = {
+    files: [new File(['png'], 'image.png', { type: 'image/png' })],
+    getData: () => words,
+  };
+  const paste = Object.assign(new Event('paste', { bubbles: true, cancelable: true }), { clipboardData });
+  col.querySelector('.input')?.dispatchEvent(paste);
+  await settled();
+  // Words are the field's own to take.
+  expect([texts(col, '.att-label'), paste.defaultPrevented]).toEqual([attached, !words]);
+});
+
 test('a message waits for the file that was dropped on it', async () => {
   let finish = (_records: AttachmentRecord[]) => {};
   const attachPaths = () =>

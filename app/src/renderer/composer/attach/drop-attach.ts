@@ -1,4 +1,4 @@
-// What is dropped on an agent window becomes what the person would have made by hand. A drop sends nothing.
+// What is dropped or pasted on an agent window becomes what the person would have made by hand. Nothing is sent.
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
 import { withoutLines } from '../../../shared/file-ref.ts';
 import { t } from '../../base/i18n.ts';
@@ -52,7 +52,24 @@ export function setupDropAttach(page = document): void {
     event.preventDefault();
     take(col, event.dataTransfer);
   });
+  page.addEventListener('paste', (event) => {
+    const field = elementOf(event)?.closest('.composer .input');
+    const col = field && colAround(field);
+    const picture = col && pictureAlone(event.clipboardData);
+    if (!picture) return;
+    event.preventDefault();
+    void attach(col, recordsOfPicture(picture, attachOptionsOf(col)));
+  });
 }
+
+/** An office program sends a picture of the words along with them, and the field takes the words. */
+const pictureAlone = (data: DataTransfer | null): File | undefined =>
+  data?.getData('text/plain')
+    ? undefined
+    : [...(data?.files ?? [])].find(({ type }) => type.startsWith('image/'));
+
+const recordsOfPicture = async (picture: File, options: object): Promise<readonly AttachmentRecord[]> =>
+  sundrel().attachPasted(new Uint8Array(await picture.arrayBuffer()), options);
 
 /** A dragged selection starts at a text, and a separate window has element classes of its own. */
 const elementOf = ({ target }: Event): Element | undefined =>
@@ -76,7 +93,10 @@ const dragPathOf = (element: Element): string =>
 function dropTargetCol(event: DragEvent): HTMLElement | undefined {
   const carries = (type: string) => event.dataTransfer?.types.includes(type);
   const element = elementOf(event);
-  if (!element || !TAKEN_TYPES.some(carries) || SCREEN_TYPES.some(carries)) return undefined;
+  return element && TAKEN_TYPES.some(carries) && !SCREEN_TYPES.some(carries) ? colAround(element) : undefined;
+}
+
+function colAround(element: Element): HTMLElement | undefined {
   const col = element.closest<HTMLElement>('.agent-col') ?? calls.planWindowCol(element);
   return col && dropAttachTargets.has(col) ? col : undefined;
 }
