@@ -282,7 +282,9 @@ test('a save goes through a link and spoils no foreign letters', async () => {
   };
   // "Дата;Ёж" as Russian office programs write it, and a UTF-8 text with one broken sign.
   expect(await shown(Buffer.from('c4e0f2e03ba8e6', 'hex'))).toMatchObject({ content: 'Дата;Ёж' });
-  expect(await shown(Buffer.from('Müller', 'latin1'))).toMatchObject({ content: 'Müller' });
+  expect(await shown(Buffer.from('4dfc6c6c657220962039208020', 'hex'))).toMatchObject({
+    content: 'Müller – 9 € ',
+  });
   expect(await shown(Buffer.from('d0b4d0', 'hex'))).toMatchObject({ content: 'д\ufffd' });
   // A script has added a line of its own to what Excel saved.
   const grown = Buffer.concat([Buffer.from('Müller\r\n', 'latin1'), Buffer.from('Schäfer\r\n')]);

@@ -44,6 +44,12 @@ function datesByStyle(styles: string): boolean[] {
   });
 }
 
+/** Excel writes 421.4 as 421.39999999999998, and shows no more than fifteen digits. */
+function numberText(value: string): string {
+  const shown = Number(Number(value).toPrecision(15));
+  return /[.e]/i.test(value) && !Number.isNaN(shown) ? String(shown) : value;
+}
+
 function dateText(days: number): string {
   const [day = '', time = ''] = new Date(Math.round((days - DAYS_TO_1970) * DAY_MS)).toISOString().split('T');
   const clock = time.slice(0, 5);
@@ -80,9 +86,10 @@ export async function extractXlsx(bytes: Buffer): Promise<string> {
     const value = plain(elements(inner, 'v')[0]?.inner ?? '');
     if (kind === 's') return shared[+value] ?? '';
     if (kind === 'b') return value === '1' ? 'TRUE' : 'FALSE';
-    const isDay = !kind || kind === 'n' ? isDate[+valueIn(attributes, 's')] : false;
+    if (!value || (kind && kind !== 'n')) return value;
     const days = +value + (startsIn1904 ? DAYS_TO_1904 : 0);
-    return value && isDay && days >= 0 && days < LAST_DAY ? dateText(days) : value;
+    const isDay = isDate[+valueIn(attributes, 's')] && days >= 0 && days < LAST_DAY;
+    return isDay ? dateText(days) : numberText(value);
   }
 
   const texts: string[] = [];
