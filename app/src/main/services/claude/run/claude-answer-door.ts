@@ -1,5 +1,6 @@
 import { attempt } from '../../../core/attempt.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
+import { withoutAsides } from '../../chats/turn-words.ts';
 import { answerChat, answerEvidence } from '../../engines/answer-evidence.ts';
 import { promisesAnswer } from '../../engines/promised-answer.ts';
 import { buildUserFrame, contentOf } from '../launch/claude-user-frame.ts';
@@ -19,12 +20,18 @@ export function keepEarlyAnswer(run: ClaudeRun): void {
   send(run, { type: 'phase', phase: 'answered' });
 }
 
+/** What nobody has judged yet, without the remarks between steps: "I delete the old files" only announces one. */
+function unjudged({ shown, judgedTo, stepsAt, answersAt }: ClaudeRun): string {
+  const since = (places: readonly number[]) => places.map((at) => at - judgedTo).filter((at) => at > 0);
+  return withoutAsides(shown.slice(judgedTo), since(stepsAt), since(answersAt));
+}
+
 /**
  * The answer door judges the answer, and then what corrects it or answers a later message. True when the agent got its
  * word and writes on. A failing door changes nothing.
  */
 export function askDoor(run: ClaudeRun): boolean {
-  const text = run.shown.slice(run.judgedTo);
+  const text = unjudged(run);
   if (!text) return false;
   run.judgedTo = run.shown.length;
   let handed = false;

@@ -93,7 +93,28 @@ test('what answers a second message is judged, too, when the answer before it wa
   await expect.poll(engine.answer).toContain('No');
   engine.submit('second');
   await ends(engine);
-  expect(judged).toEqual(['There are 26.', ' No, 25. And 3 apps.']);
+  expect(judged).toEqual(['There are 26.', 'No, 25. And 3 apps.']);
+});
+
+test('a remark before a step is no part of the answer that is judged', async () => {
+  const judged: string[] = [];
+  const engine = await play(
+    [
+      [
+        ...[{ until: 'first' }, says.text('I delete the old files.'), step('one')],
+        ...[says.text('Only you can delete them.'), says.result()],
+      ],
+    ],
+    {
+      holdWordForAnswer({ text }) {
+        judged.push(text);
+        return null;
+      },
+    },
+  );
+  engine.submit('first');
+  await ends(engine);
+  expect(judged).toEqual(['Only you can delete them.']);
 });
 
 test('what answers a question that joined stays in sight when the agent goes on; its remarks between steps do not', async () => {
