@@ -141,6 +141,7 @@ test.each([
     'Step by step: list files → look up the size, date or kind of files → sort lines → drop or count repeated lines',
   ],
   ['jq . a > b; tree -ao b; sort -u -o b a; uniq -c a b', 'Write a file'],
+  ['(head -1 a; cat b | sort) > c', 'Step by step: take part of a text → read a file → write a file'],
   ['fd -H x -x rm', `Find files ${NESTED}`],
   ['rg --pre ./a x', `Search in text ${NESTED}`],
   ['find . | xargs rm', `Step by step: find files → xargs rm ${NESTED}`],

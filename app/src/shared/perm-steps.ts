@@ -196,7 +196,8 @@ function asksThisComputer(link: string, prog: string): boolean {
   );
 }
 
-const ungrouped = (link: string) => link.replace(/^[\s(]+|[\s)]+$/g, '');
+/** What a group prints may go into a file: `(head -1 a; sort) > b`. */
+const ungrouped = (link: string) => link.replace(/^[\s(]+|[\s)]+$|\)(?=\s*>)/g, '');
 
 /** The step word of one link; empty when it does nothing by itself. */
 export function permStepOf(grouped: string): string {
