@@ -32,7 +32,7 @@ import {
   textMaxBytes,
 } from '../files/index.ts';
 import { changeInWords } from '../permissions/change-in-words.ts';
-import type { TextChange } from '../permissions/permissions.ts';
+import { inWholeLines, type TextChange } from '../permissions/change-preview.ts';
 import { currentChangePermission, taskStateFactsOf } from '../task-policy/task-intent-facts.ts';
 import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
 import { isChangedSince } from './agents-left.ts';
@@ -334,7 +334,9 @@ export function followFileChange(
     const granted = taskGrant();
     const { order } = changeInWords(path, [textChange]);
     const isTold = order || !(request.movedFrom || kind === 'CREATE_DIRECTORY');
-    const asked = { changes: isTold ? [textChange] : [], isPaidAtOnce: order?.isPaidAtOnce };
+    const current = oldTexts && edits.readCurrent(path);
+    const shown = current?.ok ? inWholeLines(textChange, current.content) : textChange;
+    const asked = { changes: isTold ? [shown] : [], isPaidAtOnce: order?.isPaidAtOnce };
     if (oldTexts) editKey = hash([path, cardOf(path, textChange)]);
     const isAllowed = editKey !== undefined && turn.unspent.delete(editKey);
     if (!isAllowed && (await turn.authorize({ ...request, ...asked, input: { path } })) !== true)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changePreview } from './change-preview.ts';
+import { changePreview, inWholeLines } from './change-preview.ts';
 
 const BYTES = 'aB+/'.repeat(5_000);
 const FILM = 'aB+/'.repeat(2_000_000);
@@ -37,4 +37,21 @@ test('a word that is renamed all over a long file shows the lines that hold it, 
   const lessons = '{\n  "klass": "7a",\n  "room": 7\n},\n'.repeat(400);
   const { text } = changePreview([{ oldText: lessons, newText: lessons.replaceAll('klass', 'form') }]);
   expect(text.split('\n⋮\n')).toEqual(Array(400).fill('−   "klass": "7a",\n+   "form": "7a",'));
+});
+
+const PRICES = 'urea;4.90;5.10\ntotal protein;4.90;5.10\r\nsugar;1;2';
+
+test.each([
+  ['protein;4.90', 'protein;5.30', '− total protein;4.90;5.10\r\n+ total protein;5.30;5.10\r'],
+  ['urea;4.90;5.10\n', '', '− urea;4.90;5.10'],
+  ['1;2', '1;3', '− sugar;1;2\n+ sugar;1;3'],
+  // Somebody has changed it meanwhile.
+  ['gone', 'new', '− gone\n+ new'],
+])('the piece %j that an agent replaces is shown in its line', (oldText, newText, text) => {
+  expect(changePreview([inWholeLines({ oldText, newText }, PRICES)]).text).toBe(text);
+});
+
+test('of a paragraph or a packed script only the piece is shown', () => {
+  const piece = { oldText: 'a1', newText: 'a2' };
+  expect(inWholeLines(piece, `${'word '.repeat(100)}a1`)).toEqual(piece);
 });

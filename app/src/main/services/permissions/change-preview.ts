@@ -12,6 +12,9 @@ export interface TextChange {
 /** A long text that goes must not push out of sight what comes. */
 const GONE_MAX = 1_000;
 
+/** Of a longer line, such as a paragraph or a packed script, the changed piece says more. */
+const LINE_MAX = 400;
+
 const SHOWN_SIGNS = 24;
 const MEDIA = 'image/(?:png|jpe?g|gif|webp|avif)|(?:video|audio|font)/[\\w.+-]+';
 const MEDIA_BYTES = new RegExp(
@@ -23,6 +26,15 @@ const withoutBytes = (text: string) => text.replace(MEDIA_BYTES, (bytes) => `…
 
 const marked = (lines: readonly string[], mark: string) =>
   lines.map((line) => `${mark} ${withoutBytes(line)}`).join('\n');
+
+/** "4.90" alone doesn't say whose price it is: its line does. */
+export function inWholeLines({ oldText = '', newText }: TextChange, content: string): TextChange {
+  const at = content.indexOf(oldText);
+  const before = content.slice(content.lastIndexOf('\n', at - 1) + 1, Math.max(at, 0));
+  const [after = ''] = content.slice(at + oldText.length).split('\n', 1);
+  if (at < 0 || before.length + after.length > LINE_MAX) return { oldText, newText };
+  return { oldText: before + oldText + after, newText: before + newText + after };
+}
 
 /** The lines that go and those that come: nothing else shows the person what they allow. */
 export function changePreview(changes: readonly TextChange[]): { text: string; isCut: boolean } {
