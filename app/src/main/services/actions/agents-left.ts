@@ -5,7 +5,7 @@ import { textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { isData, isMadeKind, isOfficeKind, recordFile } from '../files/index.ts';
+import { isData, isOfficeKind, recordFile } from '../files/index.ts';
 
 const FILES = 2_000;
 const file = recordFile(() => join(userDataDir(), 'agents-left.json'), { damaged: 'replace', mode: 0o600 });
@@ -32,9 +32,17 @@ function save(): void {
   });
 }
 
-/** A file that only moves stays whose it was. */
-export function noteLeft(path: string, revision: string, movedFrom?: string, isByOrder = false): void {
-  if (!(isData(path) || isMadeKind(path))) return;
+export interface Leaving {
+  /** A file stays whose it was, wherever it is moved. */
+  readonly movedFrom?: string | undefined;
+  /** A change in the agent's own words, and not what a program has put out. */
+  readonly isByOrder?: boolean;
+  /** It has no text: a letter, a picture, or what a script keeps for its next run. */
+  readonly isMade?: boolean;
+}
+
+export function noteLeft(path: string, revision: string, { movedFrom, isByOrder, isMade }: Leaving): void {
+  if (!(isMade || movedFrom || isData(path))) return;
   if (movedFrom !== undefined && known().get(movedFrom) !== revision) return;
   known().delete(path);
   dropOldest(known().set(path, (isByOrder && isOfficeKind(path) ? BY_ORDER : '') + revision), FILES);

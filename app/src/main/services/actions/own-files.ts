@@ -7,7 +7,7 @@ import { disk, readPlainFile } from '../../core/safe/index.ts';
 import { rmdirSync } from '../../core/safe/patient-fs.ts';
 import { fail } from '../../core/task-values.ts';
 import { readCurrent } from '../edits/provider-edits.ts';
-import { noteLeft } from './agents-left.ts';
+import { type Leaving, noteLeft } from './agents-left.ts';
 import { type ControlledActionResult, createControlledExecutor } from './controlled-executor.ts';
 import type { OwnFiles } from './file-access.ts';
 import type { FileTurn } from './file-turn.ts';
@@ -15,24 +15,18 @@ import { mayRetire, retire } from './retired-file.ts';
 
 const FOLDER = 'FOLDER';
 
-interface OwnWrite {
+interface OwnWrite extends Leaving {
   readonly path: string;
   /** What it took the place of; null for what is new. */
   readonly before: string | null;
   /** Left out for a folder. */
   readonly after?: string;
-  /** A file stays whose it was, wherever it is moved. */
-  readonly movedFrom?: string | undefined;
-  /** A change in the agent's own words, and not what a program has put out. */
-  readonly isByOrder?: boolean;
 }
 
 /** After each write of the agent, by a tool or by a command. */
-export function noteOwnWrite(
-  made: OwnFiles,
-  { path, before, after = FOLDER, movedFrom, isByOrder }: OwnWrite,
-): void {
-  if (after !== FOLDER) noteLeft(path, after, movedFrom, isByOrder);
+export function noteOwnWrite(made: OwnFiles, { path, before, after = FOLDER, ...leaving }: OwnWrite): void {
+  const { movedFrom } = leaving;
+  if (after !== FOLDER) noteLeft(path, after, leaving);
   const left = movedFrom === undefined ? after : made.get(movedFrom);
   const isOwn = movedFrom !== undefined || before === null || made.get(path) === before;
   if (isOwn && left !== undefined) made.set(path, left);

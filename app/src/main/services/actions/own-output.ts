@@ -124,7 +124,8 @@ export function noteOwnOutput(
   { instanceId, written, made: ownFiles }: Pick<FileAccess, 'instanceId' | 'written' | 'made'>,
   changes: readonly CopyChange[],
 ): void {
-  for (const { path, operation, beforeRevision, content, movedFrom, made, isOutput } of changes) {
+  for (const change of changes) {
+    const { path, operation, beforeRevision, content, movedFrom, made, isOutput } = change;
     if (content === null) noteOwnWrite(ownFiles, { path, before: null });
     if (content === null) continue;
     // After the person's yes a picture is the script's. A table that a script only adds to stays theirs.
@@ -134,8 +135,12 @@ export function noteOwnOutput(
     left.delete(path);
     const revision = made?.hash ?? sha256Hex(content);
     written.set(path, revision);
-    const isByOrder = operation === 'edit_file' && !isOutput;
-    noteOwnWrite(ownFiles, { path, before: beforeRevision, after: revision, movedFrom, isByOrder });
+    const leaving = {
+      movedFrom,
+      isByOrder: operation === 'edit_file' && !isOutput,
+      isMade: made !== undefined && !isBuild(change),
+    };
+    noteOwnWrite(ownFiles, { path, before: beforeRevision, after: revision, ...leaving });
     dropOldest(left.set(path, { revision, maker: isOwn ? instanceId : null }), FILES);
   }
 }

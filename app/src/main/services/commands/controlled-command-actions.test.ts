@@ -898,9 +898,11 @@ test.each([
 });
 
 test('of many letters that are written anew, those in which the person has worked are told and stand first', async () => {
-  const { run, person, root, at, access } = openCommands('ask');
-  const write = (text: string) =>
-    run('sh', '-c', `for n in 1 2 3 4 5; do printf '%%PDF ${text} %%%%EOF' > $n.pdf; done`);
+  const tree = { '.gitignore': 'data/\n', 'data/sent.csv': '1\n' };
+  const { run, person, root, at, access } = openCommands('ask', tree);
+  const letters = (text: string) => `for n in 1 2 3 4 5; do printf '%%PDF ${text} %%%%EOF' > $n.pdf; done`;
+  // Nobody works in what the script notes for itself, whatever its kind.
+  const write = (text: string) => run('sh', '-c', `${letters(text)}; printf '\\0${text}' > data/sent.pkl`);
   await write('old');
   access.written.clear();
   for (const name of ['3.pdf', '4.pdf']) writeFileSync(at(name), '%PDF mine %%EOF');
@@ -908,7 +910,7 @@ test('of many letters that are written anew, those in which the person has worke
   expect(await write('new')).toMatchObject({
     value: {
       doorWord: expect.stringContaining(
-        `5 files, of which the user has worked in ${at('3.pdf')}, ${at('4.pdf')};`,
+        `6 files, of which the user has worked in ${at('3.pdf')}, ${at('4.pdf')};`,
       ),
     },
   });
@@ -919,7 +921,7 @@ test('of many letters that are written anew, those in which the person has worke
     .at(-1)
     ?.detail.split('\n')
     .map((line) => line.replace(`${root}/`, ''));
-  expect(names).toEqual([`3.pdf (${yours})`, `4.pdf (${yours})`, '1.pdf', '2.pdf', '5.pdf']);
+  expect(names).toEqual([`3.pdf (${yours})`, `4.pdf (${yours})`, '1.pdf', '2.pdf', '5.pdf', 'data/sent.pkl']);
   expect([...access.replaced]).toEqual(['3.pdf', '4.pdf'].map((name) => `${at(name)} (${yours})`));
 });
 
