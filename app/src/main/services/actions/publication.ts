@@ -70,10 +70,8 @@ const isShorter = ({ made }: CopyChange) => made?.lines !== undefined && (made.b
 const IMPACT_CHANGED = { ok: false, code: 'TASK_IMPACT_RESULT_CHANGED' } as const;
 
 /** The command itself was allowed. What always asks does so here, too. */
-const isOpenOutput = ({ path, isOutput }: CopyChange): boolean =>
-  isOutput === 'IGNORED' &&
-  !isProtectedTarget(path) &&
-  !alwaysAsk('edit', { path }, { isSafePath: isWritablePath });
+const isOpenPlace = ({ path }: CopyChange): boolean =>
+  !isProtectedTarget(path) && !alwaysAsk('edit', { path }, { isSafePath: isWritablePath });
 
 export async function publish(
   turn: FileTurn,
@@ -112,8 +110,11 @@ export async function publish(
   const impactChanges = changes.flatMap(({ path, beforeRevision, content }) =>
     content === null ? [] : [{ path, beforeRevision, content }],
   );
-  const open = new Set(changes.filter(isOpenOutput));
-  const isUnasked = (change: CopyChange) => open.has(change) && (isBuild(change) || isAddition(change));
+  const open = new Set(changes.filter((change) => change.isOutput === 'IGNORED' && isOpenPlace(change)));
+  const isFolder = ({ content }: CopyChange) => content === null;
+  // Of a folder the command's own card has said all, or the card for what comes in it does.
+  const isUnasked = (change: CopyChange) =>
+    open.has(change) ? isBuild(change) || isAddition(change) : isFolder(change) && isOpenPlace(change);
   const asked = changes.filter((change) => !isUnasked(change));
   const askedFiles = asked.filter(({ content }) => content !== null);
   const isOne = isOneCard(askedFiles) || isJointMove(asked);

@@ -937,6 +937,16 @@ test('the card for many files says that they are new, or which of them are', asy
   expect(cards[1]?.detail.split('\n')).toContain(join(root, '4.pdf'));
 });
 
+test.each([
+  ['mkdir -p packages/ticks/src packages/ticks/test', ['command']],
+  ['mkdir docs && mv a.md docs/', ['edit']],
+  ['mkdir -p docs/new && date > docs/on.txt', ['command', 'edit']],
+])('for the folders of `%s` nobody is asked a second time', async (line, cards) => {
+  const { run, person } = openCommands('ask', { 'a.md': 'A\n' });
+  expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
+  expect(person.cards.map(({ kind }) => kind)).toEqual(cards);
+});
+
 test('an emptied folder stays, and of a moved one what no command can move: the agent hears of that', async () => {
   const { run, at, person } = openCommands('ask', {
     'inbox/a.md': 'A\n',
