@@ -195,6 +195,17 @@ test('a new program is used by the script of package.json that starts it', () =>
   expect(answer('Done.').qualityLook).toMatchObject({ params: { orphans: ['jobs/lost.js'] } });
 });
 
+test('data is used by the program that names it, or like the older data of its folder', () => {
+  const { change } = project({
+    'data/fans.json': '[]',
+    'texts/en.json': '{}',
+    'main.js': "import './texts/en.json';",
+  });
+  change('CREATE', { 'data/ticks.json': '[]', 'rows/sums.json': '[]', 'texts/de.json': '{}' });
+  change('CREATE', { 'main.py': "read('rows/sums.json')" });
+  expect(answer('Done.').qualityLook).toMatchObject({ params: { orphans: ['texts/de.json'] } });
+});
+
 test('what was not searched to the end, or is too much, is never called clean', () => {
   const { change, at } = project({ [`${'d/'.repeat(17)}a.md`]: '' });
   change('CREATE', { 'a.json': '{}' });

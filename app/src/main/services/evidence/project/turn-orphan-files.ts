@@ -6,6 +6,7 @@ import { isExistingFile } from '../../../core/look-up.ts';
 import { isScriptName } from '../../../core/source-parser.ts';
 import { isStudioPage, studioOf } from '../../../core/studio-place.ts';
 import { declarationFacts } from '../changes/declarations.ts';
+import { folderNames } from '../reads/disk-snapshots.ts';
 import {
   consumers,
   manifestOf,
@@ -58,9 +59,11 @@ export function turnQualityLook(
     .map((real) => ({ real, ...usersOf(real) }));
   const others = standing.filter((real) => !isScriptName(real));
   const loaded = new Set(others.flatMap(scriptsOfPage));
-  /** `"expiring": "node apps/jobs/src/expiring.js"` in package.json, or the like in a Makefile. */
-  const isStarted = (real: string) =>
-    others.some((other) => other !== real && namesFile(readText(other) ?? '', real));
+  /** `"expiring": "node apps/jobs/src/expiring.js"` in package.json, or `readFile('data/prices.json')` in a program. */
+  const isNamed = (real: string) =>
+    (isScriptName(real) ? others : standing).some(
+      (other) => other !== real && namesFile(readText(other) ?? '', real),
+    );
   const leftToDelete = foldersToDelete(String(answerText));
   const orphans = created.filter(
     ({ real, state, paths }) =>
@@ -69,7 +72,8 @@ export function turnQualityLook(
       !loaded.has(parse(real).name) &&
       !namesFile(answerText, real) &&
       !leftToDelete.some((place) => real.includes(`/${place}/`)) &&
-      !isStarted(real),
+      !isNamed(real) &&
+      !isAmongData(real, turn),
   );
   const unsearched = created.filter(({ state }) => state === 'SCAN_LIMIT');
   return {
@@ -127,6 +131,17 @@ const isFoundByName = (real: string) =>
   [FOUND_BY_NAME, ROUTE].some((names) => names.test(relOfPath(real))) ||
   isPackageEntry(real) ||
   isFoundByFramework(real);
+
+/** Nobody imports the older tables of its folder either: a program reads them by their names, or all that lie there. */
+function isAmongData(real: string, { files }: TurnChangeRecord): boolean {
+  if (kindOf(real) !== '.json') return false;
+  const beside = (folderNames(dirname(real)) ?? []).map((name) => join(dirname(real), name));
+  return beside.some((path) => {
+    if (kindOf(path) !== '.json' || files.get(path)?.created) return false;
+    const { state, paths } = usersOf(path);
+    return state === 'SCANNED' && paths.length === 0;
+  });
+}
 
 /** The index knows only imports: not the script tags of older pages, nor who uses a document or a studio's file. */
 function usersOf(real: string): ScanLook {
