@@ -4,7 +4,7 @@ import { basename, normalize, resolve } from 'node:path';
 import effects from '../../../data/control/step-effect-words.json' with { type: 'json' };
 import verbs from '../../../data/control/step-verb-words.json' with { type: 'json' };
 import { isFlag } from './flags.ts';
-import { scanLooseSegments } from './line-scanner.ts';
+import { cutLine } from './line-scanner.ts';
 import { type ProgramCall, programCallsIn } from './program-walk.ts';
 import { subCommandReads } from './proven-readers.ts';
 import { readArgvRunSignals } from './verification-run-signals.ts';
@@ -24,7 +24,7 @@ const INLINE = /^(?:-[a-z]*[ce]|-p|--eval|--print|php -r)$/i;
 const LAUNCHES = /^(?:p?npx|bunx|uvx|(?:p?npm|yarn|bun) (?:exec|dlx|x)|(?:uv|poetry|pipenv) run)$/;
 const HERE_DOCUMENT = /<<-?[ \t]*\\?(["']?)([\w.-]+)\1[^\n]*\n(.*?)\n[ \t]*\2[ \t]*(?=\n|$)/gs;
 /** Where a line names its files so, it may mean any. */
-const ANY_FILE = /\$[\w({]|`|^~|^(?:git|find|xargs|patch|tar|unzip|cpio)$/;
+const ANY_FILE = /\$(?:[\w({]|$)|`|^~|^(?:git|find|xargs|patch|tar|unzip|cpio)$/;
 /** So may a program that lists files, or takes a whole folder away. */
 const LOOKS_FOR_FILES =
   /rmtree|\brm(?:Sync)?\(|rm_rf?|glob|walk|listdir|scandir|iterdir|readdir|subprocess|child_process|[}'"]\.\w{1,5}['"`]/;
@@ -120,9 +120,13 @@ const temporaryIn = (words: readonly string[], folder: string): string[] =>
 
 /**
  * Tells of the files that a line has changed whether a program wrote them that was there before. A folder's name ends with a
- * slash. `made`: the names of those that the agent itself has made of late, and whose words are not in the line.
+ * slash. `made`: the names of those that the agent itself has made of late, and whose words are not in the line. `isBuild`:
+ * nobody writes it by hand, so it counts as the agent's only where its words name it.
  */
-export function outputOf(line: string, made: readonly string[] = []): (path: string) => boolean {
+export function outputOf(
+  line: string,
+  made: readonly string[] = [],
+): (path: string, isBuild?: boolean) => boolean {
   /** What the agent's own words name. */
   const told: string[] = [];
   const written = [...made];
@@ -130,7 +134,7 @@ export function outputOf(line: string, made: readonly string[] = []): (path: str
   const unseen = [...made];
   let folder = '/project';
   let [mayBeAny, runs, writes] = [false, false, false];
-  const parts = scanLooseSegments(line);
+  const parts = cutLine(line, { strict: false, redirects: 'output', opensGroups: true });
   for (const { words, redirects } of parts ?? []) {
     if (words[0] === 'cd') folder = resolve(folder, words[1] ?? '');
     const temporary = temporaryIn(words, folder).filter((name) => !written.includes(name));
@@ -152,17 +156,18 @@ export function outputOf(line: string, made: readonly string[] = []): (path: str
       ? [...words, ...[...line.matchAll(HERE_DOCUMENT)].map(([, , , text = '']) => text)]
       : [];
     const named = [...(calls.length > 0 && !isOwn ? changedBy(words) : []), ...targets];
-    told.push(...texts, ...named);
+    // To run a program is not to write it.
+    told.push(...texts.filter((text) => !written.includes(basename(text))), ...named);
     mayBeAny ||=
       named.some((word) => ANY_FILE.test(word)) ||
       carries ||
       texts.some((text) => LOOKS_FOR_FILES.test(text) || unseen.includes(basename(text)));
   }
   if (!parts || !runs || (told.length > 0 && !writes)) return () => false;
-  return (path) => {
+  return (path, isBuild = false) => {
     const name = basename(path);
     const speaks = (word: string) => (path.endsWith('/') ? speaksOfFolder(word, name) : speaksOf(word, path));
     const isNamed = told.some((word) => speaks(word) || isMaskOf(word, name));
-    return !isNamed && (!mayBeAny || LOCK_FILE.test(name));
+    return !isNamed && (!mayBeAny || isBuild || LOCK_FILE.test(name));
   };
 }

@@ -151,7 +151,7 @@ export function followFileChange(
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);
 
   /** A build, in whose code nobody works: it has no measure, and may say what other builds say. */
-  const isBuilt = staging?.isOutput === 'IGNORED';
+  const isBuilt = staging?.isOutput === 'IGNORED' || staging?.isOutput === 'BUILD';
   /** The folder of a program holds nothing that could do the job of what it puts out. */
   const isScripts = !!proposal.made || (!!staging?.isOutput && isData(path)) || isBuilt;
   /** A file that only moves is what it was, and nothing in it is new: also `cart.js` as `cart.ts`, but no note as code. */

@@ -25,8 +25,11 @@ export interface CopyChange {
   readonly made?: MadeFile;
   /** All that stood there is there still. */
   readonly isLonger?: true;
-  /** A program wrote it that was there before, and not the agent in its own words; perhaps where git ignores it. */
-  readonly isOutput?: true | 'IGNORED';
+  /**
+   * A program wrote it that was there before, and not the agent in its own words; perhaps where git ignores it. `BUILD`: the
+   * agent's own program ran in the same line, but what builds are made of nobody writes by hand where git ignores it.
+   */
+  readonly isOutput?: true | 'IGNORED' | 'BUILD';
 }
 
 /** A copy of the changes; nothing unless they can be published as one batch. */
@@ -66,7 +69,7 @@ function isSoundChange(change: CopyChange): boolean {
   ]);
   const { operation, beforeRevision, content, mode, movedFrom, isWhole, made, isLonger, isOutput } = change;
   if (isLonger !== undefined && isLonger !== true) return false;
-  if (isOutput !== undefined && isOutput !== true && isOutput !== 'IGNORED') return false;
+  if (![undefined, true, 'IGNORED', 'BUILD'].includes(isOutput)) return false;
   if (isWhole !== undefined && (isWhole !== true || content !== '' || !movedFrom)) return false;
   if (made !== undefined && (content !== '' || movedFrom !== undefined)) return false;
   if (movedFrom !== undefined && (operation !== 'create_file' || typeof movedFrom !== 'string')) return false;

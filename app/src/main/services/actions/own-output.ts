@@ -28,7 +28,7 @@ export const isOwnOutput = (instanceId: string, path: string, revision: string |
 
 /** A build where git ignores it: in that nobody works, so nobody is asked about it, and it is made anew if need be. */
 export const isBuild = ({ path, isOutput, movedFrom }: CopyChange): boolean =>
-  isOutput === 'IGNORED' && !movedFrom && isBuiltKind(path);
+  (isOutput === 'BUILD' || isOutput === 'IGNORED') && !movedFrom && isBuiltKind(path);
 
 /** So a script adds letters, a table or a line of its log where git ignores them: whoever lets it run wants that. */
 export function isAddition(change: CopyChange): boolean {
@@ -79,7 +79,7 @@ export function withOwnWords(
   const isOutputOfOthers = outputOf(line, ownPrograms(turn));
   return changes.map((change) => {
     const { isOutput, ...told } = change;
-    if (!isOutput || isOutputOfOthers(change.path)) return change;
+    if (!isOutput || isOutputOfOthers(change.path, isOutput === 'BUILD')) return change;
     const isText = change.operation === 'edit_file' && !change.made && !isData(change.path);
     return isText ? told : { ...told, isOutput: true };
   });

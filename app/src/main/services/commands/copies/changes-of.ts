@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { outputOf } from '../../../../control-core/commands/program-output.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { type Collection, ignoredOf } from '../../evidence/runs/native-run-check.ts';
+import { isBuiltKind } from '../../files/index.ts';
 import { builtBy } from './ignored-files.ts';
 
 type Carried = Exclude<Collection, { readonly code: unknown }>;
@@ -31,11 +32,14 @@ export async function changesOf(
     root,
     all.flatMap(({ names }) => names),
   );
-  return all.map(({ relative, names, ...change }) => ({
-    path: join(root, relative),
-    ...change,
-    ...(isOutput(relative) && {
-      isOutput: names.every((name) => ignored.has(name) && isBuilt(name)) ? ('IGNORED' as const) : true,
-    }),
-  }));
+  return all.map(({ relative, names, ...change }) => {
+    const isIgnored = names.every((name) => ignored.has(name));
+    const isBuild = isIgnored && names.every(isBuiltKind);
+    const kind = isIgnored && names.every(isBuilt) ? 'IGNORED' : isBuild ? 'BUILD' : true;
+    return {
+      path: join(root, relative),
+      ...change,
+      ...(isOutput(relative, isBuild) && ({ isOutput: kind } as const)),
+    };
+  });
 }

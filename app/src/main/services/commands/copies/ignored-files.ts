@@ -79,7 +79,7 @@ export function mayGoBy(line: string, written: readonly string[]): (name: string
       .split('/')
       .map((_, at, { length }) => name.split('/', at + 1).join('/') + (at + 1 < length ? '/' : ''));
   return (name) => {
-    const told = partsOf(name).find((part) => !isOutput(part));
+    const told = partsOf(name).find((part) => !isOutput(part, isBuiltKind(name)));
     if (told === undefined) return true;
     return isBuiltKind(name) && filled.has(told.endsWith('/') ? told.slice(0, -1) : dirname(name));
   };

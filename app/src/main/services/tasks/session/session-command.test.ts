@@ -327,8 +327,11 @@ test('what an agent adds to a build in its own words, or copies into it, holds a
 test.each([
   'make build && cp -r web/dist /tmp/look',
   'mkdir -p node_modules; ln -s ../web node_modules/web; make build',
-])('a build comes whole whatever else its line copies or links: %s', async (line) => {
+  'make build && sh /tmp/look.sh',
+  'make build; rm -rf /tmp/seen-$USER; (A=/tmp/a sh web/dist/assets/index-n3wn3wn3.js 2> /tmp/said & echo $! > /tmp/pid); echo $(cat /tmp/pid)',
+])('a build comes whole whatever else its line does: %s', async (line) => {
   const { run, built } = openShop('auto', 'Build the apps, please.');
+  await run('echo "ls web" > /tmp/look.sh');
   expect(await run(line)).toMatchObject({ ok: true });
   expect(built()).toEqual(NEW_BUILD);
 });
