@@ -152,6 +152,11 @@ export const tasksStrings: Strings = {
     en: 'Replaced: {files}. What was there before stays in {folder} as {copies} — to bring it back, attach that file (“Add”) and ask the agent to put it in its place',
     hy: 'Փոխարինվել է՝ {files}։ Նախկինը մնացել է {folder} պանակում՝ {copies} — վերադարձնելու համար կցեք այդ ֆայլը («Ավելացնել») և խնդրեք գործակալին այն դնել իր տեղը',
   },
+  'main.tasks.restored': {
+    ru: 'Возвращено как было: {files}',
+    en: 'Put back as it was: {files}',
+    hy: 'Վերադարձվել է նախկին տեսքին՝ {files}',
+  },
   'main.tasks.removed': {
     ru: 'Удалено: {files}. Копия осталась в папке {folder}',
     en: 'Deleted: {files}. A copy stays in {folder}',

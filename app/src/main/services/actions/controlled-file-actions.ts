@@ -28,6 +28,7 @@ import { type Publication, publish } from './publication.ts';
 
 export { type FileAccess, fileAccessForTurn } from './file-access.ts';
 export type { CopyChange } from './manifest.ts';
+export { filesAsFound } from './own-output.ts';
 export type { FileTurn, Publication };
 
 /** A refusal before the executor has only `ok`, `code` and perhaps `text`. */

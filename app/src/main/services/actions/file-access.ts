@@ -61,6 +61,8 @@ export interface FileAccess {
   readonly earlier: Set<string>;
   /** What this turn's commands have left, by path: the digest. */
   readonly written: Map<string, string>;
+  /** And what stood there before the first of them. */
+  readonly found: Map<string, string>;
   /** What the agent has made since the person's last words, and may delete again. */
   readonly made: OwnFiles;
   /** Their files in places that git ignores, which their scripts have deleted: they are kept, too. */
@@ -186,6 +188,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     earlier: new Set<string>(),
     copies: new Map<string, string>(),
     written: new Map<string, string>(),
+    found: new Map<string, string>(),
     made: new Map<string, string>(),
     removed: new Set<string>(),
     houseFaults: new Set<string>(),

@@ -119,9 +119,18 @@ export function keepsOldOf(
   return written.get(path) === beforeRevision ? undefined : 'PROGRAM';
 }
 
+/** The agent saw what its script had done and took it back: these are again what they were before the turn. */
+export const filesAsFound = ({ written, found }: Pick<FileAccess, 'written' | 'found'>): string[] =>
+  [...found].flatMap(([path, revision]) => (written.get(path) === revision ? path : []));
+
 /** After these changes of a command have reached the project. */
 export function noteOwnOutput(
-  { instanceId, written, made: ownFiles }: Pick<FileAccess, 'instanceId' | 'written' | 'made'>,
+  {
+    instanceId,
+    written,
+    found,
+    made: ownFiles,
+  }: Pick<FileAccess, 'instanceId' | 'written' | 'found' | 'made'>,
   changes: readonly CopyChange[],
 ): void {
   for (const change of changes) {
@@ -135,6 +144,7 @@ export function noteOwnOutput(
     left.delete(path);
     const revision = made?.hash ?? sha256Hex(content);
     written.set(path, revision);
+    if (beforeRevision && !found.has(path)) found.set(path, beforeRevision);
     const leaving = {
       movedFrom,
       isByOrder: operation === 'edit_file' && !isOutput,

@@ -750,9 +750,10 @@ test('to have a script write a list anew is no reading that stopped short, which
 });
 
 test('a picture of the person is replaced only once the old one is kept, and they are told at once where', async () => {
-  const { run, at, told } = openCommands('auto');
+  const { run, at, told, tools } = openCommands('auto');
   const png = (text: string) => Buffer.from(`\x89PNG\r\n\x1a\n\xff\xff${text}`, 'latin1');
   for (const name of ['logo.png', 'new.png']) writeFileSync(at(name), png(name));
+  writeFileSync(at('old.png'), png('logo.png'));
   mkdirSync(backupDir(), { recursive: true });
   writeFileSync(replacedDir(), 'No folder can be made here.');
   expect(await run('cp new.png logo.png')).toMatchObject({ ok: false });
@@ -764,12 +765,17 @@ test('a picture of the person is replaced only once the old one is kept, and the
   });
   const copies = readdirSync(replacedDir());
   expect(copies.map((name) => readFileSync(join(replacedDir(), name)))).toEqual([png('logo.png')]);
+  expect(await run('cp old.png logo.png')).toMatchObject({ ok: true });
   expect(told).toEqual([
     t('main.tasks.replaced', {
       files: `logo.png (${t('main.perm.isYours')})`,
       ...{ folder: replacedDir(), copies: copies.join() },
     }),
+    t('main.tasks.restored', { files: 'logo.png' }),
   ]);
+  const send = vi.fn(() => true);
+  tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
+  expect(send).toHaveBeenCalledWith({ type: 'undone', files: [at('logo.png'), 'logo.png'] });
 });
 
 test('a result that was accepted stays so while a command only counts something for the answer', async () => {

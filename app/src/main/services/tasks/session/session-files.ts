@@ -9,6 +9,7 @@ import {
   createControlledFileActions,
   type FileAccess,
   type FileActionResult,
+  filesAsFound,
 } from '../../actions/controlled-file-actions.ts';
 import { moveFile } from '../../actions/controlled-file-move.ts';
 import { type RecoveryPlan, recoverFile } from '../../actions/controlled-file-recovery.ts';
@@ -44,6 +45,7 @@ const realTarget = (path: unknown) =>
 export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: AbortSignal) => Promise<void>) {
   const { binding, actions, isAlive, store } = core;
   const readers = mutationReaders(core);
+  const toldReplaced = new Set<string>();
 
   function writeAccess(): FileAccess {
     core.assertLive();
@@ -240,16 +242,21 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       isCalledOff: () =>
         store.changedFileCount(core.selected()?.taskId ?? '') === 0 && tried.isCalledOff(isTakenBack()),
       takeUnmadeChanges: (answer = '') => tried.takeLines(`${core.source.text}\n${answer}`),
-      /** Where the person finds their own files that commands have replaced or deleted. Told once. */
+      putBack: () => (binding.fileAccess ? filesAsFound(binding.fileAccess) : []),
+      /** Where the person finds their own files that commands have replaced or deleted, or that they are back. Told once. */
       takeReplaced(): string[] {
-        const { replaced, removed, copies } = binding.fileAccess ?? {};
-        if (!replaced?.size && !removed?.size) return [];
+        if (!binding.fileAccess) return [];
+        const { replaced, removed, copies } = binding.fileAccess;
+        const restored = new Set(
+          filesAsFound(binding.fileAccess).filter((path) => toldReplaced.delete(path)),
+        );
         const folder = replacedDir();
-        const kept = firstNames(folder, [...(copies?.values() ?? [])]);
-        copies?.clear();
-        return Object.entries({ replaced, removed }).flatMap(([deed, paths]) => {
-          const files = firstNames(binding.projectRef, [...(paths ?? [])]);
-          paths?.clear();
+        const kept = firstNames(folder, [...copies.values()]);
+        for (const path of copies.keys()) toldReplaced.add(path);
+        copies.clear();
+        return Object.entries({ replaced, removed, restored }).flatMap(([deed, paths]) => {
+          const files = firstNames(binding.projectRef, [...paths]);
+          paths.clear();
           return files ? [t(`main.tasks.${deed}`, { files, folder, copies: kept })] : [];
         });
       },

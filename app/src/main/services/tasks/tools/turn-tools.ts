@@ -340,7 +340,8 @@ export function createTurnTools(
         isAlive: isAnswering,
       });
       attempt('[tasks] undone changes not told', () => {
-        const files = lifecycle?.readMap?.ownChanges().undone() ?? [];
+        const undone = lifecycle?.readMap?.ownChanges().undone() ?? [];
+        const files = [...new Set([...undone, ...(opened?.putBack() ?? [])])];
         const inProject = files.map((file) => relative(resolveSafe(projectRef), file));
         if (files.length > 0 && isAnswering()) send({ type: 'undone', files: [...files, ...inProject] });
       });
