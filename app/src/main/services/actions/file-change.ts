@@ -16,6 +16,7 @@ import { lineCountOf } from '../evidence/changes/agent-change.ts';
 import type { ChangeForm } from '../evidence/changes/agent-change-facts.ts';
 import { callersWord } from '../evidence/changes/area-brief.ts';
 import { NOTHING_NEW } from '../evidence/changes/code-quality-facts.ts';
+import { isFormatted } from '../evidence/changes/formatted.ts';
 import { walked } from '../evidence/project/project-snapshot.ts';
 import { isCode } from '../evidence/project/project-snapshot-facts.ts';
 import type { ContextFacts } from '../evidence/project/proposal-context-facts.ts';
@@ -42,16 +43,7 @@ import { type FileTurn, mayWrite } from './file-turn.ts';
 import { namesOfUnlistedFolder, seeFolder } from './folder-names.ts';
 import type { CopyChange } from './manifest.ts';
 import { isOwnOutput } from './own-output.ts';
-import {
-  asRead,
-  asSeen,
-  isAppended,
-  isLeftToPrograms,
-  isRealigned,
-  isRedrawn,
-  isReflowed,
-  isSweep,
-} from './sweep.ts';
+import { asRead, asSeen, isAppended, isLeftToPrograms, isRedrawn, isSweep } from './sweep.ts';
 
 export const KIND_OF = { edit: 'EDIT', create: 'CREATE', directory: 'CREATE_DIRECTORY' } as const;
 export const OPERATION_OF = {
@@ -281,8 +273,7 @@ export function followFileChange(
         isSweep(staging.impactChanges) ||
         isRedrawn(path, proposal.oldText, newText) ||
         isAppended(path, proposal.oldText, newText) ||
-        isRealigned(path, proposal.oldText, newText) ||
-        isReflowed(path, proposal.oldText, newText) ||
+        isFormatted(path, proposal.oldText, newText) ||
         proposal.made);
     const isOwn = isOwnOutput(turn.instanceId, path, context.hash);
     const contextFacts = isNothingNew

@@ -27,46 +27,6 @@ export const isRedrawn = (path: string, before: string, after: string): boolean 
   before.length > DRAWING_READ &&
   [before, after].every((svg) => svgInWords(svg).length > 0);
 
-/** In Go a blank means nothing, but in these texts and comments it may, and so it does in most other languages. */
-const GO_TEXT_OR_GAP =
-  /\/\/[^\n]*|\/\*[\s\S]*?\*\/|`[^`]*`|"(?:\\.|[^"\\\n])*"|'(?:\\.|[^'\\\n])*'|(?<=\S)[ \t]+/g;
-const inOneColumn = (go: string): string =>
-  go.replace(GO_TEXT_OR_GAP, (found) => (/^[ \t]/.test(found) ? ' ' : found));
-/** Go's formatter only moved the columns, as after a field got a longer name. */
-export const isRealigned = (path: string, before: string, after: string): boolean =>
-  path.endsWith('.go') && inOneColumn(before) === inOneColumn(after);
-
-/**
- * Languages in which blanks and line breaks only part words and signs, unlike in CSS: `.card .title`. In Rust a single
- * quote may open a lifetime.
- */
-const FREE_FORM = /\.(?:(rs)|[cm]?[jt]sx?|java|cs)$/i;
-const LETTER = String.raw`'(?:\\[^'\n]+|[^'\\\n])'`;
-const TEXT = String.raw`'(?:\\.|[^'\\\n])*'`;
-/** What stays as it is, a last comma before a bracket on its own line, and a gap. */
-const PIECES = [LETTER, TEXT].map(
-  (quoted) =>
-    new RegExp(
-      String.raw`//[^\n]*|/\*[\s\S]*?\*/|\`[^\`]*\`|"(?:\\[\s\S]|[^"\\])*"|${quoted}|,(?=\s*\n\s*[)\]}])|\s+`,
-      'g',
-    ),
-);
-const PARTED = /^(?:[\w$]{2}|[&|<>=+*/-]{2})$/;
-
-/** A formatter only broke the lines anew, as after a name in them got longer. */
-export function isReflowed(path: string, before: string, after: string): boolean {
-  const [isFree, isRust] = FREE_FORM.exec(path) ?? [];
-  const pieces = PIECES[isRust ? 0 : 1];
-  if (!isFree || !pieces) return false;
-  const [old, now] = [before, after].map((code) =>
-    code.replace(pieces, (found, at: number) => {
-      if (/^[^\s,]/.test(found)) return found;
-      return PARTED.test(code.charAt(at - 1) + code.charAt(at + found.length)) ? ' ' : '';
-    }),
-  );
-  return old === now;
-}
-
 /** A script's log or table that only got longer: all that stood there is there still. */
 export const isAppended = (path: string, before: string, after: string): boolean =>
   /\.(?:log|[ct]sv|jsonl|ndjson)$/i.test(path) && before.endsWith('\n') && after.startsWith(before);

@@ -1,10 +1,10 @@
 // The files of secrets that an engine's cage closes inside the projects. The door sees only the names that a line
 // spells out: `grep -r TOKEN .` names none.
-import { basename, dirname, join, relative, resolve } from 'node:path';
+import { basename, dirname, join, relative } from 'node:path';
 import { orElse } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
-import { buildEnv, disk, holdsSecret, isSurelySecret, isThere } from '../../core/safe/index.ts';
-import { closedNames, enabledRoots, isRepository } from '../files/index.ts';
+import { buildEnv, disk, holdsSecret, isSurelySecret } from '../../core/safe/index.ts';
+import { closedNames, enabledRoots, isRepository, repositoryOf } from '../files/index.ts';
 
 /** Each costs the cage a mount. */
 const FILES_MAX = 1000;
@@ -16,19 +16,9 @@ const ANSWERS_MAX = 100;
 /** By the repository's folder and the names that were asked about. */
 const answers = new Map<string, { readonly state: string; readonly untracked: readonly string[] }>();
 
-/** The repository that holds a project, if any does. */
-function repositoryOf(folder: string): string | undefined {
-  const place = join(folder, '.git');
-  if (isThere(place)) return place;
-  return dirname(folder) === folder ? undefined : repositoryOf(dirname(folder));
-}
-
 /** Changes with every file that git begins or ceases to track; nothing where that can't be told. */
 function indexState(repository: string): string {
-  // A linked work tree and a submodule have a file there, which names the folder.
-  const named = /^gitdir: (.+)$/m.exec(orElse(() => disk().bytes(repository).toString(), ''))?.[1];
-  const folder = named ? resolve(dirname(repository), named) : repository;
-  const index = orElse(() => disk().stat(join(folder, 'index')), undefined);
+  const index = orElse(() => disk().stat(join(repository, 'index')), undefined);
   return index ? `${index.ino}:${index.size}:${index.ctimeMs}` : '';
 }
 

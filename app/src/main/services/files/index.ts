@@ -74,6 +74,7 @@ export { createProjectList, type OpenRoot } from './project-list.ts';
 export { inNewPlace, onProjectMove, placeAfterMove, tellProjectMove } from './project-move.ts';
 export { type AiChunk, type AiRead, readTextForAi } from './read-for-ai.ts';
 export { indented, recordFile } from './record-file.ts';
+export { branchAt, repositoryOf } from './repository.ts';
 export { resolveProjectFile } from './resolve-file.ts';
 export { safeName, stampedName } from './safe-name.ts';
 export { type Seal, writeSealed } from './sealed-write.ts';

@@ -7,6 +7,7 @@ import { parseRecord, textOf } from '../../../../shared/values.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
 import { isStudioPage, isStudioText, pictureLines } from '../../files/index.ts';
+import { isFormatted } from '../changes/formatted.ts';
 import { stillStanding } from '../project/changed-part.ts';
 import {
   type FileSnapshot,
@@ -111,7 +112,11 @@ export function createReadMap() {
     for (const [real, want] of expected) {
       const now = want.file && fileSnapshot(real);
       if (want.file && now && now.revision === want.file.revision) {
-        own.note(real);
+        const known = texts.get(real);
+        // Another formatter may bring back how the text was broken before, and with it no older text.
+        const isOnlyFormatted =
+          known && known.revision !== now.revision && isFormatted(real, known.text, now.text);
+        if (!isOnlyFormatted) own.note(real);
         keepText(real, now);
         reads.set(real, { ...want.file, confirmed: want.file.ranges, touchedAt: ++tick });
         want.file = null;

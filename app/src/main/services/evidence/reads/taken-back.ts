@@ -1,32 +1,44 @@
 // Tells an agent that somebody took its changes back: it would make them once more, or call them done.
+import { dirname } from 'node:path';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { isThere, resolveSafe } from '../../../core/safe/index.ts';
+import { branchAt } from '../../files/index.ts';
 import { fileRevision } from './disk-snapshots.ts';
 
 const CHATS_MAX = 64;
 const NAMED_MAX = 20;
 
-/** Files that a turn has changed, each with the revisions that its changes took the place of. */
-type Replaced = ReadonlyMap<string, ReadonlySet<string | null>>;
+/** Files that a turn has changed, each with the revisions that its changes took the place of, and its branch of then. */
+type Replaced = ReadonlyMap<string, { readonly before: ReadonlySet<string | null>; readonly branch: string }>;
 
 export type OwnChanges = ReturnType<typeof createOwnChanges>;
 
 /** `known` answers the revision in which the turn knows a file. Every key is a real path. */
 export function createOwnChanges(known: (real: string) => string | null) {
-  const replaced = new Map<string, Set<string | null>>();
+  const replaced = new Map<string, { readonly before: Set<string | null>; readonly branch: string }>();
   /** Those whose change may be gone, as the turn was told. */
   const told = new Set<string>();
 
   return {
     paths: () => [...replaced.keys()],
-    created: () => [...replaced].flatMap(([real, [first]]) => (first === null ? real : [])),
+    created: () =>
+      [...replaced].flatMap(
+        ([
+          real,
+          {
+            before: [first],
+          },
+        ]) => (first === null ? real : []),
+      ),
     note(real: string): void {
-      replaced.set(real, (replaced.get(real) ?? new Set()).add(known(real)));
+      const { before = new Set<string | null>() } = replaced.get(real) ?? {};
+      replaced.set(real, { before: before.add(known(real)), branch: branchAt(dirname(real)) });
       told.delete(real);
     },
-    hasReplaced: (real: string, revision: string): boolean => replaced.get(real)?.has(revision) === true,
+    hasReplaced: (real: string, revision: string): boolean =>
+      replaced.get(real)?.before.has(revision) === true,
     /** Who comes back to this revision takes nothing of the turn's away. */
-    keep: (real: string, revision: string): void => void replaced.get(real)?.delete(revision),
+    keep: (real: string, revision: string): void => void replaced.get(real)?.before.delete(revision),
     forget: (real: string): void => void replaced.delete(real),
     clear(): void {
       replaced.clear();
@@ -43,7 +55,14 @@ export function createOwnChanges(known: (real: string) => string | null) {
     undone(): string[] {
       const isAsBefore = (real: string, first: string | null | undefined) =>
         first === null ? !isThere(real) : first === fileRevision(real);
-      return [...replaced].flatMap(([real, [first]]) => (isAsBefore(real, first) ? real : []));
+      return [...replaced].flatMap(
+        ([
+          real,
+          {
+            before: [first],
+          },
+        ]) => (isAsBefore(real, first) ? real : []),
+      );
     },
     noteTold: (real: string): void => void told.add(real),
     untold: (): Replaced =>
@@ -51,7 +70,10 @@ export function createOwnChanges(known: (real: string) => string | null) {
         [...replaced]
           .filter(([real]) => !told.has(real))
           // The turn may have come back to an earlier text itself.
-          .map(([real, before]) => [real, new Set([...before].filter((each) => each !== known(real)))]),
+          .map(([real, { before, branch }]) => [
+            real,
+            { before: new Set([...before].filter((each) => each !== known(real))), branch },
+          ]),
       ),
   };
 }
@@ -64,9 +86,11 @@ export function takenBackWord(own: OwnChanges, path: unknown): string {
   return `\nLook also whether your own earlier change of ${path} still stands. If it is gone, somebody has taken it back: don't make it again unless the user asks for it, and don't call it done.`;
 }
 
-/** The files that stand again as they did before a change. */
+/** The files that stand again as they did before a change. On another branch nobody has taken it back. */
 const standingAgain = (replaced: Replaced): string[] =>
-  [...replaced].flatMap(([real, before]) => (before.has(fileRevision(real) ?? '') ? real : []));
+  [...replaced].flatMap(([real, { before, branch }]) =>
+    before.has(fileRevision(real) ?? '') && branch === branchAt(dirname(real)) ? real : [],
+  );
 
 function wordOf(files: readonly string[]): string {
   if (files.length === 0) return '';

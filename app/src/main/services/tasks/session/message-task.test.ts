@@ -1,4 +1,5 @@
 // In the modes that edit, the person's message is the task, and no plan is asked of it.
+import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
@@ -304,4 +305,26 @@ test('an agent that made no further call hears with the next message what was ta
   for (const _ of [1, 2]) expect(next()).toMatch(told);
   startTurn('Go on').tools.close();
   expect(next()).toBe('Go on');
+});
+
+test('nothing was taken back where the project is on another branch, or another formatter broke the lines anew', async () => {
+  const { root, startTurn, at, write } = openChat('edits');
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-c', 'user.name=Ann', '-c', 'user.email=ann@example.com', ...args], { cwd: root });
+  write({ 'open.ts': 'open(8);\n' });
+  git('init', '-q', '-b', 'main');
+  git('add', '-A');
+  git('commit', '-qm', 'Shop');
+  git('switch', '-qc', 'summer');
+  const { edit, tools } = startTurn();
+  expect(await edit('Old', 'One')).toMatchObject({ ok: true });
+  expect(await edit('open(8);', 'open(\n  9,\n);', 'open.ts')).toMatchObject({ ok: true });
+  expect(await edit('open(\n  9,\n);', 'open(9);', 'open.ts')).toMatchObject({ ok: true });
+  tools.close();
+  writeFileSync(at('open.ts'), 'open(\n  9,\n);\n');
+  expect(withTakenBack('chat', 'Go on')).toBe('Go on');
+  git('commit', '-qam', 'Summer');
+  git('switch', '-q', 'main');
+  expect(readFileSync(at('index.html'), 'utf8')).toContain('Old');
+  expect(withTakenBack('chat', 'Go on')).toBe('Go on');
 });
