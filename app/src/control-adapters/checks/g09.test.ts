@@ -119,18 +119,18 @@ describe('after a turn', () => {
       'GREEN ATTEMPT-BOUND-KNOWN',
     ],
     [
-      'one between the mend and the next try',
-      trace([fails, fix, fails, fix, passes], { rootCauseMarks: [4] }),
+      'none for what works in the end',
+      trace([fails, fix, fails, fix, fails, fix, passes]),
       'GREEN ATTEMPT-BOUND-KNOWN STRATEGY-CHANGED-FROM-RCA',
     ],
     [
-      'one that comes after that try',
-      trace([fails, fix, fails, fix, passes], { rootCauseMarks: [5] }),
-      'YELLOW SECOND-FAILURE-REQUIRES-RCA',
+      'nor for a change that another one makes',
+      trace([badFix, elsewhere, badFix, fix], { externalFactMarks: [2] }),
+      'GREEN ATTEMPT-BOUND-KNOWN',
     ],
     [
-      'one that comes after the next change, where a change failed twice',
-      trace([badFix, elsewhere, badFix, fix], { externalFactMarks: [2], rootCauseMarks: [4] }),
+      'but where only something else works',
+      trace([fails, fix, fails, fix, ran('list b')]),
       'YELLOW SECOND-FAILURE-REQUIRES-RCA',
     ],
     [

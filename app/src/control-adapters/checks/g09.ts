@@ -27,11 +27,11 @@ const reaches = (change: Targets, failure: Step): boolean =>
 
 const changesFiles = (step: Step): boolean => step.effectKind === 'CHANGES_FILES';
 
-/** A loop is named by the second failure of its call. The mend of a file isn't yet the next try of a command. */
-const goesTo = (step: Step, loop: Step): boolean =>
-  step.callFingerprint === loop.callFingerprint ||
-  ((changesFiles(loop) || !changesFiles(step)) &&
-    (!loop.targetRefs?.length || meet(step.targetRefs, loop.targetRefs)));
+/** Also by another call: the file is changed, or the tests run, after all. */
+const doesWorkOf = (step: Step, failure: Step): boolean =>
+  step.callFingerprint === failure.callFingerprint ||
+  (changesFiles(failure) && changesFiles(step) && meet(step.targetRefs, failure.targetRefs)) ||
+  (failure.runClass !== undefined && [step.runClass, step.alsoRuns].includes(failure.runClass));
 
 const isAttempt = (step: Step): boolean =>
   step.effectKind !== 'READ_ONLY' &&
@@ -43,18 +43,15 @@ const markedBetween = (marks: readonly number[] | undefined, first: Step, last?:
   marks?.some((mark) => mark > first.stepIndex && mark <= (last?.stepIndex ?? Infinity)) ?? false;
 
 function strategyFootprint(trace: ExecutionTrace) {
-  const footprint = { repeated: false, unanalysed: false, resolved: false };
+  const footprint = { repeated: false, resolved: false };
   const openFailures = new Map<string, { readonly step: Step; changed: boolean }>();
   const failureCounts = new Map<string, number>();
-  const loops = new Set<Step>();
+  /** By its call, the second failure of what has not worked since. What works in the end needs no cause in the answer. */
+  const loops = new Map<string, Step>();
   const published = new Set(trace.publishedChanges);
 
   function applyChange(targets: Targets): void {
     for (const failure of openFailures.values()) failure.changed ||= reaches(targets, failure.step);
-  }
-  function closeLoop(loop: Step, by?: Step): void {
-    loops.delete(loop);
-    footprint.unanalysed ||= !markedBetween(trace.rootCauseMarks, loop, by);
   }
 
   for (const step of trace.steps) {
@@ -64,11 +61,11 @@ function strategyFootprint(trace: ExecutionTrace) {
       applyChange(change.targetRefs);
     }
     if (!isAttempt(step)) continue;
-    for (const loop of loops) if (goesTo(step, loop)) closeLoop(loop, step);
 
     const call = step.callFingerprint;
     const earlier = openFailures.get(call);
     if (step.outcome === 'SUCCEEDED') {
+      for (const [failed, loop] of loops) if (doesWorkOf(step, loop)) loops.delete(failed);
       footprint.resolved ||= earlier?.changed === true;
       openFailures.delete(call);
       if (changesFiles(step)) applyChange(step.targetRefs);
@@ -79,10 +76,10 @@ function strategyFootprint(trace: ExecutionTrace) {
     openFailures.set(call, { step, changed: false });
     const failures = (failureCounts.get(call) ?? 0) + 1;
     failureCounts.set(call, failures);
-    if (failures === 2) loops.add(step);
+    if (failures > 1 && !loops.has(call)) loops.set(call, step);
   }
-  for (const loop of loops) closeLoop(loop);
-  return footprint;
+  const unanalysed = [...loops.values()].some((loop) => !markedBetween(trace.rootCauseMarks, loop));
+  return { ...footprint, unanalysed };
 }
 
 const check = createTraceCheck({
