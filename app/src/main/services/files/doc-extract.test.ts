@@ -7,7 +7,7 @@ import { t } from '../../core/i18n.ts';
 import { extractDocText } from './doc-extract.ts';
 import { handleJob } from './doc-job.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, DOC_TEXT_RETURN_MAX_CHARS } from './doc-limits.ts';
-import { docxWith, pdfWith, xlsxWith } from './testing/documents.ts';
+import { docxLines, docxTable, docxWith, pdfWith, xlsxWith } from './testing/documents.ts';
 
 type Conduct = (worker: EventEmitter, job: { fp: string; ext: string; maxChars: number }) => unknown;
 
@@ -84,6 +84,16 @@ test('of a document that an agent opens nothing is left out, and an Excel file i
   expect(await extract('false.xlsx', await xlsxWith({}), doesItsJob, whole)).toEqual(
     refusal('corrupt', 'XLSX.'),
   );
+});
+
+test('the lines of a letter and the rows of its table stay apart', async () => {
+  const [ada, pier] = [docxLines('Ada Hill', 'Pier Road 4'), docxLines('The pier', 'Oban')];
+  const days = docxTable([docxLines('Day'), docxLines('Seats')], [docxLines('12 March'), docxLines('24')]);
+  const letter = await docxWith(docxTable([ada, pier]), days, docxLines('12', '9'), 'Yours');
+  expect(await extract('letter.docx', letter)).toEqual({
+    ok: true,
+    content: 'Ada Hill\nPier Road 4\n\nThe pier\nOban\n\nDay\tSeats\n12 March\t24\n\n12\n9\n\nYours',
+  });
 });
 
 test.each<[string, Conduct, { mb?: number; ms?: number }]>([

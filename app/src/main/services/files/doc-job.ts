@@ -10,9 +10,34 @@ async function extractPdf(bytes: Buffer): Promise<string> {
   return (await extractText(new Uint8Array(bytes))).text.join('\n\n');
 }
 
+interface DocxPart {
+  readonly type: string;
+  readonly value?: string;
+  readonly children?: readonly DocxPart[];
+}
+
+/** A row of plain cells is a line; what people lay out in a table, such as a letter's head, keeps its own lines. */
+function docxText({ type, value = '', children = [] }: DocxPart): string {
+  const texts = children.map(docxText);
+  if (type === 'text') return value;
+  if (type === 'tab') return '\t';
+  if (type === 'break') return '\n';
+  if (type === 'paragraph') return `${texts.join('')}\n\n`;
+  if (type === 'table') return `${texts.join('\n')}\n\n`;
+  if (type !== 'tableRow') return texts.join('');
+  const cells = texts.map((text) => text.trim());
+  return cells.join(cells.some((text) => text.includes('\n')) ? '\n\n' : '\t');
+}
+
 async function extractDocx(buffer: Buffer): Promise<string> {
   const { default: mammoth } = await import('mammoth');
-  return (await mammoth.extractRawText({ buffer })).value;
+  let text = '';
+  const transformDocument = (document: DocxPart) => {
+    text = docxText(document);
+    return { ...document, children: [] };
+  };
+  await mammoth.convertToHtml({ buffer }, { transformDocument });
+  return text;
 }
 
 const READERS: Readonly<Record<string, (bytes: Buffer) => Promise<string>>> = {

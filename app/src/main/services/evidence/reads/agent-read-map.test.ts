@@ -164,3 +164,14 @@ test('a compaction forgets the reads but not that some were partial; a new turn 
   map.markTurn();
   expect([map.partialReadCount(), map.compactions()]).toEqual([0, 1]);
 });
+
+test('a search that finds a line is no reading that stopped short, also in a file known in part from earlier', () => {
+  const { map, at, state } = reading({ a: 'one\ntwo\nthree\n' });
+  map.noteReadOutput(at('a'), 'one\n');
+  const { files } = map.seen();
+  map.markTurn();
+  map.recallFiles(files);
+  map.noteHits(at('a'), new Set(['three']));
+  expect(map.partialReads()).toEqual([]);
+  expect(state('a').confirmedRead?.ranges).toHaveLength(2);
+});

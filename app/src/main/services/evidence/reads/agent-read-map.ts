@@ -218,8 +218,7 @@ export function createReadMap() {
   function partialReads(sinceMark = 0): PartialRead[] {
     settle();
     const partial = [...reads].filter(
-      ([path, read]) =>
-        !read.fullFile && read.touchedAt > sinceMark && !enough.has(path) && !searched.has(path),
+      ([path, read]) => !read.fullFile && read.touchedAt > sinceMark && !enough.has(path),
     );
     return [
       ...forgottenPartial.filter(({ path }) => !reads.has(path) && !enough.has(path)),
@@ -337,8 +336,12 @@ export function createReadMap() {
       const file = real && fileSnapshot(real);
       if (!file) return;
       const isNew = !reads.has(real) || searched.has(real);
+      const touchedAt = reads.get(real)?.touchedAt ?? 0;
       addPortions(real, ...hitPortions(file, lines));
-      if (isNew && reads.has(real)) searched.add(real);
+      const record = reads.get(real);
+      // A search is no reading that stopped short.
+      if (record) reads.set(real, { ...record, touchedAt });
+      if (isNew && record) searched.add(real);
     },
     noteListingOutput(dir: unknown, content: unknown, isFileSearch = false): boolean {
       const real = realPathOf(dir);

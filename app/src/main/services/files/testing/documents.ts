@@ -1,4 +1,4 @@
-import { Document, Packer, Paragraph } from 'docx';
+import { Document, type FileChild, Packer, Paragraph, Table, TableCell, TableRow, TextRun } from 'docx';
 import JSZip from 'jszip';
 import { PDFDocument, PDFHexString, PDFName } from 'pdf-lib';
 
@@ -32,8 +32,21 @@ export async function pdfWith(text: string, { isLocked = false } = {}): Promise<
   return pdf.save({ useObjectStreams: false });
 }
 
-export const docxWith = (text: string): Promise<Buffer> =>
-  Packer.toBuffer(new Document({ sections: [{ children: [new Paragraph(text)] }] }));
+export const docxWith = (...content: (string | FileChild)[]): Promise<Buffer> => {
+  const children = content.map((part) => (typeof part === 'string' ? new Paragraph(part) : part));
+  return Packer.toBuffer(new Document({ sections: [{ children }] }));
+};
+
+/** Its lines end as by Shift+Enter. */
+export const docxLines = (...lines: string[]): Paragraph =>
+  new Paragraph({ children: lines.map((text, at) => new TextRun({ text, ...(at > 0 && { break: 1 }) })) });
+
+export const docxTable = (...rows: Paragraph[][]): Table =>
+  new Table({
+    rows: rows.map(
+      (cells) => new TableRow({ children: cells.map((cell) => new TableCell({ children: [cell] })) }),
+    ),
+  });
 
 /** A workbook of these parts of its file, below `xl`. */
 export function xlsxWith(parts: Readonly<Record<string, string>>): Promise<Buffer> {
