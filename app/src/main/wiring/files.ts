@@ -21,6 +21,7 @@ export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) 
   const getDocumentsDir = () => shell.app.getPath('documents');
   const projectPaths = createProjectPaths();
   configureImages(shell.nativeImage);
+  files.configureDocReaders(shell.utilityProcess);
   approvedRoots.init({ seal });
   workspace.onRootsChanged(files.syncWatchRoots);
   workspace.onRootsChanged(files.lookForAgentRules);

@@ -16,7 +16,7 @@ import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
 import { EXPECT_CAP } from '../evidence/reads/agent-read-map.ts';
-import { isOfficeKind, isWritablePath, movesWhole } from '../files/index.ts';
+import { changedWords, isOfficeKind, isWritablePath, movesWhole } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
@@ -29,6 +29,7 @@ import {
   isAddition,
   isBuild,
   isTheirs,
+  isWorkedIn,
   keepsOldOf,
   noteOwnOutput,
   replacesPicture,
@@ -63,11 +64,28 @@ export type PublishResult =
       readonly files?: readonly string[];
     };
 
+/** Each takes a moment, and nobody reads more on one card. */
+const LETTERS_READ = 10;
+
 const refusal = (text: string | null = null, code: string | null = null) =>
   ({ ok: false, text, code }) as const;
 /** Of its own table a script may lose the rows, too. */
 const isShorter = ({ made }: CopyChange) => made?.lines !== undefined && (made.before?.size ?? 0) > made.size;
 const IMPACT_CHANGED = { ok: false, code: 'TASK_IMPACT_RESULT_CHANGED' } as const;
+
+/** Of letters in which the person has worked the card shows what in them goes and comes. */
+async function withWords(changes: readonly CopyChange[]): Promise<CopyChange[]> {
+  const told: CopyChange[] = [];
+  let read = 0;
+  for (const change of changes) {
+    const { path, made } = change;
+    const isShown = made && !made.isGone && isOfficeKind(path) && isWorkedIn(change) && read < LETTERS_READ;
+    if (isShown) read += 1;
+    const rows = isShown && (await changedWords(path, made.at));
+    told.push(rows ? { ...change, made: { ...made, rows } } : change);
+  }
+  return told;
+}
 
 /** The command itself was allowed. What always asks does so here, too. */
 const isOpenPlace = ({ path }: CopyChange): boolean =>
@@ -82,8 +100,9 @@ export async function publish(
     return false;
   const tooMuch = sizeWord(listOf(given));
   if (tooMuch) return refusal(tooMuch);
-  const changes = checkedManifest(given);
-  if (!changes) return false;
+  const manifest = checkedManifest(given);
+  if (!manifest) return false;
+  const changes = await withWords(manifest);
   const { identity } = publication;
   const assertOpen = () => {
     if (!isOpen(turn)) fail('TASK_TURN_CLOSED');

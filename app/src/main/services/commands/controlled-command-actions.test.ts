@@ -24,6 +24,9 @@ import { replacedDir } from '../edits/provider-edits.ts';
 import { enable } from '../evidence/project/testing/enabled-project.ts';
 import { projectFolder } from '../evidence/project/testing/project-folder.ts';
 import { appAnswerOutcome, commandEnd } from '../evidence/turn/claude-task-actions.ts';
+import { configureDocReaders } from '../files/index.ts';
+import { documentReaders } from '../files/testing/document-readers.ts';
+import { docxWith } from '../files/testing/documents.ts';
 import { fillDisk } from '../files/testing/full-disk.ts';
 import { untaskedHistory } from '../task-policy/untasked-run.ts';
 import { keepForRecovery } from './copies/command-copy.ts';
@@ -856,6 +859,18 @@ test('in the mode edits a script replaces the picture of a person only with thei
   writeFileSync(at('logo.png'), png('mine'));
   expect(await draw('logo.png', 'small')).toMatchObject({ ok: true });
   expect(changes().at(-1)).toBe(`${t('main.perm.workedIn')}\n${told}`);
+});
+
+test('the card for a letter in which the person has worked shows the lines that go and come', async () => {
+  configureDocReaders(documentReaders);
+  const { run, at, person } = openCommands('edits');
+  writeFileSync(at('new.docx'), await docxWith('Dear Ada', 'Two seats', 'Yours'));
+  await run('cp', 'new.docx', 'ada.docx');
+  writeFileSync(at('ada.docx'), await docxWith('Dear Ada', 'Three seats, as we said', 'Yours'));
+  writeFileSync(at('new.docx'), await docxWith('Dear Ada', 'Two seats', 'Bring a coat', 'Yours'));
+  expect(await run('cp', 'new.docx', 'ada.docx')).toMatchObject({ ok: true });
+  const lines = person.cards.at(-1)?.change?.split('\n').slice(2, -1);
+  expect(lines).toEqual(['− Three seats, as we said', '+ Two seats', '+ Bring a coat']);
 });
 
 test.each([
