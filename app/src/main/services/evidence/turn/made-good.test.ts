@@ -39,6 +39,15 @@ test("a script that was run by the machine's Python, and not by the project's ow
   expect(madeGood('npm test; python3 sum.py')).toBeUndefined();
 });
 
+test.each([
+  ['read_file', ['a']],
+  ['Read', ['a']],
+  ['WebFetch', undefined],
+])('whether a %s that failed is no failed work: %s', (name, madeGood) => {
+  const call = { name, args: '{}', target: undefined, word: 'FAILED' } as const;
+  expect(madeGoodBy({}, 'a', call, 'Too big').madeGood).toEqual(madeGood);
+});
+
 test.each<[string, End[], string[]]>([
   [
     'a line that was sent over and ran in two, and tests that passed after the fix',

@@ -56,6 +56,9 @@ const isWrapper = (program: string): boolean => programCallsIn([program, 'a']).l
 /** The machine's. */
 const PYTHON = /^python[\d.]*(?: |$)/;
 
+/** What an agent could not read, the answer itself has to tell. */
+const FILE_LOOKS = new Set(['Read', 'Glob', 'Grep', 'read_file', 'list_files']);
+
 const undoneOf = new WeakMap<object, readonly Undone[]>();
 
 function worksOf({ line, folder }: Command): Work[] {
@@ -137,6 +140,7 @@ export function madeGoodBy(
   call: EndedCall | undefined,
   answer: string,
 ): { madeGood?: string[] } {
+  if (call?.word === 'FAILED' && FILE_LOOKS.has(call.name)) return { madeGood: [toolId] };
   const command = call && commandOf(call);
   if (!command || call.word === 'UNKNOWN') return {};
   // The project has a Python of its own: what another one could not run is no failed work.

@@ -80,17 +80,10 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
       const result = await untilStopped(call, signal);
       ({ ok, progress } = result);
       const isHeld = result.heldByDoor && !result.executionOutcome;
+      const ended = { name, args, target: parseRecord(args)?.cwd, word: stepWordOf(result) };
+      end = madeGoodBy(turn, toolId, ended, result.text);
       if (name === 'varnolt_command')
-        end = {
-          ...commandEnd(result.text, parseRecord(args)),
-          ...(isHeld && { held: true }),
-          ...madeGoodBy(
-            turn,
-            toolId,
-            { name, args, target: parseRecord(args)?.cwd, word: stepWordOf(result) },
-            result.text,
-          ),
-        };
+        end = { ...commandEnd(result.text, parseRecord(args)), ...(isHeld && { held: true }), ...end };
       if (ok) {
         trackReadProgress(unread, progress);
         trackCommand(unread, name, args);
