@@ -74,6 +74,7 @@ test('an undo and a move that git itself has to make are told the way, in a shel
   expect(isLeft('git -C app mv a.js b.js', stderr)).toBe(true);
   expect(isLeft('cd app && git restore a.js', stderr)).toBe(true);
   expect(isLeft('git -C app reset --hard', stderr)).toBe(true);
+  expect(isLeft('git checkout -- a.js && npm run build', stderr)).toBe(true);
   const plain = { executable: '/usr/bin/git', argv: ['checkout', '--', 'a.js'], cwd: '/' };
   expect(refusedInCopy(plain, { outcome: 'FAILED', value: { stderr }, summary: {} })).toBeDefined();
 });

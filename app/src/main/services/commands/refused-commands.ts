@@ -20,6 +20,7 @@ import {
 } from '../task-policy/left-to-user.ts';
 import { leavesProjects } from '../task-policy/outside-writes.ts';
 import { lineOf, runKindOf } from '../task-policy/run-kind.ts';
+import { HISTORY_CLOSED } from './copies/cage-limit.ts';
 import { endsAsGoProgram } from './go-program.ts';
 import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 import { shellLineOf } from './shell-line.ts';
@@ -165,8 +166,6 @@ export const deletionRefusal = () => refusal(DELETE_BY_HAND);
 /** An installer's complaint about the project's own files or about its arguments: that stays a failure. */
 const OWN_FAULT =
   /\b(?:EJSONPARSE|EUSAGE|ERESOLVE|EINVALID[A-Z]+|(?:JSON|TOML)DecodeError)\b|no such option|[Uu]nknown (?:command|option)|[Ii]nvalid requirement|requirements file|parse (?:manifest|error)/;
-/** Git locks the history even to bring back one file of it. */
-const HISTORY_CLOSED = /\.git\/[^\n]*: Read-only file system/;
 const GIT_MOVE = /\bgit\b[^;&|\n]* mv /;
 
 /** After the run, or without one: for a line that only installs or changes git, beside reads, moves and deletions. */
@@ -179,7 +178,7 @@ export function refusedInCopy(
   if (onlyFor(isLeftToUser, typed)) return OWN_FAULT.test(said) ? undefined : refusal(FOR_USER);
   if (!HISTORY_CLOSED.test(said)) return undefined;
   if (GIT_MOVE.test(textTyped(command))) return refusal(MOVE_PLAINLY);
-  return onlyFor(takesAway, typed) ? refusal(UNDO_BY_HAND) : undefined;
+  return onlyFor(takesAway, typed) || holds(isFileUndo, typed) ? refusal(UNDO_BY_HAND) : undefined;
 }
 
 const STASHES = /(?:^|[;&|(\n])\s*git stash(?! (?:list|show))\b/;

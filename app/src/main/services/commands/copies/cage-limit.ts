@@ -9,6 +9,8 @@ import type { CommandRunResult } from '../sandbox/job-types.ts';
 /** Signs that the cage lacks a program, a module, a network or a right. A module named by its path is the project's own. */
 const LACKS =
   /EPERM|EROFS|EOVERFLOW|Operation not permitted|Read-only file system|Value too large for defined data type|command not found|\bsh: \d+: \S+: not found|Command "?[\w@/.-]+"? not found|\bspawn(Sync)? \S+ ENOENT|Cannot find (?:module|package) (?!['"][./])|ENOTFOUND|ENETUNREACH|EAI_AGAIN|getaddrinfo|ECONNREFUSED|xcode-select/;
+/** Git locks the history even to bring back one file of it. What to do then is told by a word of its own. */
+export const HISTORY_CLOSED = /\.git\/[^\n]*: Read-only file system/;
 const NOT_FOUND_EXIT = 127;
 /** `npx` and `pnpm dlx` ask a registry for a program that isn't installed. */
 const ASKED_REGISTRY = /npm (?:error|ERR!) request to|ERR_PNPM_META_FETCH_FAIL/;
@@ -62,7 +64,8 @@ export function cageLimitOf(
   const [stdout, stderr] = [textOf(value?.stdout), textOf(value?.stderr)];
   const isLimit =
     outcome === 'UNKNOWN' ||
-    (outcome === 'FAILED' && (value?.exitCode === NOT_FOUND_EXIT || LACKS.test(stderr + stdout)));
+    (outcome === 'FAILED' &&
+      (value?.exitCode === NOT_FOUND_EXIT || LACKS.test((stderr + stdout).replace(HISTORY_CLOSED, ''))));
   const above = repositoryAbove(root);
   const lacksGit = stderr.includes('not a git repository');
   if (above && (isLimit || lacksGit || missesBeside(stderr + stdout, above, root)))

@@ -328,6 +328,7 @@ test.each([
   'make build && cp -r web/dist /tmp/look',
   'mkdir -p node_modules; ln -s ../web node_modules/web; make build',
   'make build && sh /tmp/look.sh',
+  'git diff Makefile | git apply -R; make build',
   'make build; rm -rf /tmp/seen-$USER; (A=/tmp/a sh web/dist/assets/index-n3wn3wn3.js 2> /tmp/said & echo $! > /tmp/pid); echo $(cat /tmp/pid)',
 ])('a build comes whole whatever else its line does: %s', async (line) => {
   const { run, built } = openShop('auto', 'Build the apps, please.');
