@@ -6,7 +6,7 @@ import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import type { Writer } from '../edits/provider-edits.ts';
 import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.ts';
-import { hasHashedName, isBuiltKind, isData, isMadeKind } from '../files/index.ts';
+import { hasHashedName, isBuiltKind, isData, isKeptKind, isMadeKind } from '../files/index.ts';
 import { isAsLeft } from './agents-left.ts';
 import type { FileAccess } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
@@ -79,7 +79,8 @@ export function withOwnWords(
   const isOutputOfOthers = outputOf(line, ownPrograms(turn));
   return changes.map((change) => {
     const { isOutput, ...told } = change;
-    if (!isOutput || isOutputOfOthers(change.path, isOutput === 'BUILD')) return change;
+    const isKept = isOutput === 'IGNORED' && change.made && isKeptKind(change.path);
+    if (!isOutput || isKept || isOutputOfOthers(change.path, isOutput === 'BUILD')) return change;
     const isText = change.operation === 'edit_file' && !change.made && !isData(change.path);
     return isText ? told : { ...told, isOutput: true };
   });

@@ -36,6 +36,7 @@ export {
   isBuiltKind,
   isData,
   isDatabase,
+  isKeptKind,
   isLongData,
   isMadeFile,
   isMadeKind,

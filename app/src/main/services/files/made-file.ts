@@ -69,6 +69,9 @@ export const isData = (path: string): boolean =>
 
 export const isLongData = (path: string, size: number): boolean => size > JUDGED_MAX_BYTES && isData(path);
 
+/** Without a text, it is what a script keeps for its next run, such as a fast copy of a table. No plan could name it. */
+export const isKeptKind = (path: string): boolean => !(isMadeKind(path) || isData(path) || isBuiltKind(path));
+
 export function isMadeFile(path: string, bytes: Buffer): boolean {
   const ext = extname(path).toLowerCase();
   const media = HEADS[ext];

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { outputOf } from '../../../../control-core/commands/program-output.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { type Collection, ignoredOf } from '../../evidence/runs/native-run-check.ts';
-import { isBuiltKind } from '../../files/index.ts';
+import { isBuiltKind, isKeptKind } from '../../files/index.ts';
 import { builtBy } from './ignored-files.ts';
 
 type Carried = Exclude<Collection, { readonly code: unknown }>;
@@ -35,11 +35,12 @@ export async function changesOf(
   return all.map(({ relative, names, ...change }) => {
     const isIgnored = names.every((name) => ignored.has(name));
     const isBuild = isIgnored && names.every(isBuiltKind);
-    const kind = isIgnored && names.every(isBuilt) ? 'IGNORED' : isBuild ? 'BUILD' : true;
+    const isKept = isIgnored && 'made' in change && isKeptKind(relative);
+    const kind = isKept || (isIgnored && names.every(isBuilt)) ? 'IGNORED' : isBuild ? 'BUILD' : true;
     return {
       path: join(root, relative),
       ...change,
-      ...(isOutput(relative, isBuild) && ({ isOutput: kind } as const)),
+      ...((isKept || isOutput(relative, isBuild)) && ({ isOutput: kind } as const)),
     };
   });
 }

@@ -165,14 +165,17 @@ function assertAllPlanned(plan: TaskPlan, root: string): void {
     });
 }
 
-/** Else the person would agree to the change of a file that no tool can change. One that only moves may be of any kind. */
+/**
+ * Else the person would agree to the change of a file that no tool can change. One that only moves, or that a command
+ * writes, may be of any kind.
+ */
 function assertFilesChangeable({ scope, impact }: TaskPlan, root: string): void {
   if (scope.operations.includes('move_file')) return;
   for (const { target } of impact) {
     const path = targetKey(root, target);
     if (!path || !isAllowedPath(path)) continue;
     const hasText = isExistingFile(path);
-    const isDrawn = scope.operations.includes('command') && (isMadeKind(path) || isData(path));
+    const isDrawn = scope.operations.includes('command');
     const belt = checkPath(path, !hasText || isDrawn);
     // One that nobody may read is told of when it is to change.
     const found = belt.ok && hasText ? orElse(() => readCurrent(belt.real, isDrawn), undefined) : belt;
