@@ -20,7 +20,7 @@ import {
   movesWhole,
   textMaxBytes,
 } from '../../files/index.ts';
-import { type ChangedRows, changedRows } from './changed-rows.ts';
+import { type ChangedRows, changedRows, keepsAll } from './changed-rows.ts';
 import type { CopyCode } from './copy-baseline.ts';
 import { hasOtherMode } from './file-modes.ts';
 import { hasKeyWithin, holdsKey, type KnownBytes, knownBytes, type Places } from './known-bytes.ts';
@@ -317,7 +317,7 @@ async function changeOf(
   const rows = isTable && changedRows(old, now);
   return {
     ...change,
-    ...(now.subarray(0, old.length).equals(old) && { isLonger: true }),
+    ...(keepsAll(old, now) && { isLonger: true }),
     ...(made && { made: { ...made, before: await lengthOf(old, isTable), ...(rows && { rows }) } }),
     operation: 'edit_file',
     beforeRevision: sha256Hex(old),

@@ -22,6 +22,27 @@ function common(one: Buffer, other: Buffer, from: 'START' | 'END', most: number)
   return same;
 }
 
+/** So large a table is looked through row by row. */
+const ROWS_MAX_BYTES = 16 * 1024 * 1024;
+/** The last entry of a JSON list gets its comma with the next one. */
+const rowsOf = (table: Buffer): string[] =>
+  table
+    .toString()
+    .split('\n')
+    .map((row) => row.replace(/,?\r?$/, ''));
+
+/** Whether all that stood there is there still: something was only added, at the end or between. */
+export function keepsAll(old: Buffer, now: Buffer): boolean {
+  if (now.length < old.length) return false;
+  const start = common(old, now, 'START', old.length);
+  if (start + common(old, now, 'END', old.length - start) === old.length) return true;
+  if (now.length > ROWS_MAX_BYTES || !isText(old)) return false;
+  const rows = rowsOf(old);
+  let found = 0;
+  for (const row of rowsOf(now)) if (row === rows[found]) found += 1;
+  return found === rows.length;
+}
+
 /** From the first row that differs to the last, with perhaps one more. Nothing where that is too much to be read. */
 export function changedRows(old: Buffer, now: Buffer): ChangedRows | undefined {
   const shorter = Math.min(old.length, now.length);

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { keepsAll } from './changed-rows.ts';
+
+const list = (...entries: unknown[]) => `${JSON.stringify(entries, null, 1)}\n`;
+const [ada, jon, may] = [{ name: 'Ada' }, { name: 'Jon' }, { name: 'May' }];
+
+test.each([
+  ['a log that goes on', 'Monday\n', 'Monday\nTuesday\n', true],
+  ['a JSON list with one more entry', list(ada), list(ada, jon), true],
+  ['the same in one line', JSON.stringify([ada]), JSON.stringify([ada, jon]), true],
+  ['a table with rows between', '1\n3\n5\n', '1\n2\n3\n4\n5\n6\n', true],
+  ['an entry that was replaced by longer ones', list(ada, jon), list(ada, may, may), false],
+  ['a row that was changed', '1,a\n2,b\n', '1,a\n2,c\n3,d\n', false],
+])('%s keeps all that stood there: %s → %s: %s', (_name, old, now, isKept) => {
+  expect(keepsAll(Buffer.from(old), Buffer.from(now))).toBe(isKept);
+});
