@@ -1,8 +1,9 @@
 // What an agent's commands have made is the agent's own, as long as nobody else has changed it: it need not be read before
 // the next change, and its chart may be drawn anew without a question.
-import { basename } from 'node:path';
+import { basename, join, parse } from 'node:path';
 import { outputOf } from '../../../control-core/commands/program-output.ts';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
+import { namesFile } from '../../core/document-links.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import type { Writer } from '../edits/provider-edits.ts';
 import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.ts';
@@ -124,6 +125,18 @@ export function keepsOldOf(
 export const filesAsFound = ({ written, found }: Pick<FileAccess, 'written' | 'found'>): string[] =>
   [...found].flatMap(([path, revision]) => (written.get(path) === revision ? path : []));
 
+/**
+ * The agent has put something into this file by order, or kept there what somebody else had. A line may also run the
+ * script that makes all the others: those are the script's.
+ */
+function isByOrder({ path, operation, beforeRevision, isOutput }: CopyChange, line: string): boolean {
+  if (operation !== 'edit_file' || isOutput) return false;
+  const { dir, name } = parse(path);
+  return (
+    [path, join(dir, name)].some((each) => namesFile(line, each)) || !isAsLeft(path, beforeRevision, true)
+  );
+}
+
 /** After these changes of a command have reached the project. */
 export function noteOwnOutput(
   {
@@ -133,9 +146,10 @@ export function noteOwnOutput(
     made: ownFiles,
   }: Pick<FileAccess, 'instanceId' | 'written' | 'found' | 'made'>,
   changes: readonly CopyChange[],
+  line = '',
 ): void {
   for (const change of changes) {
-    const { path, operation, beforeRevision, content, movedFrom, made, isOutput } = change;
+    const { path, operation, beforeRevision, content, movedFrom, made } = change;
     if (content === null) noteOwnWrite(ownFiles, { path, before: null });
     if (content === null) continue;
     // After the person's yes a picture is the script's. A table that a script only adds to stays theirs.
@@ -148,7 +162,7 @@ export function noteOwnOutput(
     if (beforeRevision && !found.has(path)) found.set(path, beforeRevision);
     const leaving = {
       movedFrom,
-      isByOrder: operation === 'edit_file' && !isOutput,
+      isByOrder: isByOrder(change, line),
       isMade: made !== undefined && !isBuild(change),
     };
     noteOwnWrite(ownFiles, { path, before: beforeRevision, after: revision, ...leaving });

@@ -42,6 +42,7 @@ import { removeEmptied, takePlace } from './whole-move.ts';
 export interface Publication {
   /** The command's. */
   readonly identity: ActionIdentity;
+  readonly line?: string;
   /** Throws when the command may no longer go on. */
   assertAlive(): void;
   /** Which changes the plan does not admit, in words for the agent; the empty text when it admits all. */
@@ -244,7 +245,7 @@ export async function publish(
           const copy = turn.copies.get(path) ?? edits.latestCopy(path);
           if (copy) turn.copies.set(path, copy);
         }
-        noteOwnOutput(turn, changes);
+        noteOwnOutput(turn, changes, publication.line);
       }
       if (isWritten) for (const note of readBefore) note();
       return (isWritten && (await retireMoved(turn, changes))) || written;
