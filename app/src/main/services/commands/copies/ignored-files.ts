@@ -3,7 +3,7 @@
 import { basename, dirname, join } from 'node:path';
 import { outputOf } from '../../../../control-core/commands/program-output.ts';
 import { disk, isThere } from '../../../core/safe/index.ts';
-import { isObeyed } from '../../evidence/runs/native-run-check.ts';
+import { isKeptData, isObeyed } from '../../evidence/runs/native-run-check.ts';
 import { isBuiltKind, isData, isMadeKind } from '../../files/index.ts';
 import { PYTHON_LIBRARIES } from './unseen-files.ts';
 
@@ -21,13 +21,14 @@ export const isCacheName = (name: string): boolean => CACHES.has(basename(name))
 export const isCache = (project: string, changes: string, name: string): boolean =>
   isCacheName(name) || [project, changes].some((root) => isThere(join(root, name, PYTHON_LIBRARIES)));
 
-/** The person's editor, shell and tools obey these. */
-const STEERS = /(?:^|\/)(?:\.[^/]+|\.(?:vscode|idea|husky|github|devcontainer|claude|codex)\/.*)$/;
+const STEERING = /(?:^|\/)(?:\.[^/]+|\.(?:vscode|idea|husky|github|devcontainer|claude|codex)\/.*)$/;
+/** Whether the person's editor, shell or tools obey it. */
+const steers = (name: string): boolean => STEERING.test(name) && !isKeptData(name);
 
 /** `own`: the names of programs that the agent has written in this answer. What those put out are its own words. */
 export function builtBy(line: string, own?: readonly string[]): (name: string) => boolean {
   const isOutput = outputOf(line, own);
-  return (name) => !STEERS.test(name) && isOutput(name);
+  return (name) => !steers(name) && isOutput(name);
 }
 
 /** `vitest --outputFile=out/a.json`, `eslint -o a.json`, `pytest --cov-report html:out/cov` */
@@ -54,7 +55,7 @@ export function comeUnjudged(
     const head = disk().head(join(changes, name), HEAD_BYTES);
     if (isBuiltKind(name) || PROGRAM.test(head.toString('hex'))) return isTheirs(name);
     // Of a picture or a database the bytes tell whether it is whole.
-    const mayBeAny = isOutput(name) || !(isMadeKind(name) || isData(name) || STEERS.test(name));
+    const mayBeAny = isOutput(name) || !(isMadeKind(name) || isData(name) || steers(name));
     return mayBeAny && !isObeyed(name) && !head.toString().startsWith('#!');
   };
 }

@@ -1,6 +1,15 @@
 // What the person writes while a command runs, or after it has failed.
 import { execFileSync } from 'node:child_process';
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { beforeAll, expect, test, vi } from 'vitest';
@@ -563,24 +572,30 @@ test.each([3, 50])(
   },
 );
 
-test('the cache that a helper of the project renews beside the planned letters needs no plan', async () => {
-  const chat = openChat('ask');
-  execFileSync('git', ['init', '-q', chat.root]);
-  writeFileSync(chat.at('.gitignore'), 'data/\n');
-  for (const folder of ['data', 'letters']) mkdirSync(chat.at(folder));
-  writeFileSync(chat.at('letters/0.pdf'), '%PDF %%EOF');
-  writeFileSync(chat.at('data/clean.pkl'), '\0\0old');
-  writeFileSync(chat.at('common.sh'), "printf '\\0\\0new' > data/clean.pkl");
-  chat.person.reactions.push(...Array(9).fill(YES));
-  const { call, propose } = chat.startTurn('Write them a letter.', { commandTools: true });
-  await propose(({ scope, impact }) => ({
-    scope: { ...scope, operations: ['create_file', 'command'], targets: ['letters'] },
-    impact: impact.map((one) => ({ ...one, target: 'letters' })),
-  }));
-  const argv = ['-c', "sh <<'END'\n. ./common.sh\nprintf '%%PDF %%%%EOF' > letters/1.pdf\nEND"];
-  expect(await call('command', { executable: 'sh', argv, cwd: chat.root })).toMatchObject({ ok: true });
-  expect(readFileSync(chat.at('data/clean.pkl'), 'utf8')).toBe('\0\0new');
-});
+test.each([
+  ['data/', 'data/clean.pkl'],
+  ['.clean.pkl', 'data/.clean.pkl'],
+])(
+  'the cache that a helper of the project renews beside the planned letters needs no plan: %s',
+  async (ignored, cache) => {
+    const chat = openChat('ask');
+    execFileSync('git', ['init', '-q', chat.root]);
+    writeFileSync(chat.at('.gitignore'), `${ignored}\n`);
+    for (const folder of ['data', 'letters']) mkdirSync(chat.at(folder));
+    writeFileSync(chat.at('letters/0.pdf'), '%PDF %%EOF');
+    writeFileSync(chat.at(cache), '\0\0old');
+    writeFileSync(chat.at('common.sh'), `head -c 3000000 /dev/zero > ${cache}`);
+    chat.person.reactions.push(...Array(9).fill(YES));
+    const { call, propose } = chat.startTurn('Write them a letter.', { commandTools: true });
+    await propose(({ scope, impact }) => ({
+      scope: { ...scope, operations: ['create_file', 'command'], targets: ['letters'] },
+      impact: impact.map((one) => ({ ...one, target: 'letters' })),
+    }));
+    const argv = ['-c', "sh <<'END'\n. ./common.sh\nprintf '%%PDF %%%%EOF' > letters/1.pdf\nEND"];
+    expect(await call('command', { executable: 'sh', argv, cwd: chat.root })).toMatchObject({ ok: true });
+    expect(statSync(chat.at(cache)).size).toBe(3_000_000);
+  },
+);
 
 test('a script writes a bill for each of 60 choirs into a folder that git ignores, and nobody is asked', async () => {
   const { run, at, person } = openCommands('auto');
