@@ -24,7 +24,7 @@ import { turnLooks } from '../services/evidence/project/turn-changes.ts';
 import { unmadeClaims } from '../services/evidence/project/unmade-claims.ts';
 import { untouchedFiles } from '../services/evidence/project/untouched-files.ts';
 import { adviseAfterAnswer, markFalseAnswer } from '../services/evidence/steps/answer-advice.ts';
-import { asListed, onProjectMove } from '../services/files/index.ts';
+import { asListed, backupsDir, onProjectMove } from '../services/files/index.ts';
 import { archCheckText } from '../services/house/arch-check.ts';
 import * as stepCardAnswer from '../services/permissions/step-card-answer.ts';
 import { box } from '../services/settings/secret-box.ts';
@@ -48,7 +48,7 @@ export function wireControl({ registry, shell, onRootsChanged, tellPage }: Works
   });
   commandRunner.configure(shell);
   docsStatus.register(registry);
-  providerEdits.init({ getBackupDir: () => join(userDataDir(), 'edit-backups'), archCheckText });
+  providerEdits.init({ getBackupDir: backupsDir, archCheckText });
   onProjectMove((from, to) => {
     void providerEdits.followProject(from, to);
     followCutMoves(from, to);

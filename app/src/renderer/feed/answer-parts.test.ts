@@ -241,6 +241,24 @@ test.each([
   },
 );
 
+test('a press on the name of an old version attaches it, in the answer and in the line below', async () => {
+  const name = '1798832073236_136_6206c6_made_print.pdf';
+  bridge({ resolveFile: async () => ({ ok: true, path: `/kept/${name}`, moved: false, isKept: true }) });
+  const attachPath = vi.fn();
+  playCalls({ attachPath });
+  setupFileChipOpen();
+  page.event({ type: 'note', text: `Press \`${name}\`` });
+  page.event({ type: 'note', text: `It stays as ${name} — press it`, aside: true });
+  expect(texts('.md-file-name, .answer-aside')).toEqual([
+    'print.pdf (earlier version)',
+    `It stays as ${name} — press it`,
+  ]);
+  for (const link of ['.md-file-name', '.answer-aside .md-file']) one(link).click();
+  await expect
+    .poll(() => attachPath.mock.calls.map(([, path]) => path))
+    .toEqual(Array(2).fill(`/kept/${name}`));
+});
+
 test("of several files with the name, a chip opens the one in its own chat's studio", async () => {
   const candidates = ['/p/Студия/One/plan.md', '/p/Студия/Two/plan.md'];
   bridge({ resolveFile: async () => ({ ok: false, reason: 'many', candidates }) });

@@ -71,7 +71,8 @@ export interface AttachOptions {
 }
 
 export type ResolvedFile =
-  | { readonly ok: true; readonly path: string; readonly moved: boolean }
+  /** `isKept`: an old version, which the person can attach. */
+  | { readonly ok: true; readonly path: string; readonly moved: boolean; readonly isKept?: true }
   | { readonly ok: false; readonly reason: 'noRoots' | 'notFound' }
   | { readonly ok: false; readonly reason: 'many'; readonly candidates: readonly string[] };
 

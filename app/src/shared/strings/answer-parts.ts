@@ -30,6 +30,11 @@ export const answerPartsStrings: Strings = {
     hy: 'Մեկնաբանություն գնահատականին, Enter-ը կպահի',
   },
   'answer.commentEdit': { ru: 'Изменить комментарий', en: 'Edit the comment', hy: 'Փոխել մեկնաբանությունը' },
+  'chip.earlier': {
+    ru: '{name} (прежняя версия)',
+    en: '{name} (earlier version)',
+    hy: '{name} (նախկին տարբերակ)',
+  },
   'chip.noRoots': {
     ru: 'Ни один проект не включён, поэтому искать файл негде',
     en: 'No project is switched on, so there is nowhere to look for the file',

@@ -55,6 +55,7 @@ export {
 export {
   asListed,
   awayRoots,
+  backupsDir,
   closedFolders,
   configurePlaces,
   enabledRoots,

@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs';
-import { isAbsolute, join, relative, sep } from 'node:path';
+import { basename, isAbsolute, join, relative, sep } from 'node:path';
 import { isExistingFile } from '../../core/look-up.ts';
 import { isThere, isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
@@ -121,6 +121,14 @@ export function uploadsDir(): string {
 
 /** The pictures of messages that wait to be sent, in the folder of attached files. No agent sees them. */
 export const spoolDir = (uploads = uploadsDir()): string => join(uploads, 'outbox-spool');
+
+export const backupsDir = (): string => join(userDataDir(), 'edit-backups');
+
+/** Where an old version lies that is kept for the person: its name alone tells it from all others. */
+export function keptCopyAt(path: string): string | undefined {
+  const place = join(backupsDir(), 'replaced', basename(path));
+  return /^\d{13}_\d+_/.test(basename(path)) && isExistingFile(place) ? place : undefined;
+}
 
 function liesIn(path: string, folder: () => string): boolean {
   try {

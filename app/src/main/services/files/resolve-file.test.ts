@@ -64,6 +64,19 @@ test.each([
   expect(await resolveProjectFile(asked)).toEqual({ ok: false, reason: 'notFound' }),
 );
 
+test('an old version that is kept is found by its name alone, and no other file beside it', async () => {
+  const name = '1798832073236_1_logo.png';
+  for (const place of ['replaced', 'batches']) {
+    mkdirSync(join(dir, 'data/edit-backups', place), { recursive: true });
+    writeFileSync(join(dir, 'data/edit-backups', place, place === 'replaced' ? name : 'record.json'), 'x');
+  }
+  const path = join(dir, 'data/edit-backups/replaced', name);
+  for (const asked of [name, path])
+    expect(await resolveProjectFile(asked)).toEqual({ ok: true, path, moved: false, isKept: true });
+  const record = join(dir, 'data/edit-backups/batches/record.json');
+  expect(await resolveProjectFile(record)).toEqual({ ok: false, reason: 'notFound' });
+});
+
 test('a photo from a message is found for the text that shows it', async () => {
   const photo = join(dir, 'data/uploads/claude/c1/photo.jpg');
   mkdirSync(dirname(photo), { recursive: true });

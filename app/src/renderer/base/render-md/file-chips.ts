@@ -1,4 +1,6 @@
 import { fileInCode } from '../../../shared/file-ref.ts';
+import { isKeptCopy } from '../../../shared/telling-name.ts';
+import { t } from '../i18n.ts';
 import { escapeHtml, escapeQuotes } from './markup.ts';
 
 const FILE_BADGE: Readonly<Record<string, string>> = {
@@ -19,7 +21,9 @@ const FILE_BADGE: Readonly<Record<string, string>> = {
 
 export function fileChip(code: string): string | undefined {
   const ref = fileInCode(code);
-  return ref && fileChipFrom(escapeHtml(code.trim()), escapeHtml(ref.name), ref.ext, ref.lines);
+  if (!ref) return undefined;
+  const name = isKeptCopy(code.trim()) ? t('chip.earlier', { name: ref.name }) : ref.name;
+  return fileChipFrom(escapeHtml(code.trim()), escapeHtml(name), ref.ext, ref.lines);
 }
 
 /** All parts arrive escaped. */
