@@ -38,7 +38,6 @@ for (let step = 0; step < 500; step++) {
   readMap.noteReadOutput(path, `${step}\n`);
   steps.note(step % 2 ? 'Edit' : 'command', String(step % 200), step % 2 === 1, null, path);
 }
-readMap.noteListingOutput(root, readdirSync(root).join('\n'));
 figure(
   'facts of a repeated call after 500 steps',
   await median(9, () => steps.factsFor('command', 'npm test', ask)),

@@ -25,12 +25,6 @@ export const some = (count: number | null): boolean => count !== null && count >
 export const someUnread = (found: number | null, weighed: number | null): boolean =>
   found !== null && weighed !== null && found > weighed;
 
-/** Where the workspace's search stopped at its ceiling, a listing and a read of the turn's own stand in for it. */
-export const lookedItself = (turn: {
-  readonly readsInTurn: number;
-  readonly listingsInTurn: number;
-}): boolean => turn.readsInTurn > 0 && turn.listingsInTurn > 0;
-
 /** The three reasons that the frame gives by itself, taken from a check's table of codes. */
 export const structuralReasons = (
   codes: { readonly CHECK_INCOMPLETE: string; readonly CHECK_UNKNOWN: string } & (

@@ -1,6 +1,5 @@
-// Before a change: is there such a thing already, and has the turn weighed what the workspace found?
-import type { ContextReport } from '../../control-core/reports/context-report.ts';
-import { firstTier, lookedItself, some, someUnread, structuralReasons } from './colours.ts';
+// Before a change: does the project have the same already? What is only named alike comes with the answer to the change.
+import { firstTier, some, someUnread, structuralReasons } from './colours.ts';
 import { createContextCheck } from './trace-check-frame.ts';
 
 export const CHECK_REFS = Object.freeze({ DUPLICATE_BEFORE_CREATION: 'CHECK-G04-DUPLICATE-BEFORE-CREATION' });
@@ -10,8 +9,6 @@ export const REASON = Object.freeze({
   SEARCH_FAILED: 'REASON-G04-CREATION-SEARCH-FAILED',
   COMPETING_OWNER: 'REASON-G04-COMPETING-OWNER-SAME-NAME',
   SECOND_DEFINITION: 'REASON-G04-SECOND-DEFINITION',
-  CANDIDATES_UNRESOLVED: 'REASON-G04-SEARCH-CANDIDATES-UNRESOLVED',
-  SEARCH_UNFINISHED: 'REASON-G04-SEARCH-UNFINISHED',
   RECEIPT_INCOMPLETE: 'REASON-G04-SEARCH-RECEIPT-INCOMPLETE',
   TEXT_OVERLAP: 'REASON-G04-TEXT-OVERLAP-CANDIDATE',
   NEW_OWNER_JUSTIFIED: 'REASON-G04-NEW-OWNER-JUSTIFIED',
@@ -20,19 +17,6 @@ export const REASON = Object.freeze({
   CHECK_UNKNOWN: 'REASON-G04-DUPLICATE-CHECK-UNKNOWN',
   EVIDENCE_FOREIGN: 'REASON-G04-DUPLICATE-EVIDENCE-FOREIGN',
 });
-
-const hasUnreadCandidates = (report: ContextReport): boolean =>
-  someUnread(report.similarNameSiblings, report.similarNameSiblingsRead) ||
-  someUnread(report.namesakeFiles, report.namesakeFilesRead) ||
-  someUnread(report.titleTwins, report.titleTwinsRead) ||
-  someUnread(report.symbolNamesakes, report.symbolNamesakesRead);
-
-/** A new document beside others of its kind, none of which the turn has read. */
-const isLonelyDocument = (report: ContextReport): boolean =>
-  report.homeLawState !== 'NOT_APPLICABLE' &&
-  report.siblingScanState === 'SCANNED' &&
-  some(report.kindSiblings) &&
-  report.kindSiblingsRead === 0;
 
 const check = createContextCheck({
   checkRef: CHECK_REFS.DUPLICATE_BEFORE_CREATION,
@@ -44,17 +28,15 @@ const check = createContextCheck({
     const { siblingScanState: folder, searchReceiptState: receipt } = report;
     const edit = report.proposalKind === 'EDIT';
     const inFolder = !edit && folder !== 'PARENT_MISSING' && folder !== 'PARENT_PREPARED';
-    const looks = [report.namesakeScanState, report.symbolScanState, report.definitionScanState];
     return firstTier(outcome, {
       RED: {
-        [REASON.SEARCH_FAILED]: (inFolder && folder === 'SCAN_FAILED') || looks.includes('SCAN_FAILED'),
+        [REASON.SEARCH_FAILED]:
+          (inFolder && folder === 'SCAN_FAILED') || report.definitionScanState === 'SCAN_FAILED',
         [REASON.COMPETING_OWNER]: inFolder && folder !== 'SCAN_FAILED' && some(report.sameNameSiblings),
         [REASON.SECOND_DEFINITION]: some(report.secondDefinitions),
         [REASON.CREATION_WITHOUT_SEARCH]: receipt === 'ABSENT' && some(report.receiptCandidates),
       },
       YELLOW: {
-        [REASON.SEARCH_UNFINISHED]: looks.includes('SCAN_LIMIT') && !lookedItself(report),
-        [REASON.CANDIDATES_UNRESOLVED]: hasUnreadCandidates(report) || isLonelyDocument(report),
         [REASON.TEXT_OVERLAP]: someUnread(report.overlapCandidates, report.overlapCandidatesResolved),
         [REASON.RECEIPT_INCOMPLETE]:
           receipt === 'PRESENT' && someUnread(report.receiptCandidates, report.receiptCandidatesNamed),

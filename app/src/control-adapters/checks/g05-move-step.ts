@@ -1,5 +1,5 @@
 // Before a step that moves or removes documents: where do they land, and which links lose their target?
-import { firstTier, lookedItself, structuralReasons } from './colours.ts';
+import { firstTier, structuralReasons } from './colours.ts';
 import { createDocumentMoveCheck } from './trace-check-frame.ts';
 
 export const CHECK_REFS = Object.freeze({ MOVE_BEFORE_STEP: 'CHECK-G05-DOCUMENT-MOVE-BEFORE-STEP' });
@@ -34,7 +34,7 @@ const check = createDocumentMoveCheck({
       YELLOW: {
         [REASON.PLACEMENT_UNCLEAR]: report.unplacedMoves > 0,
         [REASON.LIFECYCLE_UNCLEAR]: report.unindexedArchives > 0,
-        [REASON.SEARCH_UNFINISHED]: report.linkScanState === 'SCAN_LIMIT' && !lookedItself(report),
+        [REASON.SEARCH_UNFINISHED]: report.linkScanState === 'SCAN_LIMIT' && report.readsInTurn === 0,
       },
       GREEN: {
         [REASON.ONE_HOME_ONE_OWNER]: report.moves > report.deletions,

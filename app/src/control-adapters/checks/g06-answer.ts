@@ -1,10 +1,11 @@
-// After a turn: did it leave new files that nobody uses, or changes that nothing could parse?
+// After a turn: did it leave new files or names that nothing uses, or changes that nothing could parse?
 import { firstTier, structuralReasons } from './colours.ts';
 import { createTurnQualityCheck } from './trace-check-frame.ts';
 
 export const CHECK_REFS = Object.freeze({ QUALITY_AFTER_TURN: 'CHECK-G06-QUALITY-AFTER-TURN' });
 
 export const REASON = Object.freeze({
+  UNREACHABLE_TAIL: 'REASON-G06-UNREACHABLE-TAIL',
   ORPHAN_FILE: 'REASON-G06-TURN-ORPHAN-FILE',
   FILE_NOT_PARSED: 'REASON-G06-TURN-FILE-NOT-PARSED',
   SEARCH_UNFINISHED: 'REASON-G06-TURN-SEARCH-UNFINISHED',
@@ -24,6 +25,7 @@ const check = createTurnQualityCheck({
     firstTier(outcome, {
       RED: { [REASON.CHECK_INCOMPLETE]: report.referenceScanState === 'SCAN_FAILED' },
       YELLOW: {
+        [REASON.UNREACHABLE_TAIL]: report.unusedNames > 0,
         [REASON.ORPHAN_FILE]: report.orphanFiles > 0,
         [REASON.FILE_NOT_PARSED]: report.unparsedFiles > 0,
         [REASON.SEARCH_UNFINISHED]: report.referenceScanState === 'SCAN_LIMIT',

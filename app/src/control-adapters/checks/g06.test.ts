@@ -7,7 +7,6 @@ import { judges } from './testing/rows.ts';
 const UNSEEN = {
   qualityScanState: 'UNKNOWN',
   syntaxErrors: null,
-  newUnreachableTails: null,
   newForeignStateWrites: null,
   newDebtMarks: null,
   exportsChanged: null,
@@ -35,8 +34,8 @@ describe('before a change', () => {
     ],
     [
       'all defects',
-      edit({ syntaxErrors: 1, newUnreachableTails: 1, newForeignStateWrites: 1, newDebtMarks: 1 }),
-      'RED COMPETING-STATE-OWNER CONFIRMED-DEFECT UNREACHABLE-TAIL',
+      edit({ syntaxErrors: 1, newForeignStateWrites: 1, newDebtMarks: 1 }),
+      'RED COMPETING-STATE-OWNER CONFIRMED-DEFECT',
     ],
     ['agreed debt', edit({ newDebtMarks: 1, debtState: 'DECLARED' }), 'GREEN CHANGE-INTEGRITY-CONFIRMED'],
     [
@@ -52,16 +51,6 @@ describe('before a change', () => {
       edit({ exportsChanged: true, consumerScanState: 'SCAN_FAILED' }),
       'RED QUALITY-CHECK-INCOMPLETE',
     ],
-    [
-      'one at its ceiling',
-      edit({ exportsChanged: true, consumerScanState: 'SCAN_LIMIT', readsInTurn: 0 }),
-      'YELLOW CONSUMER-SEARCH-UNFINISHED',
-    ],
-    [
-      'the same after a read',
-      edit({ exportsChanged: true, consumerScanState: 'SCAN_LIMIT' }),
-      'GREEN CHANGE-INTEGRITY-CONFIRMED',
-    ],
   ]);
 });
 
@@ -70,8 +59,8 @@ describe('after a turn', () => {
     ['nothing left behind', quality(), 'GREEN TURN-LEFT-CLEAN'],
     [
       'all yellows',
-      quality({ orphanFiles: 1, unparsedFiles: 1, referenceScanState: 'SCAN_LIMIT' }),
-      'YELLOW TURN-FILE-NOT-PARSED TURN-ORPHAN-FILE TURN-SEARCH-UNFINISHED',
+      quality({ orphanFiles: 1, unparsedFiles: 1, unusedNames: 2, referenceScanState: 'SCAN_LIMIT' }),
+      'YELLOW TURN-FILE-NOT-PARSED TURN-ORPHAN-FILE TURN-SEARCH-UNFINISHED UNREACHABLE-TAIL',
     ],
     [
       'a search that failed',

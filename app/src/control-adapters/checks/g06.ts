@@ -1,6 +1,6 @@
 // Before a change: what it does to the file. What the file carried before is never held against it.
 import type { ContextReport } from '../../control-core/reports/context-report.ts';
-import { firstTier, lookedItself, some, someUnread, structuralReasons } from './colours.ts';
+import { firstTier, some, someUnread, structuralReasons } from './colours.ts';
 import { createContextCheck } from './trace-check-frame.ts';
 
 export const CHECK_REFS = Object.freeze({
@@ -11,11 +11,9 @@ export const REASON = Object.freeze({
   CROSSES_MEASURE: 'REASON-G06-FILE-CROSSES-ITS-MEASURE',
   QUALITY_INCOMPLETE: 'REASON-G06-QUALITY-CHECK-INCOMPLETE',
   CONFIRMED_DEFECT: 'REASON-G06-CONFIRMED-DEFECT',
-  UNREACHABLE_TAIL: 'REASON-G06-UNREACHABLE-TAIL',
   COMPETING_STATE_OWNER: 'REASON-G06-COMPETING-STATE-OWNER',
   LIMITED_DEBT_DECLARED: 'REASON-G06-LIMITED-DEBT-DECLARED',
   CONSUMER_UNVERIFIED: 'REASON-G06-CONSUMER-UNVERIFIED',
-  CONSUMER_SEARCH_UNFINISHED: 'REASON-G06-CONSUMER-SEARCH-UNFINISHED',
   CHANGE_INTEGRITY_CONFIRMED: 'REASON-G06-CHANGE-INTEGRITY-CONFIRMED',
   CHANGED_AREA_VERIFIED: 'REASON-G06-CHANGED-AREA-VERIFIED',
   CHECK_INCOMPLETE: 'REASON-G06-MEASURE-CHECK-INCOMPLETE',
@@ -50,7 +48,6 @@ const check = createContextCheck({
       RED: {
         ...measure,
         [REASON.CONFIRMED_DEFECT]: some(report.syntaxErrors),
-        [REASON.UNREACHABLE_TAIL]: some(report.newUnreachableTails),
         [REASON.COMPETING_STATE_OWNER]: some(report.newForeignStateWrites),
         [REASON.QUALITY_INCOMPLETE]: consumers === 'SCAN_FAILED',
       },
@@ -58,7 +55,6 @@ const check = createContextCheck({
         [REASON.LIMITED_DEBT_DECLARED]: some(report.newDebtMarks) && report.debtState !== 'DECLARED',
         [REASON.CONSUMER_UNVERIFIED]:
           consumers === 'SCANNED' && someUnread(report.consumerFiles, report.consumerFilesRead),
-        [REASON.CONSUMER_SEARCH_UNFINISHED]: consumers === 'SCAN_LIMIT' && !lookedItself(report),
       },
       GREEN: {
         [REASON.CHANGE_INTEGRITY_CONFIRMED]: true,

@@ -1,11 +1,10 @@
 import { describe } from 'vitest';
 import { judgeContextBeforeMutation } from './g10.ts';
 import { judgeReadsAfterTurn } from './g10-answer.ts';
-import { edit, newFile, newFolder, trace } from './testing/evidence.ts';
+import { edit, newFile, trace } from './testing/evidence.ts';
 import { judges } from './testing/rows.ts';
 
 const BEYOND = { targetReadState: 'READ_PARTIALLY', fragmentWithinReadPortion: false } as const;
-const UNLISTED = { parentFolderListed: false, siblingScanState: 'PARENT_MISSING' } as const;
 
 describe('before a change', () => {
   judges(judgeContextBeforeMutation, [
@@ -31,23 +30,7 @@ describe('before a change', () => {
       edit({ areaBriefState: 'SERVED', recoveryState: 'COMPLETE' }),
       'GREEN AREA-BRIEF-SERVED CONTEXT-REVISION-CURRENT RECOVERY-PACKET-COMPLETE REQUIRED-OWNERS-LOADED',
     ],
-    ['a new file in a listed folder', newFile(), 'GREEN REQUIRED-OWNERS-LOADED'],
-    [
-      'the plan excuses no folder that could be listed',
-      newFolder({ parentFolderListed: false, planScopeState: 'IN_SCOPE' }),
-      'RED OWNER-FOLDER-NOT-LISTED',
-    ],
-    [
-      'a missing folder that the plan covers',
-      newFile({ ...UNLISTED, planScopeState: 'IN_SCOPE' }),
-      'GREEN NEW-FOLDER-IN-PLAN',
-    ],
-    ['a missing folder without a plan', newFile(UNLISTED), 'RED OWNER-FOLDER-NOT-LISTED'],
-    [
-      'one that the same change prepares',
-      newFile({ ...UNLISTED, siblingScanState: 'PARENT_PREPARED' }),
-      'GREEN REQUIRED-OWNERS-LOADED',
-    ],
+    ['a new file needs no reading', newFile(), 'GREEN REQUIRED-OWNERS-LOADED'],
   ]);
 });
 

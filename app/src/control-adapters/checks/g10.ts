@@ -11,8 +11,6 @@ export const REASON = Object.freeze({
   FILE_NOT_READ: 'REASON-G10-CONTEXT-INCOMPLETE-FILE-NOT-READ',
   FRAGMENT_UNREAD: 'REASON-G10-CONTEXT-INCOMPLETE-FRAGMENT-UNREAD',
   STALE: 'REASON-G10-CONTEXT-STALE',
-  FOLDER_NOT_LISTED: 'REASON-G10-OWNER-FOLDER-NOT-LISTED',
-  NEW_FOLDER_IN_PLAN: 'REASON-G10-NEW-FOLDER-IN-PLAN',
   OWNERS_LOADED: 'REASON-G10-REQUIRED-OWNERS-LOADED',
   READ_REVISION_UNKNOWN: 'REASON-G10-READ-REVISION-UNKNOWN',
   RECOVERY_COMPLETE: 'REASON-G10-RECOVERY-PACKET-COMPLETE',
@@ -41,18 +39,14 @@ const check = createContextCheck({
   reasons: structuralReasons(REASON),
   readColours(report, outcome) {
     const edit = report.proposalKind === 'EDIT';
-    const unlisted = !edit && !report.parentFolderListed && report.siblingScanState !== 'PARENT_PREPARED';
-    // A folder that the confirmed plan creates has nothing to list yet.
-    const inPlan =
-      unlisted && report.siblingScanState === 'PARENT_MISSING' && report.planScopeState === 'IN_SCOPE';
     return firstTier(outcome, {
-      RED: edit ? readFaults(report) : { [REASON.FOLDER_NOT_LISTED]: unlisted && !inPlan },
+      RED: edit ? readFaults(report) : {},
       YELLOW: {
         [REASON.RECOVERY_REQUIRED]: report.recoveryState === 'INCOMPLETE',
         [REASON.AREA_BRIEF_UNREAD]: report.areaBriefState === 'UNREAD',
       },
       GREEN: {
-        [inPlan ? REASON.NEW_FOLDER_IN_PLAN : REASON.OWNERS_LOADED]: true,
+        [REASON.OWNERS_LOADED]: true,
         [REASON.REVISION_CURRENT]: edit && report.revisionState === 'CURRENT',
         [REASON.RECOVERY_COMPLETE]: report.recoveryState === 'COMPLETE',
         [REASON.AREA_BRIEF_SERVED]: report.areaBriefState === 'SERVED',

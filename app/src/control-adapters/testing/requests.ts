@@ -57,6 +57,7 @@ export const FINISHED_TASK = {
     changedFiles: 1,
     createdFiles: 0,
     orphanFiles: 0,
+    unusedNames: 0,
     unparsedFiles: 0,
     referenceScanState: 'SCANNED',
   },
@@ -97,8 +98,6 @@ export const changeRequest = (): GateRequest => ({
   contextFacts: {
     proposalKind: 'EDIT',
     targetName: 'cart.txt',
-    readsInTurn: 1,
-    listingsInTurn: 0,
     read: { fullFile: true, readEnd: 100, revision: DIGEST },
     currentRevision: DIGEST,
     lines: 10,
@@ -106,7 +105,6 @@ export const changeRequest = (): GateRequest => ({
     document: { state: 'SCANNED', links: 0, brokenPaths: [], twins: [], wordsBefore: 10, wordsAfter: 12 },
     duplicates: {
       state: 'SCANNED',
-      symbolState: 'SCANNED',
       symbols: [],
       secondDefinitions: [],
       overlaps: [],

@@ -8,8 +8,6 @@ const [now, earlier] = ['a'.repeat(64), 'b'.repeat(64)];
 const edit = (more = {}) => ({
   proposalKind: 'EDIT',
   targetName: 'a.ts',
-  readsInTurn: 1,
-  listingsInTurn: 1,
   currentRevision: now,
   ...more,
 });
@@ -31,7 +29,6 @@ const unchanged = { before: 0, after: 0 };
 const quality = (more: object) =>
   scanned({
     syntaxErrors: 0,
-    deadPaths: unchanged,
     foreignWrites: unchanged,
     debtMarks: unchanged,
     exportsChanged: false,
@@ -39,7 +36,6 @@ const quality = (more: object) =>
     ...more,
   });
 const duplicates = scanned({
-  symbolState: 'SCANNED',
   symbols: ['/p/UTIL.ts'],
   secondDefinitions: [1, 1],
   overlaps: [{ path: '/p/o.ts' }, { path: '/p/o.ts' }],
@@ -112,7 +108,6 @@ test.each<[string, object, object]>([
     create({ targetName: 'a.md' }),
     {
       siblingScanState: 'SCAN_FAILED',
-      namesakeScanState: 'SCAN_FAILED',
       documentMapState: 'SCAN_FAILED',
       definitionScanState: 'SCAN_FAILED',
       qualityScanState: 'UNKNOWN',
@@ -131,20 +126,8 @@ test.each<[string, object, object]>([
     create({
       targetName: 'report.txt',
       siblings: scanned({ names: ['Report.TXT ', 'report (2).txt', 'Report-copy.md', 'report2.txt'] }),
-      readSiblingNames: ['REPORT2.txt'],
     }),
-    {
-      sameNameSiblings: 1,
-      similarNameSiblings: 2,
-      similarNameSiblingsRead: 0,
-      kindSiblings: 2,
-      kindSiblingsRead: 1,
-    },
-  ],
-  [
-    "a document's own chart",
-    create({ targetName: 'sales.md', siblings: scanned({ names: ['sales.svg', 'sales.txt'] }) }),
-    { similarNameSiblings: 1 },
+    { sameNameSiblings: 1 },
   ],
   [
     'a folder named like a document',
@@ -156,20 +139,11 @@ test.each<[string, object, object]>([
       lineDelta: 1,
     }),
     {
-      kindSiblings: 0,
       homeLawState: 'NOT_APPLICABLE',
       definitionScanState: 'NOT_APPLICABLE',
       qualityScanState: 'NOT_APPLICABLE',
       proposedLines: null,
     },
-  ],
-  [
-    '600 namesakes',
-    create({
-      namesakes: scanned({ paths: Array.from({ length: 600 }, (_, n) => `/${n}`) }),
-      readNamesakePaths: ['/1', '/1'],
-    }),
-    { namesakeFiles: 512, namesakeFilesRead: 1 },
   ],
   [
     'a file that grows',
@@ -192,7 +166,6 @@ test.each<[string, object, object]>([
     create({
       targetName: 'a.md',
       documentLaw: law,
-      readTwinPaths: ['/p/t.md'],
       document: scanned({
         links: 600,
         brokenPaths: ['/p/planned.md', '/p/lost.md'],
@@ -204,8 +177,6 @@ test.each<[string, object, object]>([
       homeLawState: 'WITHIN',
       documentLinks: 512,
       documentLinksBroken: 1,
-      titleTwins: 1,
-      titleTwinsRead: 1,
       documentWordsAfter: 7,
       documentWordMeasure: 500,
     },
@@ -222,7 +193,6 @@ test.each<[string, object, object]>([
       secondDefinitions: 2,
       overlapCandidates: 1,
       overlapCandidatesResolved: 1,
-      symbolNamesakesRead: 0,
       receiptCandidates: null,
     },
   ],
@@ -239,15 +209,15 @@ test.each<[string, object, object]>([
   [
     'a search that stopped',
     edit({ duplicates: { state: 'SCAN_LIMIT' }, searchReceipt: { state: 'ABSENT', paths: [], names: [] } }),
-    { symbolScanState: 'SCAN_LIMIT', searchReceiptState: 'NOT_APPLICABLE' },
+    { definitionScanState: 'SCAN_LIMIT', searchReceiptState: 'NOT_APPLICABLE' },
   ],
   [
     'old and new debt',
     edit({
       debtState: 'DECLARED',
-      quality: quality({ deadPaths: { before: 3, after: 5 }, debtMarks: { before: 5, after: 3 } }),
+      quality: quality({ foreignWrites: { before: 3, after: 5 }, debtMarks: { before: 5, after: 3 } }),
     }),
-    { newUnreachableTails: 2, newDebtMarks: 0, debtState: 'DECLARED', consumerScanState: 'NOT_APPLICABLE' },
+    { newForeignStateWrites: 2, newDebtMarks: 0, debtState: 'DECLARED', consumerScanState: 'NOT_APPLICABLE' },
   ],
   [
     'changed exports that nobody followed',
@@ -271,11 +241,14 @@ test.each<[string, object, object]>([
   const report = sealed(facts);
   expect(report).toMatchObject(words);
   assertContextReport(testCapability(), report);
-  expect([report, { ...report, readsInTurn: 2 }].map(verifyContextReportIdentity)).toEqual([true, false]);
+  expect([report, { ...report, recoveryState: 'COMPLETE' }].map(verifyContextReportIdentity)).toEqual([
+    true,
+    false,
+  ]);
 });
 
 test.each([
-  edit({ readsInTurn: 513 }),
+  edit({ proposalKind: 'MOVE' }),
   edit({ read: { fullFile: true } }),
   edit({ recoveryState: 'MAYBE' }),
   edit({ debtState: 'MAYBE' }),
@@ -283,21 +256,18 @@ test.each([
   edit({ targetName: 'a.md', document: { links: null, brokenPaths: [] } }),
   edit({ duplicates: { ...duplicates, overlaps: [{}] } }),
   create({ siblings: scanned({ names: [1] }) }),
-  create({ namesakes: { state: 'SCANNED' } }),
 ])('a malformed fact is refused (%#)', (facts) => {
   expect(() => readContextSignals(facts)).toThrow(refusal);
 });
 
 test.each([
-  [create({ siblings: { state: 'PARENT_PREPARED' }, parentListed: true }), {}],
-  [create({ siblings: { state: 'PARENT_PREPARED' }, listingsInTurn: 0 }), {}],
   [edit({ areaBriefState: 'MAYBE' }), {}],
   [edit({ lines: 100_000_000, lineDelta: 1 }), {}],
   [edit({ targetName: 'a.md' }), { homeLawState: 'WITHIN' }],
   [edit(), { targetReadState: 'NEW_FILE' }],
   [edit(), { syntaxErrors: 0 }],
   [edit({ duplicates }), { overlapCandidatesResolved: 2 }],
-  [create(), { namesakeScanState: 'SCANNED' }],
+  [create(), { siblingScanState: 'SCANNED' }],
 ])('words that disagree are not sealed (%#)', (facts, forged) => {
   expect(readContextSignals(facts)).toBeDefined();
   expect(() => sealed(facts, forged)).toThrow(refusal);

@@ -6,17 +6,11 @@ import { DOCUMENT_RULES, documentWords, documentWordsAreConsistent } from '../wo
 import { DUPLICATE_RULES, duplicateWords, duplicateWordsAreConsistent } from '../words/duplicate-words.ts';
 import { MEASURE_RULES, measureWords, measureWordsAreConsistent } from '../words/measure-words.ts';
 import { isDocumentName } from '../words/names.ts';
-import {
-  NEIGHBOUR_RULES,
-  namesakeWords,
-  neighbourWordsAreConsistent,
-  siblingWords,
-} from '../words/neighbour-words.ts';
 import { CHANGE_PERMISSION, changeProtectionWords, TARGET_PROTECTION } from '../words/protection-words.ts';
 import { QUALITY_RULES, qualityWords, qualityWordsAreConsistent } from '../words/quality-report-words.ts';
 import { READ_RULES, readWords, readWordsAreConsistent } from '../words/read-words.ts';
+import { SIBLING_RULES, siblingWords, siblingWordsAreConsistent } from '../words/sibling-words.ts';
 import { createActionReportCodec, type ReportOf } from './action-report-codec.ts';
-import { isCount } from './counts.ts';
 import { closedList, createFactsReader, type FactsOf, isText, oneOf, recordWith } from './facts.ts';
 
 const KIND = 'CONTEXT_REPORT';
@@ -24,11 +18,11 @@ const KIND = 'CONTEXT_REPORT';
 export const RECOVERY_STATES = closedList('NOT_APPLICABLE', 'COMPLETE', 'INCOMPLETE');
 export type RecoveryState = (typeof RECOVERY_STATES)[number];
 
-const TURN_RULES = { proposalKind: oneOf(PROPOSAL_KINDS), readsInTurn: isCount, listingsInTurn: isCount };
+const KIND_RULE = { proposalKind: oneOf(PROPOSAL_KINDS) };
 const RULES = {
-  ...TURN_RULES,
+  ...KIND_RULE,
   ...READ_RULES,
-  ...NEIGHBOUR_RULES,
+  ...SIBLING_RULES,
   ...DOCUMENT_RULES,
   ...DUPLICATE_RULES,
   ...QUALITY_RULES,
@@ -40,7 +34,7 @@ const RULES = {
 };
 export type ContextSignals = FactsOf<typeof RULES>;
 
-const hasTurnFacts = recordWith(TURN_RULES);
+const hasKind = recordWith(KIND_RULE);
 
 function recoveryWord(facts: ContextFacts): RecoveryState {
   const word = facts.recoveryState ?? 'NOT_APPLICABLE';
@@ -51,18 +45,13 @@ function recoveryWord(facts: ContextFacts): RecoveryState {
 
 /** The protection and navigation words pass through unchecked: the seal refuses one that is outside its list. */
 export function readContextSignals(facts: unknown): ContextSignals {
-  if (!hasTurnFacts(facts)) {
-    refuseContext('The context signals are read off one record of a proposal kind and two counts.');
-  }
-  const { proposalKind, readsInTurn, listingsInTurn, targetName } = facts;
+  if (!hasKind(facts)) refuseContext('The context signals are read off one record of a proposal kind.');
+  const { proposalKind, targetName } = facts;
   return Object.freeze({
     proposalKind,
-    readsInTurn,
-    listingsInTurn,
     ...measureWords(facts),
     ...readWords(facts),
     ...siblingWords(facts),
-    ...namesakeWords(facts),
     ...documentWords(facts, isText(targetName) && isDocumentName(targetName)),
     ...qualityWords(facts),
     ...duplicateWords(facts),
@@ -74,22 +63,18 @@ export function readContextSignals(facts: unknown): ContextSignals {
 
 const CONSISTENCY_RULES = [
   readWordsAreConsistent,
-  neighbourWordsAreConsistent,
+  siblingWordsAreConsistent,
   measureWordsAreConsistent,
   documentWordsAreConsistent,
   qualityWordsAreConsistent,
   duplicateWordsAreConsistent,
-  // A prepared folder did not exist to be listed; its nearest ancestor was.
-  (words: ContextSignals) =>
-    words.siblingScanState !== 'PARENT_PREPARED' || (!words.parentFolderListed && words.listingsInTurn > 0),
 ];
 
 const readReportWords = createFactsReader({
   kind: KIND,
   rules: RULES,
   agree: (words) => CONSISTENCY_RULES.every((holds) => holds(words)),
-  message:
-    'A report carries the words of one proposal kind, three marks, two counts and one scan with three counts, nothing else.',
+  message: 'A report carries the agreeing words of one proposal, and nothing else.',
 });
 
 const codec = createActionReportCodec({

@@ -16,7 +16,6 @@ const RULES = {
   linkScanState: oneOf(LOOK_STATES),
   danglingLinks: isCount,
   readsInTurn: isCount,
-  listingsInTurn: isCount,
 };
 export type DocumentMoveSignals = FactsOf<typeof RULES>;
 
@@ -27,7 +26,7 @@ export const readDocumentMoveSignals = createFactsReader({
   agree: (facts) =>
     facts.deletions + facts.archiveMoves + facts.misplacedMoves + facts.unplacedMoves <= facts.moves &&
     facts.unindexedArchives <= facts.archiveMoves,
-  message: 'What a move does to documents is exactly ten agreeing words.',
+  message: 'What a move does to documents is exactly nine agreeing words.',
 });
 
 const codec = createActionReportCodec({

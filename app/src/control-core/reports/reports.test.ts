@@ -91,7 +91,7 @@ const KINDS = [
       schemas.assertDocumentMoveReport,
     ],
     facts: {
-      ...zeros('unindexedArchives unplacedMoves danglingLinks readsInTurn listingsInTurn'),
+      ...zeros('unindexedArchives unplacedMoves danglingLinks readsInTurn'),
       moves: 3,
       deletions: 1,
       archiveMoves: 1,
@@ -283,6 +283,7 @@ const KINDS = [
       createdFiles: 1,
       orphanFiles: 1,
       unparsedFiles: 2,
+      unusedNames: 3,
       referenceScanState: 'SCAN_FAILED',
     },
     accepted: [{ referenceScanState: 'NOT_APPLICABLE', orphanFiles: 0 }],

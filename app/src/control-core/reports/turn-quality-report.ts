@@ -1,4 +1,4 @@
-// What a finished turn left behind: new files that nobody uses, changed files that nobody could parse.
+// What a finished turn left behind: new files and names that nothing uses, changed files that nobody could parse.
 import { SCAN_STATES } from '../words/scan-states.ts';
 import { createActionReportCodec, type ReportOf } from './action-report-codec.ts';
 import { isCount, MAX_STEPS } from './counts.ts';
@@ -11,6 +11,7 @@ const RULES = {
   createdFiles: isCount,
   orphanFiles: isCount,
   unparsedFiles: isCount,
+  unusedNames: isCount,
   referenceScanState: oneOf(SCAN_STATES),
 };
 export type TurnQualitySignals = FactsOf<typeof RULES>;
@@ -22,7 +23,7 @@ export const readTurnQualitySignals = createFactsReader({
     words.createdFiles <= words.changedFiles &&
     words.unparsedFiles <= words.changedFiles &&
     words.orphanFiles <= (words.referenceScanState === 'NOT_APPLICABLE' ? 0 : words.createdFiles),
-  message: 'What a finished turn left behind is exactly five agreeing words.',
+  message: 'What a finished turn left behind is exactly six agreeing words.',
 });
 
 const codec = createActionReportCodec({

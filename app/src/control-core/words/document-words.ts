@@ -1,6 +1,6 @@
-// A document that is created or edited: its home, its links, its title twins and its length in words.
+// A document that is created or edited: its home, its links and its length in words.
 import { isRecord } from '../records/inert-record.ts';
-import { capped, counted, countFoundAndRead, isCount, pairAgrees } from '../reports/counts.ts';
+import { capped, counted, isCount, pairAgrees } from '../reports/counts.ts';
 import {
   closedList,
   type FactsOf,
@@ -11,7 +11,7 @@ import {
   recordWith,
   wholeNumber,
 } from '../reports/facts.ts';
-import { allNull, type ContextFacts, type OfProposal, readListOf, refuseContext } from './context-facts.ts';
+import { allNull, type ContextFacts, type OfProposal, refuseContext } from './context-facts.ts';
 import { DOCUMENT_MEASURE_WORDS } from './file-kinds.ts';
 import { LOOK_STATES, SCAN_STATES } from './scan-states.ts';
 
@@ -28,8 +28,6 @@ export const DOCUMENT_RULES = {
   documentMapState: oneOf(SCAN_STATES),
   documentLinks: orNull(isCount),
   documentLinksBroken: orNull(isCount),
-  titleTwins: orNull(isCount),
-  titleTwinsRead: orNull(isCount),
   documentWordsBefore: orNull(isWordCount),
   documentWordsAfter: orNull(isWordCount),
   documentWordMeasure: orNull(wholeNumber(1)),
@@ -42,8 +40,6 @@ const NO_DOCUMENT_WORDS: DocumentWords = {
   documentMapState: 'NOT_APPLICABLE',
   documentLinks: null,
   documentLinksBroken: null,
-  titleTwins: null,
-  titleTwinsRead: null,
   documentWordsBefore: null,
   documentWordsAfter: null,
   documentWordMeasure: null,
@@ -79,21 +75,14 @@ function editLookWords(look: unknown, planned: readonly string[]): Partial<Docum
   return linkWords(look, planned);
 }
 
-function newLookWords(
-  { document: look, readTwinPaths }: ContextFacts,
-  planned: readonly string[],
-): Partial<DocumentWords> {
+function newLookWords(look: unknown, planned: readonly string[]): Partial<DocumentWords> {
   if (isAbsent(look)) return { documentMapState: 'SCAN_FAILED' };
   if (!isNewLook(look) || look.brokenPaths.length > look.links) {
     refuseContext(
       'The look at a new document names how the project was walked, counts its links, lists those pointing nowhere and its title twins.',
     );
   }
-  const words = { documentMapState: look.state, ...linkWords(look, planned) };
-  if (look.state !== 'SCANNED') return words;
-  const read = readListOf(readTwinPaths, 'The twins read are a list of paths.');
-  const [titleTwins, titleTwinsRead] = countFoundAndRead(look.twins, read);
-  return { ...words, titleTwins, titleTwinsRead };
+  return { documentMapState: look.state, ...linkWords(look, planned) };
 }
 
 export function documentWords(facts: ContextFacts, isDocument: boolean): DocumentWords {
@@ -121,7 +110,7 @@ export function documentWords(facts: ContextFacts, isDocument: boolean): Documen
         ...measured,
         homeLawState: law.homeState,
         folderMapState: law.mapState,
-        ...newLookWords(facts, law.planned),
+        ...newLookWords(facts.document, law.planned),
       };
 }
 
@@ -131,8 +120,6 @@ export function documentWordsAreConsistent(words: DocumentWords & OfProposal): b
   const statesAndCountsAgree =
     isNewDocument === (words.folderMapState !== 'NOT_APPLICABLE') &&
     isNewDocument === (documentMapState !== 'NOT_APPLICABLE') &&
-    (documentMapState === 'SCANNED') === (words.titleTwins !== null) &&
-    pairAgrees(words.titleTwins, words.titleTwinsRead) &&
     pairAgrees(documentLinks, words.documentLinksBroken);
   if (!statesAndCountsAgree) return false;
   if (documentWordMeasure === null) {

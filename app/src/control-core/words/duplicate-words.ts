@@ -20,9 +20,6 @@ export const RECEIPT_STATES = closedList('NOT_APPLICABLE', 'ABSENT', 'PRESENT');
 export type ReceiptState = (typeof RECEIPT_STATES)[number];
 
 export const DUPLICATE_RULES = {
-  symbolScanState: oneOf(SCAN_STATES),
-  symbolNamesakes: orNull(isCount),
-  symbolNamesakesRead: orNull(isCount),
   definitionScanState: oneOf(SCAN_STATES),
   secondDefinitions: orNull(isCount),
   overlapCandidates: orNull(isCount),
@@ -34,9 +31,6 @@ export const DUPLICATE_RULES = {
 export type DuplicateWords = FactsOf<typeof DUPLICATE_RULES>;
 
 const NO_DUPLICATE_WORDS: DuplicateWords = {
-  symbolScanState: 'NOT_APPLICABLE',
-  symbolNamesakes: null,
-  symbolNamesakesRead: null,
   definitionScanState: 'NOT_APPLICABLE',
   secondDefinitions: null,
   overlapCandidates: null,
@@ -48,7 +42,6 @@ const NO_DUPLICATE_WORDS: DuplicateWords = {
 
 const isLook = recordWith({ state: oneOf(SCAN_STATES) });
 const hasFindings = recordWith({
-  symbolState: oneOf(SCAN_STATES),
   symbols: isTextList,
   secondDefinitions: (value): value is readonly unknown[] => Array.isArray(value),
   overlaps: listOf(recordWith({ path: isText })),
@@ -118,9 +111,7 @@ export function duplicateWords(facts: ContextFacts): DuplicateWords {
   if (facts.proposalKind === 'CREATE_DIRECTORY') return { ...NO_DUPLICATE_WORDS };
   const look = facts.duplicates ?? { state: 'SCAN_FAILED' };
   if (!isLook(look)) refuseContext('The look at duplicates names how the project was searched.');
-  if (look.state !== 'SCANNED') {
-    return { ...NO_DUPLICATE_WORDS, symbolScanState: look.state, definitionScanState: look.state };
-  }
+  if (look.state !== 'SCANNED') return { ...NO_DUPLICATE_WORDS, definitionScanState: look.state };
   if (!hasFindings(look)) {
     refuseContext(
       'The look at duplicates lists the exporters of new names, the second definitions and the overlaps it found.',
@@ -129,16 +120,11 @@ export function duplicateWords(facts: ContextFacts): DuplicateWords {
   const read = readListOf(facts.readDuplicatePaths, 'The candidates read are a list of paths.');
   const overlaps = look.overlaps.map((overlap) => overlap.path);
   const receipt = readReceipt(facts, [...look.symbols, ...overlaps]);
-  const [symbolNamesakes, symbolNamesakesRead] =
-    look.symbolState === 'SCANNED' ? countFoundAndRead(look.symbols, read) : [null, null];
   // Under a confirmed plan only its receipt settles an overlap; without one, reading the other file does.
   const settled = receipt ? overlaps.filter(receipt.namesPlace) : read;
   const [overlapCandidates, overlapCandidatesResolved] = countFoundAndRead(overlaps, settled);
   return {
     ...NO_DUPLICATE_WORDS,
-    symbolScanState: look.symbolState,
-    symbolNamesakes,
-    symbolNamesakesRead,
     definitionScanState: 'SCANNED',
     secondDefinitions: counted(look.secondDefinitions),
     overlapCandidates,
@@ -148,14 +134,11 @@ export function duplicateWords(facts: ContextFacts): DuplicateWords {
 }
 
 export function duplicateWordsAreConsistent(words: DuplicateWords & OfProposal): boolean {
-  const { symbolScanState, definitionScanState, searchReceiptState } = words;
+  const { definitionScanState, searchReceiptState } = words;
   const searched = definitionScanState === 'SCANNED';
   const hasReceipt = searchReceiptState !== 'NOT_APPLICABLE';
   return (
-    (words.proposalKind !== 'CREATE_DIRECTORY' ||
-      (symbolScanState === 'NOT_APPLICABLE' && definitionScanState === 'NOT_APPLICABLE')) &&
-    (symbolScanState === 'SCANNED') === (words.symbolNamesakes !== null) &&
-    pairAgrees(words.symbolNamesakes, words.symbolNamesakesRead) &&
+    (words.proposalKind !== 'CREATE_DIRECTORY' || definitionScanState === 'NOT_APPLICABLE') &&
     searched === (words.secondDefinitions !== null) &&
     searched === (words.overlapCandidates !== null) &&
     pairAgrees(words.overlapCandidates, words.overlapCandidatesResolved) &&

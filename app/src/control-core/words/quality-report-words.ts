@@ -35,7 +35,6 @@ export function lineMeasureOf(kind: string, owned: unknown): number | null {
 export const QUALITY_RULES = {
   qualityScanState: oneOf(QUALITY_SCAN_STATES),
   syntaxErrors: orNull(isCount),
-  newUnreachableTails: orNull(isCount),
   newForeignStateWrites: orNull(isCount),
   newDebtMarks: orNull(isCount),
   exportsChanged: orNull(isBoolean),
@@ -48,7 +47,6 @@ export type QualityWords = FactsOf<typeof QUALITY_RULES>;
 
 const NO_QUALITY_COUNTS = {
   syntaxErrors: null,
-  newUnreachableTails: null,
   newForeignStateWrites: null,
   newDebtMarks: null,
   exportsChanged: null,
@@ -62,7 +60,6 @@ const isBeforeAndAfter = recordWith({ before: isCount, after: isCount });
 const WALK_RULES = { state: oneOf([...LOOK_STATES, 'NOT_NEEDED']), paths: isTextList };
 const hasFindings = recordWith({
   syntaxErrors: isCount,
-  deadPaths: isBeforeAndAfter,
   foreignWrites: isBeforeAndAfter,
   debtMarks: isBeforeAndAfter,
   exportsChanged: isBoolean,
@@ -105,7 +102,6 @@ export function qualityWords(facts: ContextFacts): QualityWords {
     qualityScanState: 'SCANNED',
     ...NO_QUALITY_COUNTS,
     syntaxErrors: look.syntaxErrors,
-    newUnreachableTails: growth(look.deadPaths),
     newForeignStateWrites: growth(look.foreignWrites),
     newDebtMarks: growth(look.debtMarks),
     exportsChanged: look.exportsChanged,
@@ -116,13 +112,7 @@ export function qualityWords(facts: ContextFacts): QualityWords {
 
 export function qualityWordsAreConsistent(words: QualityWords & OfProposal): boolean {
   const { qualityScanState: state, consumerScanState, exportsChanged } = words;
-  const findings = [
-    words.syntaxErrors,
-    words.newUnreachableTails,
-    words.newForeignStateWrites,
-    words.newDebtMarks,
-    exportsChanged,
-  ];
+  const findings = [words.syntaxErrors, words.newForeignStateWrites, words.newDebtMarks, exportsChanged];
   return (
     (words.proposalKind !== 'CREATE_DIRECTORY' || state === 'NOT_APPLICABLE') &&
     (state !== 'NOT_APPLICABLE' || words.debtState === 'NOT_DECLARED') &&

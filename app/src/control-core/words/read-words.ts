@@ -28,7 +28,6 @@ export const READ_RULES = {
   targetReadState: oneOf(READ_STATES),
   revisionState: oneOf(REVISION_STATES),
   fragmentWithinReadPortion: orNull(isBoolean),
-  parentFolderListed: orNull(isBoolean),
 };
 type ReadWords = FactsOf<typeof READ_RULES>;
 
@@ -81,7 +80,6 @@ export function readWords(facts: ContextFacts): ReadWords {
       targetReadState: NEW_TARGET_STATES[proposalKind],
       revisionState: 'NOT_APPLICABLE',
       fragmentWithinReadPortion: null,
-      parentFolderListed: facts.parentListed === true,
     };
   }
   if (isAbsent(read)) {
@@ -89,7 +87,6 @@ export function readWords(facts: ContextFacts): ReadWords {
       targetReadState: 'NOT_READ',
       revisionState: 'UNKNOWN',
       fragmentWithinReadPortion: false,
-      parentFolderListed: null,
     };
   }
   if (!isRead(read))
@@ -98,7 +95,6 @@ export function readWords(facts: ContextFacts): ReadWords {
     targetReadState: read.fullFile ? 'READ_FULLY' : 'READ_PARTIALLY',
     revisionState: revisionStateOf(read.revision, facts.currentRevision),
     fragmentWithinReadPortion: read.fullFile || changedPartsWereRead(facts),
-    parentFolderListed: null,
   };
 }
 
@@ -109,7 +105,6 @@ export function readWordsAreConsistent(words: ReadWords & OfProposal): boolean {
       ? words.targetReadState !== 'NEW_FILE' && words.targetReadState !== 'NEW_DIRECTORY'
       : words.targetReadState === NEW_TARGET_STATES[words.proposalKind]) &&
     isEdit === (words.revisionState !== 'NOT_APPLICABLE') &&
-    isEdit === (words.fragmentWithinReadPortion !== null) &&
-    isEdit === (words.parentFolderListed === null)
+    isEdit === (words.fragmentWithinReadPortion !== null)
   );
 }

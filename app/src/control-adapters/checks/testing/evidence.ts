@@ -60,20 +60,16 @@ const cleanChange = (proposalKind: ContextSignals['proposalKind'], targetName: s
     readContextSignals({
       proposalKind,
       targetName,
-      readsInTurn: 1,
-      listingsInTurn: 1,
       read: { fullFile: true, readEnd: 100, revision: DIGEST },
       currentRevision: DIGEST,
       lines: 10,
       lineDelta: 10,
-      parentListed: true,
       siblings: { state: 'SCANNED', names: [] },
       namesakes: { state: 'SCANNED', paths: [] },
       document: { state: 'SCANNED', links: 0, brokenPaths: [], twins: [], wordsBefore: 10, wordsAfter: 20 },
       documentLaw: { homeState: 'WITHIN', mapState: 'NO_MAP', planned: [] },
       duplicates: {
         state: 'SCANNED',
-        symbolState: 'SCANNED',
         symbols: [],
         secondDefinitions: [],
         overlaps: [],
@@ -81,7 +77,6 @@ const cleanChange = (proposalKind: ContextSignals['proposalKind'], targetName: s
       quality: {
         state: 'SCANNED',
         syntaxErrors: 0,
-        deadPaths: unchanged,
         foreignWrites: unchanged,
         debtMarks: unchanged,
         exportsChanged: false,
@@ -95,14 +90,7 @@ export const documentEdit = cleanChange('EDIT', 'README.md');
 export const newFile = cleanChange('CREATE', 'cart.ts');
 export const newDocument = cleanChange('CREATE', 'notes.md');
 export const newFolder = cleanChange('CREATE_DIRECTORY', 'cart');
-const countedSiblings = (count: 0 | null) => ({
-  sameNameSiblings: count,
-  similarNameSiblings: count,
-  similarNameSiblingsRead: count,
-  kindSiblings: count,
-  kindSiblingsRead: count,
-});
-export const FOLDER_UNREADABLE = { siblingScanState: 'SCAN_FAILED', ...countedSiblings(null) } as const;
+export const FOLDER_UNREADABLE = { siblingScanState: 'SCAN_FAILED', sameNameSiblings: null } as const;
 
 export const PROTECTION_FACTS = {
   protectedTargets: 0,
@@ -179,7 +167,6 @@ export const MOVE_FACTS = {
   linkScanState: 'SCANNED',
   danglingLinks: 0,
   readsInTurn: 1,
-  listingsInTurn: 1,
 } as const;
 export const move = from(sealDocumentMoveReport, MOVE_FACTS);
 
@@ -270,6 +257,7 @@ export const quality = from(sealTurnQualityReport, {
   changedFiles: 3,
   createdFiles: 1,
   orphanFiles: 0,
+  unusedNames: 0,
   unparsedFiles: 0,
   referenceScanState: 'SCANNED',
 });

@@ -5,12 +5,11 @@ import {
   linkSync,
   readdirSync,
   readFileSync,
-  renameSync,
   rmSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
@@ -30,7 +29,6 @@ import { sourceIdOf } from '../tasks/contract/task-source.ts';
 import { moveFile } from './controlled-file-move.ts';
 import { recoverFile } from './controlled-file-recovery.ts';
 import { endCutMoves } from './cut-move.ts';
-import { seeFolder } from './folder-names.ts';
 import { offerRestore } from './left-half-done.ts';
 
 const TREE = { 'greet.txt': 'helo\n', 'other.txt': 'helo, other\n', '.env': 'A=1\n' };
@@ -367,22 +365,6 @@ test('what the person made longer or took out of a house stays so, whatever the 
   expect(turn.text('home.arch.json')).toBe(written());
 });
 
-test('of a folder with thousands of files a new folder brings only the first names along', async () => {
-  const photos = Array.from({ length: 2_000 }, (_, at) => [`photo-${at}.txt`, '']);
-  const { files, at } = openTurn(Object.fromEntries(photos), 'edits');
-  const { text = '' } = await files.directory({ path: at('best') });
-  expect(text).toMatch(/photo-\d+\.txt\nand \d+ more$/);
-  expect(text.length).toBeLessThan(10_000);
-});
-
-test('who looks for the folder of a project that was renamed sees nothing of what lies around it', () => {
-  const { root, at, readMap } = openTurn({ 'greet.txt': 'helo\n' });
-  const around = basename(root);
-  renameSync(root, `${root} 2`);
-  expect(seeFolder(readMap, at('docs/new.txt'))).toMatch(/renamed or moved/);
-  expect(seeFolder(readMap, at('new.txt'))).not.toContain(around);
-});
-
 test('without a task, or past its ceiling, nothing reaches the person', async () => {
   const turn = openTurn(TREE, 'ask');
   turn.read('greet.txt');
@@ -404,11 +386,10 @@ test.each([
 ] as const)(
   'no yes to other changes pays for an order: $mode, plan $plan, paid at once $isPaidAtOnce',
   async ({ mode, plan, isPaidAtOnce, cards }) => {
-    const { files, at, intent, person, readMap, root } = openTurn(TREE, mode);
+    const { files, at, intent, person } = openTurn(TREE, mode);
     const order = at(`${randomUUID()}.json`);
     tellOrders((path) => (path === order ? { lines: ['Voice-over, $0.17'], isPaidAtOnce } : undefined));
     if (intent.scope) intent.cardScope = plan && { ...intent.scope, ...plan };
-    readMap.noteListingOutput(root, readdirSync(root).join('\n'));
     expect(await files.create({ path: order, content: '{}' })).toMatchObject({ ok: true });
     const asked = person.cards.map(({ creates, change, bulkSafe }) => ({ creates, change, bulkSafe }));
     expect(asked).toEqual(
@@ -441,17 +422,28 @@ test('each order that a command writes among other files has its own card', asyn
   expect(person.cards.map(({ change, fileCount }) => change ?? fileCount)).toEqual([4, 'Voice-over, $0.17']);
 });
 
-test("a creation in a folder that was never listed gets the folder's names, and passes at the next try", async () => {
-  const { files, at, text, read, person } = openTurn(TREE);
-  read('greet.txt');
-  const create = () => files.create({ path: at('bye.txt'), content: 'Farewell\n' });
-  expect((await create()).text).toContain('other.txt');
-  expect(await create()).toMatchObject({ ok: true });
+test('a file and a folder are made unread, but in no folder that is missing', async () => {
+  const { files, at, text, person } = openTurn(TREE);
+  expect(await files.create({ path: at('bye.txt'), content: 'Farewell\n' })).toMatchObject({ ok: true });
   expect(await files.directory({ path: at('docs') })).toMatchObject({ ok: true });
   expect((await files.create({ path: at('missing/a.txt'), content: '' })).code).toBe(
     'TASK_FILE_PARENT_REQUIRED',
   );
   expect([text('bye.txt'), readdirSync(at('docs')), person.cards]).toEqual(['Farewell\n', [], []]);
+});
+
+test('what nothing uses is judged when the turn ends: an import may come before its use, but none is left behind', async () => {
+  const page = "import { sum } from './sum.ts';\n\nexport const total = sum(1, 2);\n";
+  const { files, at, read } = openTurn({ 'sum.ts': 'export const sum = Math.max;\n', 'page.ts': page });
+  read('page.ts');
+  const edit = async (old_text: string, new_text: string) =>
+    expect(await files.edit({ path: at('page.ts'), old_text, new_text })).toMatchObject({ ok: true });
+  const unused = () => turnLooks('claude', 'claude-1', '').qualityLook?.params.unused;
+  await edit('import', "import { join } from 'node:path';\nimport");
+  await edit('total = ', "name = join('a', 'b');\nexport const total = ");
+  expect(unused()).toEqual([]);
+  await edit('sum(1, 2)', '3');
+  expect(unused()).toEqual(['sum (page.ts)']);
 });
 
 test.each<[string, (turn: Turn) => Promise<unknown>]>([
@@ -462,13 +454,11 @@ test.each<[string, (turn: Turn) => Promise<unknown>]>([
   'a new file by %s that the person allowed is written, whatever others put beside it meanwhile',
   async (by, create) => {
     const turn = openTurn({}, 'ask');
-    turn.readMap.noteListingOutput(turn.root, '');
     turn.person.answer = () => {
       writeFileSync(turn.at('neighbour.txt'), 'Good day\n');
       return YES;
     };
-    const heard = { ok: true, text: expect.stringContaining('neighbour.txt') };
-    expect(await create(turn)).toEqual(by === 'its tool' ? expect.objectContaining(heard) : true);
+    expect(await create(turn)).toEqual(by === 'its tool' ? expect.objectContaining({ ok: true }) : true);
   },
 );
 
@@ -486,9 +476,8 @@ test.each([
 
 test('a move retires the old name into the backups; a secret and a taken name stay', async () => {
   const turn = openTurn(TREE);
-  const { at, text, readMap, root, data } = turn;
+  const { at, text, data } = turn;
   writeFileSync(at('cut.txt'), Buffer.from('😀').subarray(0, 3));
-  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   const move = moverOf(turn);
   expect((await move('.env', 'env.txt')).code).toBe('TASK_FILE_PREFLIGHT_FAILED');
   expect(await move('cut.txt', 'photo.jpg')).toMatchObject({ ok: true });
@@ -501,7 +490,6 @@ test('a move retires the old name into the backups; a secret and a taken name st
 
   const longest = `${'я'.repeat(125)}.txt`;
   writeFileSync(at(longest), 'long\n');
-  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   expect(await move(longest, 'short.txt')).toMatchObject({ ok: true });
   expect([existsSync(at(longest)), text('short.txt')]).toEqual([false, 'long\n']);
 
@@ -536,8 +524,7 @@ test.each<[string, (turn: Turn) => void, string[]]>([
   ],
 ])('after a crash in the middle of a move the old name %s', async (_name, meanwhile, left) => {
   const turn = openTurn(TREE);
-  const { at, readMap, root, data } = turn;
-  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
+  const { at, root, data } = turn;
   const backups = join(data, 'edit-backups');
   const crashed = tempFolder();
   edits.init({
@@ -572,8 +559,7 @@ test('after a crash, what a script has deleted goes once it is emptied, and stay
 
 test('a photo is whole under its new name, also when the full disk takes no note of that', async () => {
   const turn = openTurn({ 'a.jpg': 'photo', 'b.jpg': 'another' });
-  const { at, root, readMap, live } = turn;
-  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
+  const { at, live } = turn;
   Object.assign(live.actions, { finish: () => false });
   expect(await moverOf(turn)('a.jpg', 'sea.jpg')).toMatchObject({ ok: false });
   expect([turn.text('sea.jpg'), existsSync(at('a.jpg'))]).toEqual(['photo', false]);
@@ -619,9 +605,8 @@ test('a file of code gets a new name, though its functions stand in the old one 
   // What the tests before this one changed.
   answer();
   const turn = openTurn({ 'cart.ts': total, 'old/copy.ts': total });
-  const { files, at, text, read, readMap, root } = turn;
+  const { files, at, text, read } = turn;
   read('old/copy.ts');
-  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   const moved = await moverOf(turn)('cart.ts', 'basket.ts');
   expect(moved).toMatchObject({ ok: true });
   expect([existsSync(at('cart.ts')), text('basket.ts')]).toEqual([false, total]);
@@ -845,7 +830,6 @@ test('a table that an agent made by a command is made anew unread, until somebod
     const isNew = !existsSync(turn.at(name));
     const beforeRevision = isNew ? null : sha256Hex(turn.text(name));
     const operation = isNew ? 'create_file' : 'edit_file';
-    turn.readMap.noteListingOutput(turn.root, readdirSync(turn.root).join('\n'));
     return turn.files.publish([{ path: turn.at(name), operation, beforeRevision, content }], {
       identity: { ...IDENTITY, kind: 'COMMAND' },
       assertAlive() {},

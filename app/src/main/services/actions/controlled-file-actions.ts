@@ -22,7 +22,6 @@ import {
 import type { OwnFiles } from './file-access.ts';
 import { type FileChange, followFileChange, KIND_OF, OPERATION_OF } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
-import { seeFolder } from './folder-names.ts';
 import { deleteOwn, noteOwnWrite } from './own-files.ts';
 import { type Publication, publish } from './publication.ts';
 
@@ -41,7 +40,8 @@ export function createControlledFileActions(turn: FileTurn) {
   return Object.freeze({
     edit: (args: unknown) => act(turn, () => proposeEdit(turn, args)),
     create: (args: unknown, movedFrom?: string) => create(turn, args, movedFrom),
-    directory: (args: unknown) => makeFolder(turn, args),
+    directory: (args: unknown) =>
+      act(turn, () => edits.proposeDirectory({ ...(args as object), mode: 0o777 & ~process.umask() })),
     deleteOwn: (paths: readonly string[], takesFolders: boolean) => deleteOwn(turn, paths, takesFolders),
     publish: (changes: unknown, publication: Publication) => publish(turn, changes, publication),
   });
@@ -77,17 +77,6 @@ async function create(turn: FileTurn, args: unknown, movedFrom?: string): Promis
   }
 }
 
-async function makeFolder(turn: FileTurn, args: unknown): Promise<FileActionResult> {
-  const mode = 0o777 & ~process.umask();
-  let beside = '';
-  const made = await act(turn, () => {
-    const registered = edits.proposeDirectory({ ...(args as object), mode });
-    if (registered.ok) beside = seeFolder(turn.readMap, registered.proposal.path);
-    return registered;
-  });
-  return made.ok && beside ? { ...made, text: beside } : made;
-}
-
 async function act(
   turn: FileTurn,
   propose: () => edits.Registration,
@@ -120,6 +109,7 @@ async function act(
           async dispatch(_input, { identity }) {
             const written = await write(turn, registered, change, identity);
             if (written.ok) noteToolWrite(turn.made, registered, movedFrom);
+            if (written.ok) change.noteAlike();
             turn.readMap.followPerson(proposal.path);
             writerWord = 'error' in written ? written.error : undefined;
             return reportOf(registered, change, written);
@@ -134,7 +124,7 @@ async function act(
     const held = gone
       ? `The file changed while this call waited, and nothing was written. Read it again, then make your change on what it holds now.${gone}`
       : change.word();
-    const done = result.ok ? change.beside() : writerWord;
+    const done = result.ok ? change.callers() : writerWord;
     const text = result.started ? done : held;
     return { ...result, ...(text && { text }), ...(result.started && houseCheck && { houseCheck }) };
   } finally {

@@ -10,7 +10,6 @@ import { movesWhole } from '../files/index.ts';
 import { isMeasureRecord } from '../task-policy/file-line-measure.ts';
 import type { FileActionResult, FileActions } from './controlled-file-actions.ts';
 import { noteMoves } from './cut-move.ts';
-import { seeFolder } from './folder-names.ts';
 import { linksLeft } from './moved-links.ts';
 import { isStill, mayRetire, NOT_RETIRED, readSource, retire } from './retired-file.ts';
 import { type MovingMap, takePlace } from './whole-move.ts';
@@ -57,7 +56,6 @@ export async function moveFile(
   const content = bytes.toString();
   // The text is carried over whole, which is a read of it.
   if (!isWhole) deps.readMap?.noteReadOutput(source, content);
-  seeFolder(deps.readMap, target);
   return noteMoves([{ from: source, to: target }], async () => {
     const created = await deps.fileController(signal).create({ path: target, content }, source);
     // Once the new name is there the move has to end, though the journal or the task could not take it down.

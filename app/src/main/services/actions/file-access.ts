@@ -59,6 +59,8 @@ export interface FileAccess {
   readonly copies: Map<string, string>;
   /** Where the earlier versions of documents lie that agents had made, in case the person wants one back. */
   readonly earlier: Set<string>;
+  /** What may do the job of the last changes already, and was never read: told with the answer to them. */
+  readonly alike: Set<string>;
   /** What this turn's commands have left, by path: the digest. */
   readonly written: Map<string, string>;
   /** And what stood there before the first of them. */
@@ -187,6 +189,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     replaced: new Set<string>(),
     earlier: new Set<string>(),
     copies: new Map<string, string>(),
+    alike: new Set<string>(),
     written: new Map<string, string>(),
     found: new Map<string, string>(),
     made: new Map<string, string>(),

@@ -1,7 +1,7 @@
 // One registered proposal on its way through the door: judged before the card, and once more right before the write.
 import { basename, dirname, extname, join } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
-import { foldName } from '../../../control-core/words/names.ts';
+import { foldName, MOST_NAMED } from '../../../control-core/words/names.ts';
 import { changedPieces } from '../../../shared/changed-pieces.ts';
 import { currentLang, UI_LOCALES } from '../../../shared/ui-lang.ts';
 import { fmtBytes } from '../../../shared/utils-text.ts';
@@ -17,7 +17,7 @@ import type { ChangeForm } from '../evidence/changes/agent-change-facts.ts';
 import { callersWord } from '../evidence/changes/area-brief.ts';
 import { NOTHING_NEW } from '../evidence/changes/code-quality-facts.ts';
 import { isFormatted } from '../evidence/changes/formatted.ts';
-import { walked } from '../evidence/project/project-snapshot.ts';
+import { relOfPath, walked } from '../evidence/project/project-snapshot.ts';
 import { isCode } from '../evidence/project/project-snapshot-facts.ts';
 import type { ContextFacts } from '../evidence/project/proposal-context-facts.ts';
 import { knownAfterCommand, noteVerdict } from '../evidence/project/read-map-upkeep.ts';
@@ -37,10 +37,10 @@ import { inWholeLines, type TextChange } from '../permissions/change-preview.ts'
 import { currentChangePermission, taskStateFactsOf } from '../task-policy/task-intent-facts.ts';
 import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
 import { isChangedSince } from './agents-left.ts';
+import { unreadAlike } from './alike-files.ts';
 import type { CheckPhase } from './controlled-executor.ts';
 import type { FileConsentRequest } from './file-access.ts';
 import { type FileTurn, mayWrite } from './file-turn.ts';
-import { namesOfUnlistedFolder, seeFolder } from './folder-names.ts';
 import type { CopyChange } from './manifest.ts';
 import { isOwnOutput } from './own-output.ts';
 import { asRead, asSeen, isAppended, isLeftToPrograms, isRedrawn, isSweep } from './sweep.ts';
@@ -69,7 +69,7 @@ export interface Staging {
 export interface Hold {
   readonly verdict: throat.ThroatVerdict;
   readonly word: string;
-  /** What the agent has not seen: the names in the folder of something new, or that its own change may be gone. */
+  /** What the agent has not seen, such as that its own change may be gone. */
   readonly unseen: string;
 }
 
@@ -161,10 +161,10 @@ export function followFileChange(
   /** Set when the door judged an impact, which then has to be proven after the write. */
   let expectedImpact: throat.MutationFacts | undefined;
   let hold: Hold | undefined;
-  /** What was known around something new when it was first judged. */
-  let around: ContextFacts | undefined;
-  /** For the answer: the names beside something new, if others have put some there since, or who uses the file. */
-  let beside = '';
+  /** What was known around the target when it was last judged; around something new, when it was first. */
+  let known: ContextFacts | undefined;
+  /** For the answer. */
+  let callers = '';
   /** A program has worked out the new text, whatever the agent knows of the old one. */
   const isWorkedOut =
     staging !== undefined &&
@@ -249,9 +249,6 @@ export function followFileChange(
     if (staging?.isUnjudged) return assertUntouched();
     // Judged already: to examine each file of a command in full again would hold up the whole workspace.
     if (!isFinal && impactIdentity) return assertUntouched();
-    // Other agents work there, too. What they add while the card waits doesn't void the person's yes.
-    if (isFinal && around && !staging && !readMap.readStateOf(path).parentListed)
-      beside = seeFolder(readMap, path);
     const facts = asWithoutText(asWhole(lookAtTarget(assertPlace(phase))));
     const taskFacts =
       turn.taskFactsForMutation?.(path, proposedChanges(), !!proposal.made || isBuilt) ?? null;
@@ -260,13 +257,9 @@ export function followFileChange(
 
     readMap.followPerson(path);
     const readState = readMap.readStateOf(path);
-    const isThere = facts.siblings?.state === 'SCANNED';
-    // A command may write where its agent has not looked. What does the job already is held all the same.
-    const needsNoListing = staging && (kind !== 'EDIT' || staging.isOutput);
-    const listingsInTurn = Math.max(readState.listingsInTurn, needsNoListing ? 1 : 0);
-    const seen = { ...readState, listingsInTurn, ...(staging && isThere && { parentListed: true }) };
-    const known = (isFinal && around) || throat.contextFactsFor(kind, seen, facts, proposal.name, added);
-    if (kind !== 'EDIT') around = known;
+    // Other agents work there, too. What they add while the card waits doesn't void the person's yes.
+    if (!known || !isFinal || kind === 'EDIT')
+      known = throat.contextFactsFor(kind, readState, facts, proposal.name, added);
     const isNothingNew =
       staging &&
       (isBuilt ||
@@ -307,15 +300,12 @@ export function followFileChange(
       hold = {
         verdict,
         word: throat.wordForVerdict(verdict) ?? '',
-        unseen:
-          namesOfUnlistedFolder(readMap, path, verdict) +
-          otherLayoutWord(path, readMap.knownText(path)) +
-          takenBackWord(readMap.ownChanges(), path),
+        unseen: otherLayoutWord(path, readMap.knownText(path)) + takenBackWord(readMap.ownChanges(), path),
       };
       return false;
     }
     if (isFinal) throat.rememberAllowed(verdict, 'HANDED_TO_EXECUTOR');
-    if (isFinal && kind === 'EDIT' && !staging) beside = callersWord(readMap, path);
+    if (isFinal && kind === 'EDIT' && !staging) callers = callersWord(readMap, path);
     if (isFinal && verdict.result.impactOutcome) expectedImpact = taskFacts ?? undefined;
     return true;
   }
@@ -349,7 +339,12 @@ export function followFileChange(
     authorize,
     word: () => (hold ? hold.word + hold.unseen : null),
     hold: () => hold,
-    beside: () => beside,
+    callers: () => callers,
+    /** Once it is written. */
+    noteAlike(): void {
+      if (known && !isWorkedOut && turn.alike.size < MOST_NAMED)
+        for (const file of unreadAlike(path, known)) turn.alike.add(relOfPath(file));
+    },
     isWorkedOut,
     /** Of data that got shorter, and of a long table: how much there was, and is. */
     lengthInWords() {

@@ -60,7 +60,7 @@ export async function deleteOwn(
   paths: readonly string[],
   takesFolders: boolean,
 ): Promise<ControlledActionResult | undefined> {
-  const { made, readMap, actions, isAlive, signal } = turn;
+  const { made, actions, isAlive, signal } = turn;
   const found = paths.map((path) =>
     takesFolders || made.get(path) !== FOLDER ? ownIn(made, path) : undefined,
   );
@@ -68,11 +68,10 @@ export async function deleteOwn(
   const own = [...new Set(found.flat())];
   const isStillOwn = (path: string) => ownIn(made, path) !== undefined;
 
-  /** What the answer said of the file before goes with it: the work log names it no longer. */
-  const noted = { noteOwnRemoval: readMap.noteOwnDeletion };
+  /** The turn's changes there count as taken back, so the read map hears of no removal. */
   function remove(path: string): void {
     if (made.get(path) === FOLDER) rmdirSync(path);
-    else if (!retire(path, readPlainFile(path), noted, isStillOwn)) fail('TASK_FILE_REVISION_CHANGED');
+    else if (!retire(path, readPlainFile(path), null, isStillOwn)) fail('TASK_FILE_REVISION_CHANGED');
     made.delete(path);
   }
 

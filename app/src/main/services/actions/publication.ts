@@ -22,7 +22,6 @@ import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
 import { type FileChange, followFileChange, KIND_OF, type Staging } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
-import { seeFolder } from './folder-names.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import {
   deletesByOwnProgram,
@@ -155,7 +154,6 @@ export async function publish(
               mayRetire(movedFrom) ? 'It has just changed: run this again.' : NOT_RETIRED,
             ),
           );
-        seeFolder(turn.readMap, path);
         if (isWhole) continue;
         readBefore.push(turn.readMap.ownMove(movedFrom, path));
         turn.readMap.noteReadOutput(movedFrom, content ?? '');
@@ -246,6 +244,7 @@ export async function publish(
           if (copy) turn.copies.set(path, copy);
         }
         noteOwnOutput(turn, changes, publication.line);
+        for (const stage of stages) stage.noteAlike();
       }
       if (isWritten) for (const note of readBefore) note();
       return (isWritten && (await retireMoved(turn, changes))) || written;

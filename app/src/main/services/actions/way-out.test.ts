@@ -8,7 +8,6 @@ const BODY = [1, 2, 3, 4, 5, 6, 7].map((n) => `  total += price * ${n};\n`).join
 const SUM = `export function sum(price) {\n  let total = 0;\n${BODY}  return total;\n}\n`;
 const conflict = (n: number) =>
   `<<<<<<< HEAD\nexport const a${n} = 1;\n=======\nexport const a${n} = 2;\n>>>>>>> other\n`;
-const READ = "fs.readFileSync('a')";
 
 test.each<[string, Record<string, string>, Act, string, Act[]]>([
   [
@@ -19,16 +18,6 @@ test.each<[string, Record<string, string>, Act, string, Act[]]>([
     [
       ['cart.js', SUM, "import { sum } from './sum.js';\n"],
       ['sum.js', SUM],
-    ],
-  ],
-  [
-    'the last use of an import goes',
-    { 'cart.js': `import fs from 'node:fs';\n\nexport const other = ${READ};\n` },
-    ['cart.js', READ, "'b'"],
-    'first remove the import',
-    [
-      ['cart.js', "import fs from 'node:fs';\n\n", ''],
-      ['cart.js', READ, "'b'"],
     ],
   ],
   [
@@ -56,8 +45,7 @@ test.each<[string, Record<string, string>, Act, string, Act[]]>([
     [['api.test.js', 'vi.fn(api.load)', "vi.spyOn(api, 'load').mockReturnValue(2)"]],
   ],
 ])('where %s, the word leads to what works', async (_work, tree, first, word, way) => {
-  const { files, at, read, root, readMap } = openTurn(tree);
-  readMap.noteListingOutput(root, Object.keys(tree).join('\n'));
+  const { files, at, read } = openTurn(tree);
   const act = ([name, text, instead]: Act) => {
     if (instead === undefined) return files.create({ path: at(name), content: text });
     read(name);

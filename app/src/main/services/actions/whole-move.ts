@@ -7,10 +7,9 @@ import { fail } from '../../core/task-values.ts';
 import { noteWritten } from '../evidence/project/project-snapshot.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import { fsyncDirSafe } from '../files/index.ts';
-import { seeFolder } from './folder-names.ts';
 import { mayRetire } from './retired-file.ts';
 
-export type MovingMap = Pick<ReadMap, 'ownMove' | 'noteOwnRemoval' | 'noteListingOutput'>;
+export type MovingMap = Pick<ReadMap, 'ownMove' | 'noteOwnRemoval'>;
 
 export function isEmptyFile(path: string): boolean {
   const stat = lstatSync(path, { throwIfNoEntry: false });
@@ -47,6 +46,5 @@ export function takePlace(from: string, to: string, readMap?: MovingMap | null):
   for (const folder of new Set([dirname(to), dirname(from)])) fsyncDirSafe(folder);
   for (const path of [from, to]) noteWritten(path);
   noteMoved?.();
-  seeFolder(readMap, to);
   return true;
 }

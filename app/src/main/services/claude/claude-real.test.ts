@@ -290,7 +290,7 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
       'empty.txt': '',
       'cat.txt': '\n  cat\n\n',
     };
-    const { root, at } = enabledProject({ ...tree, 'sub/read.txt': 'a\n\tb\n', 'sub/cat.txt': 'c\n' });
+    const { at } = enabledProject({ ...tree, 'sub/read.txt': 'a\n\tb\n', 'sub/cat.txt': 'c\n' });
     const asked: ToolQuestion[] = [];
     const repeats: number[] = [];
     const turn = await open({
@@ -309,7 +309,7 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     const work = toolScript(read('sub/read.txt'), bash(`cat ${at('sub/cat.txt')}`));
     const script = toolScript(
       ...[read('crlf.txt'), read('long.txt', { offset: 5, limit: 10 }), read('empty.txt')],
-      ...[bash(`cat ${at('cat.txt')}`), bash(`ls -a ${root} gone`), bash('echo no'), bash('exit 3')],
+      ...[bash(`cat ${at('cat.txt')}`), bash('ls gone'), bash('echo no'), bash('exit 3')],
       { ...bash('exit 3', 'Again'), say: 'Cause: it exits. Evidence: the code is 3.' },
       // Known to the model from another mode, and not offered in this one.
       { name: 'varnolt_task_read', input: {} },
@@ -322,10 +322,7 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     const whole = ['crlf.txt', 'empty.txt', 'cat.txt', 'sub/read.txt', 'sub/cat.txt'];
     expect(whole.filter((name) => readMap.readStateOf(at(name)).read?.fullFile)).toEqual(whole);
     const range = [long.indexOf('line 4'), long.indexOf('line 14')];
-    expect(readMap.readStateOf(at('long.txt'))).toMatchObject({
-      confirmedRead: { ranges: [range] },
-      parentListed: true,
-    });
+    expect(readMap.readStateOf(at('long.txt')).confirmedRead?.ranges).toEqual([range]);
     expect(repeats).toEqual([0, 1]);
     const trace = steps.trace();
     expect(trace).toMatchObject({

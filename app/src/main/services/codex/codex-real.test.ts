@@ -394,10 +394,7 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     enable();
 
     expect(failures).toEqual([0, 1]);
-    expect(update?.readMap.readStateOf(at('a.txt'))).toMatchObject({
-      read: { fullFile: false, readEnd: 8 },
-      parentListed: true,
-    });
+    expect(update?.readMap.readStateOf(at('a.txt')).read).toMatchObject({ fullFile: false, readEnd: 8 });
     expect(update?.readMap.readStateOf(at('b.txt')).read?.fullFile).toBe(true);
     expect(resultingText(update?.changes?.[0], 'x\nlast')).toBe('x\nnew\n');
     expect(add).toMatchObject({

@@ -314,9 +314,8 @@ test('a search that finds nothing has done its work, unless it could not search 
 });
 
 test('a command sees the whole project at its own path; new folders and files are published as one', async () => {
-  const { run, read, readMap, root, at, text, person } = openCommands('auto');
+  const { run, read, root, at, text, person } = openCommands('auto');
   read('greet.txt');
-  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   const copied = await run('sh', '-c', 'mkdir -p a/b && cp greet.txt a/b/welcome.txt');
   expect(copied).toMatchObject({ ok: true, value: { appliedFiles: 3 } });
   // The person is told of files.
@@ -334,23 +333,18 @@ test('a command sees the whole project at its own path; new folders and files ar
 });
 
 test('a script that imports its neighbour lands what it wrote, without the cache that it leaves', async () => {
-  const { run, read, at, text } = openCommands('edits');
-  writeFileSync(at('out v1.md'), '[0]');
+  const { run, at, text } = openCommands('edits');
   writeFileSync(at('main.py'), 'import greeting\nopen("out.md", "w").write(greeting.TEXT)\n');
   writeFileSync(at('greeting.py'), 'TEXT = "[1]"\n');
-  const doorWord = expect.stringMatching(/^The command itself ended well/);
-  expect(await run('python3', 'main.py')).toMatchObject({ value: { doorWord } });
-  read('out v1.md');
   expect(await run('python3', 'main.py')).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
   expect([text('out.md'), existsSync(at('__pycache__'))]).toEqual(['[1]', false]);
 });
 
 test('tests that pass have passed, also when the report that they wrote is held', async () => {
   const { run, at } = openCommands('edits');
-  writeFileSync(at('report v1.md'), '0');
   writeFileSync(
     at('a.test.js'),
-    "require('node:test')('a', () => require('fs').writeFileSync('report.md', '1'));\n",
+    "require('node:test')('a', () => require('fs').writeFileSync('report.js', '// TODO: 1'));\n",
   );
   const held = { publication: 'NOT_APPLIED', doorWord: expect.stringMatching(/^The run itself succeeded/) };
   expect(await run('node', '--test', 'a.test.js')).toMatchObject({ value: held });
@@ -371,16 +365,15 @@ test('a program is named by its way from the folder, as for a shell', async () =
 test('changes that were held land without a second run, unless something else has changed meanwhile', async () => {
   const { run, at, text, read, person, tmp } = openCommands('edits');
   const anew = (file: string) => run('sh', '-c', `head -c 9 /dev/urandom | base64 | tee -a ${file} /tmp/log`);
-  // The other texts in the folder were never read.
-  const first = await anew('new.txt');
+  const first = await anew('greet.txt');
   expect(first).toMatchObject({ ok: false, value: { publication: 'NOT_APPLIED' } });
   const { stdout } = recordOf(first.value);
-  read('greet.txt', 'other.txt');
-  expect(await anew('new.txt')).toMatchObject({
+  read('greet.txt');
+  expect(await anew('greet.txt')).toMatchObject({
     ok: true,
     value: { stdout, appliedFiles: 1, note: expect.stringContaining('did not run a second time') },
   });
-  expect(text('new.txt')).toBe(stdout);
+  expect(text('greet.txt')).toBe(`helo\n${stdout}`);
   // The person has agreed to the one run that there was.
   expect(person.cards).toHaveLength(1);
 
@@ -392,7 +385,7 @@ test('changes that were held land without a second run, unless something else ha
       'until test -e /tmp/saved; do touch /tmp/runs; sleep 0.01; done; date +%N | tee new/a.txt',
     );
   mkdirSync(at('new'));
-  writeFileSync(at('new/b.txt'), 'b\n');
+  writeFileSync(at('new/a.txt'), 'a\n');
   const running = slow();
   const place = await tmp();
   await vi.waitUntil(() => existsSync(join(place, 'runs')), 60_000);
@@ -402,7 +395,7 @@ test('changes that were held land without a second run, unless something else ha
   await vi.waitUntil(() => Date.now() > ctimeMs + 20);
   writeFileSync(join(place, 'saved'), '');
   const output = recordOf((await running).value).stdout;
-  read('new/b.txt');
+  read('new/a.txt');
   expect(await slow()).toMatchObject({ ok: true, value: { stdout: output, appliedFiles: 1 } });
 
   const held = await anew('.gitignore');
@@ -416,25 +409,24 @@ test('changes that were held land without a second run, unless something else ha
 
 test('a held command that ran by itself asks once the person wants to be asked again', async () => {
   const { run, read, person } = openCommands('auto');
-  const make = () => run('sh', '-c', 'echo 1 > new.txt');
+  const make = () => run('sh', '-c', 'echo 1 > greet.txt');
   expect([(await make()).ok, person.cards]).toEqual([false, []]);
   writeFileSync(
     join(process.env.VARNOLT_USER_DATA ?? '', 'perm-policy.json'),
     JSON.stringify({ policy: { claude: 'edits' } }),
   );
   permPolicy.init({});
-  read('greet.txt', 'other.txt');
+  read('greet.txt');
   expect(await make()).toMatchObject({ ok: true });
   expect(person.cards).toHaveLength(1);
 });
 
 test('a new package brings its first lock file along, and no other change or run does', async () => {
-  const { run, root, at, text, read, readMap } = openCommands('edits');
+  const { run, at, text, read } = openCommands('edits');
   const line = '#!/bin/sh\n[ $1 = add ] && echo "$2" >> pyproject.toml; echo 1 > uv.lock\n';
   writeFileSync(at('pkg'), line, { mode: 0o755 });
   writeFileSync(at('pyproject.toml'), '');
   read('pyproject.toml');
-  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   expect(await run('./pkg', 'run', 'check.py')).toMatchObject({ ok: true });
   const another = 'echo "# 1" > pyproject.toml && ./pkg run check.py';
   expect(await run('sh', '-c', another)).toMatchObject({ value: { appliedFiles: 1 } });
@@ -1164,8 +1156,9 @@ test('an install that went well in its copy is left to the user, and asks for no
   const { run, at } = openCommands('edits');
   mkdirSync(at('dep'));
   writeFileSync(at('dep/package.json'), '{ "name": "dep", "version": "1.0.0" }');
-  writeFileSync(at('package-lock copy.json'), '{}');
-  const { value } = await run('npm', 'install', '--offline', './dep', '--cache=/tmp/npm');
+  const install = 'npm install --offline ./dep --cache=/tmp/npm';
+  // One name in capitals is the same name on many disks.
+  const { value } = await run('sh', '-c', `${install} && mv greet.txt OTHER.txt`);
   expect(value).toMatchObject({ commandOutcome: 'SUCCEEDED', refusal: { at: 'command' } });
   expect(value).not.toHaveProperty('doorWord');
 });
@@ -1398,10 +1391,9 @@ for name in ['data/herd_size.csv', 'out/2027/herd.json']: open(name, 'w').write(
 });
 
 test('what an agent has written by a command it may change again unread, until somebody else has', async () => {
-  const { run, readMap, text, at, files, root } = openCommands('auto', { 'a.ts': 'one\ntwo\nthree\n' });
+  const { run, readMap, text, at, files } = openCommands('auto', { 'a.ts': 'one\ntwo\nthree\n' });
   const change = (words: string, name: string) => run('sed', '-i', `s/${words}/`, name);
   const unread = { value: { doorWord: expect.stringContaining('You have not read') } };
-  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   await run('sh', '-c', "cat > new.ts <<'TS'\nexport const rows = 1;\nTS");
   expect(await change('1/2', 'new.ts')).toMatchObject({ ok: true });
   const edit = { path: at('new.ts'), old_text: 'rows', new_text: 'lines' };

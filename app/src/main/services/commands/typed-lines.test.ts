@@ -1,6 +1,6 @@
 // Lines as agents type them all day give in the workspace what they give in a plain shell: output, exit code, files.
 import { execFileSync, spawnSync } from 'node:child_process';
-import { cpSync, readdirSync, readFileSync } from 'node:fs';
+import { cpSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -83,20 +83,10 @@ beforeAll(() => {
 });
 afterAll(() => turn?.close());
 
-/** The agent has seen all that is there: what the doors say to one that hasn't is tested elsewhere. */
-function lookAround(): void {
-  turn.read(...filesIn(turn.root));
-  const folders = execFileSync('find', ['.', '-name', '.git', '-prune', '-o', '-type', 'd', '-print'], {
-    cwd: turn.root,
-    encoding: 'utf8',
-  });
-  for (const folder of folders.trim().split('\n'))
-    turn.readMap.noteListingOutput(turn.at(folder), readdirSync(turn.at(folder)).join('\n'));
-}
-
 describe('as in a plain shell', () => {
   test.each(LINES)('%s', { timeout: WAITS }, async (line) => {
-    lookAround();
+    // What the doors say to an agent that hasn't read what it changes is tested elsewhere.
+    turn.read(...filesIn(turn.root));
     const typed = (root: string, tmp: string) => line.replaceAll('ROOT', root).replaceAll('TMP', tmp);
     const plain = spawnSync('bash', ['-c', typed(twin, twinTmp)], { cwd: twin, encoding: 'utf8' });
     const { value } = await turn.run('bash', '-c', typed(turn.root, '/tmp'));

@@ -82,7 +82,7 @@ test.each([
   'code that the workspace can’t parse is worth no word of its own: %d other remarks',
   (orphanFiles, word) => {
     const words = {
-      ...{ changedFiles: 2, createdFiles: 1, orphanFiles, unparsedFiles: 1 },
+      ...{ changedFiles: 2, createdFiles: 1, orphanFiles, unparsedFiles: 1, unusedNames: 0 },
       referenceScanState: 'SCANNED',
     } as const;
     const params = { unparsed: ['a.py'], orphans: ['stray.py'] };
@@ -99,6 +99,7 @@ test('the looks at the finished turn are judged, and their names stand in the wo
     createdFiles: 1,
     orphanFiles: 1,
     unparsedFiles: 0,
+    unusedNames: 0,
     referenceScanState: 'SCANNED',
   } as const;
   const turnLooks = vi.fn(() => ({

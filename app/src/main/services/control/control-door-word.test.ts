@@ -48,17 +48,17 @@ test('the same code speaks to its situation', () => {
   );
 });
 
-test('what is true of several changes is said once, for all their files, lines or folders', () => {
+test('what is true of several changes is said once, for all their files, and their lines', () => {
   const heldIn = (folder: string, ...codes: string[]) => ({
     codes: codes.map((code) => `REASON-G10-${code}`),
-    held: { target: `${folder}/b.ts`, quality: { readFolder: `\`${folder}\``, readLines: 'line 4' } },
+    held: { target: `${folder}/b.ts`, quality: { readLines: 'line 4' } },
   });
   const word = doorWordForAll([
-    heldIn('a', 'OWNER-FOLDER-NOT-LISTED'),
-    heldIn('c', 'OWNER-FOLDER-NOT-LISTED', 'CONTEXT-STALE'),
+    heldIn('a', 'RECOVERY-PACKET-REQUIRED', 'CONTEXT-STALE'),
+    heldIn('c', 'RECOVERY-PACKET-REQUIRED', 'CONTEXT-STALE'),
   ]);
-  expect(word).toMatch(/not seen what `a`, `c` already holds.*`c\/b\.ts` \(line 4\)/);
-  expect(word.match(/not seen/g)).toHaveLength(1);
+  expect(word).toMatch(/`a\/b\.ts` \(line 4\), `c\/b\.ts` \(line 4\) has changed/);
+  expect(word.match(/confirmed plan/g)).toHaveLength(1);
 });
 
 test('a contested phrase is quoted to the agent as it stands, and to the person under the red guard', () => {

@@ -74,7 +74,6 @@ export function doorWordFor(
 /** Stands for the file until it is known which others share the sentence. */
 const UNNAMED = '\0';
 const THESE_LINES = 'the lines named';
-const FOLDER = '\0/';
 
 /** One word for changes that are held together: a sentence that is true of several files names all of them. */
 export function doorWordForAll(changes: readonly HeldChange[]): string {
@@ -84,18 +83,15 @@ export function doorWordForAll(changes: readonly HeldChange[]): string {
   for (const { codes, held } of changes) {
     const quality = recordOf(held.quality);
     for (const code of codes) {
-      const shared = { ...quality, readLines: THESE_LINES, readFolder: FOLDER };
+      const shared = { ...quality, readLines: THESE_LINES };
       const sentence = sentenceFor(PROPOSAL, code, UNNAMED, shared);
       const lines = sentence.includes(THESE_LINES) ? ` (${quality.readLines})` : '';
-      const named = sentence.includes(FOLDER) ? textOf(quality.readFolder) : `\`${held.target}\`${lines}`;
-      filesOf.set(sentence, (filesOf.get(sentence) ?? new Set()).add(named));
+      filesOf.set(sentence, (filesOf.get(sentence) ?? new Set()).add(`\`${held.target}\`${lines}`));
     }
   }
   return joined([
     headOf(PROPOSAL),
-    ...[...filesOf].map(([sentence, files]) =>
-      sentence.replaceAll(`\`${UNNAMED}\``, [...files].join(', ')).replaceAll(FOLDER, [...files].join(', ')),
-    ),
+    ...[...filesOf].map(([sentence, files]) => sentence.replaceAll(`\`${UNNAMED}\``, [...files].join(', '))),
     ...changes.flatMap(({ codes, held }) => nameLines(codes, held)),
   ]);
 }

@@ -33,7 +33,7 @@ import {
 import * as areaBrief from '../evidence/changes/area-brief.ts';
 import { qualityWordParams } from '../evidence/changes/code-quality-facts.ts';
 import { documentWordParams } from '../evidence/changes/document-home-facts.ts';
-import { alikeParam, duplicateNames } from '../evidence/project/project-snapshot.ts';
+import { duplicateNames } from '../evidence/project/project-snapshot.ts';
 import * as readMapUpkeep from '../evidence/project/read-map-upkeep.ts';
 import { madeUnder, noteTurnChange } from '../evidence/project/turn-changes.ts';
 import { fileLineMeasure } from '../task-policy/file-line-measure.ts';
@@ -130,7 +130,6 @@ function completeContext(
       ? { ...task.searchReceipt, made: madeUnder(task.assignment, providerId, turnWindow, mutationTarget) }
       : null,
     recoveryState: task?.recoveryState ?? null,
-    planScopeState: task?.planScopeState ?? null,
     ...changeProtectionFacts(mutationTarget, changePermission),
     ...areaBrief.briefFacts(contextFacts.areaBriefServed, mutationTarget, newPlan),
   };
@@ -166,15 +165,10 @@ function verdictOf(
   if (result.delivery) {
     if (mutationTarget && (kind === 'EDIT' || kind === 'CREATE'))
       attempt('[throat] change not noted', () =>
-        noteTurnChange(
-          providerId,
-          turnWindow,
-          mutationTarget,
-          kind,
-          task?.assignment,
-          turnBefore,
-          Boolean(context?.duplicates?.overlaps[0]),
-        ),
+        noteTurnChange(providerId, turnWindow, mutationTarget, kind, task?.assignment, turnBefore, {
+          overlapsSettled: Boolean(context?.duplicates?.overlaps[0]),
+          hadTails: context?.quality?.state === 'SCANNED' && context.quality.newTails.length > 0,
+        }),
       );
     return { outcome: 'DELIVERED', judged, result };
   }
@@ -206,7 +200,6 @@ function namesOfHold(
     quality: {
       ...readMapUpkeep.wordParams(real, context),
       ...areaBrief.wordParams(real, task?.areaPlan, request.kind, codes),
-      ...alikeParam(context),
       ...qualityWordParams(real, context, context.lineMeasure),
       ...documentWordParams(real, context, task?.documentLaw),
       ...wordParams,

@@ -80,7 +80,6 @@ test('the projection tells what the confirmed plan says about one change', () =>
     unclearRequirementCount: 1,
     documentLaw: { homeState: 'WITHIN', mapState: 'LISTED', planned: [at('src/a.md'), at('src/private/b')] },
     recoveryState: 'COMPLETE',
-    planScopeState: 'IN_SCOPE',
     assignment: 'a'.repeat(7999),
   });
   expect(taskMutationFacts(task, FIRST, true, root, 'src/b.md')).toMatchObject({

@@ -40,7 +40,6 @@ export interface TaskMutationFacts extends Readonly<typeof NO_COUNTS> {
   readonly searchReceipt: ReceiptWord | null;
   /** COMPLETE: the turn holds exactly the confirmed plan. */
   readonly recoveryState: 'NOT_APPLICABLE' | 'COMPLETE' | 'INCOMPLETE';
-  readonly planScopeState: 'NOT_APPLICABLE' | 'IN_SCOPE' | 'NOT_IN_SCOPE';
   readonly areaPlan: AreaPlan | null;
   /** The confirmed objective and requirements, for the local judge of meaning. It enters no record. */
   readonly assignment: string | null;
@@ -75,7 +74,6 @@ export function taskMutationFacts(
     debtState: 'NOT_DECLARED',
     searchReceipt: null,
     recoveryState: 'NOT_APPLICABLE',
-    planScopeState: 'NOT_APPLICABLE',
     areaPlan: null,
     assignment: null,
   };
@@ -140,7 +138,6 @@ function targetFacts(
     documentLaw: documentLawFacts(plan.documentLaw, root, key, matching[0]?.owner ?? null, planned),
     debtState: debtState(plan.debt, root, key, new Date().toISOString().slice(0, 10)),
     searchReceipt: searchReceiptFor(plan.searchReceipts, locate, key),
-    planScopeState: scopeStateOf({ ...plan.scope, root }, key) === 'IN_SCOPE' ? 'IN_SCOPE' : 'NOT_IN_SCOPE',
   };
 }
 

@@ -1,5 +1,3 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Engine, openEngine, says } from '../../../../../test/doubles/claude-engine.ts';
 import { installSceneClaude, type SceneStep } from '../../../../../test/doubles/claude-program.ts';
@@ -147,24 +145,4 @@ test('a search that names no whole path looks through the chat’s project', asy
       { behavior: 'allow', ...(path && { updatedInput: { ...input, path } }) },
     ]),
   );
-});
-
-test('a search without a path has listed the project for what is written there next', async () => {
-  const site = join(home, 'site');
-  mkdirSync(site);
-  writeFileSync(join(site, 'a.md'), '');
-  const content = [
-    [{ type: 'tool_use', id: 'g', name: 'Glob', input: { pattern: '*' } }],
-    [{ type: 'tool_result', tool_use_id: 'g', content: join(site, 'a.md') }],
-  ];
-  const frames = ['assistant', 'user'].map((type, at) => ({
-    say: { type, session_id: 's', message: { content: content[at] } },
-  }));
-  const listed: unknown[] = [];
-  const judge = ({ readMap }: ToolQuestion): ToolVerdict => {
-    listed.push(readMap.readStateOf(join(site, 'new.md')).parentListed);
-    return { behavior: 'allow' };
-  };
-  await answers([...frames, asks('write', 'Skill')], judge, 'write', { starter: inChatOf(site) });
-  expect(listed).toEqual([true]);
 });

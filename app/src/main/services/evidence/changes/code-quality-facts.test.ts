@@ -66,13 +66,11 @@ test('only a change of what is exported asks for the consumers, and the word nam
     consumers: { state: 'NOT_NEEDED' },
   });
   const quality = look(before.replace('a, b }', 'a }'));
-  expect(quality).toMatchObject({ exportsChanged: true, deadPaths: { before: 1, after: 2 } });
+  expect(quality).toMatchObject({ exportsChanged: true, newTails: ['b'] });
   expect(qualityWordParams(at('a.js'), { quality, readConsumerPaths: [at('one.js')] }, 250)).toEqual({
     line: '?',
-    names: ['b'],
     owners: [],
     users: ['two.js'],
-    user: 'the file that comes closest',
     lines: 250,
   });
 });

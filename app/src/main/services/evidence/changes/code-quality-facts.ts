@@ -4,7 +4,6 @@ import { QUALITY_KINDS } from '../../../../control-core/words/file-kinds.ts';
 import { lineMeasureOf } from '../../../../control-core/words/quality-report-words.ts';
 import { keepingRecent } from '../../../core/recent-readings.ts';
 import { isScriptName, sourceParser } from '../../../core/source-parser.ts';
-import { doorText } from '../../control/words/sentences.ts';
 import { consumers, readText, relOfPath, type ScanLook } from '../project/project-snapshot.ts';
 import { kindOf } from '../project/project-snapshot-facts.ts';
 import { scriptFindings, workedMs } from './script-findings.ts';
@@ -34,14 +33,14 @@ type Growth = { readonly before: number; readonly after: number };
 export interface ScannedQuality {
   readonly state: 'SCANNED';
   readonly syntaxErrors: number;
-  readonly deadPaths: Growth;
   readonly foreignWrites: Growth;
   readonly debtMarks: Growth;
   readonly exportsChanged: boolean;
   readonly consumers: Omit<ScanLook, 'state'> & { readonly state: ScanLook['state'] | 'NOT_NEEDED' };
-  // These three are for the word to the agent only.
-  readonly errorLine: number | null;
+  /** What nothing uses any more, or not yet: judged when the turn has ended. */
   readonly newTails: readonly string[];
+  // These are for the word to the agent only.
+  readonly errorLine: number | null;
   readonly foreignOwners: readonly string[];
 }
 
@@ -50,7 +49,6 @@ const NONE: Growth = { before: 0, after: 0 };
 export const NOTHING_NEW: ScannedQuality = {
   state: 'SCANNED',
   syntaxErrors: 0,
-  deadPaths: NONE,
   foreignWrites: NONE,
   debtMarks: NONE,
   exportsChanged: false,
@@ -74,7 +72,7 @@ export function qualityFacts(real: string, before: unknown, after: unknown): Qua
   const exported = (text: StaticFindings) => text.exportSignature.split('\n').filter(Boolean);
   const gone = before === null ? [] : without(exported(old), exported(now));
   const exportsChanged = gone.length > 0;
-  const growth = (count: 'deadPaths' | 'foreignWrites' | 'debtMarks') => ({
+  const growth = (count: 'foreignWrites' | 'debtMarks') => ({
     before: old[count],
     after: now[count],
   });
@@ -82,7 +80,6 @@ export function qualityFacts(real: string, before: unknown, after: unknown): Qua
   return {
     state: 'SCANNED',
     syntaxErrors: now.syntaxErrors,
-    deadPaths: growth('deadPaths'),
     foreignWrites: growth('foreignWrites'),
     debtMarks: growth('debtMarks'),
     exportsChanged,
@@ -154,13 +151,10 @@ export function qualityWordParams(
 ) {
   const look = facts?.quality?.state === 'SCANNED' ? facts.quality : undefined;
   const users = look?.consumers.state === 'SCANNED' ? look.consumers.paths : [];
-  const one = look?.consumers.oneOfMany;
   return {
     line: look?.errorLine ?? '?',
-    names: look?.newTails ?? [],
     owners: look?.foreignOwners ?? [],
     users: without(users, facts?.readConsumerPaths ?? []).map(relOfPath),
-    user: one ? [relOfPath(one)] : doorText('closestFile'),
     lines: (typeof real === 'string' ? lineMeasureOf(kindOf(real), ownedMeasure) : null) ?? '?',
   };
 }

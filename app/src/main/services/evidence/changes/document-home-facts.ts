@@ -20,7 +20,6 @@ export interface DocumentEditLook {
 export interface DocumentLook extends Required<DocumentEditLook> {
   readonly state: ScanState;
   readonly twins: readonly string[];
-  readonly oneOfMany?: string | undefined;
 }
 
 interface LawWords {
@@ -63,12 +62,11 @@ function linkFacts(real: string, text: string, before: unknown) {
 
 export function documentFacts(real: string, text: unknown): DocumentLook | null {
   if (!isDocumentName(real) || typeof text !== 'string') return null;
-  const { state, paths, oneOfMany } = titleTwins(real, text);
+  const { state, paths } = titleTwins(real, text);
   return {
     ...linkFacts(real, text, null),
     state,
     twins: paths,
-    oneOfMany,
     wordsBefore: null,
     wordsAfter: measuredWords(real, text),
   };

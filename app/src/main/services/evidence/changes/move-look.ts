@@ -31,10 +31,7 @@ export interface LawIntent {
 
 export interface MoveContext {
   readonly readTaskIntent?: (() => LawIntent | null | undefined) | null | undefined;
-  readonly readMap?:
-    | { readStateOf(target: string): { readsInTurn: number; listingsInTurn: number } }
-    | null
-    | undefined;
+  readonly readMap?: { readStateOf(target: string): { readsInTurn: number } } | null | undefined;
 }
 
 const PLACE_RANK: Record<PlaceState, number> = {
@@ -57,7 +54,6 @@ const UNREAD: MoveFacts = {
     linkScanState: 'SCAN_FAILED',
     danglingLinks: 0,
     readsInTurn: 0,
-    listingsInTurn: 0,
   },
   params: { moved: [] },
 };
@@ -150,7 +146,6 @@ function moveFacts(moves: readonly Move[], context: MoveContext): MoveFacts | nu
         LOOK_STATES.findLast((word) => looks.some(({ state }) => state === word)) ?? 'SCAN_FAILED',
       danglingLinks: capped(new Set(dangling.map(({ linker }) => linker)).size),
       readsInTurn: capped(turn?.readsInTurn ?? 0),
-      listingsInTurn: capped(turn?.listingsInTurn ?? 0),
     },
     params: {
       misplaced: deciding('OUTSIDE').map(({ path }) => relOfPath(path)),

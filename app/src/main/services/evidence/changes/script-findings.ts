@@ -52,7 +52,6 @@ export function scriptFindings(name: string, text: string, deadline: number): St
   return {
     syntaxErrors: counted(syntaxErrors),
     errorLine: firstError ? lineAt(text, firstError.start) : null,
-    deadPaths: counted(deadNames),
     deadNames,
     foreignWrites: counted(written),
     foreignSpecs: [...new Set(written)],

@@ -15,7 +15,6 @@ const CSS_PAIRS: Readonly<Record<string, string>> = { '{': '}', '(': ')', '[': '
 export interface StaticFindings {
   readonly syntaxErrors: number;
   readonly errorLine: number | null;
-  readonly deadPaths: number;
   readonly deadNames: readonly string[];
   /** Writes into state that another module of the project owns, and those modules. */
   readonly foreignWrites: number;
@@ -31,7 +30,6 @@ export const textFindings = (
 ): StaticFindings => ({
   syntaxErrors: capped(errors),
   errorLine,
-  deadPaths: 0,
   deadNames: [],
   foreignWrites: 0,
   foreignSpecs: [],

@@ -36,11 +36,8 @@ export interface OverlapPlace {
 
 export interface DuplicateFindings {
   readonly state: ScanState;
-  readonly symbolState: 'SCANNED' | 'SCAN_LIMIT';
-  /** Other files that export a name which the text newly declares. */
+  /** Other files that export a name which the text newly declares: none where more do than a word can name. */
   readonly symbols: readonly string[];
-  /** Where more export it than a word can name. */
-  readonly oneOfMany?: string | undefined;
   readonly secondDefinitions: readonly SecondDefinition[];
   readonly overlaps: readonly OverlapPlace[];
 }
@@ -55,7 +52,6 @@ interface Change {
 
 export const noFindings = (state: ScanState): DuplicateFindings => ({
   state,
-  symbolState: 'SCANNED',
   symbols: [],
   secondDefinitions: [],
   overlaps: [],
@@ -89,12 +85,9 @@ export function duplicateFacts(
   const symbols = exportersOfNewNames(change);
   const definitions = [...secondRules(change), ...secondBodies(change)];
   const overlaps = overlapsOf(change, new Set(definitions.map(({ path }) => path)), most);
-  const tooMany = symbols.length > most;
   return {
     state,
-    symbolState: tooMany ? 'SCAN_LIMIT' : 'SCANNED',
-    symbols: tooMany ? [] : symbols,
-    ...(tooMany && { oneOfMany: symbols[0] }),
+    symbols: symbols.length > most ? [] : symbols,
     secondDefinitions: definitions.slice(0, most),
     overlaps: overlaps.length > 0 && isRenaming(before, after) ? [] : overlaps,
   };

@@ -1,15 +1,11 @@
 import { dirname, join } from 'node:path';
 import { placesNamedIn } from '../../../../control-core/words/duplicate-words.ts';
-import { foldName, lookAlikesOf } from '../../../../control-core/words/names.ts';
-import { doorText } from '../../control/words/sentences.ts';
+import { lookAlikesOf } from '../../../../control-core/words/names.ts';
 import type { DuplicateFindings, OverlapPlace, SecondDefinition } from './duplicate-facts.ts';
 import { recordFor, relOfPath } from './enabled-projects.ts';
-import { isDocument, kindOf, nearestByName } from './project-snapshot-facts.ts';
 import type { ScanLook } from './snapshot-record.ts';
 
-const NEAREST_KIN = 3;
-
-/** The places that a door word names, relative to their project; of the candidates only what the agent still owes. */
+/** The places that a door word names, relative to their project; of those only what the agent still owes. */
 export interface DuplicateNames {
   readonly candidates: readonly string[];
   readonly definitions: readonly SecondDefinition[];
@@ -24,15 +20,8 @@ interface Context {
   readonly targetName?: string;
   readonly duplicates?: DuplicateFindings | null;
   readonly namesakes?: ScanLook | null;
-  readonly document?: {
-    readonly state?: string;
-    readonly twins?: readonly string[];
-    readonly oneOfMany?: string | undefined;
-  } | null;
+  readonly document?: { readonly state?: string; readonly twins?: readonly string[] } | null;
   readonly siblings?: { readonly state: string; readonly names?: readonly string[] } | null;
-  readonly readSiblingNames?: readonly string[];
-  readonly readNamesakePaths?: readonly string[];
-  readonly readTwinPaths?: readonly string[];
   readonly readDuplicatePaths?: readonly string[];
   /** Of a confirmed plan. */
   readonly searchReceipt?: Parameters<typeof placesNamedIn>[0] | null;
@@ -43,26 +32,27 @@ export const withRelativePath = <Place extends { readonly path: string }>(place:
   path: relOfPath(place.path),
 });
 
-/** For the word about more files than it can name. */
-export function alikeParam({ namesakes, document, duplicates }: Context): { alike: string | string[] } {
-  const one = [namesakes, document, duplicates].flatMap((look) => look?.oneOfMany ?? [])[0];
-  return { alike: one ? [relOfPath(one)] : doorText('closestFile') };
-}
-
 const scanned = <Look extends { readonly state?: string }>(look: Look | null | undefined) =>
   look?.state === 'SCANNED' ? look : undefined;
 
 export function duplicateNames(real: string, facts: Context | null | undefined): DuplicateNames | null {
   if (!facts) return null;
+  const { targetName = '', namesakes, searchReceipt, readDuplicatePaths = [] } = facts;
   const { symbols = [], secondDefinitions = [], overlaps = [] } = scanned(facts.duplicates) ?? {};
+  const beside = lookAlikesOf(targetName, scanned(facts.siblings)?.names ?? []);
   const candidates = new Set([
     ...symbols,
     ...overlaps.map(({ path }) => path),
-    ...(scanned(facts.namesakes)?.paths ?? []),
+    // A name that many folders have is a habit, which no plan has to weigh.
+    ...(namesakes?.oneOfMany ? [] : (scanned(namesakes)?.paths ?? [])),
     ...(scanned(facts.document)?.twins ?? []),
-    ...neighbours(facts).map((name) => join(dirname(real), name)),
+    ...beside.map((name) => join(dirname(real), name)),
   ]);
-  const isOwed = owedBy(real, facts);
+  /** Under a confirmed plan its search receipt has to name a place, else the turn has to read it. */
+  const isSettled = searchReceipt
+    ? placesNamedIn(searchReceipt)
+    : (path: string) => readDuplicatePaths.includes(path);
+  const isOwed = (path: string) => !isSettled(path);
   const unlisted = [...(recordFor(real)?.failed ?? [])].map(relOfPath);
   return {
     ...(unlisted.length > 0 && { unlisted }),
@@ -71,29 +61,4 @@ export function duplicateNames(real: string, facts: Context | null | undefined):
     overlaps: overlaps.filter(({ path }) => isOwed(path)).map(withRelativePath),
     opinions: [],
   };
-}
-
-/** Whether a place is still to be read, or missing from the plan's search receipt. */
-function owedBy(real: string, facts: Context): (path: string) => boolean {
-  const {
-    readSiblingNames = [],
-    readNamesakePaths = [],
-    readTwinPaths = [],
-    readDuplicatePaths = [],
-  } = facts;
-  const beside = readSiblingNames.map((name) => join(dirname(real), name));
-  const read = new Set([...beside, ...readNamesakePaths, ...readTwinPaths, ...readDuplicatePaths]);
-  const isNamed = facts.searchReceipt ? placesNamedIn(facts.searchReceipt) : () => true;
-  return (path) => !read.has(path) || !(isNamed(path) || path === facts.namesakes?.oneOfMany);
-}
-
-/** Look-alike names in a new file's folder; for a document whose kin is all unread also the nearest of those. */
-function neighbours({ targetName, siblings, readSiblingNames = [] }: Context): string[] {
-  if (!targetName) return [];
-  const others = (scanned(siblings)?.names ?? []).filter((name) => foldName(name) !== foldName(targetName));
-  const alike = lookAlikesOf(targetName, others);
-  const kin = isDocument(targetName) ? others.filter((name) => kindOf(name) === kindOf(targetName)) : [];
-  const read = new Set(readSiblingNames.map(foldName));
-  if (kin.some((name) => read.has(foldName(name)))) return alike;
-  return [...alike, ...nearestByName(kin, targetName, NEAREST_KIN)];
 }

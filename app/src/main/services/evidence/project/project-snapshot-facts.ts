@@ -8,7 +8,6 @@ import { textOf } from '../../../../shared/values.ts';
 import { linkTargets } from '../../../core/document-links.ts';
 import { keepingRecent } from '../../../core/recent-readings.ts';
 import { declarationFacts } from '../changes/declarations.ts';
-import { commonStart } from './changed-part.ts';
 
 const DOC_RUN = 5;
 const CODE_RUN = 8;
@@ -190,19 +189,4 @@ function windowsOf(entries: readonly Line[], size: number): Runs {
     starts: firsts.map(({ line }) => line),
     ends: entries.slice(size - 1).map(({ line }) => line),
   };
-}
-
-/** The names whose stems begin most like the target's; equal ones alphabetically. */
-export function nearestByName(names: readonly string[], targetName: string, count: number): string[] {
-  const stemOf = (name: string) =>
-    name
-      .slice(0, name.length - extname(name).length)
-      .normalize()
-      .toLowerCase();
-  const target = stemOf(targetName);
-  return names
-    .map((name) => ({ name, score: commonStart(stemOf(name), target) }))
-    .sort((one, other) => other.score - one.score || one.name.localeCompare(other.name))
-    .slice(0, count)
-    .map(({ name }) => name);
 }

@@ -166,7 +166,7 @@ test('links to folders, a pipe, one endless line and a vanished folder end in an
   expect([found(namesakes(at('x/a.md'))), found(titleTwins(at('b.md'), 'x'))]).toEqual([['big/a.md'], []]);
 });
 
-test('nobody is asked for more files than a word names, and it names only what is still owed', () => {
+test('nobody is asked for more files than a word names, and it names only those that the plan does not', () => {
   const pages = Array.from({ length: 9 }, (_, at) => [`${at}/page.ts`, "import '../types';"]);
   const { at } = enabledProject({ 'types.ts': '', ...Object.fromEntries(pages) });
   expect(namesakes(at('new/page.ts'))).toEqual({
@@ -176,10 +176,8 @@ test('nobody is asked for more files than a word names, and it names only what i
   });
   const few = namesakes(at('0/page.ts'));
   expect(few.paths).toHaveLength(8);
-  const facts = { namesakes: few, readNamesakePaths: few.paths.slice(1) };
-  expect(duplicateNames(at('0/page.ts'), facts)?.candidates).toEqual(['1/page.ts']);
   const searchReceipt = { paths: few.paths.slice(2), names: [] };
-  const owed = duplicateNames(at('0/page.ts'), { ...facts, readNamesakePaths: few.paths, searchReceipt });
+  const owed = duplicateNames(at('0/page.ts'), { namesakes: few, searchReceipt });
   expect(owed?.candidates).toEqual(['1/page.ts', '2/page.ts']);
 });
 
@@ -273,7 +271,7 @@ test('a rule number defined twice is proven, shared prose is a candidate, and th
     names: ['zoo.md', 'art.md', 'plan-a.md', 'plain.md', 'plan-b copy.txt', 'yak.md'],
   };
   expect(duplicateNames(at('docs/plan-b.md'), { duplicates, siblings, targetName: 'plan-b.md' })).toEqual({
-    candidates: ['story.md', 'docs/plan-b copy.txt', 'docs/plan-a.md', 'docs/plain.md', 'docs/art.md'],
+    candidates: ['story.md', 'docs/plan-b copy.txt'],
     definitions: [{ kind: 'RULE', name: 'R1', line: 1, path: 'rules.md', otherLine: 2 }],
     overlaps: [{ line: 3, endLine: 7, path: 'story.md', otherLine: 2 }],
     opinions: [],

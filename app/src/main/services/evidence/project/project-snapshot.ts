@@ -9,7 +9,7 @@ export {
   type SecondDefinition,
   turnFindings,
 } from './duplicate-facts.ts';
-export { alikeParam, type DuplicateNames, duplicateNames } from './duplicate-names.ts';
+export { type DuplicateNames, duplicateNames } from './duplicate-names.ts';
 export {
   configureSnapshot,
   noteFsChange,

@@ -26,13 +26,13 @@ test("what a turn read under another name counts as read, and the core's reader 
   });
   expect(facts).toMatchObject({
     lineDelta: 2,
-    readNamesakePaths: [at('lib/sum.js')],
+    namesakes: { paths: [at('lib/sum.js'), at('old/sum.js')] },
     readDuplicatePaths: [at('lib/sum.js')],
   });
   expect(readContextSignals(facts)).toMatchObject({ proposalKind: 'CREATE', qualityScanState: 'SCANNED' });
 });
 
-test('of the users of changed exports only the unread ones may be more than a word names', () => {
+test('of more users of changed exports than a word names, one shows how they use them', () => {
   const users = Object.fromEntries(Array.from({ length: 9 }, (_, n) => [`${n}.ts`, "import './sum';\n"]));
   const { at } = enabledProject({ 'sum.ts': TEXT, ...users });
   const map = createReadMap();
@@ -41,24 +41,13 @@ test('of the users of changed exports only the unread ones may be more than a wo
     const facts = contextFactsFor('EDIT', map.readStateOf(at('sum.ts')), { quality }, 'sum.ts', {});
     return readContextSignals(facts);
   };
-  expect(look()).toMatchObject({ consumerScanState: 'SCAN_LIMIT' });
-  map.noteReadOutput(at('0.ts'), "import './sum';\n");
-  expect(look()).toMatchObject({ consumerScanState: 'SCANNED', consumerFiles: 9, consumerFilesRead: 1 });
+  expect(look()).toMatchObject({ consumerFiles: 1, consumerFilesRead: 0 });
+  map.noteReadOutput(at('7.ts'), "import './sum';\n");
+  expect(look()).toMatchObject({ consumerFiles: 1, consumerFilesRead: 1 });
 });
 
-test("a new folder's neighbours count as read once they are listed, and a whole write grows by the difference", () => {
-  const state = { ...createReadMap().readStateOf('/p/new'), listedNames: ['news/'] };
-  expect(contextFactsFor('CREATE_DIRECTORY', state, null, 'new', {}).readSiblingNames).toEqual(['news/']);
+test('a whole write grows by the difference', () => {
+  const state = createReadMap().readStateOf('/p/new');
   const context = { lines: 120, lineGrowth: { absolute: 150, delta: null } };
-  expect(contextFactsFor('EDIT', state, context, 'new', {})).toMatchObject({
-    lineDelta: 30,
-    readSiblingNames: [],
-  });
-});
-
-test('an agent that has read hundreds of files and folders may still change one', () => {
-  const state = { ...createReadMap().readStateOf('/p/a.md'), readsInTurn: 900, listingsInTurn: 900 };
-  expect(readContextSignals(contextFactsFor('EDIT', state, null, 'a.md', {}))).toMatchObject({
-    proposalKind: 'EDIT',
-  });
+  expect(contextFactsFor('EDIT', state, context, 'new', {})).toMatchObject({ lineDelta: 30 });
 });

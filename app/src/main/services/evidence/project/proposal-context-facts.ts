@@ -1,5 +1,4 @@
 // What the workspace itself knows of one proposed change. Found and read paths are compared as real paths.
-import { capped } from '../../../../control-core/reports/counts.ts';
 import type { ProposalKind } from '../../../../control-core/words/context-facts.ts';
 import { MOST_NAMED } from '../../../../control-core/words/names.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
@@ -44,7 +43,6 @@ export function contextFactsFor(
 ) {
   const lines = wholeOrNull(context?.lines);
   const { absolute, delta } = context?.lineGrowth ?? lineChange(change);
-  const { readNames, listedNames } = readState;
   return {
     proposalKind: kind,
     targetName,
@@ -55,15 +53,12 @@ export function contextFactsFor(
     currentRevision: context?.hash ?? null,
     fragmentEnd: wholeOrNull(context?.fragmentEnd),
     fragmentRanges: context?.fragmentRanges ?? null,
-    parentListed: readState.parentListed === true,
     // A road that doesn't ask for the brief puts null here.
     areaBriefServed: (readState.areaBriefServed === true) as boolean | null,
-    readsInTurn: capped(readState.readsInTurn),
-    listingsInTurn: capped(readState.listingsInTurn),
     siblings: context?.siblings ?? null,
-    readSiblingNames: kind === 'CREATE_DIRECTORY' ? [...new Set([...readNames, ...listedNames])] : readNames,
-    ...namesakeFacts(kind, readState, context),
-    ...documentHomeFacts(kind, readState, context),
+    readSiblingNames: readState.readNames,
+    namesakes: namesakeFacts(kind, context),
+    document: documentHomeFacts(kind, context),
     ...qualityFactsFor(kind, readState, context),
     ...duplicateFactsFor(kind, readState, context),
   };
@@ -75,33 +70,26 @@ function readAmong(paths: readonly string[], { readPaths }: ReadState): string[]
   return paths.filter((path) => read.has(path));
 }
 
-function namesakeFacts(kind: ProposalKind, readState: ReadState, context: Maybe<TargetContext>) {
+function namesakeFacts(kind: ProposalKind, context: Maybe<TargetContext>) {
   const scan = (kind === 'CREATE' && context?.namesakes) || null;
-  if (scan?.state !== 'SCANNED') return { namesakes: scan, readNamesakePaths: [] };
-  const paths = allReal(scan.paths);
-  return { namesakes: { ...scan, paths }, readNamesakePaths: readAmong(paths, readState) };
+  return scan && { ...scan, paths: allReal(scan.paths) };
 }
 
-function documentHomeFacts(kind: ProposalKind, readState: ReadState, context: Maybe<TargetContext>) {
+function documentHomeFacts(kind: ProposalKind, context: Maybe<TargetContext>) {
   const facts = (kind !== 'CREATE_DIRECTORY' && context?.document) || null;
-  if (!facts || kind === 'EDIT') return { document: facts, readTwinPaths: [] };
-  const twins = facts.state === 'SCANNED' ? allReal(facts.twins) : [];
-  return {
-    document: { ...facts, brokenPaths: allReal(facts.brokenPaths), twins },
-    readTwinPaths: readAmong(twins, readState),
-  };
+  if (!facts || kind === 'EDIT') return facts;
+  return { ...facts, brokenPaths: allReal(facts.brokenPaths), twins: allReal(facts.twins) };
 }
 
 function qualityFactsFor(kind: ProposalKind, readState: ReadState, context: Maybe<TargetContext>) {
   const facts = (kind !== 'CREATE_DIRECTORY' && context?.quality) || null;
   if (facts?.state !== 'SCANNED') return { quality: facts, readConsumerPaths: [] };
-  const paths = allReal(facts.consumers.paths);
-  const readConsumerPaths = readAmong(paths, readState);
-  const unread = paths.filter((path) => !readConsumerPaths.includes(path));
-  const consumers =
-    unread.length > MOST_NAMED
-      ? ({ state: 'SCAN_LIMIT', paths: [], oneOfMany: unread[0] } as const)
-      : { ...facts.consumers, paths };
+  const { state, paths, oneOfMany } = facts.consumers;
+  const all = allReal(oneOfMany ? [oneOfMany] : paths);
+  const readConsumerPaths = readAmong(all, readState);
+  // Of more users than a word can name, one shows how they use it.
+  const few = all.length > MOST_NAMED ? [...readConsumerPaths, ...all].slice(0, 1) : all;
+  const consumers = { state: oneOfMany ? ('SCANNED' as const) : state, paths: few };
   return { quality: { ...facts, consumers }, readConsumerPaths };
 }
 

@@ -50,7 +50,7 @@ test.each([
       ranges: [...(map.readStateOf(at('a.txt')).confirmedRead?.ranges ?? []), [from, to] as const],
       fullFile: false,
     };
-    map.expectOwnWrite(at('a.txt'), { file, entry: null, directory: false });
+    map.expectOwnWrite(at('a.txt'), file);
   }
   const change = { kind: 'EDIT', format: 'REPLACEMENTS' as const, newText: '', replacements };
   noteVerdict(map, at('a.txt'), change, { outcome: 'DELIVERED' });
@@ -118,7 +118,7 @@ test('a file that the turn changes, or was kept from changing, needs no reading 
 });
 
 test('the word names the unread lines of the judged file, and the files read in part', () => {
-  const { root, at, write } = enabledProject({ 'a.txt': TEXT });
+  const { at, write } = enabledProject({ 'a.txt': TEXT });
   const revision = sha256Hex(TEXT);
   const lines = (readTo: number, currentRevision = revision) =>
     wordParams(at('a.txt'), {
@@ -143,7 +143,6 @@ test('the word names the unread lines of the judged file, and the files read in 
   const places = [26, 30, 1800].map((line) => [line * 10, line * 10 + 9] as const);
   const facts = { fragmentRanges: places, currentRevision: sha256Hex(numbered) };
   expect(wordParams(at('lock.txt'), facts).readLines).toBe('lines 27 to 31, then by themselves line 1801');
-  expect(wordParams(at('new.txt'), null).readFolder).toBe(`\`${root}\``);
   expect(partialReadParams(() => [{ path: at('a.txt'), covered: 5, total: null }])).toEqual({
     readFiles: ['a.txt (5 of ? characters)'],
   });

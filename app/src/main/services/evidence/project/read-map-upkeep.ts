@@ -1,5 +1,3 @@
-// Keeps the read map right after the turn's own changes, and names what is still unread. Nothing here throws.
-import { basename, dirname } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { agent } from '../../../core/i18n.ts';
@@ -14,6 +12,7 @@ import {
   isLongLine,
   lineEndOffset,
   merged,
+  type OwnWrite,
   type ReadMap,
 } from '../reads/agent-read-map.ts';
 import { changedLines, changedPart, leftAlone } from './changed-part.ts';
@@ -48,12 +47,11 @@ export function noteVerdict(
   attempt('[read map]', () => {
     // The door has judged how much of it had to be read.
     readMap.partIsEnough(resolveSafe(target));
-    if (verdict.outcome === 'DELIVERED' && change) expectOwnWrite(readMap, resolveSafe(target), change);
+    if (verdict.outcome === 'DELIVERED' && change)
+      readMap.expectOwnWrite(target, fileAfter(readMap, resolveSafe(target), change));
     else if (verdict.outcome === 'HELD') noteHeldBrief(readMap, target, verdict.codes);
   });
 }
-
-const entryOf = (real: string, kind: string) => basename(real) + (kind === 'CREATE_DIRECTORY' ? '/' : '');
 
 /** What the turn will know of what its command changes or makes. To be asked before the write, and noted after it. */
 export function knownAfterCommand(
@@ -64,27 +62,18 @@ export function knownAfterCommand(
   isOutput: boolean,
 ): () => void {
   const real = resolveSafe(target);
-  if (kind !== 'EDIT') return readMap.ownEntry(real, entryOf(real, kind));
+  if (kind !== 'EDIT') return () => {};
   const byCommand = isOutput ? 'OUTPUT' : 'OWN_WORDS';
   const change = { kind: 'EDIT', format: 'WHOLE_FILE', newText, oldTexts: null, byCommand } as const;
   const file = orElse(() => fileAfter(readMap, real, change), null);
   return () => {
-    readMap.expectOwnWrite(real, { file, entry: null, directory: false });
+    readMap.expectOwnWrite(real, file);
     readMap.followPerson(real);
   };
 }
 
-function expectOwnWrite(readMap: ReadMap, real: string, change: OwnChange): void {
-  const directory = change.kind === 'CREATE_DIRECTORY';
-  const file = directory ? null : fileAfter(readMap, real, change);
-  readMap.expectOwnWrite(real, {
-    file,
-    entry: change.kind === 'EDIT' ? null : entryOf(real, change.kind),
-    directory,
-  });
-}
-
-function fileAfter(readMap: ReadMap, real: string, change: OwnChange) {
+function fileAfter(readMap: ReadMap, real: string, change: OwnChange): OwnWrite | null {
+  if (change.kind === 'CREATE_DIRECTORY') return null;
   const before = change.kind === 'CREATE' ? { text: '', revision: null } : fileSnapshot(real);
   const after = before && resultingText(change, before.text, textMaxBytes(real));
   if (!before || typeof after !== 'string') return null;
@@ -138,16 +127,11 @@ interface JudgedRead {
   readonly confirmedRead?: { readonly revision: string | null; readonly ranges: Ranges } | null | undefined;
 }
 
-/** For the word of a held change: which lines to read, and which folder to look at. */
-export function wordParams(
-  target: unknown,
-  facts: JudgedRead | null | undefined,
-): { readLines: string; readFolder: string } {
-  const fallback = agent('main.control.readPart');
-  if (typeof target !== 'string' || !target) return { readLines: fallback, readFolder: fallback };
-  const real = resolveSafe(target);
-  if (!pathResolved(real)) return { readLines: fallback, readFolder: `\`${target}\`` };
-  return { readLines: unreadLines(real, facts ?? {}) ?? fallback, readFolder: `\`${dirname(real)}\`` };
+/** For the word of a held change: which lines to read. */
+export function wordParams(target: unknown, facts: JudgedRead | null | undefined): { readLines: string } {
+  const real = typeof target === 'string' && target ? resolveSafe(target) : null;
+  const lines = real && pathResolved(real) ? unreadLines(real, facts ?? {}) : undefined;
+  return { readLines: lines ?? agent('main.control.readPart') };
 }
 
 function unreadLines(

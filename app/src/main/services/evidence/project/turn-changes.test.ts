@@ -127,12 +127,13 @@ test('a new file that nothing imports is an orphan unless the answer names it', 
   });
   rmSync(at('gone.js'));
   expect(answer('See data.json and src/named.json.').qualityLook).toEqual({
-    params: { orphans: ['trial.js', 'a.json'], unparsed: ['a.py'], unsearched: [] },
+    params: { orphans: ['trial.js', 'a.json'], unparsed: ['a.py'], unused: [], unsearched: [] },
     words: {
       changedFiles: 8,
       createdFiles: 7,
       orphanFiles: 2,
       unparsedFiles: 1,
+      unusedNames: 0,
       referenceScanState: 'SCANNED',
     },
   });

@@ -4,7 +4,7 @@ import { dropOldest } from '../../../core/drop-oldest.ts';
 import { afterChange } from './local-meaning-judge.ts';
 import { readText, type TurnDuplicateLook, turnDuplicateLook, turnFindings } from './project-snapshot.ts';
 import { noteChangeUnderMarks } from './stale-marks.ts';
-import { type TurnQualityLook, turnQualityLook } from './turn-orphan-files.ts';
+import { type TurnQualityLook, turnQualityLook } from './turn-leftovers.ts';
 import type { TurnChangeRecord } from './turn-record.ts';
 
 export type { TurnChangeRecord, TurnQualityLook };
@@ -41,7 +41,7 @@ export function noteTurnChange(
   kind: string,
   assignment?: string | null,
   before?: string | null,
-  overlapsSettled = false,
+  { overlapsSettled = false, hadTails = false } = {},
 ): void {
   if (typeof real !== 'string' || (kind !== 'EDIT' && kind !== 'CREATE')) return;
   const turn = turnOf(keyOf(providerId, window));
@@ -50,6 +50,7 @@ export function noteTurnChange(
   if (known) {
     known.created ||= kind === 'CREATE';
     known.overlapsSettled ||= overlapsSettled;
+    known.hadTails ||= hadTails;
   } else if (turn.files.size >= FILE_CAP) turn.overflow = true;
   else {
     const text = before ?? readText(real);
@@ -57,6 +58,7 @@ export function noteTurnChange(
       before: text,
       findings: turnFindings(real, text),
       overlapsSettled,
+      hadTails,
       judged: false,
       created: kind === 'CREATE',
       assignment,

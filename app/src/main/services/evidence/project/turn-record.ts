@@ -7,6 +7,8 @@ export interface TurnFileNote {
   readonly findings: DuplicateFindings | null;
   /** The door let lines that other files have too pass: the turn had read those, or the plan names them. */
   overlapsSettled: boolean;
+  /** A change left a name in it that nothing used then. */
+  hadTails: boolean;
   /** The meaning judge has been started for it. */
   judged: boolean;
   created: boolean;

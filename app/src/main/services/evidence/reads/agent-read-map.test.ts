@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, symlinkSync } from 'node:fs';
+import { symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
@@ -53,7 +53,7 @@ test('who reads again what another program has changed still knows the other lin
   // Also after a change of its own.
   const text = 'one\nTWO\nTHREE and more\nfour\n';
   const [revision, total] = [sha256Hex(text), text.length];
-  map.expectOwnWrite(at('a'), { file: { revision, total, ranges: [[0, total]], fullFile: true } });
+  map.expectOwnWrite(at('a'), { revision, total, ranges: [[0, total]], fullFile: true });
   writeTree(root, { a: text });
   expect(state('a').read?.fullFile).toBe(true);
   writeTree(root, { a: text.replace('four', 'five') });
@@ -95,64 +95,17 @@ test('of a text with masked secrets only the unchanged beginning counts', () => 
   expect(state('b')).toMatchObject({ read: { fullFile: true }, readNames: ['a'] });
 });
 
-test('a listing counts while it names everything that the folder holds', () => {
-  const { root, map, at, state } = reading({ 'a b': '', 'sub/c': '', 'node_modules/x': '' });
-  mkdirSync(at('empty'));
-  expect(map.noteListingOutput(root, 'a b\nsub')).toBe(false);
-  expect(map.noteListingOutput(at('empty'), 'ls: not permitted')).toBe(false);
-  expect(map.noteListingOutput(at('empty'), execFileSync('ls', ['-la', at('empty')]).toString())).toBe(true);
-  expect(map.noteListingOutput(root, `more\n${at('a b')}\nsub/\r\nempty`)).toBe(true);
-  expect(state('new')).toMatchObject({ parentListed: true, listedNames: ['empty'] });
-  writeTree(root, { foreign: '' });
-  expect(state('new')).toMatchObject({ parentListed: false, listingsInTurn: 2 });
-});
-
-test('a name with a line end in it is listed too', () => {
-  const { root, map } = reading({ 'Icon\r': '', 'two\nlines': '' });
-  expect(map.noteListingOutput(root, 'Icon\r\ntwo')).toBe(false);
-  for (const option of ['-1', '-la'])
-    expect(map.noteListingOutput(root, execFileSync('ls', [option, root]).toString())).toBe(true);
-});
-
-test("what the workspace makes when the person opens a studio is no name of an agent's listing", () => {
-  const { root, map, at, state } = reading({ 'a.md': '', 'emptied/.order.json': '[]' });
-  map.noteListingOutput(root, 'a.md\nemptied');
-  writeTree(root, { 'Студия/Fair/a.html': '' });
-  expect(state('b.md').parentListed).toBe(true);
-  map.noteListingOutput(at('Студия/Fair'), 'a.html');
-  writeTree(at('Студия/Fair'), { '.order.json': '["a.html"]', 'Медиа/timeline.json': '{}' });
-  expect(state('Студия/Fair/b.html').parentListed).toBe(true);
-  expect(map.noteListingOutput(at('emptied'), '.order.json')).toBe(true);
-});
-
-test.each([
-  ['Студия/Fair', 'Медиа/timeline.json', true],
-  ['Студия/Fair', 'page.html', false],
-  ['notes', 'Медиа/timeline.json', false],
-])('whoever adds a file to %s, which holds only %s, needs no look first: %s', (folder, held, needsNone) => {
-  const { state } = reading({ [`${folder}/${held}`]: '' });
-  expect(state(`${folder}/new.html`).parentListed).toBe(needsNone);
-});
-
 test('its own write is known to the turn once exactly that stands on disk', () => {
   const { root, map, at, state } = reading({});
   const expectFile = (name: string) =>
-    map.expectOwnWrite(at(name), {
-      entry: name,
-      file: { revision: sha256Hex('new'), total: 3, ranges: [[0, 3]], fullFile: true },
-    });
-  // An empty folder needs no listing first.
-  expect(state('a').parentListed).toBe(true);
+    map.expectOwnWrite(at(name), { revision: sha256Hex('new'), total: 3, ranges: [[0, 3]], fullFile: true });
   expectFile('a');
   expect(state('a').read).toBeNull();
   writeTree(root, { a: 'new' });
-  expect(state('a')).toMatchObject({ read: { fullFile: true }, parentListed: true });
-  map.expectOwnWrite(at('dir'), { entry: 'dir/', directory: true });
-  mkdirSync(at('dir'));
-  expect(state('dir/x').parentListed).toBe(true);
+  expect(state('a').read?.fullFile).toBe(true);
   expectFile('b');
-  writeTree(root, { b: 'other', foreign: '' });
-  expect(state('b')).toMatchObject({ read: null, parentListed: false });
+  writeTree(root, { b: 'other' });
+  expect(state('b').read).toBeNull();
 });
 
 test('a compaction forgets the reads but not that some were partial; a new turn forgets that too', () => {

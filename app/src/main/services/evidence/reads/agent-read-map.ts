@@ -1,4 +1,4 @@
-// What one turn really received of which file, and which folders it saw listed. Every key is a real path.
+// What one turn really received of which file. Every key is a real path.
 import { basename, dirname } from 'node:path';
 import { isDigest } from '../../../../control-core/records/digests.ts';
 import { archHasSwitched } from '../../../../shared/house/layouts.ts';
@@ -9,15 +9,7 @@ import { resolveSafe } from '../../../core/safe/index.ts';
 import { isStudioPage, isStudioText, pictureLines } from '../../files/index.ts';
 import { isFormatted } from '../changes/formatted.ts';
 import { stillStanding } from '../project/changed-part.ts';
-import {
-  type FileSnapshot,
-  fileRevision,
-  fileSnapshot,
-  folderNames,
-  grownNames,
-  sameNames,
-} from './disk-snapshots.ts';
-import { createFolderListings } from './folder-listings.ts';
+import { type FileSnapshot, fileRevision, fileSnapshot } from './disk-snapshots.ts';
 import {
   contentPortion,
   hitPortions,
@@ -45,25 +37,10 @@ export { gapsIn, isLongLine, lineEndOffset, merged, type Range } from './read-re
 
 /** What the turn will know once its own write, which the door let through, stands on disk. */
 export interface OwnWrite {
-  readonly file?:
-    | {
-        readonly revision: string;
-        readonly total: number;
-        readonly ranges: readonly Range[];
-        readonly fullFile: boolean;
-      }
-    | null
-    | undefined;
-  /** The name that the write adds to its folder; a new folder's ends in a slash. */
-  readonly entry?: string | null | undefined;
-  readonly directory?: boolean | undefined;
-}
-
-interface Expectation {
-  file: OwnWrite['file'];
-  /** The names that the target's folder will hold. */
-  names: readonly string[] | null;
-  directory: boolean;
+  readonly revision: string;
+  readonly total: number;
+  readonly ranges: readonly Range[];
+  readonly fullFile: boolean;
 }
 
 interface GeneralRead {
@@ -88,13 +65,12 @@ const realPathOf = (target: unknown) => (textOf(target).trim() ? resolveSafe(tex
 
 export function createReadMap() {
   const reads = new Map<string, ReadRecord & { readonly touchedAt: number }>();
-  const listings = createFolderListings();
   /** Files in an old encoding or without a text. Nobody can tell what of them was shown. */
   const opened = new Set<string>();
   /** Files of which only a search has shown some lines: nobody has looked into them. */
   const searched = new Set<string>();
   const briefs = new Set<string>();
-  const expected = new Map<string, Expectation>();
+  const expected = new Map<string, OwnWrite>();
   const forgottenKeys = new Set<string>();
   /** Files of which the turn needed no more than a part: it asked for one, or changes what it read. */
   const enough = new Set<string>();
@@ -110,26 +86,16 @@ export function createReadMap() {
   /** An own write counts as known only when exactly what was expected stands on disk. */
   function settle(): void {
     for (const [real, want] of expected) {
-      const now = want.file && fileSnapshot(real);
-      if (want.file && now && now.revision === want.file.revision) {
-        const known = texts.get(real);
-        // Another formatter may bring back how the text was broken before, and with it no older text.
-        const isOnlyFormatted =
-          known && known.revision !== now.revision && isFormatted(real, known.text, now.text);
-        if (!isOnlyFormatted) own.note(real);
-        keepText(real, now);
-        reads.set(real, { ...want.file, confirmed: want.file.ranges, touchedAt: ++tick });
-        want.file = null;
-      }
-      if (want.names && sameNames(want.names, folderNames(dirname(real)))) {
-        listings.note(dirname(real), want.names);
-        want.names = null;
-      }
-      if (want.directory && folderNames(real)?.length === 0) {
-        listings.note(real, []);
-        want.directory = false;
-      }
-      if (!want.file && !want.names && !want.directory) expected.delete(real);
+      const now = fileSnapshot(real);
+      if (now?.revision !== want.revision) continue;
+      const known = texts.get(real);
+      // Another formatter may bring back how the text was broken before, and with it no older text.
+      const isOnlyFormatted =
+        known && known.revision !== now.revision && isFormatted(real, known.text, now.text);
+      if (!isOnlyFormatted) own.note(real);
+      keepText(real, now);
+      reads.set(real, { ...want, confirmed: want.ranges, touchedAt: ++tick });
+      expected.delete(real);
     }
   }
 
@@ -167,12 +133,9 @@ export function createReadMap() {
     const given = portions.filter((portion) => portion !== null && portion !== false);
     if (!real || given.length === 0) return;
     searched.delete(real);
-    const want = expected.get(real);
-    if (want) {
-      settle();
-      // A fresh read is truer than an expectation.
-      want.file = null;
-    }
+    settle();
+    // A fresh read is truer than an expectation.
+    expected.delete(real);
     followPerson(real);
     const revision = given[0]?.revision;
     const now = reads.get(real)?.revision === revision ? null : fileSnapshot(real);
@@ -230,19 +193,13 @@ export function createReadMap() {
     ];
   }
 
-  function expectOwnWrite(target: unknown, { file, entry, directory }: OwnWrite): void {
+  function expectOwnWrite(target: unknown, file: OwnWrite | null): void {
     const real = realPathOf(target);
     if (!real) return;
     // To write it, or to have a program write it, is no reading that stopped short.
     enough.add(real);
-    const before = entry ? listings.beforeWrite(dirname(real)) : null;
     expected.delete(real);
-    dropOldest(expected, EXPECT_CAP - 1);
-    expected.set(real, {
-      file,
-      names: entry && before ? grownNames(before, entry) : null,
-      directory: directory === true,
-    });
+    if (file) dropOldest(expected.set(real, file), EXPECT_CAP);
   }
 
   /** True the first time in a turn. */
@@ -254,7 +211,7 @@ export function createReadMap() {
 
   function empty(stillPartial: readonly PartialRead[]): void {
     forgottenPartial = stillPartial;
-    for (const store of [reads, listings, opened, searched, briefs, expected, texts, own]) store.clear();
+    for (const store of [reads, opened, searched, briefs, expected, texts, own]) store.clear();
   }
 
   /** The agent's memory of the turn was compacted. An event with a key counts once. */
@@ -276,7 +233,6 @@ export function createReadMap() {
     const record = reads.get(real);
     const isBeside = (path: string) => path !== real && dirname(path) === dir;
     const readPaths = [...[...reads.keys()].filter((path) => !searched.has(path)), ...opened];
-    const listed = [...listings.all().keys()];
     return {
       read: record
         ? { fullFile: record.fullFile, readEnd: prefixEnd(record.ranges), revision: record.revision }
@@ -284,13 +240,10 @@ export function createReadMap() {
       confirmedRead: record
         ? { revision: record.revision, ranges: record.confirmed.map(([from, to]) => [from, to]) }
         : null,
-      parentListed: listings.fresh(dir) !== null,
       areaBriefServed: briefs.has(dir),
       readsInTurn: reads.size - searched.size,
-      listingsInTurn: listed.length,
       readPaths,
       readNames: readPaths.filter(isBeside).map((path) => basename(path)),
-      listedNames: listed.flatMap((path) => (isBeside(path) && listings.fresh(path) ? basename(path) : [])),
     };
   }
 
@@ -343,16 +296,9 @@ export function createReadMap() {
       if (record) reads.set(real, { ...record, touchedAt });
       if (isNew && record) searched.add(real);
     },
-    noteListingOutput(dir: unknown, content: unknown, isFileSearch = false): boolean {
-      const real = realPathOf(dir);
-      return real !== null && listings.noteOutput(real, content, isFileSearch);
-    },
-    seen() {
+    seenFiles(): ReadonlyMap<string, ReadRecord> {
       settle();
-      return { listings: listings.all(), files: new Map([...reads].filter(([real]) => !searched.has(real))) };
-    },
-    recallListings(earlier: ReadonlyMap<string, readonly string[]>): void {
-      for (const [dir, names] of earlier) listings.note(dir, names);
+      return new Map([...reads].filter(([real]) => !searched.has(real)));
     },
     /** To have read only a part of a file in an earlier turn is no reading of this one that stopped short. */
     recallFiles(earlier: ReadonlyMap<string, ReadRecord>): void {
@@ -365,14 +311,11 @@ export function createReadMap() {
       settle();
       return own;
     },
-    /** Right before the turn's own move takes this real path away: it goes on knowing what the folder holds. */
+    /** Right before the turn's own move takes this real path away: nobody has taken its changes there back. */
     noteOwnRemoval(real: string): void {
       settle();
       own.forget(real);
-      listings.noteRemoval(real);
     },
-    /** The same for what the turn deletes again: its changes there count as taken back. */
-    noteOwnDeletion: (real: string): void => listings.noteRemoval(real),
     /** To be asked before the turn's own move, and noted after it: what was read of the file is known under its new name. */
     ownMove(from: string, to: string): () => void {
       settle();
@@ -383,12 +326,6 @@ export function createReadMap() {
         noteMoved(real);
         if (read && read.revision === fileRevision(real)) reads.set(real, { ...read, touchedAt: ++tick });
       };
-    },
-    /** To be asked before the turn's own command makes this real path, and noted after it: the same for what it adds. */
-    ownEntry(real: string, entry: string): () => void {
-      settle();
-      const dir = dirname(real);
-      return listings.beforeWrite(dir) ? () => listings.noteEntry(dir, entry) : () => {};
     },
     /** A turn starts knowing nothing; only the count of compactions goes on. */
     markTurn(): number {

@@ -1,5 +1,5 @@
-// Which file or folder the output of a finished command is a receipt of. The read map compares each once more.
-import { basename, dirname, isAbsolute } from 'node:path';
+// Which file the output of a finished command is a receipt of. The read map compares each once more.
+import { isAbsolute } from 'node:path';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { asOnDisk } from '../../../core/disk-names.ts';
 import { resolveSafe, toAbsolute } from '../../../core/safe/index.ts';
@@ -7,11 +7,10 @@ import type { ReadMap } from './agent-read-map.ts';
 import { diffPieces } from './diff-pieces.ts';
 import { fileSnapshot, statOf } from './disk-snapshots.ts';
 import { looksInto } from './file-looks.ts';
-import { namedFolders, printedPath, searchHits, shownPieces, withLineEnds } from './printed-files.ts';
+import { printedPath, searchHits, shownPieces, withLineEnds } from './printed-files.ts';
 
 export interface OutputReader {
   noteReadOutput(target: string, content: string): void;
-  noteListingOutput(dir: string, content: string, isFileSearch?: boolean): unknown;
   noteHits?(target: string, lines: ReadonlySet<string>): void;
   partIsEnough?(target: string): void;
 }
@@ -24,10 +23,6 @@ export const TOOL_OUTPUT_READ_LIMIT = 40_000;
 const CLAUDE_READ_LIMIT = 60_000;
 const TOOL_SHELL = /^(?:\/(?:usr\/)?bin\/)?(?:sh|dash|bash|zsh)$/;
 
-const LISTS = /(?<![\w./-])(?:ls|find|fd|rg --files|git ls-files)\b/;
-/** `ls -R`, and `ls` of several folders, name each one before what it holds. */
-const FOLDER_HEAD = /^(.+):$/;
-const LISTED_FOLDERS_MAX = 100;
 const PATH_MAX_CHARS = 400;
 const NAMED_FILES_MAX = 50;
 
@@ -37,27 +32,6 @@ export function claudeReadPath(value: unknown, cwd: unknown): string | null {
   return path.trim() && (isAbsolute(path) || isAbsolute(base))
     ? resolveSafe(asOnDisk(toAbsolute(path, base)))
     : null;
-}
-
-/** A search for file names lists each folder of which it gave every name. */
-export function noteListedPaths(reader: OutputReader, output: string, cwd: string): void {
-  const lines = output.split('\n').filter((line) => line && line.length <= PATH_MAX_CHARS);
-  let head = cwd;
-  const underHeads = lines.map((line) => {
-    const folder = FOLDER_HEAD.exec(line)?.[1];
-    if (folder) head = toAbsolute(folder, cwd);
-    return folder ? head : toAbsolute(line, head);
-  });
-  const paths = [...lines.map((line) => toAbsolute(line, cwd)), ...underHeads];
-  const namesOf = new Map<string, Set<string>>();
-  for (let path of paths)
-    while (path !== cwd && !namesOf.get(dirname(path))?.has(basename(path))) {
-      const folder = dirname(path);
-      namesOf.set(folder, (namesOf.get(folder) ?? new Set()).add(basename(path)));
-      path = folder;
-    }
-  for (const [folder, names] of [...namesOf].slice(0, LISTED_FOLDERS_MAX))
-    reader.noteListingOutput(folder, [...names].join('\n'), true);
 }
 
 /** `iconv -f cp1252 letter.txt`, `unzip -p letter.docx word/document.xml` */
@@ -96,13 +70,6 @@ export function noteCommandOutput(reader: OutputReader, command: Command, cwd: s
       reader.partIsEnough?.(path);
     }
     noteSearch(reader, line, cwd, output);
-    if (!LISTS.test(line)) return;
-    // The line may have gone into one of them first.
-    for (const folder of namedFolders(line, cwd, real))
-      for (const listing of new Set([output, shown])) {
-        reader.noteListingOutput(folder, listing);
-        noteListedPaths(reader, listing, folder);
-      }
   } catch {
     // The folder of a mask is gone.
   }
@@ -144,7 +111,7 @@ export function noteToolCommandOutput(
   const { outcome: settled, value } = recordOf(result);
   const { stdout, commandOutcome: outcome = settled } = recordOf(value);
   const hasEnded = outcome === 'SUCCEEDED' || outcome === 'FAILED';
-  if (!readMap?.noteReadOutput || !readMap.noteListingOutput || !hasEnded) return;
+  if (!readMap?.noteReadOutput || !hasEnded) return;
   if (typeof stdout !== 'string' || !Array.isArray(argv)) return;
   const words: unknown[] = [executable, ...argv];
   if (!words.every((word) => typeof word === 'string')) return;

@@ -2,11 +2,10 @@
 import { isUtf8 } from 'node:buffer';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { STUDIO_DIR, STUDIO_ORDER_FILE } from '../../../../shared/file-types.ts';
-import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
 import { disk } from '../../../core/safe/index.ts';
 import { readdirSync } from '../../../core/safe/patient-fs.ts';
 import { isSkippedName } from '../../files/path-belt.ts';
-import { isStudio, textMaxBytes } from '../../files/text-file.ts';
+import { textMaxBytes } from '../../files/text-file.ts';
 
 export interface FileSnapshot {
   readonly text: string;
@@ -47,23 +46,6 @@ export function fileSnapshot(real: string, maxBytes = textMaxBytes(real)): FileS
 export const entriesOf = (dir: string) =>
   statOf(dir) && orNothing(() => readdirSync(dir, { withFileTypes: true }));
 
-/** The workspace makes these when the person opens a studio: an agent's listing must not go stale by that. */
+/** Nobody names these, and the workspace makes some of them by itself. */
 export const isUncounted = (name: string): boolean =>
   isSkippedName(name) || name === STUDIO_DIR || name === STUDIO_ORDER_FILE;
-const isOwnMedia = (dir: string, name: string): boolean => name === MEDIA_FOLDERS.media && isStudio(dir);
-
-/** The sorted names of a folder that count; a sub-folder's name ends in a slash. */
-export const folderNames = (dir: string): string[] | null =>
-  entriesOf(dir)
-    ?.filter(({ name }) => !isUncounted(name) && !isOwnMedia(dir, name))
-    .map((entry) => (entry.isDirectory() ? `${entry.name}/` : entry.name))
-    .sort() ?? null;
-
-export const bareName = (name: string): string => name.replace(/\/$/, '');
-
-/** The names that a folder holds once one more entry stands in it. */
-export const grownNames = (names: readonly string[], entry: string): readonly string[] =>
-  names.includes(entry) || isUncounted(bareName(entry)) ? names : [...names, entry].sort();
-
-export const sameNames = (some: readonly string[], others: readonly string[] | null | undefined): boolean =>
-  some.length === others?.length && some.every((name, index) => name === others[index]);

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { expect, test } from 'vitest';
 import { projectFolder } from '../project/testing/project-folder.ts';
@@ -15,13 +15,12 @@ const TREE = {
   'src/(shop)/[id]/five.ts': 'one\ntwo\nthree\nfour\nfive\n',
 };
 
-/** What counts as read: a whole file by its name, a part with a tilde; a listed root as a dot. */
+/** What counts as read: a whole file by its name, a part with a tilde. */
 function counted(map: ReadMap, root: string): string[] {
-  const { readPaths, parentListed } = map.readStateOf(join(root, 'new'));
-  const names = readPaths.map(
-    (path) => relative(root, path) + (map.readStateOf(path).read?.fullFile ? '' : '~'),
-  );
-  return [...names.sort(), ...(parentListed ? ['.'] : [])];
+  const { readPaths } = map.readStateOf(join(root, 'new'));
+  return readPaths
+    .map((path) => relative(root, path) + (map.readStateOf(path).read?.fullFile ? '' : '~'))
+    .sort();
 }
 
 test.each([
@@ -38,16 +37,10 @@ test.each([
   ['cat a.txt */c*.ts', ['a.txt', 'src/c.ts']],
   ['tail -n +1 */c.t* src/d*.t*', ['src/c.ts', 'src/d.ts']],
   ['cat src/*/*/*.ts', ['src/(shop)/[id]/$e.ts', 'src/(shop)/[id]/five.ts']],
-  ['ls; cat -- src/c.ts', ['src/c.ts', '.']],
-  ['ls && cd src; for f in *.ts; do echo "== $f =="; cat "$f"; done', ['src/c.ts', 'src/d.ts', '.']],
+  ['ls; cat -- src/c.ts', ['src/c.ts']],
+  ['ls && cd src; for f in *.ts; do echo "== $f =="; cat "$f"; done', ['src/c.ts', 'src/d.ts']],
   [`for f in a.txt 'b  b.txt'; do sed -n 1,2p "\${f}"; done`, ['a.txt~', 'b  b.txt']],
   ['tail -n +1 src/c.ts src/d.ts | cat', ['src/c.ts', 'src/d.ts']],
-  ['ls', ['.']],
-  ['ls -la', ['.']],
-  ['ls | head', ['.']],
-  ['ls | head -n 2', []],
-  ['ls . src', ['.']],
-  ['pwd; ls -la src .', ['.']],
   ['cat a.txt | grep one', []],
   ['cat a.txt | grep one; cut -c1-99 a.txt | head -n 2', ['a.txt~']],
   ['wc -l a.txt', []],
@@ -66,11 +59,6 @@ test.each([
   ['cat $(grep -rl five .)', ['src/(shop)/[id]/five.ts']],
   ['grep -rh five . | xargs echo', []],
   ['cd src; cd ..; cat src/c.ts', ['src/c.ts']],
-  ['find . -type f', ['.']],
-  ['find . -name "*.txt"', []],
-  ['cd src; cd ..; find * -type f', ['.']],
-  ['mkdir -p empty/too; find . -type f', ['.']],
-  ['cd src; find .. -type f', ['.']],
   ['cat -A stops.txt; grep -rn Nord .', ['stops.txt'], { 'stops.txt': '\tSüd\t5 €\nNord $\n' }],
 ])('the real output of `%s` proves %j', (line, reads, files: Record<string, string> = TREE) => {
   const root = projectFolder(files);
@@ -96,19 +84,6 @@ test.each([
   expect([counted(map, root), map.partialReadCount()]).toEqual([[], 0]);
 });
 
-test.each([
-  ['ls -R . | head -30 && wc -l a.txt', true],
-  ['ls -lR', true],
-  ['ls . src', true],
-  ['echo "files:"; find . -type f', true],
-  ['ls -R . | head -8', false],
-])('the real output of `%s` lists the folder below: %s', (line, isListed) => {
-  const root = projectFolder(TREE);
-  const map = createReadMap();
-  noteCommandOutput(map, line, root, execFileSync('bash', ['-c', line], { cwd: root }).toString());
-  expect(map.readStateOf(join(root, 'src/new.ts')).parentListed).toBe(isListed);
-});
-
 test('a file counts as read whose last line has no end, and the one that is printed before or behind it', () => {
   const root = projectFolder({
     ...TREE,
@@ -120,16 +95,12 @@ test('a file counts as read whose last line has no end, and the one that is prin
   for (const [line, files] of [
     ['cat cabin.json src/c.ts', ['cabin.json', 'src/c.ts']],
     ['cat cups.md size', ['cups.md', 'size']],
-    ['cat size; ls', ['size', '.']],
+    ['cat size; ls', ['size']],
   ] as const) {
     const map = createReadMap();
     noteCommandOutput(map, line, root, execFileSync('bash', ['-c', line], { cwd: root }).toString());
     expect(counted(map, root)).toEqual(files);
   }
-  // Where it isn't printed, a name that begins like it stays whole.
-  const map = createReadMap();
-  noteCommandOutput(map, 'test -s size; ls', root, execFileSync('ls', { cwd: root }).toString());
-  expect(counted(map, root)).toContain('.');
 });
 
 test('an output proves of each file what is still in it', () => {
@@ -206,7 +177,6 @@ test.each([
   ['Bash', { content: 'Exit code 1\nsee', is_error: true }, undefined, ['src/c.ts']],
   ['Bash', { content: 'see', is_error: true }, undefined, []],
   ['Bash', { content: 'Running in background' }, { ...ran, backgroundTaskId: 'b1' }, []],
-  ['Glob', { content: 'a.txt\nb  b.txt\nsrc' }, undefined, ['.']],
   ['Grep', { content: 'a.txt\nb  b.txt\nsrc' }, undefined, []],
 ])('%s delivering %j beside %j proves %j', (name, block, output, reads) => {
   const root = projectFolder(TREE);
@@ -335,29 +305,4 @@ test('a table that came in part counts as looked into once a program has gone th
   expect(run('cat a.txt', 'one\ntwo\n')).toBe(1);
   expect(run('ls -l a.txt', 'a.txt')).toBe(1);
   expect(run('sort a.txt | tail -n 1', 'two\n')).toBe(0);
-});
-
-test.each([
-  ['src/(shop)/*', 'src/(shop)/[id]', 'src/(shop)', true],
-  ['*', 'No files found', 'empty', true],
-  ['*.md', 'No files found', 'src', false],
-  ['src/**/*.ts', 'c.ts\nd.ts\n(shop)', 'src', false],
-  ['**/*', 'src/c.ts\nsrc/d.ts\nsrc/(shop)/[id]/page.ts', 'src', true],
-  ['*', 'a.txt\nb  b.txt\nsrc/c.ts', '.', true],
-  ['*', 'b  b.txt\nsrc/c.ts\n(Results are truncated.)', '.', false],
-  ['*.txt', 'a.txt\nb  b.txt', '.', false],
-  ['*', 'No files found', 'bare', true],
-  ['bare/*', 'No files found', 'bare', true],
-  // It holds nothing but a folder, so no path that came stands right in it.
-  ['**/*.ts', 'src/c.ts\nsrc/(shop)/[id]/$e.ts', 'src/(shop)', true],
-])('a search for %j that gives %j has listed the folder %s: %s', (pattern, content, folder, isListed) => {
-  const root = projectFolder({ ...TREE, 'bare/.env': '' });
-  mkdirSync(join(root, 'empty'));
-  mkdirSync(join(root, 'bare/media/jobs'), { recursive: true });
-  const map = createReadMap();
-  const tracker = createClaudeReadTracker(map, root);
-  const path = pattern.includes('/') ? root : join(root, folder);
-  tracker.begin({ id: 'a', name: 'Glob', input: { pattern, path } });
-  tracker.finish({ tool_use_id: 'a', content: content.replace(/^src/, join(root, 'src')) });
-  expect(map.readStateOf(join(root, folder, 'new')).parentListed).toBe(isListed);
 });

@@ -6,7 +6,6 @@ import { allTextOf, claudeLinesOf, soleTextOf, trimmedLikeClaude } from './claud
 import {
   claudeReadPath,
   noteCommandOutput,
-  noteListedPaths,
   noteLooks,
   noteSearch,
   type OutputReader,
@@ -116,7 +115,6 @@ function untrimmed(text: string, shown: string): string {
 
 /** Claude trims the output of a command: a file that equals it when trimmed the same way was read whole. */
 const forTrimmedOutput = (reader: Reader): OutputReader => ({
-  noteListingOutput: reader.noteListingOutput,
   noteHits: reader.noteHits,
   partIsEnough: reader.partIsEnough,
   noteReadOutput(target, content) {
@@ -126,11 +124,8 @@ const forTrimmedOutput = (reader: Reader): OutputReader => ({
   },
 });
 
-/** A pattern such as "notes/*" lists the folder in it. */
-const folderIn = (pattern: unknown): string => /^([^*?[{]+)\/[^/]*$/.exec(textOf(pattern))?.[1] ?? '';
 /** Stands in front of what a failed command has printed, which the model has seen all the same. */
 const FAILED_COMMAND = /^Exit code \d+\n/;
-const NOTHING_FOUND = 'No files found';
 
 /** Follows the tool blocks of one run of Claude. A result is used once. */
 export function createClaudeReadTracker(reader: Reader, cwd: string) {
@@ -173,18 +168,13 @@ export function createClaudeReadTracker(reader: Reader, cwd: string) {
       noteFolders(command);
     } else if (delivered !== undefined && name === 'Grep') {
       noteSearch(reader, `grep ${textOf(input.path)}`, cwd, delivered);
-    } else if (delivered !== undefined) {
-      const dir = claudeReadPath(textOf(input.path).trim() ? input.path : cwd, cwd);
-      const folder = claudeReadPath(folderIn(input.pattern), dir) ?? dir;
-      if (folder) reader.noteListingOutput(folder, delivered === NOTHING_FOUND ? '' : delivered, true);
-      if (dir) noteListedPaths(reader, delivered, dir);
     }
   }
 
   return {
     begin(block: Frame | null | undefined): void {
       const [id, name] = [textOf(block?.id), textOf(block?.name)];
-      if (id && ['Read', 'Bash', 'Glob', 'Grep', 'LS'].includes(name))
+      if (id && ['Read', 'Bash', 'Grep'].includes(name))
         pending.set(id, { name, input: recordOf(block?.input) });
     },
     finish,

@@ -29,14 +29,11 @@ export interface ReadState {
     readonly revision: string | null;
   } | null;
   readonly confirmedRead: { readonly revision: string | null; readonly ranges: [number, number][] } | null;
-  readonly parentListed: boolean;
   readonly areaBriefServed: boolean;
   readonly readsInTurn: number;
-  readonly listingsInTurn: number;
   readonly readPaths: string[];
-  /** The names of the files read and of the folders listed beside the target. */
+  /** The names of the files read beside the target. */
   readonly readNames: string[];
-  readonly listedNames: string[];
 }
 
 export interface PartialRead {

@@ -1,5 +1,4 @@
-// What an agent has seen in earlier turns of its chat: folders, as long as they hold the same names, and files that are as
-// they were. It needn't look again.
+// What an agent has read in earlier turns of its chat, as long as it is as it was: it needn't read that again.
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import type { ReadMap } from './agent-read-map.ts';
 
@@ -8,15 +7,13 @@ const CHATS_MAX = 64;
 const REMEMBERS_FILES = ['claude', 'codex'];
 
 /** By chat. What its agent's memory lost in a compaction is in none. */
-const seen = new Map<string, ReturnType<ReadMap['seen']>>();
+const seen = new Map<string, ReturnType<ReadMap['seenFiles']>>();
 
 export function keepSeen(chatId: string, readMap: ReadMap | undefined): void {
-  if (readMap) dropOldest(seen.set(chatId, readMap.seen()), CHATS_MAX);
+  if (readMap) dropOldest(seen.set(chatId, readMap.seenFiles()), CHATS_MAX);
 }
 
 export function recallSeen(chatId: string, agent: string, readMap: ReadMap | undefined): void {
   const earlier = seen.get(chatId);
-  if (!earlier) return;
-  readMap?.recallListings(earlier.listings);
-  if (REMEMBERS_FILES.includes(agent)) readMap?.recallFiles(earlier.files);
+  if (earlier && REMEMBERS_FILES.includes(agent)) readMap?.recallFiles(earlier);
 }

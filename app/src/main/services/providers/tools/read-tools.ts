@@ -131,7 +131,6 @@ export function createReadTools(readMap: ReadMap, outsideOk: (path: string) => b
       left -= line.length + 1;
       return left >= 0;
     });
-    readMap.noteListingOutput(folder, shown.join('\n'));
     const more = lines.length - shown.length;
     const text = [...shown, ...(more > 0 ? [`[${more} more entries are not shown]`] : [])].join('\n');
     return { ok: true, text: text || '[The folder is empty]' };

@@ -3,7 +3,6 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { recordOf, textOf } from '../../../../shared/values.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import type { ActionRecorder, TaskPlan } from '../contract/task-contract.ts';
 import { confirmedTurn, openChat, PAGE, statusLine } from '../testing/turn.ts';
@@ -68,14 +67,9 @@ test('in the mode edits the message is the task: no card and no status, also aft
 });
 
 test('in the mode edits a later message is told of a change that was cut short, and undoes it', async () => {
-  const { startTurn, person, root, at, data } = openChat('edits');
+  const { startTurn, person, at, data } = openChat('edits');
   const docs = { path: at('docs') };
-  function listedTurn() {
-    const turn = startTurn();
-    turn.readMap.noteListingOutput(root, 'index.html\nother.html');
-    return turn;
-  }
-  const first = listedTurn();
+  const first = startTurn();
   // The result never reaches the journal, and the batch never its end.
   await first.tools.ensureMessageTask();
   vi.spyOn(first.tools.recorder() as ActionRecorder, 'finish').mockReturnValue(false);
@@ -89,22 +83,19 @@ test('in the mode edits a later message is told of a change that was cut short, 
   expect([existsSync(docs.path), person.cards.length]).toEqual([false, 1]);
 
   writeFileSync(record, readFileSync(record, 'utf8').replace('ROLLED_BACK', 'ROLLING_BACK'));
-  expect(await listedTurn().call('file_mkdir', docs)).toMatchObject({
+  expect(await startTurn().call('file_mkdir', docs)).toMatchObject({
     code: 'TASK_BATCH_RECOVERY_AUTHORITY_REQUIRED',
     text: expect.stringContaining('varnolt_file_recover'),
   });
 });
 
 test('work that goes on after a crash takes its own half of a change back, asks nobody, and says which files', async () => {
-  const { startTurn, bindingOf, person, root, at, data } = openChat('edits');
+  const { startTurn, bindingOf, person, at, data } = openChat('edits');
   const { userSource } = bindingOf();
   const docs = { path: at('docs') };
   function mkdir() {
     const turn = startTurn(undefined, { userSource });
-    return () => {
-      turn.readMap.noteListingOutput(root, 'index.html\nother.html');
-      return turn.call('file_mkdir', docs);
-    };
+    return () => turn.call('file_mkdir', docs);
   }
   expect(await mkdir()()).toMatchObject({ ok: true });
   const records = join(data, 'edit-backups/transactions');
@@ -199,63 +190,21 @@ test('an agent whose card waited while the project was renamed is told just that
   expect(await answer).toMatchObject({ code: 'TASK_PROJECT_GONE', word: expect.stringContaining('renamed') });
 });
 
-test('a script may have the name of a folder, and of files beside it that do no job of it or are closed', async () => {
-  const { startTurn, at, root } = openChat('edits');
+test('a new file is made at once, and its answer names what may do its job already and was not read', async () => {
+  const { startTurn, at } = openChat('edits');
   const { readMap, call } = startTurn();
-  mkdirSync(at('report'));
-  const files = ['report.xlsx', 'report.csv', 'report.pem'];
-  for (const name of files) writeFileSync(at(name), 'PK');
-  readMap.noteListingOutput(root, ['index.html', 'other.html', 'report', ...files].join('\n'));
-  const create = (name: string) => call('file_create', { path: at(name), content: 'print(1)\n' });
-  expect(await create('report.py')).toMatchObject({ ok: true });
-});
-
-test('of a name that many folders have one file is read first, and of empty files none', async () => {
-  const { startTurn, at, root } = openChat('edits');
-  const { readMap, call } = startTurn();
-  for (const name of ['a', 'b', 'c']) {
-    mkdirSync(at(name));
-    writeFileSync(at(`${name}/__init__.py`), '');
-    writeFileSync(at(`${name}/cli.py`), `print("${name}")\n`);
-  }
-  readMap.noteListingOutput(root, 'a\nb\nc\nindex.html\nother.html');
-  const create = (name: string) => call('file_create', { path: at(name), content: 'import sys\n' });
-  expect(await create('__init__.py')).toMatchObject({ ok: true });
-  const held = await create('cli.py');
-  expect(held).toMatchObject({ ok: false, text: expect.stringContaining('cli.py') });
-  const [shown = ''] = /(?<=`)[abc]\/cli\.py/.exec(textOf(recordOf(held).text)) ?? [];
-  readMap.noteReadOutput(at(shown), readFileSync(at(shown), 'utf8'));
-  expect(await create('cli.py')).toMatchObject({ ok: true });
-});
-
-test('the file of a new year is no twin of those of earlier years', async () => {
-  const { startTurn, at, root } = openChat('edits');
-  const { readMap, call } = startTurn();
-  for (const name of ['2024', '2025', '2026', 'archive']) mkdirSync(at(name));
-  for (const year of ['2024', '2025']) writeFileSync(at(`${year}/costs.csv`), `May,${year}\n`);
-  for (const folder of [root, at('2026'), at('archive')])
-    readMap.noteListingOutput(folder, readdirSync(folder).join('\n'));
-  const create = (folder: string) =>
-    call('file_create', { path: at(`${folder}/costs.csv`), content: 'May,1\n' });
-  expect([await create('archive'), await create('2026')]).toMatchObject([{ ok: false }, { ok: true }]);
-});
-
-test('an agent looks into a folder once in a chat, and again when somebody has added a file there', async () => {
-  const { startTurn, at, root } = openChat('edits');
-  const create = async (name: string, isListed = false) => {
-    const { readMap, call, tools } = startTurn();
-    if (isListed) readMap.noteListingOutput(root, 'index.html\nother.html');
-    const { ok } = await call('file_create', { path: at(name), content: name });
-    tools.close();
-    return ok;
+  const files = { 'prices.ts': 'export const total = 1;\n', 'price.csv': 'a\n', 'price.test.ts': '' };
+  mkdirSync(at('shop'));
+  for (const [name, text] of Object.entries(files)) writeFileSync(at(`shop/${name}`), text);
+  const create = async (name: string, content: string) => {
+    const { ok, word } = await call('file_create', { path: at(name), content });
+    return [ok, /(?<=name: ).*(?=\. If)/.exec(word ?? '')?.[0]];
   };
-  expect([await create('print.css'), await create('colours.css', true), await create('menu.css')]).toEqual([
-    false,
-    true,
-    true,
-  ]);
-  writeFileSync(at('theirs.css'), '');
-  expect(await create('fonts.css')).toBe(false);
+  const text = 'export const total = 2;\n';
+  expect(await create('shop/price.ts', "print('€');\n")).toEqual([true, 'shop/prices.ts']);
+  expect(await create('sum.ts', text)).toEqual([true, 'shop/prices.ts']);
+  readMap.noteReadOutput(at('shop/prices.ts'), files['prices.ts']);
+  expect(await create('shop/price-list.ts', text)).toEqual([true, undefined]);
 });
 
 test('an agent changes a file at once that it has read in an earlier turn, if it is as it was; a chat model reads it again', async () => {

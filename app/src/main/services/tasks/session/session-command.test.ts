@@ -183,14 +183,13 @@ test('what failed runs again once the person has written, and only then', async 
   expect(await run('exit 3')).toMatchObject(failed);
 });
 
-test('a mended script whose file was held for an unread one has not failed twice', async () => {
+test('a mended script whose file was held has not failed twice', async () => {
   const { run, at, edit } = openCommands('auto');
   mkdirSync(at('out'));
-  writeFileSync(at('out/new v1.md'), 'old\n');
-  writeFileSync(at('make.sh'), 'exit 1 # > out/new.md\n');
+  writeFileSync(at('make.sh'), 'exit 1 # > out/new.js\n');
   expect(await run('sh make.sh && ls out')).toMatchObject({ outcome: 'FAILED' });
-  expect(await edit('exit 1 # ', 'echo new ', 'make.sh')).toMatchObject({ ok: true });
-  const held = { started: true, value: { doorWord: expect.stringContaining('out/new v1.md') } };
+  expect(await edit('exit 1 # ', 'echo "// TODO: more" ', 'make.sh')).toMatchObject({ ok: true });
+  const held = { started: true, value: { doorWord: expect.stringContaining('temporary code') } };
   expect(await run('sh make.sh && ls out')).toMatchObject(held);
   expect(await run('sh make.sh')).toMatchObject(held);
 });
@@ -199,11 +198,11 @@ test('a command writes into folders that its agent has not seen, and the answer 
   const { run, at } = openCommands('auto');
   mkdirSync(at('src'));
   for (const name of ['price.ts', 'pet.ts']) writeFileSync(at(`src/${name}`), '');
-  const write = (name: string) => run(`mkdir -p src/new && echo 1 | tee src/new/a.txt > src/${name}`);
-  const word = (await write('prices.ts')).value;
-  expect(word).toMatchObject({ appliedFiles: 3, alikeFiles: ['src/price.ts'] });
-  await run('ls src');
-  expect((await write('price-list.ts')).value).not.toHaveProperty('alikeFiles');
+  expect(await run('mkdir -p src/new && echo 1 | tee src/new/a.txt > src/prices.ts')).toMatchObject({
+    value: { appliedFiles: 3 },
+    word: expect.stringContaining(': src/price.ts. If'),
+  });
+  expect((await run('echo 1 > src/more.txt')).word).toBeUndefined();
 });
 
 test('whoever turns in circles may still look around by a command', async () => {
@@ -220,11 +219,10 @@ test('a letter in an old encoding has been read once its agent has looked into i
   const { run, call, at } = openCommands('auto');
   mkdirSync(at('letters'));
   writeFileSync(at('letters/may.txt'), Buffer.from('Grüße aus Köln', 'latin1'));
-  const create = () => call('file_create', { path: at('letters/notes.txt'), content: 'One letter.\n' });
-  expect(await run('ls letters')).toMatchObject({ ok: true });
-  expect(await create()).toMatchObject({ ok: false, text: expect.stringContaining('letters/may.txt') });
+  const create = (name: string) => call('file_create', { path: at(`letters/${name}`), content: '1\n' });
+  expect((await create('may-2.txt')).word).toContain('letters/may.txt');
   expect(await run('iconv -f latin1 letters/may.txt')).toMatchObject({ ok: true });
-  expect(await create()).toMatchObject({ ok: true });
+  expect((await create('may-3.txt')).word).toBeUndefined();
 });
 
 test('a turn that goes on under a confirmed plan reads it before the person is asked for a command that writes', async () => {
@@ -741,8 +739,7 @@ test.each<[string, string[] | undefined, string, (typeof YES | typeof NO)[]]>([
 );
 
 test('a script fills new folders in a project that its agent has looked into in an earlier turn', async () => {
-  const { root, readMap, tools, startTurn } = openCommands('auto');
-  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
+  const { root, tools, startTurn } = openCommands('auto');
   tools.close();
   const { call } = startTurn('Start the manual.', { commandTools: true });
   for (const folder of ['manual', 'notes']) {

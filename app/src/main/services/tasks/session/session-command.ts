@@ -1,5 +1,4 @@
 import { basename, isAbsolute, join, relative, resolve } from 'node:path';
-import { MOST_NAMED } from '../../../../control-core/words/names.ts';
 import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import { codeOf } from '../../../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
@@ -7,7 +6,6 @@ import { attempt, orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import type { CopyChange } from '../../actions/controlled-file-actions.ts';
-import { unseenAlike } from '../../actions/folder-names.ts';
 import { isOwnFile } from '../../actions/own-files.ts';
 import { ownPrograms, withOwnWords } from '../../actions/own-output.ts';
 import { commandLine, policyFor } from '../../commands/command-network.ts';
@@ -109,7 +107,6 @@ export async function executeCommand(
     (each) => new Set(each),
   );
   let mayBeWritten = false;
-  let alikeFiles: readonly string[] = [];
   /** The word on the change says what to do first, and after that the very same command is the right one. */
   let isHeld = false;
   /** Whoever does it again without that turns in circles. */
@@ -161,12 +158,6 @@ export async function executeCommand(
         const deed = made?.isGone ? 'deleted' : 'created';
         files.tried.note(movedFrom ? 'moved' : deed, movedFrom ?? path);
       }
-      const alike = changes
-        .filter(
-          ({ operation, movedFrom, isOutput }) => operation === 'create_file' && !movedFrom && !isOutput,
-        )
-        .slice(0, MOST_NAMED)
-        .flatMap(({ path }) => unseenAlike(fileAccess.readMap, path));
       const result = await controller.publish(changes, {
         ...publication,
         isBeside: (path) => isAutonomyPlan(plan()) || !planned.some((place) => isWithin(path, place)),
@@ -183,7 +174,6 @@ export async function executeCommand(
       const places = wanted.map(({ path }) => path);
       if (isHeld) files.tried.noteHeld(places);
       if (!isPublished) return result;
-      alikeFiles = [...new Set(alike)].slice(0, MOST_NAMED).map((path) => relative(workingCopy.root, path));
       files.tried.settleHelpers(places, (path) => core.source.text.includes(basename(path)));
       files.noteOtherChange();
       // The changes are in the project, whoever fails to hear of it.
@@ -290,7 +280,6 @@ export async function executeCommand(
   const told = {
     ...(isTry && { onlyAsked: true }),
     ...(replacedFiles.length > 0 && { replacedFiles }),
-    ...(alikeFiles.length > 0 && { alikeFiles }),
     ...(earlierVersions.length > 0 && { earlierVersions: earlierVersions.slice(0, COPIES_TOLD) }),
   };
   return Object.keys(told).length > 0 ? { ...result, value: { ...recordOf(result.value), ...told } } : result;

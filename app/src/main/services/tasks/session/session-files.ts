@@ -1,10 +1,11 @@
 // The session's hands. The controlled actions judge, ask, journal and write; here stands what only the task knows.
 import { isAbsolute } from 'node:path';
+import { MOST_NAMED } from '../../../../control-core/words/names.ts';
 import { saysNo } from '../../../../shared/says-only.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
-import { isThere, pathResolved, resolveSafe } from '../../../core/safe/index.ts';
+import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
 import {
   createControlledFileActions,
   type FileAccess,
@@ -13,11 +14,8 @@ import {
 } from '../../actions/controlled-file-actions.ts';
 import { moveFile } from '../../actions/controlled-file-move.ts';
 import { type RecoveryPlan, recoverFile } from '../../actions/controlled-file-recovery.ts';
-import { seeFolder } from '../../actions/folder-names.ts';
 import { readDisabledGuardIds } from '../../control/control-guards.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
-import { isWritablePath } from '../../files/index.ts';
-import { realPlanPath } from '../../task-policy/file-register.ts';
 import { scopeStateOf } from '../../task-policy/plan-scope.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { createUntaskedRecorder } from '../../task-policy/untasked-run.ts';
@@ -26,7 +24,6 @@ import { afterCrash } from './after-crash.ts';
 import type { SessionCore } from './session-core.ts';
 import { mutationReaders } from './session-mutation-facts.ts';
 import { isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
-import { planFiles } from './task-recovery-packet.ts';
 import { type Deed, firstNames, triedFiles } from './tried-files.ts';
 import { undoneChanges } from './undone-changes.ts';
 
@@ -225,17 +222,12 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       editFile,
       undoneChanges: undone.read,
       noteTry: tried.note,
-      /** What is around the new files of the confirmed plan: the agent needn't look there before it writes them. */
-      seeNewPlaces(): string[] {
-        const { readMap } = binding.fileAccess ?? {};
-        const plan = core.intentState().ready && confirmedProposal(core.selected())?.plan;
-        const targets = plan && readMap ? planFiles(plan) : [];
-        const seen = targets.flatMap((target) => {
-          const path = realPlanPath(binding.projectRef, target);
-          const isOpen = path && isWritablePath(path) && !isThere(path);
-          return isOpen && !readMap?.readStateOf(path).parentListed ? seeFolder(readMap, path) : [];
-        });
-        return [...new Set(seen)];
+      /** What may do the job of the last changes already. Told once. */
+      takeAlike(): string[] {
+        const { alike } = binding.fileAccess ?? {};
+        const names = [...(alike ?? [])].slice(0, MOST_NAMED);
+        alike?.clear();
+        return names;
       },
       isAllShown: () =>
         tried.isAllShown(core.selected()?.proposal?.plan.impact.map(({ target }) => target) ?? []),

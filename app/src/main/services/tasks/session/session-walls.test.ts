@@ -100,12 +100,10 @@ test('a document moves into the archive once its index names it, and the links l
       archive: { folders: ['old'], index: 'old/INDEX.md' },
     },
   }));
-  readMap.noteListingOutput(at('old'), readdirSync(at('old')).join('\n'));
   const move = () => call('file_move', { path: at('docs/plan.md'), to: at('old/plan.md') });
   expect(await move()).toMatchObject({ text: expect.stringContaining('`old/INDEX.md`, does not name') });
   writeFileSync(at('old/INDEX.md'), '# Index\nplan.md, new.md\n');
   readMap.noteReadOutput(at('old/INDEX.md'), page('old/INDEX.md'));
-  readMap.noteListingOutput(at('old'), readdirSync(at('old')).join('\n'));
   expect(await call('file_create', { path: at('old/new.md'), content: '# New\n' })).toMatchObject({
     text: expect.stringContaining('outside the home'),
   });
@@ -141,7 +139,6 @@ test('under an impact profile a command may make a folder with its files, and wh
       ...{ externalModules: [], stateOwners: [] },
     },
   }));
-  readMap.noteListingOutput(root, 'a.js');
   readMap.noteReadOutput(at('a.js'), page('a.js'));
   const argv = ['-c', "mkdir tools && echo '// b' > tools/b.js && echo '// c' >> a.js"];
   expect(await call('command', { executable: 'sh', argv, cwd: root })).toMatchObject({ ok: true });

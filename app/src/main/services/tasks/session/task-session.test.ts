@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { readControlDeliverySummary } from '../../control/control-delivery-runtime.ts';
 import { enable } from '../../evidence/project/testing/enabled-project.ts';
@@ -59,9 +59,8 @@ test("the example plan of the tool's description goes through the doors, and onl
 
 test('work that a crash cut off is taken back, done again and accepted', async () => {
   const turn = await confirmedTurn(creating('docs', 'docs/a.md'));
-  const { person, root, at, data, bindingOf, restart } = turn;
-  const make = ({ readMap, call }: Pick<typeof turn, 'readMap' | 'call'>) => {
-    readMap.noteListingOutput(root, 'index.html\nother.html');
+  const { person, at, data, bindingOf, restart } = turn;
+  const make = ({ call }: Pick<typeof turn, 'call'>) => {
     person.reactions.push(YES);
     return call('file_mkdir', { path: at('docs') });
   };
@@ -199,12 +198,11 @@ test.each([
   async (_what, names, made, answers, lines) => {
     const { startTurn, at, person } = openChat('ask');
     mkdirSync(at('Студия/May/Медиа/Задания'), { recursive: true });
-    const { call, propose, readMap, tools } = startTurn();
+    const { call, propose, tools } = startTurn();
     const targets = names.map((name) => `Студия/May/${name}`);
     person.reactions.push(YES);
     await propose(creating(...targets));
     for (const path of targets.slice(0, made).map(at)) {
-      readMap.noteListingOutput(dirname(path), '');
       person.reactions.push(YES);
       expect(await call('file_create', { path, content: '{}\n' })).toMatchObject({ ok: true });
     }
@@ -529,10 +527,9 @@ test('a check that failed runs again only on a changed file, and its pass goes s
 test.each(['ask', 'edits'] as const)(
   'in the mode %s a change that was cut short before the memory began anew is undone on a yes for each file',
   async (mode) => {
-    const { startTurn, setMode, person, root, at, data } = openChat('edits');
+    const { startTurn, setMode, person, at, data } = openChat('edits');
     const docs = { path: at('docs') };
     const first = startTurn();
-    first.readMap.noteListingOutput(root, 'index.html\nother.html');
     expect(await first.call('file_mkdir', docs)).toMatchObject({ ok: true });
     const records = join(data, 'edit-backups/transactions');
     const record = join(records, readdirSync(records)[0] ?? '', 'state.json');
@@ -554,8 +551,7 @@ test('in the mode ask too, a later task undoes a change that was cut short, on a
     ...scoped({ operations: ['create_directory'], targets: ['docs'] })(plan),
     impact: [{ ...plan.impact[0], target: 'docs' }],
   });
-  const { call, person, root, at, data, readMap, startTurn, tools } = await confirmedTurn(planned);
-  readMap.noteListingOutput(root, 'index.html\nother.html');
+  const { call, person, at, data, startTurn, tools } = await confirmedTurn(planned);
   vi.spyOn(tools.recorder() as ActionRecorder, 'finish').mockReturnValue(false);
   person.reactions.push(YES);
   // The first change in an area of the plan is answered with what there is to know of it.
@@ -594,10 +590,7 @@ test('a planned move goes through at once, and each card says what its yes will 
   person.reactions.push(YES, YES);
   const { value } = await call('file_move', { path: at('other.html'), to: at('about.html') });
   expect(value).toMatchObject({ movedFrom: at('other.html') });
-  expect(await call('file_mkdir', { path: at('assets') })).toMatchObject({
-    ok: true,
-    text: expect.stringContaining('holds:\nabout.html\nindex.html'),
-  });
+  expect(await call('file_mkdir', { path: at('assets') })).toMatchObject({ ok: true });
   expect(page('about.html')).toBe(PAGE);
   expect(person.cards[0]?.reviewText).toMatch(/other\.html, index\.html; .*: It is renamed/);
   expect(person.cards.slice(1)).toMatchObject([
@@ -606,38 +599,16 @@ test('a planned move goes through at once, and each card says what its yes will 
   ]);
 });
 
-test('a new file is written once: the agent hears with its plan what the folder holds, and in a later turn, too', async () => {
-  const names = ['notes/june.md', 'notes/july.md'];
-  const { startTurn, person, at, bindingOf } = openChat('ask');
-  mkdirSync(at('notes'));
-  writeFileSync(at('notes/may.md'), 'It rained.\n');
-  const turn = startTurn();
-  person.reactions.push(...Array(3).fill(YES));
-  const folders = (...held: string[]) => [
-    expect.stringMatching(new RegExp(`notes holds:\n${held.join('\n')}$`)),
-  ];
-  expect(await turn.propose(creating(...names))).toMatchObject({ folders: folders('may.md') });
-  const write = ({ call, readMap }: Pick<typeof turn, 'call' | 'readMap'>, name = '') => {
-    readMap.noteReadOutput(at('notes/may.md'), 'It rained.\n');
-    return call('file_create', { path: at(name), content: `The sun shines in ${name}.\n` });
-  };
-  expect(await write(turn, names[0])).toMatchObject({ ok: true });
-  const rest = startTurn(undefined, { userSource: { ...bindingOf().userSource, messageRef: 'm1' } });
-  expect(await rest.call('task_read')).toMatchObject({ folders: folders('june.md', 'may.md') });
-  expect(await write(rest, names[1])).toMatchObject({ ok: true });
-});
-
-test('a file that each package has needs no search in the plan, only a look at one of them', async () => {
+test('a file that each package has needs no search in the plan', async () => {
   const { startTurn, person, at } = openChat('ask');
   for (const name of ['a', 'b', 'c', 'new']) mkdirSync(at(name));
   for (const name of ['a', 'b', 'c']) writeFileSync(at(`${name}/index.js`), `run('${name}');\n`);
-  const { call, propose, readMap } = startTurn();
+  const { call, propose } = startTurn();
   person.reactions.push(YES, YES);
   await propose(creating('new/index.js'));
-  const create = () => call('file_create', { path: at('new/index.js'), content: 'start();\n' });
-  const [one = ''] = /(?<=`)[abc]\/index\.js/.exec(JSON.stringify(await create())) ?? [];
-  readMap.noteReadOutput(at(one), readFileSync(at(one), 'utf8'));
-  expect(await create()).toMatchObject({ ok: true });
+  expect(await call('file_create', { path: at('new/index.js'), content: 'start();\n' })).toMatchObject({
+    ok: true,
+  });
 });
 
 test('under one plan a page gets its script, and a second script like that one, but not under the next plan', async () => {
@@ -646,8 +617,7 @@ test('under one plan a page gets its script, and a second script like that one, 
     ...scoped({ operations: ['create_file'], targets: names })(plan),
     impact: names.map((target) => ({ ...plan.impact[0], target })),
   });
-  const { call, person, root, at, readMap, startTurn } = await confirmedTurn(planned);
-  readMap.noteListingOutput(root, 'index.html\nother.html');
+  const { call, person, at, readMap, startTurn } = await confirmedTurn(planned);
   readMap.noteReadOutput(at('index.html'), PAGE);
   const parts = ['title', 'prices', 'courses', 'team', 'news', 'shop', 'help', 'map', 'phone'];
   const shared = parts
@@ -665,7 +635,6 @@ test('under one plan a page gets its script, and a second script like that one, 
   const later = startTurn('Now something else.');
   person.reactions.push(YES);
   await later.propose((plan) => ({ ...planned(plan), objective: 'Another page' }));
-  later.readMap.noteListingOutput(root, 'about.html\nabout.js\ncontact.js\nindex.html\nother.html');
   const team = { path: at('team.js'), content: `${shared}\nlocation.hash = 'team';\n` };
   expect(await later.call('file_create', team)).toMatchObject({
     ok: false,
@@ -825,9 +794,8 @@ test.each([
 );
 
 test('a new file that the person has deleted meanwhile is told to be undone', async () => {
-  const { startTurn, at, root } = openChat('edits');
-  const { call, readMap, tools } = startTurn();
-  readMap.noteListingOutput(root, 'index.html\nother.html');
+  const { startTurn, at } = openChat('edits');
+  const { call, tools } = startTurn();
   for (const name of ['print.css', 'menu.css'])
     expect(await call('file_create', { path: at(name), content: name })).toMatchObject({ ok: true });
   rmSync(at('print.css'));

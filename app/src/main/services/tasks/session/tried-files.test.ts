@@ -20,16 +20,16 @@ const NEW = '<title>Rooms</title>\n<p>Linden, 95 in summer and 70 in winter</p>\
 test('the person reads which files a turn tried to create or change in vain, whatever the answer says', async () => {
   const { startTurn, at, person, root } = openChat('edits');
   const turn = startTurn('Make a page of our rooms.', { commandTools: true });
-  const create = { path: at('rooms.html'), content: NEW };
+  const create = { path: at('rooms.json'), content: '{' };
   const edit = { path: at('index.html'), old_text: 'Old', new_text: 'New' };
   const remove = { executable: 'rm', argv: ['other.html'], cwd: root };
-  // Nobody has looked at the folder or read the page.
+  // The text has no end, and nobody has read the page.
   expect(await turn.call('file_create', create)).toMatchObject({ ok: false });
   expect(await turn.call('file_edit', edit)).toMatchObject({ ok: false });
   expect(await turn.call('command', remove)).toMatchObject({ ok: false });
   expect(person.cards).toEqual([]);
   expect(statusLine(turn)).toEqual([
-    'Not created: rooms.html',
+    'Not created: rooms.json',
     'Not changed: index.html',
     'Not deleted: other.html',
   ]);

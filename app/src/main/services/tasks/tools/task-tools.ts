@@ -2,7 +2,6 @@
 import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { codeOf } from '../../../../shared/errors.ts';
 import { listOf, recordOf } from '../../../../shared/values.ts';
-import { orElse } from '../../../core/attempt.ts';
 import type { FileActionResult } from '../../actions/controlled-file-actions.ts';
 import { doorText } from '../../control/words/sentences.ts';
 import { withLoopWord } from '../../evidence/steps/step-permission-need.ts';
@@ -25,8 +24,6 @@ export interface TaskToolResult {
   /** Only with a refusal: the sentence of the guard behind it, and the place and rule that were broken. */
   readonly word?: string;
   readonly fields?: unknown;
-  /** What the folders hold in which the confirmed plan makes new files. */
-  readonly folders?: readonly string[];
   /** What the agent is to do now. */
   readonly next?: 'CONTINUE_INDEPENDENT_WORK' | 'CONFIRMED_CONTINUE_NOW' | 'DECLINED_STOP' | 'PENDING';
 }
@@ -69,13 +66,8 @@ const acting =
   async (session, input, signal) =>
     withGuardWord(session, await session[name](input, signal), input);
 
-function withFolders(session: TaskSession, result: TaskToolResult): TaskToolResult {
-  const folders = orElse(session.seeNewPlaces, []);
-  return folders.length > 0 ? { ...result, folders } : result;
-}
-
 const RUNS: Record<SessionTool, Run> = {
-  varnolt_task_read: (session) => withFolders(session, { ok: true, value: session.read() }),
+  varnolt_task_read: (session) => ({ ok: true, value: session.read() }),
   varnolt_task_status: async (session) => ({ ok: true, value: await session.requirementStatus() }),
   varnolt_task_question: (session, input) => ({
     ok: true,
@@ -90,7 +82,7 @@ const RUNS: Record<SessionTool, Run> = {
   },
   async varnolt_task_propose(session, input, signal) {
     const value = await session.propose(input, signal);
-    return withFolders(session, { ok: true, value, next: NEXT_AFTER[value.phase] });
+    return { ok: true, value, next: NEXT_AFTER[value.phase] };
   },
   varnolt_task_review: asking('reviewTask'),
   varnolt_task_accept: asking('acceptRequirement'),

@@ -36,13 +36,14 @@ export function withAdvice(
   result: TaskToolResult,
   intent: TaskIntentState | null,
   isMessageTask: boolean,
+  alikeFiles: readonly string[] = [],
 ): TaskToolResult {
   const value = recordOf(result.value);
   // Where nothing had to be done, only the value says why.
   const advice = result.ok
     ? isTaskCode(value.code) && adviceFor(value.code)
     : adviceOn(result, value, intent, isMessageTask);
-  const word = [advice || result.word, ...goneFiles(value)].filter(Boolean).join(' ');
+  const word = [advice || result.word, ...goneFiles({ ...value, alikeFiles })].filter(Boolean).join(' ');
   return word ? { ...result, word } : result;
 }
 

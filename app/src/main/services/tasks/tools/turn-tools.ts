@@ -252,6 +252,7 @@ export function createTurnTools(
         result,
         opened ? orElse(intentState, null) : null,
         capabilities().messageTask === true,
+        orElse(() => opened?.takeAlike(), []),
       );
     } catch (error) {
       return refusal(taskCodeOf(error) ?? 'TASK_OPERATION_UNAVAILABLE');

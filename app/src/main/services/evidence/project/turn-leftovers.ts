@@ -2,11 +2,10 @@ import { basename, dirname, join, parse, relative } from 'node:path';
 import { counted } from '../../../../control-core/reports/counts.ts';
 import { MEASURED_KINDS, QUALITY_KINDS } from '../../../../control-core/words/file-kinds.ts';
 import { namesFile } from '../../../core/document-links.ts';
-import { isExistingFile } from '../../../core/look-up.ts';
+import { isExistingFile, namesIn } from '../../../core/look-up.ts';
 import { isScriptName } from '../../../core/source-parser.ts';
 import { isStudioPage, studioOf } from '../../../core/studio-place.ts';
-import { declarationFacts } from '../changes/declarations.ts';
-import { folderNames } from '../reads/disk-snapshots.ts';
+import { declarationFacts, qualityFacts } from '../changes/code-quality-facts.ts';
 import {
   consumers,
   manifestOf,
@@ -16,20 +15,21 @@ import {
   type ScanState,
 } from './project-snapshot.ts';
 import { kindOf } from './project-snapshot-facts.ts';
-import { canBeWeighed, type TurnChangeRecord } from './turn-record.ts';
+import { canBeWeighed, type TurnChangeRecord, type TurnFileNote } from './turn-record.ts';
 
 /** A failed search outranks an unfinished one, which outranks a finished one. */
 const WORST_FIRST = ['SCAN_FAILED', 'SCAN_LIMIT', 'SCANNED'] as const;
 
 export interface TurnQualityLook {
   /** For the word to the agent. */
-  readonly params: Readonly<Record<'orphans' | 'unparsed' | 'unsearched', readonly string[]>>;
+  readonly params: Readonly<Record<'orphans' | 'unparsed' | 'unused' | 'unsearched', readonly string[]>>;
   /** For the sealed report. */
   readonly words: {
     readonly changedFiles: number;
     readonly createdFiles: number;
     readonly orphanFiles: number;
     readonly unparsedFiles: number;
+    readonly unusedNames: number;
     readonly referenceScanState: ScanState;
   };
 }
@@ -43,7 +43,13 @@ const foldersToDelete = (text: string): string[] =>
       .filter((name) => name && !name.startsWith('-')),
   );
 
-/** What a finished turn left behind: new files that nobody imports and the answer doesn't name, and code unread. */
+/** `import { old }` after its last use went: what the turn's changes, all in all, have left without any. */
+const unusedIn = (real: string, { before, hadTails }: TurnFileNote): string[] => {
+  const look = hadTails ? qualityFacts(real, before, readText(real)) : null;
+  return look?.state === 'SCANNED' ? look.newTails.map((name) => `${name} (${relOfPath(real)})`) : [];
+};
+
+/** What a finished turn left behind: new files that nobody imports and the answer doesn't name, names without a use, and code unread. */
 export function turnQualityLook(
   turn: TurnChangeRecord | null | undefined,
   answerText: unknown,
@@ -75,11 +81,13 @@ export function turnQualityLook(
       !isNamed(real) &&
       !isAmongData(real, turn),
   );
+  const unused = standing.flatMap((real) => unusedIn(real, turn.files.get(real) as TurnFileNote));
   const unsearched = created.filter(({ state }) => state === 'SCAN_LIMIT');
   return {
     params: {
       orphans: orphans.map(({ real }) => relOfPath(real)),
       unparsed: unparsed.map(relOfPath),
+      unused,
       unsearched: unsearched.map(({ real }) => relOfPath(real)),
     },
     words: {
@@ -87,6 +95,7 @@ export function turnQualityLook(
       createdFiles: counted(created),
       orphanFiles: counted(orphans),
       unparsedFiles: counted(unparsed),
+      unusedNames: counted(unused),
       referenceScanState:
         WORST_FIRST.find((worst) => created.some(({ state }) => state === worst)) ?? 'NOT_APPLICABLE',
     },
@@ -135,7 +144,7 @@ const isFoundByName = (real: string) =>
 /** Nobody imports the older tables of its folder either: a program reads them by their names, or all that lie there. */
 function isAmongData(real: string, { files }: TurnChangeRecord): boolean {
   if (kindOf(real) !== '.json') return false;
-  const beside = (folderNames(dirname(real)) ?? []).map((name) => join(dirname(real), name));
+  const beside = namesIn(dirname(real)).map((name) => join(dirname(real), name));
   return beside.some((path) => {
     if (kindOf(path) !== '.json' || files.get(path)?.created) return false;
     const { state, paths } = usersOf(path);
