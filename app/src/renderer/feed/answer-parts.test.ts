@@ -157,10 +157,23 @@ test('the report names a file that was held, whatever the answer says of it, and
   await expect
     .poll(() => texts('.turn-report'))
     .toEqual([
-      "DoneCommand: sed (changed files: 28)c.tscart/index.jsmail/index.jsg.tsDidn't workWrites a.mdEdits g.tsQuestionsHow much? — 7",
+      "Donec.tsg.tsCommand: sed (changed files: 28)cart/index.jsmail/index.jsDidn't workWrites a.mdEdits g.tsQuestionsHow much? — 7",
     ]);
   const links = [...document.querySelectorAll<HTMLElement>('.turn-report .md-file')];
   expect(links.map(({ title }) => title)).toEqual(['src/cart/index.js', 'src/mail/index.js']);
+});
+
+test("beside a build the agent's own edit stands first, and all the rest unfolds", async () => {
+  bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
+  const changedNames = Array.from({ length: 14 }, (_, n) => `dist/${n}.js`);
+  page.event({ type: 'tool', toolId: 'a', label: 'npm run build', actKind: 'cmd', actName: '' });
+  page.event({ type: 'tool_done', toolId: 'a', outcome: 'SUCCEEDED', ok: true, changed: 14, changedNames });
+  page.event({ type: 'tool', toolId: 'b', label: 'Edits till.ts', actKind: 'edit', actName: 'till.ts' });
+  page.event({ type: 'tool_done', toolId: 'b', outcome: 'SUCCEEDED', ok: true });
+  page.event({ type: 'done', text: 'The till has a new page.' });
+  await expect.poll(() => texts('.turn-report > ul li')).toHaveLength(12);
+  expect(texts('.turn-report > ul li')[0]).toBe('till.ts');
+  expect(texts('.turn-report details')).toEqual(['and 3 more11.js12.js13.js']);
 });
 
 test('a file that a command changed is done, and only the tests behind it did not work', async () => {

@@ -109,7 +109,10 @@ export function turnReportSections(
     // "Edits till.csv" tells of it already.
     return names.filter((name) => !failedEdits.includes(name));
   };
-  const done = lastNamed.flatMap(workOf).filter(([, path]) => !path || !undone.includes(path));
+  // What a command has changed may be a build of thousands of files: the agent's own edits stand before it.
+  const byCommand = ({ changed }: ReportStep) => Boolean(changed);
+  const ordered = [...lastNamed.filter((step) => !byCommand(step)), ...lastNamed.filter(byCommand)];
+  const done = ordered.flatMap(workOf).filter(([, path]) => !path || !undone.includes(path));
   const links = [
     // Of what was done before a crash only the name is known.
     ...before.filter((text) => fileRef(text)).map((name) => [name, name] as const),
@@ -187,8 +190,12 @@ export async function showTurnReport(turn: FeedTurn): Promise<void> {
 
 function drawSection({ key, items, paths }: Section): HTMLElement[] {
   const shown = (text: string) => (paths?.has(text) ? fileLink(text, paths.get(text)) : text);
-  const list = el('ul', '', ...items.slice(0, TURN_REPORT_MAX).map((text) => el('li', '', shown(text))));
-  const n = items.length - TURN_REPORT_MAX;
-  if (n > 0) list.append(el('li', 'more', t('turnReport.more', { n })));
-  return [el('div', `turn-report-head ${key}`, t(`turnReport.${key}`)), list];
+  const listOf = (some: readonly string[]) => el('ul', '', ...some.map((text) => el('li', '', shown(text))));
+  const [first, rest] = [items.slice(0, TURN_REPORT_MAX), items.slice(TURN_REPORT_MAX)];
+  const more = el('summary', 'more', t('turnReport.more', { n: rest.length }));
+  return [
+    el('div', `turn-report-head ${key}`, t(`turnReport.${key}`)),
+    listOf(first),
+    ...(rest.length > 0 ? [el('details', '', more, listOf(rest))] : []),
+  ];
 }

@@ -99,18 +99,17 @@ test('the looks at the finished turn are judged, and their names stand in the wo
     createdFiles: 1,
     orphanFiles: 1,
     unparsedFiles: 0,
-    unusedNames: 0,
+    unusedNames: 1,
     referenceScanState: 'SCANNED',
   } as const;
   const turnLooks = vi.fn(() => ({
     duplicateLook: null,
-    qualityLook: { words, params: { orphans: ['stray.ts'] } },
+    qualityLook: { words, params: { orphans: ['stray.ts'], unused: ['sum (page.ts)'] } },
   }));
   configureAnswerWire({ turnLooks });
   const answer = { ...answerAfter('I created the file.', edit('a')), instanceId: 'claude-1' };
-  expect(holdWordForAnswer({ providerId: 'claude', ...answer, handToAgent: () => true })).toContain(
-    'stray.ts',
-  );
+  const word = holdWordForAnswer({ providerId: 'claude', ...answer, handToAgent: () => true });
+  for (const left of ['nothing uses `sum (page.ts)`', '`stray.ts`']) expect(word).toContain(left);
   observeStreamedAnswer({ providerId: 'grok', ...answer });
   expect(turnLooks.mock.calls).toEqual([['claude', 'claude-1', answer.text]]);
   turnLooks.mockImplementation(() => ({ duplicateLook: null, qualityLook: null }) as never);
