@@ -239,6 +239,9 @@ export async function executeCommand(
   // The tests themselves may be what was asked about. With a change of their own they were a try, too.
   const hasFailed = result.outcome === 'FAILED' && !isRun;
   const isTry = (hasFailed || result.code === 'TASK_WORKCOPY_NO_PLAN') && (isTryOut || onlyAsked());
+  // "The chart is ready: `weekdays.png`", after the line that drew it had failed at its end.
+  if (result.code === 'TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED')
+    for (const name of namesIn(recordOf(result.value).files)) files.tried.noteBeside(inProject(name), false);
   if (isTryOut) {
     // Who calls it a try-out misses nothing, unless the answer says that these are made.
     for (const name of namesIn(recordOf(result.value).unkeptFiles))

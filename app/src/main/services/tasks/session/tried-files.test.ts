@@ -270,6 +270,21 @@ test.each([
   },
 );
 
+test.each([
+  ['The chart is ready: `days.svg`.', '', ['Not created: reports/days.svg']],
+  ['It could not be drawn.', '', []],
+  ['The chart is ready: `days.svg`.', 'echo "<svg/>" > reports/days.svg', []],
+])('after a line that failed at its end, %j and then `%s` the person reads %j', async (said, more, lines) => {
+  const { startTurn, at, root } = openChat('auto');
+  mkdirSync(at('reports'));
+  const turn = startTurn('On which days do most people come? Make me a chart.', { commandTools: true });
+  const run = (line: string) => turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+  expect(await run('echo "<svg/>" > reports/days.svg && missing-program')).toMatchObject({ ok: false });
+  if (more) expect(await run(more)).toMatchObject({ ok: true });
+  turn.tools.noteText(said);
+  expect(statusLine(turn)).toEqual(lines);
+});
+
 test('of a build that is held with its report the person reads what is missing', async () => {
   const { startTurn, at, root } = openChat('auto');
   execFileSync('git', ['init', '-q', root]);

@@ -1,10 +1,11 @@
 // The files that the agent tried to create, change, move or delete in a turn, and that still are as they were. The
 // person reads their names under the answer, whatever the answer says.
 import { homedir } from 'node:os';
-import { relative, resolve, sep } from 'node:path';
+import { extname, relative, resolve, sep } from 'node:path';
 import { archIsHouseFile } from '../../../../shared/house/model.ts';
 import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
 import { attempt } from '../../../core/attempt.ts';
+import { namesFile } from '../../../core/document-links.ts';
 import { t } from '../../../core/i18n.ts';
 import { disk, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { studioOf } from '../../../core/studio-place.ts';
@@ -58,7 +59,7 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
   const tried = new Map<string, Try>();
   /** The person said no to these, or they were made, wherever they have gone since. Neither needs a word. */
   const settled = new Set<string>();
-  /** What tests and builds have left only in their own copy. Nobody misses that, unless it is spoken of. */
+  /** What tests, builds and runs that failed have left only in their own copy. Nobody misses that, unless it is spoken of. */
   const besides = new Map<
     string,
     { readonly isBuild: boolean; readonly stamp: string; readonly since: number }
@@ -123,7 +124,8 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
     note,
     noteBeside(given: string, isBuild: boolean): void {
       const path = realOf(given);
-      if (!besides.has(path)) besides.set(path, { isBuild, stamp: stampOf(path), since: Date.now() });
+      if (!besides.has(path) && !settled.has(path))
+        besides.set(path, { isBuild, stamp: stampOf(path), since: Date.now() });
     },
     settle: (path: string): void => void settled.add(realOf(path)),
     noteHeld: (paths: readonly string[]): void => void held.push(paths.map(realOf)),
@@ -150,7 +152,8 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
     /** Each try is told of once. `words`: the person's and the answer. */
     takeLines(words = ''): string[] {
       for (const [place, { isBuild, stamp, since }] of besides) {
-        const named = (words.match(PATHS) ?? []).map(realOf).filter((path) => isWithin(path, place));
+        const within = (words.match(PATHS) ?? []).map(realOf).filter((path) => isWithin(path, place));
+        const named = extname(place) && namesFile(words, place) ? [place] : within;
         const isTold = isBuild && SPEAKS_OF_BUILD.test(words) && stampOf(place) === stamp;
         for (const path of named.length > 0 ? named : isTold ? [place] : [])
           if (!((disk().stat(path)?.mtimeMs ?? 0) > since)) note('created', path);
