@@ -121,7 +121,7 @@ test('a compaction forgets the reads but not that some were partial; a new turn 
 test('a search that finds a line is no reading that stopped short, also in a file known in part from earlier', () => {
   const { map, at, state } = reading({ a: 'one\ntwo\nthree\n' });
   map.noteReadOutput(at('a'), 'one\n');
-  const { files } = map.seen();
+  const files = map.seenFiles();
   map.markTurn();
   map.recallFiles(files);
   map.noteHits(at('a'), new Set(['three']));
