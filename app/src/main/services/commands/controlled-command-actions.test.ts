@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import {
+  appendFileSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -1431,15 +1432,15 @@ test('a failed command runs again once the person has installed what it lacked, 
 test('what the person saves while a command runs is never overwritten', async () => {
   const { run, read, at, text, tmp } = openCommands('edits');
   read('greet.txt', 'other.txt');
-  const saveWhileRunning = async (line: string) => {
+  const saveWhileRunning = async (line: string, first = ':') => {
     const running = run(
       'sh',
       '-c',
-      `touch /tmp/runs; until test -e /tmp/saved; do sleep 0.01; done; ${line}`,
+      `${first}; touch /tmp/runs; until test -e /tmp/saved; do sleep 0.01; done; ${line}`,
     );
     const place = await tmp();
     await vi.waitUntil(() => existsSync(join(place, 'runs')), 60_000);
-    writeFileSync(at('greet.txt'), 'mine\n');
+    appendFileSync(at('greet.txt'), 'mine\n');
     writeFileSync(join(place, 'saved'), '');
     const ended = await running;
     for (const name of ['runs', 'saved']) rmSync(join(place, name));
@@ -1448,7 +1449,10 @@ test('what the person saves while a command runs is never overwritten', async ()
   expect((await saveWhileRunning("sed -i 's/^/x/' greet.txt")).code).toBe('TASK_WORKCOPY_SOURCE_CHANGED');
   // A file that the command left alone is none of its business.
   expect(await saveWhileRunning("sed -i 's/other/another/' other.txt")).toMatchObject({ ok: true });
-  expect([text('greet.txt'), text('other.txt')]).toEqual(['mine\n', 'another\n']);
+  // Nor is one that it has only opened, as SQLite opens a database for writing before it reads.
+  const report = await saveWhileRunning("sed -i 's/another/third/' other.txt", ': >> greet.txt');
+  expect(report).toMatchObject({ ok: true, value: { appliedNames: ['other.txt'] } });
+  expect([text('greet.txt'), text('other.txt')]).toEqual(['helo\nmine\nmine\nmine\n', 'third\n']);
 });
 
 test('what the person writes while its card is open has the same command run anew', async () => {

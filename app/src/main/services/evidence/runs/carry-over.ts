@@ -116,6 +116,8 @@ export interface Written extends Places {
   isOwnFile?(name: string): boolean;
   /** Someone else changed this file of the project meanwhile. */
   isOvertaken(name: string): Promise<boolean>;
+  /** The command has only opened it, as SQLite opens a database for writing before it reads. */
+  isOnlyOpened?(name: string): Promise<boolean>;
 }
 
 interface Hurdle {
@@ -282,7 +284,8 @@ async function changeOf(
   const shown = before !== null && (written.foundAs?.(relative) ?? before);
   const isRemoded = shown && hasOtherMode(shown, state, { isSame, isOwn });
   if (isSame && !isRemoded) return null;
-  if (await written.isOvertaken(relative)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
+  if (await written.isOvertaken(relative))
+    return (await written.isOnlyOpened?.(relative)) ? null : { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
   if (isRemoded) return { code: 'TASK_WORKCOPY_MODE_CHANGE' };
   // A long table of which the command left three lines is no short text: nobody would see what is gone.
   const mayBeAny = written.isUnjudged?.(relative) === true && state.size <= MADE_MAX_BYTES;
