@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { Document, Footer, FootnoteReferenceRun, Header, Packer, Paragraph, TextRun } from 'docx';
 import { expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
@@ -93,6 +94,23 @@ test('the lines of a letter and the rows of its table stay apart', async () => {
   expect(await extract('letter.docx', letter)).toEqual({
     ok: true,
     content: 'Ada Hill\nPier Road 4\n\nThe pier\nOban\n\nDay\tSeats\n12 March\t24\n\n12\n9\n\nYours',
+  });
+});
+
+test('a letter arrives with its head, its notes and its foot, each once', async () => {
+  const head = new Header({ children: [docxLines('Harbour Trust', 'No. HT-2207')] });
+  const foot = () => new Footer({ children: [new Paragraph('Payable by 31 January & in full')] });
+  const body = new Paragraph({
+    children: [new TextRun('We rent you berth 7.'), new FootnoteReferenceRun(1)],
+  });
+  const letter = new Document({
+    footnotes: { 1: { children: [new Paragraph('Not in winter.')] } },
+    sections: [{ headers: { default: head }, footers: { default: foot(), first: foot() }, children: [body] }],
+  });
+  expect(await extract('letter.docx', await Packer.toBuffer(letter))).toEqual({
+    ok: true,
+    content:
+      'Harbour Trust\nNo. HT-2207\n\nWe rent you berth 7.\n\nNot in winter.\n\nPayable by 31 January & in full',
   });
 });
 

@@ -1,9 +1,10 @@
 // Runs in the worker only: a foreign document is never parsed in the main process.
 import { readFileSync, statSync } from 'node:fs';
+import JSZip from 'jszip';
 import { warn } from '../../core/log.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocReply } from './doc-limits.ts';
-import { extractXlsx } from './sheet-text.ts';
+import { extractXlsx, plain } from './sheet-text.ts';
 
 async function extractPdf(bytes: Buffer): Promise<string> {
   const { extractText } = await import('unpdf');
@@ -29,6 +30,22 @@ function docxText({ type, value = '', children = [] }: DocxPart): string {
   return cells.join(cells.some((text) => text.includes('\n')) ? '\n\n' : '\t');
 }
 
+const MARGIN_TEXT = /<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>|<w:tab\/>|<(?:w:br|w:cr|\/w:p)\b[^>]*>/g;
+
+/** In its head a letter has its number, and at its foot the bank account. Each page may have the same. */
+async function textAround(zip: JSZip, parts: RegExp): Promise<string> {
+  const texts = zip.file(parts).map(async (part) => {
+    // What stands in a frame is there once more for old programs.
+    const xml = (await part.async('string')).replace(/<mc:Fallback>[\s\S]*?<\/mc:Fallback>/g, '');
+    const pieces = [...xml.matchAll(MARGIN_TEXT)];
+    return pieces.map(([tag, text]) =>
+      text === undefined ? (tag === '<w:tab/>' ? '\t' : '\n') : plain(text),
+    );
+  });
+  const found = (await Promise.all(texts)).map((pieces) => pieces.join('').trim());
+  return [...new Set(found)].filter(Boolean).join('\n\n');
+}
+
 async function extractDocx(buffer: Buffer): Promise<string> {
   const { default: mammoth } = await import('mammoth');
   let text = '';
@@ -37,7 +54,13 @@ async function extractDocx(buffer: Buffer): Promise<string> {
     return { ...document, children: [] };
   };
   await mammoth.convertToHtml({ buffer }, { transformDocument });
-  return text;
+  const zip = await JSZip.loadAsync(buffer);
+  const [head, notes, foot] = await Promise.all(
+    ['header', '(?:foot|end)notes', 'footer'].map((name) =>
+      textAround(zip, new RegExp(`^word/${name}\\d*\\.xml$`)),
+    ),
+  );
+  return [head, text.trim(), notes, foot].filter(Boolean).join('\n\n');
 }
 
 const READERS: Readonly<Record<string, (bytes: Buffer) => Promise<string>>> = {

@@ -11,7 +11,7 @@ const ENTITIES: Readonly<Record<string, string>> = { lt: '<', gt: '>', amp: '&',
 /** Quoted letters, colours, escaped signs and gaps as wide as a letter say nothing of what the number is. */
 const NO_FORM = /"[^"]*"|\[[^\]]*\]|[\\_*]./g;
 
-const plain = (xml: string): string =>
+export const plain = (xml: string): string =>
   xml.replace(/&(?:#(\d+)|#x([\da-f]+)|(\w+));/gi, (all, decimal, hex, name) =>
     name ? (ENTITIES[name] ?? all) : String.fromCodePoint(decimal ? +decimal : Number.parseInt(hex, 16)),
   );
