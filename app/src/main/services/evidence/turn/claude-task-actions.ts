@@ -10,6 +10,7 @@ import { callInputOf } from './call-fingerprint.ts';
 import { callFoundNothing } from './empty-search.ts';
 import { firstRunPassed, hidesPassedTests, runIn } from './hidden-failure.ts';
 import { lineOfCall, lookWentWell } from './look-answer.ts';
+import { hasFailed, runsIn } from './run-codes.ts';
 import type { StepWord } from './trace-recorder.ts';
 
 type Frame = Readonly<Record<string, unknown>>;
@@ -124,7 +125,8 @@ export function commandEnd(answer: string, call: unknown) {
     runClassOf(call) === 'NONE' &&
     !HIDES_FAILURE.test(withoutQuoted(line));
   const isDone = hasBuilt || isAnswer || isMade || hasDoneItsWork(call, value);
-  const failedRun = applied > 0 && !isDone && value.commandOutcome !== 'SUCCEEDED' ? runIn(line) : '';
+  const isKept = applied > 0 && !isDone && value.commandOutcome !== 'SUCCEEDED';
+  const failedRun = isKept ? (runsIn(value).find(hasFailed)?.command ?? runIn(line)) : '';
   return {
     ...(changed > 0 && { changed }),
     ...(names.length > 0 && { changedNames: names }),

@@ -62,8 +62,8 @@ test.each<[string, End[], string[]]>([
   [
     'the tests behind an edit that was kept',
     [
-      ['sed -i s/3/4/ price.ts && npm test', 'FAILED', '', '/p', 1],
-      ['sed -i s/3/4/ price.ts && npm test && node send.js', 'FAILED', '', '/p', 1],
+      ['sed -i s/3/4/ price.ts && npm test', 'FAILED', '', '/p', 1, { 'npm test': 1 }],
+      ['sed -i s/3/4/ price.ts && npm test && node send.js', 'FAILED', '', '/p', 1, { 'npm test': 1 }],
       ['npm test', 'SUCCEEDED', PASSED],
     ],
     ['0'],
@@ -80,6 +80,18 @@ test.each<[string, End[], string[]]>([
       ['npx tsc | head', 'SUCCEEDED'],
     ],
     ['0', '1'],
+  ],
+  [
+    'a linter behind an edit, by the check of all',
+    [
+      [
+        'sed -i s/a/b/ x.ts\nln -s ../a node_modules/b && npx eslint . ; npx prettier --check .',
+        'FAILED',
+        ...(['', '/p', 1, { 'npx eslint .': 1, 'npx prettier --check .': 0 }] as const),
+      ],
+      ['npm run check 2>&1 | tail -5', 'SUCCEEDED'],
+    ],
+    ['0'],
   ],
   ['a call that named no command', [['', 'HELD_BY_DOOR']], ['0']],
   [

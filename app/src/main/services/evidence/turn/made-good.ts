@@ -6,10 +6,10 @@ import { programCallsIn, programCallsOf } from '../../../../control-core/command
 import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
-import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { lineOnlyRuns, onlyLooks } from '../../task-policy/run-kind.ts';
 import { bareToolName } from './g11-step-marks.ts';
-import { isCheck, provesRun, runIn } from './hidden-failure.ts';
+import { isCheck, provesRun } from './hidden-failure.ts';
 import { lineOfCall } from './look-answer.ts';
 import { hasFailed, runsIn } from './run-codes.ts';
 import type { EndedCall } from './turn-steps.ts';
@@ -24,6 +24,8 @@ interface Work {
   /** As typed; a run of tests or a check without its flags. With `--dry-run`, a push is another work. */
   readonly run: string;
   readonly folder: string;
+  /** Tests, a check or a build. */
+  readonly isRun: boolean;
   readonly isTest: boolean;
   /** Tests that were chosen by their file or name say nothing of the others. */
   readonly isPart: boolean;
@@ -69,9 +71,10 @@ function worksOf({ line, folder }: Command): Work[] {
     const words = [program, ...rest];
     const { runClass } = readArgvRunSignals(words);
     const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word)).join(' ');
+    const isRun = runClass === 'TEST' || runClass === 'BUILD';
     const isTest = runClass === 'TEST' && !isCheck(run);
     const isPart = rest.some((word) => BY_NAME.test(word) || namesFile(word));
-    return [{ run, folder: place, isTest, isPart, reads: subCommandReads(words) }];
+    return [{ run, folder: place, isRun, isTest, isPart, reads: subCommandReads(words) }];
   });
   const works = calls.filter(({ reads }) => !reads);
   return works.length > 0 ? works : calls.slice(0, 1);
@@ -108,9 +111,13 @@ function repeats(later: Command, { line, folder }: Command): boolean {
   return isLast && later.folder === folder && !/[^|]\|[^|]/.test(withoutQuoted(line));
 }
 
+/** `npm run check`: the project's own word for all of its checks. */
+const ALL_CHECKS = /^(?:(?:p?npm|yarn|bun)(?: run)?|make|just) (?:check|verify|validate|ci)$/;
+
 const covers = (later: Work, earlier: Work): boolean =>
   (later.run === earlier.run ||
     isWider(later.run, earlier.run) ||
+    (ALL_CHECKS.test(later.run) && isCheck(earlier.run)) ||
     (later.isTest && earlier.isTest && !later.isPart)) &&
   (!later.folder || !earlier.folder || later.folder === earlier.folder);
 
@@ -144,7 +151,7 @@ export function madeGoodBy(
   const command = call && commandOf(call);
   if (!command || call.word === 'UNKNOWN') return {};
   // The project has a Python of its own: what another one could not run is no failed work.
-  const { ownPython, appliedFiles, onlyAsked } = recordOf(parseRecord(answer)?.value);
+  const { ownPython, onlyAsked } = recordOf(parseRecord(answer)?.value);
   const isOtherPython = listOf(ownPython).length > 0;
   const works = worksOf(command).filter(({ run }) => !(isOtherPython && PYTHON.test(run)));
   const isHeld = call.word === 'HELD_BY_DOOR';
@@ -155,8 +162,11 @@ export function madeGoodBy(
   const begun = isHeld ? [] : works;
   const isProven = ({ run }: Work) => provesRun(command.line, run, printedIn(answer));
   // Of a line that failed, what ran well.
-  const runs = runsIn(parseRecord(answer)?.value).filter((run) => !hasFailed(run));
-  const ranWell = runs.flatMap((run) => worksOf({ line: run.command, folder: run.folder }));
+  const runs = runsIn(parseRecord(answer)?.value);
+  const worksIn = (some: typeof runs) =>
+    some.flatMap((run) => worksOf({ line: run.command, folder: run.folder }));
+  const ranWell = worksIn(runs.filter((run) => !hasFailed(run)));
+  const ranBadly = worksIn(runs.filter(hasFailed));
   const done = call.word === 'SUCCEEDED' ? works.filter(isProven) : ranWell;
   const isScript = runsScript(command.line, works);
   const script = scriptIn(command.line);
@@ -170,10 +180,11 @@ export function madeGoodBy(
   });
   const open = undone.filter(({ left }) => left.length > 0);
   const isRun = lineOnlyRuns(command.line);
-  // What it edited is kept: only the tests behind that are undone.
-  const hasOnlyRun = isRun || (countOf(appliedFiles) > 0 && runIn(command.line) !== '');
   const failed = works.filter((work) => !ranWell.some((other) => covers(other, work)));
-  const left = hasOnlyRun && !isRun ? failed.filter(({ run }) => runIn(run)) : failed;
+  // What stands before the tests has done its work: `sed -i s/a/b/ x && npm test`. What stands behind them may never have run.
+  const at = works.findIndex((work) => ranBadly.some((other) => covers(other, work)));
+  const hasOnlyRun = isRun || (at >= 0 && works.slice(at).every((work) => work.isRun));
+  const left = hasOnlyRun && !isRun ? failed.filter((work) => work.isRun) : failed;
   const ofScript = isScript || script.length > 0 ? 'SCRIPT' : 'LINE';
   const needs = isHeld ? 'BEGUN' : hasOnlyRun ? 'DONE' : ofScript;
   if (left.length > 0 && (isHeld || call.word === 'FAILED'))
