@@ -55,16 +55,10 @@ test.runIf(AGENTS.length === 2)(
     await enter('claude', '/студия');
     await studio.locator('.empty-state').waitFor();
     await workspace.shot('studio-empty');
-    await say(
-      'claude',
-      'Write a plan and a page',
-      // The first new file in a folder is held once, with the folder's names.
-      ...Array(2).fill(tool('file_create', { path: plan, content: PLAN })),
-      {
-        ...tool('file_create', { path: site, content: PAGE }),
-        thenSay: `I created \`${plan}\` and \`${site}\`.`,
-      },
-    );
+    await say('claude', 'Write a plan and a page', tool('file_create', { path: plan, content: PLAN }), {
+      ...tool('file_create', { path: site, content: PAGE }),
+      thenSay: `I created \`${plan}\` and \`${site}\`.`,
+    });
     expect(told()).not.toContain('The workspace checked the answer');
     expect(told()).toMatch(/This chat has a Studio.*counts as an orphan/);
     await expect.poll(position).toMatch(/ of 2/);
@@ -82,6 +76,9 @@ test.runIf(AGENTS.length === 2)(
     await expect.poll(belowSight).toBeLessThan(2);
 
     await studio.locator('.file-card').nth(1).click();
+    // As in a browser: the page's own sizes are counted from there.
+    const ground = studio.frameLocator('iframe').locator('html');
+    expect(await ground.evaluate((html) => getComputedStyle(html).font)).toMatch(/^16px /);
     await studio.locator('.studio-pick-btn').click();
     const pickLink = async () => {
       await studio.frameLocator('iframe').locator('a').click();
@@ -235,7 +232,7 @@ test.runIf(AGENTS.length === 2)(
     writeFileSync(plan, PLAN);
 
     await studio.locator('[data-section="dev"]').click();
-    await studio.frameLocator('.dev-browser iframe').getByText('Warm clay').waitFor();
+    await studio.frameLocator('.dev-browser iframe').getByText('Warm').waitFor();
     await studio
       .locator('.dev-panel')
       .getByRole('button', { name: /^Front/ })

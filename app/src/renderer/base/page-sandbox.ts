@@ -72,7 +72,8 @@ export function buildHtmlDocSrcdoc(text: string, theme: Theme, more = ''): strin
     /<(?:a|area)(?=[\s/>])/gi,
     '$& target=_top ',
   );
-  const look = `:where(html){color-scheme:${theme};color:${BASE_LOOK[theme].ink};font:14px/1.6 system-ui,sans-serif}`;
+  // Colours only: a size or a line height would move all that the page measures by them, unlike in a browser.
+  const look = `:where(html){color-scheme:${theme};color:${BASE_LOOK[theme].ink}}`;
   const paper = `@media print{:where(html){color-scheme:light;color:${BASE_LOOK.light.ink}}}`;
   return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${POLICY}"><style>${look}${paper}${more}</style>${page}`;
 }
