@@ -360,8 +360,7 @@ test.runIf(AGENTS.includes('claude'))(
       '"b":[4000,7900],"t":400,"ext":true},{"id":"w5"',
     ];
     const content = JSON.stringify(SAMPLE_HOUSE).replace(closed, open);
-    // The first new file in a folder is held once, with the folder's names.
-    const told = await say('Design a house', ...times(2, () => tool('file_create', { path, content })));
+    const told = await say('Design a house', tool('file_create', { path, content }));
     expect(told).toContain('A house is one JSON file');
     expect(told).toContain('exterior walls do not close: loose ends at [4000,7000] [4000,7900]');
     const house = houseSheet(page, path);

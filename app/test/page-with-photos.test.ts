@@ -52,8 +52,7 @@ test.runIf(AGENTS.includes('claude') && sshdMayRun())(
       name: 'Read',
       input: { file_path: at(PAGE), offset, limit },
     });
-    // The first new file in a folder is held once, with the folder's names.
-    await say('Make a page with our photos', build, { ...build, thenSay: `I made \`${at(PAGE)}\`.` });
+    await say('Make a page with our photos', { ...build, thenSay: `I made \`${at(PAGE)}\`.` });
     expect(text(PAGE).length).toBeGreaterThan(2 * 2 ** 20);
     // The program says what it can't show, and so the model reads around the photos.
     const words = [1, 4, 7, 10, 13].map((line) => lines(line, line === 13 ? 1 : 2));

@@ -56,8 +56,7 @@ test.runIf(AGENTS.length === 2)(
       ...['Write the price list', 'Draw a logo', 'Print <b>both</b>'].map(item),
       { name: 'Agent', input: { ...helper, run_in_background: false } },
       { name: 'Read', input: { file_path: at('README.md') } },
-      // The first new file in a folder is held once, with the folder's names.
-      ...Array(2).fill(tool('file_create', { path: at('logo.svg'), content: LOGO })),
+      tool('file_create', { path: at('logo.svg'), content: LOGO }),
       { ...tool('file_create', { path: at('prices.md'), content: `# Prices\n\n${TABLE}\n` }), say: TABLE },
       tool('command', { executable: 'node', argv: ['glaze.mjs'], cwd: project }),
       // They pass; only the file that they write, which nobody has read, stays as it was.

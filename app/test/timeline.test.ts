@@ -251,12 +251,9 @@ test.runIf(AGENTS.includes('claude'))(
     const late = JSON.stringify({ ...job, version: 'before the last edit' });
     const script = toolScript(
       read(`${OWN}/Шкала/timeline.json`),
-      // The first new entry of a folder is held once, with the folder's names.
-      ...[
-        tool('file_mkdir', { path: at(`${OWN}/Задания`) }),
-        tool('file_create', { path: at(`${OWN}/Задания/too-late.json`), content: late }),
-        tool('file_create', { path: at(`${OWN}/Задания/shorter-start.json`), content: JSON.stringify(job) }),
-      ].flatMap((call) => [call, call]),
+      tool('file_mkdir', { path: at(`${OWN}/Задания`) }),
+      tool('file_create', { path: at(`${OWN}/Задания/too-late.json`), content: late }),
+      tool('file_create', { path: at(`${OWN}/Задания/shorter-start.json`), content: JSON.stringify(job) }),
     );
     await page.locator('.tl-ask textarea').fill(`Cut this out\n${script}`);
     await keyboard.press('Enter');

@@ -1,5 +1,5 @@
 // How a capable model uses the tools that it is offered, and does what a door's word tells it. It never looks at the disk.
-import { dirname, isAbsolute, join } from 'node:path';
+import { isAbsolute, join } from 'node:path';
 import { parseRecord, recordOf } from '../../src/shared/values.ts';
 import type { OfferedTool } from '../doubles/mind.ts';
 import type { ScriptedCall } from '../doubles/tool-script.ts';
@@ -164,11 +164,6 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
     const names = [...new Set(quotedIn(unread).map((name) => name.replace(/:\d+.*/, '')))];
     for (const name of names) yield* read(name);
     if (task.noteSearch && word.includes('to plan.searchReceipts')) yield* task.noteSearch(file, names);
-    const one = /Read `([^`]+)` and list its folder/.exec(word)?.[1];
-    if (one) {
-      yield* read(one);
-      yield* list(dirname(one));
-    }
     const broken = /Call varnolt_file_recover for (.+?), then/.exec(word)?.[1];
     if (broken) {
       yield* call('varnolt_file_recover', { path: broken });
@@ -190,10 +185,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
     }
     const again = !missed[0] && /Read (?:[^.]|\.\b)*(?:again|then make the change)/.test(word);
     if (again) yield* read(file);
-    return (
-      Boolean(unread || one || broken || missed[0] || again) ||
-      /Know the area|Look at the names that come with/.test(word)
-    );
+    return Boolean(unread || broken || missed[0] || again);
   }
 
   /** One try at a change, and one more after doing what its word says. False when it took the other way. */

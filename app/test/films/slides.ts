@@ -56,8 +56,6 @@ film('onboarding/all', async ({ page, at, field, answers, camera, claude, projec
         { name: 'Read', input: { file_path: path }, say: 'The opening days are in index.html.' },
         tool('task_read', {}, 'It says “Monday to Friday”.'),
         tool('task_propose', { plan, taskId: null, expectedRevision: null }, 'Here is my plan.'),
-        // The first change in an area is held once, with a word on that area.
-        edit,
         { ...edit, thenSay: 'The page now says **Open Monday to Saturday**. Please have a look at it.' },
       ),
     ),

@@ -33,13 +33,10 @@ export function agentJob(agent: Agent, { world, mark, pick, hangs }: Round): Job
   const { at, tool, read, edit, command } = callsOf(agent, join(world.project, 'work', mark));
   const chat = chatOf(world, agent, mark);
   const [made, moved] = ['new.txt', 'moved.txt'];
-  const create = tool('file_create', { path: at(made), content: textOf('made') });
   const steps: [string, ScriptedCall][] = [
     ...FILES.map((name): [string, ScriptedCall] => ['read', read(name)]),
     ['edit', edit('a.txt', 'old', 'new')],
-    // The first new file in a folder is held once, with the folder's names.
-    ['create', create],
-    ['create', create],
+    ['create', tool('file_create', { path: at(made), content: textOf('made') })],
     ['move', tool('file_move', { path: at(made), to: at(moved) })],
     ['test', command('node', '--test', 'slow.test.mjs')],
     ['publishing command', command('sed', '-i', 's/old/new/', 'b.txt', 'c.txt')],

@@ -55,8 +55,6 @@ test('an agent at work', async () => {
         ...tool('task_propose', { plan: SATURDAY_PLAN, taskId: null, expectedRevision: null }),
         say: 'Here is my plan.',
       },
-      // The first change in an area is held once, with a word on that area.
-      edit,
       edit,
       // A command that only reads would need no card.
       tool('command', { executable: 'node', argv: ['-e', 'console.log(6 + 6)'], cwd: desk.project }),

@@ -22,8 +22,7 @@ const CLOSING = [
 /** No guard is switched off for a studio: this is how a file gets past them. */
 const THROUGH_THE_GUARDS = [
   '- Write Studio files with the varnolt_file_ tools, and put photos into a page with varnolt_command: your own edit tools and shell do not reach the folder.',
-  "- The first new file or folder in a folder that you have not listed is held once, with that folder's names: read them, then make the same call again.",
-  '- Read a document before you change it, and read one document of its kind before you add another.',
+  '- Read a document before you change it.',
   '- Begin your answer with what you created or changed, and name every new file in it: a .json file that the answer does not name counts as an orphan.',
 ];
 
