@@ -148,9 +148,9 @@ export const tasksStrings: Strings = {
     hy: 'Չի ջնջվել՝ {files}',
   },
   'main.tasks.replaced': {
-    ru: 'Заменено: {files}. Прежнее осталось в папке {folder}: {copies} — чтобы вернуть, нажмите на это имя: файл приложится к сообщению — и попросите агента положить его на место',
-    en: 'Replaced: {files}. What was there before stays in {folder} as {copies} — to bring it back, press that name, which attaches it, and ask the agent to put it in its place',
-    hy: 'Փոխարինվել է՝ {files}։ Նախկինը մնացել է {folder} պանակում՝ {copies} — վերադարձնելու համար սեղմեք այդ անունը. ֆայլը կկցվի հաղորդագրությանը — և խնդրեք գործակալին այն դնել իր տեղը',
+    ru: 'Заменено: {files}. Прежнее осталось в папке {folder}: {copies} — чтобы вернуть, попросите об этом агента',
+    en: 'Replaced: {files}. What was there before stays in {folder} as {copies} — to bring it back, ask the agent for it',
+    hy: 'Փոխարինվել է՝ {files}։ Նախկինը մնացել է {folder} պանակում՝ {copies} — վերադարձնելու համար խնդրեք գործակալին',
   },
   'main.tasks.restored': {
     ru: 'Возвращено как было: {files}',

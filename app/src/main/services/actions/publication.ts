@@ -12,6 +12,7 @@ import { fail, hash, taskCodeOf } from '../../core/task-values.ts';
 import { alwaysAsk } from '../access/access-levels.ts';
 import { actionRefFor } from '../control/control-delivery-runtime.ts';
 import { isProtectedTarget, routeIdFor } from '../doors/control-action-throat.ts';
+import { latestCopy } from '../edits/kept-copies.ts';
 import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
@@ -233,14 +234,14 @@ export async function publish(
       if (isWritten) {
         for (const change of changes)
           if (change.made?.isGone && !isBuild(change)) turn.removed.add(change.path);
-        for (const { path } of earlier) turn.earlier.add(edits.latestCopy(path) ?? path);
+        for (const { path } of earlier) turn.earlier.add(latestCopy(path) ?? path);
         for (const [index, change] of changes.entries()) {
           if (!isReplaced(change, index)) continue;
           const { path } = change;
           const yours = isTheirs(change) ? [t('main.perm.isYours')] : [];
           const marks = [...yours, ...(stages[index]?.lengthInWords() ?? [])];
           turn.replaced.add(`${path} (${marks.join(', ')})`);
-          const copy = turn.copies.get(path) ?? edits.latestCopy(path);
+          const copy = turn.copies.get(path) ?? latestCopy(path);
           if (copy) turn.copies.set(path, copy);
         }
         noteOwnOutput(turn, changes, publication.line);

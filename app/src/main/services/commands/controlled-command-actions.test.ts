@@ -622,7 +622,15 @@ test('who works by itself redraws a chart and replaces a picture of the person w
     ['logo.png', png('mine')],
   ]);
   expect([...access.replaced]).toEqual([`${at('logo.png')} (${t('main.perm.isYours')})`]);
-  expect(await run('sh', '-c', `ls ${kept} | tail -1`)).toMatchObject({ value: { keptCopies: [kept] } });
+
+  // The person wants it back. What is kept of another project stays out of sight.
+  writeFileSync(join(kept, '1798832073236_1_theirs.png'), png('theirs'));
+  expect(await run('sh', '-c', `ls ${kept}; cp ${kept}/*logo.png logo.png`)).toMatchObject({
+    value: { stdout: expect.stringMatching(/^\S+_logo\.png\n$/) },
+  });
+  expect(readFileSync(at('logo.png'))).toEqual(png('mine'));
+  const other = join(kept, '1798832073236_1_theirs.png');
+  expect(await run('cat', other)).toMatchObject({ value: { keptCopies: [other] } });
 });
 
 test('of a letter that an agent makes each answer keeps how the earlier one left it, and none of its own tries', async () => {

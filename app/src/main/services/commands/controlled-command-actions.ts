@@ -15,6 +15,7 @@ import {
   type Dispatched,
 } from '../actions/controlled-executor.ts';
 import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
+import { copiesFor } from '../edits/kept-copies.ts';
 import { answersByExit } from '../evidence/turn/exit-answer.ts';
 import { foundNoTests, hidesFailedRun } from '../evidence/turn/hidden-failure.ts';
 import { hasFailed, reachedEnd, readRunCodes } from '../evidence/turn/run-codes.ts';
@@ -220,7 +221,8 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
     refusedDownload(fields.policy, input) ??
     (deletions.length > 0 ? deletionRefusal() : undefined);
   if (refusal) return { ...NOT_RUN, value: { refusal } };
-  const policy = { ...policyFor(fields.policy, input), attached: fields.attachedFiles?.() ?? [] };
+  const attached = [...(fields.attachedFiles?.() ?? []), ...copiesFor(commandLine(input), project)];
+  const policy = { ...policyFor(fields.policy, input), attached };
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
   const { root, publish, named = [], ownPrograms = [] } = workingCopy ?? fail(UNPROVEN);
   const [ownPython] = isAbsolute(input.executable)

@@ -3,7 +3,6 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { attempt } from '../../core/attempt.ts';
 import { breathe, breatheNoMore } from '../../core/breathe.ts';
-import { dropOldest } from '../../core/drop-oldest.ts';
 import { agent } from '../../core/i18n.ts';
 import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { fail } from '../../core/task-values.ts';
@@ -19,6 +18,7 @@ import {
   revertBackup,
 } from './backups.ts';
 import { isOneBatch } from './batch/batch-record.ts';
+import { followProject as followCopies, noteCopies } from './kept-copies.ts';
 import { createProposalTable, type ProposalDraft } from './proposal-table.ts';
 import { createProposers, type HouseCheck } from './propose.ts';
 import * as batch from './provider-edit-batch.ts';
@@ -29,8 +29,6 @@ export { PENDING_MAX, type ProposedChange } from './proposal-table.ts';
 export { isTooLong, type Registered, type Registration } from './propose.ts';
 export { appliedTargetFacts, replacementFacts, type TargetFacts, targetFacts } from './target-facts.ts';
 export { checkPath, readCurrent };
-
-const COPIES_KNOWN = 1_000;
 
 interface EditsDeps {
   getBackupDir?(): string;
@@ -44,8 +42,6 @@ export function createProviderEdits() {
   const table = createProposalTable();
   let deps: EditsDeps = {};
   let lastBatch: Promise<unknown> = Promise.resolve();
-  /** By the files that were replaced, where their old bytes lie. */
-  const copies = new Map<string, string>();
 
   /** One after the other: the record of a batch under way looks like one that a crash has left. */
   function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
@@ -150,9 +146,11 @@ export function createProviderEdits() {
     });
     for (const proposal of proposals) proposal.status = result.ok ? 'accepted' : 'stale';
     const isOver = result.ok || result.code === 'TASK_BATCH_ROLLED_BACK';
-    for (const [path, { real, keepsOldOf }] of isOver ? kept : [])
-      if (result.ok && keepsOldOf) dropOldest(copies.set(real, path), COPIES_KNOWN);
-      else rmSync(path, { force: true });
+    const isCopy = ({ keepsOldOf }: ProposalDraft) => result.ok && keepsOldOf !== undefined;
+    if (isOver) {
+      for (const [path, proposal] of kept) if (!isCopy(proposal)) rmSync(path, { force: true });
+      noteCopies([...kept].flatMap(([path, draft]) => (isCopy(draft) ? [[path, draft.real] as const] : [])));
+    }
     pruneOldBackups();
     for (const prune of [pruneTables, prunePassing])
       attempt('[edits] old copies stay', () => prune(replacedDir()));
@@ -173,7 +171,6 @@ export function createProviderEdits() {
     },
     backupDir,
     replacedDir,
-    latestCopy: (target: string) => copies.get(resolveSafe(target)),
     isKeptCopy,
     newRevertBackup: () => revertBackup(backupDir, table.nextNumber()),
     ...createProposers(table, (...change) => deps.archCheckText?.(...change) ?? ''),
@@ -189,7 +186,10 @@ export function createProviderEdits() {
       inTurn(() => batch.recoverExact({ backupDir: backupDir(), target, expected, canWrite })),
     unfinishedOf: (sourceIds: readonly string[]) => inTurn(() => batch.unfinishedOf(backupDir(), sourceIds)),
     leaveAsIs: (plan: batch.RecoveryPlan) => inTurn(() => batch.leaveAsIs(backupDir(), plan)),
-    followProject: (from: string, to: string) => inTurn(() => batch.followProject(backupDir(), from, to)),
+    followProject(from: string, to: string) {
+      followCopies(from, to);
+      return inTurn(() => batch.followProject(backupDir(), from, to));
+    },
     settleInterrupted: () => inTurn(() => batch.settleInterrupted(backupDir())),
     /** The workspace quits: a batch that has begun ends first, and stands still for nobody. */
     endBatch(): Promise<unknown> {
@@ -203,7 +203,6 @@ export const {
   init,
   backupDir,
   replacedDir,
-  latestCopy,
   isKeptCopy,
   newRevertBackup,
   proposeEdit,

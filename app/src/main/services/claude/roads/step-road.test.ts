@@ -63,7 +63,7 @@ test('a look at the kept copies of replaced files raises no card, as no yes open
     await verdict(`ls ${kept}`),
     await verdict('find', 'Glob', { pattern: '*.csv', path: kept }),
   ];
-  const word = { behavior: 'deny', message: expect.stringContaining('attach the newest copy') };
+  const word = { behavior: 'deny', message: expect.stringContaining('varnolt_command sees') };
   expect([looks, chat.person.cards]).toMatchObject([[word, word], []]);
 });
 

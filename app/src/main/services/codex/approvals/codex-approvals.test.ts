@@ -249,7 +249,7 @@ test('a look at the kept copies of replaced files raises no card, whatever the r
   const scene = { mode: 'auto', level: 'full', command: `ls ${edits.replacedDir()}` } as const;
   expect(await played({ ...scene, check: { readOnly: true } })).toMatchObject({
     ...{ decision: 'decline', cards: [] },
-    told: expect.stringContaining('attach the newest copy'),
+    told: expect.stringContaining('varnolt_command sees'),
   });
 });
 

@@ -7,6 +7,7 @@ import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
 import { EXTRA_PATHS, isSecretFile, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { userDataDir } from '../../../core/user-data.ts';
+import { isKeptCopy } from '../../edits/provider-edits.ts';
 import { homeDenyPaths } from '../../engines/closed-places.ts';
 import { isChatUploads, isUploadedFile } from '../../files/index.ts';
 import { type CommandPolicy, SYSTEM_BIN, SYSTEM_READ_ROOTS } from './job-types.ts';
@@ -120,7 +121,7 @@ export function personPrograms(): PersonPrograms {
 export const shownBeside = ({ attached = [] }: CommandPolicy): readonly string[] => [
   ...personPrograms().readable,
   ...[...new Set(attached.map(resolveSafe))]
-    .filter((path) => isUploadedFile(path) || isChatUploads(path))
+    .filter((path) => isUploadedFile(path) || isChatUploads(path) || isKeptCopy(path))
     .slice(-ATTACHED_MAX),
 ];
 

@@ -16,6 +16,7 @@ import {
 import { isCacheName } from '../../commands/copies/ignored-files.ts';
 import { LIBRARIES } from '../../commands/copies/libraries.ts';
 import { type CommandRequest, programPath } from '../../commands/sandbox-command-runner.ts';
+import { replacedDir } from '../../edits/provider-edits.ts';
 import { DELETED } from '../../evidence/runs/native-run-check.ts';
 import { realRoots } from '../../files/index.ts';
 import { assertPlanRead } from '../../task-policy/command-walls.ts';
@@ -282,7 +283,7 @@ export async function executeCommand(
   const earlierVersions = [...fileAccess.earlier].filter((path) => !earlierBefore?.has(path));
   const told = {
     ...(isTry && { onlyAsked: true }),
-    ...(replacedFiles.length > 0 && { replacedFiles }),
+    ...(replacedFiles.length > 0 && { replacedFiles, keptIn: [replacedDir()] }),
     ...(earlierVersions.length > 0 && { earlierVersions: earlierVersions.slice(0, COPIES_TOLD) }),
   };
   return Object.keys(told).length > 0 ? { ...result, value: { ...recordOf(result.value), ...told } } : result;

@@ -1,0 +1,39 @@
+// Of which file each kept copy is, also after a restart. So an agent may bring back what its own project has lost, and sees
+// nothing of another one.
+import { dirname, join } from 'node:path';
+import { textOf } from '../../../shared/values.ts';
+import { attempt } from '../../core/attempt.ts';
+import { dropOldest } from '../../core/drop-oldest.ts';
+import { isThere, isWithin, resolveSafe } from '../../core/safe/index.ts';
+import { userDataDir } from '../../core/user-data.ts';
+import { recordFile } from '../files/index.ts';
+
+const COPIES = 5_000;
+const file = recordFile(() => join(userDataDir(), 'kept-copies.json'), { damaged: 'replace', mode: 0o600 });
+
+/** By the copy, the file; the newest last. */
+let files: Map<string, string> | undefined;
+const known = () =>
+  (files ??= new Map(Object.entries(file.read()).map(([copy, path]) => [copy, textOf(path)])));
+
+export function noteCopies(copies: readonly (readonly [copy: string, path: string])[]): void {
+  if (copies.length === 0) return;
+  for (const [copy, path] of copies) dropOldest(known().set(copy, path), COPIES);
+  attempt('[edits] kept copies are not noted', () => file.write(Object.fromEntries(known())));
+}
+
+export function latestCopy(path: string): string | undefined {
+  const real = resolveSafe(path);
+  return [...known()].findLast(([, each]) => each === real)?.[0];
+}
+
+/** Those of the project's files, for a line that names their folder. */
+export const copiesFor = (line: string, project: string): string[] =>
+  [...known()].flatMap(([copy, path]) =>
+    line.includes(dirname(copy)) && isWithin(path, project) && isThere(copy) ? copy : [],
+  );
+
+export function followProject(from: string, to: string): void {
+  const moved = [...known()].filter(([, path]) => isWithin(path, from));
+  noteCopies(moved.map(([copy, path]) => [copy, to + path.slice(from.length)]));
+}
