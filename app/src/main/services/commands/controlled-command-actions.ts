@@ -57,6 +57,7 @@ import {
   type SandboxCommandRunner,
 } from './sandbox-command-runner.ts';
 import { shellLineOf } from './shell-line.ts';
+import { writtenLine } from './written-line.ts';
 
 export { readCommandDispatchFacts } from './dispatch-proof.ts';
 
@@ -166,9 +167,10 @@ function resolveCall(args: unknown, onlyAsked = false) {
   const line = commandLine(input);
   // An agent without a shell of its own can look around too.
   const isLook = isWordList(words) && onlyLooks(line);
+  const left = writtenLine(input);
   const order = {
     isCheck: kind === 'TEST' || kind === 'BUILD',
-    isTest: leavesNothing(kind, line),
+    isTest: leavesNothing(runKindOf(left), left),
     onlyRuns: lineOnlyRuns(line),
     runsFirst: lineRunsFirst(line),
   };

@@ -30,6 +30,7 @@ import { isPlainPath, RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
 import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox/job-types.ts';
 import { programReadRoots, shownBeside } from '../sandbox/person-programs.ts';
 import { secretsOpened } from '../secrets-opened.ts';
+import { writtenLine } from '../written-line.ts';
 import { cageLimitOf } from './cage-limit.ts';
 import { changesOf } from './changes-of.ts';
 import { type CommandCopy, type CopySettings, keepForRecovery } from './command-copy.ts';
@@ -285,7 +286,7 @@ export async function prepareCopy(
       return extended(unapplied(found.code, found.files), otherFiles.length > 0 ? { otherFiles } : {});
     }
     const changes = withoutFirstLocks(
-      await changesOf(found, root, commandLine(input), ownNames),
+      await changesOf(found, root, writtenLine(input), ownNames),
       input.argv,
       named,
     );
@@ -297,7 +298,7 @@ export async function prepareCopy(
     const builds = hasFailed ? [] : await takePrograms();
     addTo(root, changesAt, found.additions);
     takeModes(root, changesAt, found.ownFiles ?? []);
-    const links = await takeLinks(root, changesAt, found.links ?? [], builtBy(commandLine(input)));
+    const links = await takeLinks(root, changesAt, found.links ?? [], builtBy(writtenLine(input)));
     dropped = dropped.filter((name) => !links.includes(name));
     const missed = dropped.filter(isMissed).length;
     const notes = [
@@ -320,7 +321,7 @@ export async function prepareCopy(
   async function takePrograms(): Promise<string[]> {
     const taken: string[] = [];
     // What a script of the agent puts there is no program of cargo's.
-    const isBuilt = builtBy(commandLine(input), ownPrograms);
+    const isBuilt = builtBy(writtenLine(input), ownPrograms);
     for (const [name, made] of releases) {
       const isTaken =
         isBuilt(name) &&

@@ -6,9 +6,9 @@ import { disksIn } from '../../../core/mounts.ts';
 import { isWithin } from '../../../core/safe/index.ts';
 import { chmodSync, mkdirSync, statSync } from '../../../core/safe/patient-fs.ts';
 import { ownTemp, removeFolder } from '../../evidence/runs/native-run-check.ts';
-import { commandLine } from '../command-network.ts';
 import type { ProjectView } from '../sandbox/job-types.ts';
 import { fitsOlderOverlay } from '../worker/project-mounts.ts';
+import { writtenLine } from '../written-line.ts';
 import { gitView } from './git-view.ts';
 import { hiddenNames } from './hidden-names.ts';
 import { collectLayer } from './layer-changes.ts';
@@ -109,7 +109,7 @@ export async function openLayer(asked: AskedProject): Promise<OpenProject | null
     return null;
   }
   const started = join(folder, 'started');
-  const line = commandLine(command);
+  const line = writtenLine(command);
   const sign = await goneSign();
   let hidden: ReadonlySet<string> = new Set();
   const writable = [view.changes, ...shownPlaces(places).map(({ from }) => from)];

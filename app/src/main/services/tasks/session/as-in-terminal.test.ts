@@ -42,7 +42,7 @@ const TREE = {
   'src/page.test.mjs':
     "import test from 'node:test';\nimport assert from 'node:assert';\nimport { page } from './page.mjs';\ntest('page', () => assert.equal(typeof page, 'function'));\n",
   'package.json':
-    '{"type": "module", "scripts": {"build": "node scripts/build.mjs", "test": "node --test src"}}\n',
+    '{"type": "module", "scripts": {"build": "node scripts/build.mjs", "test": "node --test src", "check": "npm run build && npm test"}}\n',
 };
 
 /** A failing check tells how long it took; nobody compares that. */
@@ -77,6 +77,8 @@ const SAME = [
   `sed -i 's/page = /side = /' src/page.mjs && npm test ${QUIET}`,
   `sed -i 's/page = /side = /' src/page.mjs && npm test ${QUIET} && git status`,
   `npm test ${QUIET}; echo $?`,
+  `npm run check ${QUIET}; ls dist`,
+  `sed -i 's/SMTP_URL/SMTP/' src/page.mjs && npm run check ${QUIET}; cat dist/*`,
   'ls nowhere; echo "exit $?"',
   'python3 -c "print(open(\'nothing.csv\').read())" 2> /dev/null',
   'diff README.md notes/todo.txt > /dev/null; cut -c1-3 notes/todo.txt | tee notes/short.txt; grep -c zebra README.md',

@@ -16,6 +16,7 @@ import {
 import { isCacheName } from '../../commands/copies/ignored-files.ts';
 import { LIBRARIES } from '../../commands/copies/libraries.ts';
 import { type CommandRequest, programPath } from '../../commands/sandbox-command-runner.ts';
+import { writtenLine } from '../../commands/written-line.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
 import { DELETED } from '../../evidence/runs/native-run-check.ts';
 import { realRoots } from '../../files/index.ts';
@@ -139,7 +140,7 @@ export async function executeCommand(
     ownPrograms: ownPrograms(fileAccess),
     isOwnFile: (path) => isOwnFile(fileAccess.made, path),
     async publish(given, publication) {
-      const changes = withOwnWords(fileAccess, line, given);
+      const changes = withOwnWords(fileAccess, writtenLine(asked), given);
       const changeAt = new Map(changes.map((change) => [change.path, change]));
       const canRecover = (target: string) => {
         const change = changeAt.get(target);

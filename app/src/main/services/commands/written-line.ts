@@ -1,0 +1,28 @@
+import { join } from 'node:path';
+import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
+import { orElse } from '../../core/attempt.ts';
+import { disk } from '../../core/safe/index.ts';
+import { runKindOf } from '../task-policy/run-kind.ts';
+import { commandLine } from './command-network.ts';
+import type { CommandRequest } from './sandbox/job-types.ts';
+
+const SCRIPT_CALL =
+  /(?<![\w./-])(?:npm|pnpm|yarn|bun) (?:-\S+ )*(?:run )?(?:-\S+ )*([\w:.]+[\w:.-]*)(?=\s*(?:$|[;&|>)]|\d>))/gm;
+
+/**
+ * The line with the runs written out that stand in a script of the project: `npm run check` may build, too. Only what a
+ * command leaves is told by it.
+ */
+export function writtenLine(command: CommandRequest): string {
+  const line = commandLine(command);
+  if (line.search(SCRIPT_CALL) < 0) return line;
+  const text = orElse(() => disk().bytes(join(command.cwd, 'package.json')).toString(), '');
+  const scripts = recordOf(parseRecord(text)?.scripts);
+  return line.replace(SCRIPT_CALL, (call, name) => {
+    if (runKindOf(call) !== 'TEST') return call;
+    const runs = textOf(scripts[name])
+      .split(/&&|;/)
+      .filter((part) => runKindOf(part) !== 'NONE');
+    return runs.join(' && ').trim() || call;
+  });
+}
