@@ -153,9 +153,9 @@ export const versionsStrings: Strings = {
     hy: 'Փոփոխությունները մի կողմ եմ դնում…',
   },
   'verModal.reverted': {
-    ru: 'Изменения отменены. Их вернёт команда в терминале: {line}',
-    en: 'The changes are discarded. This command in the terminal brings them back: {line}',
-    hy: 'Փոփոխությունները չեղարկված են։ Դրանք կվերադարձնի տերմինալում այս հրամանը՝ {line}',
+    ru: 'Изменения отменены, кроме того, что git игнорирует, например сборок: соберите их заново. Изменения вернёт команда в терминале: {line}',
+    en: 'The changes are discarded, but for what git ignores, such as builds: make those anew. This command in the terminal brings the changes back: {line}',
+    hy: 'Փոփոխությունները չեղարկված են, բացի նրանից, ինչը git-ն անտեսում է, օրինակ՝ հավաքումներից․ դրանք նորից հավաքեք։ Փոփոխությունները կվերադարձնի տերմինալում այս հրամանը՝ {line}',
   },
   'verModal.revertFailed': {
     ru: 'Изменения не отменены: {err}',
