@@ -98,6 +98,11 @@ export const editsStrings: Strings = {
     en: 'What changed inside can’t be shown, so you decide.',
     hy: 'Թե ներսում ինչ է փոխվել, ցույց տալ հնարավոր չէ, ուստի որոշողը դուք եք։',
   },
+  'main.perm.wordsStay': {
+    ru: 'Все слова в нём остаются.',
+    en: 'All words in it stay.',
+    hy: 'Դրա բոլոր բառերը մնում են։',
+  },
   'main.perm.oldStays': {
     ru: 'Прежний файл останется в папке {folder}',
     en: 'The old file stays in {folder}',

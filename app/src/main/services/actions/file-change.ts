@@ -115,8 +115,8 @@ function madeInWords(made: MadeFile, isWorkedIn: boolean): string {
     ...piece.go.map((row) => `− ${row}`),
     ...piece.come.map((row) => `+ ${row}`),
   ]);
-  const unseen = made.rows ? '' : `${t('main.perm.unseen')} `;
-  const stays = made.replacesTheirs ? [unseen + t('main.perm.oldStays', { folder })] : [];
+  const inside = made.rows ? (go || come ? '' : t('main.perm.wordsStay')) : t('main.perm.unseen');
+  const stays = made.replacesTheirs ? [`${inside} ${t('main.perm.oldStays', { folder })}`.trim()] : [];
   const worked = isWorkedIn ? [t('main.perm.workedIn')] : [];
   return [...worked, ...lengthInWords(made), ...rows, ...stays].join('\n');
 }

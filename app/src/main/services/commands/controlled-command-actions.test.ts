@@ -891,6 +891,10 @@ test('the card for a letter in which the person has worked shows the lines that 
   expect(await run('cp', 'new.docx', 'ada.docx')).toMatchObject({ ok: true });
   const lines = person.cards.at(-1)?.change?.split('\n').slice(2, -1);
   expect(lines).toEqual(['− Three seats, as we said', '+ Two seats', '+ Bring a coat']);
+  writeFileSync(at('ada.docx'), await docxWith('Dear Ada', 'Two seats', 'Yours'));
+  writeFileSync(at('new.docx'), await docxWith('Yours', 'Dear Ada', 'Two seats'));
+  await run('cp', 'new.docx', 'ada.docx');
+  expect(person.cards.at(-1)?.change).toContain(t('main.perm.wordsStay'));
 });
 
 test.each([

@@ -1,5 +1,4 @@
 // What differs between two states of a letter or a workbook, for the person who decides between them.
-import { changedPieces } from '../../../shared/changed-pieces.ts';
 import type { Workers } from '../../core/workers.ts';
 import { extractDocText } from './doc-extract.ts';
 
@@ -13,21 +12,28 @@ export const configureDocReaders = (workers: Workers): void => {
   readers = workers;
 };
 
-/** The lines that go and come; nothing where only the looks differ, or where the text can't be told. */
-export async function changedWords(before: string, after: string) {
+/** Those that the others lack. A row that only moves, as where a script sorts them anew, goes nowhere. */
+function without(lines: readonly string[], others: readonly string[]): string {
+  const left = new Map<string, number>();
+  for (const line of others) left.set(line, (left.get(line) ?? 0) + 1);
+  return lines
+    .filter((line) => {
+      const count = left.get(line) ?? 0;
+      left.set(line, count - 1);
+      return count <= 0 && line.trim();
+    })
+    .map((line) => `${line}\n`)
+    .join('');
+}
+
+/** The lines that go and come: none where only the looks differ. Nothing where the text can't be told. */
+export async function changedWords(oldPath: string, newPath: string) {
   if (!readers) return undefined;
   const read = (path: string, from: Workers) =>
     extractDocText(from, path, { isWhole: true, timeoutMs: TIMEOUT_MS });
-  const [old, now] = [await read(before, readers), await read(after, readers)];
+  const [old, now] = [await read(oldPath, readers), await read(newPath, readers)];
   if (!old.ok || !now.ok) return undefined;
-  const pieces = changedPieces(old.content.split('\n'), now.content.split('\n'));
-  const linesOf = (side: 'go' | 'come') =>
-    pieces
-      .flatMap((piece) => piece[side])
-      .filter((line) => line.trim())
-      .map((line) => `${line}\n`)
-      .join('');
-  const [go, come] = [linesOf('go'), linesOf('come')];
-  const length = go.length + come.length;
-  return length > 0 && length <= SHOWN_MAX_CHARS ? { go, come } : undefined;
+  const [before, after] = [old.content.split('\n'), now.content.split('\n')];
+  const [go, come] = [without(before, after), without(after, before)];
+  return go.length + come.length <= SHOWN_MAX_CHARS ? { go, come } : undefined;
 }
