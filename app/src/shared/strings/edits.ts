@@ -109,9 +109,9 @@ export const editsStrings: Strings = {
     hy: 'Նախկին ֆայլը կմնա {folder} պանակում',
   },
   'main.perm.workedIn': {
-    ru: 'Вы меняли этот файл после агента.',
-    en: 'You have changed this file since an agent last did.',
-    hy: 'Դուք այս ֆայլը փոխել եք գործակալից հետո։',
+    ru: 'В этом файле работали вы или агент по вашей просьбе.',
+    en: 'You, or an agent by your order, have worked in this file.',
+    hy: 'Այս ֆայլում աշխատել եք դուք կամ գործակալը՝ ձեր պատվերով։',
   },
   'main.perm.isYours': { ru: 'ваш', en: 'yours', hy: 'ձերը' },
   'main.perm.isNew': { ru: 'новый', en: 'new', hy: 'նոր' },

@@ -50,8 +50,8 @@ export function noteLeft(path: string, revision: string, { movedFrom, isByOrder,
 }
 
 /** An agent has worked in it before, and somebody else after that. */
-export const isChangedSince = (path: string, revision: string | null): boolean =>
-  known().has(path) && !isAsLeft(path, revision);
+export const isChangedSince = (path: string, revision: string | null, isForProgram = false): boolean =>
+  known().has(path) && !isAsLeft(path, revision, isForProgram);
 
 /** `isForProgram`: it would write the file anew, without what an agent has put into it by order. */
 export const isAsLeft = (path: string, revision: string | null, isForProgram = false): boolean =>

@@ -59,6 +59,7 @@ export interface Staging {
   readonly impactChanges: readonly edits.ProposedChange[];
   /** A program that was there before wrote the file: nobody can have read what it changes. */
   readonly isOutput?: CopyChange['isOutput'];
+  readonly isByProgram?: boolean;
   /** What a program of the person put out where git ignores it: the command was judged, and no plan is about it. */
   readonly isUnjudged?: boolean;
   /** Whether an earlier folder of the same publication will be the target's parent. */
@@ -137,7 +138,7 @@ export function followFileChange(
     newText: kind === 'CREATE_DIRECTORY' ? null : judgedText(path, newText, turn.movedFrom),
   };
   const textChange: TextChange = proposal.made
-    ? { newText: madeInWords(proposal.made, isChangedSince(path, context.hash)) }
+    ? { newText: madeInWords(proposal.made, isChangedSince(path, context.hash, staging?.isByProgram)) }
     : { newText: change.newText ?? newText, ...(kind === 'EDIT' && { oldText: proposal.oldText }) };
   const taskGrant = () =>
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);

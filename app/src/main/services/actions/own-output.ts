@@ -45,7 +45,7 @@ export const replacesPicture = (instanceId: string, change: CopyChange): boolean
     made !== undefined &&
     !isBuild(change) &&
     operation === 'edit_file' &&
-    !isOwnOutput(instanceId, path, beforeRevision)
+    (isTheirs(change) || !isOwnOutput(instanceId, path, beforeRevision))
   );
 };
 
@@ -87,12 +87,16 @@ export function withOwnWords(
   });
 }
 
+/** A program may have written all of it anew. */
+export const isByProgram = ({ isOutput, mayBeOutput }: CopyChange): boolean =>
+  isOutput !== undefined || mayBeOutput === true;
+
 /** The person, or a program of theirs, has worked in it since an agent last did: they would miss that. */
 export const isTheirs = (change: CopyChange): boolean =>
   change.operation === 'edit_file' &&
   (change.made !== undefined || isData(change.path)) &&
   !isBuild(change) &&
-  !isAsLeft(change.path, change.beforeRevision, change.isOutput !== undefined);
+  !isAsLeft(change.path, change.beforeRevision, isByProgram(change));
 
 /** So a card marks a letter or a picture among others. */
 export const isWorkedIn = (change: CopyChange): boolean => change.made !== undefined && isTheirs(change);

@@ -28,6 +28,7 @@ import {
   deletesByOwnProgram,
   isAddition,
   isBuild,
+  isByProgram,
   isTheirs,
   isWorkedIn,
   keepsOldOf,
@@ -177,7 +178,10 @@ export async function publish(
       const own = movedFrom ? forMove(asking, movedFrom) : asking;
       const isBeside = change.content === null || publication.isBeside?.(change.path) === true;
       const isUnjudged = open.has(change) && (isBuild(change) || isBeside);
-      const staging = { impactChanges, isOutput: change.isOutput, isUnjudged };
+      const staging = {
+        ...{ impactChanges, isOutput: change.isOutput, isUnjudged },
+        isByProgram: isByProgram(change),
+      };
       const stage = stageOf(own, registered, identity, staging, [...folders]);
       stages.push(stage);
       stage.check('PREFLIGHT');
@@ -299,7 +303,7 @@ function stageOf(
   turn: FileTurn,
   registered: edits.Registered,
   command: ActionIdentity,
-  staging: Pick<Staging, 'impactChanges' | 'isOutput' | 'isUnjudged'>,
+  staging: Omit<Staging, 'preparedParent'>,
   folders: readonly string[],
 ) {
   const { kind, path } = registered.proposal;

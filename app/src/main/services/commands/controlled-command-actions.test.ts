@@ -674,24 +674,30 @@ test('what the person has typed into a report, or an agent by their order, is ke
   expect(kept).toEqual(expect.arrayContaining(['%PDF mine %%EOF', '%PDF a PS %%EOF']));
 });
 
-test('of letters that a script makes anew, those stay the person’s in which the agent has kept their words', async () => {
-  const { run, access, at, root } = openCommands('auto', {
-    'letters.sh': `for n in 11 12 13 14; do printf "%%PDF $1 %%%%EOF" > out/$n.pdf; done\n`,
-    '.gitignore': 'out/\n',
-    'out/notes.txt': '',
-  });
-  execFileSync('git', ['init', '-q', root]);
-  expect(await run('sh', 'letters.sh', 'March')).toMatchObject({ ok: true });
-  for (const n of [12, 13]) writeFileSync(at(`out/${n}.pdf`), '%PDF mine %%EOF');
-  const putBack = "for n in 12 13; do printf '%%PDF new and mine %%%%EOF' > out/$n.pdf; done";
-  const line = `cp out/12.pdf out/13.pdf /tmp/ && sh letters.sh April && sh <<'END'\n${putBack}\nEND`;
-  expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
-  access.replaced.clear();
-  access.written.clear();
-  expect(await run('sh', 'letters.sh', 'May')).toMatchObject({ ok: true });
-  const theirs = [12, 13].map((n) => `${at(`out/${n}.pdf`)} (${t('main.perm.isYours')})`);
-  expect([...access.replaced]).toEqual(theirs);
-});
+test.each([
+  'sh letters.sh May',
+  "sh <<'END'\nfor n in 11; do echo May > out/$n.txt; done\nEND\nsh letters.sh May",
+])(
+  'of letters that `%s` makes anew, those are told in which the agent has kept the person’s words',
+  async (later) => {
+    const { run, access, at, root } = openCommands('auto', {
+      'letters.sh': `for n in 11 12 13 14; do printf "%%PDF $1 %%%%EOF" > out/$n.pdf; done\n`,
+      '.gitignore': 'out/\n',
+      'out/notes.txt': '',
+    });
+    execFileSync('git', ['init', '-q', root]);
+    expect(await run('sh', 'letters.sh', 'March')).toMatchObject({ ok: true });
+    for (const n of [12, 13]) writeFileSync(at(`out/${n}.pdf`), '%PDF mine %%EOF');
+    const putBack = "for n in 12 13; do printf '%%PDF new and mine %%%%EOF' > out/$n.pdf; done";
+    const line = `cp out/12.pdf out/13.pdf /tmp/ && sh letters.sh April && sh <<'END'\n${putBack}\nEND`;
+    expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
+    access.replaced.clear();
+    access.written.clear();
+    expect(await run('sh', '-c', later)).toMatchObject({ ok: true });
+    const theirs = [12, 13].map((n) => `${at(`out/${n}.pdf`)} (${t('main.perm.isYours')})`);
+    expect([...access.replaced]).toEqual(theirs);
+  },
+);
 
 test('an agent hears of data that somebody changed while its command read them', async () => {
   const { run, at } = openCommands('edits', { 'data/a.csv': '1', 'b.csv': '2' });
@@ -879,6 +885,18 @@ test('in the mode edits a script replaces the picture of a person only with thei
   writeFileSync(at('logo.png'), png('mine'));
   expect(await draw('logo.png', 'small')).toMatchObject({ ok: true });
   expect(changes().at(-1)).toBe(`${t('main.perm.workedIn')}\n${told}`);
+});
+
+test('the card for one letter that a script makes anew says that an agent has kept the person’s words in it', async () => {
+  const { run, at, person, access } = openCommands('edits', {
+    'letter.sh': 'printf "%%PDF $1 %%%%EOF" > a.pdf\n',
+  });
+  await run('sh', 'letter.sh', 'March');
+  writeFileSync(at('a.pdf'), '%PDF mine %%EOF');
+  await run('sh', '-c', "cp a.pdf /tmp/ && sh letter.sh April && printf '%%PDF April, mine %%%%EOF' > a.pdf");
+  access.written.clear();
+  expect(await run('sh', 'letter.sh', 'May')).toMatchObject({ ok: true });
+  expect(person.cards.at(-1)?.change).toContain(t('main.perm.workedIn'));
 });
 
 test('the card for a letter in which the person has worked shows the lines that go and come', async () => {

@@ -18,6 +18,8 @@ export async function changesOf(
 ): Promise<CopyChange[]> {
   const isOutput = outputOf(line);
   const isBuilt = builtBy(line, own);
+  // A name that stands in no line is a program's, if one ran.
+  const runsProgram = isOutput('\0', true);
   const folders = directories.map(({ relative, ...made }) => ({
     ...{ ...NEW_FOLDER, ...made, relative },
     names: [`${relative}/`],
@@ -41,6 +43,7 @@ export async function changesOf(
       path: join(root, relative),
       ...change,
       ...((isKept || isOutput(relative, isBuild)) && ({ isOutput: kind } as const)),
+      ...(runsProgram && ({ mayBeOutput: true } as const)),
     };
   });
 }
