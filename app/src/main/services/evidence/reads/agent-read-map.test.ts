@@ -119,7 +119,7 @@ test('a compaction forgets the reads but not that some were partial; a new turn 
 });
 
 test('a search that finds a line is no reading that stopped short, also in a file known in part from earlier', () => {
-  const { map, at, state } = reading({ a: 'one\ntwo\nthree\n' });
+  const { root, map, at, state } = reading({ a: 'one\ntwo\nthree\n' });
   map.noteReadOutput(at('a'), 'one\n');
   const files = map.seenFiles();
   map.markTurn();
@@ -127,4 +127,9 @@ test('a search that finds a line is no reading that stopped short, also in a fil
   map.noteHits(at('a'), new Set(['three']));
   expect(map.partialReads()).toEqual([]);
   expect(state('a').confirmedRead?.ranges).toHaveLength(2);
+  // Nor in one that was read whole, and that somebody has changed since.
+  map.noteReadOutput(at('a'), 'one\ntwo\nthree\n');
+  writeTree(root, { a: 'one\ntwo\nfour\n' });
+  map.noteHits(at('a'), new Set(['two']));
+  expect(map.partialReads()).toEqual([]);
 });

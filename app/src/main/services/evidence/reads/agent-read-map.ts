@@ -289,10 +289,11 @@ export function createReadMap() {
       const file = real && fileSnapshot(real);
       if (!file) return;
       const isNew = !reads.has(real) || searched.has(real);
-      const touchedAt = reads.get(real)?.touchedAt ?? 0;
+      const before = reads.get(real);
       addPortions(real, ...hitPortions(file, lines));
       const record = reads.get(real);
-      // A search is no reading that stopped short.
+      // A search is no reading that stopped short, also where somebody has changed what was read whole.
+      const touchedAt = before && !before.fullFile ? before.touchedAt : 0;
       if (record) reads.set(real, { ...record, touchedAt });
       if (isNew && record) searched.add(real);
     },
