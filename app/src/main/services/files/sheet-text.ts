@@ -5,6 +5,7 @@ const DAY_MS = 86_400_000;
 /** Days from the first day that Excel counts to 1970. */
 const DAYS_TO_1970 = 25_569;
 const DAYS_TO_1904 = 1462;
+const EMPTY_ROWS = 50;
 /** The end of the year 9999. */
 const LAST_DAY = 2_958_466;
 const ENTITIES: Readonly<Record<string, string>> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" };
@@ -84,9 +85,12 @@ export async function extractXlsx(bytes: Buffer): Promise<string> {
     const kind = valueIn(attributes, 't');
     if (kind === 'inlineStr') return textIn(inner);
     const value = plain(elements(inner, 'v')[0]?.inner ?? '');
+    const formula = elements(inner, 'f')[0]?.inner;
+    // A script has written it, and no office program has worked it out yet.
+    if (!value) return formula ? `=${plain(formula)}` : '';
     if (kind === 's') return shared[+value] ?? '';
     if (kind === 'b') return value === '1' ? 'TRUE' : 'FALSE';
-    if (!value || (kind && kind !== 'n')) return value;
+    if (kind && kind !== 'n') return value;
     const days = +value + (startsIn1904 ? DAYS_TO_1904 : 0);
     const isDay = isDate[+valueIn(attributes, 's')] && days >= 0 && days < LAST_DAY;
     return isDay ? dateText(days) : numberText(value);
@@ -95,16 +99,23 @@ export async function extractXlsx(bytes: Buffer): Promise<string> {
   const texts: string[] = [];
   for (const { attributes } of elements(workbook, 'sheet')) {
     const sheet = await part(places.get(valueIn(attributes, '\\w+:id')) ?? '');
-    const lines = elements(sheet, 'row').map(({ inner }) => {
+    let last = 0;
+    const lines = elements(sheet, 'row').flatMap(({ attributes: row, inner }) => {
       const cells: string[] = [];
       for (const cell of elements(inner, 'c')) {
         const column = columnOf(valueIn(cell.attributes, 'r'));
         const text = cellText(cell.attributes, cell.inner).replace(/\s+/g, ' ');
         cells[column < 0 ? cells.length : column] = text;
       }
-      return Array.from(cells, (cell = '') => cell).join('\t');
+      const line = Array.from(cells, (cell = '') => cell).join('\t');
+      if (!line.trim()) return [];
+      // Whoever counts the lines finds the row that the person means.
+      const number = +valueIn(row, 'r') || last + 1;
+      const empty = Math.max(number - last - 1, 0);
+      last = number;
+      return empty > EMPTY_ROWS ? [`(Row ${number}:)`, line] : [...Array<string>(empty).fill(''), line];
     });
-    texts.push([`# ${valueIn(attributes, 'name')}`, ...lines.filter((line) => line.trim())].join('\n'));
+    texts.push([`# ${valueIn(attributes, 'name')}`, ...lines].join('\n'));
   }
   return texts.join('\n\n');
 }
