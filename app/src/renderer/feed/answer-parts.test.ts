@@ -157,7 +157,7 @@ test('the report names a file that was held, whatever the answer says of it, and
   await expect
     .poll(() => texts('.turn-report'))
     .toEqual([
-      "Donec.tsg.tsCommand: sed (changed files: 28)cart/index.jsmail/index.jsDidn't workWrites a.mdEdits g.tsQuestionsHow much? — 7",
+      "Donec.tsg.tsCommand: sed (new or changed: 28)cart/index.jsmail/index.jsDidn't workWrites a.mdEdits g.tsQuestionsHow much? — 7",
     ]);
   const links = [...document.querySelectorAll<HTMLElement>('.turn-report .md-file')];
   expect(links.map(({ title }) => title)).toEqual(['src/cart/index.js', 'src/mail/index.js']);

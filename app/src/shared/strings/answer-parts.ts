@@ -107,9 +107,9 @@ export const answerPartsStrings: Strings = {
   },
   'turnReport.done': { ru: 'Сделано', en: 'Done', hy: 'Արված է' },
   'turnReport.changed': {
-    ru: '{label} (изменено файлов: {n})',
-    en: '{label} (changed files: {n})',
-    hy: '{label} (փոխված ֆայլեր՝ {n})',
+    ru: '{label} (новых и изменённых: {n})',
+    en: '{label} (new or changed: {n})',
+    hy: '{label} (նոր կամ փոփոխված՝ {n})',
   },
   'turnReport.failed': { ru: 'Не получилось', en: "Didn't work", hy: 'Չստացվեց' },
   'turnReport.questions': { ru: 'Вопросы', en: 'Questions', hy: 'Հարցեր' },

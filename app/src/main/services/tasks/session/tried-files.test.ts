@@ -306,8 +306,9 @@ test('who hears that it works again reads that a link among the libraries is sti
   mkdirSync(at('node_modules/.vite'), { recursive: true });
   writeFileSync(at('Makefile'), 'check:\n\techo 1 > node_modules/.vite/results.json\n');
   const turn = startTurn('Get the check working, please.', { commandTools: true });
-  const run = async (line: string) => {
+  const run = async (line: string, answer = '') => {
     const { value } = await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+    turn.tools.noteText(answer);
     return [value, statusLine(turn)];
   };
   const dropped = expect.objectContaining({ droppedFiles: ['node_modules/'] });
@@ -319,6 +320,8 @@ test('who hears that it works again reads that a link among the libraries is sti
     dropped,
     ['Not changed: node_modules'],
   ]);
+  const answer = 'It works. Run `npm install` once.';
+  expect(await run('ln -s ../rolls node_modules/buns && make check', answer)).toEqual([dropped, []]);
 });
 
 test.each(['seen.db', 'cache/seen.db'])(

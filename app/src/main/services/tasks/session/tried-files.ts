@@ -9,6 +9,7 @@ import { namesFile } from '../../../core/document-links.ts';
 import { t } from '../../../core/i18n.ts';
 import { disk, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { studioOf } from '../../../core/studio-place.ts';
+import { LIBRARIES } from '../../commands/copies/libraries.ts';
 import { isAllowedPath, realRoots } from '../../files/index.ts';
 
 const DEEDS = ['created', 'changed', 'moved', 'deleted'] as const;
@@ -52,6 +53,8 @@ export function firstNames(root: string, paths: readonly string[]): string {
 
 const SPEAKS_OF_BUILD =
   /(?<!\p{L})(?:(?:re)?buil[dt]|deploy|upload|(?:пере)?соб(?:ер|ра)|сборк|выклад|կառուց|հավաք|վերբեռն)/iu;
+/** With that line the person has what the libraries lack. */
+const GIVES_INSTALL = /\b(?:npm|pnpm|yarn|bun) (?:add|ci|i|install|link)\b/;
 /** A path, also in the middle of a sentence. */
 const PATHS = /[\w@.-]*\/[\w@./-]*\w/g;
 
@@ -159,6 +162,8 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
           if (!((disk().stat(path)?.mtimeMs ?? 0) > since)) note('created', path);
       }
       besides.clear();
+      if (GIVES_INSTALL.test(words))
+        for (const path of tried.keys()) if (LIBRARIES.test(path)) settled.add(path);
       const taken = lines();
       tried.clear();
       return taken;
