@@ -8,6 +8,11 @@ import { AGENTS } from './ids.ts';
 import { parseJournal } from './journal.ts';
 import { agentDir } from './places.ts';
 
+/** The chat shows it as a picture, in which only the labels can be read. */
+const DRAWING = /^```svg\s*$(.*?)^```/gms;
+const labelsIn = (text: string): string =>
+  text.replace(DRAWING, (_, svg) => svg.replace(/<style.*?<\/style>|<[^>]*>/gs, ' '));
+
 let searches = 0;
 
 /** The chats in which this was said, of all agents. One journal is in memory at a time, and a newer search ends this one. */
@@ -25,7 +30,7 @@ export async function findChats(query: string): Promise<ChatsFound> {
       const read = asSearched(text);
       const mayHold = written.every((word) => read.includes(word));
       const { messages } = mayHold ? parseJournal(text, name, Buffer.byteLength(text)) : { messages: [] };
-      const texts = messages.map(({ text: words = '' }) => words);
+      const texts = messages.map(({ text: words = '' }) => labelsIn(words));
       const whole = texts.findLast((words) => soughtIn(words, wanted)?.isWhole);
       const said = whole ?? texts.findLast((words) => soughtIn(words, wanted));
       if (said === undefined) continue;
