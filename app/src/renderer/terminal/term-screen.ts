@@ -78,7 +78,11 @@ export async function startTermSession(
   onExit: () => void,
 ): Promise<TermScreen | undefined> {
   // The contrast keeps a program's colours readable in both themes.
-  const term = new Terminal({ fontFamily: FONT_FAMILY, cursorBlink: true, minimumContrastRatio: 4.5 });
+  const term = new Terminal({
+    ...{ fontFamily: FONT_FAMILY, cursorBlink: true, minimumContrastRatio: 4.5 },
+    // With less the underscores are cut off at some sizes of the text.
+    lineHeight: 1.1,
+  });
   const fit = new FitAddon();
   function refreshLook(): void {
     // The screen stands outside the page's zoom, which would misplace the pointer.
