@@ -137,6 +137,11 @@ export const tasksStrings: Strings = {
     en: 'Not changed: {files}',
     hy: 'Չի փոխվել՝ {files}',
   },
+  'main.tasks.not.again': {
+    ru: 'Нет последней правки: {files}',
+    en: 'The last change is missing: {files}',
+    hy: 'Վերջին փոփոխությունը բացակայում է՝ {files}',
+  },
   'main.tasks.not.moved': {
     ru: 'Не перемещено: {files}',
     en: 'Not moved: {files}',

@@ -186,6 +186,13 @@ test('a list that a first run has made and a later one should have renewed is to
   expect(statusLine(turn)).toEqual(['Not changed: index.html, labels.csv']);
 });
 
+test('a page that has changed, but not for the last time, is not told as unchanged', async () => {
+  const turn = openChat('edits').startTurn('Give the page a new title.');
+  expect(await turn.edit('Old', 'New')).toMatchObject({ ok: true });
+  expect(await turn.edit('missing', 'Newest')).toMatchObject({ ok: false });
+  expect(statusLine(turn)).toEqual(['The last change is missing: index.html']);
+});
+
 test('a photo or another file that no command can bring is told, but not what only tests left', async () => {
   const { startTurn, at, root, person } = openChat('edits');
   writeFileSync(at('page.test.js'), "require('node:test').test('loads', () => undefined);\n");

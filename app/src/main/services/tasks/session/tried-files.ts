@@ -12,7 +12,8 @@ import { studioOf } from '../../../core/studio-place.ts';
 import { LIBRARIES } from '../../commands/copies/libraries.ts';
 import { isAllowedPath, realRoots } from '../../files/index.ts';
 
-const DEEDS = ['created', 'changed', 'moved', 'deleted'] as const;
+/** `again`: the file has changed in this turn, but not as it was to be in the end. */
+const DEEDS = ['created', 'changed', 'again', 'moved', 'deleted'] as const;
 export type Deed = (typeof DEEDS)[number];
 const NAMES_MAX = 5;
 
@@ -115,9 +116,11 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
       const stamp = stampOf(path);
       const plan = confirmed();
       const taskId = names(plan, path) ? plan?.taskId : undefined;
+      const hasChanged = isAgain && deed !== 'deleted' && (tried.get(path)?.stamp ?? stamp) !== stamp;
+      const change = hasChanged ? 'again' : 'changed';
       if (stamp || deed === 'created')
         tried.set(path, {
-          ...{ deed: stamp && deed === 'created' ? 'changed' : deed, stamp, taskId },
+          ...{ deed: stamp && (hasChanged || deed === 'created') ? change : deed, stamp, taskId },
           ...(lacksPlan && { without: { hash: plan?.hash } }),
         });
     });
