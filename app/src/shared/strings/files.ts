@@ -97,9 +97,9 @@ export const filesStrings: Strings = {
     hy: 'Ֆայլը չափազանց մեծ է՝ որպես տեքստ կարդալու համար։ Դրա մի մասը ցույց կտա հրամանը, օրինակ՝ `head`։',
   },
   'main.files.binary': {
-    ru: 'Это не текстовый файл',
-    en: 'This is not a text file',
-    hy: 'Սա տեքստային ֆայլ չէ',
+    ru: 'Это не текстовый файл. Его текст покажет команда, например `pdftotext a.pdf -`, `unzip -p a.docx word/document.xml` или скрипт.',
+    en: 'This is not a text file. A command shows its text, such as `pdftotext a.pdf -`, `unzip -p a.docx word/document.xml` or a script.',
+    hy: 'Սա տեքստային ֆայլ չէ։ Դրա տեքստը ցույց կտա հրամանը, օրինակ՝ `pdftotext a.pdf -`, `unzip -p a.docx word/document.xml` կամ սկրիպտ։',
   },
   'main.files.readFailed': {
     ru: 'Не удалось прочитать файл: {err}',
