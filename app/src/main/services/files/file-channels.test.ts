@@ -342,6 +342,11 @@ test('attachments: a short text inside, the rest by its path, secrets named and 
   expect(readFileSync(records[2]?.path ?? '')).toEqual(png);
   const pasted = (await ask('attachPasted', png)) as { kind: string; path: string }[];
   expect(pasted.map(({ kind, path }) => [kind, readFileSync(path)])).toEqual([['image', png]]);
+  // An old version is to be put back as it was.
+  const kept = join(dir, 'data/edit-backups/replaced/1798832073236_1_logo.png');
+  mkdirSync(dirname(kept), { recursive: true });
+  writeFileSync(kept, png);
+  expect(await ask('attachPaths', [kept])).toMatchObject([{ name: basename(kept), kind: 'file' }]);
   // A model by key gets the beginning, and its tools the whole.
   const [long] = (await ask('attachPaths', [project('long.csv')], { extractDocs: true })) as [
     { path: string },
@@ -392,7 +397,7 @@ test('attachments: a short text inside, the rest by its path, secrets named and 
       ['a.md', 'long.csv'].map((name) => ({ name, kind: 'doc-error', error })),
     );
   }
-  expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(2 * ATTACH_MAX_FILES + 8);
+  expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(2 * ATTACH_MAX_FILES + 9);
 });
 
 test.each([
