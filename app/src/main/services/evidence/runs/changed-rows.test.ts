@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { keepsAll } from './changed-rows.ts';
+import { changedRows, keepsAll } from './changed-rows.ts';
 
 const list = (...entries: unknown[]) => `${JSON.stringify(entries, null, 1)}\n`;
 const [ada, jon, may] = [{ name: 'Ada' }, { name: 'Jon' }, { name: 'May' }];
@@ -13,4 +13,10 @@ test.each([
   ['a row that was changed', '1,a\n2,b\n', '1,a\n2,c\n3,d\n', false],
 ])('%s keeps all that stood there: %s → %s: %s', (_name, old, now, isKept) => {
   expect(keepsAll(Buffer.from(old), Buffer.from(now))).toBe(isKept);
+});
+
+test('of a table that Excel has saved the new row is shown, too', () => {
+  const [old, row] = ['Name;Unit\r\nUrea;µg/l\r\n', 'Iodine;µmol/l\r\n'];
+  const [before, after] = [old, old + row].map((text) => Buffer.from(text, 'latin1'));
+  expect(changedRows(before as Buffer, after as Buffer)).toEqual({ go: '', come: row });
 });

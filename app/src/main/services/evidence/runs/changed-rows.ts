@@ -1,5 +1,5 @@
 // What a script has changed in a long table. Few scripts change more than some rows, and a card can show these.
-import { isText } from './project-files.ts';
+import { readableText } from '../../files/text-file.ts';
 
 const SHOWN_MAX_BYTES = 16_000;
 const STEP_BYTES = 64 * 1024;
@@ -24,10 +24,10 @@ function common(one: Buffer, other: Buffer, from: 'START' | 'END', most: number)
 
 /** So large a table is looked through row by row. */
 const ROWS_MAX_BYTES = 16 * 1024 * 1024;
-/** The last entry of a JSON list gets its comma with the next one. */
+/** In whatever encoding. The last entry of a JSON list gets its comma with the next one. */
 const rowsOf = (table: Buffer): string[] =>
   table
-    .toString()
+    .toString('latin1')
     .split('\n')
     .map((row) => row.replace(/,?\r?$/, ''));
 
@@ -36,7 +36,7 @@ export function keepsAll(old: Buffer, now: Buffer): boolean {
   if (now.length < old.length) return false;
   const start = common(old, now, 'START', old.length);
   if (start + common(old, now, 'END', old.length - start) === old.length) return true;
-  if (now.length > ROWS_MAX_BYTES || !isText(old)) return false;
+  if (now.length > ROWS_MAX_BYTES || old.includes(0)) return false;
   const rows = rowsOf(old);
   let found = 0;
   for (const row of rowsOf(now)) if (row === rows[found]) found += 1;
@@ -51,6 +51,6 @@ export function changedRows(old: Buffer, now: Buffer): ChangedRows | undefined {
   const tail = old.length - common(old, now, 'END', shorter - start);
   const end = old.indexOf(LINE_END, tail) + 1 || old.length;
   const [go, come] = [old.subarray(start, end), now.subarray(start, now.length - (old.length - end))];
-  const isShown = [go, come].every((rows) => rows.length <= SHOWN_MAX_BYTES && isText(rows));
-  return isShown ? { go: go.toString(), come: come.toString() } : undefined;
+  const isShown = [go, come].every((rows) => rows.length <= SHOWN_MAX_BYTES && !rows.includes(0));
+  return isShown ? { go: readableText(go), come: readableText(come) } : undefined;
 }
