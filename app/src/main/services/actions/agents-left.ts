@@ -42,10 +42,12 @@ export interface Leaving {
 }
 
 export function noteLeft(path: string, revision: string, { movedFrom, isByOrder, isMade }: Leaving): void {
-  if (!(isMade || movedFrom || isData(path))) return;
-  if (movedFrom !== undefined && known().get(movedFrom) !== revision) return;
+  const isNoted = isMade || isData(path);
+  const mark = isByOrder && isOfficeKind(path) ? BY_ORDER : '';
+  const note = movedFrom === undefined ? isNoted && mark + revision : known().get(movedFrom);
+  if (!note) return;
   known().delete(path);
-  dropOldest(known().set(path, (isByOrder && isOfficeKind(path) ? BY_ORDER : '') + revision), FILES);
+  dropOldest(known().set(path, note), FILES);
   save();
 }
 

@@ -161,7 +161,8 @@ export function noteOwnOutput(
     const isOwn =
       operation === 'create_file' ? !movedFrom : isDrawn || isOwnOutput(instanceId, path, beforeRevision);
     left.delete(path);
-    const revision = made?.hash ?? sha256Hex(content);
+    // Of a letter that only moves the bytes are not here.
+    const revision = made?.hash ?? written.get(movedFrom ?? '') ?? sha256Hex(content);
     written.set(path, revision);
     if (beforeRevision && !found.has(path)) found.set(path, beforeRevision);
     const leaving = {

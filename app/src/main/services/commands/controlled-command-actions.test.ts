@@ -887,6 +887,21 @@ test('in the mode edits a script replaces the picture of a person only with thei
   expect(changes().at(-1)).toBe(`${t('main.perm.workedIn')}\n${told}`);
 });
 
+test('a letter of an agent that was renamed is still the agent’s, until the person works in it', async () => {
+  const { run, at, access } = openCommands('auto');
+  const write = (name: string, text: string) =>
+    run('sh', '-c', `printf '%%PDF ${text} %%%%EOF' > ${name}.pdf`);
+  await write('heddle', 'Ms Heddle');
+  expect(await run('mv', 'heddle.pdf', 'muir.pdf')).toMatchObject({ ok: true });
+  access.written.clear();
+  expect(await write('muir', 'Ms Muir')).toMatchObject({ ok: true });
+  expect(access.replaced.size).toBe(0);
+  writeFileSync(at('muir.pdf'), '%PDF mine %%EOF');
+  expect(await run('mv', 'muir.pdf', 'ailsa.pdf')).toMatchObject({ ok: true });
+  expect(await write('ailsa', 'Ailsa')).toMatchObject({ ok: true });
+  expect(access.replaced.size).toBe(1);
+});
+
 test('the card for one letter that a script makes anew says that an agent has kept the person’s words in it', async () => {
   const { run, at, person, access } = openCommands('edits', {
     'letter.sh': 'printf "%%PDF $1 %%%%EOF" > a.pdf\n',
