@@ -57,7 +57,7 @@ export function agentJob(agent: Agent, { world, mark, pick, hangs }: Round): Job
     ]),
     writes: steps.length - FILES.length,
     async prepare() {
-      // A new file would be held for being like the last job's.
+      // No name of the last job's files may be taken.
       rmSync(join(world.project, 'work'), { recursive: true, force: true });
       for (const name of FILES) put(at(name), textOf('old'));
       writeTest(hangs ? 1e9 : 300);
