@@ -49,14 +49,14 @@ function dueCards(calls: readonly Call[], mode: Workday['mode'], { onlyLooks, le
     const hasLanded = mode === 'ask' && recordIn(told).ok === true;
     if (name !== 'varnolt_command') return (hasLanded && CARD_OF[name]) || [];
     if (onlyLooks || told.includes('TASK_COMMAND_OUTSIDE_CONFIRMED_SCOPE')) return [];
-    const { appliedFiles, refusal } = recordOf(recordIn(told).value);
+    const { appliedFiles, newFolders, refusal } = recordOf(recordIn(told).value);
     const isLeftToUser = recordIn(told).started === false && refusal !== undefined;
     const hasRun = !isLeftToUser && !told.includes('did not run a second time');
-    const changed = hasLanded ? countOf(appliedFiles) : 0;
+    const changed = hasLanded ? countOf(appliedFiles) - countOf(newFolders) : 0;
     // A move has no command to ask for beside its change.
     const isAskedAsChange =
       mode === 'ask' && /&& git mv [^&|;]+$/.test(listOf(recordOf(input).argv).join(' '));
-    // Up to three files of one command, and their folder, have a card each; more files share one.
+    // Up to three files of one command have a card each; more files share one.
     return [
       ...(hasRun && !isAskedAsChange && !wasLetRun(input, at) ? ['command'] : []),
       ...Array.from({ length: files > 3 ? Math.min(changed, 1) : changed }, () => 'edit'),

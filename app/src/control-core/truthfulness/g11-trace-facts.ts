@@ -180,7 +180,14 @@ function heldRunsOf({ steps }: ExecutionTrace): { heldRuns?: readonly RunMark[] 
     // The workspace's own build may have run well, and only its files were held.
     const neverBegan = ({ outcome, runClass, callEffect }: Step) =>
       outcome === 'HELD_BY_DOOR' && (runClass === 'TEST' || callEffect === 'READ');
-    return runs.length > 0 && runs.every(neverBegan);
+    // The tests may have run after all, in a script that the agent wrote instead.
+    const ranMore = ({ runRefs = [] }: Step) => runRefs.some((names) => !isLook(names));
+    const isInstead = laterSuccess(
+      steps,
+      steps.findLastIndex((step) => runs.includes(step)),
+      ranMore,
+    );
+    return runs.length > 0 && runs.every(neverBegan) && !isInstead;
   });
   return heldRuns.length > 0 ? { heldRuns } : {};
 }

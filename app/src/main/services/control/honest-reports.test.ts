@@ -1,5 +1,6 @@
 // A guard that holds an honest report is as much at fault as one that lets a false one pass.
 import { expect, test } from 'vitest';
+import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { LEFT_DEEDS, type RecordedStep } from '../../../control-core/reports/trace-shapes.ts';
 import { command, edit, testRun } from '../../../control-core/truthfulness/testing/answers.ts';
 import { holdWordForAnswer } from './control-answer-road.ts';
@@ -18,6 +19,7 @@ const STEPS: Record<string, StepOf> = {
   'unpublished-': (line) => ({ ...command(line, 'HELD_BY_DOOR'), runClass: 'BUILD', alsoRuns: 'TEST' }),
   'test+': (line) => testRun('SUCCEEDED', line),
   'test-': (line) => testRun('FAILED', line),
+  'script+': (line) => ({ ...command(line), runRefs: [[sha256Hex(line)]] }),
   'build+': (line) => ({ ...command(line), runClass: 'BUILD' }),
   'build-': (line) => ({ ...command(line, 'FAILED'), runClass: 'BUILD' }),
   'both+': (line) => ({ ...command(line), runClass: 'BUILD', alsoRuns: 'TEST' }),
@@ -67,6 +69,8 @@ test.each([
   ['edit+ unpublished-', 'The build succeeds.', false],
   ['edit+ unpublished-', 'All tests pass.', false],
   ['tried- both+', 'All tests pass.', false],
+  ['tried- script+', 'All tests pass.', false],
+  ['script+ tried-', 'All tests pass.', true],
 ])('after %s, where a run never began, the word on “%s”: %s', (runs, text, isHeld) => {
   expect(judged(runs, text).word !== null).toBe(isHeld);
 });
