@@ -178,6 +178,12 @@ export function onlyAsks(message: string): boolean {
   );
 }
 
+/** "And with 170?" asks on, or orders on: whoever knows the message before it can tell. */
+export function goesOnAsking(message: string): boolean {
+  const sentences = sentencesOf(message);
+  return sentences.length > 0 && sentences.every((sentence) => isQuestion(sentence, true));
+}
+
 /**
  * "And with twelve hours?", "Why is the fee 25? The old list says 20": there is a question, and nothing sounds like an order.
  * It may be one all the same, and whoever reads the whole chat can tell.

@@ -1,5 +1,6 @@
 // Who writes "Go on" after a stop, an error or a mistaken no asks for nothing new: as after the button "Continue" the turn
 // serves the message that the work was for, under the plan that the person has confirmed for it.
+import { goesOnAsking, onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { saysGoOn } from '../../../../shared/says-go-on.ts';
 import { STUDIO_QUOTE_HEAD } from '../../../../shared/studio-docs.ts';
@@ -18,6 +19,23 @@ const isOnlyWords = ({ attachments = [], quotes = [] }: ChatMessage): boolean =>
 
 const onlyGoesOn = (message: ChatMessage): boolean =>
   message.goesOnWith !== undefined || (saysGoOn(message.text ?? '') && isOnlyWords(message));
+
+/** "And with 170?" asks if the last whole message before it did. */
+export function goesOnWithQuestion(
+  { engineId, userSource }: Pick<TurnAddress, 'engineId' | 'userSource'>,
+  messagesOf: ChatReader,
+): boolean {
+  const { conversationRef, messageRef, text: now } = userSource;
+  if (!goesOnAsking(now)) return false;
+  const messages = messagesOf(engineId, conversationRef);
+  const before = messages.slice(
+    0,
+    messages.findIndex(({ cid }) => cid === messageRef),
+  );
+  const texts = before.flatMap(({ role, text }) => (role === 'user' && text ? text : []));
+  const whole = texts.findLast((text) => onlyAsks(text) || !goesOnAsking(text));
+  return whole !== undefined && onlyAsks(whole);
+}
 
 /**
  * The message that a turn serves: its own, unless that only says "Go on" and the work has a plan that still stands, or was

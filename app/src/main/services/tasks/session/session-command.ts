@@ -95,8 +95,10 @@ export async function executeCommand(
   const plan = () => core.selected()?.proposal?.plan;
   const contract = () => core.selected()?.proposal?.hash;
   const begunUnder = contract();
-  const onlyAsked = () => guardIsOn('G01_INTENT_TASK_STATE') && ordersNothing(core.selected());
   const isUnclear = () => guardIsOn('G01_INTENT_TASK_STATE') && mayOrderNothing(core.selected());
+  const onlyAsked = () =>
+    (guardIsOn('G01_INTENT_TASK_STATE') && ordersNothing(core.selected())) ||
+    (isUnclear() && core.binding.goesOnWithQuestion?.() === true);
   // What it sends to others, a second run would send again.
   const isOnline = policyFor(commandAccess.policy, asked).network === 'OPEN';
   const isWork = !isOnline && !onlyLooks(line) && !lineOnlyRuns(line);

@@ -32,6 +32,7 @@ export interface TaskTurnBinding extends TurnAddress {
   notePublished?(paths: readonly string[]): void;
   /** In the modes edits and auto the message itself may become the task. */
   readonly messageIsTask?: boolean;
+  goesOnWithQuestion?(): boolean;
 }
 
 /** The guard that stands behind a refusal. */

@@ -96,6 +96,21 @@ test.each<[boolean, string, object]>([
   },
 );
 
+test.each<[boolean, string[]]>([
+  [false, ['How much less would it be with 160?']],
+  [false, ['Make the title blue.', 'How much less would it be with 160?', 'And with 165?']],
+  [true, ['Set the limit to 160.']],
+  [true, ['How much less would it be with 160?', 'Set it to 160.']],
+])('“And with 170?” asks or orders like the message before it (kept: %s, %j)', async (isKept, before) => {
+  const { message, startTurn, root, page } = openChat('auto');
+  for (const text of before) message(text);
+  const { call } = startTurn('And with 170?', { commandTools: true });
+  const line = (argv: string[]) => ({ executable: 'sh', argv: ['-c', ...argv], cwd: root, tryOut: false });
+  await call('command', line(['cat index.html']));
+  await call('command', line(['sed -i s/Old/New/ index.html']));
+  expect(page().includes('New')).toBe(isKept);
+});
+
 type Turn = ReturnType<typeof openTurn>;
 
 test.each<[string, string, (turn: Turn) => unknown]>([
