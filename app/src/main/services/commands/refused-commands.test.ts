@@ -88,6 +88,9 @@ test.each([
   ['python3 -m http.server 8000', true],
   ['npm start & sleep 2; curl -s localhost:8080', false],
   ['timeout 20 npm start', false],
+  ['PORT=4998 timeout 6 node app.js', false],
+  ['env PORT=4998 timeout 6 npm start', false],
+  ['PORT=4998 npm start', true],
   ['npm test', false],
   ['jupyter nbconvert --execute a.ipynb', false],
 ])('`%s` would only keep an app running that nobody can reach: %s', (line, isRefused) => {

@@ -1,6 +1,7 @@
 // What an agent hears of a command that can only fail in its copy: installs, changes of git and deletions are the person's.
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import { scanEveryCommand } from '../../../control-core/commands/line-scanner.ts';
+import { programCallsIn } from '../../../control-core/commands/program-walk.ts';
 import { cmdParse } from '../../../shared/cmd-parse.ts';
 import { textOf } from '../../../shared/values.ts';
 import { namesIn } from '../../core/look-up.ts';
@@ -95,8 +96,8 @@ function endsInApp(typed: string | readonly string[], cwd: string): boolean {
   const lines = (splitCommand(typed)?.parts ?? []).map(({ words }) => words);
   const last = lines.at(-1) ?? [];
   const folder = lines.reduce((at, [program, to = '']) => (program === 'cd' ? resolve(at, to) : at), cwd);
-  const isApp = runKindOf(last) === 'LAUNCH' && !/^(?:timeout|p?kill|killall)$/.test(last[0] ?? '');
-  return isApp && !endsAsGoProgram(last, folder);
+  const isEnded = programCallsIn(last).some(({ program }) => /^(?:timeout|p?kill|killall)$/.test(program));
+  return runKindOf(last) === 'LAUNCH' && !isEnded && !endsAsGoProgram(last, folder);
 }
 
 /** Before the run, for a line that can't do what it is for: a card would ask the person in vain. */
