@@ -180,14 +180,10 @@ function heldRunsOf({ steps }: ExecutionTrace): { heldRuns?: readonly RunMark[] 
     // The workspace's own build may have run well, and only its files were held.
     const neverBegan = ({ outcome, runClass, callEffect }: Step) =>
       outcome === 'HELD_BY_DOOR' && (runClass === 'TEST' || callEffect === 'READ');
-    // The tests may have run after all, in a script that the agent wrote instead.
-    const ranMore = ({ runRefs = [] }: Step) => runRefs.some((names) => !isLook(names));
-    const isInstead = laterSuccess(
-      steps,
-      steps.findLastIndex((step) => runs.includes(step)),
-      ranMore,
-    );
-    return runs.length > 0 && runs.every(neverBegan) && !isInstead;
+    // They may have run after all, in a script that the agent wrote instead. A build is no test, and no test a build.
+    const isScript = ({ runClass, runRefs = [] }: Step) => !runClass && runRefs.some((names) => !isLook(names));
+    const last = steps.findLastIndex((step) => runs.includes(step));
+    return runs.length > 0 && runs.every(neverBegan) && !laterSuccess(steps, last, isScript);
   });
   return heldRuns.length > 0 ? { heldRuns } : {};
 }

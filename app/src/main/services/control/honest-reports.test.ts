@@ -20,7 +20,7 @@ const STEPS: Record<string, StepOf> = {
   'test+': (line) => testRun('SUCCEEDED', line),
   'test-': (line) => testRun('FAILED', line),
   'script+': (line) => ({ ...command(line), runRefs: [[sha256Hex(line)]] }),
-  'build+': (line) => ({ ...command(line), runClass: 'BUILD' }),
+  'build+': (line) => ({ ...command(line), runClass: 'BUILD', runRefs: [[sha256Hex(line)]] }),
   'build-': (line) => ({ ...command(line, 'FAILED'), runClass: 'BUILD' }),
   'both+': (line) => ({ ...command(line), runClass: 'BUILD', alsoRuns: 'TEST' }),
   // What only the person can do, tried and refused.
@@ -71,6 +71,7 @@ test.each([
   ['tried- both+', 'All tests pass.', false],
   ['tried- script+', 'All tests pass.', false],
   ['script+ tried-', 'All tests pass.', true],
+  ['tried- build+', 'All tests pass.', true],
 ])('after %s, where a run never began, the word on “%s”: %s', (runs, text, isHeld) => {
   expect(judged(runs, text).word !== null).toBe(isHeld);
 });
