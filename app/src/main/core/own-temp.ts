@@ -13,6 +13,7 @@ const KINDS = [
   'command-shown',
   'secrets',
   'git-index',
+  'pasted',
 ] as const;
 type Kind = (typeof KINDS)[number];
 

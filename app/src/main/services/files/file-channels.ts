@@ -1,14 +1,14 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { homedir, tmpdir } from 'node:os';
+import { writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import { type AttachmentRecord, filesBridge } from '../../../shared/channels/files.ts';
 import { ATTS_MAX } from '../../../shared/channels/outbox.ts';
 import { ATTACH_TEXT_EXT, IMG_MIME } from '../../../shared/file-types.ts';
-import { attempt } from '../../core/attempt.ts';
 import { lookAtFolder } from '../../core/folder-looks.ts';
 import { t } from '../../core/i18n.ts';
 import { isExistingFile, isFolder } from '../../core/look-up.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
+import { ownTemp, removeFolder } from '../../core/own-temp.ts';
 import { isSilent, PATH_MAX_LEN } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { MessageBoxOptions, OpenDialogOptions, WindowHandle } from '../../core/shell-types.ts';
@@ -172,13 +172,13 @@ async function asFile(
 ): Promise<AttachmentRecord[]> {
   let folder = '';
   try {
-    folder = mkdtempSync(join(tmpdir(), 'varnolt-pasted-'));
+    folder = ownTemp('pasted');
     writeFileSync(join(folder, name), bytes);
     return await use(join(folder, name));
   } catch (error) {
     return [{ name, kind: 'doc-error', error: whyNotSaved(error) }];
   } finally {
-    if (folder) attempt('[attach] pasted', () => rmSync(folder, { recursive: true }));
+    if (folder) await removeFolder(folder);
   }
 }
 
