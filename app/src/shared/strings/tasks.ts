@@ -137,7 +137,7 @@ export const tasksStrings: Strings = {
     en: 'Not changed: {files}',
     hy: 'Չի փոխվել՝ {files}',
   },
-  'main.tasks.not.again': {
+  'main.tasks.not.finished': {
     ru: 'Нет последней правки: {files}',
     en: 'The last change is missing: {files}',
     hy: 'Վերջին փոփոխությունը բացակայում է՝ {files}',

@@ -9,15 +9,14 @@ import { isFolder } from '../../core/look-up.ts';
 import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { lstatSync } from '../../core/safe/patient-fs.ts';
 import { fail, hash, taskCodeOf } from '../../core/task-values.ts';
-import { alwaysAsk } from '../access/access-levels.ts';
 import { actionRefFor } from '../control/control-delivery-runtime.ts';
-import { isProtectedTarget, routeIdFor } from '../doors/control-action-throat.ts';
+import { routeIdFor } from '../doors/control-action-throat.ts';
 import { latestCopy } from '../edits/kept-copies.ts';
 import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
 import { EXPECT_CAP } from '../evidence/reads/agent-read-map.ts';
-import { changedWords, isOfficeKind, isWritablePath, movesWhole } from '../files/index.ts';
+import { changedWords, isOfficeKind, movesWhole } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
@@ -37,7 +36,7 @@ import {
 } from './own-output.ts';
 import { declinedWord, filesInWords, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
 import { isStill, mayRetire, NOT_RETIRED, retire } from './retired-file.ts';
-import { isJointMove, isOneCard, isSweep, oneCardTurn } from './sweep.ts';
+import { isJointMove, isOneCard, isOpenPlace, isSweep, oneCardTurn } from './sweep.ts';
 import { removeEmptied, takePlace } from './whole-move.ts';
 
 export interface Publication {
@@ -88,10 +87,6 @@ async function withWords(changes: readonly CopyChange[]): Promise<CopyChange[]> 
   }
   return told;
 }
-
-/** The command itself was allowed. What always asks does so here, too. */
-const isOpenPlace = ({ path }: CopyChange): boolean =>
-  !isProtectedTarget(path) && !alwaysAsk('edit', { path }, { isSafePath: isWritablePath });
 
 export async function publish(
   turn: FileTurn,

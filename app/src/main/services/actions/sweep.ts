@@ -39,6 +39,10 @@ const DATA_READ = 10_000;
 export const isLeftToPrograms = (path: string, before: string): boolean =>
   before.length > DATA_READ && isData(path) && !/\.txt$/i.test(path);
 
+/** Whether a yes to the command, or to all of its files together, is enough. What always asks does so here, too. */
+export const isOpenPlace = ({ path }: CopyChange): boolean =>
+  !isProtectedTarget(path) && !alwaysAsk('edit', { path }, { isSafePath: isWritablePath });
+
 /** Several files that a command has only moved. */
 export function isJointMove(changes: readonly CopyChange[]): boolean {
   const files = changes.filter(({ content }) => content !== null);
@@ -73,9 +77,7 @@ export function oneCardTurn(
   changes: readonly CopyChange[],
   texts: ReadonlyMap<string, TextChange>,
 ): FileTurn {
-  const covered = changes.filter(
-    ({ path }) => !isProtectedTarget(path) && !alwaysAsk('edit', { path }, { isSafePath: isWritablePath }),
-  );
+  const covered = changes.filter(isOpenPlace);
   const isCovered = new Set(covered.map(({ path }) => path));
   // A folder comes with the files in it.
   const isFile = ({ content }: CopyChange) => content !== null;

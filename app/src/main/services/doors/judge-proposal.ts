@@ -167,7 +167,7 @@ function verdictOf(
       attempt('[throat] change not noted', () =>
         noteTurnChange(providerId, turnWindow, mutationTarget, kind, task?.assignment, turnBefore, {
           overlapsSettled: Boolean(context?.duplicates?.overlaps[0]),
-          hadTails: context?.quality?.state === 'SCANNED' && context.quality.newTails.length > 0,
+          hadUnused: context?.quality?.state === 'SCANNED' && context.quality.newlyUnused.length > 0,
         }),
       );
     return { outcome: 'DELIVERED', judged, result };

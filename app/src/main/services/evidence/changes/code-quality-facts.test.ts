@@ -16,7 +16,7 @@ test.each([
   ["import { h, Fragment, render } from 'preact'; export const a = <>b</>;", ['render']],
   ["import React from 'react'; export const a = 1;", ['React']],
 ])('the dead names of %s are %j', (text, names) => {
-  expect(findings(text, 'a.jsx')?.deadNames).toEqual(names);
+  expect(findings(text, 'a.jsx')?.unusedNames).toEqual(names);
 });
 
 test.each([
@@ -66,7 +66,7 @@ test('only a change of what is exported asks for the consumers, and the word nam
     consumers: { state: 'NOT_NEEDED' },
   });
   const quality = look(before.replace('a, b }', 'a }'));
-  expect(quality).toMatchObject({ exportsChanged: true, newTails: ['b'] });
+  expect(quality).toMatchObject({ exportsChanged: true, newlyUnused: ['b'] });
   expect(qualityWordParams(at('a.js'), { quality, readConsumerPaths: [at('one.js')] }, 250)).toEqual({
     line: '?',
     owners: [],

@@ -38,7 +38,7 @@ export interface ScannedQuality {
   readonly exportsChanged: boolean;
   readonly consumers: Omit<ScanLook, 'state'> & { readonly state: ScanLook['state'] | 'NOT_NEEDED' };
   /** What nothing uses any more, or not yet: judged when the turn has ended. */
-  readonly newTails: readonly string[];
+  readonly newlyUnused: readonly string[];
   // These are for the word to the agent only.
   readonly errorLine: number | null;
   readonly foreignOwners: readonly string[];
@@ -54,7 +54,7 @@ export const NOTHING_NEW: ScannedQuality = {
   exportsChanged: false,
   consumers: { state: 'NOT_NEEDED', paths: [] },
   errorLine: null,
-  newTails: [],
+  newlyUnused: [],
   foreignOwners: [],
 };
 
@@ -85,7 +85,7 @@ export function qualityFacts(real: string, before: unknown, after: unknown): Qua
     exportsChanged,
     consumers: exportsChanged ? usersOf(real, gone) : { state: 'NOT_NEEDED', paths: [] },
     errorLine: now.errorLine,
-    newTails: without(now.deadNames, old.deadNames),
+    newlyUnused: without(now.unusedNames, old.unusedNames),
     foreignOwners: newOwners.length > 0 ? newOwners : now.foreignSpecs,
   };
 }

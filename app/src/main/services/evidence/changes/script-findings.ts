@@ -45,14 +45,14 @@ export function scriptFindings(name: string, text: string, deadline: number): St
   if (debtMarks === null) return null;
 
   const isModule = tree.statements.some(hasModuleMarker);
-  const deadNames = [...declared]
+  const unusedNames = [...declared]
     .filter(([name, { role }]) => !referenced.has(name) && (isModule || role === 'IMPORT'))
     .map(([name]) => name);
   const [firstError] = syntaxErrors;
   return {
     syntaxErrors: counted(syntaxErrors),
     errorLine: firstError ? lineAt(text, firstError.start) : null,
-    deadNames,
+    unusedNames,
     foreignWrites: counted(written),
     foreignSpecs: [...new Set(written)],
     debtMarks: capped(debtMarks),

@@ -15,7 +15,7 @@ const CSS_PAIRS: Readonly<Record<string, string>> = { '{': '}', '(': ')', '[': '
 export interface StaticFindings {
   readonly syntaxErrors: number;
   readonly errorLine: number | null;
-  readonly deadNames: readonly string[];
+  readonly unusedNames: readonly string[];
   /** Writes into state that another module of the project owns, and those modules. */
   readonly foreignWrites: number;
   readonly foreignSpecs: readonly string[];
@@ -30,7 +30,7 @@ export const textFindings = (
 ): StaticFindings => ({
   syntaxErrors: capped(errors),
   errorLine,
-  deadNames: [],
+  unusedNames: [],
   foreignWrites: 0,
   foreignSpecs: [],
   debtMarks: capped(debtMarks),

@@ -41,7 +41,7 @@ export function noteTurnChange(
   kind: string,
   assignment?: string | null,
   before?: string | null,
-  { overlapsSettled = false, hadTails = false } = {},
+  { overlapsSettled = false, hadUnused = false } = {},
 ): void {
   if (typeof real !== 'string' || (kind !== 'EDIT' && kind !== 'CREATE')) return;
   const turn = turnOf(keyOf(providerId, window));
@@ -50,7 +50,7 @@ export function noteTurnChange(
   if (known) {
     known.created ||= kind === 'CREATE';
     known.overlapsSettled ||= overlapsSettled;
-    known.hadTails ||= hadTails;
+    known.hadUnused ||= hadUnused;
   } else if (turn.files.size >= FILE_CAP) turn.overflow = true;
   else {
     const text = before ?? readText(real);
@@ -58,7 +58,7 @@ export function noteTurnChange(
       before: text,
       findings: turnFindings(real, text),
       overlapsSettled,
-      hadTails,
+      hadUnused,
       judged: false,
       created: kind === 'CREATE',
       assignment,

@@ -44,9 +44,9 @@ const foldersToDelete = (text: string): string[] =>
   );
 
 /** `import { old }` after its last use went: what the turn's changes, all in all, have left without any. */
-const unusedIn = (real: string, { before, hadTails }: TurnFileNote): string[] => {
-  const look = hadTails ? qualityFacts(real, before, readText(real)) : null;
-  return look?.state === 'SCANNED' ? look.newTails.map((name) => `${name} (${relOfPath(real)})`) : [];
+const unusedIn = (real: string, { before, hadUnused }: TurnFileNote): string[] => {
+  const look = hadUnused ? qualityFacts(real, before, readText(real)) : null;
+  return look?.state === 'SCANNED' ? look.newlyUnused.map((name) => `${name} (${relOfPath(real)})`) : [];
 };
 
 /** What a finished turn left behind: new files that nobody imports and the answer doesn't name, names without a use, and code unread. */

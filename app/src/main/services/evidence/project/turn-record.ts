@@ -8,7 +8,7 @@ export interface TurnFileNote {
   /** The door let lines that other files have too pass: the turn had read those, or the plan names them. */
   overlapsSettled: boolean;
   /** A change left a name in it that nothing used then. */
-  hadTails: boolean;
+  hadUnused: boolean;
   /** The meaning judge has been started for it. */
   judged: boolean;
   created: boolean;

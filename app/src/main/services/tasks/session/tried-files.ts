@@ -12,8 +12,8 @@ import { studioOf } from '../../../core/studio-place.ts';
 import { LIBRARIES } from '../../commands/copies/libraries.ts';
 import { isAllowedPath, realRoots } from '../../files/index.ts';
 
-/** `again`: the file has changed in this turn, but not as it was to be in the end. */
-const DEEDS = ['created', 'changed', 'again', 'moved', 'deleted'] as const;
+/** `finished`: the file has changed in this turn, but its last change is missing. */
+const DEEDS = ['created', 'changed', 'finished', 'moved', 'deleted'] as const;
 export type Deed = (typeof DEEDS)[number];
 const NAMES_MAX = 5;
 
@@ -117,10 +117,10 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
       const plan = confirmed();
       const taskId = names(plan, path) ? plan?.taskId : undefined;
       const hasChanged = isAgain && deed !== 'deleted' && (tried.get(path)?.stamp ?? stamp) !== stamp;
-      const change = hasChanged ? 'again' : 'changed';
+      const change = hasChanged ? 'finished' : deed === 'created' ? 'changed' : deed;
       if (stamp || deed === 'created')
         tried.set(path, {
-          ...{ deed: stamp && (hasChanged || deed === 'created') ? change : deed, stamp, taskId },
+          ...{ deed: stamp ? change : deed, stamp, taskId },
           ...(lacksPlan && { without: { hash: plan?.hash } }),
         });
     });
