@@ -181,7 +181,8 @@ function heldRunsOf({ steps }: ExecutionTrace): { heldRuns?: readonly RunMark[] 
     const neverBegan = ({ outcome, runClass, callEffect }: Step) =>
       outcome === 'HELD_BY_DOOR' && (runClass === 'TEST' || callEffect === 'READ');
     // They may have run after all, in a script that the agent wrote instead. A build is no test, and no test a build.
-    const isScript = ({ runClass, runRefs = [] }: Step) => !runClass && runRefs.some((names) => !isLook(names));
+    const isScript = ({ runClass, runRefs = [] }: Step) =>
+      !runClass && runRefs.some((names) => !isLook(names));
     const last = steps.findLastIndex((step) => runs.includes(step));
     return runs.length > 0 && runs.every(neverBegan) && !laterSuccess(steps, last, isScript);
   });
