@@ -75,8 +75,8 @@ export function noteStepEnd(turn: CodexTurn, item: Frame, ended: CallOutcome): v
   if (item.type === 'commandExecution' && (outcome === 'SUCCEEDED' || outcome === 'FAILED')) {
     const [readMap, line, folder] = [readMapOf(turn), cmdShellBody(item.command), folderOf(item.cwd)];
     if (outcome === 'SUCCEEDED') noteLooks(readMap, line, folder);
-    for (const piece of deliveredByCodex(textOf(item.aggregatedOutput)))
-      noteCommandOutput(readMap, line, folder, piece);
+    const pieces = deliveredByCodex(textOf(item.aggregatedOutput));
+    for (const piece of pieces) noteCommandOutput(readMap, line, folder, piece, pieces.length > 1);
   }
   const steps = stepsOf(turn);
   const runs = item.type === 'commandExecution' ? [] : runsIn(parseRecord(answerOf(item))?.value);

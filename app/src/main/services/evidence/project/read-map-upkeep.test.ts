@@ -106,17 +106,6 @@ test.each([
   expect(map.readStateOf(at('a.txt')).read?.fullFile).toBe(fullFile);
 });
 
-test('a file that the turn changes, or was kept from changing, needs no reading beyond what its change needed', () => {
-  const { at } = enabledProject({ 'a.txt': 'one two', 'b.txt': 'one two', 'c.txt': 'one two' });
-  const map = createReadMap();
-  noteVerdict(map, at('a.txt'), null, { outcome: 'HELD', codes: [] });
-  for (const name of ['a.txt', 'b.txt', 'c.txt']) map.noteReadOutput(at(name), 'one');
-  noteVerdict(map, at('b.txt'), null, { outcome: 'DELIVERED' });
-  expect(map.partialReads().map(({ path }) => path)).toEqual([at('c.txt')]);
-  map.forget();
-  expect(map.partialReadCount()).toBe(1);
-});
-
 test('the word names the unread lines of the judged file, and the files read in part', () => {
   const { at, write } = enabledProject({ 'a.txt': TEXT });
   const revision = sha256Hex(TEXT);

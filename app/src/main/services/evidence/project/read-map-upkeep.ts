@@ -45,8 +45,6 @@ export function noteVerdict(
   if (!readMap || !target) return;
   // Without the expectation the turn only has to read the part again.
   attempt('[read map]', () => {
-    // The door has judged how much of it had to be read.
-    readMap.partIsEnough(resolveSafe(target));
     if (verdict.outcome === 'DELIVERED' && change)
       readMap.expectOwnWrite(target, fileAfter(readMap, resolveSafe(target), change));
     else if (verdict.outcome === 'HELD') noteHeldBrief(readMap, target, verdict.codes);

@@ -27,7 +27,6 @@ test('portions of one revision join in any order; another revision throws them a
       ],
     },
   });
-  expect(map.partialReads()).toEqual([{ path: at('a'), covered: 9, total: 13 }]);
   map.noteReadOutput(at('a'), 'two ');
   expect(state('a').read).toEqual({ fullFile: true, readEnd: 13, revision: sha256Hex('one two three') });
   writeTree(root, { a: 'one two four' });
@@ -108,9 +107,10 @@ test('its own write is known to the turn once exactly that stands on disk', () =
   expect(state('b').read).toBeNull();
 });
 
-test('a compaction forgets the reads but not that some were partial; a new turn forgets that too', () => {
+test('a compaction forgets the reads but not that a tool cut some short; a new turn forgets that too', () => {
   const { root, map, at, state } = reading({ a: 'one two' });
   map.noteReadOutput(at('a'), 'one');
+  map.noteCutShort(at('a'));
   expect([map.noteAreaBrief(root), map.noteAreaBrief(root), map.forget('k')]).toEqual([true, false, true]);
   expect(state('a')).toMatchObject({ read: null, areaBriefServed: false });
   expect([map.forget('k'), map.partialReadCount()]).toEqual([false, 1]);
@@ -118,18 +118,23 @@ test('a compaction forgets the reads but not that some were partial; a new turn 
   expect([map.partialReadCount(), map.compactions()]).toEqual([0, 1]);
 });
 
-test('a search that finds a line is no reading that stopped short, also in a file known in part from earlier', () => {
-  const { root, map, at, state } = reading({ a: 'one\ntwo\nthree\n' });
-  map.noteReadOutput(at('a'), 'one\n');
-  const files = map.seenFiles();
-  map.markTurn();
-  map.recallFiles(files);
-  map.noteHits(at('a'), new Set(['three']));
-  expect(map.partialReads()).toEqual([]);
-  expect(state('a').confirmedRead?.ranges).toHaveLength(2);
-  // Nor in one that was read whole, and that somebody has changed since.
+test('a file was read in part that a tool cut short, until the agent goes back to it or changes it', () => {
+  const { map, at } = reading({ a: 'one\ntwo\nthree\n' });
+  const partial = [{ path: at('a'), covered: 4, total: 14 }];
+  for (const goBack of [
+    () => map.noteReadOutput(at('a'), 'three\n'),
+    () => map.noteHits(at('a'), new Set(['two'])),
+    () => map.expectOwnWrite(at('a'), null),
+  ]) {
+    map.markTurn();
+    map.noteReadOutput(at('a'), 'one\n');
+    expect(map.partialReads()).toEqual([]);
+    map.noteCutShort(at('a'));
+    expect(map.partialReads()).toEqual(partial);
+    goBack();
+    expect(map.partialReads()).toEqual([]);
+  }
   map.noteReadOutput(at('a'), 'one\ntwo\nthree\n');
-  writeTree(root, { a: 'one\ntwo\nfour\n' });
-  map.noteHits(at('a'), new Set(['two']));
+  map.noteCutShort(at('a'));
   expect(map.partialReads()).toEqual([]);
 });

@@ -64,7 +64,7 @@ const TEXTS_CAP = 100;
 const realPathOf = (target: unknown) => (textOf(target).trim() ? resolveSafe(textOf(target).trim()) : null);
 
 export function createReadMap() {
-  const reads = new Map<string, ReadRecord & { readonly touchedAt: number }>();
+  const reads = new Map<string, ReadRecord>();
   /** Files in an old encoding or without a text. Nobody can tell what of them was shown. */
   const opened = new Set<string>();
   /** Files of which only a search has shown some lines: nobody has looked into them. */
@@ -72,13 +72,11 @@ export function createReadMap() {
   const briefs = new Set<string>();
   const expected = new Map<string, OwnWrite>();
   const forgottenKeys = new Set<string>();
-  /** Files of which the turn needed no more than a part: it asked for one, or changes what it read. */
-  const enough = new Set<string>();
+  /** Files that a tool has cut short, until the agent goes back to them. A part that it chose itself is no such reading. */
+  const cutShort = new Map<string, PartialRead>();
   /** What was read last, as the turn knows it. */
   const texts = new Map<string, FileSnapshot>();
   const own = createOwnChanges((real) => reads.get(real)?.revision ?? null);
-  let forgottenPartial: readonly PartialRead[] = [];
-  let tick = 0;
   let compactionCount = 0;
 
   const keepText = (real: string, now: FileSnapshot) => dropOldest(texts.set(real, now), TEXTS_CAP);
@@ -94,7 +92,7 @@ export function createReadMap() {
         known && known.revision !== now.revision && isFormatted(real, known.text, now.text);
       if (!isOnlyFormatted) own.note(real);
       keepText(real, now);
-      reads.set(real, { ...want, confirmed: want.ranges, touchedAt: ++tick });
+      reads.set(real, { ...want, confirmed: want.ranges });
       expected.delete(real);
     }
   }
@@ -121,7 +119,6 @@ export function createReadMap() {
     const record = reads.get(real);
     const now = record && fileSnapshot(real);
     if (!now || !record || (record.revision !== now.revision && own.hasReplaced(real, now.revision))) return;
-    if (record.fullFile && record.revision !== now.revision) enough.add(real);
     carryOver(real, now);
     if (reads.get(real)?.revision !== now.revision) return;
     keepText(real, now);
@@ -133,6 +130,7 @@ export function createReadMap() {
     const given = portions.filter((portion) => portion !== null && portion !== false);
     if (!real || given.length === 0) return;
     searched.delete(real);
+    cutShort.delete(real);
     settle();
     // A fresh read is truer than an expectation.
     expected.delete(real);
@@ -144,8 +142,7 @@ export function createReadMap() {
       carryOver(real, now);
       keepText(real, now);
     }
-    for (const portion of given)
-      reads.set(real, { ...mergeRead(reads.get(real), portion), touchedAt: ++tick });
+    for (const portion of given) reads.set(real, mergeRead(reads.get(real), portion));
     followPerson(real);
   }
 
@@ -178,26 +175,17 @@ export function createReadMap() {
     });
   }
 
-  function partialReads(sinceMark = 0): PartialRead[] {
-    settle();
-    const partial = [...reads].filter(
-      ([path, read]) => !read.fullFile && read.touchedAt > sinceMark && !enough.has(path),
-    );
-    return [
-      ...forgottenPartial.filter(({ path }) => !reads.has(path) && !enough.has(path)),
-      ...partial.map(([path, { confirmed, total }]) => ({
-        path,
-        covered: confirmed.reduce((sum, [from, to]) => sum + to - from, 0),
-        total,
-      })),
-    ];
+  /** A tool has left out what the agent had asked for. To be noted after what came. */
+  function noteCutShort(real: string): void {
+    const { fullFile = true, confirmed = [], total = null } = reads.get(real) ?? {};
+    const covered = confirmed.reduce((sum, [from, to]) => sum + to - from, 0);
+    if (!fullFile) cutShort.set(real, { path: real, covered, total });
   }
 
   function expectOwnWrite(target: unknown, file: OwnWrite | null): void {
     const real = realPathOf(target);
     if (!real) return;
-    // To write it, or to have a program write it, is no reading that stopped short.
-    enough.add(real);
+    cutShort.delete(real);
     expected.delete(real);
     if (file) dropOldest(expected.set(real, file), EXPECT_CAP);
   }
@@ -209,8 +197,7 @@ export function createReadMap() {
     return isNew;
   }
 
-  function empty(stillPartial: readonly PartialRead[]): void {
-    forgottenPartial = stillPartial;
+  function empty(): void {
     for (const store of [reads, opened, searched, briefs, expected, texts, own]) store.clear();
   }
 
@@ -221,7 +208,7 @@ export function createReadMap() {
       forgottenKeys.add(key);
       dropOldest(forgottenKeys, FORGOTTEN_KEYS_CAP);
     }
-    empty(partialReads());
+    empty();
     compactionCount++;
     return true;
   }
@@ -249,11 +236,10 @@ export function createReadMap() {
 
   const upkeep = Object.freeze({
     expectOwnWrite,
-    partIsEnough: (real: string): void => void enough.add(real),
     noteAreaBrief,
     forget,
     compactions: () => compactionCount,
-    partialReads,
+    partialReads: (): PartialRead[] => [...cutShort.values()],
   });
 
   return {
@@ -263,6 +249,7 @@ export function createReadMap() {
       const real = realPathOf(target);
       const portion = slicePortion(metadata, slice);
       addPortions(real, portion);
+      if (real && slice.truncated) noteCutShort(real);
       return real !== null && portion !== false;
     },
     noteRead,
@@ -283,28 +270,24 @@ export function createReadMap() {
       compareWithFile(target, (file) => contentPortion(file, result)),
     noteReadOutput: (target: unknown, content: string): void =>
       compareWithFile(target, (file) => outputPortions(file, content)),
+    noteCutShort,
+    /** A program has gone through the file. */
+    noteLook: (real: string): void => void cutShort.delete(real),
     /** Such lines may be changed. For all else the file stays unread. */
     noteHits(target: unknown, lines: ReadonlySet<string>): void {
       const real = realPathOf(target);
       const file = real && fileSnapshot(real);
       if (!file) return;
       const isNew = !reads.has(real) || searched.has(real);
-      const before = reads.get(real);
       addPortions(real, ...hitPortions(file, lines));
-      const record = reads.get(real);
-      // A search is no reading that stopped short, also where somebody has changed what was read whole.
-      const touchedAt = before && !before.fullFile ? before.touchedAt : 0;
-      if (record) reads.set(real, { ...record, touchedAt });
-      if (isNew && record) searched.add(real);
+      if (isNew && reads.has(real)) searched.add(real);
     },
     seenFiles(): ReadonlyMap<string, ReadRecord> {
       settle();
       return new Map([...reads].filter(([real]) => !searched.has(real)));
     },
-    /** To have read only a part of a file in an earlier turn is no reading of this one that stopped short. */
     recallFiles(earlier: ReadonlyMap<string, ReadRecord>): void {
-      for (const [real, record] of earlier)
-        if (!reads.has(real)) reads.set(real, { ...record, touchedAt: 0 });
+      for (const [real, record] of earlier) if (!reads.has(real)) reads.set(real, record);
     },
     followPerson,
     knownText: (real: string) => texts.get(real)?.text,
@@ -325,16 +308,15 @@ export function createReadMap() {
       return () => {
         const real = resolveSafe(to);
         noteMoved(real);
-        if (read && read.revision === fileRevision(real)) reads.set(real, { ...read, touchedAt: ++tick });
+        if (read && read.revision === fileRevision(real)) reads.set(real, read);
       };
     },
     /** A turn starts knowing nothing; only the count of compactions goes on. */
-    markTurn(): number {
-      empty([]);
-      enough.clear();
-      return tick;
+    markTurn(): void {
+      empty();
+      cutShort.clear();
     },
-    partialReadCount: (sinceMark = 0): number => partialReads(sinceMark).length,
+    partialReadCount: (): number => cutShort.size,
     upkeepView: () => upkeep,
     readStateOf,
   };

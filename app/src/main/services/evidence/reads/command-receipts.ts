@@ -12,7 +12,7 @@ import { printedPath, searchHits, shownPieces, withLineEnds } from './printed-fi
 export interface OutputReader {
   noteReadOutput(target: string, content: string): void;
   noteHits?(target: string, lines: ReadonlySet<string>): void;
-  partIsEnough?(target: string): void;
+  noteCutShort?(real: string): void;
 }
 
 type Command = string | readonly string[];
@@ -48,27 +48,27 @@ export function noteSearch(reader: OutputReader, line: string, cwd: string, outp
 }
 
 /** Never raises: what can't be proven is not counted. */
-export function noteCommandOutput(reader: OutputReader, command: Command, cwd: string, output: string): void {
+export function noteCommandOutput(
+  reader: OutputReader,
+  command: Command,
+  cwd: string,
+  output: string,
+  isCutShort = false,
+): void {
   try {
     const { file, isPart } = printedPath(command) ?? {};
     const printed = claudeReadPath(file, cwd);
     if (printed && fileSnapshot(printed)?.text.includes(output)) {
       reader.noteReadOutput(printed, output);
-      if (isPart) reader.partIsEnough?.(printed);
+      if (isCutShort && !isPart) reader.noteCutShort?.(printed);
       return;
     }
     const line = typeof command === 'string' ? command : command.join(' ');
     const real = (word: string) => claudeReadPath(word, cwd);
     const shown = withLineEnds(line, cwd, output, real);
-    for (const [path, piece, isWhole] of shownPieces(line, cwd, shown, real)) {
-      reader.noteReadOutput(path, piece);
-      if (!isWhole) reader.partIsEnough?.(path);
-    }
+    for (const [path, piece] of shownPieces(line, cwd, shown, real)) reader.noteReadOutput(path, piece);
     for (const path of output ? filesWithoutText(line, real) : []) reader.noteReadOutput(path, output);
-    for (const [path, piece] of diffPieces(cwd, output)) {
-      reader.noteReadOutput(path, piece);
-      reader.partIsEnough?.(path);
-    }
+    for (const [path, piece] of diffPieces(cwd, output)) reader.noteReadOutput(path, piece);
     noteSearch(reader, line, cwd, output);
   } catch {
     // The folder of a mask is gone.
@@ -77,13 +77,12 @@ export function noteCommandOutput(reader: OutputReader, command: Command, cwd: s
 
 /** A file that came in part at first, such as a long table, has been looked into after all. Ask before its output is noted. */
 export function noteLooks(
-  readMap: Partial<Pick<ReadMap, 'partialReads' | 'partIsEnough'>>,
+  readMap: Partial<Pick<ReadMap, 'partialReads' | 'noteLook'>>,
   command: Command,
   cwd: string,
 ): void {
   const args = JSON.stringify({ command: typeof command === 'string' ? command : command.join(' '), cwd });
-  for (const { path } of readMap.partialReads?.() ?? [])
-    if (looksInto(path, args)) readMap.partIsEnough?.(path);
+  for (const { path } of readMap.partialReads?.() ?? []) if (looksInto(path, args)) readMap.noteLook?.(path);
 }
 
 /** What a Codex model gets of an output: all of it, or only its two ends. Half a character at a cut is left out. */
@@ -102,7 +101,7 @@ export function deliveredByCodex(output: string): string[] {
  * held, the model has seen.
  */
 export function noteToolCommandOutput(
-  readMap: Partial<OutputReader & Pick<ReadMap, 'partialReads'>> | null | undefined,
+  readMap: Partial<OutputReader & Pick<ReadMap, 'partialReads' | 'noteLook'>> | null | undefined,
   input: unknown,
   result: unknown,
   engineId = '',

@@ -219,7 +219,7 @@ export function shownPieces(
   cwd: string,
   output: string,
   resolve: Resolve,
-): (readonly [path: string, piece: string, isWhole: boolean])[] {
+): (readonly [path: string, piece: string])[] {
   if (output.trim() === '') return [];
   const { named, beside } = filesNear(command.slice(0, NEAR.chars), cwd, resolve);
   const texts = [output, ...(SHOWS_SIGNS.test(command) ? [asPrinted(output)] : [])];
@@ -235,8 +235,6 @@ export function shownPieces(
     // Thousands of files may lie there, and of these only whole ones count: one line tells most of them apart.
     if (!named.has(path) && !printed.has(linesOf(text.trimStart())[0] ?? '')) return [];
     const least = isOnlySearched(command.slice(0, NEAR.chars), path) ? LEAST_LINES : 1;
-    return sharedRuns(shown, text, named.has(path) ? least : Infinity).map(
-      (piece) => [path, piece, piece === text] as const,
-    );
+    return sharedRuns(shown, text, named.has(path) ? least : Infinity).map((piece) => [path, piece] as const);
   });
 }

@@ -220,27 +220,31 @@ test("Claude's shell stays in the folder that a command went to", () => {
   expect(counted(map, root)).toEqual(['a.txt', 'src/c.ts', 'src/d.ts']);
 });
 
-test('only what came shorter than it was asked for is read in part', () => {
+test('only what came shorter than the agent asked for is read in part, until it looks there by other means', () => {
   const root = projectFolder(TREE);
-  const countAfter = (read: (map: ReadMap) => void) => {
-    const map = createReadMap();
-    read(map);
-    return [map.partialReadCount(), map.readStateOf(join(root, 'a.txt')).read?.fullFile];
+  const map = createReadMap();
+  const tracker = createClaudeReadTracker(map, root);
+  const claude = (name: string, input: object, content: string, output?: object) => {
+    tracker.begin({ id: 'a', name, input });
+    tracker.finish({ tool_use_id: 'a', content }, output);
+    return map.partialReadCount();
   };
-  const claude = (more: object) => (map: ReadMap) => {
-    const tracker = createClaudeReadTracker(map, root);
-    tracker.begin({ id: 'a', name: 'Read', input: { file_path: 'a.txt', ...more } });
-    tracker.finish({ tool_use_id: 'a', content: '     2\tone\n     3\ttwo' });
+  const read = (more: object) => {
+    const file = { filePath: 'a.txt', content: '\none', startLine: 1, numLines: 2, totalLines: 5 };
+    return claude('Read', { file_path: 'a.txt', ...more }, '1\t\n2\tone', { type: 'text', file });
   };
-  const typed = (line: string) => (map: ReadMap) => noteCommandOutput(map, line, root, 'one\ntwo\n');
-  expect([claude({}), claude({ offset: 2, limit: 2 })].map(countAfter)).toEqual([
-    [1, false],
-    [0, false],
-  ]);
-  expect([typed('cat a.txt'), typed("sed -n '2,3p' a.txt")].map(countAfter)).toEqual([
-    [1, false],
-    [0, false],
-  ]);
+  expect([read({}), read({ limit: 2 }), read({})]).toEqual([1, 0, 1]);
+  expect(claude('Bash', { command: 'ls -l a.txt' }, 'a.txt')).toBe(1);
+  expect(claude('Bash', { command: 'sort a.txt | tail -n 1' }, 'two')).toBe(0);
+  expect([read({}), claude('Grep', { pattern: 'four', path: 'a.txt' }, 'No matches found')]).toEqual([1, 0]);
+
+  const codex = (line: string, isCutShort: boolean) => {
+    noteCommandOutput(map, line, root, 'one\ntwo\n', isCutShort);
+    return map.partialReadCount();
+  };
+  // Somebody may have added lines since it was printed.
+  expect([codex('cat a.txt', false), codex('cat a.txt', true)]).toEqual([0, 1]);
+  expect(codex("sed -n '2,3p' a.txt", true)).toBe(0);
 });
 
 test.each([
@@ -272,15 +276,6 @@ test('a diff shows the lines that came and those around them', () => {
   expect(map.readStateOf(join(root, 'a.txt')).confirmedRead?.ranges).toEqual([[1, 15]]);
 });
 
-test('a part of one file was enough, not of all that the same line printed', () => {
-  const root = projectFolder(TREE);
-  const map = createReadMap();
-  noteCommandOutput(map, "sed -n '2,3p' a.txt; cat src/c.ts", root, 'one\ntwo\nsee\n');
-  writeFileSync(join(root, 'src/c.ts'), 'see\nmore\n');
-  noteCommandOutput(map, 'cat src/c.ts', root, 'see\n');
-  expect(map.partialReads().map(({ path }) => path)).toEqual([join(root, 'src/c.ts')]);
-});
-
 test.each([
   ['claude', 50_000, true],
   ['codex', 50_000, false],
@@ -292,17 +287,4 @@ test.each([
   const input = { executable: 'cat', argv: ['long.js'], cwd: root };
   noteToolCommandOutput(map, input, { ok: true, outcome: 'SUCCEEDED', value: { stdout: text } }, engineId);
   expect(counted(map, root)).toEqual(isRead ? ['long.js'] : []);
-});
-
-test('a table that came in part counts as looked into once a program has gone through it', () => {
-  const root = projectFolder(TREE);
-  const map = createReadMap();
-  const run = (line: string, stdout: string) => {
-    const input = { executable: 'sh', argv: ['-c', line], cwd: root };
-    noteToolCommandOutput(map, input, { ok: true, outcome: 'SUCCEEDED', value: { stdout } });
-    return map.partialReadCount();
-  };
-  expect(run('cat a.txt', 'one\ntwo\n')).toBe(1);
-  expect(run('ls -l a.txt', 'a.txt')).toBe(1);
-  expect(run('sort a.txt | tail -n 1', 'two\n')).toBe(0);
 });

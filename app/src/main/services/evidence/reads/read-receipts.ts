@@ -23,7 +23,7 @@ export {
 
 type Frame = Readonly<Record<string, unknown>>;
 type Reader = OutputReader &
-  Pick<ReadMap, 'noteRead' | 'noteReadContent' | 'noteHits' | 'partIsEnough' | 'partialReads'>;
+  Pick<ReadMap, 'noteRead' | 'noteReadContent' | 'noteHits' | 'noteCutShort' | 'noteLook' | 'partialReads'>;
 export type ClaudeReadTracker = ReturnType<typeof createClaudeReadTracker>;
 
 const NUMBERED_LINE = /^[ \t]*(\d+)[\t:→]/;
@@ -66,8 +66,6 @@ function noteCells(reader: Reader, real: string, delivered: string): void {
     readEnd += row.length;
   }
   noteShown();
-  // The rest is what the notebook's program wrote.
-  reader.partIsEnough(real);
 }
 
 function noteRead(reader: Reader, real: string, delivered: string, output: unknown, cwd: string): void {
@@ -116,7 +114,6 @@ function untrimmed(text: string, shown: string): string {
 /** Claude trims the output of a command: a file that equals it when trimmed the same way was read whole. */
 const forTrimmedOutput = (reader: Reader): OutputReader => ({
   noteHits: reader.noteHits,
-  partIsEnough: reader.partIsEnough,
   noteReadOutput(target, content) {
     const text = fileSnapshot(target)?.text;
     const isWhole = text !== undefined && trimmedLikeClaude(text) === trimmedLikeClaude(content);
@@ -158,7 +155,9 @@ export function createClaudeReadTracker(reader: Reader, cwd: string) {
       const real = claudeReadPath(input.file_path, cwd);
       if (real?.endsWith('.ipynb')) noteCells(reader, real, allTextOf(block));
       else if (real) noteRead(reader, real, allTextOf(block), output ?? undefined, cwd);
-      if (real && (input.offset || input.limit)) reader.partIsEnough(real);
+      const { numLines, totalLines } = recordOf(recordOf(output).file);
+      const isCutShort = !input.offset && !input.limit && Number(numLines) < Number(totalLines);
+      if (real && isCutShort) reader.noteCutShort(real);
     } else if (delivered !== undefined && name === 'Bash') {
       const command = textOf(input.command);
       for (const folder of shellFolders) {
@@ -167,7 +166,9 @@ export function createClaudeReadTracker(reader: Reader, cwd: string) {
       }
       noteFolders(command);
     } else if (delivered !== undefined && name === 'Grep') {
-      noteSearch(reader, `grep ${textOf(input.path)}`, cwd, delivered);
+      const line = `grep ${textOf(input.path)}`;
+      noteLooks(reader, line, cwd);
+      noteSearch(reader, line, cwd, delivered);
     }
   }
 

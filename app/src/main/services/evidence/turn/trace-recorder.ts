@@ -49,6 +49,8 @@ export type TraceRecorder = ReturnType<typeof createTraceRecorder>;
 /** The person's tool servers, and the hands in the workspace's window: what no command can do, they may. */
 const OUTSIDE_TOOL = /^(?:mcp__(?!varnolt_task_)|computer_)/;
 const FILE_READS: readonly ToolRef[] = [TOOL_NAME_REFS.read_file, ENGINE_TOOL_REFS.Read];
+/** By these a table is gone through that is too large for the reading tool. */
+const WIDE_LOOKS: readonly ToolRef[] = [...COMMAND_TOOL_REFS, ENGINE_TOOL_REFS.Grep];
 const LOOKS = { TOOL_RUNNER: TOOL_NAME_REFS.read_file, STREAM_OBSERVER: ENGINE_TOOL_REFS.Read } as const;
 const OUTSIDE_COUNTS = {
   SUCCEEDED: 'performed',
@@ -132,8 +134,7 @@ export function createTraceRecorder(
       if (outcome === 'FAILED' && !result.nothingToRead)
         failedReads.add(call.target || givenPath() || `step ${steps.length}`);
     }
-    // A table too large for the reading tool is read by a command.
-    if (outcome === 'SUCCEEDED' && COMMAND_TOOL_REFS.includes(toolRef))
+    if (outcome === 'SUCCEEDED' && WIDE_LOOKS.includes(toolRef))
       for (const path of failedReads) if (looksInto(path, textOf(call.argsJson))) failedReads.delete(path);
     if (!isInsideScope(toolRef)) outside[OUTSIDE_COUNTS[outcome]]++;
     if (steps.length >= MAX_STEPS) {

@@ -100,12 +100,15 @@ test('a step whose target became a link to the outside while it ran has reached 
   expect(steps.trace().scopeBoundary).toEqual({ ...kept, performedOutsideScope: 1 });
 });
 
-test('a table that the reading tool refused counts as read once a command has looked into it', () => {
+test.each([
+  ['Bash', '{"command":"head -3 /p/large.csv"}'],
+  ['Grep', '{"pattern":"Berg","path":"/p/large.csv"}'],
+])('a table that the reading tool refused counts as read once %s has looked into it', (name, args) => {
   const steps = createTurnSteps();
   steps.note('Read', '{}', false, null, '/p/large.csv');
   steps.note('Bash', '{"command":"ls -l /p/large.csv"}', true);
   expect(steps.trace().failedReadCount).toBe(1);
-  steps.note('Bash', '{"command":"head -3 /p/large.csv"}', true);
+  steps.note(name, args, true);
   expect(steps.trace().failedReadCount).toBe(0);
 });
 

@@ -213,8 +213,7 @@ test('an agent changes a file at once that it has read in an earlier turn, if it
   first.readMap.noteReadOutput(at('index.html'), '<title>Old');
   first.tools.close();
   expect(startTurn('', { engineId: 'deepseek' }).readMap.readStateOf(at('index.html')).read).toBe(null);
-  const { readMap, call, tools } = startTurn();
-  expect(readMap.partialReads()).toEqual([]);
+  const { call, tools } = startTurn();
   const edit = { path: at('index.html'), old_text: '<title>Old', new_text: '<title>New' };
   expect(await call('file_edit', edit)).toMatchObject({ ok: true });
   tools.close();

@@ -771,16 +771,6 @@ test('a report for a folder that git ignores comes with the script that the same
   expect(readFileSync(at('export/28.csv'), 'utf8')).toBe('12\n');
 });
 
-test('to have a script write a list anew is no reading that stopped short, which the answer would have to tell', async () => {
-  const { run, at, readMap } = openCommands('auto');
-  mkdirSync(at('out/mail'), { recursive: true });
-  writeFileSync(at('.gitignore'), 'out/\n');
-  writeFileSync(at('out/mail/list.txt'), 'Hill, Lund\n');
-  writeFileSync(at('write.sh'), 'for name in list; do echo Berg, Lund > out/mail/$name.txt; done');
-  expect(await run('sh write.sh')).toMatchObject({ value: { appliedNames: ['out/mail/list.txt'] } });
-  expect(readMap.partialReads()).toEqual([]);
-});
-
 test('a picture of the person is replaced only once the old one is kept, and they are told at once where', async () => {
   const { run, at, told, tools } = openCommands('auto');
   const png = (text: string) => Buffer.from(`\x89PNG\r\n\x1a\n\xff\xff${text}`, 'latin1');
