@@ -4,7 +4,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { PermissionCard } from '../../src/shared/channels/permissions.ts';
-import { countOf, listOf, recordOf } from '../../src/shared/values.ts';
+import { countOf, listOf, recordOf, textOf } from '../../src/shared/values.ts';
 import { type Desk, openDesk, type Worker } from './desk.ts';
 import { type Call, isRefused, recordIn } from './hands.ts';
 import { type Job, jobsOn } from './jobs.ts';
@@ -49,14 +49,16 @@ function dueCards(calls: readonly Call[], mode: Workday['mode'], { onlyLooks, le
     const hasLanded = mode === 'ask' && recordIn(told).ok === true;
     if (name !== 'varnolt_command') return (hasLanded && CARD_OF[name]) || [];
     if (onlyLooks || told.includes('TASK_COMMAND_OUTSIDE_CONFIRMED_SCOPE')) return [];
-    const { appliedFiles, newFolders, refusal } = recordOf(recordIn(told).value);
+    const { appliedFiles, appliedNames, newFolders, refusal } = recordOf(recordIn(told).value);
     const isLeftToUser = recordIn(told).started === false && refusal !== undefined;
     const hasRun = !isLeftToUser && !told.includes('did not run a second time');
-    const changed = hasLanded ? countOf(appliedFiles) - countOf(newFolders) : 0;
+    // Nobody is asked about a build where git ignores it.
+    const built = listOf(appliedNames).filter((name) => textOf(name).startsWith('dist/')).length;
+    const changed = hasLanded ? countOf(appliedFiles) - countOf(newFolders) - built : 0;
     // A move has no command to ask for beside its change.
     const isAskedAsChange =
       mode === 'ask' && /&& git mv [^&|;]+$/.test(listOf(recordOf(input).argv).join(' '));
-    // Up to three files of one command have a card each; more files share one.
+    // Up to three files of one command have a card each; more share one.
     return [
       ...(hasRun && !isAskedAsChange && !wasLetRun(input, at) ? ['command'] : []),
       ...Array.from({ length: files > 3 ? Math.min(changed, 1) : changed }, () => 'edit'),

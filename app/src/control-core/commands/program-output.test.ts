@@ -25,6 +25,7 @@ test.each([
   ['for p in a b; do cp -r $p/dist /tmp/was/$p; done; npm run build', 'a/dist/index.js'],
   ['sed -i s/4/5/ packages/ui/index.js && npm run build', 'packages/ui/dist/index.js'],
   [`${EDIT}npm run build`, 'docs/days.py'],
+  [`npx esbuild a.ts --outfile=dist/a.cjs && node -p "require('./dist/a.cjs').b('c > d')"`, 'dist/a.cjs'],
 ])('`%s` lets a program write %s', (line, path) => {
   expect(outputOf(line)(path)).toBe(true);
 });
@@ -54,6 +55,7 @@ test.each([
   [`${EDIT.replace("'scripts/days.py'", "f'{lang}.json'")}npm run build`, 'en.json'],
   [`${EDIT}npm test`, 'src/cart.ts'],
   ["node -e 'write(names)'", 'src/cart.ts'],
+  [`make && node -e "fs.writeFileSync('dist/a.cjs', require('./b.cjs'))"`, 'dist/a.cjs'],
   [
     "cat > fix.py <<'PY'\nfor p in Path('.').rglob('*.md'): p.write_text('')\nPY\npython3 fix.py; make",
     'notes.md',

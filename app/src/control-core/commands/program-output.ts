@@ -28,6 +28,8 @@ const ANY_FILE = /\$(?:[\w({]|$)|`|^~|^(?:git|find|xargs|patch|tar|unzip|cpio)$/
 /** So may a program that lists files, or takes a whole folder away. */
 const LOOKS_FOR_FILES =
   /rmtree|\brm(?:Sync)?\(|rm_rf?|glob|walk|listdir|scandir|iterdir|readdir|subprocess|child_process|[}'"]\.\w{1,5}['"`]/;
+/** `node -p "require('./dist/cart.js').total()"` runs that file. */
+const RUNS_FILE = /\b(?:require|import) ?\( ?(['"`])[^'"`]*\1 ?\)|\b(?:from|import) (['"])[^'"]*\2/g;
 const LOCK_FILE = /[.-]lock\b/;
 
 /** `a*.ts` may mean `abc.ts`. */
@@ -157,7 +159,8 @@ export function outputOf(
       : [];
     const named = [...(calls.length > 0 && !isOwn ? changedBy(words) : []), ...targets];
     // To run a program is not to write it.
-    told.push(...texts.filter((text) => !written.includes(basename(text))), ...named);
+    const own = texts.filter((text) => !written.includes(basename(text)));
+    told.push(...own.map((text) => text.replace(RUNS_FILE, '')), ...named);
     mayBeAny ||=
       named.some((word) => ANY_FILE.test(word)) ||
       carries ||
