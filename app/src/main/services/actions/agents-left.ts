@@ -12,6 +12,8 @@ const file = recordFile(() => join(userDataDir(), 'agents-left.json'), { damaged
 
 /** Stands before the digest of a document that an agent has changed in its own words. No program knows what it put there. */
 const BY_ORDER = '+';
+/** The same, where the person had worked in the document: it may hold their words. */
+const WITH_THEIRS = '!';
 
 /** By path, the digest. */
 let left: Map<string, string> | undefined;
@@ -39,11 +41,15 @@ export interface Leaving {
   readonly isByOrder?: boolean;
   /** It has no text: a letter, a picture, or what a script keeps for its next run. */
   readonly isMade?: boolean;
+  /** The digest of what it took the place of. */
+  readonly before?: string | null;
 }
 
-export function noteLeft(path: string, revision: string, { movedFrom, isByOrder, isMade }: Leaving): void {
+export function noteLeft(path: string, revision: string, leaving: Leaving): void {
+  const { movedFrom, isByOrder, isMade, before = null } = leaving;
   const isNoted = isMade || isData(path);
-  const mark = isByOrder && isOfficeKind(path) ? BY_ORDER : '';
+  const hadTheirs = before !== null && (mayHoldTheirs(path, before) || !isAsLeft(path, before));
+  const mark = isByOrder && isOfficeKind(path) ? (hadTheirs ? WITH_THEIRS : BY_ORDER) : '';
   const note = movedFrom === undefined ? isNoted && mark + revision : known().get(movedFrom);
   if (!note) return;
   known().delete(path);
@@ -57,4 +63,10 @@ export const isChangedSince = (path: string, revision: string | null, isForProgr
 
 /** `isForProgram`: it would write the file anew, without what an agent has put into it by order. */
 export const isAsLeft = (path: string, revision: string | null, isForProgram = false): boolean =>
-  known().get(path) === revision || (!isForProgram && known().get(path) === BY_ORDER + revision);
+  ['', ...(isForProgram ? [] : [BY_ORDER, WITH_THEIRS])].some(
+    (mark) => known().get(path) === mark + revision,
+  );
+
+/** The person has worked in it, and an agent after them, by order. */
+export const mayHoldTheirs = (path: string, revision: string | null): boolean =>
+  known().get(path) === WITH_THEIRS + revision;

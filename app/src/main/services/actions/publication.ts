@@ -18,6 +18,7 @@ import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
 import { EXPECT_CAP } from '../evidence/reads/agent-read-map.ts';
 import { changedWords, isOfficeKind, movesWhole } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
+import { mayHoldTheirs } from './agents-left.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
 import { type FileChange, followFileChange, KIND_OF, type Staging } from './file-change.ts';
@@ -74,16 +75,25 @@ const refusal = (text: string | null = null, code: string | null = null) =>
 const isShorter = ({ made }: CopyChange) => made?.lines !== undefined && (made.before?.size ?? 0) > made.size;
 const IMPACT_CHANGED = { ok: false, code: 'TASK_IMPACT_RESULT_CHANGED' } as const;
 
-/** Of letters in which the person has worked the card shows what in them goes and comes. */
-async function withWords(changes: readonly CopyChange[]): Promise<CopyChange[]> {
+const linesOf = (text: string): number => text.split('\n').length;
+
+/**
+ * Of letters in which the person has worked the card shows what in them goes and comes. An agent may also make such a letter
+ * anew in its own words, without those of the person that it had put back: then fewer lines come than go.
+ */
+async function withWords(turn: FileTurn, changes: readonly CopyChange[]): Promise<CopyChange[]> {
   const told: CopyChange[] = [];
   let read = 0;
   for (const change of changes) {
-    const { path, made } = change;
-    const isShown = made && !made.isGone && isOfficeKind(path) && isWorkedIn(change) && read < LETTERS_READ;
-    if (isShown) read += 1;
-    const rows = isShown && (await changedWords(path, made.at));
-    told.push(rows ? { ...change, made: { ...made, rows } } : change);
+    const { path, made, beforeRevision } = change;
+    const isTold = isWorkedIn(change);
+    const mayLose = mayHoldTheirs(path, beforeRevision) && turn.written.get(path) !== beforeRevision;
+    const isRead = made && !made.isGone && isOfficeKind(path) && (isTold || mayLose) && read < LETTERS_READ;
+    if (isRead) read += 1;
+    const rows = isRead && (await changedWords(path, made.at));
+    const loses = rows && linesOf(rows.go) > linesOf(rows.come);
+    if (rows && (isTold || loses)) told.push({ ...change, made: { ...made, rows }, mayBeOutput: true });
+    else told.push(change);
   }
   return told;
 }
@@ -99,7 +109,7 @@ export async function publish(
   if (tooMuch) return refusal(tooMuch);
   const manifest = checkedManifest(given);
   if (!manifest) return false;
-  const changes = await withWords(manifest);
+  const changes = await withWords(turn, manifest);
   const { identity } = publication;
   const assertOpen = () => {
     if (!isOpen(turn)) fail('TASK_TURN_CLOSED');

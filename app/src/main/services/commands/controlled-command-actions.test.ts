@@ -914,6 +914,27 @@ test('the card for one letter that a script makes anew says that an agent has ke
   expect(person.cards.at(-1)?.change).toContain(t('main.perm.workedIn'));
 });
 
+test('the person’s words that an agent has put back are missed when it makes the letter anew in its own words', async () => {
+  configureDocReaders(documentReaders);
+  const { run, at, access, person } = openCommands('edits');
+  const write = async (...lines: string[]) => {
+    writeFileSync(at('new.docx'), await docxWith('Dear Ada', ...lines));
+    access.replaced.clear();
+    await run('cp', 'new.docx', 'ada.docx');
+    return access.replaced.size;
+  };
+  const nextAnswer = () => access.written.clear();
+  await write('1 March');
+  writeFileSync(at('ada.docx'), await docxWith('Dear Ada', '1 March', 'PS: Bring a coat'));
+  nextAnswer();
+  expect([await write('15 March'), await write('15 March', 'PS: Bring a coat')]).toEqual([1, 0]);
+  nextAnswer();
+  expect(await write('20 March', 'PS: Bring a coat')).toBe(0);
+  nextAnswer();
+  expect(await write('25 March')).toBe(1);
+  expect(person.cards.at(-1)?.change).toContain('− PS: Bring a coat');
+});
+
 test('the card for a letter in which the person has worked shows the lines that go and come', async () => {
   configureDocReaders(documentReaders);
   const { run, at, person } = openCommands('edits');
