@@ -1,13 +1,12 @@
 // What an agent's commands have made is the agent's own, as long as nobody else has changed it: it need not be read before
 // the next change, and its chart may be drawn anew without a question.
 import { basename, join, parse } from 'node:path';
-import { outputOf } from '../../../control-core/commands/program-output.ts';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { namesFile } from '../../core/document-links.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import type { Writer } from '../edits/provider-edits.ts';
 import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.ts';
-import { hasHashedName, isBuiltKind, isData, isKeptKind, isMadeKind } from '../files/index.ts';
+import { hasHashedName, isBuiltKind, isData, isMadeKind } from '../files/index.ts';
 import { isAsLeft } from './agents-left.ts';
 import type { FileAccess } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
@@ -69,22 +68,6 @@ export function deletesByOwnProgram(turn: OfTurn, change: CopyChange): boolean {
   if (!made?.isGone || isBuild(change) || isOwnOutput(turn.instanceId, path, beforeRevision)) return false;
   const changed = turn.readMap.ownChanges().paths();
   return ownPrograms(turn).length > 0 || changed.some((each) => isProgram(each) && !isCode(each));
-}
-
-/** What such a program writes are the agent's own words, too: it must have read the text that it changes so. */
-export function withOwnWords(
-  turn: OfTurn,
-  line: string,
-  changes: readonly CopyChange[],
-): readonly CopyChange[] {
-  const isOutputOfOthers = outputOf(line, ownPrograms(turn));
-  return changes.map((change) => {
-    const { isOutput, ...told } = change;
-    const isKept = isOutput === 'IGNORED' && change.made && isKeptKind(change.path);
-    if (!isOutput || isKept || isOutputOfOthers(change.path, isOutput === 'BUILD')) return change;
-    const isText = change.operation === 'edit_file' && !change.made && !isData(change.path);
-    return isText ? told : { ...told, isOutput: true };
-  });
 }
 
 /** A program may have written all of it anew. */

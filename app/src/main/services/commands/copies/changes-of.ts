@@ -2,21 +2,21 @@ import { join } from 'node:path';
 import { outputOf } from '../../../../control-core/commands/program-output.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { type Collection, ignoredOf } from '../../evidence/runs/native-run-check.ts';
-import { isBuiltKind, isKeptKind } from '../../files/index.ts';
+import { isBuiltKind, isData, isKeptKind } from '../../files/index.ts';
 import { builtBy } from './ignored-files.ts';
 
 type Carried = Exclude<Collection, { readonly code: unknown }>;
 
 const NEW_FOLDER = { operation: 'create_directory', beforeRevision: null, content: null } as const;
 
-/** What a command made, by its places in the project. */
+/** What a command made, by its places in the project. `own`: the programs that the agent itself has written of late. */
 export async function changesOf(
   { directories, changes }: Carried,
   root: string,
   line: string,
   own?: readonly string[],
 ): Promise<CopyChange[]> {
-  const isOutput = outputOf(line);
+  const [isOutput, isOutputOfOthers] = [outputOf(line), outputOf(line, own)];
   const isBuilt = builtBy(line, own);
   // A name that stands in no line is a program's, if one ran.
   const runsProgram = isOutput('\0', true);
@@ -34,15 +34,25 @@ export async function changesOf(
     root,
     all.flatMap(({ names }) => names),
   );
-  return all.map(({ relative, names, ...change }) => {
+  function outputKind({ relative, names, ...change }: (typeof all)[number]): CopyChange['isOutput'] {
+    const isMade = 'made' in change;
     const isIgnored = names.every((name) => ignored.has(name));
     const isBuild = isIgnored && names.every(isBuiltKind);
-    const isKept = isIgnored && 'made' in change && isKeptKind(relative);
-    const kind = isKept || (isIgnored && names.every(isBuilt)) ? 'IGNORED' : isBuild ? 'BUILD' : true;
+    if (isIgnored && isMade && isKeptKind(relative)) return 'IGNORED';
+    if (!isOutput(relative, isBuild)) return undefined;
+    if (isIgnored && names.every(isBuilt)) return 'IGNORED';
+    if (isBuild && isOutputOfOthers(relative, true)) return 'BUILD';
+    // What the agent's own program writes are its own words, too: it must have read the text that it changes so.
+    const isText = change.operation === 'edit_file' && !isMade && !isData(relative);
+    return isText && !isOutputOfOthers(relative) ? undefined : true;
+  }
+  return all.map((each) => {
+    const { relative, names: _, ...change } = each;
+    const isOutput = outputKind(each);
     return {
       path: join(root, relative),
       ...change,
-      ...((isKept || isOutput(relative, isBuild)) && ({ isOutput: kind } as const)),
+      ...(isOutput && { isOutput }),
       ...(runsProgram && ({ mayBeOutput: true } as const)),
     };
   });

@@ -7,7 +7,7 @@ import { breathe } from '../../../core/breathe.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import type { CopyChange } from '../../actions/controlled-file-actions.ts';
 import { isOwnFile } from '../../actions/own-files.ts';
-import { ownPrograms, withOwnWords } from '../../actions/own-output.ts';
+import { ownPrograms } from '../../actions/own-output.ts';
 import { commandLine, policyFor } from '../../commands/command-network.ts';
 import {
   createControlledCommandActions,
@@ -16,7 +16,6 @@ import {
 import { isCacheName } from '../../commands/copies/ignored-files.ts';
 import { LIBRARIES } from '../../commands/copies/libraries.ts';
 import { type CommandRequest, programPath } from '../../commands/sandbox-command-runner.ts';
-import { writtenLine } from '../../commands/written-line.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
 import { DELETED } from '../../evidence/runs/native-run-check.ts';
 import { realRoots } from '../../files/index.ts';
@@ -141,8 +140,7 @@ export async function executeCommand(
     named,
     ownPrograms: ownPrograms(fileAccess),
     isOwnFile: (path) => isOwnFile(fileAccess.made, path),
-    async publish(given, publication) {
-      const changes = withOwnWords(fileAccess, writtenLine(asked), given);
+    async publish(changes, publication) {
       const changeAt = new Map(changes.map((change) => [change.path, change]));
       const canRecover = (target: string) => {
         const change = changeAt.get(target);
