@@ -120,16 +120,11 @@ const temporaryIn = (words: readonly string[], folder: string): string[] =>
     .filter((word) => /[./]/.test(word) && resolve(folder, word).startsWith('/tmp/'))
     .map((word) => basename(word));
 
-/**
- * Tells of the files that a line has changed whether a program wrote them that was there before. A folder's name ends with a
- * slash. `made`: the names of those that the agent itself has made of late, and whose words are not in the line. `isBuild`:
- * nobody writes it by hand, so it counts as the agent's only where its words name it.
- */
-export function outputOf(
+/** What the agent's own words in a line name. Nothing where no other program may have written something beside them. */
+function toldBesideProgram(
   line: string,
-  made: readonly string[] = [],
-): (path: string, isBuild?: boolean) => boolean {
-  /** What the agent's own words name. */
+  made: readonly string[],
+): { readonly told: readonly string[]; readonly mayBeAny: boolean } | undefined {
   const told: string[] = [];
   const written = [...made];
   /** Those of the agent's programs whose words are not in the line. */
@@ -166,7 +161,24 @@ export function outputOf(
       carries ||
       texts.some((text) => LOOKS_FOR_FILES.test(text) || unseen.includes(basename(text)));
   }
-  if (!parts || !runs || (told.length > 0 && !writes)) return () => false;
+  return parts && runs && (told.length === 0 || writes) ? { told, mayBeAny } : undefined;
+}
+
+/** Whether a program that was there before may have written something. */
+export const runsProgram = (line: string): boolean => toldBesideProgram(line, []) !== undefined;
+
+/**
+ * Tells of the files that a line has changed whether such a program wrote them. A folder's name ends with a slash. `made`: the
+ * names of programs that the agent itself has made of late, and whose words are not in the line. `isBuild`: nobody writes it by
+ * hand, so it counts as the agent's only where its words name it.
+ */
+export function outputOf(
+  line: string,
+  made: readonly string[] = [],
+): (path: string, isBuild?: boolean) => boolean {
+  const words = toldBesideProgram(line, made);
+  if (!words) return () => false;
+  const { told, mayBeAny } = words;
   return (path, isBuild = false) => {
     const name = basename(path);
     const speaks = (word: string) => (path.endsWith('/') ? speaksOfFolder(word, name) : speaksOf(word, path));

@@ -10,10 +10,12 @@ import { isData, isOfficeKind, recordFile } from '../files/index.ts';
 const FILES = 2_000;
 const file = recordFile(() => join(userDataDir(), 'agents-left.json'), { damaged: 'replace', mode: 0o600 });
 
-/** Stands before the digest of a document that an agent has changed in its own words. No program knows what it put there. */
-const BY_ORDER = '+';
-/** The same, where the person had worked in the document: it may hold their words. */
-const WITH_THEIRS = '!';
+/**
+ * How an agent has left a file, by the sign before its digest. What it has put into a document in its own words, `BY_ORDER`,
+ * no program knows. `WITH_THEIRS`: the person had worked in that document, so it may hold their words, too.
+ */
+const SIGNS = { OUTPUT: '', BY_ORDER: '+', WITH_THEIRS: '!' } as const;
+const KINDS = ['OUTPUT', 'BY_ORDER', 'WITH_THEIRS'] as const;
 
 /** By path, the digest. */
 let left: Map<string, string> | undefined;
@@ -48,25 +50,21 @@ export interface Leaving {
 export function noteLeft(path: string, revision: string, leaving: Leaving): void {
   const { movedFrom, isByOrder, isMade, before = null } = leaving;
   const isNoted = isMade || isData(path);
-  const hadTheirs = before !== null && (mayHoldTheirs(path, before) || !isAsLeft(path, before));
-  const mark = isByOrder && isOfficeKind(path) ? (hadTheirs ? WITH_THEIRS : BY_ORDER) : '';
-  const note = movedFrom === undefined ? isNoted && mark + revision : known().get(movedFrom);
+  const hadTheirs = before !== null && !['OUTPUT', 'BY_ORDER'].includes(leftAs(path, before) ?? '');
+  const kind = isByOrder && isOfficeKind(path) ? (hadTheirs ? 'WITH_THEIRS' : 'BY_ORDER') : 'OUTPUT';
+  const note = movedFrom === undefined ? isNoted && SIGNS[kind] + revision : known().get(movedFrom);
   if (!note) return;
   known().delete(path);
   dropOldest(known().set(path, note), FILES);
   save();
 }
 
-/** An agent has worked in it before, and somebody else after that. */
-export const isChangedSince = (path: string, revision: string | null, isForProgram = false): boolean =>
-  known().has(path) && !isAsLeft(path, revision, isForProgram);
-
-/** `isForProgram`: it would write the file anew, without what an agent has put into it by order. */
-export const isAsLeft = (path: string, revision: string | null, isForProgram = false): boolean =>
-  ['', ...(isForProgram ? [] : [BY_ORDER, WITH_THEIRS])].some(
-    (mark) => known().get(path) === mark + revision,
-  );
-
-/** The person has worked in it, and an agent after them, by order. */
-export const mayHoldTheirs = (path: string, revision: string | null): boolean =>
-  known().get(path) === WITH_THEIRS + revision;
+/** `CHANGED`: somebody else has worked in it since. Nothing where no agent ever wrote the file. */
+export function leftAs(
+  path: string,
+  revision: string | null,
+): (typeof KINDS)[number] | 'CHANGED' | undefined {
+  const note = known().get(path);
+  if (note === undefined) return undefined;
+  return KINDS.find((kind) => note === SIGNS[kind] + revision) ?? 'CHANGED';
+}

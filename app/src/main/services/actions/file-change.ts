@@ -36,7 +36,6 @@ import { changeInWords } from '../permissions/change-in-words.ts';
 import { inWholeLines, type TextChange } from '../permissions/change-preview.ts';
 import { currentChangePermission, taskStateFactsOf } from '../task-policy/task-intent-facts.ts';
 import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
-import { isChangedSince } from './agents-left.ts';
 import { unreadAlike } from './alike-files.ts';
 import type { CheckPhase } from './controlled-executor.ts';
 import type { FileConsentRequest } from './file-access.ts';
@@ -59,7 +58,8 @@ export interface Staging {
   readonly impactChanges: readonly edits.ProposedChange[];
   /** A program that was there before wrote the file: nobody can have read what it changes. */
   readonly isOutput?: CopyChange['isOutput'];
-  readonly isByProgram?: boolean;
+  /** For the card of a document or a picture: the person has worked in what an agent had left. */
+  readonly isWorkedIn?: boolean;
   /** What a program of the person put out where git ignores it: the command was judged, and no plan is about it. */
   readonly isUnjudged?: boolean;
   /** Whether an earlier folder of the same publication will be the target's parent. */
@@ -138,7 +138,7 @@ export function followFileChange(
     newText: kind === 'CREATE_DIRECTORY' ? null : judgedText(path, newText, turn.movedFrom),
   };
   const textChange: TextChange = proposal.made
-    ? { newText: madeInWords(proposal.made, isChangedSince(path, context.hash, staging?.isByProgram)) }
+    ? { newText: madeInWords(proposal.made, staging?.isWorkedIn === true) }
     : { newText: change.newText ?? newText, ...(kind === 'EDIT' && { oldText: proposal.oldText }) };
   const taskGrant = () =>
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);

@@ -30,8 +30,11 @@ export interface CopyChange {
    * agent's own program ran in the same line, but what builds are made of nobody writes by hand where git ignores it.
    */
   readonly isOutput?: true | 'IGNORED' | 'BUILD';
-  /** Beside the agent's own words such a program ran in the line, and may have written this file anew. */
-  readonly mayBeOutput?: true;
+  /**
+   * What somebody has put into the file by hand may be missing: a program has run in the line that knows nothing of it, or the
+   * new text is shorter.
+   */
+  readonly mayLoseWords?: true;
 }
 
 /** A copy of the changes; nothing unless they can be published as one batch. */
@@ -65,15 +68,15 @@ function isSoundChange(change: CopyChange): boolean {
     'operation',
     'beforeRevision',
     'content',
-    ...['mode', 'movedFrom', 'isWhole', 'made', 'isLonger', 'isOutput', 'mayBeOutput'].filter(
+    ...['mode', 'movedFrom', 'isWhole', 'made', 'isLonger', 'isOutput', 'mayLoseWords'].filter(
       (name) => name in recordOf(change),
     ),
   ]);
   const { operation, beforeRevision, content, mode, movedFrom, isWhole, made, isLonger } = change;
-  const { isOutput, mayBeOutput } = change;
+  const { isOutput, mayLoseWords } = change;
   if (isLonger !== undefined && isLonger !== true) return false;
   if (![undefined, true, 'IGNORED', 'BUILD'].includes(isOutput)) return false;
-  if (![undefined, true].includes(mayBeOutput)) return false;
+  if (![undefined, true].includes(mayLoseWords)) return false;
   if (isWhole !== undefined && (isWhole !== true || content !== '' || !movedFrom)) return false;
   if (made !== undefined && (content !== '' || movedFrom !== undefined)) return false;
   if (movedFrom !== undefined && (operation !== 'create_file' || typeof movedFrom !== 'string')) return false;

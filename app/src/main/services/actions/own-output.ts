@@ -7,7 +7,7 @@ import { dropOldest } from '../../core/drop-oldest.ts';
 import type { Writer } from '../edits/provider-edits.ts';
 import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.ts';
 import { hasHashedName, isBuiltKind, isData, isMadeKind } from '../files/index.ts';
-import { isAsLeft } from './agents-left.ts';
+import { leftAs } from './agents-left.ts';
 import type { FileAccess } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
 import { noteOwnWrite } from './own-files.ts';
@@ -70,16 +70,13 @@ export function deletesByOwnProgram(turn: OfTurn, change: CopyChange): boolean {
   return ownPrograms(turn).length > 0 || changed.some((each) => isProgram(each) && !isCode(each));
 }
 
-/** A program may have written all of it anew. */
-export const isByProgram = ({ isOutput, mayBeOutput }: CopyChange): boolean =>
-  isOutput !== undefined || mayBeOutput === true;
-
-/** The person, or a program of theirs, has worked in it since an agent last did: they would miss that. */
-export const isTheirs = (change: CopyChange): boolean =>
-  change.operation === 'edit_file' &&
-  (change.made !== undefined || isData(change.path)) &&
-  !isBuild(change) &&
-  !isAsLeft(change.path, change.beforeRevision, isByProgram(change));
+/** The person, or a program of theirs, has worked in it since an agent last did, or it holds such words: they would miss that. */
+export function isTheirs(change: CopyChange): boolean {
+  const { path, operation, beforeRevision, made, mayLoseWords } = change;
+  if (operation !== 'edit_file' || !(made || isData(path)) || isBuild(change)) return false;
+  const left = leftAs(path, beforeRevision);
+  return left !== 'OUTPUT' && (mayLoseWords || left === 'CHANGED' || left === undefined);
+}
 
 /** So a card marks a letter or a picture among others. */
 export const isWorkedIn = (change: CopyChange): boolean => change.made !== undefined && isTheirs(change);
@@ -120,7 +117,7 @@ function isByOrder({ path, operation, beforeRevision, isOutput }: CopyChange, li
   if (operation !== 'edit_file' || isOutput) return false;
   const { dir, name } = parse(path);
   return (
-    [path, join(dir, name)].some((each) => namesFile(line, each)) || !isAsLeft(path, beforeRevision, true)
+    [path, join(dir, name)].some((each) => namesFile(line, each)) || leftAs(path, beforeRevision) !== 'OUTPUT'
   );
 }
 

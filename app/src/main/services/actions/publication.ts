@@ -18,7 +18,7 @@ import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
 import { EXPECT_CAP } from '../evidence/reads/agent-read-map.ts';
 import { changedWords, isOfficeKind, movesWhole } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
-import { mayHoldTheirs } from './agents-left.ts';
+import { leftAs } from './agents-left.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
 import { type FileChange, followFileChange, KIND_OF, type Staging } from './file-change.ts';
@@ -28,7 +28,6 @@ import {
   deletesByOwnProgram,
   isAddition,
   isBuild,
-  isByProgram,
   isTheirs,
   isWorkedIn,
   keepsOldOf,
@@ -87,12 +86,13 @@ async function withWords(turn: FileTurn, changes: readonly CopyChange[]): Promis
   for (const change of changes) {
     const { path, made, beforeRevision } = change;
     const isTold = isWorkedIn(change);
-    const mayLose = mayHoldTheirs(path, beforeRevision) && turn.written.get(path) !== beforeRevision;
+    const mayLose =
+      leftAs(path, beforeRevision) === 'WITH_THEIRS' && turn.written.get(path) !== beforeRevision;
     const isRead = made && !made.isGone && isOfficeKind(path) && (isTold || mayLose) && read < LETTERS_READ;
     if (isRead) read += 1;
     const rows = isRead && (await changedWords(path, made.at));
     const loses = rows && linesOf(rows.go) > linesOf(rows.come);
-    if (rows && (isTold || loses)) told.push({ ...change, made: { ...made, rows }, mayBeOutput: true });
+    if (rows && (isTold || loses)) told.push({ ...change, made: { ...made, rows }, mayLoseWords: true });
     else told.push(change);
   }
   return told;
@@ -183,10 +183,8 @@ export async function publish(
       const own = movedFrom ? forMove(asking, movedFrom) : asking;
       const isBeside = change.content === null || publication.isBeside?.(change.path) === true;
       const isUnjudged = open.has(change) && (isBuild(change) || isBeside);
-      const staging = {
-        ...{ impactChanges, isOutput: change.isOutput, isUnjudged },
-        isByProgram: isByProgram(change),
-      };
+      const isWorked = isWorkedIn(change) && leftAs(change.path, change.beforeRevision) !== undefined;
+      const staging = { impactChanges, isOutput: change.isOutput, isUnjudged, isWorkedIn: isWorked };
       const stage = stageOf(own, registered, identity, staging, [...folders]);
       stages.push(stage);
       stage.check('PREFLIGHT');

@@ -677,6 +677,7 @@ test('what the person has typed into a report, or an agent by their order, is ke
 test.each([
   'sh letters.sh May',
   "sh <<'END'\nfor n in 11; do echo May > out/$n.txt; done\nEND\nsh letters.sh May",
+  'touch out/*; sh letters.sh May',
 ])(
   'of letters that `%s` makes anew, those are told in which the agent has kept the person’s words',
   async (later) => {

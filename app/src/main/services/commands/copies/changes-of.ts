@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { outputOf } from '../../../../control-core/commands/program-output.ts';
+import { outputOf, runsProgram } from '../../../../control-core/commands/program-output.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { type Collection, ignoredOf } from '../../evidence/runs/native-run-check.ts';
 import { isBuiltKind, isData, isKeptKind } from '../../files/index.ts';
@@ -18,8 +18,6 @@ export async function changesOf(
 ): Promise<CopyChange[]> {
   const [isOutput, isOutputOfOthers] = [outputOf(line), outputOf(line, own)];
   const isBuilt = builtBy(line, own);
-  // A name that stands in no line is a program's, if one ran.
-  const runsProgram = isOutput('\0', true);
   const folders = directories.map(({ relative, ...made }) => ({
     ...{ ...NEW_FOLDER, ...made, relative },
     names: [`${relative}/`],
@@ -53,7 +51,7 @@ export async function changesOf(
       path: join(root, relative),
       ...change,
       ...(isOutput && { isOutput }),
-      ...(runsProgram && ({ mayBeOutput: true } as const)),
+      ...(runsProgram(line) && ({ mayLoseWords: true } as const)),
     };
   });
 }
