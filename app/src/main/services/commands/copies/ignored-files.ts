@@ -3,7 +3,7 @@
 import { basename, dirname, join } from 'node:path';
 import { outputOf } from '../../../../control-core/commands/program-output.ts';
 import { disk, isThere } from '../../../core/safe/index.ts';
-import { isKeptData, isObeyed } from '../../evidence/runs/native-run-check.ts';
+import { isDataFormat, isObeyed } from '../../evidence/runs/native-run-check.ts';
 import { isBuiltKind, isData, isMadeKind } from '../../files/index.ts';
 import { PYTHON_LIBRARIES } from './unseen-files.ts';
 
@@ -23,7 +23,7 @@ export const isCache = (project: string, changes: string, name: string): boolean
 
 const STEERING = /(?:^|\/)(?:\.[^/]+|\.(?:vscode|idea|husky|github|devcontainer|claude|codex)\/.*)$/;
 /** Whether the person's editor, shell or tools obey it. */
-const steers = (name: string): boolean => STEERING.test(name) && !isKeptData(name);
+const steers = (name: string): boolean => STEERING.test(name) && !isDataFormat(name);
 
 /** `own`: the names of programs that the agent has written in this answer. What those put out are its own words. */
 export function builtBy(line: string, own?: readonly string[]): (name: string) => boolean {

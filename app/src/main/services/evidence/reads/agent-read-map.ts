@@ -87,7 +87,7 @@ export function createReadMap() {
       const now = fileSnapshot(real);
       if (now?.revision !== want.revision) continue;
       const known = texts.get(real);
-      // Another formatter may bring back how the text was broken before, and with it no older text.
+      // What only broke the lines anew took no text away that somebody could bring back.
       const isOnlyFormatted =
         known && known.revision !== now.revision && isFormatted(real, known.text, now.text);
       if (!isOnlyFormatted) own.note(real);

@@ -8,28 +8,26 @@ import { fileRevision } from './disk-snapshots.ts';
 const CHATS_MAX = 64;
 const NAMED_MAX = 20;
 
-/** Files that a turn has changed, each with the revisions that its changes took the place of, and its branch of then. */
-type Replaced = ReadonlyMap<string, { readonly before: ReadonlySet<string | null>; readonly branch: string }>;
+interface OwnChange {
+  /** The revisions that a turn's changes of one file took the place of; null for none. */
+  readonly before: Set<string | null>;
+  /** Of then. */
+  readonly branch: string;
+}
+type Replaced = ReadonlyMap<string, OwnChange>;
+const firstOf = ({ before }: OwnChange): string | null | undefined => [...before][0];
 
 export type OwnChanges = ReturnType<typeof createOwnChanges>;
 
 /** `known` answers the revision in which the turn knows a file. Every key is a real path. */
 export function createOwnChanges(known: (real: string) => string | null) {
-  const replaced = new Map<string, { readonly before: Set<string | null>; readonly branch: string }>();
+  const replaced = new Map<string, OwnChange>();
   /** Those whose change may be gone, as the turn was told. */
   const told = new Set<string>();
 
   return {
     paths: () => [...replaced.keys()],
-    created: () =>
-      [...replaced].flatMap(
-        ([
-          real,
-          {
-            before: [first],
-          },
-        ]) => (first === null ? real : []),
-      ),
+    created: () => [...replaced].flatMap(([real, change]) => (firstOf(change) === null ? real : [])),
     note(real: string): void {
       const { before = new Set<string | null>() } = replaced.get(real) ?? {};
       replaced.set(real, { before: before.add(known(real)), branch: branchAt(dirname(real)) });
@@ -55,14 +53,7 @@ export function createOwnChanges(known: (real: string) => string | null) {
     undone(): string[] {
       const isAsBefore = (real: string, first: string | null | undefined) =>
         first === null ? !isThere(real) : first === fileRevision(real);
-      return [...replaced].flatMap(
-        ([
-          real,
-          {
-            before: [first],
-          },
-        ]) => (isAsBefore(real, first) ? real : []),
-      );
+      return [...replaced].flatMap(([real, change]) => (isAsBefore(real, firstOf(change)) ? real : []));
     },
     noteTold: (real: string): void => void told.add(real),
     untold: (): Replaced =>

@@ -64,12 +64,12 @@ export interface Places {
 
 const OBEYED =
   /(?:^|\/)(?:[^/.]+|\.[^/]+)$|\.(?:[bcz]?sh|pl|mk|php\d?|phtml|bat|cmd|ps1|desktop|service|conf|ini|toml|ya?ml)$/i;
-/** In these a script keeps its data, also under a hidden name: `.clean.pkl`. */
-const KEPT_DATA =
+/** Nothing obeys these, also under a hidden name: `.clean.pkl`. */
+const DATA_FORMATS =
   /\.(?:arrow|[ct]sv|db|feather|gz|h(?:df)?5|joblib|log|np[yz]|parquet|pickle|pkl|rds|sqlite3?|zst)$/i;
-export const isKeptData = (path: string): boolean => KEPT_DATA.test(path);
+export const isDataFormat = (path: string): boolean => DATA_FORMATS.test(path);
 /** A shell, `make` or another tool does what stands in it, whatever other bytes are there, too. */
-export const isObeyed = (path: string): boolean => !isKeptData(path) && (OBEYED.test(path) || isCode(path));
+export const isObeyed = (path: string): boolean => !isDataFormat(path) && (OBEYED.test(path) || isCode(path));
 
 /** Editors and package managers read their settings in spite of a broken byte. */
 const SETTINGS = /\.(?:jsonc?|xml)$/i;
