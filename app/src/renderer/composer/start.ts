@@ -2,7 +2,7 @@ import { offer } from '../state/calls/index.ts';
 import { knownInst } from '../state/windows.ts';
 import { accessLevelsList } from './access-list.ts';
 import { makeAttachTrigger, renderAttach } from './attach/attach-chips.ts';
-import { attachPath, setupDropAttach } from './attach/drop-attach.ts';
+import { setupDropAttach } from './attach/drop-attach.ts';
 import { loadDefaults } from './defaults.ts';
 import { wireClaudeComposer, wireCodexComposer } from './engine-composer.ts';
 import { modelMenus } from './model-menu.ts';
@@ -25,7 +25,6 @@ export function startComposer(): void {
   setupDropAttach();
   offer({
     answerReactBtn,
-    attachPath,
     claudeSendChoice,
     codexSendChoice,
     compactChatContext,

@@ -5,7 +5,7 @@ import type { FeedTurn } from './feed-turn.ts';
 
 type Answered = Pick<FeedTurn, 'answerEl'>;
 
-/** "What was there before stays in … as 1798832073236_136_6206c6_yours_logo.png": a press attaches it. */
+/** "What was there before stays in … as 1798832073236_136_6206c6_yours_logo.png": a press shows it. */
 const KEPT_NAME = /(\d{13}_\d+_.+?\.\w{1,8})(?=[\s,]|$)/;
 
 export const asideEl = (text: string): HTMLElement =>

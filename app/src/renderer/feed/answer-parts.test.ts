@@ -254,11 +254,11 @@ test.each([
   },
 );
 
-test('a press on the name of an old version attaches it, in the answer and in the line below', async () => {
+test('a press on the name of an old version shows it, in the answer and in the line below', async () => {
   const name = '1798832073236_136_6206c6_made_print.pdf';
-  bridge({ resolveFile: async () => ({ ok: true, path: `/kept/${name}`, moved: false, isKept: true }) });
-  const attachPath = vi.fn();
-  playCalls({ attachPath });
+  bridge({ resolveFile: async () => ({ ok: true, path: `/kept/${name}`, moved: false }) });
+  const opened: string[] = [];
+  playCalls({ openFileViewer: async ({ path }) => void opened.push(path) });
   setupFileChipOpen();
   page.event({ type: 'note', text: `Press \`${name}\`` });
   page.event({ type: 'note', text: `It stays as ${name} — press it`, aside: true });
@@ -267,9 +267,7 @@ test('a press on the name of an old version attaches it, in the answer and in th
     `It stays as ${name} — press it`,
   ]);
   for (const link of ['.md-file-name', '.answer-aside .md-file']) one(link).click();
-  await expect
-    .poll(() => attachPath.mock.calls.map(([, path]) => path))
-    .toEqual(Array(2).fill(`/kept/${name}`));
+  await expect.poll(() => opened).toEqual(Array(2).fill(`/kept/${name}`));
 });
 
 test("of several files with the name, a chip opens the one in its own chat's studio", async () => {

@@ -104,7 +104,6 @@ export async function findFile({ path }: FileTarget, near: Element) {
     real: isFound ? textOf(answer.path).trim() : own,
     reason: isFound || own ? '' : textOf(answer.reason),
     moved: answer.moved === true,
-    isKept: answer.isKept === true,
     isBroken,
   };
 }
@@ -112,10 +111,8 @@ export async function findFile({ path }: FileTarget, near: Element) {
 /** `chip` gets the focus back when the viewer closes. */
 export async function openChipFile(target: FileTarget, chip: HTMLElement): Promise<void> {
   const pressed = pressedAt(chip);
-  const { real, reason, moved, isKept } = await findFile(target, chip);
+  const { real, reason, moved } = await findFile(target, chip);
   if (!real) return flashStatus(chipFailText(reason, target.name), pressed);
-  // No agent can open it, and hardly a person finds its folder.
-  if (isKept) return calls.attachPath(chip, real);
   const name = real.split(/[/\\]/).findLast(Boolean) ?? target.name;
   void calls.openFileViewer({ path: real, name, dir: false }, pressed, target.line);
   if (moved) flashStatus(t('chip.moved', { path: real }), pressed);

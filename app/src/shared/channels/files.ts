@@ -24,7 +24,7 @@ export type FileView =
       readonly truncated: boolean;
       /** Its letters can't be shown as they are, so it is not to be edited. */
       readonly notUtf8?: true;
-      /** The copy that went with a message: it stays as it was sent. */
+      /** The copy that went with a message, or an old version: it stays as it is. */
       readonly attached?: true;
       /** Sent back with a save, which is refused when the file has changed since. */
       readonly mtimeMs: number;
@@ -71,8 +71,7 @@ export interface AttachOptions {
 }
 
 export type ResolvedFile =
-  /** `isKept`: an old version, which the person can attach. */
-  | { readonly ok: true; readonly path: string; readonly moved: boolean; readonly isKept?: true }
+  | { readonly ok: true; readonly path: string; readonly moved: boolean }
   | { readonly ok: false; readonly reason: 'noRoots' | 'notFound' }
   | { readonly ok: false; readonly reason: 'many'; readonly candidates: readonly string[] };
 

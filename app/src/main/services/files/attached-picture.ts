@@ -4,7 +4,7 @@ import { diskReader, told } from '../../core/disk-reader.ts';
 import { imageExt, shrinkImage } from '../../core/img.ts';
 import { disk } from '../../core/safe/index.ts';
 import { statSync } from '../../core/safe/patient-fs.ts';
-import { keptCopyAt } from './places.ts';
+import { isOldVersion } from './places.ts';
 import { imageMime } from './text-file.ts';
 
 /** Makes a picture small enough for chat models: nothing when it needs no change, null when it can't be decoded. */
@@ -29,7 +29,7 @@ export async function attachedPicture(
   opensFiles: boolean,
 ): Promise<AttachedPicture | undefined> {
   // An old version is to be put back, and must not come smaller.
-  if (keptCopyAt(path)) return undefined;
+  if (isOldVersion(path)) return undefined;
   const claimed = extname(path).toLowerCase();
   const ext = imageExt(disk().head(path, 16));
   if (!ext) {

@@ -347,6 +347,7 @@ test('attachments: a short text inside, the rest by its path, secrets named and 
   mkdirSync(dirname(kept), { recursive: true });
   writeFileSync(kept, png);
   expect(await ask('attachPaths', [kept])).toMatchObject([{ name: basename(kept), kind: 'file' }]);
+  expect(await ask('readFile', kept)).toMatchObject({ kind: 'image' });
   // A model by key gets the beginning, and its tools the whole.
   const [long] = (await ask('attachPaths', [project('long.csv')], { extractDocs: true })) as [
     { path: string },

@@ -19,7 +19,7 @@ import { search } from './doc-search.ts';
 import { init as initWatch } from './fs-watch.ts';
 import { listDir } from './list-dir.ts';
 import { hasSkippedSegment, isAllowedPath, isSkippedName } from './path-belt.ts';
-import { configurePlaces, keptCopyAt, type Places, settleProjects } from './places.ts';
+import { configurePlaces, isOldVersion, type Places, settleProjects } from './places.ts';
 import { createProjectFolder } from './project-folders.ts';
 import { isOpenableCandidate, resolveProjectFile } from './resolve-file.ts';
 import * as storagePlace from './storage-place.ts';
@@ -115,9 +115,7 @@ export function register<Event, Window extends WindowHandle>(
     },
     attachPaths: (_event, paths, options) =>
       attach(
-        pathsOf(paths).filter(
-          (path) => isExistingFile(path) && (isAllowedPath(path) || keptCopyAt(path) === path),
-        ),
+        pathsOf(paths).filter((path) => isExistingFile(path) && (isAllowedPath(path) || isOldVersion(path))),
         options?.extractDocs,
       ),
     // Dropped from outside by the person: their choice, like the file dialog.

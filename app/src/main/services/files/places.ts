@@ -129,6 +129,7 @@ export function keptCopyAt(path: string): string | undefined {
   const place = join(backupsDir(), 'replaced', basename(path));
   return /^\d{13}_\d+_/.test(basename(path)) && isExistingFile(place) ? place : undefined;
 }
+export const isOldVersion = (path: string): boolean => keptCopyAt(path) === path;
 
 function liesIn(path: string, folder: () => string): boolean {
   try {

@@ -72,7 +72,7 @@ test('an old version that is kept is found by its name alone, and no other file 
   }
   const path = join(dir, 'data/edit-backups/replaced', name);
   for (const asked of [name, path])
-    expect(await resolveProjectFile(asked)).toEqual({ ok: true, path, moved: false, isKept: true });
+    expect(await resolveProjectFile(asked)).toEqual({ ok: true, path, moved: false });
   const record = join(dir, 'data/edit-backups/batches/record.json');
   expect(await resolveProjectFile(record)).toEqual({ ok: false, reason: 'notFound' });
 });

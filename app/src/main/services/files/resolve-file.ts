@@ -25,7 +25,7 @@ export async function resolveProjectFile(raw: unknown, home?: string): Promise<R
   // An agent puts a photo that it was sent into a text by the place where it lies.
   if (isAbsolute(asked) && isUploadedFile(asked)) return found(asked);
   const kept = keptCopyAt(asked);
-  if (kept) return { ok: true, path: kept, moved: false, isKept: true };
+  if (kept) return found(kept);
   if (roots.length === 0) return design ? found(design) : { ok: false, reason: 'noRoots' };
   if (asked === '') return { ok: false, reason: 'notFound' };
   // Who works in several projects names a file with its project's folder before it.

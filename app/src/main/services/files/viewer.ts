@@ -10,7 +10,14 @@ import { isThere, isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { writeFileAtomic } from './atomic-write.ts';
 import { isAllowedPath, writeDenyReason } from './path-belt.ts';
-import { isChatAttachment, isDesignStore, isInUploads, missingProject, projectRoots } from './places.ts';
+import {
+  isChatAttachment,
+  isDesignStore,
+  isInUploads,
+  isOldVersion,
+  missingProject,
+  projectRoots,
+} from './places.ts';
 import { imageMime, isStudioPage, openTextFile, PAGE_MAX_BYTES, readableText } from './text-file.ts';
 
 export const VIEW_IMG_MAX_BYTES = 20 * 1024 * 1024;
@@ -26,7 +33,7 @@ const NOTES = {
 /** A file as the person sees it: unmasked, since it is their own. `ownerMayRead` admits the owner's own files. */
 export function viewFile(path: string, ownerMayRead: (path: string) => boolean): FileView {
   const note = (key: string) => ({ ok: true, kind: 'binary', name: basename(path), note: t(key) }) as const;
-  const places = [isAllowedPath, ownerMayRead, isChatAttachment, isInUploads, isDesignStore];
+  const places = [isAllowedPath, ownerMayRead, isChatAttachment, isInUploads, isOldVersion, isDesignStore];
   try {
     if (!places.some((admits) => admits(path))) return outOfAccess(path);
     const isPage = isStudioPage(path);
@@ -51,7 +58,7 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
       content: text.slice(0, most),
       truncated: text.length > most || file.bytes.length < file.stat.size,
       ...(!isUtf8(file.bytes) && { notUtf8: true }),
-      ...(isInUploads(path) && { attached: true }),
+      ...((isInUploads(path) || isOldVersion(path)) && { attached: true }),
       mtimeMs: file.stat.mtimeMs,
     };
   } catch (error) {

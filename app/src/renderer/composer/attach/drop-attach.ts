@@ -115,12 +115,6 @@ function take(col: HTMLElement, data: DataTransfer): void {
   else dropText(col, data.getData('text/plain'));
 }
 
-/** For a file that an answer names. */
-export function attachPath(near: Element, path: string): void {
-  const col = colAround(near);
-  if (col) void attach(col, recordsOfPath(col, path, attachOptionsOf(col)));
-}
-
 async function recordsOfPath(
   col: HTMLElement,
   path: string,

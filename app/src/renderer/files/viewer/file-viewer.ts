@@ -2,7 +2,7 @@
 import './viewer.css';
 import type { DirEntry } from '../../../shared/channels/files.ts';
 import { isDesignSystemFile } from '../../../shared/design/document.ts';
-import { tellingName } from '../../../shared/telling-name.ts';
+import { isKeptCopy, tellingName } from '../../../shared/telling-name.ts';
 import { ask } from '../../base/ask.ts';
 import { browserButton } from '../../base/browser-button.ts';
 import { button, firstPress, iconButton } from '../../base/buttons.ts';
@@ -68,8 +68,9 @@ export async function openFileViewer(
   /** Its folder may move meanwhile. */
   const file = { path };
   let text: TextView | undefined;
+  const known = path.endsWith(`/${name}`) ? tellingName(path) : name;
   const frame = openFloatingWindow(
-    path.endsWith(`/${name}`) ? tellingName(path) : name,
+    isKeptCopy(path) ? t('chip.earlier', { name: known }) : known,
     'file-viewer',
     { close, min: toggleMin, full: toggleFull },
     trigger?.ownerDocument.defaultView?.document,

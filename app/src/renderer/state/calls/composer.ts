@@ -19,8 +19,6 @@ export interface ComposerCalls {
   wireCodexComposer(col: HTMLElement): void;
   wireProviderComposer(col: HTMLElement): void;
   renderAttach(instanceId: string): void;
-  /** Puts a file to the next message of the chat around `near`. */
-  attachPath(near: Element, path: string): void;
   renderQuote(instanceId: string): void;
   makeAttachTrigger(chip: HTMLElement, attachment: StoredAttachment): void;
   msgHoverBar(
