@@ -28,7 +28,7 @@ import { createUntaskedRecorder, filesToChange, isUntasked } from '../../task-po
 import { fail, type PlanOperation, type TaskError } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
-import { asksToTell, isAutonomyPlan, mayOrderNothing, ordersNothing } from './task-autonomy.ts';
+import { asksToTell, isAutonomyPlan, mayOrderNothing } from './task-autonomy.ts';
 import type { Deed } from './tried-files.ts';
 
 /** The call, whose words nobody has checked yet. */
@@ -95,9 +95,7 @@ export async function executeCommand(
   const contract = () => core.selected()?.proposal?.hash;
   const begunUnder = contract();
   const isUnclear = () => guardIsOn('G01_INTENT_TASK_STATE') && mayOrderNothing(core.selected());
-  const onlyAsked = () =>
-    (guardIsOn('G01_INTENT_TASK_STATE') && ordersNothing(core.selected())) ||
-    (isUnclear() && core.binding.goesOnWithQuestion?.() === true);
+  const onlyAsked = () => guardIsOn('G01_INTENT_TASK_STATE') && core.messageOnlyAsks();
   // What it sends to others, a second run would send again.
   const isOnline = policyFor(commandAccess.policy, asked).network === 'OPEN';
   const isWork = !isOnline && !onlyLooks(line) && !lineOnlyRuns(line);

@@ -21,6 +21,7 @@ import { createActionRecorder } from '../memory/task-action-record.ts';
 import type { TaskStore } from '../memory/task-aggregate-store.ts';
 import { reviewState } from '../memory/task-source-receipt.ts';
 import type { RefusingGuard, TaskTurnBinding } from './session-types.ts';
+import { mayOrderNothing, ordersNothing } from './task-autonomy.ts';
 
 export type SessionCore = ReturnType<typeof createSessionCore>;
 
@@ -77,6 +78,14 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
   const canRead = () => binding.readAccess?.canRead() === true;
   const compactions = () => readMap?.compactions() ?? 0;
   const selected = () => store.activeTask(context);
+  let isAskedOn: boolean | undefined;
+  /** The chat is read once for "And with 170?", which asks if the message before it did. */
+  function messageOnlyAsks(): boolean {
+    if (ordersNothing(selected())) return true;
+    if (!mayOrderNothing(selected())) return false;
+    isAskedOn ??= binding.goesOnWithQuestion?.() === true;
+    return isAskedOn;
+  }
   /** The task that holds the turn's own message. */
   const ownTask = () => store.readForSource(context, { engineId, messageRef: source.messageRef });
   /** A message that is sent again goes on under its confirmed plan, which a death or other work may have left aside. */
@@ -173,7 +182,16 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
   return {
     ...{ store, binding, context, source, state, actions },
     ...{ isAlive, assertLive, canRead, signalFor, sourceFor, noteParts },
-    ...{ selected, ownTask, selectOwnPlan, holdsMessage, sourceConfirmed, boundsOf, intentState },
+    ...{
+      selected,
+      ownTask,
+      selectOwnPlan,
+      holdsMessage,
+      messageOnlyAsks,
+      sourceConfirmed,
+      boundsOf,
+      intentState,
+    },
     stop: () => ended.abort(),
 
     /** Evidence is read from project files. */

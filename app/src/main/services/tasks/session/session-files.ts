@@ -23,7 +23,7 @@ import { confirmedProposal, fail, type PlanOperation, record, text } from '../co
 import { afterCrash } from './after-crash.ts';
 import type { SessionCore } from './session-core.ts';
 import { mutationReaders } from './session-mutation-facts.ts';
-import { isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
+import { isAutonomyPlan } from './task-autonomy.ts';
 import { type Deed, firstNames, triedFiles } from './tried-files.ts';
 import { undoneChanges } from './undone-changes.ts';
 
@@ -80,7 +80,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     const target = realTarget(path);
     if (pathResolved(target) && readDisabledGuardIds().includes(INTENT_GUARD)) return target;
     // An earlier message that only asked says nothing about this one.
-    if (ordersNothing(task) && core.holdsMessage(task)) refuseOutsidePlan('TASK_MESSAGE_ONLY_ASKS');
+    if (core.messageOnlyAsks() && core.holdsMessage(task)) refuseOutsidePlan('TASK_MESSAGE_ONLY_ASKS');
     if (!bounds.operations.includes(operation)) {
       const rule = `Operation "${operation}" is not in the confirmed plan; add it and propose the plan again for confirmation.`;
       refuseOutsidePlan('TASK_OPERATION_OUTSIDE_CONFIRMED_SCOPE', { at: 'plan.scope.operations', rule });

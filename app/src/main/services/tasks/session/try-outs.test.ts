@@ -104,11 +104,12 @@ test.each<[boolean, string[]]>([
 ])('“And with 170?” asks or orders like the message before it (kept: %s, %j)', async (isKept, before) => {
   const { message, startTurn, root, page } = openChat('auto');
   for (const text of before) message(text);
-  const { call } = startTurn('And with 170?', { commandTools: true });
+  const { call, edit } = startTurn('And with 170?', { commandTools: true });
   const line = (argv: string[]) => ({ executable: 'sh', argv: ['-c', ...argv], cwd: root, tryOut: false });
   await call('command', line(['cat index.html']));
   await call('command', line(['sed -i s/Old/New/ index.html']));
   expect(page().includes('New')).toBe(isKept);
+  expect(await edit(isKept ? 'New' : 'Old', 'Newest')).toMatchObject({ ok: isKept });
 });
 
 type Turn = ReturnType<typeof openTurn>;
