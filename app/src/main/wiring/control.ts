@@ -4,6 +4,7 @@ import { codeOf } from '../../shared/errors.ts';
 import { warn } from '../core/log.ts';
 import { userDataDir } from '../core/user-data.ts';
 import { confirmDangerous } from '../services/access/native-confirm.ts';
+import { followLeft } from '../services/actions/agents-left.ts';
 import { endCutMoves, followCutMoves } from '../services/actions/cut-move.ts';
 import * as commandRunner from '../services/commands/sandbox-command-runner.ts';
 import { configureDeliveryLog } from '../services/control/control-delivery-log.ts';
@@ -52,6 +53,7 @@ export function wireControl({ registry, shell, onRootsChanged, tellPage }: Works
   onProjectMove((from, to) => {
     void providerEdits.followProject(from, to);
     followCutMoves(from, to);
+    followLeft(from, to);
   });
   // Nothing is changed in a project before it is open.
   onRootsChanged(async () => {

@@ -5,7 +5,7 @@ import { textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { isData, isOfficeKind, recordFile } from '../files/index.ts';
+import { inNewPlace, isData, isOfficeKind, recordFile } from '../files/index.ts';
 
 const FILES = 2_000;
 const file = recordFile(() => join(userDataDir(), 'agents-left.json'), { damaged: 'replace', mode: 0o600 });
@@ -56,6 +56,11 @@ export function noteLeft(path: string, revision: string, leaving: Leaving): void
   if (!note) return;
   known().delete(path);
   dropOldest(known().set(path, note), FILES);
+  save();
+}
+
+export function followLeft(from: string, to: string): void {
+  left = new Map(Object.entries(inNewPlace(Object.fromEntries(known()), from, to)));
   save();
 }
 

@@ -6,7 +6,7 @@ import { attempt } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { isThere, isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { recordFile } from '../files/index.ts';
+import { placeAfterMove, recordFile } from '../files/index.ts';
 
 const COPIES = 2_000;
 const file = recordFile(() => join(userDataDir(), 'kept-copies.json'), { damaged: 'replace', mode: 0o600 });
@@ -34,6 +34,6 @@ export const copiesFor = (line: string, project: string): string[] =>
   );
 
 export function followProject(from: string, to: string): void {
-  const moved = [...known()].filter(([, path]) => isWithin(path, from));
-  noteCopies(moved.map(([copy, path]) => [copy, to + path.slice(from.length)]));
+  const placeOf = placeAfterMove(from, to);
+  noteCopies([...known()].map(([copy, path]) => [copy, placeOf(path)]));
 }

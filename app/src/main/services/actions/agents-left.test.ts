@@ -1,0 +1,11 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { followLeft, leftAs, noteLeft } from './agents-left.ts';
+
+beforeEach(() => void vi.stubEnv('VARNOLT_USER_DATA', tempFolder()));
+
+test('an agent’s letter is the agent’s also after its project was found in another place', () => {
+  noteLeft('/work/shop/ada.pdf', 'one', { isMade: true });
+  followLeft('/work/shop', '/work/store');
+  expect(leftAs('/work/store/ada.pdf', 'one')).toBe('OUTPUT');
+});
