@@ -14,8 +14,9 @@ const SCRIPT_CALL =
  * command leaves is told by it.
  */
 export function writtenLine(command: CommandRequest): string {
-  // Agents name the folder in which they are. A project may lie in /tmp, where else all is the agent's own.
-  const line = commandLine(command).replaceAll(command.cwd, '.');
+  // Agents name the folder in which they are. A project may lie in /tmp, where else all is the agent's own. No `.`: after
+  // `cd /tmp` that is another folder.
+  const line = commandLine(command).replaceAll(command.cwd, '/project');
   if (line.search(SCRIPT_CALL) < 0) return line;
   const text = orElse(() => disk().bytes(join(command.cwd, 'package.json')).toString(), '');
   const scripts = recordOf(parseRecord(text)?.scripts);

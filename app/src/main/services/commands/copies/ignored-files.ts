@@ -32,7 +32,8 @@ export function builtBy(line: string, own?: readonly string[]): (name: string) =
 }
 
 /** `vitest --outputFile=out/a.json`, `eslint -o a.json`, `pytest --cov-report html:out/cov` */
-const REPORT = /\s(?:-o|--[\w.-]*(?:out|report|\wdir|xml|html)[\w.-]*)[= ](?:\w+:)?([^\s'";&|]+)/gi;
+const REPORT =
+  /\s(?:-o|--[\w.-]*(?:out|report|\wdir|xml|html)[\w.-]*)[= ](?:\w+:)?(?:\/project\/)?([^\s'";&|]+)/gi;
 
 /** Where a line has its tests write their report. What else they leave is nobody's wish. */
 export const reportsIn = (line: string): string[] =>
