@@ -30,6 +30,8 @@ const LOOKS_FOR_FILES =
   /rmtree|\brm(?:Sync)?\(|rm_rf?|glob|walk|listdir|scandir|iterdir|readdir|subprocess|child_process|[}'"]\.\w{1,5}['"`]/;
 /** `node -p "require('./dist/cart.js').total()"` runs that file. */
 const RUNS_FILE = /\b(?:require|import) ?\( ?(['"`])[^'"`]*\1 ?\)|\b(?:from|import) (['"])[^'"]*\2/g;
+/** The name by which a line calls the folder of its project. */
+export const PROJECT = '/project';
 const LOCK_FILE = /[.-]lock\b/;
 
 /** `a*.ts` may mean `abc.ts`. */
@@ -129,7 +131,7 @@ function toldBesideProgram(
   const written = [...made];
   /** Those of the agent's programs whose words are not in the line. */
   const unseen = [...made];
-  let folder = '/project';
+  let folder = PROJECT;
   let [mayBeAny, runs, writes] = [false, false, false];
   const parts = cutLine(line, { strict: false, redirects: 'output', opensGroups: true });
   for (const { words, redirects } of parts ?? []) {

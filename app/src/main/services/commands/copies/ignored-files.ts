@@ -1,7 +1,7 @@
 // What git ignores comes into the project like anything else: a script keeps there what it has done, and a build is what
 // was asked for. Only libraries and caches stay away, in which nobody works, and which their tools make anew.
 import { basename, dirname, join } from 'node:path';
-import { outputOf } from '../../../../control-core/commands/program-output.ts';
+import { outputOf, PROJECT } from '../../../../control-core/commands/program-output.ts';
 import { disk, isThere } from '../../../core/safe/index.ts';
 import { isDataFormat, isObeyed } from '../../evidence/runs/native-run-check.ts';
 import { isBuiltKind, isData, isMadeKind } from '../../files/index.ts';
@@ -32,12 +32,11 @@ export function builtBy(line: string, own?: readonly string[]): (name: string) =
 }
 
 /** `vitest --outputFile=out/a.json`, `eslint -o a.json`, `pytest --cov-report html:out/cov` */
-const REPORT =
-  /\s(?:-o|--[\w.-]*(?:out|report|\wdir|xml|html)[\w.-]*)[= ](?:\w+:)?(?:\/project\/)?([^\s'";&|]+)/gi;
+const REPORT = /\s(?:-o|--[\w.-]*(?:out|report|\wdir|xml|html)[\w.-]*)[= ](?:\w+:)?([^\s'";&|]+)/gi;
 
 /** Where a line has its tests write their report. What else they leave is nobody's wish. */
 export const reportsIn = (line: string): string[] =>
-  [...line.matchAll(REPORT)].flatMap(([, place]) => place ?? []);
+  [...line.replaceAll(`${PROJECT}/`, '').matchAll(REPORT)].flatMap(([, place]) => place ?? []);
 
 const HEAD_BYTES = 4;
 const PROGRAM = /^(?:7f454c46|feedfac|c[ef]faedfe|cafebabe|4d5a)/;

@@ -117,6 +117,7 @@ export async function prepareCopy(
   const { command, denied, mayWrite } = placed(settings, input, policy);
   const own = await places.open(policy.network === 'OPEN');
   const { ownPrograms = [] } = settings;
+  const line = writtenLine(input);
   const ownNames = /\/tmp\b/.test(commandLine(input)) ? [...ownPrograms, ...namesIn(own.tmp)] : ownPrograms;
   // Whoever names a secret has asked the person.
   const isSearch = !isLong && secretsOpened(command, true).length === 0;
@@ -285,11 +286,7 @@ export async function prepareCopy(
       const otherFiles = found.otherFiles.slice(0, NAMED_MAX);
       return extended(unapplied(found.code, found.files), otherFiles.length > 0 ? { otherFiles } : {});
     }
-    const changes = withoutFirstLocks(
-      await changesOf(found, root, writtenLine(input), ownNames),
-      input.argv,
-      named,
-    );
+    const changes = withoutFirstLocks(await changesOf(found, root, line, ownNames), input.argv, named);
     if (!changes.every(mayWrite)) return pending('TASK_WORKCOPY_OUTSIDE_WRITE_SCOPE');
     const published = await publishHeld(changes, publish);
     if (published.held) return extended(published.held, loss);
@@ -298,7 +295,7 @@ export async function prepareCopy(
     const builds = hasFailed ? [] : await takePrograms();
     addTo(root, changesAt, found.additions);
     takeModes(root, changesAt, found.ownFiles ?? []);
-    const links = await takeLinks(root, changesAt, found.links ?? [], builtBy(writtenLine(input)));
+    const links = await takeLinks(root, changesAt, found.links ?? [], builtBy(line));
     dropped = dropped.filter((name) => !links.includes(name));
     const missed = dropped.filter(isMissed).length;
     const notes = [
@@ -321,7 +318,7 @@ export async function prepareCopy(
   async function takePrograms(): Promise<string[]> {
     const taken: string[] = [];
     // What a script of the agent puts there is no program of cargo's.
-    const isBuilt = builtBy(writtenLine(input), ownPrograms);
+    const isBuilt = builtBy(line, ownPrograms);
     for (const [name, made] of releases) {
       const isTaken =
         isBuilt(name) &&
