@@ -438,12 +438,16 @@ test('what nothing uses is judged when the turn ends: an import may come before 
   read('page.ts');
   const edit = async (old_text: string, new_text: string) =>
     expect(await files.edit({ path: at('page.ts'), old_text, new_text })).toMatchObject({ ok: true });
-  const unused = () => turnLooks('claude', 'claude-1', '').qualityLook?.params.unused;
+  const unused = (answer = '') => turnLooks('claude', 'claude-1', answer).qualityLook?.params.unused;
   await edit('import', "import { join } from 'node:path';\nimport");
   await edit('total = ', "name = join('a', 'b');\nexport const total = ");
   expect(unused()).toEqual([]);
   await edit('sum(1, 2)', '3');
   expect(unused()).toEqual(['sum (page.ts)']);
+  await edit('total = 3', 'total = sum(1, 2)');
+  unused();
+  await edit('sum(1, 2)', '3');
+  expect(unused('The import of `sum` is for the next page.')).toEqual([]);
 });
 
 test.each<[string, (turn: Turn) => Promise<unknown>]>([

@@ -43,11 +43,15 @@ const foldersToDelete = (text: string): string[] =>
       .filter((name) => name && !name.startsWith('-')),
   );
 
+/** "`sum` is for the next page": the names that an answer puts into backquotes. */
+const namesTold = (text: string): string[] =>
+  (text.match(/`[^`]+`/g) ?? []).flatMap((code) => code.match(/[\w$]+/g) ?? []);
+
 /** `import { old }` after its last use went: what the turn's changes, all in all, have left without any. */
-const unusedIn = (real: string, { before, hadUnused }: TurnFileNote): string[] => {
+function unusedIn(real: string, { before, hadUnused }: TurnFileNote): readonly string[] {
   const look = hadUnused ? qualityFacts(real, before, readText(real)) : null;
-  return look?.state === 'SCANNED' ? look.newlyUnused.map((name) => `${name} (${relOfPath(real)})`) : [];
-};
+  return look?.state === 'SCANNED' ? look.newlyUnused : [];
+}
 
 /** What a finished turn left behind: new files that nobody imports and the answer doesn't name, names without a use, and code unread. */
 export function turnQualityLook(
@@ -81,7 +85,12 @@ export function turnQualityLook(
       !isNamed(real) &&
       !isAmongData(real, turn),
   );
-  const unused = standing.flatMap((real) => unusedIn(real, turn.files.get(real) as TurnFileNote));
+  const told = namesTold(String(answerText));
+  const unused = [...turn.files].flatMap(([real, note]) =>
+    unusedIn(real, note)
+      .filter((name) => !told.includes(name))
+      .map((name) => `${name} (${relOfPath(real)})`),
+  );
   const unsearched = created.filter(({ state }) => state === 'SCAN_LIMIT');
   return {
     params: {
