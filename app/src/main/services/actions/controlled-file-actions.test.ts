@@ -232,6 +232,19 @@ test('an agent whose new folder has a name that a stick does not take hears so',
   });
 });
 
+test('whole lines that an agent quotes need no second reading where others have changed the file, unless its own change may be gone', async () => {
+  const turn = openTurn({ 'days.txt': 'Monday\n  Tuesday: tea\nFriday\n' });
+  const path = turn.at('days.txt');
+  const change = (old_text: string, new_text: string) => turn.files.edit({ path, old_text, new_text });
+  turn.read('days.txt');
+  writeFileSync(path, 'Sunday\n  Tuesday: tea\nFriday, late\n');
+  expect(await change('Friday', 'Saturday')).toMatchObject({ code: 'TASK_EXECUTION_HELD' });
+  const news = { ok: true, text: expect.stringContaining('has changed since you read it') };
+  expect(await change('Tuesday: tea', 'Tuesday: milk')).toMatchObject(news);
+  writeFileSync(path, 'Monday\n  Tuesday: tea\nFriday\n');
+  expect(await change('Tuesday: tea', 'Tuesday: milk')).toMatchObject({ code: 'TASK_EXECUTION_HELD' });
+});
+
 test('an edit that the person allowed while they changed the file themselves needs no second card, another one does', async () => {
   const turn = openTurn(TREE, 'ask');
   turn.read('greet.txt');

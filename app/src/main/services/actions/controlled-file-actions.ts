@@ -124,7 +124,7 @@ async function act(
     const held = gone
       ? `The file changed while this call waited, and nothing was written. Read it again, then make your change on what it holds now.${gone}`
       : change.word();
-    const done = result.ok ? change.callers() : writerWord;
+    const done = result.ok ? change.remark() : writerWord;
     const text = result.started ? done : held;
     return { ...result, ...(text && { text }), ...(result.started && houseCheck && { houseCheck }) };
   } finally {

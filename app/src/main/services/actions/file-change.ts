@@ -10,6 +10,7 @@ import { t } from '../../core/i18n.ts';
 import { disk, isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { fail, hash } from '../../core/task-values.ts';
+import { doorText } from '../control/words/sentences.ts';
 import * as throat from '../doors/control-action-throat.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { lineCountOf } from '../evidence/changes/agent-change.ts';
@@ -165,7 +166,9 @@ export function followFileChange(
   /** What was known around the target when it was last judged; around something new, when it was first. */
   let known: ContextFacts | undefined;
   /** For the answer. */
-  let callers = '';
+  let remark = '';
+  /** The agent knew an older state of the file. */
+  let isNews = false;
   /** A program has worked out the new text, whatever the agent knows of the old one. */
   const isWorkedOut =
     staging !== undefined &&
@@ -257,6 +260,7 @@ export function followFileChange(
     impactIdentity = hash(taskFacts);
 
     readMap.followPerson(path);
+    if (oldTexts && facts.fragmentRanges) isNews ||= readMap.noteQuote(path, facts.fragmentRanges);
     const readState = readMap.readStateOf(path);
     // Other agents work there, too. What they add while the card waits doesn't void the person's yes.
     if (!known || !isFinal || kind === 'EDIT')
@@ -306,7 +310,8 @@ export function followFileChange(
       return false;
     }
     if (isFinal) throat.rememberAllowed(verdict, 'HANDED_TO_EXECUTOR');
-    if (isFinal && kind === 'EDIT' && !staging) callers = callersWord(readMap, path);
+    if (isFinal && kind === 'EDIT' && !staging)
+      remark = [isNews && doorText('changedSince'), callersWord(readMap, path)].filter(Boolean).join(' ');
     if (isFinal && verdict.result.impactOutcome) expectedImpact = taskFacts ?? undefined;
     return true;
   }
@@ -340,7 +345,7 @@ export function followFileChange(
     authorize,
     word: () => (hold ? hold.word + hold.unseen : null),
     hold: () => hold,
-    callers: () => callers,
+    remark: () => remark,
     /** Once it is written. */
     noteAlike(): void {
       if (known && !isWorkedOut && turn.alike.size < MOST_NAMED)

@@ -14,6 +14,7 @@ import {
   contentPortion,
   hitPortions,
   isAtLeast,
+  isWholeLines,
   linesPortion,
   outputPortions,
   type ReadResult,
@@ -146,6 +147,13 @@ export function createReadMap() {
     followPerson(real);
   }
 
+  /** For all but these parts the file stays as unread as it was. */
+  function addParts(real: string, portions: readonly Portion[]): void {
+    const isNew = !reads.has(real) || searched.has(real);
+    addPortions(real, ...portions);
+    if (isNew && reads.has(real)) searched.add(real);
+  }
+
   function compareWithFile(
     target: unknown,
     portionsOf: (file: FileSnapshot) => Portion | Portion[] | null,
@@ -273,14 +281,28 @@ export function createReadMap() {
     noteCutShort,
     /** A program has gone through the file. */
     noteLook: (real: string): void => void cutShort.delete(real),
-    /** Such lines may be changed. For all else the file stays unread. */
+    /** Such lines may be changed. */
     noteHits(target: unknown, lines: ReadonlySet<string>): void {
       const real = realPathOf(target);
       const file = real && fileSnapshot(real);
-      if (!file) return;
-      const isNew = !reads.has(real) || searched.has(real);
-      addPortions(real, ...hitPortions(file, lines));
-      if (isNew && reads.has(real)) searched.add(real);
+      if (file) addParts(real, hitPortions(file, lines));
+    },
+    /**
+     * Whoever quotes whole lines as they stand knows them, and would learn nothing by reading them once more. Answers whether
+     * the file has changed since it was read. Where the agent has worked itself, somebody may have taken that back.
+     */
+    noteQuote(real: string, parts: readonly Range[]): boolean {
+      const file = fileSnapshot(real);
+      const record = reads.get(real);
+      if (!file || !record || archIsHouseFile(real) || own.mayBeGone(real)) return false;
+      const { revision, text } = file;
+      if (!parts.every((part) => isWholeLines(text, part))) return false;
+      const known = { total: text.length, revision, delivered: true };
+      addParts(
+        real,
+        parts.map(([start, end]) => ({ start, end, ...known })),
+      );
+      return record.revision !== revision;
     },
     seenFiles(): ReadonlyMap<string, ReadRecord> {
       settle();

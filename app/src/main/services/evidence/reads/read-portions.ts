@@ -99,6 +99,16 @@ export function hitPortions({ text, revision }: FileSnapshot, lines: ReadonlySet
   }));
 }
 
+/** Whether nothing else stands in the lines of such a part. */
+export function isWholeLines(text: string, [start, end]: Range): boolean {
+  const part = text.slice(start, end);
+  const from = end - part.trimStart().length;
+  const to = start + part.trimEnd().length;
+  const [before = ''] = text.slice(0, from).split('\n').slice(-1);
+  const [after = ''] = text.slice(to).split('\n', 1);
+  return part.trim() !== '' && (before + after).trim() === '';
+}
+
 /** The lines between those too long to be read, and each of these. */
 function blocksOf(text: string): Range[] {
   const blocks: { start: number; end: number; isLong: boolean }[] = [];
