@@ -55,6 +55,8 @@ test.each([
   [`${EDIT.replace("'scripts/days.py'", "f'{lang}.json'")}npm run build`, 'en.json'],
   [`${EDIT}npm test`, 'src/cart.ts'],
   ["node -e 'write(names)'", 'src/cart.ts'],
+  ['while read name; do echo "$name"; done < names > notes.md', 'notes.md'],
+  ['make; case a in a) echo b;; esac > notes.md', 'notes.md'],
   [`make && node -e "fs.writeFileSync('dist/a.cjs', require('./b.cjs'))"`, 'dist/a.cjs'],
   [
     "cat > fix.py <<'PY'\nfor p in Path('.').rglob('*.md'): p.write_text('')\nPY\npython3 fix.py; make",

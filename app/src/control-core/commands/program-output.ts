@@ -30,6 +30,8 @@ const LOOKS_FOR_FILES =
   /rmtree|\brm(?:Sync)?\(|rm_rf?|glob|walk|listdir|scandir|iterdir|readdir|subprocess|child_process|[}'"]\.\w{1,5}['"`]/;
 /** `node -p "require('./dist/cart.js').total()"` runs that file. */
 const RUNS_FILE = /\b(?:require|import) ?\( ?(['"`])[^'"`]*\1 ?\)|\b(?:from|import) (['"])[^'"]*\2/g;
+/** The shell's own words, in contrast to a program: `while read name; do echo "$name"; done < names > notes.md` */
+const SHELL_WORD = /^(?:for|select|done|case|esac)$/;
 /** The name by which a line calls the folder of its project. */
 export const PROJECT = '/project';
 const LOCK_FILE = /[.-]lock\b/;
@@ -139,7 +141,7 @@ function toldBesideProgram(
     const temporary = temporaryIn(words, folder).filter((name) => !written.includes(name));
     unseen.push(...temporary);
     written.push(...temporary);
-    const calls = subCommandReads(words) ? [] : startedBy(words);
+    const calls = SHELL_WORD.test(words[0] ?? '') || subCommandReads(words) ? [] : startedBy(words);
     const isOwn = calls.some((call) => isOwnProgram(call, written));
     const carries = calls.some((call) => carriesIn(call, folder));
     const isProgram = !(isOwn || carries) && calls.length > 0 && !calls.some(isAsTold);
