@@ -16,13 +16,14 @@ import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
 import { EXPECT_CAP } from '../evidence/reads/agent-read-map.ts';
-import { changedWords, isOfficeKind, movesWhole } from '../files/index.ts';
+import { isOfficeKind, movesWhole } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { leftAs } from './agents-left.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
 import { type FileChange, followFileChange, KIND_OF, type Staging } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
+import { withLettersRead } from './letters-read.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import {
   deletesByOwnProgram,
@@ -65,38 +66,11 @@ export type PublishResult =
       readonly files?: readonly string[];
     };
 
-/** Each takes a moment, and nobody reads more on one card. */
-const LETTERS_READ = 10;
-
 const refusal = (text: string | null = null, code: string | null = null) =>
   ({ ok: false, text, code }) as const;
 /** Of its own table a script may lose the rows, too. */
 const isShorter = ({ made }: CopyChange) => made?.lines !== undefined && (made.before?.size ?? 0) > made.size;
 const IMPACT_CHANGED = { ok: false, code: 'TASK_IMPACT_RESULT_CHANGED' } as const;
-
-const linesOf = (text: string): number => text.split('\n').length;
-
-/**
- * Of letters in which the person has worked the card shows what in them goes and comes. An agent may also make such a letter
- * anew in its own words, without those of the person that it had put back: then fewer lines come than go.
- */
-async function withWords(turn: FileTurn, changes: readonly CopyChange[]): Promise<CopyChange[]> {
-  const told: CopyChange[] = [];
-  let read = 0;
-  for (const change of changes) {
-    const { path, made, beforeRevision } = change;
-    const isTold = isWorkedIn(change);
-    const mayLose =
-      leftAs(path, beforeRevision) === 'WITH_THEIRS' && turn.written.get(path) !== beforeRevision;
-    const isRead = made && !made.isGone && isOfficeKind(path) && (isTold || mayLose) && read < LETTERS_READ;
-    if (isRead) read += 1;
-    const rows = isRead && (await changedWords(path, made.at));
-    const loses = rows && linesOf(rows.go) > linesOf(rows.come);
-    if (rows && (isTold || loses)) told.push({ ...change, made: { ...made, rows }, mayLoseWords: true });
-    else told.push(change);
-  }
-  return told;
-}
 
 export async function publish(
   turn: FileTurn,
@@ -109,7 +83,7 @@ export async function publish(
   if (tooMuch) return refusal(tooMuch);
   const manifest = checkedManifest(given);
   if (!manifest) return false;
-  const changes = await withWords(turn, manifest);
+  const changes = await withLettersRead(turn, manifest);
   const { identity } = publication;
   const assertOpen = () => {
     if (!isOpen(turn)) fail('TASK_TURN_CLOSED');

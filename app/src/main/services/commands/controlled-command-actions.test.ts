@@ -936,6 +936,21 @@ test('the person’s words that an agent has put back are missed when it makes t
   expect(person.cards.at(-1)?.change).toContain('− PS: Bring a coat');
 });
 
+test('so they are in each of many such letters, and where the new one can’t be read', async () => {
+  const { run, at, access } = openCommands('auto');
+  const names = Array.from({ length: 12 }, (_, n) => `${n}.pdf`);
+  const write = (text: string) =>
+    run('sh', '-c', `for n in ${names.join(' ')}; do printf '%%PDF ${text} %%%%EOF' > $n; done`);
+  await write('March');
+  for (const name of names) writeFileSync(at(name), '%PDF mine %%EOF');
+  access.written.clear();
+  await write('April, and mine');
+  access.replaced.clear();
+  access.written.clear();
+  await write('May');
+  expect(access.replaced.size).toBe(names.length);
+});
+
 test('the card for a letter in which the person has worked shows the lines that go and come', async () => {
   configureDocReaders(documentReaders);
   const { run, at, person } = openCommands('edits');
