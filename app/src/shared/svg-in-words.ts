@@ -1,18 +1,13 @@
 // A chart comes as an SVG file, which is hundreds of coordinates. Its card says what is written in the picture.
 import { t } from './t.ts';
+import { withXmlSigns } from './xml-signs.ts';
 
 /** What may do more than be looked at is shown as it is. */
 const DOES_MORE =
   /<(?:script|foreignObject|!ENTITY)\b|\son\w+\s*=|href\s*=\s*["'](?!#)|url\(\s*["']?(?!#)|@import/i;
-const SIGNS: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
 
 const plain = (text: string) =>
-  text
-    .replace(/<[^>]*>/g, ' ')
-    .replace(/&#(x?)([\da-f]+);/gi, (_, hex, code) =>
-      String.fromCodePoint(Number.parseInt(code, hex ? 16 : 10) || 32),
-    )
-    .replace(/&(amp|lt|gt|quot|apos);/g, (_, name) => SIGNS[name] ?? '')
+  withXmlSigns(text.replace(/<[^>]*>/g, ' '))
     .replace(/\s+/g, ' ')
     .trim();
 

@@ -1,10 +1,11 @@
 // Runs in the worker only: a foreign document is never parsed in the main process.
 import { readFileSync, statSync } from 'node:fs';
 import JSZip from 'jszip';
+import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { warn } from '../../core/log.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocReply } from './doc-limits.ts';
-import { extractXlsx, plain } from './sheet-text.ts';
+import { extractXlsx } from './sheet-text.ts';
 
 async function extractPdf(bytes: Buffer): Promise<string> {
   const { extractText } = await import('unpdf');
@@ -39,7 +40,7 @@ async function textAround(zip: JSZip, parts: RegExp): Promise<string> {
     const xml = (await part.async('string')).replace(/<mc:Fallback>[\s\S]*?<\/mc:Fallback>/g, '');
     const pieces = [...xml.matchAll(MARGIN_TEXT)];
     return pieces.map(([tag, text]) =>
-      text === undefined ? (tag === '<w:tab/>' ? '\t' : '\n') : plain(text),
+      text === undefined ? (tag === '<w:tab/>' ? '\t' : '\n') : withXmlSigns(text),
     );
   });
   const found = (await Promise.all(texts)).map((pieces) => pieces.join('').trim());

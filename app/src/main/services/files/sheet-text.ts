@@ -1,5 +1,6 @@
 // An Excel workbook as text: each sheet under its name, a row on each line, its cells parted by tabs.
 import JSZip from 'jszip';
+import { withXmlSigns } from '../../../shared/xml-signs.ts';
 
 const DAY_MS = 86_400_000;
 /** Days from the first day that Excel counts to 1970. */
@@ -8,16 +9,11 @@ const DAYS_TO_1904 = 1462;
 const EMPTY_ROWS = 50;
 /** The end of the year 9999. */
 const LAST_DAY = 2_958_466;
-const ENTITIES: Readonly<Record<string, string>> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" };
 /** Quoted letters, colours, escaped signs and gaps as wide as a letter say nothing of what the number is. */
 const NO_FORM = /"[^"]*"|\[[^\]]*\]|[\\_*]./g;
 
-export const plain = (xml: string): string =>
-  xml.replace(/&(?:#(\d+)|#x([\da-f]+)|(\w+));/gi, (all, decimal, hex, name) =>
-    name ? (ENTITIES[name] ?? all) : String.fromCodePoint(decimal ? +decimal : Number.parseInt(hex, 16)),
-  );
 const valueIn = (attributes: string, name: string): string =>
-  plain(new RegExp(`(?:^|\\s)${name}="([^"]*)"`).exec(attributes)?.[1] ?? '');
+  withXmlSigns(new RegExp(`(?:^|\\s)${name}="([^"]*)"`).exec(attributes)?.[1] ?? '');
 
 /** The elements of that name, none of which holds another of them. */
 function elements(xml: string, name: string): { attributes: string; inner: string }[] {
@@ -28,7 +24,7 @@ function elements(xml: string, name: string): { attributes: string; inner: strin
 /** All pieces of a text, but not how Japanese signs are read aloud. */
 const textIn = (xml: string): string =>
   elements(xml.replace(/<rPh\b[\s\S]*?<\/rPh>/g, ''), 't')
-    .map(({ inner }) => plain(inner))
+    .map(({ inner }) => withXmlSigns(inner))
     .join('');
 
 /** For each style of a cell whether its number is a day or a time. */
@@ -84,10 +80,10 @@ export async function extractXlsx(bytes: Buffer): Promise<string> {
   function cellText(attributes: string, inner: string): string {
     const kind = valueIn(attributes, 't');
     if (kind === 'inlineStr') return textIn(inner);
-    const value = plain(elements(inner, 'v')[0]?.inner ?? '');
+    const value = withXmlSigns(elements(inner, 'v')[0]?.inner ?? '');
     const formula = elements(inner, 'f')[0]?.inner;
     // A script has written it, and no office program has worked it out yet.
-    if (!value) return formula ? `=${plain(formula)}` : '';
+    if (!value) return formula ? `=${withXmlSigns(formula)}` : '';
     if (kind === 's') return shared[+value] ?? '';
     if (kind === 'b') return value === '1' ? 'TRUE' : 'FALSE';
     if (kind && kind !== 'n') return value;

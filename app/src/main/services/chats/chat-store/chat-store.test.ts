@@ -55,9 +55,9 @@ test('chats of all agents are found by what was said in them, and not by what el
   });
   expect([await found('завода»\n"вслух'), await found('cid')]).toEqual([{ c1: expect.any(String) }, {}]);
   expect(await Promise.all([found('завода'), found('теплая погода')])).toEqual([{}, { c3: 'Тёплая погода' }]);
-  const drawing = '```svg\n<rect x="8"/><text fill="#000">lockers</text>\n```';
+  const drawing = '```svg\n<rect x="8"/><text fill="#000">lockers &amp; keys</text>\n```';
   chats.appendMessage('claude', 'c3', question('q4', `The parts:\n${drawing}`));
-  expect([await found('locker'), await found('rect')]).toEqual([{ c3: 'The parts: lockers' }, {}]);
+  expect([await found('locker'), await found('rect')]).toEqual([{ c3: 'The parts: lockers & keys' }, {}]);
   expect([await found('готова завода'), await found('погода завода')]).toEqual([
     { c2: '…ЗАВОДА готова' },
     {},

@@ -3,6 +3,7 @@ import { basename, join } from 'node:path';
 import { asSearched, soughtIn, wordsOf } from '../../../../shared/as-searched.ts';
 import type { ChatsFound } from '../../../../shared/channels/chats.ts';
 import { mdToPlainPrompt } from '../../../../shared/md-plain.ts';
+import { withXmlSigns } from '../../../../shared/xml-signs.ts';
 import { namesIn } from '../../../core/look-up.ts';
 import { AGENTS } from './ids.ts';
 import { parseJournal } from './journal.ts';
@@ -11,7 +12,7 @@ import { agentDir } from './places.ts';
 /** The chat shows it as a picture, in which only the labels can be read. */
 const DRAWING = /^```svg\s*$(.*?)^```/gms;
 const labelsIn = (text: string): string =>
-  text.replace(DRAWING, (_, svg) => svg.replace(/<style.*?<\/style>|<[^>]*>/gs, ' '));
+  text.replace(DRAWING, (_, svg) => withXmlSigns(svg.replace(/<style.*?<\/style>|<[^>]*>/gs, ' ')));
 
 let searches = 0;
 
