@@ -63,6 +63,8 @@ export interface Staging {
   readonly isWorkedIn?: boolean;
   /** What a program of the person put out where git ignores it: the command was judged, and no plan is about it. */
   readonly isUnjudged?: boolean;
+  /** Of a file that moves and is changed: what stood in it. */
+  readonly movedText?: string | undefined;
   /** Whether an earlier folder of the same publication will be the target's parent. */
   preparedParent(target: string): boolean;
 }
@@ -138,9 +140,10 @@ export function followFileChange(
     oldTexts,
     newText: kind === 'CREATE_DIRECTORY' ? null : judgedText(path, newText, turn.movedFrom),
   };
+  const oldText = kind === 'EDIT' ? proposal.oldText : staging?.movedText;
   const textChange: TextChange = proposal.made
     ? { newText: madeInWords(proposal.made, staging?.isWorkedIn === true) }
-    : { newText: change.newText ?? newText, ...(kind === 'EDIT' && { oldText: proposal.oldText }) };
+    : { newText: change.newText ?? newText, ...(oldText !== undefined && { oldText }) };
   const taskGrant = () =>
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);
 
@@ -320,7 +323,7 @@ export function followFileChange(
   async function authorize(request: Omit<FileConsentRequest, 'input'>): Promise<boolean> {
     const granted = taskGrant();
     const { order } = changeInWords(path, [textChange]);
-    const isTold = order || !(request.movedFrom || kind === 'CREATE_DIRECTORY');
+    const isTold = order || staging?.movedText || !(request.movedFrom || kind === 'CREATE_DIRECTORY');
     const current = oldTexts && edits.readCurrent(path);
     const shown = current?.ok ? inWholeLines(textChange, current.content) : textChange;
     const asked = { changes: isTold ? [shown] : [], isPaidAtOnce: order?.isPaidAtOnce };

@@ -19,6 +19,8 @@ export interface CopyChange {
   readonly mode?: number;
   /** Of a new file that has the whole text of this one, which the command took away. */
   readonly movedFrom?: string;
+  /** What stood there, where the command has also changed it. */
+  readonly movedText?: string;
   /** Of a moved file whose content is not here: the old file itself takes the new name. */
   readonly isWhole?: boolean;
   /** A picture, a document or a long table, whose `content` is empty. */
@@ -50,9 +52,10 @@ export function checkedManifest(given: unknown): CopyChange[] | undefined {
 
 /** Exact JSON takes no page full of photos. A text needs no copy. */
 function copyOf(change: unknown): CopyChange {
-  const { content } = recordOf(change);
+  const { content, movedText, ...told } = recordOf(change);
+  const moved = typeof movedText === 'string' ? { movedText } : {};
   return typeof content === 'string'
-    ? ({ ...copy({ ...recordOf(change), content: '' }), content } as CopyChange)
+    ? ({ ...copy({ ...told, content: '' }), ...moved, content } as CopyChange)
     : copy(change as CopyChange);
 }
 
@@ -68,17 +71,18 @@ function isSoundChange(change: CopyChange): boolean {
     'operation',
     'beforeRevision',
     'content',
-    ...['mode', 'movedFrom', 'isWhole', 'made', 'isLonger', 'isOutput', 'mayLoseWords'].filter(
+    ...['mode', 'movedFrom', 'movedText', 'isWhole', 'made', 'isLonger', 'isOutput', 'mayLoseWords'].filter(
       (name) => name in recordOf(change),
     ),
   ]);
-  const { operation, beforeRevision, content, mode, movedFrom, isWhole, made, isLonger } = change;
+  const { operation, beforeRevision, content, mode, movedFrom, movedText, isWhole, made, isLonger } = change;
   const { isOutput, mayLoseWords } = change;
   if (isLonger !== undefined && isLonger !== true) return false;
   if (![undefined, true, 'IGNORED', 'BUILD'].includes(isOutput)) return false;
   if (![undefined, true].includes(mayLoseWords)) return false;
   if (isWhole !== undefined && (isWhole !== true || content !== '' || !movedFrom)) return false;
   if (made !== undefined && (content !== '' || movedFrom !== undefined)) return false;
+  if (movedText !== undefined && (typeof movedText !== 'string' || !movedFrom || isWhole)) return false;
   if (movedFrom !== undefined && (operation !== 'create_file' || typeof movedFrom !== 'string')) return false;
   if (operation === 'edit_file') return mode === undefined;
   const hasMode = Number.isInteger(mode) && Number(mode) >= 0 && Number(mode) <= 0o777;

@@ -121,13 +121,14 @@ export async function publish(
   const acting = isOne ? oneCardTurn(turn, asked, texts) : turn;
   const unasked: FileTurn = { ...turn, authorize: async () => true };
   try {
-    for (const { path, movedFrom, isWhole, content, made } of changes) {
+    for (const { path, movedFrom, movedText, isWhole, content, made } of changes) {
+      const text = movedText ?? content ?? '';
       if (made?.isGone && !mayRetire(path)) return refusal(refusedWord(path, NOT_RETIRED));
       if (movedFrom) {
         await breathe();
         const isThere = isWhole
           ? mayRetire(movedFrom) && movesWhole(movedFrom)
-          : isStill(movedFrom, Buffer.from(content ?? ''));
+          : isStill(movedFrom, Buffer.from(text));
         if (!isThere)
           return refusal(
             refusedWord(
@@ -137,7 +138,7 @@ export async function publish(
           );
         if (isWhole) continue;
         readBefore.push(turn.readMap.ownMove(movedFrom, path));
-        turn.readMap.noteReadOutput(movedFrom, content ?? '');
+        turn.readMap.noteReadOutput(movedFrom, text);
       }
     }
     for (const change of changes) {
@@ -158,12 +159,14 @@ export async function publish(
       const isBeside = change.content === null || publication.isBeside?.(change.path) === true;
       const isUnjudged = open.has(change) && (isBuild(change) || isBeside);
       const isWorked = isWorkedIn(change) && leftAs(change.path, change.beforeRevision) !== undefined;
-      const staging = { impactChanges, isOutput: change.isOutput, isUnjudged, isWorkedIn: isWorked };
+      const { isOutput, movedText } = change;
+      const staging = { impactChanges, isOutput, isUnjudged, isWorkedIn: isWorked, movedText };
       const stage = stageOf(own, registered, identity, staging, [...folders]);
       stages.push(stage);
       stage.check('PREFLIGHT');
       if (kind === 'directory') folders.push(change.path);
-      else if (movedFrom) texts.set(change.path, { oldText: movedFrom, newText: change.path });
+      else if (movedFrom && movedText === undefined)
+        texts.set(change.path, { oldText: movedFrom, newText: change.path });
       else texts.set(change.path, stage.textChange);
     }
     // Before the first card, so that the person isn't asked in vain, and the agent hears of all files at once.
@@ -246,14 +249,14 @@ async function retireMoved(
 ): Promise<PublishResult | undefined> {
   const stayed: string[] = [];
   let isChanged = false;
-  for (const { path, movedFrom, isWhole, content, made } of changes) {
+  for (const { path, movedFrom, movedText, isWhole, content, made } of changes) {
     if (made?.isGone && !removeEmptied(path, readMap)) isChanged = true;
     if (!movedFrom) continue;
     await breathe();
     try {
       const isGone = isWhole
         ? takePlace(movedFrom, path, readMap)
-        : retire(movedFrom, Buffer.from(content ?? ''), readMap);
+        : retire(movedFrom, Buffer.from(movedText ?? content ?? ''), readMap);
       if (!isGone) isChanged = true;
     } catch (error) {
       if (taskCodeOf(error) === 'TASK_MOVE_SOURCE_TOO_LARGE') stayed.push(movedFrom);

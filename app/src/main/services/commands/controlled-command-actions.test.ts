@@ -1006,6 +1006,16 @@ test.each([
   expect(existsSync(at('jobs'))).toBe(start.startsWith('jobs'));
 });
 
+test('the card for a file that moves and is changed shows what changes in it', async () => {
+  const { run, person } = openCommands('ask', {
+    'prices.ts': "import { vat } from 'old';\n\nexport const room = vat;\n",
+  });
+  expect(
+    await run('sh', '-c', 'mkdir own; mv prices.ts own/; sed -i s/old/new/ own/prices.ts'),
+  ).toMatchObject({ ok: true });
+  expect(person.cards.at(-1)).toMatchObject({ kind: 'edit', change: expect.stringContaining("from 'new'") });
+});
+
 test('of many letters that are written anew, those in which the person has worked are told and stand first', async () => {
   const tree = { '.gitignore': 'data/\n', 'data/sent.csv': '1\n' };
   const { run, person, root, at, access } = openCommands('ask', tree);

@@ -1,7 +1,7 @@
 // Which of the files that a command wrote can be published in the project, as texts.
 import { stat } from 'node:fs/promises';
 import { devNull } from 'node:os';
-import { basename, dirname, extname, join, sep } from 'node:path';
+import { basename, dirname, join, sep } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { kindOf } from '../../../../shared/studio-docs.ts';
 import { isDatabaseInUse } from '../../../core/in-use.ts';
@@ -12,19 +12,30 @@ import {
   isBuiltKind,
   isData,
   isDatabase,
-  isLongData,
-  isMadeFile,
-  isMadeKind,
   JUDGED_MAX_BYTES,
   MADE_MAX_BYTES,
   movesWhole,
   textMaxBytes,
 } from '../../files/index.ts';
-import { type ChangedRows, changedRows, keepsAll } from './changed-rows.ts';
+import { isCode } from '../project/project-snapshot-facts.ts';
+import { changedRows, keepsAll } from './changed-rows.ts';
 import type { CopyCode } from './copy-baseline.ts';
 import { hasOtherMode } from './file-modes.ts';
-import { hasKeyWithin, holdsKey, type KnownBytes, knownBytes, type Places } from './known-bytes.ts';
-import { type FileState, fileState, haveSameBytes, isText, linesIn } from './project-files.ts';
+import { type KnownBytes, knownBytes, type Places } from './known-bytes.ts';
+import { type FileState, fileState, haveSameBytes, isText } from './project-files.ts';
+import {
+  asMade,
+  type Content,
+  contentIn,
+  dataIn,
+  lengthOf,
+  type MadeFile,
+  TOO_LARGE,
+  textIn,
+  type Unfit,
+} from './written-content.ts';
+
+export type { MadeFile } from './written-content.ts';
 
 interface CollectedChange {
   readonly relative: string;
@@ -35,30 +46,14 @@ interface CollectedChange {
   readonly mode?: number;
   /** A file with the same text, which the command took away. */
   readonly movedFrom?: string;
+  /** What stood there, where the command has also changed it. */
+  readonly movedText?: string;
   /** Then `content` is empty: it moves without being read. */
   readonly isWhole?: true;
   /** Then `content` is empty, too. */
   readonly made?: MadeFile;
   /** All that stood there is there still, as in a log. */
   readonly isLonger?: true;
-}
-
-/** A picture, a document or a long table, which has no text to be judged. */
-export interface MadeFile {
-  /** Where the command left its bytes. */
-  readonly at: string;
-  readonly hash: string;
-  readonly size: number;
-  /** Of a table or another long text. */
-  readonly lines?: number;
-  /** The file in whose place it comes. */
-  readonly before?: Pick<MadeFile, 'size' | 'lines'>;
-  /** Of a table of which only some rows differ. */
-  readonly rows?: ChangedRows;
-  /** In its place stands a file of the person, whose bytes are nowhere else. */
-  readonly replacesTheirs?: boolean;
-  /** Nothing comes in the old one's place: it goes as soon as it is empty. */
-  readonly isGone?: true;
 }
 
 /** Stands behind the name of a file that the command has deleted. */
@@ -167,7 +162,7 @@ export async function carryOver(written: Written): Promise<Collection> {
     if (change && 'code' in change) hinder(name, change);
     else if (change) made.push(change);
   }
-  const { moved, gone } = await withMoves(project, [...wholeMoves, ...made], deleted.filter(smaller));
+  const { moved, gone } = await withMoves(written, [...wholeMoves, ...made], deleted.filter(smaller));
   const changes = [...moved];
   for (const name of gone) {
     const change = await deletionOf(written, name);
@@ -215,8 +210,19 @@ async function wholeMovesOf({ project, folder, files, deleted, alive }: Written)
   return moves;
 }
 
+/** As a package is renamed in one line: its files move, and their imports get the new name. */
+function isAlike(name: string, old: string, now: string): boolean {
+  const lines = old.split('\n');
+  const kept = new Set(now.split('\n'));
+  return lines.filter((line) => kept.has(line)).length >= lines.length * (isCode(name) ? 0.5 : 0.8);
+}
+
 /** A file that is gone in one place and new in another has moved. `gone`: what the command really deleted. */
-async function withMoves(project: string, made: readonly CollectedChange[], deleted: readonly string[]) {
+async function withMoves(
+  { project, isOvertaken }: Written,
+  made: readonly CollectedChange[],
+  deleted: readonly string[],
+) {
   const moved = [...made];
   const gone: string[] = [];
   for (const name of deleted) {
@@ -226,10 +232,18 @@ async function withMoves(project: string, made: readonly CollectedChange[], dele
     const isIt = ({ operation, movedFrom, made: file, content }: CollectedChange) =>
       operation === 'create_file' && movedFrom === undefined && !file && content === text;
     const same = moved.filter(isIt);
+    const isNew = ({ operation, movedFrom, made: file, relative }: CollectedChange) =>
+      operation === 'create_file' && !movedFrom && !file && basename(relative) === basename(name);
+    const changed =
+      typeof text === 'string' &&
+      same.length === 0 &&
+      moved.find((each) => isNew(each) && isAlike(name, text, each.content));
     const namesake = same.find(({ relative }) => basename(relative) === basename(name));
     // Any new empty file is like any other: only its name tells that it has moved.
     const change = namesake ?? (same[0]?.content.trim() ? same[0] : undefined);
     if (change) moved[moved.indexOf(change)] = { ...change, movedFrom: name };
+    else if (changed && !(await isOvertaken(name)))
+      moved[moved.indexOf(changed)] = { ...changed, movedFrom: name, movedText: text };
     else gone.push(name);
   }
   return { moved, gone };
@@ -333,55 +347,6 @@ const isPage = (name: string): boolean => kindOf(basename(name)) === 'page';
 /** It is judged by its words, even as a copy: it may hold a key. */
 const isShortText = (path: string, size: number): boolean =>
   !isBinaryName(path) && size <= textMaxBytes(path) && isText(readPlainFile(path));
-
-type Content = Pick<CollectedChange, 'content' | 'made'>;
-interface Unfit {
-  readonly why: string;
-}
-const TOO_LARGE = `over ${MADE_MAX_BYTES / 2 ** 20} MiB`;
-
-const asMade = (path: string, bytes: Buffer) => ({
-  content: '',
-  made: { at: path, hash: sha256Hex(bytes), size: bytes.length },
-});
-
-/** `size`: also of the old file, where that was larger. */
-async function contentIn(path: string, size: number, alive: () => void): Promise<Content | Unfit> {
-  if (isLongData(path, size)) return dataIn(path, size, alive);
-  if (!isMadeKind(path)) {
-    const text = textIn(path, size);
-    if (typeof text === 'string') return { content: text };
-    // Many a program writes its tables in the encoding of its country.
-    return isData(path) ? dataIn(path, size, alive) : text;
-  }
-  if (size > MADE_MAX_BYTES) return { why: TOO_LARGE };
-  const bytes = readPlainFile(path);
-  return isMadeFile(path, bytes)
-    ? asMade(path, bytes)
-    : { why: `no whole ${extname(path).slice(1).toUpperCase()} file: does the script close it?` };
-}
-
-/** It comes by its bytes, in whatever encoding. */
-async function dataIn(path: string, size: number, alive: () => void): Promise<Content | Unfit> {
-  if (size > MADE_MAX_BYTES) return { why: TOO_LARGE };
-  const bytes = readPlainFile(path);
-  if (bytes.includes(0)) return { why: 'no text' };
-  if (await hasKeyWithin(bytes, alive)) return { why: 'holds a key' };
-  const { content, made } = asMade(path, bytes);
-  return { content, made: { ...made, ...(await lengthOf(bytes, true)) } };
-}
-
-const lengthOf = async (bytes: Buffer, isText: boolean) => ({
-  size: bytes.length,
-  ...(isText && { lines: await linesIn(bytes) }),
-});
-
-function textIn(path: string, size: number): string | Unfit {
-  if (size > textMaxBytes(path)) return { why: `over ${textMaxBytes(path) / 1024} KiB` };
-  const bytes = readPlainFile(path);
-  if (!isText(bytes)) return { why: 'no UTF-8 text' };
-  return holdsKey(bytes) ? { why: 'holds a key' } : bytes.toString();
-}
 
 async function missingFolders(
   { project, folder, emptyFolders }: Written,

@@ -239,3 +239,29 @@ test('a move of a large file that a crash cuts off ends at the next start', asyn
   await endCutMoves();
   expect(sizes()).toEqual([['guests.csv', size]]);
 });
+
+test('a package is renamed in one line, with its files, its name in them and all that imports it', async () => {
+  const { at, root, write, startTurn, person } = openChat('auto');
+  write({
+    'packages/setting/package.json':
+      '{\n  "name": "@inn/setting",\n  "private": true,\n  "type": "module",\n  "exports": "./index.ts"\n}\n',
+    'packages/setting/index.ts': 'export const walls = 3;\n',
+    'packages/setting/index.test.ts':
+      "import { walls } from '@inn/setting';\n\nconsole.assert(walls === 3);\n",
+    'packages/setting/notes.txt': 'Call the roofer.\n',
+    'app.ts': "import { walls } from '@inn/setting';\n\nconsole.log(walls);\n",
+  });
+  const { call, readMap } = startTurn('Call the package "setting" resets everywhere.', {
+    commandTools: true,
+  });
+  const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+  for (const name of ['app.ts']) readMap.noteReadOutput(at(name), readFileSync(at(name), 'utf8'));
+  const rename =
+    "mv packages/setting packages/resets && grep -rl inn/setting . | xargs sed -i 's#inn/setting#inn/resets#'";
+  // Of a text of which little is left nobody knows whether it is the same.
+  expect(await run(`${rename}; echo Done > packages/resets/notes.txt`)).toMatchObject({ ok: false });
+  expect(await run(rename)).toMatchObject({ ok: true });
+  expect([existsSync(at('packages/setting')), person.cards]).toEqual([false, []]);
+  expect(readFileSync(at('packages/resets/package.json'), 'utf8')).toContain('@inn/resets');
+  expect(readFileSync(at('app.ts'), 'utf8')).toContain('@inn/resets');
+});

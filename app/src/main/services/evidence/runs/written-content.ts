@@ -1,0 +1,86 @@
+// What a command has written into a file: a text that is judged by its words, or bytes of a kind that is looked at.
+import { extname } from 'node:path';
+import { sha256Hex } from '../../../../control-core/records/digests.ts';
+import { readPlainFile } from '../../../core/safe/index.ts';
+import {
+  isData,
+  isLongData,
+  isMadeFile,
+  isMadeKind,
+  MADE_MAX_BYTES,
+  textMaxBytes,
+} from '../../files/index.ts';
+import type { ChangedRows } from './changed-rows.ts';
+import { hasKeyWithin, holdsKey } from './known-bytes.ts';
+import { isText, linesIn } from './project-files.ts';
+
+/** A picture, a document or a long table, which has no text to be judged. */
+export interface MadeFile {
+  /** Where the command left its bytes. */
+  readonly at: string;
+  readonly hash: string;
+  readonly size: number;
+  /** Of a table or another long text. */
+  readonly lines?: number;
+  /** The file in whose place it comes. */
+  readonly before?: Pick<MadeFile, 'size' | 'lines'>;
+  /** Of a table of which only some rows differ. */
+  readonly rows?: ChangedRows;
+  /** In its place stands a file of the person, whose bytes are nowhere else. */
+  readonly replacesTheirs?: boolean;
+  /** Nothing comes in the old one's place: it goes as soon as it is empty. */
+  readonly isGone?: true;
+}
+
+export interface Content {
+  readonly content: string;
+  /** Then `content` is empty. */
+  readonly made?: MadeFile;
+}
+export interface Unfit {
+  readonly why: string;
+}
+export const TOO_LARGE = `over ${MADE_MAX_BYTES / 2 ** 20} MiB`;
+
+export const asMade = (path: string, bytes: Buffer) => ({
+  content: '',
+  made: { at: path, hash: sha256Hex(bytes), size: bytes.length },
+});
+
+/** `size`: also of the old file, where that was larger. */
+export async function contentIn(path: string, size: number, alive: () => void): Promise<Content | Unfit> {
+  if (isLongData(path, size)) return dataIn(path, size, alive);
+  if (!isMadeKind(path)) {
+    const text = textIn(path, size);
+    if (typeof text === 'string') return { content: text };
+    // Many a program writes its tables in the encoding of its country.
+    return isData(path) ? dataIn(path, size, alive) : text;
+  }
+  if (size > MADE_MAX_BYTES) return { why: TOO_LARGE };
+  const bytes = readPlainFile(path);
+  return isMadeFile(path, bytes)
+    ? asMade(path, bytes)
+    : { why: `no whole ${extname(path).slice(1).toUpperCase()} file: does the script close it?` };
+}
+
+/** It comes by its bytes, in whatever encoding. */
+export async function dataIn(path: string, size: number, alive: () => void): Promise<Content | Unfit> {
+  if (size > MADE_MAX_BYTES) return { why: TOO_LARGE };
+  const bytes = readPlainFile(path);
+  if (bytes.includes(0)) return { why: 'no text' };
+  if (await hasKeyWithin(bytes, alive)) return { why: 'holds a key' };
+  const { content, made } = asMade(path, bytes);
+  return { content, made: { ...made, ...(await lengthOf(bytes, true)) } };
+}
+
+export const lengthOf = async (bytes: Buffer, isText: boolean) => ({
+  size: bytes.length,
+  ...(isText && { lines: await linesIn(bytes) }),
+});
+
+export function textIn(path: string, size: number): string | Unfit {
+  if (size > textMaxBytes(path)) return { why: `over ${textMaxBytes(path) / 1024} KiB` };
+  const bytes = readPlainFile(path);
+  if (!isText(bytes)) return { why: 'no UTF-8 text' };
+  return holdsKey(bytes) ? { why: 'holds a key' } : bytes.toString();
+}
