@@ -6,7 +6,7 @@ import type { FeedTurn } from './feed-turn.ts';
 type Answered = Pick<FeedTurn, 'answerEl'>;
 
 /** "What was there before stays in … as 1798832073236_136_6206c6_yours_logo.png": a press shows it. */
-const KEPT_NAME = /(\d{13}_\d+_.+?\.\w{1,8})(?=[\s,]|$)/;
+const KEPT_NAME = /(\d{13}_\d+_.+?\.\w*[a-z]\w*)(?=[\s,]|$)/i;
 
 export const asideEl = (text: string): HTMLElement =>
   el('div', 'answer-aside', ...text.split(KEPT_NAME).map((part, at) => (at % 2 ? fileLink(part) : part)));

@@ -255,7 +255,7 @@ test.each([
 );
 
 test('a press on the name of an old version shows it, in the answer and in the line below', async () => {
-  const name = '1798832073236_136_6206c6_made_print.pdf';
+  const name = '1798832073236_136_6206c6_made_Price list 1.2 Groß.pdf';
   bridge({ resolveFile: async () => ({ ok: true, path: `/kept/${name}`, moved: false }) });
   const opened: string[] = [];
   playCalls({ openFileViewer: async ({ path }) => void opened.push(path) });
@@ -263,7 +263,7 @@ test('a press on the name of an old version shows it, in the answer and in the l
   page.event({ type: 'note', text: `Press \`${name}\`` });
   page.event({ type: 'note', text: `It stays as ${name} — press it`, aside: true });
   expect(texts('.md-file-name, .answer-aside')).toEqual([
-    'print.pdf (earlier version)',
+    'Price list 1.2 Groß.pdf (earlier version)',
     `It stays as ${name} — press it`,
   ]);
   for (const link of ['.md-file-name', '.answer-aside .md-file']) one(link).click();

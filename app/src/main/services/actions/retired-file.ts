@@ -15,14 +15,12 @@ import { isText } from '../evidence/runs/native-run-check.ts';
 import {
   fsyncDirSafe,
   isWritablePath,
+  keptName,
   mkdirsDurable,
-  safeName,
   WRITE_TEXT_LIMIT,
   writeFileAtomic,
 } from '../files/index.ts';
 import { isMeasureRecord } from '../task-policy/file-line-measure.ts';
-
-const RETIRED_NAME_MAX_BYTES = 200;
 
 /** Films and the library's own lists know their pictures, clips and sounds by their names. */
 const isInLibrary = (path: string): boolean =>
@@ -58,7 +56,7 @@ export function retire(
 ): string | undefined {
   // Files of one name from several folders may come within the same millisecond.
   const folder = join(backupDir(), 'moved', `${Date.now()}-${randomUUID().slice(0, 8)}`);
-  const backup = `${folder}-${retiredName(path)}`;
+  const backup = `${folder}-${keptName(basename(path))}`;
   mkdirsDurable(dirname(backup), 0o700);
   writeFileAtomic(backup, bytes, { createOnly: true, mode: 0o600 });
   // The person may have saved the old file while the backup went to the disk.
@@ -68,10 +66,4 @@ export function retire(
   fsyncDirSafe(dirname(path));
   noteWritten(path);
   return backup;
-}
-
-/** A file's name may fill all that a folder takes, and the time still comes in front. */
-function retiredName(path: string): string {
-  const name = basename(path);
-  return Buffer.byteLength(name) > RETIRED_NAME_MAX_BYTES ? safeName(name) : name;
 }

@@ -4,7 +4,7 @@ import { basename, dirname, join } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { attempt } from '../../core/attempt.ts';
 import { namesIn } from '../../core/look-up.ts';
-import { inPieces, isData, isDatabase, mkdirsDurable, stampedName, writeLargeFile } from '../files/index.ts';
+import { inPieces, isData, isDatabase, keptName, mkdirsDurable, writeLargeFile } from '../files/index.ts';
 
 const BACKUP_KEEP_MS = 7 * 24 * 60 * 60 * 1000;
 const BACKUP_MAX = 200;
@@ -40,7 +40,7 @@ function placeOf({ folder, number, target, writer, isGone }: Kept): string {
   const kind = isGone ? GONE_MARK : writer ? MARKS[writer] : '';
   // Many a project has a `data.csv`.
   const mark = isGone || hasVersions(target, writer) ? `${sha256Hex(target).slice(0, 6)}_${kind}` : '';
-  return join(folder, stampedName(mark + basename(target), number));
+  return join(folder, `${Date.now()}_${number}_${mark}${keptName(basename(target))}`);
 }
 
 /**

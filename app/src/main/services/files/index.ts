@@ -79,7 +79,7 @@ export { type AiChunk, type AiRead, readTextForAi } from './read-for-ai.ts';
 export { indented, recordFile } from './record-file.ts';
 export { branchAt, repositoryOf } from './repository.ts';
 export { resolveProjectFile } from './resolve-file.ts';
-export { safeName, stampedName } from './safe-name.ts';
+export { keptName, stampedName } from './safe-name.ts';
 export { type Seal, writeSealed } from './sealed-write.ts';
 export { namesPicture, pictureLines, shortPictures } from './short-pictures.ts';
 export {

@@ -11,9 +11,9 @@ import {
   isWritablePath,
   listDirSafe,
   rememberProjects,
-  safeName,
   writeDenyReason,
 } from './index.ts';
+import { safeName } from './safe-name.ts';
 
 let dir: string;
 let roots: string[];

@@ -7,6 +7,12 @@ const NAME_MAX = 50;
 export const stampedName = (name: string, count: number): string =>
   `${Date.now()}_${count}_${safeName(name)}`;
 
+const STAMPED_MAX_BYTES = 200;
+
+/** The name by which people and agents look for an old file, unless it fills all that a folder takes: a stamp comes in front. */
+export const keptName = (name: string): string =>
+  Buffer.byteLength(name) > STAMPED_MAX_BYTES ? safeName(name) : name;
+
 /** A file's name as one segment that can't lead out of its folder. */
 export function safeName(name: string): string {
   const clean = name.replace(/[^\p{L}\p{M}\p{N}._-]+/gu, '_').replace(/^\.+/, '');

@@ -774,30 +774,31 @@ test('a report for a folder that git ignores comes with the script that the same
 test('a picture of the person is replaced only once the old one is kept, and they are told at once where', async () => {
   const { run, at, told, tools } = openCommands('auto');
   const png = (text: string) => Buffer.from(`\x89PNG\r\n\x1a\n\xff\xff${text}`, 'latin1');
-  for (const name of ['logo.png', 'new.png']) writeFileSync(at(name), png(name));
-  writeFileSync(at('old.png'), png('logo.png'));
+  for (const name of ['Our logo.png', 'new.png']) writeFileSync(at(name), png(name));
+  writeFileSync(at('old.png'), png('Our logo.png'));
   mkdirSync(backupDir(), { recursive: true });
   writeFileSync(replacedDir(), 'No folder can be made here.');
-  expect(await run('cp new.png logo.png')).toMatchObject({ ok: false });
-  expect(readFileSync(at('logo.png'))).toEqual(png('logo.png'));
+  expect(await run('cp new.png "Our logo.png"')).toMatchObject({ ok: false });
+  expect(readFileSync(at('Our logo.png'))).toEqual(png('Our logo.png'));
   rmSync(replacedDir());
-  expect(await run('cp new.png logo.png')).toMatchObject({
+  expect(await run('cp new.png "Our logo.png"')).toMatchObject({
     ok: true,
-    value: { replacedFiles: ['logo.png'] },
+    value: { replacedFiles: ['Our logo.png'] },
   });
   const copies = readdirSync(replacedDir());
-  expect(copies.map((name) => readFileSync(join(replacedDir(), name)))).toEqual([png('logo.png')]);
-  expect(await run('cp old.png logo.png')).toMatchObject({ ok: true });
+  expect(copies).toEqual([expect.stringMatching(/_Our logo\.png$/)]);
+  expect(copies.map((name) => readFileSync(join(replacedDir(), name)))).toEqual([png('Our logo.png')]);
+  expect(await run('cp old.png "Our logo.png"')).toMatchObject({ ok: true });
   expect(told).toEqual([
     t('main.tasks.replaced', {
-      files: `logo.png (${t('main.perm.isYours')})`,
+      files: `Our logo.png (${t('main.perm.isYours')})`,
       ...{ folder: replacedDir(), copies: copies.join() },
     }),
-    t('main.tasks.restored', { files: 'logo.png' }),
+    t('main.tasks.restored', { files: 'Our logo.png' }),
   ]);
   const send = vi.fn(() => true);
   tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
-  expect(send).toHaveBeenCalledWith({ type: 'undone', files: [at('logo.png'), 'logo.png'] });
+  expect(send).toHaveBeenCalledWith({ type: 'undone', files: [at('Our logo.png'), 'Our logo.png'] });
 });
 
 test('a result that was accepted stays so while a command only counts something for the answer', async () => {
