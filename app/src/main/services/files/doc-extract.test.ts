@@ -66,7 +66,7 @@ const BOOK = {
   'styles.xml':
     '<styleSheet><numFmts><numFmt numFmtId="164" formatCode="dd\\.mm\\.yyyy"/><numFmt numFmtId="165" formatCode="_-* 0.00\\ _D_M_-&quot;dram&quot;"/></numFmts><cellXfs><xf numFmtId="0"/><xf numFmtId="164"/><xf numFmtId="165"/><xf numFmtId="22"/></cellXfs></styleSheet>',
   'worksheets/a.xml':
-    '<worksheet><cols><col min="1"/></cols><sheetData><row r="1"><c r="A1" t="s"><v>0</v></c><c r="C1" t="inlineStr"><is><t>Paid\non</t></is></c></row><row r="2"/><row r="3"><c r="A3" t="s"><v>1</v></c><c r="B3" s="2"><f>1+0.35</f><v>421.39999999999998</v></c><c r="C3" s="1"><v>46387</v></c><c r="D3" s="3"><v>46387.75</v></c><c r="E3"><v>8.2000000000000003E-2</v></c><c r="F3"><v>12345678901234567</v></c><c r="G3"><f>B3&gt;1</f></c></row><row r="900"><c><v>9</v></c></row></sheetData></worksheet>',
+    '<worksheet><cols><col min="1"/></cols><sheetData><row r="1"><c r="A1" t="s"><v>0</v></c><c r="C1" t="inlineStr"><is><t>Paid\non</t></is></c></row><row r="2"/><row r="3"><c r="A3" t="s"><v>1</v></c><c r="B3" s="2"><f>1+0.35</f><v>421.39999999999998</v></c><c r="C3" s="1"><v>46387</v></c><c r="D3" s="3"><v>46387.75</v></c><c r="E3"><v>8.2000000000000003E-2</v></c><c r="F3"><v>12345678901234567</v></c><c r="G3"><f>B3&gt;1</f></c></row><row r="900"><c><v>9</v></c><c t="inlineStr"><is><t/></is></c></row></sheetData></worksheet>',
   'worksheets/b.xml': '<x:worksheet><x:row><x:c t="b"><x:v>1</x:v></x:c></x:row></x:worksheet>',
 };
 

@@ -103,8 +103,11 @@ export async function extractXlsx(bytes: Buffer): Promise<string> {
         const text = cellText(cell.attributes, cell.inner).replace(/\s+/g, ' ');
         cells[column < 0 ? cells.length : column] = text;
       }
-      const line = Array.from(cells, (cell = '') => cell).join('\t');
-      if (!line.trim()) return [];
+      // One program writes empty cells at a row's end, and the next one leaves them out.
+      const line = Array.from(cells, (cell = '') => cell)
+        .join('\t')
+        .trimEnd();
+      if (!line) return [];
       // Whoever counts the lines finds the row that the person means.
       const number = +valueIn(row, 'r') || last + 1;
       const empty = Math.max(number - last - 1, 0);
