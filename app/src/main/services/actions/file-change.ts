@@ -168,7 +168,7 @@ export function followFileChange(
   let hold: Hold | undefined;
   /** What was known around the target when it was last judged; around something new, when it was first. */
   let known: ContextFacts | undefined;
-  /** For the answer. */
+  /** Told with the answer to the change. */
   let remark = '';
   /** The agent knew an older state of the file. */
   let isNews = false;

@@ -28,8 +28,8 @@ export interface CopyChange {
   /** All that stood there is there still. */
   readonly isLonger?: true;
   /**
-   * A program wrote it that was there before, and not the agent in its own words; perhaps where git ignores it. `BUILD`: the
-   * agent's own program ran in the same line, but what builds are made of nobody writes by hand where git ignores it.
+   * `true`: a program wrote it that was there before, and not the agent in its own words. `IGNORED`: the same where git
+   * ignores the file. `BUILD`: there, too, but beside a program of the agent's own. Nobody writes such files by hand.
    */
   readonly isOutput?: true | 'IGNORED' | 'BUILD';
   /**

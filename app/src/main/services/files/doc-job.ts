@@ -36,7 +36,7 @@ const MARGIN_TEXT = /<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>|<w:tab\/>|<(?:w:br|w:cr|\/w
 /** In its head a letter has its number, and at its foot the bank account. Each page may have the same. */
 async function textAround(zip: JSZip, parts: RegExp): Promise<string> {
   const texts = zip.file(parts).map(async (part) => {
-    // What stands in a frame is there once more for old programs.
+    // Word writes the text of a frame twice, the second time for old programs.
     const xml = (await part.async('string')).replace(/<mc:Fallback>[\s\S]*?<\/mc:Fallback>/g, '');
     const pieces = [...xml.matchAll(MARGIN_TEXT)];
     return pieces.map(([tag, text]) =>

@@ -100,7 +100,7 @@ export function readableText(bytes: Buffer): string {
   const texts = lines.map((line) => utf8Line(Buffer.from(line, 'latin1')));
   const isRussian = lines.some((line, at) => texts[at] === undefined && /[\xc0-\xff]{3}/.test(line));
   const decoder = new TextDecoder(isRussian ? 'windows-1251' : 'windows-1252');
-  // At one go Node reads Windows-1252 as Latin-1, which has neither the euro sign nor dashes.
+  // Without `stream` Node 20 reads Windows-1252 as Latin-1, which has neither the euro sign nor dashes.
   const decoded = (line: string) => decoder.decode(Buffer.from(line, 'latin1'), { stream: true });
   return lines.map((line, at) => texts[at] ?? decoded(line)).join('');
 }

@@ -107,7 +107,7 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
       // Git keeps it and the project lacks it: someone has just deleted it.
       return (await changedSince(dirname(path))) && untracked(project, [name]).length === 0;
     },
-    // The layer got its copy with the time of the last change.
+    // To open a file for writing copies it into the layer, with the time of its last change.
     isOnlyOpened: async (name) => ((await look(join(changes, name)))?.mtimeNs ?? started) < started,
   });
   return { ...carried, links, additions: open.additions, ownFiles: found.files.filter(isOwnFile) };

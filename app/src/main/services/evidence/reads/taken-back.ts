@@ -11,7 +11,7 @@ const NAMED_MAX = 20;
 interface OwnChange {
   /** The revisions that a turn's changes of one file took the place of; null for none. */
   readonly before: Set<string | null>;
-  /** Of then. */
+  /** On which the folder was then. */
   readonly branch: string;
 }
 type Replaced = ReadonlyMap<string, OwnChange>;
