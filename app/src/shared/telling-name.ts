@@ -9,7 +9,7 @@ export const withoutStamp = (name: string): string =>
   name.replace(/^(?:\d{13}_\d+_(?:[\da-f]{6}_(?:(?:yours|made|gone)_)?)?)+/, '');
 
 /** An old version of a file, which the workspace keeps for the person. */
-export const isKeptCopy = (path: string): boolean =>
+export const namesOldVersion = (path: string): boolean =>
   /(?:^|\/)(?:edit-backups\/.+|\d{13}_\d+_[\da-f]{6}_(?:yours|made|gone)_[^/]+)$/.test(path);
 
 /** The same, where a blank of the name had become a line: "Сцена_ДК", but not "IMG_2041". */

@@ -1,5 +1,5 @@
 // The documents, pages and pictures that an answer names, as cards under it. A card shows only once its file is found.
-import { isKeptCopy, nameAmong } from '../../shared/telling-name.ts';
+import { nameAmong, namesOldVersion } from '../../shared/telling-name.ts';
 import { headOf } from '../../shared/utils-text.ts';
 import { button, firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
@@ -20,7 +20,7 @@ const FILE_CARD_PREVIEW_CHARS = 900;
 export function fileCardTargets(titles: readonly string[]): FileTarget[] {
   const targets = new Map<string, FileTarget>();
   for (const target of titles.map(fileTargetFrom)) {
-    if (target && FILE_CARD_EXT.test(target.path) && !isKeptCopy(target.path))
+    if (target && FILE_CARD_EXT.test(target.path) && !namesOldVersion(target.path))
       targets.set(target.path, target);
   }
   return [...targets.values()].slice(0, FILE_CARD_MAX);

@@ -64,6 +64,7 @@ export {
   isInUploads,
   isUploadedFile,
   missingProject,
+  oldVersionsDir,
   realRootOf,
   realRoots,
   rememberProjects,

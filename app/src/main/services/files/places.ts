@@ -123,13 +123,14 @@ export function uploadsDir(): string {
 export const spoolDir = (uploads = uploadsDir()): string => join(uploads, 'outbox-spool');
 
 export const backupsDir = (): string => join(userDataDir(), 'edit-backups');
+export const oldVersionsDir = (): string => join(backupsDir(), 'replaced');
 
 /** Where an old version lies that is kept for the person: its name alone tells it from all others. */
-export function keptCopyAt(path: string): string | undefined {
-  const place = join(backupsDir(), 'replaced', basename(path));
+export function oldVersionAt(path: string): string | undefined {
+  const place = join(oldVersionsDir(), basename(path));
   return /^\d{13}_\d+_/.test(basename(path)) && isExistingFile(place) ? place : undefined;
 }
-export const isOldVersion = (path: string): boolean => keptCopyAt(path) === path;
+export const isOldVersion = (path: string): boolean => oldVersionAt(path) === path;
 
 function liesIn(path: string, folder: () => string): boolean {
   try {

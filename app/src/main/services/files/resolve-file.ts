@@ -3,7 +3,7 @@ import type { ResolvedFile } from '../../../shared/channels/files.ts';
 import { isExistingFile } from '../../core/look-up.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { closedByName, isAllowedPath, isSkippedName } from './path-belt.ts';
-import { asListed, designDir, enabledRoots, isDesignStore, isUploadedFile, keptCopyAt } from './places.ts';
+import { asListed, designDir, enabledRoots, isDesignStore, isUploadedFile, oldVersionAt } from './places.ts';
 import { walkProjects } from './walk-projects.ts';
 
 const SCAN_MAX_ENTRIES = 20_000;
@@ -24,7 +24,7 @@ export async function resolveProjectFile(raw: unknown, home?: string): Promise<R
   if (design && isAbsolute(asked)) return found(design);
   // An agent puts a photo that it was sent into a text by the place where it lies.
   if (isAbsolute(asked) && isUploadedFile(asked)) return found(asked);
-  const kept = keptCopyAt(asked);
+  const kept = oldVersionAt(asked);
   if (kept) return found(kept);
   if (roots.length === 0) return design ? found(design) : { ok: false, reason: 'noRoots' };
   if (asked === '') return { ok: false, reason: 'notFound' };

@@ -1,5 +1,5 @@
 import { fileInCode } from '../../../shared/file-ref.ts';
-import { isKeptCopy } from '../../../shared/telling-name.ts';
+import { namesOldVersion } from '../../../shared/telling-name.ts';
 import { t } from '../i18n.ts';
 import { escapeHtml, escapeQuotes } from './markup.ts';
 
@@ -22,7 +22,7 @@ const FILE_BADGE: Readonly<Record<string, string>> = {
 export function fileChip(code: string): string | undefined {
   const ref = fileInCode(code);
   if (!ref) return undefined;
-  const name = isKeptCopy(code.trim()) ? t('chip.earlier', { name: ref.name }) : ref.name;
+  const name = namesOldVersion(code.trim()) ? t('chip.earlier', { name: ref.name }) : ref.name;
   return fileChipFrom(escapeHtml(code.trim()), escapeHtml(name), ref.ext, ref.lines);
 }
 

@@ -2,7 +2,7 @@
 import './viewer.css';
 import type { DirEntry } from '../../../shared/channels/files.ts';
 import { isDesignSystemFile } from '../../../shared/design/document.ts';
-import { isKeptCopy, tellingName } from '../../../shared/telling-name.ts';
+import { namesOldVersion, tellingName } from '../../../shared/telling-name.ts';
 import { ask } from '../../base/ask.ts';
 import { browserButton } from '../../base/browser-button.ts';
 import { button, firstPress, iconButton } from '../../base/buttons.ts';
@@ -70,7 +70,7 @@ export async function openFileViewer(
   let text: TextView | undefined;
   const known = path.endsWith(`/${name}`) ? tellingName(path) : name;
   const frame = openFloatingWindow(
-    isKeptCopy(path) ? t('chip.earlier', { name: known }) : known,
+    namesOldVersion(path) ? t('chip.earlier', { name: known }) : known,
     'file-viewer',
     { close, min: toggleMin, full: toggleFull },
     trigger?.ownerDocument.defaultView?.document,

@@ -1,6 +1,5 @@
-import { join } from 'node:path';
 import texts from '../../../../../data/task-tools.json' with { type: 'json' };
-import { backupsDir } from '../../files/index.ts';
+import { oldVersionsDir } from '../../files/index.ts';
 import type { Schema } from '../../task-policy/plan-part.ts';
 import { INPUT_SCHEMAS } from './tool-schemas.ts';
 
@@ -79,6 +78,6 @@ function descriptionOf(name: TaskToolName, way: Way): string {
   const either = told.underPlan && `In a turn whose rules ask for a plan: ${told.underPlan}`;
   // Some agent programs strip a large schema, so the example stands in the description.
   const example = told.example && `Example: ${JSON.stringify(told.example)}`;
-  const text = told.text.replace('{kept}', join(backupsDir(), 'replaced'));
+  const text = told.text.replace('{kept}', oldVersionsDir());
   return [text, way === 'either' ? either : told[way], example].filter(Boolean).join(' ');
 }
