@@ -26,14 +26,18 @@ function without(lines: readonly string[], others: readonly string[]): string {
     .join('');
 }
 
-/** The lines that go and come: none where only the looks differ. Nothing where the text can't be told. */
+/** The lines that go and come: none where all only move. Nothing where that is too much to be read. */
+export function changedLines(before: string, after: string): { go: string; come: string } | undefined {
+  const [old, now] = [before, after].map((text) => text.split(/\r?\n/)) as [string[], string[]];
+  const [go, come] = [without(old, now), without(now, old)];
+  return go.length + come.length <= SHOWN_MAX_CHARS ? { go, come } : undefined;
+}
+
+/** The same of two documents. Nothing where the text can't be told. */
 export async function changedWords(oldPath: string, newPath: string) {
   if (!readers) return undefined;
   const read = (path: string, from: Workers) =>
     extractDocText(from, path, { isWhole: true, timeoutMs: TIMEOUT_MS });
   const [old, now] = [await read(oldPath, readers), await read(newPath, readers)];
-  if (!old.ok || !now.ok) return undefined;
-  const [before, after] = [old.content.split('\n'), now.content.split('\n')];
-  const [go, come] = [without(before, after), without(after, before)];
-  return go.length + come.length <= SHOWN_MAX_CHARS ? { go, come } : undefined;
+  return old.ok && now.ok ? changedLines(old.content, now.content) : undefined;
 }

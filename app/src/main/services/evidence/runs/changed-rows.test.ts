@@ -18,5 +18,17 @@ test.each([
 test('of a table that Excel has saved the new row is shown, too', () => {
   const [old, row] = ['Name;Unit\r\nUrea;µg/l\r\n', 'Iodine;µmol/l\r\n'];
   const [before, after] = [old, old + row].map((text) => Buffer.from(text, 'latin1'));
-  expect(changedRows(before as Buffer, after as Buffer)).toEqual({ go: '', come: row });
+  expect(changedRows(before as Buffer, after as Buffer)).toEqual({ go: '', come: 'Iodine;µmol/l\n' });
+});
+
+test('of a long table in a new encoding only the rows are shown whose words differ', () => {
+  const rows = Array.from({ length: 900 }, (_, row) => `${row};Müller Straße\r\n`);
+  const old = Buffer.from(rows.join(''), 'latin1');
+  const now = (text: string) => Buffer.from(text.replaceAll('\r', ''));
+  expect(changedRows(old, now(rows.join('')))).toEqual({ go: '', come: '' });
+  const [go, come] = ['7;Müller Straße\n', '7;Müller Straße 5\n'];
+  expect(changedRows(old, now(rows.join('').replace('\n7;Müller Straße', `\n${come.trim()}`)))).toEqual({
+    go,
+    come,
+  });
 });

@@ -1,7 +1,7 @@
 // What a script has changed in a long table. Few scripts change more than some rows, and a card can show these.
+import { changedLines } from '../../files/changed-words.ts';
 import { readableText } from '../../files/text-file.ts';
 
-const SHOWN_MAX_BYTES = 16_000;
 const STEP_BYTES = 64 * 1024;
 const LINE_END = 10;
 
@@ -43,7 +43,7 @@ export function keepsAll(old: Buffer, now: Buffer): boolean {
   return found === rows.length;
 }
 
-/** From the first row that differs to the last, with perhaps one more. Nothing where that is too much to be read. */
+/** The rows that go and come, in whatever encoding. Nothing where that is too much to be read. */
 export function changedRows(old: Buffer, now: Buffer): ChangedRows | undefined {
   const shorter = Math.min(old.length, now.length);
   const differs = common(old, now, 'START', shorter);
@@ -51,6 +51,6 @@ export function changedRows(old: Buffer, now: Buffer): ChangedRows | undefined {
   const tail = old.length - common(old, now, 'END', shorter - start);
   const end = old.indexOf(LINE_END, tail) + 1 || old.length;
   const [go, come] = [old.subarray(start, end), now.subarray(start, now.length - (old.length - end))];
-  const isShown = [go, come].every((rows) => rows.length <= SHOWN_MAX_BYTES && !rows.includes(0));
-  return isShown ? { go: readableText(go), come: readableText(come) } : undefined;
+  const isLookedThrough = [go, come].every((rows) => rows.length <= ROWS_MAX_BYTES && !rows.includes(0));
+  return isLookedThrough ? changedLines(readableText(go), readableText(come)) : undefined;
 }
