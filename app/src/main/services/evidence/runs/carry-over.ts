@@ -210,11 +210,12 @@ async function wholeMovesOf({ project, folder, files, deleted, alive }: Written)
   return moves;
 }
 
-/** As a package is renamed in one line: its files move, and their imports get the new name. */
+/** As a package is renamed in one line: its files move, and their imports get the new name. Any code has empty lines and braces. */
 function isAlike(name: string, old: string, now: string): boolean {
-  const lines = old.split('\n');
+  const lines = old.split('\n').filter((line) => /[\p{L}\d]/u.test(line));
   const kept = new Set(now.split('\n'));
-  return lines.filter((line) => kept.has(line)).length >= lines.length * (isCode(name) ? 0.5 : 0.8);
+  const share = lines.filter((line) => kept.has(line)).length / lines.length;
+  return share >= (isCode(name) ? 0.5 : 0.7);
 }
 
 /** A file that is gone in one place and new in another has moved. `gone`: what the command really deleted. */

@@ -265,3 +265,15 @@ test('a package is renamed in one line, with its files, its name in them and all
   expect(readFileSync(at('packages/resets/package.json'), 'utf8')).toContain('@inn/resets');
   expect(readFileSync(at('app.ts'), 'utf8')).toContain('@inn/resets');
 });
+
+test.each([
+  ['pay();\n', 'other();\n'],
+  ['function pay() {\n  send(1);\n}\n\n', 'function sum() {\n  count();\n}\n\n'],
+])('a file whose place is taken by another of its name has not moved: %j and %j', async (old, now) => {
+  const { at, root, write, startTurn } = openChat('auto');
+  write({ 'lib/index.js': old });
+  const { call } = startTurn('Write the new page.', { commandTools: true });
+  const line = `mkdir new; printf '${now}' > new/index.js; rm lib/index.js`;
+  const ended = await call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+  expect([ended.ok, existsSync(at('lib/index.js'))]).toEqual([false, true]);
+});
