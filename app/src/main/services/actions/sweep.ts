@@ -46,7 +46,7 @@ export const isOpenPlace = ({ path }: CopyChange): boolean =>
 /** Several files that a command has only moved. */
 export function isJointMove(changes: readonly CopyChange[]): boolean {
   const files = changes.filter(({ content }) => content !== null);
-  return files.length > 1 && files.every(({ movedFrom, movedText }) => movedFrom && movedText === undefined);
+  return files.length > 1 && files.every(({ movedFrom }) => movedFrom);
 }
 
 /** The whole file counts as read. */
