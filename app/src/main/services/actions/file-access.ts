@@ -49,6 +49,8 @@ export interface FileAccess {
   readonly readMap: ReadMap;
   readonly instanceId: string;
   authorize(request: FileConsentRequest): Promise<boolean>;
+  /** Whether the person sees cards for documents that change. */
+  isWatched(): boolean;
   /** Tells the person how far a change of many files is. */
   tellWritten(done: number, total: number): void;
   /** Edits that the person allowed, but somebody changed the file meanwhile. The same edit needs no second card. */
@@ -185,6 +187,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
 
   return Object.freeze({
     ...{ canWrite, readMap, instanceId, authorize, tellWritten },
+    isWatched: () => fields.allowAutonomy === false || getPolicy(principal) !== 'auto',
     unspent: new Set<string>(),
     replaced: new Set<string>(),
     earlier: new Set<string>(),

@@ -119,10 +119,11 @@ function madeInWords(made: MadeFile, isWorkedIn: boolean): string {
     ...piece.go.map((row) => `− ${row}`),
     ...piece.come.map((row) => `+ ${row}`),
   ]);
-  const inside = made.rows ? (go || come ? '' : t('main.perm.wordsStay')) : t('main.perm.unseen');
-  const stays = made.replacesTheirs ? [`${inside} ${t('main.perm.oldStays', { folder })}`.trim()] : [];
+  const unseen = made.replacesTheirs ? t('main.perm.unseen') : '';
+  const inside = made.rows ? (go || come ? '' : t('main.perm.wordsStay')) : unseen;
+  const stays = made.replacesTheirs ? t('main.perm.oldStays', { folder }) : '';
   const worked = isWorkedIn ? [t('main.perm.workedIn')] : [];
-  return [...worked, ...lengthInWords(made), ...rows, ...stays].join('\n');
+  return [...worked, ...lengthInWords(made), ...rows, `${inside} ${stays}`.trim()].filter(Boolean).join('\n');
 }
 
 export function followFileChange(

@@ -11,26 +11,28 @@ const READ_MAX = 10;
 const linesOf = (text: string): number => text.split('\n').length;
 
 /**
- * Of letters in which the person has worked the card shows what in them goes and comes. An agent may also make such a letter
- * anew in its own words, without those of the person that it had put back: then fewer lines come than go.
+ * The card for a letter shows what in it goes and comes. An agent may also make one anew in its own words, without those of
+ * the person that it had put back: then fewer lines come than go.
  */
 export async function withLettersRead(turn: FileTurn, changes: readonly CopyChange[]): Promise<CopyChange[]> {
-  const told: CopyChange[] = [];
-  let read = 0;
-  for (const change of changes) {
-    const { path, made, beforeRevision } = change;
-    const isTold = isWorkedIn(change);
-    const mayHoldTheirs =
-      leftAs(path, beforeRevision) === 'WITH_THEIRS' && turn.written.get(path) !== beforeRevision;
-    if (!made || made.isGone || !isOfficeKind(path) || !(isTold || mayHoldTheirs)) {
-      told.push(change);
-      continue;
-    }
-    const rows = read < READ_MAX ? await changedWords(path, made.at) : undefined;
-    read += 1;
+  const letters = changes.filter(
+    ({ path, operation, made }) => operation === 'edit_file' && made && !made.isGone && isOfficeKind(path),
+  );
+  const mayHoldTheirs = ({ path, beforeRevision }: CopyChange) =>
+    leftAs(path, beforeRevision) === 'WITH_THEIRS' && turn.written.get(path) !== beforeRevision;
+  const theirs = new Set(letters.filter((change) => isWorkedIn(change) || mayHoldTheirs(change)));
+  const shown = new Set([...theirs, ...(turn.isWatched() ? letters : [])]);
+  const read = new Map<CopyChange, Awaited<ReturnType<typeof changedWords>>>();
+  for (const change of [...shown].slice(0, READ_MAX))
+    if (change.made) read.set(change, await changedWords(change.path, change.made.at));
+  return changes.map((change) => {
+    const rows = read.get(change);
     // Of a letter that nobody has read they may be gone, too.
-    const mayLoseWords = isTold || !rows || linesOf(rows.go) > linesOf(rows.come);
-    told.push(mayLoseWords ? { ...change, made: { ...made, ...(rows && { rows }) }, mayLoseWords } : change);
-  }
-  return told;
+    const isLess = !rows || linesOf(rows.go) > linesOf(rows.come);
+    return {
+      ...change,
+      ...(change.made && rows && { made: { ...change.made, rows } }),
+      ...(theirs.has(change) && (isWorkedIn(change) || isLess) && ({ mayLoseWords: true } as const)),
+    };
+  });
 }

@@ -967,6 +967,16 @@ test('the card for a letter in which the person has worked shows the lines that 
   expect(person.cards.at(-1)?.change).toContain(t('main.perm.wordsStay'));
 });
 
+test('who sees each change reads what goes and comes also in a letter that only agents have written', async () => {
+  configureDocReaders(documentReaders);
+  const { run, at, person } = openCommands('ask');
+  for (const words of [['Dear Ada'], ['Dear Ada', 'Two seats'], ['Dear Ada', 'Three seats']]) {
+    writeFileSync(at('new.docx'), await docxWith(...words));
+    expect(await run('cp', 'new.docx', 'ada.docx')).toMatchObject({ ok: true });
+  }
+  expect(person.cards.at(-1)?.change?.split('\n').slice(1)).toEqual(['− Two seats', '+ Three seats']);
+});
+
 test.each([
   [['sh', '-c', 'sed s/e/a/ greet.txt > new.txt && rm greet.txt'], 'TASK_WORKCOPY_DELETE_UNSUPPORTED'],
   [['ln', '-s', 'greet.txt', 'link.txt'], 'TASK_WORKCOPY_UNSUPPORTED_CHANGE'],
