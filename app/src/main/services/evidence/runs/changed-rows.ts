@@ -22,8 +22,8 @@ function common(one: Buffer, other: Buffer, from: 'START' | 'END', most: number)
   return same;
 }
 
-/** So large a table is looked through row by row. */
-const ROWS_MAX_BYTES = 16 * 1024 * 1024;
+/** Up to here a table is looked through row by row, for which everything else waits: some 50 ms for each megabyte. */
+const ROWS_MAX_BYTES = 4 * 1024 * 1024;
 /** In whatever encoding. The last entry of a JSON list gets its comma with the next one. */
 const rowsOf = (table: Buffer): string[] =>
   table
