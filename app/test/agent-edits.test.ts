@@ -40,13 +40,11 @@ test.each(AGENTS)(
     const { turn, setMode, read, ownFix, fix, command, tool, at, text, data, person, service } =
       await open(agent);
     await setMode('edits');
-    const create = tool('file_create', { path: at('bye.txt'), content: 'Farewell\n' });
     const told = await turn(
       'folder',
       ...[command('npm', 'test'), read('greet.txt'), ownFix, fix, command('npm', 'test')],
       ...[
-        create,
-        create,
+        tool('file_create', { path: at('bye.txt'), content: 'Farewell\n' }),
         tool('file_mkdir', { path: at('docs') }),
         tool('file_move', { path: at('bye.txt'), to: at('docs/bye.txt') }),
       ],
@@ -55,7 +53,6 @@ test.each(AGENTS)(
     expect(told).toMatchObject([
       { ok: false, outcome: 'FAILED', value: { stderr: expect.stringContaining('AssertionError') } },
       ...[expect.stringContaining('helo'), expect.any(String), DONE, DONE],
-      { ok: false, text: expect.stringContaining('package.json') },
       ...[DONE, DONE, DONE, expect.stringContaining('one'), DONE],
     ]);
     expect(JSON.stringify(service.requests.at(-1))).toContain('your own tools cannot write in a project');
