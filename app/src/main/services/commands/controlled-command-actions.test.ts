@@ -700,6 +700,20 @@ test.each([
   },
 );
 
+test('of two files of a command the one that it wrote last is the newer one', async () => {
+  const { run, at } = openCommands('auto', { 'a.csv': '1\n', 'b.csv': '1\n' });
+  const age = (name: string) => statSync(at(name)).mtimeMs;
+  for (const [first, last] of [
+    ['b.csv', 'a.csv'],
+    ['a.csv', 'b.csv'],
+  ] as const) {
+    expect(await run('sh', '-c', `echo ${first} >> ${first}; sleep 0.05; echo 2 >> ${last}`)).toMatchObject({
+      ok: true,
+    });
+    expect(age(last)).toBeGreaterThan(age(first));
+  }
+});
+
 test('an agent hears of data that somebody changed while its command read them', async () => {
   const { run, at } = openCommands('edits', { 'data/a.csv': '1', 'b.csv': '2' });
   writeFileSync(

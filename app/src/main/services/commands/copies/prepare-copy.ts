@@ -35,6 +35,7 @@ import { cageLimitOf } from './cage-limit.ts';
 import { changesOf } from './changes-of.ts';
 import { type CommandCopy, type CopySettings, keepForRecovery } from './command-copy.ts';
 import { openCopiedProject } from './copied-project.ts';
+import { keepOrder } from './file-times.ts';
 import { clearFolders } from './gone-folders.ts';
 import { builtBy } from './ignored-files.ts';
 import { takeLinks } from './ignored-links.ts';
@@ -291,6 +292,7 @@ export async function prepareCopy(
     const published = await publishHeld(changes, publish);
     if (published.held) return extended(published.held, loss);
     keptAt = undefined;
+    await keepOrder(root, changesAt, changes);
     const hasFailed = result.outcome === 'FAILED';
     const builds = hasFailed ? [] : await takePrograms();
     addTo(root, changesAt, found.additions);

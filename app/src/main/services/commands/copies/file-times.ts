@@ -1,0 +1,30 @@
+// `make`, and each script that keeps a faster copy of a table, ask which of two files is the newer one.
+import { join, relative } from 'node:path';
+import { attempt } from '../../../core/attempt.ts';
+import { breathe } from '../../../core/breathe.ts';
+import { disk } from '../../../core/safe/index.ts';
+import { utimesSync } from '../../../core/safe/patient-fs.ts';
+import type { CopyChange } from '../../actions/manifest.ts';
+
+/**
+ * The files of a command get the order in which it has written them. They are all as new as its end: what somebody has built
+ * meanwhile is older.
+ */
+export async function keepOrder(
+  project: string,
+  written: string,
+  changes: readonly CopyChange[],
+): Promise<void> {
+  const paths = changes.flatMap(({ path, content, made }) => (content === null || made?.isGone ? [] : path));
+  const timeOf = (path: string) => disk().stat(join(written, relative(project, path)))?.mtimeMs ?? 0;
+  const files = paths
+    .map((path) => ({ path, time: timeOf(path) }))
+    .sort((one, other) => one.time - other.time);
+  if (files.length < 2) return;
+  const now = Date.now();
+  for (const [place, { path }] of files.entries()) {
+    if (place % 100 === 99) await breathe();
+    const time = new Date(now - (files.length - 1 - place));
+    attempt('[commands] a file keeps the time of its arrival', () => utimesSync(path, time, time));
+  }
+}
