@@ -26,8 +26,10 @@ import { otherLayoutWord } from '../evidence/reads/other-layout.ts';
 import { takenBackWord } from '../evidence/reads/taken-back.ts';
 import type { MadeFile } from '../evidence/runs/native-run-check.ts';
 import {
+  changedWords,
   isBinaryName,
   isData,
+  isOfficeKind,
   isWritablePath,
   movesWhole,
   shortPictures,
@@ -111,19 +113,19 @@ function lengthInWords(made: Length & Pick<MadeFile, 'before'>): string[] {
 }
 
 /** All that a card can tell of a picture, a document or a long table, and where the old one stays. */
-function madeInWords(made: MadeFile, isWorkedIn: boolean): string {
+function madeInWords(made: MadeFile, isWorkedIn: boolean, inside = made.rows): string {
   const folder = edits.replacedDir();
   if (made.isGone) return t('main.perm.goes', { folder });
-  const { go = '', come = '' } = made.rows ?? {};
+  const { go = '', come = '' } = inside ?? {};
   const rows = changedPieces(go.split('\n'), come.split('\n')).flatMap((piece) => [
     ...piece.go.map((row) => `− ${row}`),
     ...piece.come.map((row) => `+ ${row}`),
   ]);
   const unseen = made.replacesTheirs ? t('main.perm.unseen') : '';
-  const inside = made.rows ? (go || come ? '' : t('main.perm.wordsStay')) : unseen;
+  const word = inside ? (go || come ? '' : t('main.perm.wordsStay')) : unseen;
   const stays = made.replacesTheirs ? t('main.perm.oldStays', { folder }) : '';
   const worked = isWorkedIn ? [t('main.perm.workedIn')] : [];
-  return [...worked, ...lengthInWords(made), ...rows, `${inside} ${stays}`.trim()].filter(Boolean).join('\n');
+  return [...worked, ...lengthInWords(made), ...rows, `${word} ${stays}`.trim()].filter(Boolean).join('\n');
 }
 
 export function followFileChange(
@@ -142,8 +144,16 @@ export function followFileChange(
     newText: kind === 'CREATE_DIRECTORY' ? null : judgedText(path, newText, turn.movedFrom),
   };
   const oldText = kind === 'EDIT' ? proposal.oldText : staging?.movedText;
-  const textChange: TextChange = proposal.made
-    ? { newText: madeInWords(proposal.made, staging?.isWorkedIn === true) }
+  const { made } = proposal;
+  const isWorked = staging?.isWorkedIn === true;
+  const isUnread = kind === 'EDIT' && isOfficeKind(path) && !made?.rows && !made?.isGone;
+  const textChange: TextChange = made
+    ? {
+        newText: madeInWords(made, isWorked),
+        ...(isUnread && {
+          whenOpened: async () => madeInWords(made, isWorked, await changedWords(path, made.at)),
+        }),
+      }
     : { newText: change.newText ?? newText, ...(oldText !== undefined && { oldText }) };
   const taskGrant = () =>
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);

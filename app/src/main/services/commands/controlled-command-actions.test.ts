@@ -991,6 +991,22 @@ test('who sees each change reads what goes and comes also in a letter that only 
   expect(person.cards.at(-1)?.change?.split('\n').slice(1)).toEqual(['− Two seats', '+ Three seats']);
 });
 
+test('of many letters that a script makes anew the same is read of each one that the person opens', async () => {
+  configureDocReaders(documentReaders);
+  const { run, at, person } = openCommands('auto');
+  const opened: unknown[] = [];
+  person.answer = async (card) => {
+    if (card.fileCount) opened.push(await person.open(card, 33));
+    return { decision: 'allow' };
+  };
+  for (const day of ['7 February', '14 February']) {
+    writeFileSync(at('new.docx'), await docxWith('Dear Ada', day));
+    const line = 'for n in $(seq 40); do cp new.docx $n.docx; done';
+    expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
+  }
+  expect(opened.at(-1)).toMatch(/\n− 7 February\n\+ 14 February$/);
+});
+
 test.each([
   [['sh', '-c', 'sed s/e/a/ greet.txt > new.txt && rm greet.txt'], 'TASK_WORKCOPY_DELETE_UNSUPPORTED'],
   [['ln', '-s', 'greet.txt', 'link.txt'], 'TASK_WORKCOPY_UNSUPPORTED_CHANGE'],

@@ -7,6 +7,8 @@ export interface TextChange {
   /** The text that is replaced; absent for a new file and for a ready diff. */
   readonly oldText?: string | undefined;
   readonly newText: string;
+  /** In place of `newText` once the person opens this one of many files: to tell it takes a moment. */
+  readonly whenOpened?: () => Promise<string>;
 }
 
 /** A long text that goes must not push out of sight what comes. */

@@ -213,15 +213,15 @@ test('no secret reaches the card or the log, and a full log is moved aside', () 
   expect(statSync(`${log}.1`).size).toBe(524_289);
 });
 
-test('a change of many files names them all, and shows each to its own page when asked', () => {
+test('a change of many files names them all, and shows each to its own page when asked', async () => {
   const centre = open();
   const names = Array.from({ length: 200 }, (_, at) => `/home/anna/shop/src/pages/${at}.ts`).join('\n');
   const changes = Array.from({ length: 200 }, (_, at) => ({ oldText: 'a', newText: `b${at}` }));
   void centre.ask({ kind: 'edit', detail: names, fileCount: 200, changes });
   const { detail, change } = centre.card();
   expect([detail, change]).toEqual([names, undefined]);
-  expect(centre.changeOf(centre.wc, 199)).toBe('− a\n+ b199');
-  expect(centre.changeOf({}, 199)).toBe('');
+  expect(await centre.changeOf(centre.wc, 199)).toBe('− a\n+ b199');
+  expect(await centre.changeOf({}, 199)).toBe('');
 });
 
 test('a stop, the end of the turn, a reload and an hour each close their cards, and none sounds like a No', async () => {

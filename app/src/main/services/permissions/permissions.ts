@@ -262,10 +262,12 @@ export function createPermissions() {
     register<Event extends { readonly sender: unknown }>(registry: Registry<Event>, deps: PhonePorts): void {
       phone = deps;
       serve(registry, permissionsBridge, {
-        permChange(event, permId, place) {
+        async permChange(event, permId, place) {
           const open = cards.get(textOf(permId));
           const change = open && open.page === event.sender ? open.changes[Number(place)] : undefined;
-          return change ? changePreview([change]).text : '';
+          if (!change) return '';
+          const { newText, whenOpened } = change;
+          return changePreview([{ ...change, newText: (await whenOpened?.()) ?? newText }]).text;
         },
         sayBeside(event, permId, said) {
           const open = cards.get(textOf(permId));

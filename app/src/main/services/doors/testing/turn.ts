@@ -30,12 +30,15 @@ export const lastRecord = () => readControlDeliverySummary().records.at(-1);
 
 /** The person at the real permission centre. `answer` may change the world before it answers. */
 function openWindow() {
-  const listeners = new Map<string, (event: { sender: unknown }, ...sent: never[]) => void>();
+  const listeners = new Map<string, (event: { sender: unknown }, ...sent: never[]) => unknown>();
   const on = listeners.set.bind(listeners);
-  permissions.register({ handle() {}, on, validateSender: () => true }, {});
+  permissions.register({ handle: on, on, validateSender: () => true }, {});
   const person = {
     cards: [] as PermissionCard[],
-    answer: (_card: PermissionCard): object => YES,
+    answer: (_card: PermissionCard): object | Promise<object> => YES,
+    /** Reads what happens to one of the many files of a card. */
+    open: async ({ permId }: PermissionCard, place: number) =>
+      listeners.get('perm:change')?.({ sender: wc }, permId as never, place as never),
     /** What the person reads of a change to many files. */
     progress: [] as FilesWritten[],
   };
@@ -46,13 +49,10 @@ function openWindow() {
       if (channel !== 'perm:request') return;
       const card = told as PermissionCard;
       person.cards.push(card);
-      queueMicrotask(() =>
-        listeners.get('perm:reply')?.({ sender: wc }, {
-          permId: card.permId,
-          reviewShown: true,
-          ...person.answer(card),
-        } as never),
-      );
+      queueMicrotask(async () => {
+        const answer = { permId: card.permId, reviewShown: true, ...(await person.answer(card)) };
+        listeners.get('perm:reply')?.({ sender: wc }, answer as never);
+      });
     },
   };
   return { person, wc };
