@@ -672,6 +672,10 @@ test('what the person has typed into a report, or an agent by their order, is ke
   expect(await makeAnew()).toBe(1);
   const kept = readdirSync(replacedDir()).map((copy) => readFileSync(join(replacedDir(), copy), 'utf8'));
   expect(kept).toEqual(expect.arrayContaining(['%PDF mine %%EOF', '%PDF a PS %%EOF']));
+  // Who may read the report may read an old one that comes back beside it.
+  const [copy = ''] = readdirSync(replacedDir());
+  expect(await run('cp', join(replacedDir(), copy), 'out/old.pdf')).toMatchObject({ ok: true });
+  expect(statSync(at('out/old.pdf')).mode).toBe(statSync(at(name)).mode);
 });
 
 test.each([

@@ -43,13 +43,17 @@ function placeOf({ folder, number, target, writer, isGone }: Kept): string {
   return join(folder, `${Date.now()}_${number}_${mark}${keptName(basename(target))}`);
 }
 
+/** A copy that is brought back under a new name is open to whom the file was. Here its folder is closed to others. */
+const modeOf = ({ target }: Kept): number =>
+  0o600 | ((lstatSync(target, { throwIfNoEntry: false })?.mode ?? 0) & 0o666);
+
 /**
  * A backup that can't be written stops the edit. `isKept`: a batch's record already holds these bytes on the disk.
  * Answers where the old bytes are.
  */
 export function backupFile(kept: Kept, bytes: Uint8Array, isKept: boolean): string {
   const path = placeOf(kept);
-  writePrivate(path, bytes, !isKept);
+  writePrivate(path, bytes, !isKept, modeOf(kept));
   return path;
 }
 
@@ -57,7 +61,7 @@ export function backupFile(kept: Kept, bytes: Uint8Array, isKept: boolean): stri
 export async function keepLongFile(kept: Kept, bytes: Uint8Array): Promise<string> {
   const path = placeOf(kept);
   mkdirsDurable(kept.folder, 0o700);
-  await writeLargeFile(path, inPieces(bytes), 0o600);
+  await writeLargeFile(path, inPieces(bytes), modeOf(kept));
   return path;
 }
 
@@ -70,9 +74,9 @@ export function revertBackup(folder: () => string, number: number): RevertBackup
   return (relative, bytes) => writePrivate(join(folder(), 'reverted', name, relative), bytes);
 }
 
-function writePrivate(path: string, bytes: Uint8Array, flush = true): void {
+function writePrivate(path: string, bytes: Uint8Array, flush = true, mode = 0o600): void {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
-  writeFileSync(path, bytes, { flag: 'wx', mode: 0o600, flush });
+  writeFileSync(path, bytes, { flag: 'wx', mode, flush });
 }
 
 export function pruneBackups(folder: string): void {
