@@ -83,18 +83,21 @@ export function oneCardTurn(
   const isFile = ({ content }: CopyChange) => content !== null;
   const written = covered.filter(isFile);
   const isGone = ({ made }: CopyChange) => made?.isGone === true;
-  const rankOf = (change: CopyChange) => (isGone(change) ? 0 : isWorkedIn(change) ? 1 : 2);
-  // What goes stands first, then the documents in which the person has worked.
+  const rankOf = (change: CopyChange) => (isWorkedIn(change) ? 0 : 2) + (isGone(change) ? 0 : 1);
+  // The documents in which the person has worked stand first, and of them and of the others what goes.
   const files = written.toSorted((one, other) => rankOf(one) - rankOf(other));
   const areTheirs = files.every(isWorkedIn);
   const isNew = ({ operation, movedFrom }: CopyChange) => operation === 'create_file' && !movedFrom;
   const areNew = files.every(isNew);
   const together = files.map((change) => {
     const { path, movedFrom } = change;
-    if (isGone(change)) return `${path} (${t('main.perm.isDeleted')})`;
     if (movedFrom) return `${movedFrom} → ${path}`;
-    if (isWorkedIn(change) && !areTheirs) return `${path} (${t('main.perm.isYours')})`;
-    return isNew(change) && !areNew ? `${path} (${t('main.perm.isNew')})` : path;
+    const marks = [
+      isWorkedIn(change) && !areTheirs && t('main.perm.isYours'),
+      isGone(change) && t('main.perm.isDeleted'),
+      isNew(change) && !areNew && t('main.perm.isNew'),
+    ].filter(Boolean);
+    return marks.length > 0 ? `${path} (${marks.join(', ')})` : path;
   });
   const inEveryMode =
     isSweep(changes.filter(isFile)) || files.some((file) => deletesByOwnProgram(turn, file));

@@ -378,11 +378,32 @@ test('of several files the card names first those that a script deletes', async 
   const clean = { executable: 'sh', argv: ['clean.sh'], cwd: root };
   expect(await turn.call('command', clean)).toMatchObject({ ok: false });
   const named = [
-    ...[7, 8, 9].map((day) => `${at(`inbox/${day}.csv`)} (is deleted)`),
+    ...[7, 8, 9].map((day) => `${at(`inbox/${day}.csv`)} (yours, is deleted)`),
     `${at('all.csv')} (new)`,
   ];
   expect(person.cards.at(-1)?.detail).toBe(named.join('\n'));
   expect(readdirSync(at('inbox'))).toEqual(['7.csv', '8.csv', '9.csv']);
+});
+
+test('the letter with words of the person stands on the card above those that only agents wrote and that go', async () => {
+  const { startTurn, at, root, person } = openChat('edits');
+  execFileSync('git', ['init', '-q', root]);
+  writeFileSync(at('.gitignore'), 'out/\n');
+  writeFileSync(at('write.sh'), 'mkdir -p out; for n in $@; do printf "%%PDF $# %%%%EOF" > out/$n.pdf; done');
+  writeFileSync(at('again.sh'), 'rm out/1.pdf out/2.pdf; sh write.sh 3 4');
+  const turn = startTurn('Write the letters, please.', { commandTools: true });
+  const run = (...argv: string[]) => turn.call('command', { executable: 'sh', argv, cwd: root });
+  person.reactions.push(...Array.from({ length: 4 }, () => ({ option: 0 })));
+  expect(await run('write.sh', '1', '2', '3', '4')).toMatchObject({ ok: true });
+  writeFileSync(at('out/4.pdf'), '%PDF mine %%EOF');
+  expect(await run('again.sh')).toMatchObject({ ok: true });
+  const names = person.cards.at(-1)?.detail.split('\n');
+  expect(names).toEqual([
+    `${at('out/4.pdf')} (yours)`,
+    expect.stringMatching(/1.pdf \(is deleted\)$/),
+    expect.anything(),
+    expect.anything(),
+  ]);
 });
 
 test('who lets an agent work by itself is still asked before a script that it has just written deletes their files', async () => {
