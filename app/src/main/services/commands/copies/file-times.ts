@@ -6,6 +6,9 @@ import { disk } from '../../../core/safe/index.ts';
 import { utimesSync } from '../../../core/safe/patient-fs.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 
+/** Between two of them. In whole milliseconds the first of thousands would be older than what they were built from. */
+const STEP_MS = 0.01;
+
 /**
  * The files of a command get the order in which it has written them. They are all as new as its end: what somebody has built
  * meanwhile is older.
@@ -24,7 +27,7 @@ export async function keepOrder(
   const now = Date.now();
   for (const [place, { path }] of files.entries()) {
     if (place % 100 === 99) await breathe();
-    const time = new Date(now - (files.length - 1 - place));
-    attempt('[commands] a file keeps the time of its arrival', () => utimesSync(path, time, time));
+    const seconds = (now - (files.length - 1 - place) * STEP_MS) / 1000;
+    attempt('[commands] a file keeps the time of its arrival', () => utimesSync(path, seconds, seconds));
   }
 }
