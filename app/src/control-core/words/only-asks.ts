@@ -13,6 +13,8 @@ const ASKS_FOR = holding(
   'may (?:i|we)|you mind|want to',
   "(?:would|will) (?:you (?!say|know|think|recommend)|like|love|prefer)\\p{L}*|(?:i|we)['’]d (?:like|love|prefer)|(?<!do )(?:i|we) (?:asked|told you|want|need)(?:ed)?",
   "would(?:n['’]t)? (?:[^?]{1,60} )?(?:look|fit|hurt|be (?:good|great|nicer?|better|ok(?:ay)?|possible))",
+  // After work that did not go "Is there another way?" wants it done so.
+  '(?:another|an?y? (?:other|different)) (?:way|option|solution)|an alternative|(?<!как(?:ой|ие) )(?:друг|ин)ой (?:способ|путь|вариант)|(?:այլ|ուրիշ) (?:ձև|տարբերակ|եղանակ)',
   'possible (?:to|for)|(?:a|any) (?:chance|way)|(?:you|we) (?:be )?able to|forg[eo]t\\p{L}*',
   "why (?:not|\\p{L}+n['’]t|(?:is|are|do|does|did) [^?]{1,40} not)|shouldn['’]t|should [^?]{1,40} not|(?:is|are)n['’]t [^?]{1,60} (?:supposed|meant|too)",
   // Who still waits for something complains.
