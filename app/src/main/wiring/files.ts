@@ -6,6 +6,7 @@ import type { OpenDialogOptions } from '../core/shell-types.ts';
 import { userDataDir } from '../core/user-data.ts';
 import * as approvedRoots from '../services/access/approved-roots.ts';
 import * as seal from '../services/control/control-file-seal.ts';
+import { namedAlike } from '../services/evidence/project/enabled-projects.ts';
 import * as files from '../services/files/index.ts';
 import { pictureForModel } from '../services/media/media-picture.ts';
 import { createProjectPaths } from '../services/phone/project-paths.ts';
@@ -79,6 +80,7 @@ export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) 
     ownerReadablePath,
     isApprovedRoot: approvedRoots.isApprovedRoot,
     leadsElsewhere: approvedRoots.leadsElsewhere,
+    namedAlike,
   });
   return {
     getProjectPaths: projectPaths.list,

@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
+
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import { el } from '../base/el.ts';
+import { fileLink } from '../base/file-names.ts';
 import { mdImageUrl, tellHomes } from '../base/md-images.ts';
 import { closeQuestionAnchor, noteQuestionAnchor } from '../permissions/question-anchors.ts';
 import { projects } from '../state/projects.ts';
@@ -10,6 +12,7 @@ import { cInst } from '../state/windows.ts';
 import { runTurn } from '../turns/fixture.ts';
 import { maybeAddVerifyButton } from './answer-verify.ts';
 import { homeOf, setupFileChipOpen } from './file-chip-open.ts';
+import { tellApartInProject } from './names-apart.ts';
 import { addBotText } from './saved-answer.ts';
 import { turnReportSections } from './turn-report.ts';
 import { buildWelcomeInto, WELCOME_AGENTS } from './welcome.ts';
@@ -106,6 +109,17 @@ test('the report names new files as they are called at the end, each in its proj
   expect(turnReportSections([...made, ...moves])).toMatchObject([{ items }]);
   // An older file was moved: that is the work.
   expect(turnReportSections(moves.slice(1))).toMatchObject([{ items: ['Moves prices.tsv → tariff.tsv'] }]);
+});
+
+test('of files that share a name in the project the folder stands in front', async () => {
+  bridge({ namesApart: async () => [['/p/adopt/src/style.css', 'adopt/src/style.css']] });
+  const answer = document.createElement('div');
+  answer.append(fileLink('style.css', '/p/adopt/src/style.css'), fileLink('till.ts', '/p/till.ts'));
+  await tellApartInProject(answer);
+  expect([...answer.children].map(({ textContent }) => textContent)).toEqual([
+    'adopt/src/style.css',
+    'till.ts',
+  ]);
 });
 
 test('the report names a file that was held, whatever the answer says of it, and no card of the workspace', async () => {

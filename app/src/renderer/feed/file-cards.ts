@@ -9,6 +9,7 @@ import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { calls } from '../state/calls/index.ts';
 import { type FileTarget, fileTargetFrom, findFile, openChipFile } from './file-chip-open.ts';
+import { tellApartInProject } from './names-apart.ts';
 
 const FILE_CARD_EXT = /\.(md|markdown|html?|png|jpe?g|gif|webp|svg|pdf|design\.json)$/i;
 const FILE_CARD_IMG = /\.(png|jpe?g|gif|webp|svg)$/i;
@@ -43,10 +44,12 @@ function tellApart(chips: readonly HTMLElement[]): void {
 }
 
 export function addFileCards(bubble: HTMLElement): void {
-  const answer = bubble.querySelector('.answer');
+  const answer = bubble.querySelector<HTMLElement>('.answer');
   if (!answer || bubble.querySelector('.file-cards')) return;
   const chips = [...answer.querySelectorAll<HTMLElement>('.md-file')];
   tellApart(chips);
+  // Only then the answer stands in its chat, which says whose files are meant.
+  setTimeout(() => void tellApartInProject(answer), AFTER_PAINT_MS);
   const pictures = [...answer.querySelectorAll<HTMLElement>('.md-img')].map(({ title }) => title);
   const isShown = (path: string) => pictures.some((shown) => endsIn(shown, path) || endsIn(path, shown));
   const targets = fileCardTargets(chips.map(({ title }) => title)).filter(({ path }) => !isShown(path));

@@ -10,6 +10,7 @@ import { sundrel } from '../base/sundrel.ts';
 import type { AskedQuestion } from '../state/turns.ts';
 import { pinToBottom } from '../turns/turn-place.ts';
 import type { FeedTurn } from './feed-turn.ts';
+import { tellApartInProject } from './names-apart.ts';
 import type { StepRow } from './step-row.ts';
 
 const TURN_REPORT_MAX = 12;
@@ -185,6 +186,7 @@ export async function showTurnReport(turn: FeedTurn): Promise<void> {
     // Only what still waits for the person is marked.
     if (turn.questions?.every(({ state }) => state === 'answered')) report.classList.add('is-answered');
     turn.answerEl.after(report);
+    void tellApartInProject(report);
   });
 }
 

@@ -149,6 +149,11 @@ export const filesBridge = {
   listDir: invoke<[dir?: string], DirListing>('fs:list'),
   searchDocs: invoke<[query: string, isPatient?: boolean], DocSearchAnswer>('fs:search', BARE_NO),
   resolveFile: invoke<[name: string, home?: string], ResolvedFile | Refusal>('file:resolve'),
+  /** For those paths whose name other files have, too: the name with as many folders as tell it from them. */
+  namesApart: invoke<
+    [paths: readonly string[], home?: string],
+    readonly (readonly [path: string, name: string])[]
+  >('file:namesApart', { foreign: [] }),
   readFile: invoke<[path: string], FileView>('file:read'),
   writeFile: invoke<[path: string, content: string, expectedMtimeMs?: number | null], SaveAnswer>(
     'file:write',

@@ -81,6 +81,8 @@ beforeEach(() => {
       approveRoot: (path) => approved.push(path),
       isApprovedRoot: (path) => approved.includes(path),
       leadsElsewhere: () => false,
+      namedAlike: (path) =>
+        path.endsWith('.css') ? [project('a/src/b.css'), project('c/src/b.css')] : [path],
     },
   );
 });
@@ -96,6 +98,14 @@ test('a foreign sender gets nothing', async () => {
     expect(isEmpty || (answer as { ok: boolean }).ok === false).toBe(true);
   }
   expect(approved).toEqual([]);
+});
+
+test('a file whose name others have is named with the folders that tell it from them', async () => {
+  const named = await ask('namesApart', ['a/src/b.css', project('c/src/b.css'), 'a/src/d.ts'], project());
+  expect(named).toEqual([
+    ['a/src/b.css', 'a/src/b.css'],
+    [project('c/src/b.css'), 'c/src/b.css'],
+  ]);
 });
 
 test('the working folder is listed when none is named, not when the name is impossible', async () => {

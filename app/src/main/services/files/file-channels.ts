@@ -1,9 +1,10 @@
 import { writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { basename, dirname, isAbsolute, join } from 'node:path';
+import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
 import { type AttachmentRecord, filesBridge } from '../../../shared/channels/files.ts';
 import { ATTS_MAX } from '../../../shared/channels/outbox.ts';
 import { ATTACH_TEXT_EXT, IMG_MIME } from '../../../shared/file-types.ts';
+import { nameAmong } from '../../../shared/telling-name.ts';
 import { lookAtFolder } from '../../core/folder-looks.ts';
 import { t } from '../../core/i18n.ts';
 import { isExistingFile, isFolder } from '../../core/look-up.ts';
@@ -45,6 +46,8 @@ export interface FilesDeps<Window extends WindowHandle> extends Places {
   readonly approveRoot: (path: string) => void;
   readonly isApprovedRoot: (path: string, real: string) => boolean;
   readonly leadsElsewhere: (path: string, real: string) => boolean;
+  /** The files of the same name in the same project. */
+  readonly namedAlike?: (path: string) => readonly string[];
   /** Admits the owner's own feedback file to the viewer. */
   readonly ownerReadablePath?: (path: string) => boolean;
 }
@@ -149,6 +152,12 @@ export function register<Event, Window extends WindowHandle>(
         isPatient === true,
       ),
     resolveFile: settled((name, home) => resolveProjectFile(pathOf(name), home && pathOf(home))),
+    namesApart: (_event, paths, home) =>
+      pathsOf(paths).flatMap((path) => {
+        const place = resolve(pathOf(home) || '/', path);
+        const alike = deps.namedAlike?.(place) ?? [];
+        return alike.length > 1 ? [[path, nameAmong(alike, place)] as const] : [];
+      }),
     readFile: settled((path) => viewFile(pathOf(path), deps.ownerReadablePath ?? (() => false))),
     writeFile: settled((path, content, expectedMtimeMs) => saveFile(pathOf(path), content, expectedMtimeMs)),
 
