@@ -48,6 +48,12 @@ test.each([
   expect(madeGoodBy({}, 'a', call, 'Too big').madeGood).toEqual(madeGood);
 });
 
+test('a call past the limit of a long job is no failed work', () => {
+  const call = { name: OWN, args: '{}', target: '/p', word: 'FAILED' } as const;
+  const answer = JSON.stringify({ ok: false, code: 'TASK_TOOL_CALL_LIMIT' });
+  expect(madeGoodBy({}, 'a', call, answer).madeGood).toEqual(['a']);
+});
+
 test.each<[string, End[], string[]]>([
   [
     'a line that was sent over and ran in two, and tests that passed after the fix',

@@ -147,7 +147,9 @@ export function madeGoodBy(
   call: EndedCall | undefined,
   answer: string,
 ): { madeGood?: string[] } {
-  if (call?.word === 'FAILED' && FILE_LOOKS.has(call.name)) return { madeGood: [toolId] };
+  // The last calls of a long job never run, and the answer says that it stops here.
+  const isPastLimit = parseRecord(answer)?.code === 'TASK_TOOL_CALL_LIMIT';
+  if (isPastLimit || (call?.word === 'FAILED' && FILE_LOOKS.has(call.name))) return { madeGood: [toolId] };
   const command = call && commandOf(call);
   if (!command || call.word === 'UNKNOWN') return {};
   // The project has a Python of its own: what another one could not run is no failed work.
