@@ -704,6 +704,13 @@ test.each([
   },
 );
 
+test('a script has the time zone of the person, and English messages', async () => {
+  vi.stubEnv('TZ', 'Asia/Yerevan');
+  onTestFinished(() => void vi.stubEnv('TZ', undefined));
+  const { run } = openCommands('auto');
+  expect(await run('sh', '-c', 'date +%z; echo $LANG')).toMatchObject({ value: { stdout: '+0400\nC\n' } });
+});
+
 test('of two files of a command the one that it wrote last is the newer one', async () => {
   const { run, at } = openCommands('auto', { 'a.csv': '1\n', 'b.csv': '1\n' });
   const age = (name: string) => statSync(at(name)).mtimeMs;

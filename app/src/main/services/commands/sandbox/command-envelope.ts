@@ -15,6 +15,7 @@ import {
   systemReadRoots,
 } from './job-types.ts';
 import { closedPlaces, personPrograms, programReadRoots, shownBeside } from './person-programs.ts';
+import { personCustoms } from './person-shell.ts';
 
 export const RUN_TIMEOUT_MS = 600_000;
 export const COMMAND_TIMEOUT_MS = 120_000;
@@ -145,7 +146,11 @@ export function validateCommandEnvelope(
     command,
     shellLine: line === undefined ? null : withRunCodes(line, basename(command.executable)),
     program: asCalled(recordOf(given).executable, command.executable, allowRead),
-    env: { ...programs.env, PATH: [...programs.path, ...(run?.programDirs ?? [])].join(':') },
+    env: {
+      ...programs.env,
+      ...personCustoms(),
+      PATH: [...programs.path, ...(run?.programDirs ?? [])].join(':'),
+    },
     config: {
       network: { allowedDomains: [], deniedDomains: [], allowLocalBinding: false, allowUnixSockets: [] },
       filesystem: {

@@ -18,6 +18,17 @@ export const askPersonShell = (): Promise<void> => (answer ??= ask());
 
 export const personVariable = (name: string): string | undefined => variables.get(name) ?? process.env[name];
 
+/** A letter has its date and its sums as when the person runs the script. What programs report stays English. */
+export function personCustoms(): Record<string, string> {
+  const ofLanguage = (name: string) => ['LC_ALL', name, 'LANG'].map(personVariable).find(Boolean);
+  const told = {
+    LC_TIME: ofLanguage('LC_TIME'),
+    LC_MONETARY: ofLanguage('LC_MONETARY'),
+    TZ: personVariable('TZ'),
+  };
+  return Object.fromEntries(Object.entries(told).flatMap(([name, value]) => (value ? [[name, value]] : [])));
+}
+
 async function ask(): Promise<void> {
   const lines = (await whatShellSays()).split(`${MARK}\n`).at(-1) ?? '';
   variables = new Map(
