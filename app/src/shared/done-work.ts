@@ -9,7 +9,7 @@ export interface DoneStep {
   readonly name?: string | undefined;
   /** So many files were changed by a command. */
   readonly changed?: number;
-  /** Their paths in the project, where they are few. */
+  /** Their paths in the project, of very many only the first. */
   readonly changedNames?: readonly string[];
 }
 
@@ -19,9 +19,7 @@ export function doneWork(
   t: (key: string, params?: Params) => string,
 ): readonly string[] {
   if (n > 0)
-    return changedNames.length === n
-      ? changedNames.map(tellingName)
-      : [t('turnReport.changed', { label, n })];
+    return changedNames.length > 0 ? changedNames.map(tellingName) : [t('turnReport.changed', { label, n })];
   if (!['edit', 'write', 'folder'].includes(act)) return [];
   // "Moves a.md → b.md" tells more.
   return [name && label.endsWith(name) ? name : label];

@@ -190,6 +190,16 @@ test("beside a build the agent's own edit stands first, and all the rest unfolds
   expect(texts('.turn-report details')).toEqual(['and 3 more11.js12.js13.js']);
 });
 
+test('of very many files that a command made those stand there that it named, and how many more', async () => {
+  bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
+  const changedNames = Array.from({ length: 13 }, (_, n) => `letters/${n}.docx`);
+  page.event({ type: 'tool', toolId: 'a', label: "python3 - <<'P'", actKind: 'cmd', actName: '' });
+  page.event({ type: 'tool_done', toolId: 'a', outcome: 'SUCCEEDED', ok: true, changed: 610, changedNames });
+  page.event({ type: 'done', text: 'The letters are written.' });
+  await expect.poll(() => texts('.turn-report > ul li')).toHaveLength(12);
+  expect(texts('.turn-report details')).toEqual(['and 598 more12.docxand 597 more']);
+});
+
 test('a file that a command changed is done, and only the tests behind it did not work', async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
   const end = { changed: 1, changedNames: ['a/price.ts'], failedRun: 'npm test' };

@@ -35,6 +35,8 @@ interface Section {
   readonly items: readonly string[];
   /** Where the files among them lie, by their names there. */
   readonly paths?: ReadonlyMap<string, string>;
+  /** So many more files have no name here. */
+  readonly unnamed?: number;
 }
 
 /** The files by their names at the end of the turn. Of what was created in it, no move needs a word. */
@@ -79,8 +81,7 @@ export function turnReportSections(
   const workOf = (step: ReportStep): (readonly [text: string, path?: string])[] => {
     const work = doneWork(step, t);
     const { files = [], changed, changedNames = [] } = step;
-    const byCommand = changedNames.length === changed ? changedNames : [];
-    const named = changed ? byCommand : work[0] === step.name ? files : [];
+    const named = changed ? changedNames : work[0] === step.name ? files : [];
     return named.length > 0 ? named.map((path) => [nameOf(path), path]) : work.map((text) => [text]);
   };
   const isChangedIn = (some: readonly ReportStep[], path: string) =>
@@ -119,6 +120,13 @@ export function turnReportSections(
     ...before.filter((text) => fileRef(text)).map((name) => [name, name] as const),
     ...done.flatMap(([text, path]) => (path ? [[text, path] as const] : [])),
   ];
+  // A build that runs again makes the same files.
+  const unnamed = Math.max(
+    0,
+    ...ordered.map(({ changed = 0, changedNames = [] }) =>
+      changedNames.length > 0 ? changed - changedNames.length : 0,
+    ),
+  );
   const asked = questions
     .filter(({ text }) => text)
     .map(
@@ -130,6 +138,7 @@ export function turnReportSections(
       key: 'done',
       items: unique([...before, ...done.map(([text]) => text)]),
       ...(links.length > 0 && { paths: new Map(links) }),
+      ...(unnamed > 0 && { unnamed }),
     },
     { key: 'failed', items: unique(steps.flatMap(failedWork)) },
     { key: 'questions', items: asked },
@@ -190,14 +199,15 @@ export async function showTurnReport(turn: FeedTurn): Promise<void> {
   });
 }
 
-function drawSection({ key, items, paths }: Section): HTMLElement[] {
+function drawSection({ key, items, paths, unnamed = 0 }: Section): HTMLElement[] {
   const shown = (text: string) => (paths?.has(text) ? fileLink(text, paths.get(text)) : text);
   const listOf = (some: readonly string[]) => el('ul', '', ...some.map((text) => el('li', '', shown(text))));
   const [first, rest] = [items.slice(0, TURN_REPORT_MAX), items.slice(TURN_REPORT_MAX)];
-  const more = el('summary', 'more', t('turnReport.more', { n: rest.length }));
+  const more = el('summary', 'more', t('turnReport.more', { n: rest.length + unnamed }));
+  const last = unnamed > 0 ? [t('turnReport.more', { n: unnamed })] : [];
   return [
     el('div', `turn-report-head ${key}`, t(`turnReport.${key}`)),
     listOf(first),
-    ...(rest.length > 0 ? [el('details', '', more, listOf(rest))] : []),
+    ...(rest.length + unnamed > 0 ? [el('details', '', more, listOf([...rest, ...last]))] : []),
   ];
 }

@@ -65,7 +65,7 @@ export function pendingOf(
   };
 }
 
-/** With more of them the number tells enough. */
+/** Of more files these tell what kind they are. */
 const APPLIED_NAMED = 40;
 
 interface Applied {
@@ -99,10 +99,10 @@ export function appliedAnswer(
     ...(newFolders > 0 && { newFolders }),
     ...(missed > 0 && { ignoredOutputFiles: missed }),
   };
-  const namesOf = (some: readonly CopyChange[]) =>
-    some.length <= APPLIED_NAMED ? some.map(({ path }) => relative(root, path)) : [];
-  const names = namesOf(files.filter(({ made }) => !made?.isGone));
-  const deletedNames = namesOf(files.filter(({ made }) => made?.isGone));
+  const namesOf = (some: readonly CopyChange[]) => some.map(({ path }) => relative(root, path));
+  const names = namesOf(files.filter(({ made }) => !made?.isGone)).slice(0, APPLIED_NAMED);
+  const gone = files.filter(({ made }) => made?.isGone);
+  const deletedNames = gone.length <= APPLIED_NAMED ? namesOf(gone) : [];
   const moves = changes.flatMap(({ path, movedFrom }) => (movedFrom ? [{ from: movedFrom, to: path }] : []));
   const movedNames = moves.length <= APPLIED_NAMED ? moves.map(({ from }) => relative(root, from)) : [];
   const note = [textOf(result.value?.note), ...notes, ...changes.map(lengthOf(root)), linksLeft(moves)]

@@ -102,8 +102,8 @@ export function commandEnd(answer: string, call: unknown) {
   const { code, value: told } = parseRecord(answer) ?? {};
   const value = recordOf(told);
   const applied = countOf(value.appliedFiles);
-  // New folders are counted among them, and tell something only where no file was changed.
-  const changed = applied - countOf(value.newFolders) || applied;
+  // New folders and deleted files are counted among them, and tell something only where no other file was changed.
+  const changed = applied - countOf(value.newFolders) - listOf(value.deletedNames).length || applied;
   const names = listOf(value.appliedNames).map(textOf);
   // Each is told with the reason: "data/till.csv (too large)".
   // Those that it was to delete are as they should be: there the command itself didn't work.
