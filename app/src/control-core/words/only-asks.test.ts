@@ -33,6 +33,11 @@ const QUESTIONS = [
   'Do you know why the build is so slow?',
   'What can go wrong if two people save at once?',
   'Can anybody guess the admin password?',
+  'Could the wrong price come from the Excel file?',
+  'Could the cheese be the reason why the spätzle got dearer?',
+  'Could it be that the cheese price is wrong?',
+  'Can you check whether the cheese makes a difference?',
+  'Могла ли неверная цена взяться из Excel?',
   'Tell me whether our tests would notice a wrong wage.',
   // Data
   'How many customers in sales.csv post reviews?',

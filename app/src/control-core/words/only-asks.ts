@@ -28,9 +28,12 @@ const ASKS_FOR = holding(
 
 /**
  * "Can we raise it without breaking something?" weighs a change, unless it asks the agent for one. Who names what is not to
- * break orders it.
+ * break orders it. "Could the wrong price come from the Excel file?" looks for a cause.
  */
 const WEIGHS = holding(
+  '(?:can|could) [^?]{1,60} (?:come from|be (?:that|because|due to|caused|(?:the|a) (?:reason|cause))|have (?:been|\\p{L}+ed))',
+  'мо(?:жет|г(?:ла|ло|ли)?) [^?]{1,60}(?:из-за|взяться|быть причиной|быть,? что)',
+  'կարող (?:է|էր) [^?]{1,60}(?:պատճառ\\p{L}*|գալ)',
   'without (?:break\\p{L}* (?:(?:any|some|every)thing|things)|trouble|problems?|harm\\p{L}*)|or (?:would|will|might|do|does) [^?]{1,40}(?:break|fail|mind|notice|complain)\\p{L}*',
   'ничего не слома\\p{L}*|без (?:проблем|последствий)|или (?:[^?]{1,40} )?слома\\p{L}*',
   'առանց (?:[^?]{1,40} )?(?:կոտրելու|փչացնելու|խնդիր\\p{L}*)',
@@ -61,6 +64,7 @@ const SMALL_WORDS = new RegExp(
 /** "Could you tell me how …?" is the question behind it. */
 const POLITELY = opening(
   "(?:(?:can|could|would|will) you )?(?:please )?(?:tell me|show me|explain(?: to me)?|i wonder|i['’]d like to know)(?= (?:wh|how|if))",
+  '(?:can|could) you (?:check|find out)(?= (?:whether|if))',
   '(?:(?:можешь|можете) )?(?:сказать|объяснить|(?:скажи|подскажи|расскажи|объясни)(?:те)?)(?= ?,)',
   '(?:ասա|պատմիր|բացատրիր)(?= ?,? թե)',
 );
