@@ -711,6 +711,16 @@ test('a script has the time zone of the person, and English messages', async () 
   expect(await run('sh', '-c', 'date +%z; echo $LANG')).toMatchObject({ value: { stdout: '+0400\nC\n' } });
 });
 
+test('what a command only moves keeps its date, alone or with its folder', async () => {
+  const { run, at } = openCommands('auto', { 'bank/a.csv': '1\n', 'bank/b.csv': '2\n', 'c.txt': 'note\n' });
+  const then = new Date('2026-02-10T12:00:00Z');
+  for (const name of ['bank/a.csv', 'bank/b.csv', 'c.txt']) utimesSync(at(name), then, then);
+  expect(await run('mv', 'bank', 'exports')).toMatchObject({ ok: true });
+  expect(await run('mv', 'c.txt', 'd.txt')).toMatchObject({ ok: true });
+  const dates = ['exports/a.csv', 'exports/b.csv', 'd.txt'].map((name) => statSync(at(name)).mtime);
+  expect(dates).toEqual([then, then, then]);
+});
+
 test('of two files of a command the one that it wrote last is the newer one', async () => {
   const { run, at } = openCommands('auto', { 'a.csv': '1\n', 'b.csv': '1\n' });
   const age = (name: string) => statSync(at(name)).mtimeMs;

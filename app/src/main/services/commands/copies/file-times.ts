@@ -11,23 +11,24 @@ const STEP_MS = 0.01;
 
 /**
  * The files of a command get the order in which it has written them. They are all as new as its end: what somebody has built
- * meanwhile is older.
+ * meanwhile is older. What it has only moved, or taken from an archive, keeps its date.
  */
 export async function keepOrder(
   project: string,
   written: string,
   changes: readonly CopyChange[],
+  startedMs: number,
 ): Promise<void> {
   const paths = changes.flatMap(({ path, content, made }) => (content === null || made?.isGone ? [] : path));
   const timeOf = (path: string) => disk().stat(join(written, relative(project, path)))?.mtimeMs ?? 0;
   const files = paths
     .map((path) => ({ path, time: timeOf(path) }))
     .sort((one, other) => one.time - other.time);
-  if (files.length < 2) return;
   const now = Date.now();
-  for (const [place, { path }] of files.entries()) {
+  for (const [place, { path, time }] of files.entries()) {
     if (place % 100 === 99) await breathe();
-    const seconds = (now - (files.length - 1 - place) * STEP_MS) / 1000;
+    const isOld = time > 0 && time < startedMs;
+    const seconds = (isOld ? time : now - (files.length - 1 - place) * STEP_MS) / 1000;
     attempt('[commands] a file keeps the time of its arrival', () => utimesSync(path, seconds, seconds));
   }
 }

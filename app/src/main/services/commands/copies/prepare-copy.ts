@@ -292,7 +292,7 @@ export async function prepareCopy(
     const published = await publishHeld(changes, publish);
     if (published.held) return extended(published.held, loss);
     keptAt = undefined;
-    await keepOrder(root, changesAt, changes);
+    await keepOrder(root, changesAt, changes, startedMs);
     const hasFailed = result.outcome === 'FAILED';
     const builds = hasFailed ? [] : await takePrograms();
     addTo(root, changesAt, found.additions);
