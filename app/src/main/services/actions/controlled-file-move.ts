@@ -3,7 +3,7 @@
 import { recordOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { agent } from '../../core/i18n.ts';
-import { chmodSync, lstatSync } from '../../core/safe/patient-fs.ts';
+import { chmodSync, lstatSync, utimesSync } from '../../core/safe/patient-fs.ts';
 import { fail, record, text } from '../../core/task-values.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import { movesWhole } from '../files/index.ts';
@@ -28,7 +28,7 @@ const CLOSED_SOURCE = {
   text: `This file cannot be moved. ${NOT_RETIRED}`,
 } as const;
 
-const EMPTY = { bytes: Buffer.alloc(0), mode: 0 } as const;
+const EMPTY = { bytes: Buffer.alloc(0), mode: 0, mtime: new Date(0) } as const;
 
 export async function moveFile(
   args: unknown,
@@ -50,7 +50,7 @@ export async function moveFile(
   // Its file would leave a place that nobody has named.
   if (lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink()) fail('TASK_MOVE_SOURCE_NOT_FILE');
   const isWhole = movesWhole(source);
-  const { bytes, mode } = isWhole ? EMPTY : readSource(source);
+  const { bytes, mode, mtime } = isWhole ? EMPTY : readSource(source);
   if (lstatSync(target, { throwIfNoEntry: false })) fail('TASK_MOVE_TARGET_EXISTS');
 
   const content = bytes.toString();
@@ -68,6 +68,7 @@ export async function moveFile(
     if (!isStill(source, bytes)) return changed;
 
     attempt('[move] mode not carried over', () => chmodSync(target, mode));
+    attempt('[move] date not carried over', () => utimesSync(target, mtime, mtime));
     const backup = retire(source, bytes, deps.readMap);
     if (!backup) return changed;
     return withLinks(created, { movedFrom: source, backup }, target);

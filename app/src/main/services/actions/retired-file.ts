@@ -36,12 +36,14 @@ export const mayRetire = (path: string): boolean =>
 export const NOT_RETIRED =
   'It lies outside the enabled projects, is a secret, a service file or a protected one, or belongs to the media library, whose films need it under this name. Leave it to the user, who deletes files of the library in Media.';
 
-export function readSource(path: string): { bytes: Buffer; mode: number } {
+export function readSource(path: string): { bytes: Buffer; mode: number; mtime: Date } {
   const stat = orElse(() => lstatSync(path), undefined) ?? fail('TASK_MOVE_SOURCE_MISSING');
   if (!stat.isFile()) fail('TASK_MOVE_SOURCE_NOT_FILE');
   if (stat.size > WRITE_TEXT_LIMIT) fail('TASK_MOVE_SOURCE_CHANGED');
   const bytes = withExact(path, constants.O_RDONLY, (fd) => readFileSync(fd));
-  return isText(bytes) ? { bytes, mode: stat.mode & 0o777 } : fail('TASK_MOVE_SOURCE_CHANGED');
+  return isText(bytes)
+    ? { bytes, mode: stat.mode & 0o777, mtime: stat.mtime }
+    : fail('TASK_MOVE_SOURCE_CHANGED');
 }
 
 export const isStill = (path: string, bytes: Buffer): boolean =>

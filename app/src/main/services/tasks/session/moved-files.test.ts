@@ -7,6 +7,7 @@ import {
   readFileSync,
   statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -38,6 +39,15 @@ function openGuesthouse() {
   const move = (path: string, to: string) => call('file_move', { path: at(path), to: at(to) });
   return { ...chat, call, run, move };
 }
+
+test('a small text keeps its date when the file tool gives it a new name', async () => {
+  const { at, move } = openGuesthouse();
+  const then = new Date('2026-02-10T12:00:00Z');
+  writeFileSync(at('guests.csv'), 'Ada\n');
+  utimesSync(at('guests.csv'), then, then);
+  expect(await move('guests.csv', 'old-guests.csv')).toMatchObject({ ok: true });
+  expect(statSync(at('old-guests.csv')).mtime).toEqual(then);
+});
 
 test.each(['the file tool', 'a command'])(
   'a page with a photo leaves the Studio folder by %s',
