@@ -80,6 +80,12 @@ test('a word names the files that it is about, and how the command ended', () =>
   expect(refusal('TASK_SOURCE_ALREADY_BOUND').word).toMatch(
     /written since, .* taskId and revision .* Else .* go on/,
   );
+  const files = Array.from({ length: 3_000 }, (_, n) => `${n}.csv`);
+  const many = { ok: false, code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED', value: { files } };
+  expect(withAdvice(many, null, true)).toMatchObject({
+    word: expect.stringContaining('and 2980 more'),
+    value: { files: expect.objectContaining({ length: 100 }) },
+  });
 });
 
 test('an agent knows beforehand how large a file may be that its command writes', () => {

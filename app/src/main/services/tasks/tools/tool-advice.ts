@@ -44,10 +44,14 @@ export function withAdvice(
     ? isTaskCode(value.code) && adviceFor(value.code)
     : adviceOn(result, value, intent, isMessageTask);
   const word = [advice || result.word, ...goneFiles({ ...value, alikeFiles })].filter(Boolean).join(' ');
-  return word ? { ...result, word } : result;
+  const files = listOf(value.files);
+  const short = files.length > LISTED ? { value: { ...value, files: files.slice(0, LISTED) } } : {};
+  return { ...result, ...short, ...(word && { word }) };
 }
 
-/** The answer beside the word holds all of them. */
+/** An agent pays for each name with every further step. */
+const LISTED = 100;
+/** The answer beside the word holds more of them. */
 const NAMED = 20;
 const namesOf = (files: readonly unknown[]): string =>
   [...files.slice(0, NAMED), ...(files.length > NAMED ? [`and ${files.length - NAMED} more`] : [])].join(
