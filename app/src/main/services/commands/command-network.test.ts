@@ -110,3 +110,11 @@ test('without full access nobody is asked for a download that could only fail', 
     });
   expect(person.cards).toEqual([]);
 });
+
+test('a build that lacks a package of the repository hears of the install, and not of the network', async () => {
+  const { run } = await openShop(false);
+  const line = `echo '[vite]: Rollup failed to resolve import "@inn/walls" from "a.ts".' >&2; exit 1`;
+  expect(await run(line)).toMatchObject({
+    value: { cageLimit: expect.stringMatching(/once it is built and the user has run the install/) },
+  });
+});

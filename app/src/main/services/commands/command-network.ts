@@ -45,7 +45,7 @@ export const policyFor = (turn: CommandPolicy, command: CommandRequest): Command
 
 /** How programs say that they reached nobody. */
 const UNREACHED =
-  /\bENOTFOUND|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|ECONNREFUSED|getaddrinfo|dial tcp|name resolution|name or service not known|network is unreachable|connection refused|(?:could not|couldn't|failed to) (?:resolve|lookup|connect)|fetch failed/i;
+  /\bENOTFOUND|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|ECONNREFUSED|getaddrinfo|dial tcp|name resolution|name or service not known|network is unreachable|connection refused|(?:could not|couldn't|failed to) (?:resolve (?:address|dns|host|name|proxy|the host)|lookup|connect)|fetch failed/i;
 const HOW_TO_ASK =
   'This command had no network: a line gets it only when it names its request itself, and the user agrees on a card. Put one in front, as in `curl -sI https://example.com && node sync.js`. A server that the same line starts is reached without it.';
 const NOBODY_ASKS =

@@ -8,7 +8,7 @@ import type { CommandRunResult } from '../sandbox/job-types.ts';
 
 /** Signs that the cage lacks a program, a module, a network or a right. A module named by its path is the project's own. */
 const LACKS =
-  /EPERM|EROFS|EOVERFLOW|Operation not permitted|Read-only file system|Value too large for defined data type|command not found|\bsh: \d+: \S+: not found|Command "?[\w@/.-]+"? not found|\bspawn(Sync)? \S+ ENOENT|Cannot find (?:module|package) (?!['"][./])|ENOTFOUND|ENETUNREACH|EAI_AGAIN|getaddrinfo|ECONNREFUSED|xcode-select/;
+  /EPERM|EROFS|EOVERFLOW|Operation not permitted|Read-only file system|Value too large for defined data type|command not found|\bsh: \d+: \S+: not found|Command "?[\w@/.-]+"? not found|\bspawn(Sync)? \S+ ENOENT|Cannot find (?:module|package) (?!['"][./])|(?:[Ff]ailed to|[Cc]ould not|Can't) resolve (?:import )?['"](?![./])|ENOTFOUND|ENETUNREACH|EAI_AGAIN|getaddrinfo|ECONNREFUSED|xcode-select/;
 /** Git locks the history even to bring back one file of it. What to do then is told by a word of its own. */
 export const HISTORY_CLOSED = /\.git\/[^\n]*: Read-only file system/;
 const NOT_FOUND_EXIT = 127;
