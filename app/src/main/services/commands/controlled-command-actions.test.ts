@@ -626,7 +626,7 @@ test('who works by itself redraws a chart and replaces a picture of the person w
   // The person wants it back. What is kept of another project stays out of sight.
   writeFileSync(join(kept, '1798832073236_1_theirs.png'), png('theirs'));
   expect(await run('sh', '-c', `ls ${kept}; cp ${kept}/*logo.png logo.png`)).toMatchObject({
-    value: { stdout: expect.stringMatching(/^\S+_logo\.png\n$/) },
+    value: { stdout: expect.stringMatching(/^\S+_logo\.png\nplaces-\w+\.tsv\n$/) },
   });
   expect(readFileSync(at('logo.png'))).toEqual(png('mine'));
   const other = join(kept, '1798832073236_1_theirs.png');
@@ -1502,6 +1502,17 @@ test('a script may add a line to its log without anybody having read that, and c
   expect(text('days.log')).toBe('Monday 4\nTuesday 5\n');
   expect(await add('days.md')).toMatchObject({ ok: false });
   expect(await run('sed', '-i', 's/4/5/', 'days.log')).toMatchObject({ ok: false });
+});
+
+test('of two old pictures of one name each can be told by its folder', async () => {
+  const { run, at } = openCommands('auto', { 'old/note.txt': '1\n', 'new/note.txt': '1\n' });
+  for (const name of ['old/logo.png', 'new/logo.png', 'next.png']) writeFileSync(at(name), png(name));
+  await run('sh', '-c', 'cp next.png old/logo.png');
+  await run('sh', '-c', 'cp next.png new/logo.png');
+  const kept = replacedDir();
+  const line = `copy=$(grep ^old/logo.png ${kept}/places-*.tsv | tail -n 1 | cut -f 2); cp "${kept}/$copy" old/logo.png`;
+  expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
+  expect(readFileSync(at('old/logo.png'))).toEqual(png('old/logo.png'));
 });
 
 test("what a script of the person writes needs no reading, and the person's old table is kept", async () => {

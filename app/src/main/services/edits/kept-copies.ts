@@ -1,6 +1,8 @@
 // Of which file each kept copy is, also after a restart. So an agent may bring back what its own project has lost, and sees
 // nothing of another one.
-import { dirname, join } from 'node:path';
+import { writeFileSync } from 'node:fs';
+import { basename, dirname, join, relative } from 'node:path';
+import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
@@ -27,11 +29,21 @@ export function latestCopy(path: string): string | undefined {
   return [...known()].findLast(([, each]) => each === real)?.[0];
 }
 
-/** Those of the project's files, for a line that names their folder. */
-export const copiesFor = (line: string, project: string): string[] =>
-  [...known()].flatMap(([copy, path]) =>
-    line.includes(dirname(copy)) && isWithin(path, project) && isThere(copy) ? copy : [],
+/**
+ * Those of the project's files, for a line that names their folder, and a list of which file each one is: many a folder has a
+ * file of the same name.
+ */
+export function copiesFor(line: string, project: string): string[] {
+  const copies = [...known()].filter(
+    ([copy, path]) => line.includes(dirname(copy)) && isWithin(path, project) && isThere(copy),
   );
+  const [[first] = ['']] = copies;
+  if (!first) return [];
+  const list = join(dirname(first), `places-${sha256Hex(project).slice(0, 6)}.tsv`);
+  const rows = copies.map(([copy, path]) => `${relative(project, path)}\t${basename(copy)}\n`);
+  attempt('[edits] no list of the kept copies', () => writeFileSync(list, rows.join(''), { mode: 0o600 }));
+  return [...copies.map(([copy]) => copy), list];
+}
 
 export function followProject(from: string, to: string): void {
   const placeOf = placeAfterMove(from, to);
