@@ -534,6 +534,8 @@ test('data behind a link is read once its folder is open to the agents too, with
   expect(value).toMatchObject({ stdout: '1;2\n1;2\n', stderr: expect.stringContaining('Read-only') });
   expect(value).not.toHaveProperty('linkedAway');
   expect(value).not.toHaveProperty('otherProjects');
+  const cageLimit = expect.stringMatching(/sets\/a\.csv.*with its folder there as `cwd`/);
+  expect(await run('sh', '-c', 'echo 3 >> a.csv')).toMatchObject({ value: { cageLimit } });
 });
 
 test("a command whose Python misses a package hears of the project's own Python", async () => {

@@ -11,6 +11,7 @@ const LACKS =
   /EPERM|EROFS|EOVERFLOW|Operation not permitted|Read-only file system|Value too large for defined data type|command not found|\bsh: \d+: \S+: not found|Command "?[\w@/.-]+"? not found|\bspawn(Sync)? \S+ ENOENT|Cannot find (?:module|package) (?!['"][./])|(?:[Ff]ailed to|[Cc]ould not|Can't) resolve (?:import )?['"](?![./])|ENOTFOUND|ENETUNREACH|EAI_AGAIN|getaddrinfo|ECONNREFUSED|xcode-select/;
 /** Git locks the history even to bring back one file of it. What to do then is told by a word of its own. */
 export const HISTORY_CLOSED = /\.git\/[^\n]*: Read-only file system/;
+const READ_ONLY = /Read-only file system|EROFS/;
 const NOT_FOUND_EXIT = 127;
 /** `npx` and `pnpm dlx` ask a registry for a program that isn't installed. */
 const ASKED_REGISTRY = /npm (?:error|ERR!) request to|ERR_PNPM_META_FETCH_FAIL/;
@@ -55,17 +56,22 @@ export function uninstalledWord({ value }: CommandRunResult, root: string): stri
   return above && wordOfRepository(above, root);
 }
 
-/** `hasTask`: whether the agent may try another way within its task. */
+const wordOfLinked = (linked: readonly string[]): string =>
+  `Here a command can only read what links of this project lead to: ${linked.join(', ')}. That lies in another open project: run the line that changes it with its folder there as \`cwd\`.`;
+
+/** `hasTask`: whether the agent may try another way within its task. `linked`: where links of the project lead. */
 export function cageLimitOf(
   { outcome, value }: CommandRunResult,
   root: string,
   hasTask: boolean,
+  linked: readonly string[],
 ): string | undefined {
   const [stdout, stderr] = [textOf(value?.stdout), textOf(value?.stderr)];
   const isLimit =
     outcome === 'UNKNOWN' ||
     (outcome === 'FAILED' &&
       (value?.exitCode === NOT_FOUND_EXIT || LACKS.test((stderr + stdout).replace(HISTORY_CLOSED, ''))));
+  if (linked.length > 0 && READ_ONLY.test(stderr.replace(HISTORY_CLOSED, ''))) return wordOfLinked(linked);
   const above = repositoryAbove(root);
   const lacksGit = stderr.includes('not a git repository');
   if (above && (isLimit || lacksGit || missesBeside(stderr + stdout, above, root)))

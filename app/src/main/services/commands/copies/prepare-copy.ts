@@ -194,6 +194,10 @@ export async function prepareCopy(
     !isThere(join(root, name, PYTHON_LIBRARIES)) &&
     !isOnlyOpened(name);
 
+  /** Where links of the project lead, as far as it may be read. */
+  const linked = () =>
+    (project.policy.view?.readOnly ?? []).flatMap(({ from, at }) => (from === at ? [at] : []));
+
   async function finish(ended: CommandRunResult): Promise<CommandRunResult> {
     const result = inOwnPaths(ended);
     const { diskFilled } = result.summary;
@@ -205,14 +209,13 @@ export async function prepareCopy(
     dropped = found.dropped;
     const isEmpty = !('code' in found) && found.changes.length + found.directories.length === 0;
     if (isEmpty || diskFilled) keptAt = undefined;
-    const linked = (project.policy.view?.readOnly ?? []).flatMap(({ from, at }) => (from === at ? [at] : []));
-    const shown = [root, ...shownBeside(policy), ...linked];
+    const shown = [root, ...shownBeside(policy), ...linked()];
     const temporaryFiles = diskFilled ? [] : writtenSince(startedMs, own, shown, input.argv.join(' '));
     const homeFiles = writtenAtHome(startedMs, own, shown);
     // What lies in /tmp would go on filling the disk.
     if (diskFilled) places.empty();
     const { toldClosed } = places;
-    const sight = { root, shown, linked, hidden: project.hidden(), toldClosed, isLong, startedMs };
+    const sight = { root, shown, linked: linked(), hidden: project.hidden(), toldClosed, isLong, startedMs };
     const scripts = input.argv
       .flatMap((word) => word.match(SCRIPT) ?? [])
       .slice(0, NAMED_MAX)
@@ -312,7 +315,7 @@ export async function prepareCopy(
   }
 
   function limitOf(result: CommandRunResult): { cageLimit?: string } {
-    const cageLimit = cageLimitOf(result, root, publish !== null);
+    const cageLimit = cageLimitOf(result, root, publish !== null, linked());
     return cageLimit ? { cageLimit } : {};
   }
 
