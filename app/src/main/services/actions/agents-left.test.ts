@@ -9,3 +9,14 @@ test('an agent’s letter is the agent’s also after its project was found in a
   followLeft('/work/shop', '/work/store');
   expect(leftAs('/work/store/ada.pdf', 'one')).toBe('OUTPUT');
 });
+
+test('thousands of changed tables push out no letter', async () => {
+  noteLeft('/work/shop/ada.docx', 'one', { isMade: true });
+  for (let table = 0; table < 12_000; table += 1) noteLeft(`/work/shop/${table}.csv`, 'two', {});
+  await Promise.resolve();
+  expect(['ada.docx', '0.csv', '11999.csv'].map((name) => leftAs(`/work/shop/${name}`, 'one'))).toEqual([
+    'OUTPUT',
+    undefined,
+    'CHANGED',
+  ]);
+});

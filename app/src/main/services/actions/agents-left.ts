@@ -7,7 +7,7 @@ import { dropOldest } from '../../core/drop-oldest.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { inNewPlace, isData, isOfficeKind, recordFile } from '../files/index.ts';
 
-const FILES = 2_000;
+const FILES = 10_000;
 const file = recordFile(() => join(userDataDir(), 'agents-left.json'), { damaged: 'replace', mode: 0o600 });
 
 /**
@@ -26,12 +26,22 @@ function known(): Map<string, string> {
   return left;
 }
 
+/** A script may change thousands of tables at once. They push out no letter, which may hold the person's words. */
+function forgetOldest(files: Map<string, string>): void {
+  for (const path of files.keys()) {
+    if (files.size <= FILES) return;
+    if (!isOfficeKind(path)) files.delete(path);
+  }
+  dropOldest(files, FILES);
+}
+
 /** A script may write a thousand letters at once, and they are saved together. */
 function save(): void {
   if (isSaving) return;
   isSaving = true;
   queueMicrotask(() => {
     isSaving = false;
+    forgetOldest(known());
     attempt('[actions] what agents have left is not noted', () => file.write(Object.fromEntries(known())));
   });
 }
@@ -55,7 +65,7 @@ export function noteLeft(path: string, revision: string, leaving: Leaving): void
   const note = movedFrom === undefined ? isNoted && SIGNS[kind] + revision : known().get(movedFrom);
   if (!note) return;
   known().delete(path);
-  dropOldest(known().set(path, note), FILES);
+  known().set(path, note);
   save();
 }
 

@@ -12,7 +12,7 @@ import type { FileAccess } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
 import { noteOwnWrite } from './own-files.ts';
 
-const FILES = 1_000;
+const FILES = 10_000;
 
 /** By path: the digest of what the latest command left there, and the agent window that has made all of it. */
 const left = new Map<string, { readonly revision: string; readonly maker: string | null }>();

@@ -10,7 +10,7 @@ import { isThere, isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { placeAfterMove, recordFile } from '../files/index.ts';
 
-const COPIES = 2_000;
+const COPIES = 10_000;
 const file = recordFile(() => join(userDataDir(), 'kept-copies.json'), { damaged: 'replace', mode: 0o600 });
 
 /** By the copy, the file; the newest last. */
