@@ -1,16 +1,18 @@
 // Of which file each kept copy is, also after a restart. So an agent may bring back what its own project has lost, and sees
 // nothing of another one.
 import { writeFileSync } from 'node:fs';
-import { basename, dirname, join, relative } from 'node:path';
+import { basename, dirname, join, parse, relative } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { isThere, isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { placeAfterMove, recordFile } from '../files/index.ts';
+import { isData, placeAfterMove, recordFile } from '../files/index.ts';
 
 const COPIES = 10_000;
+/** A command sees so few files beside its project. */
+const SHOWN_MAX = 200;
 const file = recordFile(() => join(userDataDir(), 'kept-copies.json'), { damaged: 'replace', mode: 0o600 });
 
 /** By the copy, the file; the newest last. */
@@ -20,7 +22,10 @@ const known = () =>
 
 export function noteCopies(copies: readonly (readonly [copy: string, path: string])[]): void {
   if (copies.length === 0) return;
-  for (const [copy, path] of copies) dropOldest(known().set(copy, path), COPIES);
+  for (const [copy, path] of copies) known().set(copy, path);
+  // Thousands of changed tables push out no letter.
+  for (const [copy, path] of known()) if (known().size > COPIES && isData(path)) known().delete(copy);
+  dropOldest(known(), COPIES);
   attempt('[edits] kept copies are not noted', () => file.write(Object.fromEntries(known())));
 }
 
@@ -42,7 +47,13 @@ export function copiesFor(line: string, project: string): string[] {
   const list = join(dirname(first), `places-${sha256Hex(project).slice(0, 6)}.tsv`);
   const rows = copies.map(([copy, path]) => `${relative(project, path)}\t${basename(copy)}\n`);
   attempt('[edits] no list of the kept copies', () => writeFileSync(list, rows.join(''), { mode: 0o600 }));
-  return [...copies.map(([copy]) => copy), list];
+  // Those that the line names come before all others, then letters and pictures, and of each file its newest copy.
+  const newest = new Map(copies.map(([copy, path]) => [path, copy]));
+  const rankOf = ([copy, path]: readonly [string, string]) =>
+    line.includes(parse(path).name) ? 3 : newest.get(path) !== copy ? 0 : isData(path) ? 1 : 2;
+  const ranked = copies.map((each) => ({ copy: each[0], rank: rankOf(each) }));
+  ranked.sort((one, other) => one.rank - other.rank);
+  return [...ranked.slice(-SHOWN_MAX).map(({ copy }) => copy), list];
 }
 
 export function followProject(from: string, to: string): void {
