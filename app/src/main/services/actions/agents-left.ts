@@ -5,7 +5,7 @@ import { textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { inNewPlace, isData, isOfficeKind, recordFile } from '../files/index.ts';
+import { inNewPlace, isData, isOfficeKind, isPageKind, recordFile } from '../files/index.ts';
 
 const FILES = 10_000;
 const file = recordFile(() => join(userDataDir(), 'agents-left.json'), { damaged: 'replace', mode: 0o600 });
@@ -51,7 +51,7 @@ export interface Leaving {
   readonly movedFrom?: string | undefined;
   /** A change in the agent's own words, and not what a program has put out. */
   readonly isByOrder?: boolean;
-  /** It has no text: a letter, a picture, or what a script keeps for its next run. */
+  /** By a command: a letter, a picture, a page, or what a script keeps for its next run. */
   readonly isMade?: boolean;
   /** The digest of what it took the place of. */
   readonly before?: string | null;
@@ -59,8 +59,11 @@ export interface Leaving {
 
 export function noteLeft(path: string, revision: string, leaving: Leaving): void {
   const { movedFrom, isByOrder, isMade, before = null } = leaving;
-  const isNoted = isMade || isData(path);
-  const hadTheirs = before !== null && !['OUTPUT', 'BY_ORDER'].includes(leftAs(path, before) ?? '');
+  const was = leftAs(path, before);
+  // What the person has typed into a page is there still after an agent's edit of another place.
+  const keepsTyped = before !== null && isPageKind(path) && was === 'CHANGED';
+  const isNoted = isMade || (!keepsTyped && (isData(path) || was !== undefined));
+  const hadTheirs = before !== null && !['OUTPUT', 'BY_ORDER'].includes(was ?? '');
   const kind = isByOrder && isOfficeKind(path) ? (hadTheirs ? 'WITH_THEIRS' : 'BY_ORDER') : 'OUTPUT';
   const note = movedFrom === undefined ? isNoted && SIGNS[kind] + revision : known().get(movedFrom);
   if (!note) return;

@@ -32,6 +32,7 @@ import {
   isTheirs,
   isWorkedIn,
   keepsOldOf,
+  mayLoseTyped,
   noteOwnOutput,
   replacesPicture,
 } from './own-output.ts';
@@ -200,6 +201,7 @@ export async function publish(
       !(change.made?.isGone || change.isLonger) &&
       (isShorter(change) ||
         stages[index]?.takesRows() ||
+        mayLoseTyped(change) ||
         (isTheirs(change) && !isOfAnswer(change) && (change.made || stages[index]?.isWorkedOut)));
     // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
     const earlier = changes.filter(

@@ -940,6 +940,37 @@ test('a letter of an agent that was renamed is still the agent’s, until the pe
   expect(access.replaced.size).toBe(1);
 });
 
+test.each(['menu.html', 'menu.md', 'menu.txt'])(
+  'what the person has typed into %s is kept and told when the agent makes that anew by a line',
+  async (name) => {
+    const { run, read, files, at, access } = openCommands('auto');
+    const typed = 'Monday: spaghetti\nCall 555 0134\n';
+    /** Each time in another answer, and after a look at what stands there. */
+    const write = async (dish: string) => {
+      access.replaced.clear();
+      access.written.clear();
+      if (existsSync(at(name))) read(name);
+      const line = `printf 'Monday: ${dish}\\nCall\\n' > ${name}`;
+      expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
+      return [...access.replaced];
+    };
+    expect([await write('soup'), await write('spaghetti')]).toEqual([[], []]);
+    const edit = (old_text: string, new_text: string) => files.edit({ path: at(name), old_text, new_text });
+    expect(await edit('Monday', 'Mon')).toMatchObject({ ok: true });
+    expect(await write('spaghetti')).toEqual([]);
+    writeFileSync(at(name), typed);
+    expect(await write('goulash')).toEqual([`${at(name)} (${t('main.perm.isYours')})`]);
+    const states = readdirSync(replacedDir()).map((copy) => readFileSync(join(replacedDir(), copy), 'utf8'));
+    expect(states).toContain(typed);
+    expect(await write('soup')).toEqual([]);
+    // An edit of another place leaves the person's words there.
+    writeFileSync(at(name), typed);
+    read(name);
+    expect(await edit('spaghetti', 'goulash')).toMatchObject({ ok: true });
+    expect(await write('goulash')).toHaveLength(1);
+  },
+);
+
 test('the card for one letter that a script makes anew says that an agent has kept the person’s words in it', async () => {
   const { run, at, person, access } = openCommands('edits', {
     'letter.sh': 'printf "%%PDF $1 %%%%EOF" > a.pdf\n',

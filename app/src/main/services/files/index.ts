@@ -41,6 +41,7 @@ export {
   isMadeFile,
   isMadeKind,
   isOfficeKind,
+  isPageKind,
   MADE_MAX_BYTES,
 } from './made-file.ts';
 export { assertProjectThere, makeFolders } from './make-folders.ts';
