@@ -294,6 +294,17 @@ test('a press on the name of an old version shows it, in the answer and in the l
   await expect.poll(() => opened).toEqual(Array(2).fill(`/kept/${name}`));
 });
 
+test('a folder that an answer names by its whole path opens at a press, once it is there', async () => {
+  const entries = [{ name: 'a.png', path: '/p/charts/a.png', dir: false }];
+  const exportReveal = vi.fn(async () => true);
+  bridge({ exportReveal, listDir: async (path: string) => ({ ok: path === '/p/charts', entries }) });
+  setupFileChipOpen();
+  addBotText(page.feed, 'The 40 charts: `/p/charts`, no more in `/p/old`, by `charts`');
+  await expect.poll(() => texts('.md-folder')).toEqual(['/p/charts']);
+  one('.md-folder').click();
+  await expect.poll(() => exportReveal.mock.calls).toEqual([['/p/charts/a.png']]);
+});
+
 test("of several files with the name, a chip opens the one in its own chat's studio", async () => {
   const candidates = ['/p/Студия/One/plan.md', '/p/Студия/Two/plan.md'];
   bridge({ resolveFile: async () => ({ ok: false, reason: 'many', candidates }) });

@@ -9,6 +9,7 @@ import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { calls } from '../state/calls/index.ts';
 import { type FileTarget, fileTargetFrom, findFile, openChipFile } from './file-chip-open.ts';
+import { linkFolders } from './folder-links.ts';
 import { tellApartInProject } from './names-apart.ts';
 
 const FILE_CARD_EXT = /\.(md|markdown|html?|png|jpe?g|gif|webp|svg|pdf|design\.json)$/i;
@@ -50,6 +51,7 @@ export function addFileCards(bubble: HTMLElement): void {
   tellApart(chips);
   // Only then the answer stands in its chat, which says whose files are meant.
   setTimeout(() => void tellApartInProject(answer), AFTER_PAINT_MS);
+  void linkFolders(answer);
   const pictures = [...answer.querySelectorAll<HTMLElement>('.md-img')].map(({ title }) => title);
   const isShown = (path: string) => pictures.some((shown) => endsIn(shown, path) || endsIn(path, shown));
   const targets = fileCardTargets(chips.map(({ title }) => title)).filter(({ path }) => !isShown(path));

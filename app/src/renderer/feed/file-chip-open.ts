@@ -10,6 +10,7 @@ import { flashStatus } from '../base/toast.ts';
 import { calls } from '../state/calls/index.ts';
 import { projectOfWindow } from '../state/projects.ts';
 import { knownInst } from '../state/windows.ts';
+import { openFolder } from './folder-links.ts';
 import { changedFilesIn, type StepRow } from './step-row.ts';
 
 export interface FileTarget {
@@ -119,6 +120,9 @@ export async function openChipFile(target: FileTarget, chip: HTMLElement): Promi
 }
 
 function onPress(event: Event): void {
+  const folder = (event.target as Element).closest?.<HTMLElement>('.md-folder');
+  // Who has marked its path wants to copy it.
+  if (folder && document.getSelection()?.isCollapsed !== false) return void openFolder(folder);
   const chip = (event.target as Element).closest?.<HTMLElement>('.md-file');
   const target = fileTargetFrom(chip?.title);
   if (!chip || !target || chip.closest('.file-card')) return;
