@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { Document, Footer, FootnoteReferenceRun, Header, Packer, Paragraph, TextRun } from 'docx';
+import { Document, Footer, FootnoteReferenceRun, Header, ImageRun, Packer, Paragraph, TextRun } from 'docx';
 import { expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
@@ -42,6 +42,11 @@ const longest = 'a'.repeat(DOC_TEXT_RETURN_MAX_CHARS - 1);
 
 test.each([
   ['Счёт.PDF', () => pdfWith('Счёт за глину'), { ok: true, content: 'Счёт за глину' }],
+  [
+    'read.pdf',
+    () => pdfWith('Two seats', { comment: 'Three?' }),
+    { ok: true, content: 'Two seats\n\n(Comments:)\nThree?' },
+  ],
   ['letter.docx', () => docxWith(' Բարև '), { ok: true, content: 'Բարև' }],
   ['long.docx', () => docxWith(`${longest}🙂`), { ok: true, content: longest }],
   ['bomb.docx', () => docxWith('a'.repeat(DOC_TEXT_MAX_CHARS + 1)), refusal('textTooBig')],
@@ -85,6 +90,46 @@ test('of a document that an agent opens nothing is left out, and an Excel file i
   expect(await extract('false.xlsx', await xlsxWith({}), doesItsJob, whole)).toEqual(
     refusal('corrupt', 'XLSX.'),
   );
+});
+
+test('what a person has put beside the cells or the lines is read as well', async () => {
+  const rels = (...parts: [kind: string, target: string][]) =>
+    `<Relationships>${parts.map(([kind, target], n) => `<Relationship Id="r${n}" Type="http://a.org/relationships/${kind}" Target="${target}"/>`).join('')}</Relationships>`;
+  const box = (text: string) => `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>`;
+  const book = await xlsxWith({
+    ...BOOK,
+    'worksheets/_rels/b.xml.rels': rels(
+      ['comments', '/xl/comments/comment1.xml'],
+      ['threadedComment', '../threadedComments/t.xml'],
+      ['drawing', '../drawings/drawing1.xml'],
+    ),
+    'comments/comment1.xml':
+      '<comments><commentList><comment ref="A1"><text><r><t>Anna:</t></r><r><t>\nDon’t press her</t></r></text></comment><comment ref="B2"><text><t>[Threaded comment] Paid?</t></text></comment></commentList></comments>',
+    'threadedComments/t.xml':
+      '<ThreadedComments><threadedComment ref="B2"><text>Paid?</text></threadedComment><threadedComment ref="B2"><text>Yes &amp; no</text></threadedComment></ThreadedComments>',
+    'drawings/drawing1.xml': `<xdr:wsDr><xdr:sp><xdr:txBody><a:bodyPr/>${box('Ask Milan')}${box('in March')}</xdr:txBody></xdr:sp></xdr:wsDr>`,
+    'drawings/_rels/drawing1.xml.rels': rels(['image', '../media/a.png'], ['chart', '../charts/chart1.xml']),
+    'charts/chart1.xml': `<c:chart><c:title><c:tx><c:rich>${box('Costs')}</c:rich></c:tx></c:title></c:chart>`,
+  });
+  expect(await extract('book.xlsx', book, doesItsJob, { isWhole: true })).toEqual({
+    ok: true,
+    content: expect.stringMatching(
+      /# Notes\nTRUE\n\(Comment on A1:\) Anna: Don’t press her\n\(Comment on B2:\) Paid\?\n\(Comment on B2:\) Yes & no\n\(Text box:\) Ask Milan in March\n\(Text box:\) Costs\n\(Picture or chart\)\n\(Picture or chart\)$/,
+    ),
+  });
+  const photo = new ImageRun({
+    type: 'png',
+    data: Buffer.from('a'),
+    transformation: { width: 9, height: 9 },
+  });
+  const letter = new Document({
+    comments: { children: [{ id: 0, children: [new Paragraph('Say a word about the pipe')] }] },
+    sections: [{ children: [new Paragraph({ children: [new TextRun('Dear all'), photo] })] }],
+  });
+  expect(await extract('letter.docx', await Packer.toBuffer(letter))).toEqual({
+    ok: true,
+    content: 'Dear all\n\n(Comments:)\nSay a word about the pipe\n\n(Picture or chart)',
+  });
 });
 
 test('the lines of a letter and the rows of its table stay apart', async () => {

@@ -5,11 +5,25 @@ import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { warn } from '../../core/log.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocReply } from './doc-limits.ts';
-import { extractXlsx } from './sheet-text.ts';
+import { extractXlsx, pictureLines } from './sheet-text.ts';
+
+/** A scan stays without text, also where somebody has commented on it. */
+function withAside(text: string, comments: string, pictures = 0): string {
+  if (!text.trim()) return '';
+  const aside = [comments && `(Comments:)\n${comments}`, pictureLines(pictures).join('\n')];
+  return [text, ...aside].filter(Boolean).join('\n\n');
+}
 
 async function extractPdf(bytes: Buffer): Promise<string> {
-  const { extractText } = await import('unpdf');
-  return (await extractText(new Uint8Array(bytes))).text.join('\n\n');
+  const { extractText, getDocumentProxy } = await import('unpdf');
+  const pdf = await getDocumentProxy(new Uint8Array(bytes));
+  const text = (await extractText(pdf)).text.join('\n\n');
+  const comments: string[] = [];
+  for (let page = 1; page <= pdf.numPages; page++)
+    // The window of a comment repeats it.
+    for (const { subtype, contentsObj } of await (await pdf.getPage(page)).getAnnotations())
+      if (subtype !== 'Popup' && contentsObj?.str) comments.push(contentsObj.str);
+  return withAside(text, comments.join('\n'));
 }
 
 interface DocxPart {
@@ -56,12 +70,13 @@ async function extractDocx(buffer: Buffer): Promise<string> {
   };
   await mammoth.convertToHtml({ buffer }, { transformDocument });
   const zip = await JSZip.loadAsync(buffer);
-  const [head, notes, foot] = await Promise.all(
-    ['header', '(?:foot|end)notes', 'footer'].map((name) =>
+  const [head, notes, foot, comments] = await Promise.all(
+    ['header', '(?:foot|end)notes', 'footer', 'comments'].map((name) =>
       textAround(zip, new RegExp(`^word/${name}\\d*\\.xml$`)),
     ),
   );
-  return [head, text.trim(), notes, foot].filter(Boolean).join('\n\n');
+  const words = [head, text.trim(), notes, foot].filter(Boolean).join('\n\n');
+  return withAside(words, comments ?? '', zip.file(/^word\/(?:media\/|charts\/chart\d+\.xml$)/).length);
 }
 
 const READERS: Readonly<Record<string, (bytes: Buffer) => Promise<string>>> = {

@@ -1,4 +1,6 @@
 // An Excel workbook as text: each sheet under its name, a row on each line, its cells parted by tabs.
+// Below its rows stands what people have put on and beside the cells: comments, text boxes, pictures.
+import { posix } from 'node:path';
 import JSZip from 'jszip';
 import { withXmlSigns } from '../../../shared/xml-signs.ts';
 
@@ -26,6 +28,8 @@ const textIn = (xml: string): string =>
   elements(xml.replace(/<rPh\b[\s\S]*?<\/rPh>/g, ''), 't')
     .map(({ inner }) => withXmlSigns(inner))
     .join('');
+
+const onOneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
 /** For each style of a cell whether its number is a day or a time. */
 function datesByStyle(styles: string): boolean[] {
@@ -58,24 +62,71 @@ function columnOf(place: string): number {
   return [...letters].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1;
 }
 
+/** The XML of one part of the file. Some programs put a prefix before each name. */
+const partOf = async (zip: JSZip, path: string): Promise<string> =>
+  ((await zip.file(path)?.async('string')) ?? '').replace(/<(\/?)\w+:(?=\w)/g, '<$1');
+
+/** The parts that belong to this one. */
+async function partsUnder(zip: JSZip, path: string) {
+  const { dir, base } = posix.parse(path);
+  return elements(await partOf(zip, `${dir}/_rels/${base}.rels`), 'Relationship').map(({ attributes }) => ({
+    id: valueIn(attributes, 'Id'),
+    kind: posix.basename(valueIn(attributes, 'Type')),
+    path: posix.resolve('/', dir, valueIn(attributes, 'Target')).slice(1),
+  }));
+}
+
+/** A line for each, so that the lines of two states tell that one went, though nobody reads what it shows. */
+export const pictureLines = (count: number): string[] => Array<string>(count).fill('(Picture or chart)');
+
+async function besideCells(zip: JSZip, sheet: string): Promise<string[]> {
+  const found: { kind: string; path: string }[] = [];
+  // A sheet has a drawing, that one has charts, and they may have text boxes of their own.
+  const holders = new Set([sheet]);
+  for (const holder of holders)
+    for (const under of await partsUnder(zip, holder)) {
+      found.push(under);
+      if (/^(?:drawing|chart|chartUserShapes|diagramDrawing)$/.test(under.kind)) holders.add(under.path);
+    }
+  const textsOf = async (kind: string, name: string) => {
+    const parts = found.filter((one) => one.kind === kind).map(({ path }) => partOf(zip, path));
+    return (await Promise.all(parts)).flatMap((xml) => elements(xml, name));
+  };
+  const threads = (await textsOf('threadedComment', 'threadedComment')).map(({ attributes, inner }) => ({
+    cell: valueIn(attributes, 'ref'),
+    text: withXmlSigns(elements(inner, 'text')[0]?.inner ?? ''),
+  }));
+  const threaded = new Set(threads.map(({ cell }) => cell));
+  const notes = (await textsOf('comments', 'comment'))
+    .map(({ attributes, inner }) => ({ cell: valueIn(attributes, 'ref'), text: textIn(inner) }))
+    // For older programs a note repeats the whole thread.
+    .filter(({ cell }) => !threaded.has(cell));
+  const drawn = await Promise.all([...holders].slice(1).map((path) => partOf(zip, path)));
+  const boxes = drawn
+    .flatMap((xml) => [...elements(xml, 'txBody'), ...elements(xml, 'rich')])
+    .map(({ inner }) =>
+      onOneLine(
+        elements(inner, 'p')
+          .map((line) => textIn(line.inner))
+          .join(' '),
+      ),
+    );
+  return [
+    ...[...notes, ...threads].map(({ cell, text }) => `(Comment on ${cell}:) ${onOneLine(text)}`),
+    ...boxes.filter(Boolean).map((text) => `(Text box:) ${text}`),
+    ...pictureLines(found.filter(({ kind }) => kind === 'image' || kind === 'chart').length),
+  ];
+}
+
 export async function extractXlsx(bytes: Buffer): Promise<string> {
   const zip = await JSZip.loadAsync(bytes);
-  // Some programs put a prefix before each name.
-  const part = async (path: string) =>
-    ((await zip.file(path)?.async('string')) ?? '').replace(/<(\/?)\w+:(?=\w)/g, '<$1');
+  const part = (path: string) => partOf(zip, path);
   const workbook = await part('xl/workbook.xml');
   if (!workbook) throw new Error('no workbook');
   const shared = elements(await part('xl/sharedStrings.xml'), 'si').map(({ inner }) => textIn(inner));
   const isDate = datesByStyle(await part('xl/styles.xml'));
   const startsIn1904 = /<workbookPr\b[^>]*date1904="(?:1|true)"/.test(workbook);
-  const places = new Map(
-    elements(await part('xl/_rels/workbook.xml.rels'), 'Relationship').map(({ attributes }) => [
-      valueIn(attributes, 'Id'),
-      valueIn(attributes, 'Target')
-        .replace(/^(?!\/)/, '/xl/')
-        .slice(1),
-    ]),
-  );
+  const places = new Map((await partsUnder(zip, 'xl/workbook.xml')).map(({ id, path }) => [id, path]));
 
   function cellText(attributes: string, inner: string): string {
     const kind = valueIn(attributes, 't');
@@ -94,7 +145,8 @@ export async function extractXlsx(bytes: Buffer): Promise<string> {
 
   const texts: string[] = [];
   for (const { attributes } of elements(workbook, 'sheet')) {
-    const sheet = await part(places.get(valueIn(attributes, '\\w+:id')) ?? '');
+    const place = places.get(valueIn(attributes, '\\w+:id')) ?? '';
+    const sheet = await part(place);
     let last = 0;
     const lines = elements(sheet, 'row').flatMap(({ attributes: row, inner }) => {
       const cells: string[] = [];
@@ -114,7 +166,7 @@ export async function extractXlsx(bytes: Buffer): Promise<string> {
       last = number;
       return empty > EMPTY_ROWS ? [`(Row ${number}:)`, line] : [...Array<string>(empty).fill(''), line];
     });
-    texts.push([`# ${valueIn(attributes, 'name')}`, ...lines].join('\n'));
+    texts.push([`# ${valueIn(attributes, 'name')}`, ...lines, ...(await besideCells(zip, place))].join('\n'));
   }
   return texts.join('\n\n');
 }

@@ -3,7 +3,7 @@ import JSZip from 'jszip';
 import { PDFDocument, PDFHexString, PDFName } from 'pdf-lib';
 
 /** One page with one line in any alphabet: the font names each letter by its code point. */
-export async function pdfWith(text: string, { isLocked = false } = {}): Promise<Uint8Array> {
+export async function pdfWith(text: string, { isLocked = false, comment = '' } = {}): Promise<Uint8Array> {
   const pdf = await PDFDocument.create();
   const { context } = pdf;
   const letters = [...new Set(text)];
@@ -22,6 +22,11 @@ export async function pdfWith(text: string, { isLocked = false } = {}): Promise<
   const { node } = pdf.addPage();
   node.setFontDictionary(PDFName.of('F1'), context.register(font));
   node.addContentStream(context.register(context.stream(`BT /F1 12 Tf 40 700 Td <${codes}> Tj ET`)));
+  if (comment) {
+    const Contents = PDFHexString.fromText(comment);
+    const Rect = [0, 0, 9, 9];
+    node.addAnnot(context.register(context.obj({ Type: 'Annot', Subtype: 'Text', Rect, Contents })));
+  }
   if (isLocked) {
     const key = PDFHexString.of('ab'.repeat(32));
     context.trailerInfo.Encrypt = context.register(
