@@ -156,9 +156,14 @@ test('tests that fail behind a pipe have failed, and so has a build or a script 
   const searched = await run('bash', '-c', 'node --test b.test.js | grep -E "^not ok|Error"');
   expect(searched).toMatchObject({ ok: true, value: { exitCode: 0, stdout: '' } });
   // They did pass where something else in the line failed.
-  expect(await run('sh', '-c', 'node --test b.test.js; cat missing.txt')).toMatchObject({
+  const argv = ['-c', 'node --test b.test.js; cat missing.txt'];
+  const passed = await run('sh', ...argv);
+  expect(passed).toMatchObject({
     outcome: 'FAILED',
     value: { runs: [{ command: 'node --test b.test.js', exitCode: 0 }] },
+  });
+  expect(commandEnd(JSON.stringify(passed), { executable: 'sh', argv })).toEqual({
+    failedRun: 'cat missing.txt',
   });
   // What the line edited is kept.
   read('greet.txt');

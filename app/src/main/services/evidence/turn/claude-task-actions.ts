@@ -94,6 +94,16 @@ export function trialOutcome(
 /** With these in a line its exit code may hide that an earlier command failed: `python3 fill.py 2>&1; grep a x`. */
 const HIDES_FAILURE = /\||(?:2>|&>|>&)[^;\n]*[;\n]/;
 
+/** What is left of a line behind its first runs, which went well: `npm test; node report.js` failed at the report. */
+function afterPassed(line: string, runs: ReturnType<typeof runsIn>): string {
+  let rest = line.trim();
+  for (const { command } of runs) {
+    const behind = rest.startsWith(command) && /^[^;&\n"']*(?:;|&&|\n)\s*/.exec(rest.slice(command.length));
+    if (behind) rest = rest.slice(command.length + behind[0].length);
+  }
+  return rest;
+}
+
 /**
  * What the window is told beside the end of the workspace's own command: how many files it changed, and that it has
  * done its work, as a build has that passed though a file that it wrote was held, or a look whose answer is "no".
@@ -126,7 +136,10 @@ export function commandEnd(answer: string, call: unknown) {
     !HIDES_FAILURE.test(withoutQuoted(line));
   const isDone = hasBuilt || isAnswer || isMade || hasDoneItsWork(call, value);
   const isKept = applied > 0 && !isDone && value.commandOutcome !== 'SUCCEEDED';
-  const failedRun = isKept ? (runsIn(value).find(hasFailed)?.command ?? runIn(line)) : '';
+  const runs = runsIn(value);
+  const isBehindRuns = !isDone && value.commandOutcome === 'FAILED' && !runs.some(hasFailed);
+  const failedRun =
+    (isKept && (runs.find(hasFailed)?.command ?? runIn(line))) || (isBehindRuns && afterPassed(line, runs));
   return {
     ...(changed > 0 && { changed }),
     ...(names.length > 0 && { changedNames: names }),
