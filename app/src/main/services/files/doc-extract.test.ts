@@ -1,7 +1,17 @@
 import { EventEmitter } from 'node:events';
 import { truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { Document, Footer, FootnoteReferenceRun, Header, ImageRun, Packer, Paragraph, TextRun } from 'docx';
+import {
+  CommentReference,
+  Document,
+  Footer,
+  FootnoteReferenceRun,
+  Header,
+  ImageRun,
+  Packer,
+  Paragraph,
+  TextRun,
+} from 'docx';
 import { expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
@@ -104,9 +114,10 @@ test('what a person has put beside the cells or the lines is read as well', asyn
       ['drawing', '../drawings/drawing1.xml'],
     ),
     'comments/comment1.xml':
-      '<comments><commentList><comment ref="A1"><text><r><t>Anna:</t></r><r><t>\nDon’t press her</t></r></text></comment><comment ref="B2"><text><t>[Threaded comment] Paid?</t></text></comment></commentList></comments>',
+      '<comments><authors><author>Anna</author><author>Nora</author></authors><commentList><comment ref="A1" authorId="0"><text><r><t>Anna:</t></r><r><t>\nDon’t press her</t></r></text></comment><comment ref="A2" authorId="1"><text><t>After 2 pm</t></text></comment><comment ref="B2"><text><t>[Threaded comment] Paid?</t></text></comment></commentList></comments>',
+    'persons/person.xml': '<personList><person displayName="Ada &amp; Co" id="{7}"/></personList>',
     'threadedComments/t.xml':
-      '<ThreadedComments><threadedComment ref="B2"><text>Paid?</text></threadedComment><threadedComment ref="B2"><text>Yes &amp; no</text></threadedComment></ThreadedComments>',
+      '<ThreadedComments><threadedComment ref="B2" personId="{7}"><text>Paid?</text></threadedComment><threadedComment ref="B2"><text>Yes &amp; no</text></threadedComment></ThreadedComments>',
     'drawings/drawing1.xml': `<xdr:wsDr><xdr:sp><xdr:txBody><a:bodyPr/>${box('Ask Milan')}${box('in March')}</xdr:txBody></xdr:sp></xdr:wsDr>`,
     'drawings/_rels/drawing1.xml.rels': rels(['image', '../media/a.png'], ['chart', '../charts/chart1.xml']),
     'charts/chart1.xml': `<c:chart><c:title><c:tx><c:rich>${box('Costs')}</c:rich></c:tx></c:title></c:chart>`,
@@ -114,7 +125,7 @@ test('what a person has put beside the cells or the lines is read as well', asyn
   expect(await extract('book.xlsx', book, doesItsJob, { isWhole: true })).toEqual({
     ok: true,
     content: expect.stringMatching(
-      /# Notes\nTRUE\n\(Comment on A1:\) Anna: Don’t press her\n\(Comment on B2:\) Paid\?\n\(Comment on B2:\) Yes & no\n\(Text box:\) Ask Milan in March\n\(Text box:\) Costs\n\(Picture or chart\)\n\(Picture or chart\)$/,
+      /# Notes\nTRUE\n\(Comment on A1:\) Anna: Don’t press her\n\(Comment on A2 by Nora:\) After 2 pm\n\(Comment on B2 by Ada & Co:\) Paid\?\n\(Comment on B2:\) Yes & no\n\(Text box:\) Ask Milan in March\n\(Text box:\) Costs\n\(Picture or chart\)\n\(Picture or chart\)$/,
     ),
   });
   const photo = new ImageRun({
@@ -123,12 +134,24 @@ test('what a person has put beside the cells or the lines is read as well', asyn
     transformation: { width: 9, height: 9 },
   });
   const letter = new Document({
-    comments: { children: [{ id: 0, children: [new Paragraph('Say a word about the pipe')] }] },
-    sections: [{ children: [new Paragraph({ children: [new TextRun('Dear all'), photo] })] }],
+    comments: {
+      children: [
+        { id: 0, author: 'Otto', children: [new Paragraph('Say a word'), new Paragraph('about him')] },
+      ],
+    },
+    sections: [
+      {
+        children: [
+          new Paragraph({
+            children: [new TextRun('Dear Jo'), new CommentReference(0), new TextRun(' and all'), photo],
+          }),
+        ],
+      },
+    ],
   });
   expect(await extract('letter.docx', await Packer.toBuffer(letter))).toEqual({
     ok: true,
-    content: 'Dear all\n\n(Comments:)\nSay a word about the pipe\n\n(Picture or chart)',
+    content: 'Dear Jo (Comment by Otto: Say a word about him) and all\n\n(Picture or chart)',
   });
 });
 

@@ -5,14 +5,11 @@ import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { warn } from '../../core/log.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocReply } from './doc-limits.ts';
-import { extractXlsx, pictureLines } from './sheet-text.ts';
+import { extractXlsx, onOneLine, pictureLines } from './sheet-text.ts';
 
 /** A scan stays without text, also where somebody has commented on it. */
-function withAside(text: string, comments: string, pictures = 0): string {
-  if (!text.trim()) return '';
-  const aside = [comments && `(Comments:)\n${comments}`, pictureLines(pictures).join('\n')];
-  return [text, ...aside].filter(Boolean).join('\n\n');
-}
+const withAside = (text: string, aside: string): string =>
+  text.trim() && aside ? `${text}\n\n${aside}` : text;
 
 async function extractPdf(bytes: Buffer): Promise<string> {
   const { extractText, getDocumentProxy } = await import('unpdf');
@@ -23,19 +20,38 @@ async function extractPdf(bytes: Buffer): Promise<string> {
     // The window of a comment repeats it.
     for (const { subtype, contentsObj } of await (await pdf.getPage(page)).getAnnotations())
       if (subtype !== 'Popup' && contentsObj?.str) comments.push(contentsObj.str);
-  return withAside(text, comments.join('\n'));
+  return withAside(text, comments.length > 0 ? `(Comments:)\n${comments.join('\n')}` : '');
 }
 
 interface DocxPart {
   readonly type: string;
   readonly value?: string;
   readonly children?: readonly DocxPart[];
+  readonly commentId?: string;
+}
+
+interface DocxComment {
+  readonly commentId: string;
+  readonly authorName: string | null;
+  readonly body: readonly DocxPart[];
+}
+
+/** At its place, since "here" and "this" mean what it stands beside. */
+function commentText({ authorName, body }: DocxComment): string {
+  const words = onOneLine(body.map((part) => docxText(part)).join(''));
+  return words && ` (Comment${authorName ? ` by ${authorName}` : ''}: ${words})`;
 }
 
 /** A row of plain cells is a line; what people lay out in a table, such as a letter's head, keeps its own lines. */
-function docxText({ type, value = '', children = [] }: DocxPart): string {
-  const texts = children.map(docxText);
+function docxText(part: DocxPart, comments: readonly DocxComment[] = []): string {
+  const { type, value = '', children = [], commentId } = part;
+  const texts = children.map((child) => docxText(child, comments));
   if (type === 'text') return value;
+  if (type === 'commentReference')
+    return comments
+      .filter((comment) => comment.commentId === commentId)
+      .map(commentText)
+      .join('');
   if (type === 'tab') return '\t';
   if (type === 'break') return '\n';
   if (type === 'paragraph') return `${texts.join('')}\n\n`;
@@ -64,19 +80,24 @@ async function textAround(zip: JSZip, parts: RegExp): Promise<string> {
 async function extractDocx(buffer: Buffer): Promise<string> {
   const { default: mammoth } = await import('mammoth');
   let text = '';
-  const transformDocument = (document: DocxPart) => {
-    text = docxText(document);
+  let comments: readonly DocxComment[] = [];
+  const transformDocument = (document: DocxPart & { readonly comments: readonly DocxComment[] }) => {
+    comments = document.comments;
+    text = docxText(document).trim() && docxText(document, comments);
     return { ...document, children: [] };
   };
   await mammoth.convertToHtml({ buffer }, { transformDocument });
   const zip = await JSZip.loadAsync(buffer);
-  const [head, notes, foot, comments] = await Promise.all(
-    ['header', '(?:foot|end)notes', 'footer', 'comments'].map((name) =>
+  const [head, notes, foot] = await Promise.all(
+    ['header', '(?:foot|end)notes', 'footer'].map((name) =>
       textAround(zip, new RegExp(`^word/${name}\\d*\\.xml$`)),
     ),
   );
   const words = [head, text.trim(), notes, foot].filter(Boolean).join('\n\n');
-  return withAside(words, comments ?? '', zip.file(/^word\/(?:media\/|charts\/chart\d+\.xml$)/).length);
+  // A footnote may have one, too.
+  const others = comments.map(commentText).filter((comment) => !text.includes(comment));
+  const pictures = pictureLines(zip.file(/^word\/(?:media\/|charts\/chart\d+\.xml$)/).length);
+  return withAside(words, [...others.map((comment) => comment.trim()), ...pictures].join('\n'));
 }
 
 const READERS: Readonly<Record<string, (bytes: Buffer) => Promise<string>>> = {

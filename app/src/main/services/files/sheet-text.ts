@@ -29,7 +29,7 @@ const textIn = (xml: string): string =>
     .map(({ inner }) => withXmlSigns(inner))
     .join('');
 
-const onOneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
+export const onOneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
 /** For each style of a cell whether its number is a day or a time. */
 function datesByStyle(styles: string): boolean[] {
@@ -92,13 +92,25 @@ async function besideCells(zip: JSZip, sheet: string): Promise<string[]> {
     const parts = found.filter((one) => one.kind === kind).map(({ path }) => partOf(zip, path));
     return (await Promise.all(parts)).flatMap((xml) => elements(xml, name));
   };
+  const people = new Map(
+    elements(await partOf(zip, 'xl/persons/person.xml'), 'person').map(({ attributes }) => [
+      valueIn(attributes, 'id'),
+      valueIn(attributes, 'displayName'),
+    ]),
+  );
   const threads = (await textsOf('threadedComment', 'threadedComment')).map(({ attributes, inner }) => ({
     cell: valueIn(attributes, 'ref'),
     text: withXmlSigns(elements(inner, 'text')[0]?.inner ?? ''),
+    author: people.get(valueIn(attributes, 'personId')),
   }));
   const threaded = new Set(threads.map(({ cell }) => cell));
+  const authors = (await textsOf('comments', 'author')).map(({ inner }) => withXmlSigns(inner));
   const notes = (await textsOf('comments', 'comment'))
-    .map(({ attributes, inner }) => ({ cell: valueIn(attributes, 'ref'), text: textIn(inner) }))
+    .map(({ attributes, inner }) => ({
+      cell: valueIn(attributes, 'ref'),
+      text: textIn(inner),
+      author: authors[+valueIn(attributes, 'authorId')],
+    }))
     // For older programs a note repeats the whole thread.
     .filter(({ cell }) => !threaded.has(cell));
   const drawn = await Promise.all([...holders].slice(1).map((path) => partOf(zip, path)));
@@ -112,7 +124,11 @@ async function besideCells(zip: JSZip, sheet: string): Promise<string[]> {
       ),
     );
   return [
-    ...[...notes, ...threads].map(({ cell, text }) => `(Comment on ${cell}:) ${onOneLine(text)}`),
+    ...[...notes, ...threads].map(({ cell, text, author }) => {
+      // Excel begins a note with its author's name.
+      const by = author && !text.startsWith(author) ? ` by ${author}` : '';
+      return `(Comment on ${cell}${by}:) ${onOneLine(text)}`;
+    }),
     ...boxes.filter(Boolean).map((text) => `(Text box:) ${text}`),
     ...pictureLines(found.filter(({ kind }) => kind === 'image' || kind === 'chart').length),
   ];
