@@ -21,7 +21,7 @@ import {
 } from '../evidence/project/project-snapshot.ts';
 import type { TargetContext } from '../evidence/project/proposal-context-facts.ts';
 import { lineEndOffset } from '../evidence/reads/agent-read-map.ts';
-import { isBinaryName, textMaxBytes } from '../files/index.ts';
+import { isBinaryName, isSkippedName, textMaxBytes } from '../files/index.ts';
 import { readCurrent } from './write-belt.ts';
 
 export type TargetFacts = TargetContext;
@@ -81,8 +81,11 @@ export function appliedTargetFacts(
   };
 }
 
-/** No agent reads these, and no text does their job: a PDF beside the letter in Word, a table for Excel beside its CSV. */
-const isUnread = (name: string) => isBinaryName(name) || isSecretFile(name);
+/**
+ * No agent reads these, and no text does their job: `.git`, a PDF beside the letter in Word, a table for Excel beside its
+ * CSV.
+ */
+const isUnread = (name: string) => isSkippedName(name) || isBinaryName(name) || isSecretFile(name);
 
 /**
  * The files of other folders that have the name of a new one, and may do its job. An empty one does none. A name that

@@ -126,6 +126,15 @@ test('in the mode edits an empty file is filled, and a refusal without a guard s
     expect((await call(tool, input)).word).toContain(word);
 });
 
+test('only folders that an agent may work in are told as named like its new one', async () => {
+  const { startTurn, at } = openChat('edits');
+  for (const name of ['.git', 'workflow']) mkdirSync(at(name));
+  const { call } = startTurn();
+  expect((await call('file_mkdir', { path: at('workflows') })).word).toMatch(/named like .*: workflow\./);
+  const made = await call('file_mkdir', { path: at('.github') });
+  expect([made.ok, made.word]).toEqual([true, undefined]);
+});
+
 test.each(['edits', 'auto'] as const)(
   'in the mode %s a change outside the projects is refused without a word of plans, which nobody could propose',
   async (mode) => {
