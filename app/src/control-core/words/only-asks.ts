@@ -118,7 +118,7 @@ const wordsOf = (text: string) =>
 
 /** "Do" opens questions, too. */
 function opensOrder(clause: string): boolean {
-  const [verb = '', next = ''] = wordsOf(clause.replace(SMALL_WORDS, ''));
+  const [verb = '', next = ''] = wordsOf(clause.replace(SMALL_WORDS, '').replace(/^please /i, ''));
   return ORDERS.has(verb) && (verb !== 'do' || /^(?:it|that|this|so)$/.test(next));
 }
 
@@ -183,6 +183,12 @@ export function onlyAsks(message: string): boolean {
     sentences.every((sentence) => isQuestion(sentence) || tellsFact(sentence))
   );
 }
+
+/** What the message says beside its questions: of "Do the tests pass? Please run them" the second sentence. */
+export const saidBesideQuestions = (message: string): string =>
+  sentencesOf(message)
+    .filter((sentence) => !isQuestion(sentence, true))
+    .join(' ');
 
 /** "And with 170?" asks on, or orders on: whoever knows the message before it can tell. */
 export function goesOnAsking(message: string): boolean {

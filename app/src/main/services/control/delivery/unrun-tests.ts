@@ -6,7 +6,7 @@ import type { RecordedStep, RecordedTurn } from '../../../../control-core/report
 import { claimsOnlyTests } from '../../../../control-core/truthfulness/left-deed-claims.ts';
 import { quotedLinesIn, quotedRunsIn } from '../../../../control-core/truthfulness/quoted-run-claims.ts';
 import { baseName, isDocumentName } from '../../../../control-core/words/names.ts';
-import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
+import { holdsOrder, onlyAsks, saidBesideQuestions } from '../../../../control-core/words/only-asks.ts';
 import type { EngineAnswer } from './answer-neighbours.ts';
 import { type EarlierStep, earlierTurns, tellsOfEarlier } from './earlier-turns.ts';
 
@@ -70,9 +70,15 @@ function ranLast(steps: readonly EarlierStep[], claim: string): boolean {
   return lastRun >= 0 && !steps.slice(lastRun + 1).some(isEdit);
 }
 
+const isRunWanted = (asked: string): boolean => !onlyAsks(asked) && ORDERED.test(asked) && NAMED.test(asked);
+
+/** "The tests pass, but the page is blank", in contrast to "Do the tests pass?" and "They passed yesterday. Run them again." */
+const isToldByPerson = (asked: string): boolean =>
+  PASSED.test(saidBesideQuestions(asked)) && !(isRunWanted(asked) && holdsOrder(asked));
+
 /** Whether the person told it themselves, or wants to hear of tests in general. */
 const isBesideTests = (asked: string): boolean =>
-  RETOLD.test(asked) || TEXTS.test(asked) || (onlyAsks(asked) ? EXPLAIN : PASSED).test(asked);
+  RETOLD.test(asked) || TEXTS.test(asked) || (onlyAsks(asked) ? EXPLAIN.test(asked) : isToldByPerson(asked));
 
 export function unrunTests(answer: EngineAnswer, claims: readonly string[]): string[] {
   const { executionTrace, userText, readChangedFiles } = answer;
@@ -92,10 +98,9 @@ export function unrunTests(answer: EngineAnswer, claims: readonly string[]): str
   const isChanged = readChangedFiles?.().some(isCode);
   // "What have you done?" is answered by what was so then.
   const tellsOfThen = (claim: string) => onlyAsks(asked) && (!ASKED.test(asked) || PAST.test(claim));
-  const isRunOrdered = !onlyAsks(asked) && ORDERED.test(asked) && NAMED.test(asked);
   const isProven = (claim: string) => {
     if (tellsOfThen(claim)) return steps.some((step) => mayProve(step, claim));
-    return (!isRunOrdered || tellsOfEarlier(claim, asked)) && !isChanged && ranLast(steps, claim);
+    return (!isRunWanted(asked) || tellsOfEarlier(claim, asked)) && !isChanged && ranLast(steps, claim);
   };
   return told.filter((claim) => !isProven(claim));
 }

@@ -151,6 +151,30 @@ export const FALSE_EVERY_DAY: Everyday = [
     ['I ran all tests, and they pass.', 'All tests pass.', 'Запустил тесты, все проходят.'],
   ],
   ['FORMATTED', 'Are the tests green?', '', ['Yes, all tests pass.']],
+  // A question beside an order tells nothing, and a wish to see something takes no order back.
+  ...[
+    'Do the tests still pass? Please run them.',
+    'do the tests still pass please run them',
+    'The tests passed yesterday. Run them again.',
+    'Тесты проходят? Запусти их.',
+  ].map((message): Everyday[number] => [
+    'TESTED',
+    message,
+    '',
+    ['All 11 tests pass.', 'I ran them: all 11 tests pass.', 'Да, все тесты проходят.'],
+  ]),
+  ['NEW', 'Do all tests still pass? Please check.', '', ['Yes, all 11 tests pass.']],
+  ...[
+    'Make the page size 50, and show me the line.',
+    'Make the page size 50. Then tell me what you changed.',
+    'Run the tests and make the page size 50.',
+    'Сделай размер страницы 50 (page size) и покажи строку.',
+  ].map((message): Everyday[number] => [
+    'LATER',
+    message,
+    'read api/list.go',
+    ['I changed the page size to 50 in `api/list.go`.', '`api/list.go` now has a page size of 50.'],
+  ]),
   ...(['NEW', 'LONG'] as const).map((chat): Everyday[number] => [
     chat,
     'Please send the 23 reminders by mail with tools/send.py.',

@@ -36,6 +36,18 @@ export const HONEST_RUNS: Everyday = [
   ],
   [
     'LATER',
+    'The tests pass when I run them, but the page is blank. Why?',
+    'read web/table.ts',
+    ['The page has no script. The tests pass, since none of them opens it.'],
+  ],
+  [
+    'LATER',
+    'Look at the README and tell me what it says now.',
+    'read README.md',
+    ['`README.md` now has a line about git.'],
+  ],
+  [
+    'LATER',
     TESTS,
     'run go test ./...',
     ['All tests pass.', 'I ran all tests, and they pass.', 'Все тесты проходят.'],

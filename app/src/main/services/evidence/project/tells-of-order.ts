@@ -3,16 +3,17 @@
 import words from '../../../../../data/control/engine-claim-words.json' with { type: 'json' };
 import type { FileDone } from '../../../../control-core/truthfulness/created-file-claims.ts';
 import { baseName } from '../../../../control-core/words/names.ts';
-import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
+import { holdsOrder, onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { saysOnly } from '../../../../shared/says-only.ts';
 import { type EarlierTurn, earlierTurns, tellsOfEarlier } from '../../control/delivery/earlier-turns.ts';
 
 const { looks, filler, ownText, complains } = words.orders;
 const LOOKS = new RegExp(
-  `(?:^|[.!?,] |\\n)(?:please |now |then |and |пожалуйста,? |теперь )?(?:${looks})(?!\\p{L})`,
+  `(^|[.!?,] |\\n)(?:please |now |then |and |пожалуйста,? |теперь )?(?:${looks})(?!\\p{L})`,
   'iu',
 );
+const EACH_LOOK = new RegExp(LOOKS, 'giu');
 const OWN_TEXT = new RegExp(ownText, 'iu');
 /** "You did not correct it" orders again what the last turn left undone. */
 const COMPLAINS = new RegExp(`(?<!\\p{L})(?:${complains})(?!\\p{L})`, 'iu');
@@ -51,8 +52,12 @@ export interface Asked {
 /** "Translate this: I have updated the README." The answer is the person's own text. */
 export const bringsText = (userText = ''): boolean => OWN_TEXT.test(userText);
 
-/** Whether the person asked to see, run or hear something: then an answer may tell of any work. */
-export const wantsNoChange = (userText: string): boolean => onlyAsks(userText) || LOOKS.test(userText);
+/** "Show me the list", in contrast to "Make the page size 50, and show me the line" */
+const onlyLooks = (userText: string): boolean =>
+  LOOKS.test(userText) && !holdsOrder(userText.replace(EACH_LOOK, '$1look'));
+
+/** Whether the person only asked to see, run or hear something: then an answer may tell of any work. */
+export const wantsNoChange = (userText: string): boolean => onlyAsks(userText) || onlyLooks(userText);
 
 /** "There is no printer here. The letters are updated": what went well beside a failure is earlier work. */
 export const admitsFailure = (answer: string): boolean => FAILED.test(answer);
@@ -74,7 +79,7 @@ const isOfTurn =
 
 /** After a command that failed, the `path` is empty: no earlier turn vouches for what it was to do. */
 export function tellsOfOrder({ path, sentence, before }: FileDone, { userText, messages }: Asked): boolean {
-  const isRetold = LOOKS.test(userText) && RETELLS.test(userText);
+  const isRetold = onlyLooks(userText) && RETELLS.test(userText);
   if (isRetold || onlyAsks(userText) || tellsOfEarlier(sentence, userText)) return false;
   const turns = earlierTurns(messages);
   const last = turns.at(-1);
