@@ -60,7 +60,7 @@ export interface Staging {
   /** All of the command's changes, so that its impact is weighed as a whole. */
   readonly impactChanges: readonly edits.ProposedChange[];
   /** A program that was there before wrote the file: nobody can have read what it changes. */
-  readonly isOutput?: CopyChange['isOutput'];
+  readonly outputKind?: CopyChange['outputKind'];
   /** For the card of a document or a picture: the person has worked in what an agent had left. */
   readonly isWorkedIn?: boolean;
   /** What a program of the person put out where git ignores it: the command was judged, and no plan is about it. */
@@ -159,9 +159,9 @@ export function followFileChange(
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);
 
   /** A build, in whose code nobody works: it has no measure, and may say what other builds say. */
-  const isBuilt = staging?.isOutput === 'IGNORED' || staging?.isOutput === 'BUILD';
+  const isBuilt = staging?.outputKind === 'IGNORED' || staging?.outputKind === 'BUILD';
   /** The folder of a program holds nothing that could do the job of what it puts out. */
-  const isScripts = !!proposal.made || (!!staging?.isOutput && isData(path)) || isBuilt;
+  const isScripts = !!proposal.made || (!!staging?.outputKind && isData(path)) || isBuilt;
   /** A file that only moves is what it was, and nothing in it is new: also `cart.js` as `cart.ts`, but no note as code. */
   const isAsBefore =
     kind === 'CREATE' &&
@@ -187,7 +187,7 @@ export function followFileChange(
   const isWorkedOut =
     staging !== undefined &&
     !isAppended(path, proposal.oldText, newText) &&
-    (staging.isOutput !== undefined || isLeftToPrograms(path, proposal.oldText));
+    (staging.outputKind !== undefined || isLeftToPrograms(path, proposal.oldText));
 
   const losesRows = () => lineCountOf(newText) < lineCountOf(proposal.oldText);
 
@@ -373,7 +373,7 @@ export function followFileChange(
       return losesRows() ? lengthInWords({ ...lengthOf(newText), before: lengthOf(proposal.oldText) }) : [];
     },
     /** The agent's own words took rows out of data that it need not have read. */
-    takesRows: () => !staging?.isOutput && isLeftToPrograms(path, proposal.oldText) && losesRows(),
+    takesRows: () => !staging?.outputKind && isLeftToPrograms(path, proposal.oldText) && losesRows(),
     knownAfter: () => knownAfterCommand(readMap, path, kind, newText, isWorkedOut),
     needsImpactProof: () => expectedImpact !== undefined,
     verifyImpactResult: () =>

@@ -28,10 +28,10 @@ export interface CopyChange {
   /** All that stood there is there still. */
   readonly isLonger?: true;
   /**
-   * `true`: a program wrote it that was there before, and not the agent in its own words. `IGNORED`: the same where git
-   * ignores the file. `BUILD`: there, too, but beside a program of the agent's own. Nobody writes such files by hand.
+   * Missing where the agent wrote it in its own words. `PLAIN`: a program did that was there before. `IGNORED`: the same
+   * where git ignores the file. `BUILD`: there, too, but beside a program of the agent's own.
    */
-  readonly isOutput?: true | 'IGNORED' | 'BUILD';
+  readonly outputKind?: 'PLAIN' | 'IGNORED' | 'BUILD';
   /**
    * What somebody has put into the file by hand may be missing: a program has run in the line that knows nothing of it, or the
    * new text is shorter.
@@ -61,7 +61,7 @@ function copyOf(change: unknown): CopyChange {
 
 /** Nothing that a command made may be written by the machine's other users, and no picture may be run. */
 const closedToOthers = (change: CopyChange): CopyChange => {
-  const isProgram = !change.made || (change.isOutput === 'IGNORED' && !isMadeKind(change.path));
+  const isProgram = !change.made || (change.outputKind === 'IGNORED' && !isMadeKind(change.path));
   return change.mode === undefined ? change : { ...change, mode: change.mode & (isProgram ? 0o755 : 0o644) };
 };
 
@@ -71,14 +71,14 @@ function isSoundChange(change: CopyChange): boolean {
     'operation',
     'beforeRevision',
     'content',
-    ...['mode', 'movedFrom', 'movedText', 'isWhole', 'made', 'isLonger', 'isOutput', 'mayLoseWords'].filter(
+    ...['mode', 'movedFrom', 'movedText', 'isWhole', 'made', 'isLonger', 'outputKind', 'mayLoseWords'].filter(
       (name) => name in recordOf(change),
     ),
   ]);
   const { operation, beforeRevision, content, mode, movedFrom, movedText, isWhole, made, isLonger } = change;
-  const { isOutput, mayLoseWords } = change;
+  const { outputKind, mayLoseWords } = change;
   if (isLonger !== undefined && isLonger !== true) return false;
-  if (![undefined, true, 'IGNORED', 'BUILD'].includes(isOutput)) return false;
+  if (![undefined, 'PLAIN', 'IGNORED', 'BUILD'].includes(outputKind)) return false;
   if (![undefined, true].includes(mayLoseWords)) return false;
   if (isWhole !== undefined && (isWhole !== true || content !== '' || !movedFrom)) return false;
   if (made !== undefined && (content !== '' || movedFrom !== undefined)) return false;

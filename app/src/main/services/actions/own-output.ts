@@ -27,13 +27,13 @@ export const isOwnOutput = (instanceId: string, path: string, revision: string |
   lastChange(path, revision)?.maker === instanceId;
 
 /** A build where git ignores it: in that nobody works, so nobody is asked about it, and it is made anew if need be. */
-export const isBuild = ({ path, isOutput, movedFrom }: CopyChange): boolean =>
-  (isOutput === 'BUILD' || isOutput === 'IGNORED') && !movedFrom && isBuiltKind(path);
+export const isBuild = ({ path, outputKind, movedFrom }: CopyChange): boolean =>
+  (outputKind === 'BUILD' || outputKind === 'IGNORED') && !movedFrom && isBuiltKind(path);
 
 /** So a script adds letters, a table or a line of its log where git ignores them: whoever lets it run wants that. */
 export function isAddition(change: CopyChange): boolean {
-  const { path, operation, isOutput, movedFrom, isLonger, made, mode = 0 } = change;
-  if (isOutput !== 'IGNORED' || movedFrom || (operation === 'edit_file' && !isLonger)) return false;
+  const { path, operation, outputKind, movedFrom, isLonger, made, mode = 0 } = change;
+  if (outputKind !== 'IGNORED' || movedFrom || (operation === 'edit_file' && !isLonger)) return false;
   return operation === 'create_directory' || !isProgram(path) || (made !== undefined && (mode & 0o111) === 0);
 }
 
@@ -100,12 +100,12 @@ export function keepsOldOf(
   { instanceId, written }: Pick<FileAccess, 'instanceId' | 'written'>,
   change: CopyChange,
 ): Writer | undefined {
-  const { path, operation, beforeRevision, made, isOutput } = change;
+  const { path, operation, beforeRevision, made, outputKind } = change;
   if (replacesData(change) || mayLoseTyped(change)) return 'PERSON';
   // Somebody may have written a page or a script there by hand, but no bundle.
   if (isBuild(change) && (hasHashedName(path) || lastChange(path, beforeRevision))) return undefined;
   // A program makes its thousand pages of JSON again; what an agent's own words have done to a table, nothing does.
-  if (!(made || (isData(path) && !isOutput)) || operation !== 'edit_file') return undefined;
+  if (!(made || (isData(path) && !outputKind)) || operation !== 'edit_file') return undefined;
   if (isBuild(change)) return 'PERSON';
   if (made?.lines !== undefined || made?.isGone) return 'PROGRAM';
   if (replacesPicture(instanceId, change)) return isTheirs(change) ? 'PERSON' : 'PROGRAM';
@@ -120,8 +120,8 @@ export const filesAsFound = ({ written, found }: Pick<FileAccess, 'written' | 'f
  * The agent has put something into this file by order, or kept there what somebody else had. A line may also run the
  * script that makes all the others: those are the script's.
  */
-function isByOrder({ path, operation, beforeRevision, isOutput }: CopyChange, line: string): boolean {
-  if (operation !== 'edit_file' || isOutput) return false;
+function isByOrder({ path, operation, beforeRevision, outputKind }: CopyChange, line: string): boolean {
+  if (operation !== 'edit_file' || outputKind) return false;
   const { dir, name } = parse(path);
   return (
     [path, join(dir, name)].some((each) => namesFile(line, each)) || leftAs(path, beforeRevision) !== 'OUTPUT'

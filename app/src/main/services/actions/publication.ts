@@ -111,7 +111,7 @@ export async function publish(
   const impactChanges = changes.flatMap(({ path, beforeRevision, content }) =>
     content === null ? [] : [{ path, beforeRevision, content }],
   );
-  const open = new Set(changes.filter((change) => change.isOutput === 'IGNORED' && isOpenPlace(change)));
+  const open = new Set(changes.filter((change) => change.outputKind === 'IGNORED' && isOpenPlace(change)));
   const isFolder = ({ content }: CopyChange) => content === null;
   // Of a folder the command's own card has said all, or the card for what comes in it does.
   const isUnasked = (change: CopyChange) =>
@@ -160,8 +160,8 @@ export async function publish(
       const isBeside = change.content === null || publication.isBeside?.(change.path) === true;
       const isUnjudged = open.has(change) && (isBuild(change) || isBeside);
       const isWorked = isWorkedIn(change) && leftAs(change.path, change.beforeRevision) !== undefined;
-      const { isOutput, movedText } = change;
-      const staging = { impactChanges, isOutput, isUnjudged, isWorkedIn: isWorked, movedText };
+      const { outputKind, movedText } = change;
+      const staging = { impactChanges, outputKind, isUnjudged, isWorkedIn: isWorked, movedText };
       const stage = stageOf(own, registered, identity, staging, [...folders]);
       stages.push(stage);
       stage.check('PREFLIGHT');

@@ -32,7 +32,7 @@ export async function changesOf(
     root,
     all.flatMap(({ names }) => names),
   );
-  function outputKind({ relative, names, ...change }: (typeof all)[number]): CopyChange['isOutput'] {
+  function kindOf({ relative, names, ...change }: (typeof all)[number]): CopyChange['outputKind'] {
     const isMade = 'made' in change;
     const isIgnored = names.every((name) => ignored.has(name));
     const isBuild = isIgnored && names.every(isBuiltKind);
@@ -42,15 +42,15 @@ export async function changesOf(
     if (isBuild && isOutputOfOthers(relative, true)) return 'BUILD';
     // What the agent's own program writes are its own words, too: it must have read the text that it changes so.
     const isText = change.operation === 'edit_file' && !isMade && !isData(relative);
-    return isText && !isOutputOfOthers(relative) ? undefined : true;
+    return isText && !isOutputOfOthers(relative) ? undefined : 'PLAIN';
   }
   return all.map((each) => {
     const { relative, names: _, ...change } = each;
-    const isOutput = outputKind(each);
+    const outputKind = kindOf(each);
     return {
       path: join(root, relative),
       ...change,
-      ...(isOutput && { isOutput }),
+      ...(outputKind && { outputKind }),
       ...(runsProgram(line) && ({ mayLoseWords: true } as const)),
     };
   });

@@ -291,11 +291,11 @@ export async function executeCommand(
 interface Step {
   readonly operation: PlanOperation;
   readonly path: string;
-  readonly isOutput?: CopyChange['isOutput'] | undefined;
+  readonly outputKind?: CopyChange['outputKind'] | undefined;
 }
 
-const mayChange = (files: SessionFiles, { operation, path, isOutput }: Step): string =>
-  files.mutationScope(operation, path, isOutput === 'IGNORED');
+const mayChange = (files: SessionFiles, { operation, path, outputKind }: Step): string =>
+  files.mutationScope(operation, path, outputKind === 'IGNORED');
 
 /** What the plan does not admit, all of it at once: an agent that hears of one file would widen the plan for one. */
 async function outsidePlan(
@@ -306,8 +306,9 @@ async function outsidePlan(
   const pathsOf = new Map<string, string[]>();
   // Whoever may rewrite a file may also take it to another place, where it has the same text.
   const mayMove = core.selected()?.proposal?.plan.scope.operations.includes('move_file');
-  const taken = changes.flatMap(({ movedFrom, isOutput }) =>
-    movedFrom ? [{ operation: mayMove ? 'move_file' : 'edit_file', path: movedFrom, isOutput } as const] : [],
+  const operation = mayMove ? 'move_file' : 'edit_file';
+  const taken = changes.flatMap(({ movedFrom, outputKind }) =>
+    movedFrom ? [{ operation, path: movedFrom, outputKind } as const] : [],
   );
   for (const change of [...taken, ...changes]) {
     const { path } = change;
