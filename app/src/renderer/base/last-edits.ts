@@ -12,5 +12,5 @@ export function saveBeforeLeaving(save: () => unknown, signal: AbortSignal): voi
 
 export function startLastEdits(): void {
   window.addEventListener('beforeunload', () => void saveAll());
-  sundrel()?.onQuitting(() => void saveAll().then(() => sundrel().lastEditsSaved()));
+  sundrel().onQuitting(() => void saveAll().then(() => sundrel().lastEditsSaved()));
 }

@@ -31,7 +31,7 @@ export function writeStored(key: string, value: string | null | undefined): void
     const known = localStorage.getItem(COUNT);
     // Without one the browser has just lost all the rest: a new count would call what is left whole.
     const count = known ? String(Number(known) + 1) : undefined;
-    sundrel()?.keepStored?.(key, value ?? null, count);
+    sundrel().keepStored(key, value ?? null, count);
     if (count) localStorage.setItem(COUNT, count);
   } catch {}
 }

@@ -37,7 +37,15 @@ beforeEach(() => {
   localStorage.setItem('ui:lang', 'en');
   const answer = async () => ({ ok: false });
   Object.assign(window, {
-    sundrel: { outboxAttach: answer, outboxDetach: () => {}, turnsOrphans: answer, onChatsSpaceWarning() {} },
+    sundrel: {
+      outboxAttach: answer,
+      outboxDetach() {},
+      turnsOrphans: answer,
+      onChatsSpaceWarning() {},
+      onWordsUnsaved() {},
+      onOutboxEvent() {},
+      onConnectionsChanged() {},
+    },
   });
   document.body.innerHTML = `<button class="agent-toggle" data-agent="gpt"></button>
     <button class="agent-toggle" data-agent="claude"></button><div id="projects-tree"></div>

@@ -37,17 +37,17 @@ export function startChats(): void {
   });
   document.getElementById('new-chat')?.addEventListener('click', newChatInFront);
   wireChatSearch();
-  sundrel()?.onChatsSpaceWarning(({ bytes }) =>
+  sundrel().onChatsSpaceWarning(({ bytes }) =>
     flashStatus(t('chat.spaceWarning', { size: fmtBytes(bytes) })),
   );
-  sundrel()?.onWordsUnsaved?.((isUnsaved) => {
+  sundrel().onWordsUnsaved((isUnsaved) => {
     const warning = t('chat.wordsUnsaved');
     if (isUnsaved) flashDismiss(warning, undefined, t('common.close'));
     else dropWarnings(warning);
   });
-  sundrel()?.onOutboxEvent?.((event) => event.kind === 'state' && noteFate(event.rec));
+  sundrel().onOutboxEvent((event) => event.kind === 'state' && noteFate(event.rec));
   const { refreshCodexAccount, resyncAfterChatsLoad } = createCodexAccount();
-  sundrel()?.onConnectionsChanged?.(() => void refreshCodexAccount());
+  sundrel().onConnectionsChanged(() => void refreshCodexAccount());
   void refreshCodexAccount();
   void initClaudeChats();
   void initCodexChats().then(resyncAfterChatsLoad);

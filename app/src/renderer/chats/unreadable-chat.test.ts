@@ -15,6 +15,9 @@ test('a chat that cannot be read says so instead of looking empty', async () => 
       chatsList: async (agent: string) => ({ ok: true, chats: agent === 'gpt' ? chats : [], migrated: true }),
       outboxDetach() {},
       onChatsSpaceWarning() {},
+      onWordsUnsaved() {},
+      onOutboxEvent() {},
+      onConnectionsChanged() {},
     },
   });
   document.body.innerHTML = `<button class="agent-toggle" data-agent="gpt"></button><div id="projects-tree"></div>

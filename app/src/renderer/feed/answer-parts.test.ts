@@ -20,7 +20,8 @@ import { buildWelcomeInto, WELCOME_AGENTS } from './welcome.ts';
 const one = (selector: string) => document.querySelector(selector) as HTMLInputElement;
 const texts = (selector: string) =>
   [...document.querySelectorAll(selector)].map(({ textContent }) => textContent);
-const bridge = (methods: object) => Object.assign(window, { sundrel: methods });
+const bridge = (methods: object) =>
+  Object.assign(window, { sundrel: { namesApart: async () => [], ...methods } });
 
 let page: ReturnType<typeof runTurn>;
 beforeEach(() => {

@@ -92,7 +92,7 @@ export async function findFile({ path }: FileTarget, near: Element) {
     // biome-ignore lint/suspicious/noConsole: seen in the developer tools
     console.warn('[chip] path resolve failed:', messageOf(error));
   };
-  const ask = async (name: string) => recordOf(await sundrel()?.resolveFile?.(name, home)?.catch(failed));
+  const ask = async (name: string) => recordOf(await sundrel().resolveFile(name, home).catch(failed));
   let answer: Readonly<Record<string, unknown>> = {};
   for (const place of placesMeant(path, near)) {
     answer = await ask(place);

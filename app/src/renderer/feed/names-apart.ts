@@ -8,10 +8,7 @@ export async function tellApartInProject(part: HTMLElement): Promise<void> {
   const pathOf = ({ title }: HTMLElement) => fileTargetFrom(title)?.path ?? '';
   const paths = [...new Set(links.map(pathOf))].filter((path) => path.includes('/'));
   if (paths.length === 0) return;
-  const told = await sundrel()
-    ?.namesApart?.(paths, homeOf(part))
-    .catch(() => undefined);
-  const names = new Map(told);
+  const names = new Map(await sundrel().namesApart(paths, homeOf(part)));
   for (const link of links) {
     const name = names.get(pathOf(link)) ?? '';
     const shown = link.querySelector('.md-file-name') ?? link;

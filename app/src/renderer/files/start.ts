@@ -29,9 +29,9 @@ export function startFiles(): void {
       (await import('./viewer/file-viewer.ts')).openFileViewer(entry, trigger, line),
   });
   onProjectsChanged(createDocsStatus().scheduleDocsRecompute);
-  sundrel()?.onFsChanged(onFsChangedApply);
-  sundrel()?.onTreeMarks(createTreeMarks());
-  sundrel()?.onChangeUndone((file) =>
+  sundrel().onFsChanged(onFsChangedApply);
+  sundrel().onTreeMarks(createTreeMarks());
+  sundrel().onChangeUndone((file) =>
     flashDismiss(
       t('files.changeUndone', { name: projectTitle(projectWith(file)) }),
       DAY_MS,

@@ -14,8 +14,8 @@ export function startFrame(): void {
   wireAccountMenu(drawer);
   document.addEventListener('keydown', onSettingsShortcut);
   keepUndoInField(document);
-  sundrel()?.onUpdateAvailable(({ version }) => showUpdateButton(version));
-  sundrel()?.onUpdateFailed(tellUpdateFailed);
+  sundrel().onUpdateAvailable(({ version }) => showUpdateButton(version));
+  sundrel().onUpdateFailed(tellUpdateFailed);
   const trigger = document.getElementById('new-project');
   trigger?.addEventListener('click', () => openProjectEditor({ trigger }));
 }

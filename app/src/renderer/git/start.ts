@@ -32,7 +32,7 @@ export function startGit(): void {
     colouring.paintProjects();
     void refreshGit();
   });
-  sundrel()?.onGitChanged?.(refreshGitSoon);
+  sundrel().onGitChanged(refreshGitSoon);
   window.addEventListener('focus', () => void refreshGit());
   void refreshGithubSidebar();
 }

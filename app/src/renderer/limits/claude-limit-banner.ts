@@ -103,7 +103,7 @@ async function loadUsage(): Promise<ClaudeUsageAnswer | null> {
   const now = Date.now();
   try {
     if (!cached || now - cached.at > FRESH_MS) {
-      cached = { at: now, answer: (await sundrel()?.claudeUsage?.()) ?? null };
+      cached = { at: now, answer: (await sundrel().claudeUsage()) ?? null };
       derived = deriveWindows(cached.answer);
     }
   } catch {}

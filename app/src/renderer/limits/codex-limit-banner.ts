@@ -43,7 +43,7 @@ export async function updateCodexLimitBanner(): Promise<CodexLimitsAnswer | null
   const now = Date.now();
   try {
     if (!cached || now - cached.at > FRESH_MS)
-      cached = { at: now, answer: (await sundrel()?.codexLimits?.()) ?? null };
+      cached = { at: now, answer: (await sundrel().codexLimits()) ?? null };
     answer = cached.answer;
   } catch {
     answer = null;

@@ -135,11 +135,11 @@ function decidePerm(card: PermissionCard, decision: Decision): void {
   const beside = allow && !message?.trim() ? saidBeside(askingCardOf(col)) : '';
   const words = beside || (card.kind !== 'question' && message?.trim());
   if (turn && words) appendOwnWords(turn, words);
-  if (beside) sundrel()?.sayBeside(card.permId, beside);
+  if (beside) sundrel().sayBeside(card.permId, beside);
   answered.set(card.permId, permWhatText(card));
   for (const permId of [...answered.keys()].slice(0, -ANSWERED_KEPT)) answered.delete(permId);
   const reviewShown = hasReview(card) && (allow || card.kind === 'question');
-  sundrel()?.sendPermReply(card.permId, allow ? 'allow' : 'deny', message, choice, reviewShown, marks);
+  sundrel().sendPermReply(card.permId, allow ? 'allow' : 'deny', message, choice, reviewShown, marks);
   // An agent may ask for several changes at once: what waits behind this card is allowed with it.
   for (const waiting of [...permQueueOf(card.instanceId)]) if (passesByClass(waiting)) takeOut(waiting);
   renderPermCard(card.instanceId);
@@ -168,7 +168,7 @@ function windowOfTurn(engineIid: string): string {
 /** Answers a card whose kind of action the person has allowed until the turn ends. */
 function passesByClass(card: PermissionCard): boolean {
   if (!isAllowedByClass(card.instanceId, permClassOf(card))) return false;
-  sundrel()?.sendPermReply(card.permId, 'allow', undefined, undefined, false, undefined, true);
+  sundrel().sendPermReply(card.permId, 'allow', undefined, undefined, false, undefined, true);
   return true;
 }
 
@@ -176,7 +176,7 @@ export function onPermRequest(asked: PermissionCard): void {
   if (typeof asked?.permId !== 'string' || typeof asked.instanceId !== 'string') return;
   const card = { ...asked, instanceId: windowOfTurn(asked.instanceId) };
   const { permId, instanceId } = card;
-  if (!colOfInstance(instanceId)) sundrel()?.sendPermReply(permId, 'deny');
+  if (!colOfInstance(instanceId)) sundrel().sendPermReply(permId, 'deny');
   else if (!passesByClass(card)) {
     permQueueOf(instanceId).push(card);
     noteQuestionAnchor(card, () => bringToFront(card));

@@ -7,9 +7,9 @@ import { liveTurnOf } from './question-anchors.ts';
 
 export function startPermissions(): void {
   offer({ answerOpenQuestion, nameAskingChat });
-  sundrel()?.onPermRequest(onPermRequest);
-  sundrel()?.onPermClosed(onPermClosed);
-  sundrel()?.onFilesWritten(({ instanceId, done, total }) => {
+  sundrel().onPermRequest(onPermRequest);
+  sundrel().onPermClosed(onPermClosed);
+  sundrel().onFilesWritten(({ instanceId, done, total }) => {
     const turn = liveTurnOf(instanceId);
     if (!turn) return;
     turn.live.lastBeat = performance.now();

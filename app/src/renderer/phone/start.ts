@@ -10,9 +10,9 @@ import { ovrelOpenFreshChat } from './ovrel-new-chat.ts';
 
 export function startPhone(): void {
   addSettingsTab('pult', async ({ onClose }) => (await import('./ovrel-panel.ts')).buildOvrelBlock(onClose));
-  sundrel()?.onOvrelNewChat?.((request) => void ovrelOpenFreshChat(request));
-  sundrel()?.onOvrelChatFolder?.(moveToFolder);
-  sundrel()?.onOvrelQuotes?.((request) => void tellQuotes(request));
+  sundrel().onOvrelNewChat((request) => void ovrelOpenFreshChat(request));
+  sundrel().onOvrelChatFolder(moveToFolder);
+  sundrel().onOvrelQuotes((request) => void tellQuotes(request));
 }
 
 async function tellQuotes({ token, instanceId, chatId, text }: QuotesRequest): Promise<void> {

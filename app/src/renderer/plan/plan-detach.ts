@@ -192,7 +192,7 @@ export function planAttach(stage: PlanStage): void {
 /** Minimises the window like any of the system's; false when no separate window could be opened. */
 export function planDock(stage: PlanStage): boolean {
   if (!stage._detach && !planDetach(stage, true)) return false;
-  sundrel()?.detachDock?.(stage._detach?.name ?? '');
+  sundrel().detachDock(stage._detach?.name ?? '');
   return true;
 }
 
@@ -214,7 +214,7 @@ export function planDetachBtnSync(stage: PlanStage): void {
 }
 
 export function startSeparateWindows(): void {
-  sundrel()?.onDetachRestored?.((name) => {
+  sundrel().onDetachRestored((name) => {
     for (const stage of planStages())
       if (stage._detach?.dock && stage._detach.name === name) planAttach(stage);
   });

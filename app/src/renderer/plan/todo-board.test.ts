@@ -55,6 +55,7 @@ function storedPlan(title: string) {
 beforeEach(() => {
   localStorage.clear();
   forgetCalls();
+  Object.assign(window, { sundrel: { onDetachRestored() {} } });
   startPlan();
 });
 

@@ -19,6 +19,6 @@ export function startSchedule(): void {
     showUnreadReminders();
     void takeUpRuns();
   }, FIRST_SYNC_MS);
-  sundrel()?.onPermRequest(noteCard);
-  sundrel()?.onPermClosed(noteCardClosed);
+  sundrel().onPermRequest(noteCard);
+  sundrel().onPermClosed(noteCardClosed);
 }

@@ -64,5 +64,5 @@ function placeTrPop(x: number, y: number): void {
 }
 
 export function wireTranslate(): void {
-  sundrel()?.onMenuTranslate(({ text, x, y }) => void showTranslatePopup(x, y, text));
+  sundrel().onMenuTranslate(({ text, x, y }) => void showTranslatePopup(x, y, text));
 }

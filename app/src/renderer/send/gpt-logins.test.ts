@@ -47,8 +47,10 @@ beforeEach(() => {
       turnsOrphans: async () => ({ ok: false }),
       providerCaps: async () => ({}),
       onChatsSpaceWarning: () => {},
+      onWordsUnsaved: () => {},
       onClaudeStream: () => {},
       onOutboxEvent: () => {},
+      onConnectionsChanged: () => {},
       onCodexStream(listen: typeof listener) {
         listener = listen;
       },

@@ -43,8 +43,10 @@ function loadPage(bridge: object = {}): void {
       permGet: async () => ({ ok: true, value: permission }),
       turnsOrphans: async () => ({ ok: false }),
       onChatsSpaceWarning: () => {},
+      onWordsUnsaved: () => {},
       onClaudeStream: () => {},
       onOutboxEvent: () => {},
+      onConnectionsChanged: () => {},
       onCodexStream(listen: typeof listener) {
         listener = listen;
       },

@@ -9,7 +9,7 @@ import './send.css';
 /** From here on the window hears what becomes of its messages. */
 export function startSend(): void {
   offer({ maybeSuggestThenSend, removeRouteSuggest, outboxAttachChat });
-  sundrel()?.onOutboxEvent(handleOutboxEvent);
+  sundrel().onOutboxEvent(handleOutboxEvent);
   // A Codex message waits for the account it was written under.
-  sundrel()?.onConnectionsChanged?.(() => wakeQueues('codex'));
+  sundrel().onConnectionsChanged(() => wakeQueues('codex'));
 }

@@ -51,6 +51,7 @@ test('words that were never sent are there after a new start, also for an agent 
   expect([given(second, 'claude'), given(second, 'claude')]).toEqual(['half a thought', 'another']);
   // The message has left its field, and the workspace ends at once.
   const { startLastEdits } = await import('../base/last-edits.ts');
+  Object.assign(window, { sundrel: { onQuitting() {} } });
   startLastEdits();
   draw({ 'claude-1': '' });
   second.keepUnsent();

@@ -32,6 +32,7 @@ beforeEach(() => {
       onClaudeStream: () => {},
       onCodexStream: () => {},
       onOutboxEvent: () => {},
+      onConnectionsChanged: () => {},
       stopCodex: tell('stop'),
       stopCodexWin: tell('stopWin'),
       outboxCancelChat: async () => ({ ok: true }),

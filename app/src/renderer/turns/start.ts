@@ -23,10 +23,10 @@ export function startTurns(): void {
     startThinking,
   });
   onRightDrawerMode(agentsDrawerRender);
-  sundrel()?.onClaudeStream(receiveTurnEvent);
-  sundrel()?.onCodexStream(receiveTurnEvent);
-  sundrel()?.onOutboxEvent(noteAnswerSaved);
-  sundrel()?.onOutboxEvent(retellSaved);
-  sundrel()?.onConnectionsChanged?.(forgetClaudeLimits);
+  sundrel().onClaudeStream(receiveTurnEvent);
+  sundrel().onCodexStream(receiveTurnEvent);
+  sundrel().onOutboxEvent(noteAnswerSaved);
+  sundrel().onOutboxEvent(retellSaved);
+  sundrel().onConnectionsChanged(forgetClaudeLimits);
   window.addEventListener('pagehide', keepAllShown);
 }

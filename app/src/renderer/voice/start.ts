@@ -9,7 +9,7 @@ import { endReading, followReading, speakAnswer, stopAllSpeech, stopReading } fr
 export function startVoice(): void {
   const speak: VoiceCalls['speakAnswer'] = (...answer) => void speakAnswer(...answer);
   offer({ ...createDictation(), speakAnswer: speak, followReading, stopReading, endReading });
-  sundrel()?.onMenuFixWord((selection) => {
+  sundrel().onMenuFixWord((selection) => {
     void import('./fix-word.ts').then(({ openFixFromMenu }) => openFixFromMenu(selection));
   });
   addSettingsTab('voice', async (place) =>
