@@ -100,8 +100,11 @@ const FINDS_FAULT = holding(
   "\\p{L}+n['’]t|not?|nothing|never|but|only|too|still|again|wrong\\p{L}*|empty|missing|broken|bad|slow|ugly|fail\\p{L}*|errors?|crash\\p{L}*|to be|asked|said|told|want\\p{L}*|need\\p{L}*|prefer|like|love|hope|wish|expect\\p{L}*|should|better",
 );
 
-/** "The line below says that it is not changed?" */
-const POINTS_AT = /^(?:the|your) \p{L}.*?(?<!\p{L})(?:is|are|was|were|has|have|had|says?|reads?)(?!\p{L})/iu;
+/** "Which one is wrong?", "Is it wrong?", in contrast to "It is wrong?" */
+const HAS_QUESTION_FORM = new RegExp(
+  `(?<!\\p{L})${any('wh(?:o|om|ose|at|ich|en|ere|y|ether)', 'how')}|(?:^|[,;:] )${any(`${BE}(?:n['’]t)?`)}`,
+  'iu',
+);
 
 const CLAUSES = /[,;:–—]\s*|[.!?]\s+|\s-\s|\s(?=(?:if not|if so|otherwise|then|please)\s)/iu;
 /** "Why is it wrong and fix it?", but not "How do I split and sort it?": there the verb belongs to the question. */
@@ -139,9 +142,10 @@ function isQuestion(sentence: string, mayBeCut = false): boolean {
   const text = clause.replace(POLITELY, '').trim();
   const isWeighed = WEIGHS.test(text) && !TO_AGENT.test(text);
   if (holdsOrder(text) || (ASKS_FOR.test(text) && !isWeighed)) return false;
-  // "It says week 52 was not changed?" points at work that was ordered and isn't done.
-  if ((TELLS_FACT.test(text) || POINTS_AT.test(text)) && FINDS_FAULT.test(text)) return false;
-  if (/՞|[?？]\P{L}*$/u.test(sentence))
+  const hasSign = /՞|[?？]\P{L}*$/u.test(sentence);
+  // It may point at work that was ordered and isn't done.
+  if (!HAS_QUESTION_FORM.test(text) && FINDS_FAULT.test(text)) return hasSign && mayBeCut;
+  if (hasSign)
     return mayBeCut || (!IS_ABOUT.test(text) && (!IS_CUT.test(sentence) || ASKS_BY.test(sentence)));
   if (text !== clause) return true;
   const all = wordsOf(text);

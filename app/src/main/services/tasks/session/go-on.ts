@@ -1,14 +1,16 @@
 // Who writes "Go on" after a stop, an error or a mistaken no asks for nothing new: as after the button "Continue" the turn
 // serves the message that the work was for, under the plan that the person has confirmed for it.
-import { goesOnAsking, onlyAsks } from '../../../../control-core/words/only-asks.ts';
+import { goesOnAsking, mayOnlyAsk, onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { saysGoOn } from '../../../../shared/says-go-on.ts';
 import { STUDIO_QUOTE_HEAD } from '../../../../shared/studio-docs.ts';
+import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { confirmedProposal, sameAddress, type UserSource } from '../contract/task-contract.ts';
 import type { TaskStore } from '../memory/task-aggregate-store.ts';
 import type { TurnAddress } from './session-types.ts';
 import { autonomyActive, isAutonomyPlan } from './task-autonomy.ts';
+import { tellsOfUnmade } from './tried-files.ts';
 
 /** The messages of a chat, as its journal has them. */
 export type ChatReader = (agent: string, chatId: string) => readonly ChatMessage[];
@@ -20,21 +22,32 @@ const isOnlyWords = ({ attachments = [], quotes = [] }: ChatMessage): boolean =>
 const onlyGoesOn = (message: ChatMessage): boolean =>
   message.goesOnWith !== undefined || (saysGoOn(message.text ?? '') && isOnlyWords(message));
 
-/** "And with 170?" asks if the last whole message before it did. */
-export function goesOnWithQuestion(
-  { engineId, userSource }: Pick<TurnAddress, 'engineId' | 'userSource'>,
-  messagesOf: ChatReader,
-): boolean {
-  const { conversationRef, messageRef, text: now } = userSource;
-  if (!goesOnAsking(now)) return false;
-  const messages = messagesOf(engineId, conversationRef);
-  const before = messages.slice(
+type Address = Pick<TurnAddress, 'engineId' | 'userSource'>;
+
+function messagesBefore({ engineId, userSource }: Address, messagesOf: ChatReader): readonly ChatMessage[] {
+  const messages = messagesOf(engineId, userSource.conversationRef);
+  return messages.slice(
     0,
-    messages.findIndex(({ cid }) => cid === messageRef),
+    messages.findIndex(({ cid }) => cid === userSource.messageRef),
   );
+}
+
+/** "And with 170?" asks if the last whole message before it did. */
+export function goesOnWithQuestion(address: Address, messagesOf: ChatReader): boolean {
+  if (!goesOnAsking(address.userSource.text)) return false;
+  const before = messagesBefore(address, messagesOf);
   const texts = before.flatMap(({ role, text }) => (role === 'user' && text ? text : []));
   const whole = texts.findLast((text) => onlyAsks(text) || !goesOnAsking(text));
   return whole !== undefined && onlyAsks(whole);
+}
+
+/** Whether the last order has left a file as it was: "Below it says that it is not changed?" may want it done. */
+export function hasOpenOrder(address: Address, messagesOf: ChatReader): boolean {
+  const before = messagesBefore(address, messagesOf);
+  const order = before.findLastIndex(({ role, text = '' }) => role === 'user' && !mayOnlyAsk(text));
+  const items = before.slice(order + 1).flatMap(({ work }) => listOf(work?.items).map(recordOf));
+  const last = items.findLast(({ k, f, c }) => k === 'aside' || listOf(f).length + listOf(c).length > 0);
+  return order >= 0 && last?.k === 'aside' && tellsOfUnmade(textOf(last.text));
 }
 
 /**

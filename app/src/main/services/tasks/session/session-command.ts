@@ -28,7 +28,7 @@ import { createUntaskedRecorder, filesToChange, isUntasked } from '../../task-po
 import { fail, type PlanOperation, type TaskError } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
-import { asksToTell, isAutonomyPlan, mayOrderNothing } from './task-autonomy.ts';
+import { asksToTell, isAutonomyPlan } from './task-autonomy.ts';
 import type { Deed } from './tried-files.ts';
 
 /** The call, whose words nobody has checked yet. */
@@ -94,7 +94,7 @@ export async function executeCommand(
   const plan = () => core.selected()?.proposal?.plan;
   const contract = () => core.selected()?.proposal?.hash;
   const begunUnder = contract();
-  const isUnclear = () => guardIsOn('G01_INTENT_TASK_STATE') && mayOrderNothing(core.selected());
+  const isUnclear = () => guardIsOn('G01_INTENT_TASK_STATE') && core.messageMayOrder();
   const onlyAsked = () => guardIsOn('G01_INTENT_TASK_STATE') && core.messageOnlyAsks();
   // What it sends to others, a second run would send again.
   const isOnline = policyFor(commandAccess.policy, asked).network === 'OPEN';

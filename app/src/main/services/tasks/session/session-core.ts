@@ -78,14 +78,23 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
   const canRead = () => binding.readAccess?.canRead() === true;
   const compactions = () => readMap?.compactions() ?? 0;
   const selected = () => store.activeTask(context);
+  /** Both read the chat, and so only once. */
   let isAskedOn: boolean | undefined;
-  /** The chat is read once for "And with 170?", which asks if the message before it did. */
+  let isOrderOpen: boolean | undefined;
+  /** "And with 170?" asks if the message before it did. No question takes back an order that is still to be carried out. */
   function messageOnlyAsks(): boolean {
-    if (ordersNothing(selected())) return true;
-    if (!mayOrderNothing(selected())) return false;
-    isAskedOn ??= binding.goesOnWithQuestion?.() === true;
-    return isAskedOn;
+    const task = selected();
+    if (!ordersNothing(task)) {
+      if (!mayOrderNothing(task)) return false;
+      isAskedOn ??= binding.goesOnWithQuestion?.() === true;
+      if (!isAskedOn) return false;
+    }
+    isOrderOpen ??= binding.hasOpenOrder?.() === true;
+    return !isOrderOpen;
   }
+  /** Then the agent tells whether its command carries out an order. */
+  const messageMayOrder = () =>
+    !messageOnlyAsks() && (ordersNothing(selected()) || mayOrderNothing(selected()));
   /** The task that holds the turn's own message. */
   const ownTask = () => store.readForSource(context, { engineId, messageRef: source.messageRef });
   /** A message that is sent again goes on under its confirmed plan, which a death or other work may have left aside. */
@@ -188,6 +197,7 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
       selectOwnPlan,
       holdsMessage,
       messageOnlyAsks,
+      messageMayOrder,
       sourceConfirmed,
       boundsOf,
       intentState,

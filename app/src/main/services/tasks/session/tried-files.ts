@@ -4,6 +4,7 @@ import { homedir } from 'node:os';
 import { extname, relative, resolve, sep } from 'node:path';
 import { archIsHouseFile } from '../../../../shared/house/model.ts';
 import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
+import { STRINGS } from '../../../../shared/strings-dict.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { namesFile } from '../../../core/document-links.ts';
 import { t } from '../../../core/i18n.ts';
@@ -16,6 +17,12 @@ import { isAllowedPath, realRoots } from '../../files/index.ts';
 const DEEDS = ['created', 'changed', 'finished', 'moved', 'deleted'] as const;
 export type Deed = (typeof DEEDS)[number];
 const NAMES_MAX = 5;
+const LINE_STARTS = DEEDS.flatMap((deed) => Object.values(STRINGS[`main.tasks.not.${deed}`] ?? {})).map(
+  (line) => String(line).replace('{files}', ''),
+);
+
+/** Whether this line under an answer, in whatever language, tells of such files. */
+export const tellsOfUnmade = (line: string): boolean => LINE_STARTS.some((start) => line.startsWith(start));
 
 /** Every write changes it; empty where there is no file. */
 function stampOf(path: string): string {

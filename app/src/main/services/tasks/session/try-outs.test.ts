@@ -112,6 +112,29 @@ test.each<[boolean, string[]]>([
   expect(await edit(isKept ? 'New' : 'Old', 'Newest')).toMatchObject({ ok: isKept });
 });
 
+const BELOW = 'Below it says the envelopes are not changed?';
+
+test.each<[boolean, string, string, object]>([
+  [true, 'Not changed: other.html', BELOW, { tryOut: false }],
+  [true, 'Не изменено: other.html', 'Почему?', { tryOut: false }],
+  [false, 'Not changed: other.html', 'How many words would it be?', {}],
+  [false, 'Replaced: other.html (yours)', BELOW, { tryOut: false }],
+])(
+  'a question after an order that is still open takes it not back (kept: %s, %s, %s)',
+  async (isKept, aside, question, more) => {
+    const { message, startTurn, root, page } = openChat('auto');
+    message('Call it New.');
+    message('It is done.', { role: 'bot', work: { items: [{ k: 'aside', text: aside }] } });
+    message('What does it cost?');
+    message('Nothing.', { role: 'bot' });
+    const { call } = startTurn(question, { commandTools: true });
+    const line = (text: string) => ({ executable: 'sh', argv: ['-c', text], cwd: root, ...more });
+    await call('command', line('cat index.html'));
+    await call('command', line('sed -i s/Old/New/ index.html'));
+    expect(page().includes('New')).toBe(isKept);
+  },
+);
+
 type Turn = ReturnType<typeof openTurn>;
 
 test.each<[string, string, (turn: Turn) => unknown]>([
