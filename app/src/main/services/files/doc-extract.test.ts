@@ -55,7 +55,10 @@ test.each([
   [
     'read.pdf',
     () => pdfWith('Two seats', { comment: 'Three?' }),
-    { ok: true, content: 'Two seats\n\n(Comments:)\nThree?' },
+    {
+      ok: true,
+      content: 'Two seats\n\n(Comment on page 1 by Ada:) Three?\n(Field name:) Jo Hill\n(Field meal:) soup',
+    },
   ],
   ['letter.docx', () => docxWith(' Բարև '), { ok: true, content: 'Բարև' }],
   ['long.docx', () => docxWith(`${longest}🙂`), { ok: true, content: longest }],
@@ -106,8 +109,11 @@ test('what a person has put beside the cells or the lines is read as well', asyn
   const rels = (...parts: [kind: string, target: string][]) =>
     `<Relationships>${parts.map(([kind, target], n) => `<Relationship Id="r${n}" Type="http://a.org/relationships/${kind}" Target="${target}"/>`).join('')}</Relationships>`;
   const box = (text: string) => `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>`;
+  const margins =
+    '<headerFooter><oddHeader>&amp;L&amp;"Arial,Bold"&amp;12Ink &amp;&amp; Co</oddHeader><oddFooter>&amp;P</oddFooter></headerFooter>';
   const book = await xlsxWith({
     ...BOOK,
+    'worksheets/b.xml': BOOK['worksheets/b.xml'].replace('</x:worksheet>', `${margins}$&`),
     'worksheets/_rels/b.xml.rels': rels(
       ['comments', '/xl/comments/comment1.xml'],
       ['threadedComment', '../threadedComments/t.xml'],
@@ -125,7 +131,7 @@ test('what a person has put beside the cells or the lines is read as well', asyn
   expect(await extract('book.xlsx', book, doesItsJob, { isWhole: true })).toEqual({
     ok: true,
     content: expect.stringMatching(
-      /# Notes\nTRUE\n\(Comment on A1:\) Anna: Don’t press her\n\(Comment on A2 by Nora:\) After 2 pm\n\(Comment on B2 by Ada & Co:\) Paid\?\n\(Comment on B2:\) Yes & no\n\(Text box:\) Ask Milan in March\n\(Text box:\) Costs\n\(Picture or chart\)\n\(Picture or chart\)$/,
+      /# Notes\nTRUE\n\(Comment on A1:\) Anna: Don’t press her\n\(Comment on A2 by Nora:\) After 2 pm\n\(Comment on B2 by Ada & Co:\) Paid\?\n\(Comment on B2:\) Yes & no\n\(Text box:\) Ask Milan in March\n\(Text box:\) Costs\n\(Picture or chart\)\n\(Picture or chart\)\n\(On each page:\) Ink & Co$/,
     ),
   });
   const photo = new ImageRun({

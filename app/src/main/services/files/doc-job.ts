@@ -5,22 +5,49 @@ import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { warn } from '../../core/log.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocReply } from './doc-limits.ts';
-import { extractXlsx, onOneLine, pictureLines } from './sheet-text.ts';
+import { commentLine, extractXlsx, onOneLine, pictureLines } from './sheet-text.ts';
 
 /** A scan stays without text, also where somebody has commented on it. */
 const withAside = (text: string, aside: string): string =>
   text.trim() && aside ? `${text}\n\n${aside}` : text;
 
+/**
+ * All kinds of notes and marks, as the PDF reader numbers them. A link (2) only repeats what stands on the page, and a note's
+ * window (16) the note.
+ */
+const PDF_COMMENTS = new Set([1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 17]);
+
+interface PdfComment {
+  readonly pageIndex: number;
+  readonly contentsObj?: { readonly str: string };
+  readonly titleObj?: { readonly str: string };
+}
+
+interface PdfField {
+  readonly name: string;
+  /** `Off`: the box has no tick. */
+  readonly value?: unknown;
+  readonly password?: boolean;
+}
+
 async function extractPdf(bytes: Buffer): Promise<string> {
   const { extractText, getDocumentProxy } = await import('unpdf');
-  const pdf = await getDocumentProxy(new Uint8Array(bytes));
+  const pdf = await getDocumentProxy(new Uint8Array(bytes), { verbosity: 0 });
   const text = (await extractText(pdf)).text.join('\n\n');
-  const comments: string[] = [];
-  for (let page = 1; page <= pdf.numPages; page++)
-    // The window of a comment repeats it.
-    for (const { subtype, contentsObj } of await (await pdf.getPage(page)).getAnnotations())
-      if (subtype !== 'Popup' && contentsObj?.str) comments.push(contentsObj.str);
-  return withAside(text, comments.length > 0 ? `(Comments:)\n${comments.join('\n')}` : '');
+  const comments = (await pdf.getAnnotationsByType(PDF_COMMENTS, new Set())) as PdfComment[];
+  const fields = Object.values((await pdf.getFieldObjects()) ?? {}).flat() as PdfField[];
+  const aside = [
+    ...comments
+      .sort((one, other) => one.pageIndex - other.pageIndex)
+      .flatMap(({ pageIndex, contentsObj, titleObj }) =>
+        contentsObj?.str ? commentLine(`page ${pageIndex + 1}`, contentsObj.str, titleObj?.str) : [],
+      ),
+    ...fields.flatMap(({ name, value, password }) =>
+      value && value !== 'Off' && !password ? `(Field ${name}:) ${onOneLine(String(value))}` : [],
+    ),
+  ];
+  // Each button of a choice tells which one is chosen.
+  return withAside(text, [...new Set(aside)].join('\n'));
 }
 
 interface DocxPart {

@@ -31,6 +31,12 @@ const textIn = (xml: string): string =>
 
 export const onOneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
+/** Excel begins a note with its author's name. */
+export function commentLine(place: string, text: string, author = ''): string {
+  const by = author && !text.startsWith(author) ? ` by ${author}` : '';
+  return `(Comment on ${place}${by}:) ${onOneLine(text)}`;
+}
+
 /** For each style of a cell whether its number is a day or a time. */
 function datesByStyle(styles: string): boolean[] {
   const own = new Map(
@@ -75,6 +81,17 @@ async function partsUnder(zip: JSZip, path: string) {
     path: posix.resolve('/', dir, valueIn(attributes, 'Target')).slice(1),
   }));
 }
+
+/** There an `&` leads a font, a size, a colour, a page number, or an `&` of the text. */
+const MARGIN_CODE = /&(?:"[^"]*"|K[\dA-F]{6}|\d+|.)/g;
+
+/** What stands above and below the cells on each printed page. */
+const marginLines = (sheet: string): string[] =>
+  elements(elements(sheet, 'headerFooter')[0]?.inner ?? '', '(?:odd|even|first)(?:Header|Footer)')
+    .map(({ inner }) =>
+      onOneLine(withXmlSigns(inner).replace(MARGIN_CODE, (code) => (code === '&&' ? '&' : ' '))),
+    )
+    .flatMap((text) => (text ? `(On each page:) ${text}` : []));
 
 /** A line for each, so that the lines of two states tell that one went, though nobody reads what it shows. */
 export const pictureLines = (count: number): string[] => Array<string>(count).fill('(Picture or chart)');
@@ -124,11 +141,7 @@ async function besideCells(zip: JSZip, sheet: string): Promise<string[]> {
       ),
     );
   return [
-    ...[...notes, ...threads].map(({ cell, text, author }) => {
-      // Excel begins a note with its author's name.
-      const by = author && !text.startsWith(author) ? ` by ${author}` : '';
-      return `(Comment on ${cell}${by}:) ${onOneLine(text)}`;
-    }),
+    ...[...notes, ...threads].map(({ cell, text, author }) => commentLine(cell, text, author)),
     ...boxes.filter(Boolean).map((text) => `(Text box:) ${text}`),
     ...pictureLines(found.filter(({ kind }) => kind === 'image' || kind === 'chart').length),
   ];
@@ -182,7 +195,14 @@ export async function extractXlsx(bytes: Buffer): Promise<string> {
       last = number;
       return empty > EMPTY_ROWS ? [`(Row ${number}:)`, line] : [...Array<string>(empty).fill(''), line];
     });
-    texts.push([`# ${valueIn(attributes, 'name')}`, ...lines, ...(await besideCells(zip, place))].join('\n'));
+    texts.push(
+      [
+        `# ${valueIn(attributes, 'name')}`,
+        ...lines,
+        ...(await besideCells(zip, place)),
+        ...marginLines(sheet),
+      ].join('\n'),
+    );
   }
   return texts.join('\n\n');
 }

@@ -2,7 +2,10 @@ import { Document, type FileChild, Packer, Paragraph, Table, TableCell, TableRow
 import JSZip from 'jszip';
 import { PDFDocument, PDFHexString, PDFName } from 'pdf-lib';
 
-/** One page with one line in any alphabet: the font names each letter by its code point. */
+/**
+ * One page with one line in any alphabet: the font names each letter by its code point. With a `comment` come a link and a
+ * form, too.
+ */
 export async function pdfWith(text: string, { isLocked = false, comment = '' } = {}): Promise<Uint8Array> {
   const pdf = await PDFDocument.create();
   const { context } = pdf;
@@ -19,13 +22,20 @@ export async function pdfWith(text: string, { isLocked = false, comment = '' } =
     Encoding: { Differences },
   });
   const codes = [...text].map((sign) => hex(65 + letters.indexOf(sign), 2)).join('');
-  const { node } = pdf.addPage();
+  const page = pdf.addPage();
+  const { node } = page;
   node.setFontDictionary(PDFName.of('F1'), context.register(font));
   node.addContentStream(context.register(context.stream(`BT /F1 12 Tf 40 700 Td <${codes}> Tj ET`)));
   if (comment) {
     const Contents = PDFHexString.fromText(comment);
-    const Rect = [0, 0, 9, 9];
-    node.addAnnot(context.register(context.obj({ Type: 'Annot', Subtype: 'Text', Rect, Contents })));
+    const [Type, Rect, T] = ['Annot', [0, 0, 9, 9], PDFHexString.fromText('Ada')];
+    node.addAnnot(context.register(context.obj({ Type, Subtype: 'Text', Rect, Contents, T })));
+    node.addAnnot(context.register(context.obj({ Type, Subtype: 'Link', Rect, Contents })));
+    const [name, meal] = [pdf.getForm().createTextField('name'), pdf.getForm().createRadioGroup('meal')];
+    name.setText('Jo Hill');
+    name.addToPage(page);
+    for (const choice of ['fish', 'soup']) meal.addOptionToPage(choice, page);
+    meal.select('soup');
   }
   if (isLocked) {
     const key = PDFHexString.of('ab'.repeat(32));
