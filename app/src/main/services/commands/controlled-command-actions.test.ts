@@ -539,8 +539,11 @@ test('data behind a link is read once its folder is open to the agents too, with
   expect(value).toMatchObject({ stdout: '1;2\n1;2\n', stderr: expect.stringContaining('Read-only') });
   expect(value).not.toHaveProperty('linkedAway');
   expect(value).not.toHaveProperty('otherProjects');
-  const cageLimit = expect.stringMatching(/sets\/a\.csv.*with its folder there as `cwd`/);
-  expect(await run('sh', '-c', 'echo 3 >> a.csv')).toMatchObject({ value: { cageLimit } });
+  for (const write of ['echo 3 >> a.csv', 'cp greet.txt a.csv 2>&1']) {
+    const { cageLimit } = recordOf((await run('sh', '-c', write)).value);
+    expect(cageLimit).toMatch(/sets\/a\.csv.*with its folder there as `cwd`/);
+    expect(cageLimit).not.toContain(root);
+  }
 });
 
 test("a command whose Python misses a package hears of the project's own Python", async () => {

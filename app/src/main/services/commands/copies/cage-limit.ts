@@ -71,7 +71,8 @@ export function cageLimitOf(
     outcome === 'UNKNOWN' ||
     (outcome === 'FAILED' &&
       (value?.exitCode === NOT_FOUND_EXIT || LACKS.test((stderr + stdout).replace(HISTORY_CLOSED, ''))));
-  if (linked.length > 0 && READ_ONLY.test(stderr.replace(HISTORY_CLOSED, ''))) return wordOfLinked(linked);
+  if (linked.length > 0 && READ_ONLY.test((stderr + stdout).replace(HISTORY_CLOSED, '')))
+    return wordOfLinked(linked);
   const above = repositoryAbove(root);
   const lacksGit = stderr.includes('not a git repository');
   if (above && (isLimit || lacksGit || missesBeside(stderr + stdout, above, root)))

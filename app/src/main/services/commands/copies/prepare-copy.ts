@@ -196,7 +196,9 @@ export async function prepareCopy(
 
   /** Where links of the project lead, as far as it may be read. */
   const linked = () =>
-    (project.policy.view?.readOnly ?? []).flatMap(({ from, at }) => (from === at ? [at] : []));
+    (project.policy.view?.readOnly ?? []).flatMap(({ from, at }) =>
+      from === at && !isWithin(at, root) ? [at] : [],
+    );
 
   async function finish(ended: CommandRunResult): Promise<CommandRunResult> {
     const result = inOwnPaths(ended);
