@@ -156,7 +156,7 @@ test('tests that fail behind a pipe have failed, and so has a build or a script 
   const searched = await run('bash', '-c', 'node --test b.test.js | grep -E "^not ok|Error"');
   expect(searched).toMatchObject({ ok: true, value: { exitCode: 0, stdout: '' } });
   // They did pass where something else in the line failed.
-  const argv = ['-c', 'node --test b.test.js; cat missing.txt'];
+  const argv = ['-c', 'cd . && node --test b.test.js 2>&1 | tail -3; cat missing.txt'];
   const passed = await run('sh', ...argv);
   expect(passed).toMatchObject({
     outcome: 'FAILED',

@@ -10,7 +10,7 @@ import { callInputOf } from './call-fingerprint.ts';
 import { callFoundNothing } from './empty-search.ts';
 import { firstRunPassed, hidesPassedTests, runIn } from './hidden-failure.ts';
 import { lineOfCall, lookWentWell } from './look-answer.ts';
-import { hasFailed, runsIn } from './run-codes.ts';
+import { hasFailed, runsIn, statementsOf } from './run-codes.ts';
 import type { StepWord } from './trace-recorder.ts';
 
 type Frame = Readonly<Record<string, unknown>>;
@@ -94,14 +94,12 @@ export function trialOutcome(
 /** With these in a line its exit code may hide that an earlier command failed: `python3 fill.py 2>&1; grep a x`. */
 const HIDES_FAILURE = /\||(?:2>|&>|>&)[^;\n]*[;\n]/;
 
-/** What is left of a line behind its first runs, which went well: `npm test; node report.js` failed at the report. */
+/** What is left of a line behind its runs, which went well: `npm test; node report.js` failed at the report. */
 function afterPassed(line: string, runs: ReturnType<typeof runsIn>): string {
-  let rest = line.trim();
-  for (const { command } of runs) {
-    const behind = rest.startsWith(command) && /^[^;&\n"']*(?:;|&&|\n)\s*/.exec(rest.slice(command.length));
-    if (behind) rest = rest.slice(command.length + behind[0].length);
-  }
-  return rest;
+  const statements = statementsOf(line);
+  const last = statements.findLastIndex(({ text }) => runs.some(({ command }) => text.includes(command)));
+  const rest = statements.slice(last + 1).map(({ text, sign }) => text + sign);
+  return rest.join('').trim() || line;
 }
 
 /**

@@ -66,7 +66,7 @@ const isRun = (words: readonly string[]) => ['TEST', 'BUILD'].includes(readArgvR
 const runsOf = (statement: string) => scanEveryCommand(statement)?.filter(isRun) ?? [];
 const quoted = (text: string) => `'${text.replaceAll("'", "'\\''")}'`;
 
-function statementsOf(line: string) {
+export function statementsOf(line: string) {
   const ends = [...withoutQuoted(line).matchAll(NEXT_STATEMENT), { 0: '', index: line.length }];
   return ends.map(({ 0: sign, index }, at) => {
     const { 0: before = '', index: from = 0 } = ends[at - 1] ?? {};
