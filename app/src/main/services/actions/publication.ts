@@ -11,7 +11,7 @@ import { lstatSync } from '../../core/safe/patient-fs.ts';
 import { fail, hash, taskCodeOf } from '../../core/task-values.ts';
 import { actionRefFor } from '../control/control-delivery-runtime.ts';
 import { routeIdFor } from '../doors/control-action-throat.ts';
-import { latestCopy } from '../edits/kept-copies.ts';
+import { newestCopies } from '../edits/kept-copies.ts';
 import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
@@ -220,14 +220,15 @@ export async function publish(
       if (isWritten) {
         for (const change of changes)
           if (change.made?.isGone && !isBuild(change)) turn.removed.add(change.path);
-        for (const { path } of earlier) turn.earlier.add(latestCopy(path) ?? path);
+        const copies = newestCopies();
+        for (const { path } of earlier) turn.earlier.add(copies.get(path) ?? path);
         for (const [index, change] of changes.entries()) {
           if (!isReplaced(change, index)) continue;
           const { path } = change;
           const yours = isTheirs(change) ? [t('main.perm.isYours')] : [];
           const marks = [...yours, ...(stages[index]?.lengthInWords() ?? [])];
           turn.replaced.add(`${path} (${marks.join(', ')})`);
-          const copy = turn.copies.get(path) ?? latestCopy(path);
+          const copy = turn.copies.get(path) ?? copies.get(path);
           if (copy) turn.copies.set(path, copy);
         }
         noteOwnOutput(turn, changes, publication.line);

@@ -7,11 +7,11 @@ import { copiesFor, noteCopies } from './kept-copies.ts';
 test('of very many old versions a command sees those that its line names, and a list of all', () => {
   vi.stubEnv('VARNOLT_USER_DATA', tempFolder());
   const folder = tempFolder();
-  const names = ['garden-093.docx', ...Array.from({ length: 400 }, (_, n) => `small-${n}.csv`)];
+  const names = ['garden-093.docx', ...Array.from({ length: 1_000 }, (_, n) => `small-${n}.csv`)];
   for (const name of names) writeFileSync(join(folder, `1_${name}`), '');
   noteCopies(names.map((name) => [join(folder, `1_${name}`), `/work/mill/letters/${name}`]));
   const shown = copiesFor(`ls ${folder}/*small-3.csv`, '/work/mill').map((path) => basename(path));
-  expect(shown.length).toBeLessThan(256);
+  expect(shown.length).toBeLessThan(700);
   expect(shown).toEqual(expect.arrayContaining(['1_garden-093.docx', '1_small-3.csv']));
   const list = readFileSync(join(folder, shown.at(-1) ?? ''), 'utf8');
   expect(list.split('\n').slice(0, 2)).toEqual([

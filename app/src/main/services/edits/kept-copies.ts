@@ -6,13 +6,13 @@ import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
-import { isThere, isWithin, resolveSafe } from '../../core/safe/index.ts';
+import { isThere, isWithin } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { isData, placeAfterMove, recordFile } from '../files/index.ts';
 
 const COPIES = 10_000;
-/** A command sees so few files beside its project. */
-const SHOWN_MAX = 200;
+/** Each file beside its project takes a command longer to start than the one before. */
+const SHOWN_MAX = 600;
 const file = recordFile(() => join(userDataDir(), 'kept-copies.json'), { damaged: 'replace', mode: 0o600 });
 
 /** By the copy, the file; the newest last. */
@@ -29,10 +29,9 @@ export function noteCopies(copies: readonly (readonly [copy: string, path: strin
   attempt('[edits] kept copies are not noted', () => file.write(Object.fromEntries(known())));
 }
 
-export function latestCopy(path: string): string | undefined {
-  const real = resolveSafe(path);
-  return [...known()].findLast(([, each]) => each === real)?.[0];
-}
+/** By the file's real path. */
+export const newestCopies = (): ReadonlyMap<string, string> =>
+  new Map([...known()].map(([copy, path]) => [path, copy]));
 
 /**
  * Those of the project's files, for a line that names their folder, and a list of which file each one is: many a folder has a

@@ -92,7 +92,7 @@ const OF_NPM = /\/node_modules\//;
 /** One command asks about ten times. */
 const LOOK_MS = 1_000;
 /** The sandbox takes a limited number of single files. */
-const ATTACHED_MAX = 256;
+const ATTACHED_MAX = 700;
 let known: { readonly stamp: string; readonly programs: PersonPrograms } | undefined;
 let last: { readonly asked: string; readonly at: number } | undefined;
 
