@@ -4,7 +4,7 @@ export class BrainError extends Error {
   override readonly name = 'BrainError';
 }
 
-export interface CoreRule {
+interface CoreRule {
   readonly id: string;
   readonly legacyIds?: readonly string[];
   readonly title: string;
@@ -48,7 +48,7 @@ export interface Domain {
   readonly i18n?: Readonly<Record<string, Terms>>;
 }
 
-export interface Combo {
+interface Combo {
   readonly id: string;
   readonly kind: 'team' | 'single' | 'system';
   readonly profiles: readonly string[];
@@ -71,7 +71,7 @@ export interface SubIntentRule {
   }[];
 }
 
-export interface ItemOf {
+interface ItemOf {
   core: CoreRule;
   'agent-base': AgentText;
   personal: AgentText;

@@ -17,7 +17,7 @@ interface SignalTerm {
 
 export const domains = atFirstUse(() => loadSignals());
 
-export const normalize = (text: unknown): string =>
+const normalize = (text: unknown): string =>
   String(text ?? '')
     .toLowerCase()
     .replaceAll('ё', 'е')

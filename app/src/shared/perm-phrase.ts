@@ -57,7 +57,7 @@ const folderOf = (path: string) => path.slice(0, path.replace(/\/+$/, '').lastIn
 const isRenamed = (source: string, target: string) => folderOf(source) === folderOf(target);
 
 /** A cut line is never parsed: its head says nothing about the whole. */
-export const permCmdOf = (card: PermissionCard): CmdParseResult =>
+const permCmdOf = (card: PermissionCard): CmdParseResult =>
   card.detailCut === true
     ? { code: 'other', links: null }
     : cmdParse(card.argv ?? (card.detail || card.label));

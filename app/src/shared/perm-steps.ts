@@ -200,7 +200,7 @@ function asksThisComputer(link: string, prog: string): boolean {
 const ungrouped = (link: string) => link.replace(/^[\s(]+|[\s)]+$|\)(?=\s*>)/g, '');
 
 /** The step word of one link; empty when it does nothing by itself. */
-export function permStepOf(grouped: string): string {
+function permStepOf(grouped: string): string {
   const link = ungrouped(grouped);
   const words = wordsOf(ungrouped(grouped.replace(ASSIGNED, 'x')).replace(RUN_FOR_VALUE, ' '));
   if (words[0] === 'for') return t('perm.step.loop');
@@ -250,14 +250,14 @@ export function permInstallWhat(card: PermissionCard): string {
   return found ? t('perm.what.install', { names: found.names.join(', '), by: found.by }) : '';
 }
 
-export const permInstallAbout = (card: PermissionCard): string =>
+const permInstallAbout = (card: PermissionCard): string =>
   (installationOf(card)?.names ?? [])
     .filter((name) => PERM_PROGRAM_ABOUT.has(name))
     .map((name) => `${name} — ${t(`perm.prog.${PERM_PROGRAM_ABOUT.get(name)}`)}`)
     .join('; ');
 
 /** `deed` is the headline's phrase for the command, if it has one: then a single step would only repeat it. */
-export function permStepsText(card: PermissionCard, deed: string): string {
+function permStepsText(card: PermissionCard, deed: string): string {
   if (card.kind !== 'command') return '';
   const text = commandText(card);
   const steps = permStepSplit(text)

@@ -1,5 +1,5 @@
 /** From here on a number names a file that another process holds open for us. */
-export const FAR_FILE = 1_000_000;
+const FAR_FILE = 1_000_000;
 
 /**
  * What a process does that reads and writes a disk for us, and may hang alone. It answers one question after the other.

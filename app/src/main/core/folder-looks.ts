@@ -63,7 +63,7 @@ export function lastSeenAt(path: string): string {
  * The disks on the network that the folders were last seen to lie on or to hold, and the folders that lie on them, by
  * both their names: each with its disk.
  */
-export function farFolders(): ReadonlyMap<string, string> {
+function farFolders(): ReadonlyMap<string, string> {
   // Disks come and go without a word, and a turn asks for them a thousand times.
   if (performance.now() - farSince < FRESH_MS) return far;
   farSince = performance.now();

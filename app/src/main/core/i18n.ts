@@ -34,9 +34,6 @@ export function setOnLangChange(listener: unknown): void {
   onLangChange = typeof listener === 'function' ? (listener as (lang: UiLang) => void) : undefined;
 }
 
-/** The word alone for a count. */
-export const tp = (key: string, n: number): string => dict.pickPlural(dict.STRINGS, key, uiLang(), n);
-
 /** A text that only a model reads: always English. */
 export const agent = (key: string, params?: Params): string =>
   dict.pickString(dict.STRINGS, key, 'en', params);

@@ -26,7 +26,7 @@ export function sourceParser(): Parser {
   return loaded;
 }
 
-export interface ParsedSource {
+interface ParsedSource {
   /** With parent links, unless they were declined; a broken text has a tree too. */
   tree: TypeScript.SourceFile;
   syntaxErrors: readonly TypeScript.DiagnosticWithLocation[];

@@ -100,7 +100,7 @@ function photoButton(avatar: string, name: string, onChosen: (file: File) => unk
 }
 
 /** The picture's middle square as a small JPEG; the empty text for what is no picture. The file itself never leaves. */
-export async function vcabShrink(file: File): Promise<string> {
+async function vcabShrink(file: File): Promise<string> {
   const picture = await createImageBitmap(file).catch(() => undefined);
   const canvas = Object.assign(el('canvas', ''), { width: VCAB_AVATAR_PX, height: VCAB_AVATAR_PX });
   const pen = canvas.getContext('2d');

@@ -35,7 +35,7 @@ function cardsPlace(): HTMLElement | null {
   return apart ?? (document.activeElement as HTMLElement | null);
 }
 
-export function varnoltGate(first: AccountAnswer, open: Open): void {
+function varnoltGate(first: AccountAnswer, open: Open): void {
   closeCard?.();
   let poll: ReturnType<typeof setInterval> | undefined;
   const card = el('div', 'modal gate');

@@ -10,7 +10,7 @@ export const firstPress =
   };
 
 /** The first press may have put the focus into a field that it opened: the rest of a double click leaves it there. */
-export const leaveFocus = (control: HTMLElement): void =>
+const leaveFocus = (control: HTMLElement): void =>
   control.addEventListener('mousedown', (event) => event.detail > 1 && event.preventDefault());
 
 /**

@@ -5,7 +5,7 @@ import { pressedAt } from './popup.ts';
 import './image-lightbox.css';
 
 /** Shows a picture large, in the window of `trigger`. Any click closes it. */
-export function openImageLightbox(url: string, trigger?: HTMLElement): void {
+function openImageLightbox(url: string, trigger?: HTMLElement): void {
   const label = t('media.genImageAlt');
   const picture = Object.assign(el('img', ''), { src: url, alt: label });
   picture.addEventListener('load', () =>

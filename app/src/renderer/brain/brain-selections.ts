@@ -27,7 +27,7 @@ function listId(key: string, id: string, listed: boolean): void {
 
 export const getRule = (agent: string): string => readText(`rules:${agent}`);
 export const getPersonal = (agent: string): string => readText(`personal:${agent}`);
-export const getCoreDisabled = (): string[] => readIds(CORE_DISABLED);
+const getCoreDisabled = (): string[] => readIds(CORE_DISABLED);
 export const getEnabledProfiles = (): string[] => readIds(PROFILES_ENABLED);
 export const getDisabledSkills = (): string[] => readIds(SKILLS_DISABLED);
 
@@ -55,7 +55,7 @@ export function isShowTokenCostOn(): boolean {
   return stored === null ? SHOW_TOKEN_COST_DEFAULT : stored === '1';
 }
 
-export interface CoreItem {
+interface CoreItem {
   readonly id: string;
   readonly legacyIds?: readonly string[];
   readonly type?: string;

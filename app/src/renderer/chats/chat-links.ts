@@ -15,7 +15,7 @@ const CHAT_LINK = /varnolt:\/\/chat\/([a-z0-9]+)\/([a-z0-9]+)/gi;
 const CHAT_LINK_MAX = 3;
 const CHAT_LINK_MAX_CHARS = 60_000;
 
-export const chatLinkOf = (agent: string, chat: Chat): string => `varnolt://chat/${agent}/${chat.id}`;
+const chatLinkOf = (agent: string, chat: Chat): string => `varnolt://chat/${agent}/${chat.id}`;
 
 export const copyChatLink = (agent: string, chat: Chat): Promise<void> =>
   copyWithFlash(chatLinkOf(agent, chat), 'chat.linkCopied');

@@ -23,8 +23,6 @@ export function chatStoreInit(agent: string): Promise<void> {
   return store.start;
 }
 
-export const chatStoreStarted = (agent: string): boolean => storeOf(agent).start !== undefined;
-
 async function startStore(agent: string, store: AgentStore): Promise<void> {
   // Read before any waiting: what this life of the page writes there is not for the migration.
   readLegacy(agent, store);

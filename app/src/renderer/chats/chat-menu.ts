@@ -47,12 +47,7 @@ export function projectChatMenu(anchor: HTMLElement, row: HTMLElement, agent: st
 }
 
 /** Where the chat belongs, and how it is marked. */
-export function openChatProjectMenu(
-  anchor: HTMLElement,
-  agent: string,
-  chat: Chat,
-  onMoved?: () => void,
-): void {
+function openChatProjectMenu(anchor: HTMLElement, agent: string, chat: Chat, onMoved?: () => void): void {
   const option = (mark: Node | null, title: string, path: string) => {
     const move = () => {
       moveChat(agent, chat, path);

@@ -8,7 +8,7 @@ import { addUserBubble } from '../windows/user-bubble.ts';
 import { botDisplayText } from './answer-text.ts';
 import { persistMessagePatch } from './persist-chat.ts';
 
-export interface Branch {
+interface Branch {
   readonly run: () => void;
   readonly title?: string | undefined;
 }

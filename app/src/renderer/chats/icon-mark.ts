@@ -18,7 +18,7 @@ export function iconSvg(key: string): SVGSVGElement | null {
 
 export const iconColor = (key = ''): string => ICON_COLORS.get(ICON_COLOR_OLD.get(key) ?? key) ?? '';
 
-export const iconValid = (value = ''): boolean =>
+const iconValid = (value = ''): boolean =>
   value.startsWith('i:') ? Object.hasOwn(ICON_SET, value.slice(2)) : ICON_EMOJI.includes(value);
 
 /** Nothing when neither icon nor colour is chosen and there is no fallback; a colour alone is a dot. */

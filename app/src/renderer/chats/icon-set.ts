@@ -1,5 +1,5 @@
 /** Outlines on a 24 grid: one path, then the circles as centre and radius. */
-export type Outline = readonly [path: string, ...circles: (readonly [x: number, y: number, r: number])[]];
+type Outline = readonly [path: string, ...circles: (readonly [x: number, y: number, r: number])[]];
 
 /** What a person may choose for a project or a chat, in the picker's order. */
 export const ICON_SET: Readonly<Record<string, Outline>> = {

@@ -83,5 +83,5 @@ function chatsIn(writes: readonly Write[]): object[] {
   }));
 }
 
-export const warnChatSaveFailed = (what: string, error: unknown): void =>
+const warnChatSaveFailed = (what: string, error: unknown): void =>
   warnPerson(`Чаты не сохранились в хранилище окна (${what}):`, error, 'chat.saveQuotaFull');

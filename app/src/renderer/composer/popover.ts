@@ -57,7 +57,7 @@ function moveFocus(box: HTMLElement, event: KeyboardEvent): void {
 const GAP = 8;
 
 /** It opens towards the middle of the bar, and all the room above the button may be used. */
-export function placeAboveChip(box: HTMLElement, anchor: HTMLElement): void {
+function placeAboveChip(box: HTMLElement, anchor: HTMLElement): void {
   const page = anchor.ownerDocument;
   const zoom = appZoom(page);
   const at = anchor.getBoundingClientRect();

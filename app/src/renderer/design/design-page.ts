@@ -32,7 +32,7 @@ const PARTS = '.ds-top, .ds-sec';
 /** A longer file is read cut, and would not open again: indentation alone must not take it there. */
 const READ_LIMIT = 200_000;
 
-export interface PageOptions {
+interface PageOptions {
   /** Without it the page is read-only. */
   readonly onChange?: ((text: string) => void) | undefined;
   readonly onComment?: ((label: string, text: string) => void) | undefined;

@@ -14,7 +14,7 @@ import { planIconBtn, planIconText } from '../plan/plan-elements.ts';
 import { STUDIO_ICON } from '../studio/studio-icons.ts';
 import { showDesignPage } from './design-page.ts';
 
-export interface SheetFile {
+interface SheetFile {
   readonly path: string;
   readonly name: string;
   readonly text: string;
@@ -22,7 +22,7 @@ export interface SheetFile {
   readonly truncated?: boolean;
 }
 
-export interface SheetHost {
+interface SheetHost {
   readonly sheet: HTMLElement;
   readonly file: SheetFile;
   onChange(text: string): void;

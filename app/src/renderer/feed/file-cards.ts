@@ -19,7 +19,7 @@ const FILE_CARD_MAX = 6;
 const AFTER_PAINT_MS = 50;
 const FILE_CARD_PREVIEW_CHARS = 900;
 
-export function fileCardTargets(titles: readonly string[]): FileTarget[] {
+function fileCardTargets(titles: readonly string[]): FileTarget[] {
   const targets = new Map<string, FileTarget>();
   for (const target of titles.map(fileTargetFrom)) {
     if (target && FILE_CARD_EXT.test(target.path) && !namesOldVersion(target.path))

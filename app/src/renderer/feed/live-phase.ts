@@ -95,7 +95,7 @@ export const setWriteProgress = (turn: FeedTurn, current: number, total: number)
 
 const NAMED: ReadonlySet<ActKind> = new Set(['read', 'image', 'search', 'edit', 'write', 'folder']);
 
-export function liveActionLabel(anyKind: string, actName: string, label: string): string {
+function liveActionLabel(anyKind: string, actName: string, label: string): string {
   const kind = actKindOf(anyKind);
   // The whole project is no folder to name.
   const name = actName === '.' ? '' : actName;

@@ -7,7 +7,7 @@ import { feedOf, focusInput } from '../windows/lookups.ts';
 const FAR_PX = 120;
 
 /** The latch is asked first: while an answer runs at the feed's end, nothing is measured. */
-export function shouldShow(feed: HTMLElement): boolean {
+function shouldShow(feed: HTMLElement): boolean {
   if (stickToBottom(feed) || feed.clientHeight === 0) return false;
   return feed.scrollHeight - feed.scrollTop - feed.clientHeight > Math.max(FAR_PX, feed.clientHeight / 2);
 }

@@ -52,7 +52,7 @@ const CHIP_ICONS: Readonly<Record<string, string>> = {
   voiceSample: 'mic',
 };
 
-export function welcomeGreeting(): string {
+function welcomeGreeting(): string {
   const name = welcomeUserName();
   return name ? t('welcome.hiName', { name }) : t('welcome.hi');
 }

@@ -15,7 +15,7 @@ const SIGNS: Readonly<Record<string, string>> = {
 const CUT_SIGNS: Readonly<Record<string, string>> = { failed: '✕', died: '⏹', reloaded: '⏹' };
 
 /** A step that was refused, failed or stopped is not told as done. `failed` is 0 where nobody knows how many did. */
-export function worksSummaryLabel(weight: number, mark = '✓', failed = 1): string {
+function worksSummaryLabel(weight: number, mark = '✓', failed = 1): string {
   if (!(weight > 0)) return t('works.summaryBare');
   const count = { n: weight, word: tp('works.stepN', weight) };
   if (mark === '⏹') return t('works.summaryStopped', count);

@@ -11,7 +11,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { calls } from '../state/calls/index.ts';
 import { kindIcon } from './file-kinds.ts';
 
-export interface Branch {
+interface Branch {
   readonly path: string;
   readonly box: HTMLElement;
   isOpen(): boolean;

@@ -8,7 +8,7 @@ import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss } from '../base/toast.ts';
 
-export const updateErrorText = (code?: string): string =>
+const updateErrorText = (code?: string): string =>
   t(`update.err.${`update.err.${code}` in STRINGS ? code : 'network'}`);
 
 /** It began by itself, and nobody may be there to read this: it stands until it is closed. */

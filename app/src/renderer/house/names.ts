@@ -27,7 +27,7 @@ export const archRoomName = (n: number): string => t('arch.room.new', { n });
 export const archPaperName = (name: string, house: HouseModel): string =>
   house.alts?.length ? `${name} · ${archLayoutName(house, numbered)}` : name;
 
-export const archCustomList = (path: string): string[] =>
+const archCustomList = (path: string): string[] =>
   listOf(readStoredRecord(ARCH_CUSTOM_KEY)[path]).filter(
     (text): text is string => archCustomText(text) !== '',
   );

@@ -217,7 +217,7 @@ function leaveField({ stage }: StudioState): () => void {
   };
 }
 
-export function renderArchSheet(studio: StudioState, file: StudioFile): void {
+function renderArchSheet(studio: StudioState, file: StudioFile): void {
   const sheet = archState(studio, file.path);
   const typeOn = leaveField(studio);
   const isNews = sheet.text !== undefined && file.text !== sheet.text;

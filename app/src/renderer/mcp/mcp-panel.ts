@@ -13,7 +13,7 @@ import { mcpCatalogServer } from './mcp-catalog.ts';
 import { mcpServers, persistMcp } from './mcp-list.ts';
 import { MCP_TYPES, ownServerForm } from './own-server-form.ts';
 
-export function mcpServerSummary({ type, path, url, command, args }: McpServerEntry): string {
+function mcpServerSummary({ type, path, url, command, args }: McpServerEntry): string {
   if (type === 'folder') return path || t('mcp.noFolderParen');
   return type === 'url' ? (url ?? '') : [command, args].filter(Boolean).join(' ');
 }

@@ -1,6 +1,6 @@
 import type { MediaJobCard, RunOptions } from '../../shared/media/runs.ts';
 
-export interface JobIntake<Job> {
+interface JobIntake<Job> {
   /** The cards that wait for the person. */
   jobs: MediaJobCard<Job>[];
   /** What each job file said when it was last listed, by its path. */

@@ -7,7 +7,7 @@ import { sundrel } from '../base/sundrel.ts';
 /** The session ends with the workspace, as the runs do. */
 const KEY = 'vnt.studioRuns';
 
-export interface Ordered {
+interface Ordered {
   readonly id: string;
   readonly section: 'photo' | 'video' | 'sound';
   readonly studio: string;

@@ -1,6 +1,6 @@
 // The controls of the sections' panels. They keep nothing: the section hands in its values and repaints.
 import { button, named } from '../base/buttons.ts';
-import { el, icon } from '../base/el.ts';
+import { el } from '../base/el.ts';
 import { makeSwitch } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
@@ -22,9 +22,7 @@ export interface PanelUi {
   repaint(): void;
 }
 
-export const soundChev = (): SVGSVGElement => icon('down');
-
-export const soundNote = (text: string): HTMLElement => el('span', 'side-note cut', text);
+const soundNote = (text: string): HTMLElement => el('span', 'side-note cut', text);
 
 /** A block that folds. Its body is in the page only while it is open. */
 export function soundCard(

@@ -1,7 +1,7 @@
 // One whole job for each kind, as an agent is shown it.
 import type { Section } from '../../shared/media/runs.ts';
 
-export interface JobExample {
+interface JobExample {
   readonly section: Section;
   /** What the job does, and what its fields may hold. */
   readonly about: string;

@@ -113,10 +113,7 @@ export async function mediaShow(studio: StudioState, section: SectionName): Prom
 }
 
 /** The tab strip; over a document, `at` is that document's section. */
-export function mediaSections(
-  studio: StudioState,
-  at: SectionName = mediaState(studio).section,
-): HTMLElement {
+function mediaSections(studio: StudioState, at: SectionName = mediaState(studio).section): HTMLElement {
   const tabs = MEDIA_SECTIONS.map((section) => {
     const tab = focusKey(
       button('', () => void mediaShow(studio, section), t(`mstudio.sec.${section}`)),

@@ -19,7 +19,7 @@ export function sourceOf<T extends Element>(copy: T | null): T | undefined {
   return source?.isConnected ? (source as T) : undefined;
 }
 
-export interface LiveCopy {
+interface LiveCopy {
   /** Brings the copy in line with the source. Only what changed is touched. */
   update(): void;
   stop(): void;

@@ -22,7 +22,7 @@ const PLAN_SPLIT_KEY = 'vnt.planSplit';
 export const PLAN_WIN_MIN = { w: 640, h: 360 };
 /** Wider than the buttons at the end of the title bar: what stays in sight can be dragged. */
 export const PLAN_GRIP = 200;
-export const PLAN_SIDE_MIN = 260;
+const PLAN_SIDE_MIN = 260;
 const PLAN_RESIZE_DIRS = ['n', 's', 'e', 'w', 'ne', 'nw', 'se', 'sw'];
 const EDGE = 8;
 export const CASCADE = 28;
@@ -36,9 +36,9 @@ export function planWinFull(): Geometry {
 }
 
 /** A view that needs more room names its least width in the window's `data-min-w`. */
-export const planWinMinW = (win: PlanWindow): number => Number(win.dataset.minW) || PLAN_WIN_MIN.w;
+const planWinMinW = (win: PlanWindow): number => Number(win.dataset.minW) || PLAN_WIN_MIN.w;
 
-export function planWinClamp(wanted: Geometry, minW = PLAN_WIN_MIN.w): Geometry {
+function planWinClamp(wanted: Geometry, minW = PLAN_WIN_MIN.w): Geometry {
   const page = pageSize();
   const full = planWinFull();
   const w = between(minW, wanted.w, full.w);

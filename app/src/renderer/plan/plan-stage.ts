@@ -21,7 +21,7 @@ export interface PlanWindow extends HTMLElement {
   _before?: Geometry | undefined;
 }
 
-export interface DetachRecord {
+interface DetachRecord {
   readonly cw: Window;
   readonly look: { stop(): void };
   readonly name: string;

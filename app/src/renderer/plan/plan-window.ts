@@ -146,7 +146,7 @@ function drawNames(stage: PlanStage): void {
 }
 
 /** From now on a head row that is put into the sheet shows in the title bar, in place of the one before. */
-export function planLiftHead(sheet: HTMLElement, bar: HTMLElement, spacer: HTMLElement): void {
+function planLiftHead(sheet: HTMLElement, bar: HTMLElement, spacer: HTMLElement): void {
   const headIn = (parent: Element) => [...parent.children].find((child) => child.matches('.plan-sheet-head'));
   new MutationObserver(() => {
     const head = headIn(sheet);

@@ -16,7 +16,7 @@ export function timeOfDay(time: string): string {
   return minutes < 0 ? time : clockTime(new Date(2000, 0, 1, 0, minutes));
 }
 
-export function scheduleWhen({ days, time }: ScheduleEntry): string {
+function scheduleWhen({ days, time }: ScheduleEntry): string {
   const names = SCHEDULE_WEEK.filter((day) => days.includes(day)).map(scheduleDayName);
   return `${names.length % 7 === 0 ? t('sched.everyDay') : names.join(', ')} · ${timeOfDay(time)}`;
 }

@@ -19,13 +19,13 @@ interface Readiness {
   readonly armed: boolean;
 }
 
-export const shouldAutoCompact = ({ frac, live, busy, hasSession, armed }: Readiness): boolean =>
+const shouldAutoCompact = ({ frac, live, busy, hasSession, armed }: Readiness): boolean =>
   frac >= DUE_FROM && !live && !busy && hasSession && armed;
 
 export const rearmAutoCompact = (frac: number, armed: boolean): boolean => armed || frac < ARMED_BELOW;
 
 /** The engine makes room in the chat by itself. */
-export const nativeCompactAgent = (agent: string): boolean =>
+const nativeCompactAgent = (agent: string): boolean =>
   agent === 'claude' || agent === 'deepseek' || runsOnCodex(agent);
 
 /** A clean answer left the window free: a chat that is half full is compacted now, not in the way of a question. */

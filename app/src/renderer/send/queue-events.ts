@@ -12,7 +12,7 @@ import { mirrorDroppedQuestion, mirrorSavedAnswer, mirrorSavedQuestion } from '.
 import { modeNowOf } from './submit.ts';
 import { noteEmptyTurn, startTurnDisplay } from './turn-display.ts';
 
-export type Attached =
+type Attached =
   | { readonly ok: true }
   | { readonly ok: false; readonly reason: 'column-hidden' | 'no-chat' | 'attach-failed' };
 

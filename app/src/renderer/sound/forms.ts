@@ -20,9 +20,9 @@ import {
 const SOUND_PREFS_KEY = 'vnt.soundPrefs';
 
 type Form<Job> = { -readonly [Field in Exclude<keyof Job, 'kind' | 'draft'>]: Job[Field] };
-export type SongForm = Form<Omit<SongJob, 'song' | 'mode' | 'at' | 'until'>>;
-export type SpeechForm = Form<SpeechJob>;
-export type SfxForm = Form<SfxJob>;
+type SongForm = Form<Omit<SongJob, 'song' | 'mode' | 'at' | 'until'>>;
+type SpeechForm = Form<SpeechJob>;
+type SfxForm = Form<SfxJob>;
 
 export interface SoundPrefs {
   /** Of the list, and of the board's left column. */
@@ -36,7 +36,7 @@ export interface SoundPrefs {
 const cut = (value: unknown, max: number): string => textOf(value).slice(0, max);
 const numberOf = (value: unknown): number => (Number.isFinite(value) ? Number(value) : 0);
 
-export const soundPct = (value: unknown): number =>
+const soundPct = (value: unknown): number =>
   Number.isInteger(value) && Number(value) >= 0 && Number(value) <= 100 ? Number(value) : 50;
 
 export function songForm(given: unknown): SongForm {

@@ -46,9 +46,7 @@ export const newBotMessage = (text: string, sources?: readonly AnswerSource[]): 
 });
 
 /** What of a live attachment is stored: never a picture's own data. */
-export function slimAttachments(
-  list?: readonly StoredAttachment[] | null,
-): readonly StoredAttachment[] | undefined {
+function slimAttachments(list?: readonly StoredAttachment[] | null): readonly StoredAttachment[] | undefined {
   if (!list?.length) return undefined;
   return list.map(({ name = '', kind = '', path, content = '', truncated = false }) =>
     path && kind !== 'text'

@@ -10,7 +10,7 @@ import type { StudioState, StudioView } from './studio-state.ts';
 import { openStudio, studioWide } from './studio-window.ts';
 
 /** Brings the studio's chat back into the window. */
-export function showStudioChat({ col, folder }: StudioState): void {
+function showStudioChat({ col, folder }: StudioState): void {
   const { agent, chat } = planChatOf(col);
   if (chat?.studio === folder) return;
   const own = chatsOf(agent).find((each) => each.studio === folder);

@@ -16,7 +16,7 @@ import { studioSheets } from './studio-table.ts';
 import { adviseUndo, isTypingIn, studioReload, studioRender, undoAdvice } from './studio-window.ts';
 import { keepWaiting, noticeWaiting, waitingTexts } from './waiting-texts.ts';
 
-export const STUDIO_SAVE_MS = 500;
+const STUDIO_SAVE_MS = 500;
 const AGAIN_MS = 5000;
 
 /** The last write of each document. The next waits for it, since it must name the time that this one leaves. */

@@ -18,7 +18,7 @@ export interface StudioSheet {
   merge?(before: string, own: string, other: string): string | undefined;
 }
 
-export interface StudioKindEntry {
+interface StudioKindEntry {
   load(): Promise<StudioSheet>;
   /** What agents are told about files of this kind. Asked when a message is sent, and loads no sheet. */
   rules?(): readonly string[] | Promise<readonly string[]>;

@@ -7,7 +7,7 @@ import type { TimelineHost } from './host.ts';
 import { pressedLast } from './pressed.ts';
 import { say, viewOf } from './view.ts';
 
-export const AI_SYNC_MS = 400;
+const AI_SYNC_MS = 400;
 const SYNC_AGAIN_MS = 5000;
 
 /**

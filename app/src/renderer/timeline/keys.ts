@@ -49,7 +49,7 @@ function counts(host: TimelineHost, event: KeyboardEvent): boolean {
   return !event.isComposing && !event.altKey && (isFree || !vtlKeyTyping(focused));
 }
 
-export function vtlKey(host: TimelineHost, event: KeyboardEvent): void {
+function vtlKey(host: TimelineHost, event: KeyboardEvent): void {
   // The window cancels some keys with Ctrl before the page sees them, to keep them from the browser.
   if ((event.defaultPrevented && !isCommand(event)) || !counts(host, event)) return;
   const { cancelDrag } = viewOf(host);

@@ -35,7 +35,7 @@ import { zoomOf } from './pointer.ts';
 import { keyOf } from './shortcuts.ts';
 import { picked, vtlEdit } from './view.ts';
 
-export interface Entry {
+interface Entry {
   label: string;
   sub?: string;
   on?: boolean;
@@ -46,7 +46,7 @@ export interface Entry {
 }
 
 /** A heading starts a section; a hint stands in for a list that is empty. */
-export type Row = Entry | { heading: string } | { hint: string } | false;
+type Row = Entry | { heading: string } | { hint: string } | false;
 
 function smallPhoto(host: TimelineHost, photo: PhotoFile): HTMLElement {
   const picture = Object.assign(el('img', 'tl-menu-photo'), { alt: '' });

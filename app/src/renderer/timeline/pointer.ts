@@ -16,7 +16,7 @@ export function pointerSecond(host: TimelineHost, { clientX }: MouseEvent): numb
 export const pointerTime = (host: TimelineHost, event: MouseEvent): number =>
   Math.max(0, pointerSecond(host, event));
 
-export interface Follower {
+interface Follower {
   /** A text that it answers is shown beside the pointer. */
   move?(event: PointerEvent): unknown;
   end?(cancelled: boolean): void;

@@ -25,7 +25,7 @@ const codes = ({ film }: TimelineHost, { a, b }: TimeRange) =>
   `${progCode(a, film.cut.fps)} – ${progCode(b, film.cut.fps)}`;
 
 /** Puts a clip in at a single line, or in place of a range. */
-export function vtlInsert(host: TimelineHost, src: PictureSource, piece?: TimeRange): void {
+function vtlInsert(host: TimelineHost, src: PictureSource, piece?: TimeRange): void {
   const { film } = host;
   const { range } = film;
   if (!range) return;

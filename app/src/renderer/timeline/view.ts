@@ -35,7 +35,7 @@ export interface Drawing {
   pps: number;
 }
 
-export interface TimelineView {
+interface TimelineView {
   parts?: Parts;
   /** Painting imports the handlers, so they reach it through these: everything, the lanes, the red lines, the Source bar. */
   paint(): void;

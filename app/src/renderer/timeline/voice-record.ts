@@ -11,7 +11,7 @@ import { vtlPut } from './actions.ts';
 import type { TimelineHost } from './host.ts';
 import { repaint, say } from './view.ts';
 
-export const VTL_REC_MAX = 300;
+const VTL_REC_MAX = 300;
 const WAV_RATE = 48_000;
 const FAILED = 'mvideo.tl.recFail';
 

@@ -10,7 +10,7 @@ import { askedOnce } from './frames.ts';
 import type { TimelineHost } from './host.ts';
 import { type Drawing, viewOf } from './view.ts';
 
-export const WAVE_PER_SEC = 200;
+const WAVE_PER_SEC = 200;
 /** A bar of 2 pixels starts every 3. */
 const BAR_STEP = 3;
 const WAVE_H = 36;

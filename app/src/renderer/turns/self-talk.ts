@@ -12,7 +12,7 @@ const EN_STOP_WORDS = new Set(
 const SHELL_MARKS = /&&|\|\||\s\|\s|;\s|\$\(|`|\s--?[a-z]/i;
 const CODE_OR_TABLE = /```|^[ \t]*\|.*\|/m;
 
-export interface ProseRun {
+interface ProseRun {
   text: string;
   readonly service: boolean;
 }
@@ -22,7 +22,7 @@ function enStopWordHits(words: readonly string[]): number {
   return new Set(bare.filter((word) => EN_STOP_WORDS.has(word))).size;
 }
 
-export function isEnglishSelfTalk(line: string): boolean {
+function isEnglishSelfTalk(line: string): boolean {
   if (uiLang() !== 'ru' || CODE_OR_TABLE.test(line) || SHELL_MARKS.test(line)) return false;
   const latin = line.match(/[a-z]/gi)?.length ?? 0;
   const cyrillic = line.match(/[а-яё]/gi)?.length ?? 0;

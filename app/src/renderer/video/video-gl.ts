@@ -22,7 +22,7 @@ export interface GradeHost {
   redraw(): void;
 }
 
-export interface GradedClip {
+interface GradedClip {
   readonly image: boolean;
   readonly off: boolean;
   readonly fx: GradeFx;
@@ -50,7 +50,7 @@ export async function progLutLoad(host: GradeHost, name: string): Promise<void> 
 }
 
 /** The mask lies in the element's own box, before its transform: cropped first, then placed, as in the film. */
-export function progCrop(shown: HTMLElement, media: Player | null, fx: Pick<GradeFx, 'crop'> | null): void {
+function progCrop(shown: HTMLElement, media: Player | null, fx: Pick<GradeFx, 'crop'> | null): void {
   if (!media || !fx || !gradeCropOn(fx)) {
     shown.style.clipPath = '';
     return;

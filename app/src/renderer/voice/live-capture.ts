@@ -31,7 +31,7 @@ export async function startLiveCapture(stream: MediaStream, onSegment: OnSegment
   }
 }
 
-export async function to16kMono(buffer: AudioBuffer): Promise<Float32Array> {
+async function to16kMono(buffer: AudioBuffer): Promise<Float32Array> {
   const length = Math.max(1, Math.ceil((buffer.length * SAMPLE_RATE) / buffer.sampleRate));
   const graph = new OfflineAudioContext(1, length, SAMPLE_RATE);
   const source = new AudioBufferSourceNode(graph, { buffer });

@@ -7,7 +7,7 @@ import type { Visit } from '../send/unsent-text.ts';
 import { showComposerHint } from '../windows/agents.ts';
 import { syncTabBusy } from '../windows/tabs.ts';
 
-export type MicPhase = 'idle' | 'preparing' | 'recording' | 'recognizing';
+type MicPhase = 'idle' | 'preparing' | 'recording' | 'recognizing';
 
 /** The dictation of one agent window. */
 export interface Mic {

@@ -33,7 +33,7 @@ function langOf(text: string): 'ru' | 'en' {
   return /[a-z]/i.test(text) || uiLang() === 'en' ? 'en' : 'ru';
 }
 
-export function pickReadVoice(voices: readonly SpeechSynthesisVoice[], text: string) {
+function pickReadVoice(voices: readonly SpeechSynthesisVoice[], text: string) {
   const chosen = getReadVoiceName();
   return voices.find(({ name }) => name === chosen) ?? bestVoice(voices, langOf(text));
 }

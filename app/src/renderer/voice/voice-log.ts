@@ -32,7 +32,7 @@ export function makeVoiceRendererTimer() {
   };
 }
 
-export type VoiceTimer = ReturnType<typeof makeVoiceRendererTimer>;
+type VoiceTimer = ReturnType<typeof makeVoiceRendererTimer>;
 
 export const logVoiceRendererTiming = (timer: VoiceTimer, sampleCount: number, ok: boolean): void =>
   console.info(`[voice-timing-renderer] ${JSON.stringify(timer.report(sampleCount, ok))}`);

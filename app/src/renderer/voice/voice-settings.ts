@@ -5,7 +5,7 @@ import { readStored, writeStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { stopAllSpeech } from './read-aloud.ts';
 
-export type VoiceFlag = 'voice:aiEditor' | 'voice:noise' | 'voice:repeats' | 'voice:fixwords';
+type VoiceFlag = 'voice:aiEditor' | 'voice:noise' | 'voice:repeats' | 'voice:fixwords';
 
 const isOn = (key: VoiceFlag): boolean => readStored(key) !== '0';
 export const setVoiceFlag = (key: VoiceFlag, on: boolean): void => writeStored(key, on ? '1' : '0');

@@ -21,7 +21,7 @@ export function setLayout(wanted: number): void {
 }
 
 /** Opens the agent of a window once more, on a new screen beside the others. */
-export function splitBeside(source: HTMLElement | null): void {
+function splitBeside(source: HTMLElement | null): void {
   const { agent } = source?.dataset ?? {};
   if (!source || !agent) return;
   const hidden = findHiddenWindowToReuse(agent, source);
@@ -32,7 +32,7 @@ export function splitBeside(source: HTMLElement | null): void {
 }
 
 /** A window of the agent that nobody sees now, nearest first. */
-export function findHiddenWindowToReuse(agent: string, source: HTMLElement): HTMLElement | undefined {
+function findHiddenWindowToReuse(agent: string, source: HTMLElement): HTMLElement | undefined {
   const hidden = openWindowsOf(agent).filter((col) => col !== source && isBehind(col));
   return hidden.find((col) => groupOf(col) === groupOf(source)) ?? hidden[0];
 }

@@ -37,7 +37,7 @@ export function tidyScreens(left: HTMLElement | null): void {
   else dropGroup(left);
 }
 
-export function dropGroup(screen: HTMLElement | null): void {
+function dropGroup(screen: HTMLElement | null): void {
   const [first] = allGroups();
   if (!screen || !first || screen === first) return;
   removeScreen(screen, first);
@@ -52,7 +52,7 @@ export function mergeGroupsInto(keepIndex: number): void {
   updateLayout();
 }
 
-export const collapseToOneScreen = (): void => mergeGroupsInto(0);
+const collapseToOneScreen = (): void => mergeGroupsInto(0);
 
 function removeScreen(screen: HTMLElement, heir: HTMLElement): void {
   const body = gbodyOf(heir);

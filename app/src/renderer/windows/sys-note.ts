@@ -10,7 +10,7 @@ export function addSysNote(history: HTMLElement, text: string): HTMLElement {
 }
 
 /** A late line never pushes the answer that the person reads. */
-export function feedAppend(history: HTMLElement, line: HTMLElement): void {
+function feedAppend(history: HTMLElement, line: HTMLElement): void {
   const last = history.lastElementChild;
   const answer = last?.matches('.bubble-row.bot') ? last.querySelector('.bubble > .answer') : null;
   if (answer) answer.before(line);

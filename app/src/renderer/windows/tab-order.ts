@@ -10,8 +10,7 @@ let tabOrderCounter = 0;
 const tabOrderSeq = new Map<string, number>();
 
 /** A window without a number stands last. */
-export const tabOrderRank = (instanceId = ''): number =>
-  tabOrderSeq.get(instanceId) ?? Number.MAX_SAFE_INTEGER;
+const tabOrderRank = (instanceId = ''): number => tabOrderSeq.get(instanceId) ?? Number.MAX_SAFE_INTEGER;
 
 export const byTabOrder = (a: HTMLElement, b: HTMLElement): number =>
   tabOrderRank(a.dataset.instanceId) - tabOrderRank(b.dataset.instanceId);

@@ -1,7 +1,7 @@
 import type { BrainState } from '../brain-state.ts';
 import { invoke, now, REJECTS } from './contract.ts';
 
-export interface Titled {
+interface Titled {
   readonly id: string;
   readonly title: string;
 }
@@ -13,7 +13,7 @@ export interface BrainAgent {
   readonly name: string;
 }
 
-export interface Bundle {
+interface Bundle {
   readonly domain: string;
   readonly title: string;
   readonly roleTitles: readonly string[];
@@ -89,7 +89,7 @@ export interface LibraryEntry {
   readonly skills: readonly string[];
 }
 
-export type LibraryScreen =
+type LibraryScreen =
   | {
       readonly ok: true;
       readonly owner: true;

@@ -10,7 +10,7 @@ export interface ScaleEntry {
 }
 
 /** A refused path is answered with the default that stays. */
-export interface DefaultAnswer {
+interface DefaultAnswer {
   readonly ok: boolean;
   readonly path?: string | null;
 }

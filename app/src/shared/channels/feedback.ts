@@ -6,13 +6,13 @@ export const FB_TEXT_MAX = 20_000;
 export const FEEDBACK_KINDS = ['wish', 'idea', 'bug', 'liked', 'disliked'] as const;
 export type FeedbackKind = (typeof FEEDBACK_KINDS)[number];
 
-export interface AnswerFeedback {
+interface AnswerFeedback {
   readonly rating: 'up' | 'down' | null;
   readonly comment: string;
   readonly answerExcerpt: string;
 }
 
-export interface FeedbackForm {
+interface FeedbackForm {
   readonly kind: string;
   readonly text: string;
   /** Ids of staged screenshots. */
@@ -37,7 +37,7 @@ export type FeedbackSaved = Done<{
   readonly sent?: boolean;
 }>;
 
-export interface PickedShots {
+interface PickedShots {
   readonly ok: boolean;
   readonly error?: string;
   readonly shots: readonly StagedShot[];

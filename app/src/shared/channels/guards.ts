@@ -13,7 +13,7 @@ export interface GuardEntry {
   readonly enabled: boolean;
 }
 
-export type GuardsRefusal =
+type GuardsRefusal =
   | 'NOT_CONFIRMED'
   | 'STORE_WRITE_FAILED'
   | 'JOURNAL_UNAVAILABLE'

@@ -17,7 +17,7 @@ export interface Learned {
   readonly forgot: readonly MemoryFact[];
 }
 
-export interface MemoryList {
+interface MemoryList {
   readonly enabled: boolean;
   /** The newest first. */
   readonly facts: readonly MemoryFact[];

@@ -62,7 +62,7 @@ export interface SubmitPayload {
   readonly brainSel?: object | null;
 }
 
-export type OutboxRefusal = { readonly ok: false; readonly error: string };
+type OutboxRefusal = { readonly ok: false; readonly error: string };
 export type SubmitAnswer =
   | {
       readonly ok: true;
@@ -72,11 +72,11 @@ export type SubmitAnswer =
       readonly damaged?: true;
     }
   | OutboxRefusal;
-export type Decision = 'resend' | 'discard';
+type Decision = 'resend' | 'discard';
 /** What the field under the chat names at the moment of the press. */
 export type ModelChoice = Pick<TurnSettings, 'model' | 'effort'>;
 /** What goes with a message that is sent again. `news` tells of what the chat has only since. */
-export type Resend = ModelChoice & { readonly news?: readonly string[] };
+type Resend = ModelChoice & { readonly news?: readonly string[] };
 
 export type AttachAnswer =
   | {

@@ -13,14 +13,14 @@ export interface DeviceSummary {
   readonly pinFails: number;
 }
 
-export interface PairedDevices {
+interface PairedDevices {
   readonly ok: true;
   readonly devices: readonly DeviceSummary[];
   /** The pairing code still serves. */
   readonly hasCode: boolean;
 }
 
-export interface RemoteSwitches {
+interface RemoteSwitches {
   readonly remoteEnabled: boolean;
 }
 

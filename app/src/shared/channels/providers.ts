@@ -39,7 +39,7 @@ export interface ProviderCaps {
 
 export type KeyStatus = { readonly ok: true; readonly mask?: string } | { readonly ok: false };
 
-export type OllamaStatus =
+type OllamaStatus =
   { readonly ok: true; readonly count: number; readonly models: readonly string[] } | { readonly ok: false };
 
 export interface PullRequest {

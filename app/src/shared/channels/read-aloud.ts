@@ -9,11 +9,11 @@ export interface ElevenVoice {
   readonly gender: 'male' | 'female' | '';
 }
 
-export type ElevenVoices =
+type ElevenVoices =
   | { readonly ok: true; readonly voices: readonly ElevenVoice[] }
   | { readonly ok: false; readonly error?: string };
 
-export type ElevenAudio =
+type ElevenAudio =
   | { readonly ok: true; readonly mime: string; readonly dataBase64: string }
   | { readonly ok: false; readonly stopped?: boolean; readonly error?: string };
 

@@ -20,9 +20,9 @@ export type VideoQuote = Quote & {
 };
 export type VideoStrip = { readonly url: string; readonly n: number; readonly w: number; readonly h: number };
 /** `data` is base64: one byte for each peak, 255 at the loudest. */
-export type VideoPeaks = { readonly ok: true; readonly perSec: number; readonly data: string };
+type VideoPeaks = { readonly ok: true; readonly perSec: number; readonly data: string };
 /** `data` is mono 16-bit little-endian PCM, at most 30 s. */
-export type ScrubChunk = { readonly ok: true; readonly rate: number; readonly data: Uint8Array };
+type ScrubChunk = { readonly ok: true; readonly rate: number; readonly data: Uint8Array };
 /** `lacking`: how many bytes must be freed on the disk first, or 0. */
 export type VideoCopy =
   { readonly ok: true; readonly url: string } | { readonly ok: false; readonly lacking?: number };

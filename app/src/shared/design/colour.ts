@@ -7,7 +7,7 @@ export interface Rgba extends Rgb {
 }
 
 /** The hue in degrees, the others from 0 to 1. */
-export interface Hsv {
+interface Hsv {
   readonly h: number;
   readonly s: number;
   readonly v: number;

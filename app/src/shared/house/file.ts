@@ -30,7 +30,7 @@ function readPrices(raw: unknown): Prices {
   );
 }
 
-export function archBuildParse(raw: Entry, house: HouseModel): void {
+function archBuildParse(raw: Entry, house: HouseModel): void {
   house.variants = {};
   for (const field of archFields()) {
     const value = archGet(raw, field.p);
@@ -91,7 +91,7 @@ export function parseArch(text: string): HouseModel | undefined {
 
 export const archSerialize = (house: HouseModel): string => `${JSON.stringify(house, null, 2)}\n`;
 
-export type Limit = 'walls' | 'openings' | 'rooms' | 'stairs' | 'items' | 'pts' | 'reach';
+type Limit = 'walls' | 'openings' | 'rooms' | 'stairs' | 'items' | 'pts' | 'reach';
 
 /** The limit that an edited house has passed: its next reading would lose something. */
 export function archPassedLimit({ levels, site }: HouseModel): Limit | undefined {

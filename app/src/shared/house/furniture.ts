@@ -1,7 +1,7 @@
 import { archInPoly } from './geometry.ts';
 import { type Box, type Item, type Room, rowOf } from './model.ts';
 
-export type ItemGroup = 'furniture' | 'plumbing' | 'elec' | 'vent' | 'heat' | 'site';
+type ItemGroup = 'furniture' | 'plumbing' | 'elec' | 'vent' | 'heat' | 'site';
 
 export interface ItemKind {
   readonly group: ItemGroup;

@@ -15,7 +15,7 @@ export interface Scale {
 }
 
 /** A step, and how many of them lie between mid-weight lines and between major ones. */
-export type GridSpec = readonly [step: number, mid: number, major: number];
+type GridSpec = readonly [step: number, mid: number, major: number];
 
 const ARCH_GRID_STEPS: readonly GridSpec[] = [
   [10, 5, 10],

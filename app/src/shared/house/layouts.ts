@@ -56,7 +56,7 @@ export function archHasSwitched(before: unknown, now: unknown): boolean {
   return was.layoutName !== is.layoutName && waiting(was) !== waiting(is);
 }
 
-export const archLayoutBlank = (house: HouseModel): Level[] => [archEmptied(archFirstLevel(house))];
+const archLayoutBlank = (house: HouseModel): Level[] => [archEmptied(archFirstLevel(house))];
 
 export function archLayoutAdd(house: HouseModel, named: Namer): void {
   const alts = [...(house.alts ?? []), { name: archLayoutName(house, named), levels: house.levels }];

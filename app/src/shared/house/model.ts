@@ -76,7 +76,7 @@ export interface Level {
   items: Item[];
 }
 
-export interface Site {
+interface Site {
   w: number;
   h: number;
   fall: number;
@@ -147,7 +147,7 @@ export const ARCH_MAX = {
 export const ARCH_REACH = 1_000_000;
 export const ARCH_PRICE_MAX = 1_000_000_000;
 export const ARCH_CURRENCY = '₽';
-export const ARCH_ID_RE = /^[A-Za-z0-9_-]{1,24}$/;
+const ARCH_ID_RE = /^[A-Za-z0-9_-]{1,24}$/;
 export const ARCH_TURNS: readonly Turn[] = [0, 90, 180, 270];
 
 /** A wall at least this thick bears load; a thinner one is a partition. */

@@ -119,7 +119,7 @@ export function archSiteGap(house: HouseModel): number {
   return Math.min(box.x0, box.y0, house.site.w - box.x1, house.site.h - box.y1) - thickest / 2;
 }
 
-export interface Contour {
+interface Contour {
   readonly z: number;
   /** An upright line stands at this x, a level one at this y. */
   readonly at: number;

@@ -13,8 +13,8 @@ import {
 import { archToGrid } from './grid.ts';
 import type { Box, Level, Pt, Stair, StairKind } from './model.ts';
 
-export const ARCH_RISE = 175;
-export const ARCH_STAIR_GAP = 100;
+const ARCH_RISE = 175;
+const ARCH_STAIR_GAP = 100;
 export const ARCH_STAIR_KINDS: readonly StairKind[] = ['straight', 'l', 'u', 'spiral'];
 const TREAD = 280;
 const SPIRAL_SWEEP = 1.75 * Math.PI;

@@ -90,7 +90,7 @@ export const ARCH_MORE: Readonly<Record<string, Readonly<Record<string, string>>
 };
 
 /** The estimate's items that carry a field's variant in their name. */
-export const ARCH_ITEM_FIELD: Readonly<Record<string, readonly string[]>> = {
+const ARCH_ITEM_FIELD: Readonly<Record<string, readonly string[]>> = {
   'build.walls.material': ['block', 'ceramic', 'brick', 'timber', 'osb', 'w_masonry', 'w_frame'],
   'foundation.type': ['concrete', 'pile'],
   'build.floors.type': ['slabConcrete', 'hollow', 'beams'],

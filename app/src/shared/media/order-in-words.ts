@@ -4,7 +4,7 @@ import { listOf, recordOf, textOf } from '../values.ts';
 import { priceText } from './money.ts';
 import type { Quote, Section } from './runs.ts';
 
-export interface MediaOrder {
+interface MediaOrder {
   readonly section: Section;
   /** Checked, with every default filled in. */
   readonly job: Readonly<Record<string, unknown>>;

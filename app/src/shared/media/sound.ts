@@ -1,7 +1,7 @@
 import type { LibraryFile, MediaJobCard, MediaSpendState, RunFailure } from './runs.ts';
 
 export type Gender = 'male' | 'female';
-export type EditMode = 'words' | 'intro' | 'extend';
+type EditMode = 'words' | 'intro' | 'extend';
 
 export interface SongJob {
   readonly kind: 'song' | 'edit' | 'stems';

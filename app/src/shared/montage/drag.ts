@@ -22,7 +22,7 @@ import {
 import { vtlUnderHead } from './selection.ts';
 import { type DragMode, type PressedClip, vtlApplyPlainTrim, vtlTrimApply } from './trim-tool.ts';
 
-export type Pressed = PressedClip | TimedItem;
+type Pressed = PressedClip | TimedItem;
 
 /** The copy that a drag counts from. With `trim`, the trim tool takes a V1 clip that plays forwards. */
 export function vtlPressed(film: CutFiles, item: CutItem, trim = false, alt = false): Pressed {

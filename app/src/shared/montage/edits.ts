@@ -19,7 +19,7 @@ import {
 import { insertAfter, splitClip, splitPiece } from './split.ts';
 import { cutJoin } from './transitions.ts';
 
-export function cutLaneMax(key: string): number {
+function cutLaneMax(key: string): number {
   if (key.startsWith('v')) return key === 'v' ? CUT_MAX.clips : CUT_MAX.over;
   if (key === 't') return CUT_MAX.texts;
   return key === 'a2' ? CUT_MAX.music : CUT_MAX.voice;
@@ -49,7 +49,7 @@ export function cutFreeAt(film: CutState, item: TimedItem, others: readonly Time
   return isAtFilmEnd(film, free) ? film.prog.T : free;
 }
 
-export const cutLaneEnd = (film: CutFiles, pieces: readonly AudioPiece[]): number =>
+const cutLaneEnd = (film: CutFiles, pieces: readonly AudioPiece[]): number =>
   Math.max(0, ...pieces.map((x) => x.at + cutAudioLen(film, x)));
 
 type Named = { name: string };
@@ -127,7 +127,7 @@ export function cutRemove(film: CutState, sel: Selection, ripple = false, push =
 export const cutRemoveInStep = (film: CutState, sel: Selection, ripple = false): boolean =>
   cutRemove(film, sel, ripple, false);
 
-export const CUT_MARK_NEAR = 0.15;
+const CUT_MARK_NEAR = 0.15;
 
 /** Sets a marker, or takes away the one that stands there. */
 export const cutMarkToggle = (film: CutState, time: number): boolean =>

@@ -24,10 +24,10 @@ import {
 import { carrySound, cutMakeRoom, isLeftOver } from './scene-shift.ts';
 import { cutKeysFrom, insertAfter, splitPiece } from './split.ts';
 
-export const SILENCE_KEEP = 0.15;
+const SILENCE_KEEP = 0.15;
 
 /** Takes [a, b] out of an item of a lane other than V1, and closes up. */
-export function cutItemCut(film: CutFiles, list: CutItem[], x: TimedItem, a: number, b: number): void {
+function cutItemCut(film: CutFiles, list: CutItem[], x: TimedItem, a: number, b: number): void {
   const s = x.at;
   const e = x.at + cutItemLen(film, x);
   const keepsStart = s < a - EDGE_EPS;

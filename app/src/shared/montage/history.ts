@@ -51,7 +51,7 @@ function adopt(now: unknown, next: unknown): unknown {
 /** Makes another montage the record. */
 export const cutBecome = (film: CutState, next: Cut): unknown => adopt(film.cut, next);
 
-export function cutRestore(film: CutState, text: string): void {
+function cutRestore(film: CutState, text: string): void {
   const { lh, solo, jobs } = film.cut;
   cutBecome(film, { ...(JSON.parse(text) as Cut), lh, solo, jobs });
 }

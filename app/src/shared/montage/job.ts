@@ -78,5 +78,3 @@ export function cutJob(film: CutFiles, range: TimeRange | null | undefined, pain
     ),
   };
 }
-
-export type MontageJob = ReturnType<typeof cutJob>;

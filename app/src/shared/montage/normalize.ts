@@ -142,7 +142,7 @@ export const newTrack = (raw: Raw): OwnTrack => ({
   items: entries(raw.items, CUT_MAX.voice, 'name').map(newAudio),
 });
 
-export const cutMarksNorm = (list: unknown): Marker[] =>
+const cutMarksNorm = (list: unknown): Marker[] =>
   listOf(list)
     .filter(isRecord)
     .filter((mark) => Number.isFinite(toNumber(mark.at)))

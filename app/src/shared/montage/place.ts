@@ -11,7 +11,7 @@ export const EDGE_EPS = 0.001;
 /** A gap shorter than this is only rounding; it would part two clips by a black frame. */
 const LEAST_GAP = 0.008;
 
-export interface Span {
+interface Span {
   c: Clip;
   start: number;
   end: number;

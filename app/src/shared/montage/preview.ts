@@ -11,7 +11,7 @@ import { type Clip, type CutFiles, isClip, type OverClip } from './record.ts';
 import type { SoundingPiece } from './tracks.ts';
 
 /** The share of its volume that the music keeps under a voice. */
-export const PROG_DUCK = 0.3;
+const PROG_DUCK = 0.3;
 /** The soft edge of `smoothleft`, in per cent of the frame. */
 const TRANS_SOFT = 12;
 /** At this radius the circle just passes the corners. */
@@ -50,7 +50,7 @@ export const overAt = (film: CutFiles, lane: number, time: number): OverClip | u
         (x) => x.ln === lane && !x.off && time >= x.at && time < x.at + cutOverLen(film, x),
       );
 
-export interface Transition {
+interface Transition {
   readonly inc: LaidClip;
   readonly out: LaidClip;
   /** From 0 at its start to 1 at its end. */

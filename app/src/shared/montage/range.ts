@@ -2,7 +2,7 @@
 import type { TimeRange } from './record.ts';
 
 /** Lines nearer than this are one line. */
-export const RANGE_MIN = 0.2;
+const RANGE_MIN = 0.2;
 
 export const ordered = (a: number, b: number): TimeRange => ({ a: Math.min(a, b), b: Math.max(a, b) });
 export const isRange = (pair: TimeRange | null | undefined): boolean =>

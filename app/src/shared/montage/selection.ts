@@ -19,7 +19,7 @@ export interface Listed {
 }
 
 /** Every item of the timeline: V1, overlays, captions, then the sound lanes. */
-export function everyItem({ cut }: Pick<CutFiles, 'cut'>): Listed[] {
+function everyItem({ cut }: Pick<CutFiles, 'cut'>): Listed[] {
   const on = (track: string) => (item: CutItem) => ({ sel: { track, id: item.id }, item });
   return [
     ...cut.clips.map(on('v')),
@@ -55,7 +55,7 @@ export function cutSelToggle(film: CutState, entry: Selection): void {
   cutSelectLast(film, others.length < all.length ? others : [...all, entry]);
 }
 
-export function vtlGroupMates(film: CutFiles, entry: Selection): Selection[] {
+function vtlGroupMates(film: CutFiles, entry: Selection): Selection[] {
   const item = cutFind(film, entry);
   if (!item?.grp) return [];
   return everyItem(film).flatMap((other) =>

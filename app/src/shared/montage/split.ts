@@ -36,7 +36,7 @@ export function splitClip(film: CutFiles, left: Clip, rel: number, least: number
   return right;
 }
 
-export function cutFadeSplit(left: Piece, right: Piece): void {
+function cutFadeSplit(left: Piece, right: Piece): void {
   if (isAudio(left)) left.fo = 0;
   if (isAudio(right)) right.fi = 0;
 }

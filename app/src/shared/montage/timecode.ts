@@ -31,10 +31,10 @@ export function vtlCodeParse(raw: string, time: number, fps: number): number | n
   return Math.max(0, sign ? time + (sign === '-' ? -sec : sec) : sec);
 }
 
-export const RULER_LABEL_PX = 72;
-export const RULER_TICK_PX = 6;
+const RULER_LABEL_PX = 72;
+const RULER_TICK_PX = 6;
 
-export const rulerSteps = (fps: number): number[] => [
+const rulerSteps = (fps: number): number[] => [
   ...[1, 2, 5, 10].map((frames) => frames / fps),
   ...[0.5, 1, 2, 5, 10, 15, 30, 60, 120, 300, 600],
 ];

@@ -6,7 +6,7 @@ import { CUT_MIN_SEC, CUT_PHOTO_MAX } from './limits.ts';
 import { type ClipBefore, cutTrimKeep } from './place.ts';
 import type { Clip, CutFiles } from './record.ts';
 
-export const TRIM_MIN = CUT_MIN_SEC;
+const TRIM_MIN = CUT_MIN_SEC;
 export type DragMode = 'move' | 'left' | 'right';
 type Edge = Exclude<DragMode, 'move'>;
 
@@ -14,7 +14,7 @@ type Edge = Exclude<DragMode, 'move'>;
 export type PressedClip = ClipBefore & { trims?: boolean; alt?: boolean; next?: Clip };
 
 /** How much source a clip may show. */
-export const trimSrc = (film: CutFiles, c: Clip): number =>
+const trimSrc = (film: CutFiles, c: Clip): number =>
   Math.max(cutTo(film, c), c.image ? CUT_PHOTO_MAX : cutSrcLen(film, c));
 
 const playsBackwards = (c: Clip) => c.fx.rev && !c.image;
@@ -29,7 +29,7 @@ function reachOf(film: CutFiles, o: Clip, edge: Edge): [least: number, most: num
 }
 
 /** Moves one edge by `d` timeline seconds, as far as the source allows. */
-export function trimEdge(film: CutFiles, c: Clip, o: Clip, edge: Edge, d: number): void {
+function trimEdge(film: CutFiles, c: Clip, o: Clip, edge: Edge, d: number): void {
   const shift = clamp(d, ...reachOf(film, o, edge)) * cutRate(o) * (playsBackwards(o) ? -1 : 1);
   Object.assign(c, { from: o.from, to: o.to });
   if (Math.abs(shift) < 1e-9) return;
@@ -66,7 +66,7 @@ function slip(film: CutFiles, c: Clip, o: Clip, d: number): void {
   Object.assign(c, Math.abs(from - o.from) < 1e-9 ? { from: o.from, to: o.to } : { from, to: from + len });
 }
 
-export function vtlSlide(film: CutFiles, c: Clip, o: PressedClip, travel: number): void {
+function vtlSlide(film: CutFiles, c: Clip, o: PressedClip, travel: number): void {
   const [left, right] = [butted(film, c, o, 'left'), butted(film, c, o, 'right')];
   const next = film.cut.clips[film.cut.clips.indexOf(c) + 1];
   let d = left ? clamp(travel, ...left.reach) : Math.max(travel, -o.gap);

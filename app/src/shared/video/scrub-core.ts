@@ -30,7 +30,7 @@ export interface ScrubMessage {
   readonly target?: number | null;
 }
 
-export interface ScrubCore {
+interface ScrubCore {
   msg(message: ScrubMessage): void;
   fill(out: Float32Array): void;
 }

@@ -5,7 +5,7 @@ import { clamp, oneOf, printed, readNumber } from './numbers.ts';
 export const VIDEO_CROP_MAX = 45;
 /** Every word but the empty one is also a mode of ffmpeg's `blend`. */
 export const VIDEO_BLENDS = ['', 'screen', 'multiply', 'overlay', 'lighten', 'darken', 'addition'] as const;
-export type VideoBlend = (typeof VIDEO_BLENDS)[number];
+type VideoBlend = (typeof VIDEO_BLENDS)[number];
 /** The `mix-blend-mode` that gives the monitor the same picture. */
 export const VIDEO_BLEND_CSS: Readonly<Record<VideoBlend, string>> = {
   '': 'normal',
@@ -64,7 +64,7 @@ export const gradeCurveOn = ({ curve }: Curved): boolean => !!(curve.s || curve.
 export const gradeNeedsGl = (fx?: Pick<GradeFx, 'tint' | 'curve' | 'lut' | 'key'> | null): boolean =>
   !!fx && !!(fx.tint || gradeCurveOn(fx) || fx.lut || fx.key);
 
-export const gradePoints = ({ curve }: Curved): [x: number, y: number][] =>
+const gradePoints = ({ curve }: Curved): [x: number, y: number][] =>
   [0, curve.s, curve.m, curve.h, 0].map((lift, i) => [i / 4, clamp(i / 4 + lift / 200, 0, 1)]);
 
 /** The curve as a table of `n` values: the natural cubic spline that ffmpeg's `curves` draws too. */

@@ -19,7 +19,7 @@ export type Keyframes = { [P in KfParam]?: KfKey[] };
 type KeyList = readonly Readonly<KfKey>[];
 
 /** What the formulas read of a clip. The constant volume stands on the clip, the other constants in `fx`. */
-export interface KeyedClip {
+interface KeyedClip {
   readonly vol?: number;
   readonly fx?: { readonly kf?: Keyframes } & { readonly [P in Exclude<KfParam, 'vol'>]?: number };
 }

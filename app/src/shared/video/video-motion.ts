@@ -20,12 +20,12 @@ export const VIDEO_MOTIONS = {
   settle: { z: [0.6, 0], x: [0, 0], y: [-1, 0], ease: 'out' },
   punch: { z: [0, 1], x: [0, 0], y: [0, 0], ease: 'punch' },
 } as const satisfies Record<string, Motion>;
-export type MotionName = keyof typeof VIDEO_MOTIONS;
+type MotionName = keyof typeof VIDEO_MOTIONS;
 export const VIDEO_MOTION_AMTS: readonly number[] = [10, 20, 30, 40];
 export const VIDEO_MOTION_AMT = 20;
 
 /** What a clip's `fx` says of its frame; keyed values are already taken at the moment. */
-export interface FrameFx {
+interface FrameFx {
   readonly move?: string;
   readonly moveAmt?: number;
   readonly zoom?: number;

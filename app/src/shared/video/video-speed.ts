@@ -2,14 +2,14 @@
 // `len` is always the clip's length on the timeline without its freeze hold.
 import { clamp, type Printer, printed, toNumber } from './numbers.ts';
 
-export const SPEED_MIN = 0.1;
+const SPEED_MIN = 0.1;
 export const SPEED_MAX = 10;
 export const SPEED_STEPS: readonly number[] = [
   0.1, 0.15, 0.2, 0.25, 0.3, 0.4, 0.5, 0.6, 0.7, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3, 4, 5, 6,
   8, 10,
 ];
 
-export interface ClipSpeed {
+interface ClipSpeed {
   readonly speed: number;
   /** The speed at the clip's end; 0 for a steady one. */
   readonly ramp?: number;

@@ -3,20 +3,20 @@ import { oneOf, type Printer, printed } from './numbers.ts';
 
 export const TEXT_ANIMS = ['', 'fade', 'up', 'left', 'pop'] as const;
 export type TextAnim = (typeof TEXT_ANIMS)[number];
-export const TEXT_ANIM_SEC = 0.4;
-export const TEXT_POP = 0.15;
+const TEXT_ANIM_SEC = 0.4;
+const TEXT_POP = 0.15;
 
 type Shifts = Readonly<Record<string, readonly [x: number, y: number]>>;
 /** Where an entry starts and where an exit ends, in shares of the frame. */
-export const TEXT_SHIFT: Shifts = { up: [0, 0.06], left: [-0.08, 0] };
-export const TEXT_SHIFT_OUT: Shifts = { up: [0, -0.06], left: [-0.08, 0] };
+const TEXT_SHIFT: Shifts = { up: [0, 0.06], left: [-0.08, 0] };
+const TEXT_SHIFT_OUT: Shifts = { up: [0, -0.06], left: [-0.08, 0] };
 
-export interface AnimatedText {
+interface AnimatedText {
   readonly dur: number;
   readonly anim?: string;
   readonly out?: string;
 }
-export interface PlacedText extends AnimatedText {
+interface PlacedText extends AnimatedText {
   readonly at: number;
   /** The middle of the caption's box, in shares of the frame. */
   readonly cx: number;

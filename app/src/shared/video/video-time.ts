@@ -6,9 +6,9 @@ export const VIDEO_HOLDS: readonly number[] = [0, 1, 2, 3, 5];
 export const VIDEO_PIP_CORNERS = ['tr', 'tl', 'br', 'bl'] as const;
 export const VIDEO_PIP_SIZES: readonly number[] = [25, 33, 50];
 /** The layer's distance from the edges, as a share of the frame's shorter side. */
-export const VIDEO_PIP_MARGIN = 0.04;
+const VIDEO_PIP_MARGIN = 0.04;
 
-export interface Pip {
+interface Pip {
   name: string;
   /** A photo of the media folder, not a video. */
   image: boolean;

@@ -7,7 +7,7 @@ export const MYWORD_MAX_LEN = 40;
 const MYWORD_MAX_VARIANTS = 20;
 
 /** Leaves nothing that could break a line of the list. */
-export const cleanMyWord = (text?: string | null): string =>
+const cleanMyWord = (text?: string | null): string =>
   /[\p{L}\p{N}](?:.*[\p{L}\p{N}])?/u.exec((text ?? '').replace(/[\s,:_]+/g, ' '))?.[0] ?? '';
 
 const fits = (word: string): boolean => word !== '' && word.length <= MYWORD_MAX_LEN;

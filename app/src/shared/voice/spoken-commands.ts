@@ -11,7 +11,7 @@ import {
 } from './sign-orders.ts';
 
 /** A longer phrase stands before the shorter one that it holds. */
-export const VOICE_COMMANDS: Commands = [
+const VOICE_COMMANDS: Commands = [
   ['новый абзац', '\n\n'],
   ['новый параграф', '\n\n'],
   ['с новой строки', '\n'],
@@ -41,7 +41,7 @@ export const VOICE_COMMANDS: Commands = [
   ['точка', '.'],
 ];
 
-export const VOICE_COMMANDS_EN: Commands = [
+const VOICE_COMMANDS_EN: Commands = [
   ['new paragraph', '\n\n'],
   ['line break', '\n'],
   ['new line', '\n'],

@@ -1,6 +1,6 @@
 // A system tells of its voices only a name, in its own language, and a language tag. The rest stands here.
 
-export interface SystemVoice {
+interface SystemVoice {
   readonly name: string;
   readonly lang: string;
 }
@@ -29,11 +29,11 @@ const QUALITY: readonly (readonly [mark: RegExp, rank: number])[] = [
   [/compact|компактн/i, 1],
 ];
 
-export const voiceBaseName = (name: string): string => name.trim().toLowerCase().split(/\s/, 1)[0] ?? '';
+const voiceBaseName = (name: string): string => name.trim().toLowerCase().split(/\s/, 1)[0] ?? '';
 export const isReadVoiceAllowed = (name: string): boolean => READ_VOICE_ALLOW.has(voiceBaseName(name));
-export const voiceQualityRank = (name: string): number => QUALITY.find(([mark]) => mark.test(name))?.[1] ?? 0;
+const voiceQualityRank = (name: string): number => QUALITY.find(([mark]) => mark.test(name))?.[1] ?? 0;
 
-export function voiceGender(name: string): 'Female' | 'Male' | undefined {
+function voiceGender(name: string): 'Female' | 'Male' | undefined {
   const base = voiceBaseName(name);
   return VOICE_FEMALE.has(base) ? 'Female' : VOICE_MALE.has(base) ? 'Male' : undefined;
 }

@@ -126,7 +126,7 @@ const LATIN = 'a,b,v,g,d,e,e,zh,z,i,i,k,l,m,n,o,p,r,s,t,u,f,h,ts,ch,sh,sh,,y,,e,
 const SAME_SOUND: Readonly<Record<string, string>> = { ph: 'f', c: 'k', q: 'k', x: 'ks', w: 'v', y: 'i' };
 
 /** How a word sounds, in Latin letters. */
-export const soundKey = (word: string): string =>
+const soundKey = (word: string): string =>
   word
     .toLowerCase()
     .replace(/[а-яё]/g, (letter) => LATIN[CYRILLIC.indexOf(letter)] ?? '')

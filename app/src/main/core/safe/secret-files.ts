@@ -51,7 +51,7 @@ export function isSurelySecret(path: string): boolean {
 const PUBLIC = /BEGIN (?:CERTIFICATE|(?:RSA )?PUBLIC KEY)-----/g;
 
 /** The certificates that libraries bring along, without which a program reaches no address, and public keys. */
-export function isPublicPem(path: string): boolean {
+function isPublicPem(path: string): boolean {
   if (!path.endsWith('.pem')) return false;
   try {
     const text = readPlainFile(path).toString();

@@ -59,10 +59,6 @@ function structRule(lang: string): string {
   return [rules.FINAL_STRUCTURE, rules.MEDIA, ...(answersInRussian ? [rules.PLAIN_RUSSIAN] : [])].join(' ');
 }
 
-export const processRule = (): string => bodyOf('CONDUCT-WORKFLOW', '');
-export const targetRule = (): string => rules.DESTRUCTIVE_TARGET;
-export const visualRule = (): string => bodyOf('CONDUCT-VISUALS', '');
-
 export const autonomyRule = (): string => marked('CONDUCT-AUTONOMY', rules.AUTONOMY);
 export const noProjectRule = (): string => rules.NO_PROJECT;
 export const planningRule = (): string =>
@@ -71,7 +67,7 @@ export const checkRule = (): string => marked('CONDUCT-CHECK', rules.CHECK);
 export const readAnywhereRule = (): string => marked('CONDUCT-READ-ANYWHERE', rules.READ_ANYWHERE);
 
 /** The rule about the person's default design system, or the empty text when there is none. */
-export function designRule(file: unknown, tokens: string, inApp: boolean): string {
+function designRule(file: unknown, tokens: string, inApp: boolean): string {
   if (typeof file !== 'string' || !file) return '';
   const name = inApp
     ? `${JSON.stringify(basename(file.replaceAll('\\', '/')))} (kept by the app, closed to you — do not open it, its tokens are here)`

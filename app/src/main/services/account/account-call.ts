@@ -17,7 +17,7 @@ interface Sent {
 }
 
 /** Status 0 stands for no answer. What isn't JSON is none: a hotel's login page answers 200 too. */
-export interface Reply {
+interface Reply {
   readonly status: number;
   readonly body: Readonly<Record<string, unknown>>;
 }

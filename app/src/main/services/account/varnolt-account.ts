@@ -12,7 +12,7 @@ import { deviceId, isUnset, randomId, remember, storeToken, who } from './accoun
 const SCHEME = 'varnolt';
 const CHECK_AFTER_MS = 3000;
 
-export interface AccountDeps {
+interface AccountDeps {
   /** Makes this copy the one that gets the scheme's links. */
   takeLinks(scheme: string): unknown;
   openExternal(address: string): Promise<void>;

@@ -12,7 +12,7 @@ import { inNewPlace, isAllowedPath, mkdirsDurable, movesWhole, writeFileAtomic }
 import { isStill, readSource, retire } from './retired-file.ts';
 import { isEmptyFile, removeEmptied, takePlace } from './whole-move.ts';
 
-export interface Move {
+interface Move {
   readonly from: string;
   /** Empty for a file that goes. */
   readonly to: string;

@@ -1,7 +1,7 @@
 // A method or a list of sources, cut at its "## " headings.
 import { fenceAfter } from '../../../shared/code-blocks.ts';
 
-export interface Section {
+interface Section {
   readonly id: string;
   readonly title: string;
   readonly when: string | null;

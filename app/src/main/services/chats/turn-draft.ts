@@ -17,7 +17,7 @@ const STEPS_KEPT = 300;
 const ENDED: Readonly<Record<string, StepAt['st']>> = { SUCCEEDED: '', FAILED: 'f' };
 const NATIVE_KEYS = ['claudeSessionId', 'codexThreadId', 'codexAcct'] as const;
 
-export type NativeIds = { readonly [K in (typeof NATIVE_KEYS)[number]]?: string };
+type NativeIds = { readonly [K in (typeof NATIVE_KEYS)[number]]?: string };
 
 export interface DraftConfig {
   draftsDir(): string;

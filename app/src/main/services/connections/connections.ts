@@ -27,7 +27,7 @@ import { type CodexLoginPort, removeCodexLogin, startCodexLogin, stopServer } fr
 /** The login in the browser; without it the program logs in by its own command, under a pseudo-terminal. */
 const CLAUDE_LOGIN_OAUTH = true;
 
-export interface ConnectionsDeps {
+interface ConnectionsDeps {
   openExternal(url: string): Promise<unknown>;
   readonly installer: {
     installed(engine: ConnectionEngine): boolean;

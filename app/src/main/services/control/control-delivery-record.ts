@@ -6,7 +6,7 @@ import type { DeliveryFields } from './control-delivery-journal.ts';
 const codesOf = (rows: readonly CheckOutcomeRow[]) =>
   [...new Set(rows.flatMap(({ reasonCodes }) => reasonCodes))].sort();
 
-export function decisionFields({ packet, gateFailure, delivery }: CommitResult) {
+function decisionFields({ packet, gateFailure, delivery }: CommitResult) {
   const rows = Object.entries(packet?.checkOutcomes ?? {});
   const outcomes = rows.map(([, row]) => row);
   return {
@@ -22,10 +22,7 @@ export function decisionFields({ packet, gateFailure, delivery }: CommitResult) 
   };
 }
 
-export function traceFields(
-  { traceOutcome }: CommitResult,
-  { traceSealReason, traceHanded }: DeliveryFields,
-) {
+function traceFields({ traceOutcome }: CommitResult, { traceSealReason, traceHanded }: DeliveryFields) {
   if (traceOutcome)
     return { traceDecision: traceOutcome.decision, traceReasonCodes: traceOutcome.reasonCodes };
   const reason = traceSealReason || (traceHanded && 'REASON-G08-TRACE-NOT-JUDGED');

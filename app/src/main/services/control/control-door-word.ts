@@ -39,7 +39,7 @@ export interface HeldDetails extends Partial<HeldQuote> {
 }
 
 /** What a hold said of one of several changes. */
-export interface HeldChange {
+interface HeldChange {
   readonly codes: readonly string[];
   readonly held: HeldDetails;
 }

@@ -18,7 +18,7 @@ const LEASE_SAFETY_NS = 1_000_000_000n;
 const ADMISSION_FAILED_CODE = 'CONTROL_GRAPH_ADMISSION_FAILED';
 
 /** Another publication has replaced the snapshot: admitting again is the whole repair. */
-export const STALE_GRAPH_CODE = 'SNAPSHOT_GRAPH_TOKEN_STALE';
+const STALE_GRAPH_CODE = 'SNAPSHOT_GRAPH_TOKEN_STALE';
 /** The lease is spent, the core is sound: a fresh lease helps. */
 export const STALE_LEASE_CODES: readonly string[] = Object.freeze([
   'SNAPSHOT_LEASE_EXPIRED',
@@ -123,7 +123,6 @@ export function createLeaseHome(publish: () => GraphToken, report: (line: string
     },
   };
 }
-export type LeaseHome = ReturnType<typeof createLeaseHome>;
 
 export const {
   currentLease,

@@ -8,7 +8,7 @@ import { failedStepWord } from '../../../control-core/truthfulness/g11-trace-fac
 import { redactSecrets } from '../../core/safe/index.ts';
 import type { HeldQuote } from './control-door-word.ts';
 
-export const MAX_QUOTE_CHARS = 200;
+const MAX_QUOTE_CHARS = 200;
 const HALF_CHARACTER_AT_END = /[\uD800-\uDBFF]$/;
 
 function toMeasure(phrase: string): string {

@@ -24,7 +24,7 @@ const CORE_FAILURE_KIND = 'SHADOW_OBSERVATION_FAILURE';
 const BRIDGE_FAILURE_KIND = 'SHADOW_BRIDGE_FAILURE';
 
 /** Every end of a road is reported, so that the records aren't biased towards deliveries. */
-export const DELIVERY_OUTCOMES = Object.freeze(['DELIVERED', 'ERROR', 'STOPPED'] as const);
+const DELIVERY_OUTCOMES = Object.freeze(['DELIVERED', 'ERROR', 'STOPPED'] as const);
 export type DeliveryOutcome = (typeof DELIVERY_OUTCOMES)[number];
 
 /** What one observation found. */

@@ -20,7 +20,7 @@ const STATE_VERSION = 2;
 const WATCH_MS = 1000;
 const NO = { ok: false } as const;
 
-export interface DesignDeps {
+interface DesignDeps {
   getUserDataDir(): string;
   isOwner(): boolean;
   send(channel: string): void;

@@ -5,7 +5,7 @@ import { DETAIL_TASK_FILE_RE } from './docs-law.ts';
 import { checkPlanCodes, PLAN_REL } from './plan-board.ts';
 import { DETAIL_TASK_ID_RE, planTaskRows } from './task-id-format.ts';
 
-export interface DetailPart {
+interface DetailPart {
   readonly rel: string;
   readonly text: string;
 }

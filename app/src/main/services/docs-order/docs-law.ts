@@ -8,14 +8,14 @@ import { TASK_ID_CORE } from './task-id-format.ts';
 
 export * from './archive-law.ts';
 
-export interface Doc {
+interface Doc {
   readonly rel: string;
   readonly name: string;
   /** The first heading of the first level; empty without one. */
   readonly title: string;
 }
 
-export interface NewSubfolder {
+interface NewSubfolder {
   readonly parent: string;
   readonly name: string;
 }
@@ -28,7 +28,7 @@ export const ROOT_MD_WHITELIST: readonly string[] = Object.freeze([
   'CODEX.md',
 ]);
 export const DETAIL_TASK_FILE_RE = new RegExp(`^${TASK_ID_CORE.source}\\.md$`, 'u');
-export const KNOWN_SUBDIRS: readonly string[] = Object.freeze([...knownSubdirs, DETAIL_DIR_REL]);
+const KNOWN_SUBDIRS: readonly string[] = Object.freeze([...knownSubdirs, DETAIL_DIR_REL]);
 
 /** Only these are walked. Folders of code grow as the work needs, and the archive keeps what it is given. */
 const DOC_DIRS = new Map([
@@ -40,7 +40,7 @@ const DOC_DIRS = new Map([
   ['07_ЗАМЕРЫ', 'замеры и отчёты измерений'],
 ]);
 
-export const DIR_MAP: ReadonlyMap<string, string> = new Map([
+const DIR_MAP: ReadonlyMap<string, string> = new Map([
   ...DOC_DIRS,
   [ARCHIVE_DIR, 'единственный архив'],
   ['08_OVREL_БОТ', 'дом телеграм-бота агентов'],
@@ -58,7 +58,7 @@ export const DIR_MAP: ReadonlyMap<string, string> = new Map([
 const DETAIL_FOLDER_NAMES = ['00_КАРТА.md', 'ЯРУС_1_МЕЛКИЕ.md', 'ЯРУС_2.md', 'ЯРУС_3.md', 'СПРАВКИ.md'];
 
 /** The first rule that a name matches decides; any other document may live in any folder of documents. */
-export const DOC_PLACEMENT = Object.freeze([
+const DOC_PLACEMENT = Object.freeze([
   { name: /^00_ПЛАН\.md$/, dir: '02_ПЛАН', about: 'доска' },
   { name: DETAIL_TASK_FILE_RE, dir: DETAIL_DIR_REL, about: 'файл раздела детального плана' },
   {

@@ -60,7 +60,7 @@ export function runChecks(options: Options = {}): { ok: boolean; messages: strin
 }
 
 /** The findings stand in a fixed order: the board, the detailed plan, the archive, the root. */
-export function collect({ root = applicationFolder(), fix = false }: Options = {}): {
+function collect({ root = applicationFolder(), fix = false }: Options = {}): {
   entries: DocsStatusEntry[];
   fixes: string[];
 } {

@@ -21,14 +21,14 @@ const STILL_WAITS =
 
 type SectionKey = (typeof PLAN_SECTIONS)[number]['key'];
 
-export interface ParsedPlan {
+interface ParsedPlan {
   /** Indexes into `lines`; a body ends before `bodyEnd`. */
   readonly sections: Partial<Record<SectionKey, { headerIndex: number; bodyStart: number; bodyEnd: number }>>;
   readonly missing: readonly SectionKey[];
   readonly lines: readonly string[];
 }
 
-export function parsePlan(text: string): ParsedPlan {
+function parsePlan(text: string): ParsedPlan {
   const lines = text.split('\n');
   const headers = lines.flatMap((line, index) =>
     isBoardHeader(line) ? { index, title: line.toUpperCase() } : [],
@@ -121,7 +121,7 @@ function rowFaults(text: string): string[] {
 }
 
 /** Every item's permanent number, whatever its section. */
-export const collectPlanCodes = (text: string): { code: string; line: number }[] =>
+const collectPlanCodes = (text: string): { code: string; line: number }[] =>
   text.split('\n').flatMap((line, index) => {
     const code = itemNumber(line);
     return code ? { code, line: index + 1 } : [];

@@ -11,11 +11,11 @@ export const BOLD_TASK_ID_RE = new RegExp(`\\*\\*(${TASK_ID_CORE.source})\\*\\*`
 export const DETAIL_TASK_ID_RE = new RegExp(`^#{2,4}\\s+(${TASK_ID_CORE.source})`, 'u');
 
 /** A header with several of these takes the first of this list. */
-export const PLAN_STATUS_MARKERS = Object.freeze(['🟢', '🔵', '🟡', '⚪'] as const);
+const PLAN_STATUS_MARKERS = Object.freeze(['🟢', '🔵', '🟡', '⚪'] as const);
 /** Marks a row; it is no status. */
 export const URGENT_MARKER = '🔴';
 
-export interface PlanRow {
+interface PlanRow {
   readonly id: string;
   /** The mark of the row's section. */
   readonly status: string;

@@ -31,7 +31,7 @@ import { outsideChangeWord, textOfChange } from './outside-change-check.ts';
 import type { ChangePermission, DoorFields, ProposalRequest } from './proposal-types.ts';
 import { holdTaskIntent, taskGuardIsOn } from './task-holds.ts';
 
-export interface ChangeFields extends DoorFields, AttemptFields {
+interface ChangeFields extends DoorFields, AttemptFields {
   readonly change?: AgentChange | null | undefined;
   /** Of a patch. Empty when it only moves or deletes, null when it can't be read in full. */
   readonly changes?: readonly AgentChange[] | null | undefined;

@@ -26,7 +26,7 @@ export interface ProposalDraft {
   readonly made?: MadeFile | undefined;
 }
 
-export interface EditProposal extends ProposalDraft {
+interface EditProposal extends ProposalDraft {
   status: 'pending' | 'accepted' | 'rejected' | 'stale';
 }
 

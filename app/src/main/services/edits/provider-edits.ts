@@ -36,7 +36,7 @@ interface EditsDeps {
   readonly archCheckText?: HouseCheck;
 }
 
-export type Decision = { readonly ok: true; readonly status: 'accepted' | 'rejected' } | Refused;
+type Decision = { readonly ok: true; readonly status: 'accepted' | 'rejected' } | Refused;
 
 export function createProviderEdits() {
   const table = createProposalTable();

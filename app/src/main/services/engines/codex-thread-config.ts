@@ -4,8 +4,8 @@ import { TOOL_OUTPUT_READ_LIMIT } from '../evidence/reads/read-receipts.ts';
 import { isWindow, load, modelWindows, save } from './codex-ctx-window.ts';
 import { codexHomeDir } from './engine-homes.ts';
 
-export const CODEX_PROVEN_CONTEXT_WINDOW_TOKENS = 272_000;
-export const NATIVE_AUTO_COMPACT_PCT = 50;
+const CODEX_PROVEN_CONTEXT_WINDOW_TOKENS = 272_000;
+const NATIVE_AUTO_COMPACT_PCT = 50;
 
 let observed: Map<string, number> | undefined;
 

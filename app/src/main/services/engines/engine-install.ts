@@ -13,7 +13,7 @@ const KILL_GRACE_MS = 5_000;
 const TAIL_CHARS = 2000;
 const ERROR_CHARS = 300;
 
-export type InstallResult = { ok: true } | { ok: false; error: string };
+type InstallResult = { ok: true } | { ok: false; error: string };
 
 interface Machine {
   platform: string;

@@ -103,7 +103,7 @@ function launchInTime(...asked: Parameters<typeof engineLaunch>): EngineLaunch {
 }
 
 /** For callers that start the process themselves: with `launchEnv(options.env)` as its whole environment. */
-export function engineLaunch(
+function engineLaunch(
   engine: string,
   executable: string,
   args: readonly string[],

@@ -108,7 +108,7 @@ function readSmall(path: string): Buffer | undefined {
   return found.isFile() && found.size <= FB_SHOT_MAX_BYTES ? readFileSync(path) : undefined;
 }
 
-export interface CopiedShot {
+interface CopiedShot {
   readonly staged: string;
   readonly copy: string;
 }

@@ -22,7 +22,7 @@ import {
   type Thumbnail,
 } from './feedback-shots.ts';
 
-export interface FeedbackDeps {
+interface FeedbackDeps {
   readonly app: { getVersion(): string; getPath(name: 'documents' | 'desktop'): string };
   /** Nothing when the person chose nothing. */
   choose(options: OpenDialogOptions): Promise<readonly string[] | undefined>;

@@ -15,7 +15,7 @@ export interface OpenRoot {
   readonly real: string;
 }
 
-export interface ProjectListDeps {
+interface ProjectListDeps {
   /** Only folders that the person chose can be opened. `realOf` tells where a folder really lies. */
   gate(paths: readonly string[], all: readonly string[], realOf: (path: string) => string): readonly string[];
   getRoots(): readonly OpenRoot[];

@@ -6,7 +6,7 @@ import { setAside } from './set-aside.ts';
 
 type StoredRecord = Readonly<Record<string, unknown>>;
 
-export interface RecordFileOptions {
+interface RecordFileOptions {
   /**
    * What the next write does with a file that can't be read. `setAside` keeps it under another name beside the new one;
    * `replace` is for what the workspace finds out anew by itself.

@@ -41,7 +41,7 @@ export function base(): string {
   return kind !== 'local' && path !== undefined && isFolder(path) ? path : defaultLocal();
 }
 
-export function defaultLocal(): string {
+function defaultLocal(): string {
   const projects = join(documentsDir(), 'проекты');
   return isFolder(projects) ? projects : documentsDir();
 }

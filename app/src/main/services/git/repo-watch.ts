@@ -13,7 +13,7 @@ interface Watcher {
   close(): void;
 }
 
-export interface RepoWatchPorts {
+interface RepoWatchPorts {
   watchTree(
     folder: string,
     ports: { onChange(name: string): void; onError(error: Error): void; isSkipped(name: string): boolean },

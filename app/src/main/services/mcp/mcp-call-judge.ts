@@ -11,7 +11,7 @@ import { request } from '../permissions/permissions.ts';
 import { approvedWord, isApproved, refusalWord, stepCardFields } from '../permissions/step-card-answer.ts';
 import type { OutsideContext, ToolInput } from '../providers/tools/tool-types.ts';
 
-export interface McpCall {
+interface McpCall {
   /** With the server's and the tool's own names, not the function's. */
   readonly callName: string;
   readonly input: ToolInput;

@@ -10,7 +10,7 @@ const LAUNCHERS = ['npx', 'uvx', 'node', 'python', 'python3', 'uv', 'pipx', 'doc
 export type ShowBox = (options: MessageBoxOptions) => Promise<{ response: number }>;
 
 /** By its bare name only: a file of that name in some folder may be anything. */
-export const isTypicalLauncher = (command: string): boolean => LAUNCHERS.includes(command.trim());
+const isTypicalLauncher = (command: string): boolean => LAUNCHERS.includes(command.trim());
 
 const box = (ask: string, name: string, detail: string): MessageBoxOptions => ({
   type: 'warning',

@@ -15,7 +15,7 @@ export interface CommandServer {
   readonly env?: Readonly<Record<string, string>>;
 }
 
-export interface UrlServer {
+interface UrlServer {
   readonly type: 'http';
   readonly url: string;
 }
@@ -32,7 +32,7 @@ export function mcpKey(name: unknown): string {
   return (words[0] === 'varnolt' ? ['my', ...words] : words).join('_').slice(0, KEY_MAX_LEN);
 }
 
-export function isAllowedMcpUrl(address: string): boolean {
+function isAllowedMcpUrl(address: string): boolean {
   const scheme = URL.canParse(address) && new URL(address).protocol;
   return scheme === 'https:' || (scheme === 'http:' && isLoopbackUrl(address));
 }

@@ -43,14 +43,14 @@ interface ServerTool {
   readonly tool: string;
 }
 
-export function functionName(server: string, tool: string, taken: { has(name: string): boolean }): string {
+function functionName(server: string, tool: string, taken: { has(name: string): boolean }): string {
   const name = `mcp__${server}__${tool}`.replace(/[^\w-]/g, '_');
   if (name.length <= NAME_MAX && !taken.has(name)) return name;
   return `${name.slice(0, NAME_MAX - DIGEST_CHARS - 1)}_${sha256Hex(`${server}\0${tool}`).slice(0, DIGEST_CHARS)}`;
 }
 
 /** A name belongs to the first part that handles it. */
-export function joinTools(given: readonly (TurnHands | null | false)[]): TurnHands | null {
+function joinTools(given: readonly (TurnHands | null | false)[]): TurnHands | null {
   const parts = given.flatMap((part) => part || []);
   const partOf = (name: string) => parts.find((part) => part.handles(name));
   if (parts.length === 0) return null;

@@ -34,7 +34,7 @@ interface VideoRow {
 }
 
 /** What this provider reads of a video job. */
-export interface ClipOrder {
+interface ClipOrder {
   readonly model: string;
   readonly prompt: string;
   readonly ratio: string;
@@ -153,9 +153,7 @@ export function pricedVideo<Model extends PricedClip>(
   });
 }
 
-export const sunoIs = (modelId: string): boolean => own(SUNO, modelId);
-
-export interface SunoOrder {
+interface SunoOrder {
   /** The style. */
   readonly prompt: string;
   readonly lyrics: string;

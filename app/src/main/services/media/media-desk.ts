@@ -19,7 +19,7 @@ import { counted } from './at-work.ts';
 import { clearCutOffCopies, copyInto, leaveCopies, type OrderedCopy } from './copies-under-way.ts';
 import { copyWhole, freePath, sweepLeftovers } from './media-ffmpeg.ts';
 
-export interface DeskPorts {
+interface DeskPorts {
   readonly dialog: Pick<Dialogs, 'showOpenDialog' | 'showSaveDialog' | 'showMessageBox'>;
   getMainWindow(): Window | undefined;
   getPath(name: 'downloads' | 'documents'): string;

@@ -9,7 +9,7 @@ import { hasSkippedSegment, isAllowedPath, missingProject } from '../files/index
 import { moveIntoLibrary } from './library-move.ts';
 import { failure } from './media-net.ts';
 
-export const SHARED = MEDIA_FOLDERS.shared;
+const SHARED = MEDIA_FOLDERS.shared;
 
 const moved = new Set<string>();
 

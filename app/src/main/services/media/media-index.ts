@@ -6,7 +6,7 @@ import { warn } from '../../core/log.ts';
 import { indented, makeFolders, recordFile, writeDenyReason } from '../files/index.ts';
 
 /** `items` maps a file's name to its entry. Agents can write the file: nothing in it is to be trusted. */
-export interface MediaIndex<Meta> {
+interface MediaIndex<Meta> {
   items: Record<string, Meta | undefined>;
   [other: string]: unknown;
 }

@@ -63,7 +63,7 @@ interface SectionDirs {
   readonly sound?: string;
 }
 
-export interface JobSection<Plan extends ReadyPlan, Dirs extends SectionDirs> {
+interface JobSection<Plan extends ReadyPlan, Dirs extends SectionDirs> {
   readonly section: Section;
   dirsOf(dir: string): Dirs;
   plan(dir: string, raw: unknown): Plan | FailedPlan<Plan['job']>;

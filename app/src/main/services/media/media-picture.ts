@@ -5,7 +5,7 @@ import { statSync } from '../../core/safe/patient-fs.ts';
 import { fewAtOnce } from './few-at-once.ts';
 import { firstBytes, has, input, PROBE_MS, run } from './media-ffmpeg.ts';
 
-export interface PictureSize {
+interface PictureSize {
   readonly width: number;
   readonly height: number;
 }

@@ -62,7 +62,7 @@ interface Order<Plan> {
   readonly model: unknown;
 }
 
-export interface RunSection<Plan extends ReadyPlan, Done, Failed> {
+interface RunSection<Plan extends ReadyPlan, Done, Failed> {
   /** Where progress is told. */
   readonly channel: string;
   readonly jobs: Omit<JobFiles<Plan>, 'check' | 'ensure'>;

@@ -95,7 +95,7 @@ export interface TakenTask {
 }
 export type ProviderSubmitResult = { readonly ok: true; readonly task: TakenTask } | TaskFailure;
 
-export interface TaskRequest {
+interface TaskRequest {
   readonly api: TaskApi;
   readonly key: MediaProviderKey;
   readonly path: string;
@@ -242,7 +242,7 @@ export const isRefusal = (status?: number): boolean =>
 /** The task goes on all the same, and is fetched with the next session or key. */
 const SIGNED_OUT: readonly RefusalCode[] = ['vntAuth', 'badKey'];
 
-export interface Following {
+interface Following {
   readonly ac: AbortController;
   readonly onTick?: OnTick | undefined;
   /** How long the service may be at work. */

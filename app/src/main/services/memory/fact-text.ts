@@ -16,7 +16,7 @@ const SECRET_FORMS = [
   /парол|password|api[ _-]?key|секрет|secret\s*key/i,
 ];
 
-export function looksSecret(text: string): boolean {
+function looksSecret(text: string): boolean {
   const digits = text.replace(/\D/g, '').length;
   const isBase64 = /[A-Za-z0-9+/]{24,}/.test(text) && digits > 0 && /[A-Z]/.test(text);
   const isCardNumber = digits >= 13 && digits <= 19 && /\d[\d -]{11,}\d/.test(text);

@@ -14,13 +14,13 @@ import { factKey } from './fact-text.ts';
 export const FACTS_MAX = 500;
 const FILE_MAX_BYTES = 256 * 1024;
 
-export interface StoredFact extends MemoryFact {
+interface StoredFact extends MemoryFact {
   ts: number;
   readonly type: 'user';
   readonly scope: 'user';
 }
 
-export interface MemoryStore {
+interface MemoryStore {
   readonly version: number;
   readonly enabled: boolean;
   facts: StoredFact[];

@@ -14,7 +14,7 @@ export const MAX_PER_ANSWER = 5;
 /** In characters. */
 const SEED_BUDGET = 4_000;
 
-export const MEMORY_INSTRUCTION = [
+const MEMORY_INSTRUCTION = [
   '# Remembering the user',
   'The workspace keeps short facts about the user and gives them to every agent in later chats.',
   'When the user states something lasting about themselves (their name, work, tools, standing preferences) or asks you to remember it, put this marker on the last line of your answer: ⟦ПАМЯТЬ: the fact⟧',

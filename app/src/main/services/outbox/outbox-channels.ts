@@ -4,7 +4,7 @@ import { type Registry, serve } from '../../core/serve.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import * as outbox from './outbox.ts';
 
-export interface ChannelDeps {
+interface ChannelDeps {
   /** The chats whose turns run on although their window was reloaded. */
   listOrphans(): readonly { readonly agent: string; readonly chatId: string }[];
 }

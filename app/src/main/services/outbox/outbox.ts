@@ -42,8 +42,8 @@ export { deliveryReceipt, userSourceOf } from './records/outbox-record.ts';
 
 /** Different at every start: a message of another run is never sent without a decision. */
 export const RUN_ID = `${Date.now().toString(36)}-${randomBytes(4).toString('hex')}`;
-export const AGENTS: ReadonlySet<string> = new Set(['claude', 'codex']);
-export const SAFE_ID = SAFE_ARG;
+const AGENTS: ReadonlySet<string> = new Set(['claude', 'codex']);
+const SAFE_ID = SAFE_ARG;
 
 export interface OutboxDeps {
   dataDir(): string;

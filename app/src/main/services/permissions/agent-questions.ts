@@ -38,7 +38,7 @@ interface QuestionState {
   readonly answer?: string;
 }
 
-export type QuestionSnapshot = Pick<AgentQuestion, 'id' | 'question' | 'recommendation'> & QuestionState;
+type QuestionSnapshot = Pick<AgentQuestion, 'id' | 'question' | 'recommendation'> & QuestionState;
 
 type Presentation = Pick<PermissionRequest, 'agent' | 'principal' | 'instanceId' | 'wc' | 'signal'> & {
   isAlive?(): boolean;
@@ -71,7 +71,7 @@ export function normalizeQuestions(list: unknown): ProtocolQuestion[] {
 }
 
 /** The chosen option or the person's own words; the empty text for a card that was skipped or closed. */
-export const answerTextOf = ({ allow, closedReason, choice, message }: PermissionAnswer): string =>
+const answerTextOf = ({ allow, closedReason, choice, message }: PermissionAnswer): string =>
   allow && !closedReason ? choice || textOf(message).trim() : '';
 
 function checkedQuestion(input: unknown): AgentQuestion {

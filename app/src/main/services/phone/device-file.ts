@@ -20,13 +20,13 @@ export interface DeviceRecord {
   locked: boolean;
 }
 
-export interface Pairing {
+interface Pairing {
   readonly codeHashHex: string;
   readonly expiresAt: number;
   fails: number;
 }
 
-export interface RegistryState {
+interface RegistryState {
   remoteEnabled: boolean;
   /** Revoked phones stay for good, so that their keys are refused after any restart. */
   readonly devices: Map<string, DeviceRecord>;

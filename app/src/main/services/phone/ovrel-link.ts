@@ -22,12 +22,12 @@ interface LinkDeps {
   log(line: string): void;
 }
 
-export const NO_REASON = 'причина не названа';
+const NO_REASON = 'причина не названа';
 
 /** Why the bot refused something. A failed request of its own may name an address with a key in it. */
 export const reasonIn = ({ error }: Body): string => redactSecrets(textOf(error)) || NO_REASON;
 
-export const ovrelRegistration = () => ({ type: 'register-ovrel', ownerPid: process.pid });
+const ovrelRegistration = () => ({ type: 'register-ovrel', ownerPid: process.pid });
 
 export function createOvrelLink({ write, getPort, getBeat, log }: LinkDeps) {
   let timer: NodeJS.Timeout | undefined;

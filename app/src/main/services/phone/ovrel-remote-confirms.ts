@@ -41,7 +41,7 @@ interface ConfirmCard {
   resolved?: { readonly outcome: Outcome; readonly at: number; readonly deviceId?: string };
 }
 
-export interface CardInput {
+interface CardInput {
   readonly kind?: string;
   readonly text: string;
   readonly agent?: string;

@@ -17,7 +17,6 @@ const OK = { ok: true } as const;
 const NOT_WRITTEN = refuse('store-write-failed');
 
 export type PinVerdict = typeof OK | (Refusal & { readonly retryAfterMs?: number });
-export type DeviceRegistry = ReturnType<typeof createDeviceRegistry>;
 
 const randomHex = (bytes: number): string => randomBytes(bytes).toString('hex');
 const codeGroup = (): string =>

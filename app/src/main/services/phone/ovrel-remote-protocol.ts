@@ -22,7 +22,7 @@ const words = <const Word extends string>(...list: Word[]): readonly Word[] => O
 
 /** Only the system's own dialog at the computer confirms these. */
 export const MACHINE_ONLY_KINDS = words('cage-release', 'autonomy-enable');
-export const CARD_WARNINGS = words('text-cut', 'dst-overwrite');
+const CARD_WARNINGS = words('text-cut', 'dst-overwrite');
 export const REQUEST_KINDS = words('send-to-agent', 'attach-chunk', 'dictate');
 export const BLOB_KINDS = words('attach-chunk', 'dictate');
 export const AGENT_IDS = CHAT_AGENTS;

@@ -35,7 +35,7 @@ export interface StopRequest {
   readonly chatId: unknown;
 }
 
-export interface RemoteDeps extends CardListeners, RequestPorts, BoardPorts, ChatPorts {
+interface RemoteDeps extends CardListeners, RequestPorts, BoardPorts, ChatPorts {
   now?(): number;
   getUserDataDir(): string;
   onEvent?(event: RemoteEvent): void;

@@ -43,8 +43,8 @@ type Listed = {
   readonly models: readonly (ProviderModelRow & { passport: Passport })[];
 };
 
-export const OLLAMA_TAGS_PATH = '/api/tags';
-export const OLLAMA_PULL_PATH = '/api/pull';
+const OLLAMA_TAGS_PATH = '/api/tags';
+const OLLAMA_PULL_PATH = '/api/pull';
 export const OLLAMA_LOADED_PATH = '/api/ps';
 const PASSPORT_VERIFIED_AT = '2026-08-29';
 const OLLAMA_ESTIMATE = { contextWindow: 4096, source: 'https://docs.ollama.com/context-length' };

@@ -68,14 +68,14 @@ export async function ollamaContextLength(
 }
 
 /** The server's raw error in the person's words. */
-export function ollamaPullErrorRu(raw: string): string {
+function ollamaPullErrorRu(raw: string): string {
   const known = PULL_ERRORS.find(([pattern]) => pattern.test(raw));
   return known
     ? t(known[1])
     : t('main.prov.ollamaDownloadFail', { err: redactSecrets(raw).slice(0, RAW_ERROR_CHARS) });
 }
 
-export const forEachJsonLine = (
+const forEachJsonLine = (
   body: ByteStream,
   callback: (line: Record<string, unknown>) => void,
 ): Promise<void> =>

@@ -56,7 +56,7 @@ export function viaAccount(section: string): RelayCredential | '' {
 export const loadMediaKey = (section: string): string | RelayCredential =>
   loadProviderKey('wavespeed') || viaAccount(section);
 
-export function maskKey(key?: string): string {
+function maskKey(key?: string): string {
   if (!key) return '';
   return key.length < MASK_MIN_CHARS ? '•••' : `${key.slice(0, 3)}…${key.slice(-4)}`;
 }

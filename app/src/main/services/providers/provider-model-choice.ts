@@ -3,7 +3,7 @@ import { t } from '../../core/i18n.ts';
 import { type Capabilities, modelCapabilities, PROVIDERS, type ProviderRecord } from './contract.ts';
 import { ollamaContextLength, ollamaDownError, ollamaTags } from './ollama-service.ts';
 
-export type ModelChoice =
+type ModelChoice =
   | { readonly ok: true; readonly model: string; readonly capabilities: Capabilities }
   | { readonly ok: false; readonly error: string };
 

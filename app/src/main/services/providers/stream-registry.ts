@@ -2,7 +2,7 @@ import { isSafeArg } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 
 /** One live request: how to stop it, and whose it is. */
-export interface StreamHold {
+interface StreamHold {
   readonly controller: AbortController;
   readonly page: PageHandle | undefined;
   /** The agent window, if the request belongs to one. */

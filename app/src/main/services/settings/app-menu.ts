@@ -1,7 +1,7 @@
 import { setOnLangChange, t } from '../../core/i18n.ts';
 import type { MenuEntry, MenuRole } from '../../core/shell-types.ts';
 
-export interface AppMenuDeps<Built> {
+interface AppMenuDeps<Built> {
   readonly menu: {
     buildFromTemplate(template: MenuEntry[]): Built;
     setApplicationMenu(menu: Built): void;
@@ -22,7 +22,7 @@ export function install<Built>(deps: AppMenuDeps<Built>): boolean {
   return true;
 }
 
-export function menuTemplate(appName?: string): MenuEntry[] {
+function menuTemplate(appName?: string): MenuEntry[] {
   const name = appName || 'VARNOLT';
   const item = (role: MenuRole, key: string = role): MenuEntry => ({
     role,

@@ -7,7 +7,7 @@ import { userDataDir } from '../../core/user-data.ts';
 import { write as writeReminders } from './schedule-phone.ts';
 import { cacheSize, clearCaches } from './shell-caches.ts';
 
-export interface AppSettingsDeps {
+interface AppSettingsDeps {
   readonly app: {
     readonly isPackaged: boolean;
     getVersion(): string;

@@ -1,6 +1,6 @@
 import { attempt } from '../../core/attempt.ts';
 
-export interface PowerDeps {
+interface PowerDeps {
   readonly powerSaveBlocker?: {
     start(type: 'prevent-app-suspension'): number;
     stop(id: number): unknown;

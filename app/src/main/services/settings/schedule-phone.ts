@@ -19,7 +19,7 @@ export function write(socketPath: string, payload: unknown): { ok: true } | { ok
   }
 }
 
-export function clean(payload: unknown) {
+function clean(payload: unknown) {
   const given = recordOf(payload);
   const offset = typeof given.tzOffsetMin === 'string' ? Number(given.tzOffsetMin) : given.tzOffsetMin;
   return {

@@ -110,7 +110,7 @@ function makeKey(file: string): Buffer {
 
 type Writer = (file: string, data: Buffer, options: AtomicWriteOptions) => void;
 
-export type Migration =
+type Migration =
   { state: 'DONE' } | { state: 'PARTIAL'; failed: string[] } | { state: 'MIGRATED'; archived?: string[] };
 
 /** Moves secrets of earlier builds into the box, once. What can't be read on three starts is set aside. */

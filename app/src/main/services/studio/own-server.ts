@@ -37,8 +37,7 @@ const PUBLISH_TIMEOUT_MS = 10 * 60_000;
 const NOTHING_SENT: readonly OwnServerReason[] = ['host', 'hostkey', 'key', 'taken'];
 const NOT_LET_IN: readonly OwnServerReason[] = [...NOTHING_SENT, 'reach'];
 
-export interface OwnServerDeps
-  extends Pick<StudioDeps, 'isAllowedPath' | 'hasSkippedSegment' | 'writeDenyReason'> {
+interface OwnServerDeps extends Pick<StudioDeps, 'isAllowedPath' | 'hasSkippedSegment' | 'writeDenyReason'> {
   openExternal(address: string): Promise<void>;
 }
 

@@ -7,8 +7,8 @@ import { orElse } from '../../core/attempt.ts';
 import { readdirSync, readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { shortPictures } from '../files/index.ts';
 
-export const SITE_FILES_MAX = 300;
-export const SITE_BYTES_MAX = 50 * 1024 * 1024;
+const SITE_FILES_MAX = 300;
+const SITE_BYTES_MAX = 50 * 1024 * 1024;
 const SITE_DEPTH = 3;
 const SITE_EXT =
   /\.(html?|css|m?js|json|txt|xml|svg|png|jpe?g|gif|webp|avif|ico|woff2?|ttf|otf|mp4|webm|mp3|wav|ogg)$/i;

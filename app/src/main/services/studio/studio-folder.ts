@@ -16,7 +16,7 @@ import {
   writeSync,
 } from '../../core/safe/patient-fs.ts';
 
-export const STUDIO_MAX_DOCS = 200;
+const STUDIO_MAX_DOCS = 200;
 const FOLDER_MAX = 40;
 const NUMBERS = 99;
 /** The order file lies in the project, where a link may have been put in its place. */

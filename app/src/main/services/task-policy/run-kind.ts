@@ -139,7 +139,7 @@ const SHOWS_PAGES =
   /^(?:(?:\/usr(?:\/local)?|\/opt\/homebrew)\/bin\/)?pdftoppm(?:\0-(?:png|jpeg|gray|singlefile)|\0-(?:r|f|l|scale-to)\0\d+)*\0(?!-)[^\0*?[]+\0\/tmp\/[\w.-]+$/;
 
 /** Nothing but proven reads, and at least one call that shows a PDF's pages. */
-export function lineShowsPages(text: unknown): boolean {
+function lineShowsPages(text: unknown): boolean {
   const line = splitLine(text);
   if (!line || line.misread || line.parts.some(({ redirect, subst }) => redirect || subst)) return false;
   const others = line.parts.filter(({ words }) => !SHOWS_PAGES.test(words.join('\0')));

@@ -29,7 +29,7 @@ export interface DocumentLaw {
   readonly archive?: { readonly folders: readonly string[]; readonly index: string };
 }
 
-export type HomeState = 'NO_LAW' | 'NOT_DECLARED' | 'WITHIN' | 'OUTSIDE' | 'OWNER_MISMATCH';
+type HomeState = 'NO_LAW' | 'NOT_DECLARED' | 'WITHIN' | 'OUTSIDE' | 'OWNER_MISMATCH';
 export type PlaceState = 'NO_LAW' | 'ARCHIVE' | 'WITHIN' | 'OUTSIDE' | 'NOT_DECLARED';
 
 export interface DocumentLawFacts {

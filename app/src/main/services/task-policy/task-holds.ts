@@ -106,7 +106,7 @@ export function taskRefusal(
 }
 
 /** The worst of the targets when it lies outside the confirmed plan. A plan that can't be read holds too. */
-export function outsideBounds(
+function outsideBounds(
   fields: StepFields,
   targets: readonly string[],
   phase: string,
@@ -157,7 +157,7 @@ export function holdCommandRoute(fields: StepFields, effectState: string, runKin
 }
 
 /** Project files go through the workspace's own tools, with or without a task. */
-export function holdOutsideToolInProject(fields: StepFields): string | null {
+function holdOutsideToolInProject(fields: StepFields): string | null {
   if (!namesProjectFile(fields)) return null;
   rememberHold(fields, { phase: 'STEP_REQUEST', wireErrorCode: 'TASK_OUTSIDE_TOOL_IN_PROJECT' });
   return doorText('outsideToolInProject');

@@ -13,7 +13,7 @@ export interface DependencyEdge {
   readonly external: boolean;
 }
 
-export interface DependencySnapshot {
+interface DependencySnapshot {
   readonly complete: boolean;
   readonly dependencies: readonly DependencyEdge[];
   readonly unknown: readonly string[];

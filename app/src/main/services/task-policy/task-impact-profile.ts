@@ -9,7 +9,7 @@ import { schema } from './task-impact-profile-schema.ts';
 export { isCodePath } from './profile-paths.ts';
 export { formatForPath, isProfilePath, schema };
 
-export interface ProfileFile {
+interface ProfileFile {
   readonly path: string;
   readonly owner: string;
   readonly layer: string;

@@ -1,7 +1,7 @@
 // What changed between the plan that the person confirmed last and one proposed after it.
 import type { PlanOperation, Requirement, TaskPlan } from '../tasks/contract/task-plan-types.ts';
 
-export interface RequirementChanges {
+interface RequirementChanges {
   readonly changed: readonly { readonly before: Requirement; readonly after: Requirement }[];
   readonly removed: readonly Requirement[];
 }

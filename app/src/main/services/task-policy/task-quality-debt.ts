@@ -13,7 +13,7 @@ import {
 
 export { readRegister, registerEntryFor };
 
-export interface DebtEntry {
+interface DebtEntry {
   readonly target: string;
   readonly what: string;
   readonly owner: string;

@@ -13,7 +13,7 @@ import { scopeReader } from './plan-scope.ts';
 import { readIntent, rememberHold, type StepFields } from './task-intent.ts';
 import { type ConfirmedPlan, type ScopeExpansion, scopeExpansion } from './task-plan-diff.ts';
 
-export type CeilingState = 'UNLIMITED' | 'AVAILABLE' | 'SUMMARY_READS' | 'EXHAUSTED';
+type CeilingState = 'UNLIMITED' | 'AVAILABLE' | 'SUMMARY_READS' | 'EXHAUSTED';
 
 export const REASON = Object.freeze({
   CEILING_EXCEEDED: 'REASON-G12-APPROVED-CEILING-EXCEEDED',

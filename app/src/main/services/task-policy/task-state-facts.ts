@@ -19,7 +19,7 @@ import {
   UNREADABLE,
 } from './task-intent.ts';
 
-export type TaskCompletionFacts = Omit<TaskCompletionSignals, 'completionClaims'>;
+type TaskCompletionFacts = Omit<TaskCompletionSignals, 'completionClaims'>;
 
 const NO_TASK_STATE: TaskStateSignals = Object.freeze({
   taskState: 'NONE',

@@ -63,7 +63,7 @@ export function filesToChange(line: string, cwd: string): string[] {
 
 type UntaskedKind = 'COMMAND' | 'FILE_CHANGE';
 
-export interface UntaskedIdentity {
+interface UntaskedIdentity {
   readonly taskId: null;
   readonly actionRef: string;
   readonly contractHash: null;

@@ -32,7 +32,7 @@ interface Waiting {
 }
 
 /** A card or a message that the person has to settle, of a task from outside. */
-export interface CardNotice {
+interface CardNotice {
   readonly permId: string;
   readonly agent: string;
   readonly sessionId: string;

@@ -25,7 +25,7 @@ import { taskResult } from './task-result.ts';
 import { addressOrSay, buildRoutes } from './telegram-routes.ts';
 import { createTelegramTasks, type TaskPorts } from './telegram-tasks.ts';
 
-export interface BridgeDeps extends TaskPorts {
+interface BridgeDeps extends TaskPorts {
   getEnabledRoots(): readonly string[];
   getUserDataDir(): string;
   /** Whether this agent needs no plan. */

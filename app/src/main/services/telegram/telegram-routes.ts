@@ -6,7 +6,7 @@ import { maskedTitle } from '../phone/masked.ts';
 import { isOneOf, WRITABLE_AGENT_IDS } from '../phone/ovrel-remote-protocol.ts';
 import type { ColumnRow } from '../phone/ovrel-wire.ts';
 
-export interface BridgeRoute {
+interface BridgeRoute {
   readonly agent: OutboxAgent;
   readonly sessionId: string;
   readonly chatId: string;
@@ -19,13 +19,13 @@ export interface BridgeRoute {
 
 type Log = (line: string) => void;
 
-export const APP_PREFIX = 'app-';
+const APP_PREFIX = 'app-';
 // The bot would lose an address outside these bounds without a word.
-export const ADDRESS_MIN = 8;
-export const ADDRESS_MAX = 200;
+const ADDRESS_MIN = 8;
+const ADDRESS_MAX = 200;
 const TITLE_MAX = 60;
 
-export function addressOf(chatId: string): string {
+function addressOf(chatId: string): string {
   const address = APP_PREFIX + chatId;
   return address.length >= ADDRESS_MIN && address.length <= ADDRESS_MAX ? address : '';
 }
@@ -36,7 +36,7 @@ export function addressOrSay(chatId: string, log?: Log): string {
   return address;
 }
 
-export const nativeSession = (agent: string, meta: ReturnType<typeof getChatMeta>): string =>
+const nativeSession = (agent: string, meta: ReturnType<typeof getChatMeta>): string =>
   (agent === 'codex' ? meta?.threadId : meta?.sessionId) ?? '';
 
 export function buildRoutes(

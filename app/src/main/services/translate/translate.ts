@@ -34,7 +34,7 @@ async function translate(given: unknown, fetchImpl?: typeof fetch): Promise<Tran
   }
 }
 
-export async function gtrans(
+async function gtrans(
   text: string,
   tl: string,
   fetchImpl?: typeof fetch,

@@ -36,7 +36,7 @@ interface Machine {
   readonly runTool: RunTool;
 }
 
-export interface UpdaterDeps {
+interface UpdaterDeps {
   readonly app: { readonly isPackaged: boolean; getVersion(): string; quit(): void };
   readonly getMainWindow: () => UpdateWindow | null | undefined;
   readonly machine?: Machine;

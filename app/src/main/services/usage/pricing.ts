@@ -7,7 +7,7 @@ interface TokenRates {
   readonly cacheWriteUsdPerM?: number;
 }
 
-export interface PriceRow extends TokenRates {
+interface PriceRow extends TokenRates {
   readonly perSearchUsd?: number;
   /** Multiplies the row's own token rates in peak hours. */
   readonly peakMultiplier?: number;
@@ -28,7 +28,7 @@ interface TokenCounts {
   readonly cacheCreation?: number;
 }
 
-export interface Priced extends TokenCounts {
+interface Priced extends TokenCounts {
   readonly engine?: string;
   readonly model?: string;
   readonly type?: string;

@@ -17,7 +17,7 @@ export const CSV_HEADER =
   'дата;движок;модель;тип;ввод;вывод;кэш_чтение;кэш_запись;медиа_единиц;единица;спецов_вкл;спецы_вкл;маршрут;цена_usd;цена_usd_cli';
 const FIRST_LINE_MAX_BYTES = 512;
 
-export interface UsagePlaces {
+interface UsagePlaces {
   readonly documentsDir: string;
   /** The folder that the person chose, if any. */
   readonly measureDir?: string | null;

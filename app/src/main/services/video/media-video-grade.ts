@@ -11,7 +11,7 @@ import { CANCELED, type Desk } from '../media/media-desk.ts';
 import { readChosen, saveFile } from '../media/media-files.ts';
 import { fileIn, NO, type Studios, type VideoDirs } from './video-folders.ts';
 
-export const LUT_DIR = 'LUT';
+const LUT_DIR = 'LUT';
 const LUT_MAX_BYTES = 12 * 2 ** 20;
 const LUT_MAX = 60;
 const IMPORT_MAX = 20;

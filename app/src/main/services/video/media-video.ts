@@ -47,7 +47,7 @@ const NOT_DONE =
   'still being built. If the app was closed since, it is not: the user has to press "Try again" in Media, Video';
 const JOB_MARKS = ['canceled', 'applied', 'failed'];
 
-export interface VideoPorts {
+interface VideoPorts {
   readonly desk: Desk;
   readonly shell: Devices & {
     readonly media: MediaAddresses;

@@ -15,7 +15,7 @@ export const recognizeTimeoutMs = (seconds: number): number => Math.round(60_000
 export const timeoutText = (ms: number): string =>
   t('main.voice.asrTimeout', { dur: formatDuration(Math.round(ms / 1000)) });
 
-export function resolveLangCode(lang: unknown): string {
+function resolveLangCode(lang: unknown): string {
   if (typeof lang === 'string' && /^(?:auto|[a-z]{2,3})$/.test(lang)) return lang;
   return uiLang() === 'en' ? 'en' : 'ru';
 }

@@ -40,7 +40,7 @@ interface WhisperDeps {
 }
 
 /** Leaves processors to the agents' turns. */
-export const whisperThreads = (cores: number): number => Math.max(1, Math.min(THREADS_MAX, cores - 2));
+const whisperThreads = (cores: number): number => Math.max(1, Math.min(THREADS_MAX, cores - 2));
 
 async function pickFreePort(): Promise<number> {
   const probe = createServer().listen(0, HOST);

@@ -2,7 +2,7 @@ import { appBridge } from '../../../shared/channels/app.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 
-export interface CopyDeps {
+interface CopyDeps {
   readonly clipboard: { writeText(text: string): unknown };
 }
 

@@ -9,7 +9,7 @@ import { dictationEditor } from './dictation-editor.ts';
 
 type Cleaned = { readonly ok: true; readonly text: string } | { readonly ok: false; readonly error: string };
 
-export interface EntryDeps {
+interface EntryDeps {
   getDocumentsDir(): string;
   /** The system's folder dialog, the only trusted source of a folder; nothing when it was closed. */
   pickFolder(start: string): Promise<string | undefined>;

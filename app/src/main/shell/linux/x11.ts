@@ -10,7 +10,7 @@ const [LITTLE_ENDIAN, VERSION] = [0x6c, 11];
 const [ERROR, REPLY] = [0, 1];
 const PACKET = 32;
 
-export interface X11 {
+interface X11 {
   send(opcode: number, detail: number, ...body: Buffer[]): void;
   /** For a request that has a reply. Nothing when the server refuses it. */
   ask(opcode: number, detail: number, ...body: Buffer[]): Promise<Buffer | undefined>;

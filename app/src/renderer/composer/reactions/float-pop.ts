@@ -8,7 +8,7 @@ const GAP = 6;
 const MARGIN = 8;
 
 /** Shows other content in the popup, and gives it its place and the focus anew. */
-export type Refill = (content: HTMLElement) => void;
+type Refill = (content: HTMLElement) => void;
 
 /** A popup at a button of a message; a second press on the button closes it. */
 export function floatPop(opener: HTMLElement, kind: string, draw: (refill: Refill) => HTMLElement[]): void {

@@ -8,7 +8,7 @@ import { closePopover } from '../popover.ts';
 /** From this share of the model's memory a chat may be compacted. */
 const COMPACT_FROM = 0.5;
 
-export interface LimitPanel {
+interface LimitPanel {
   readonly title: string;
   readonly node: HTMLElement;
   readonly level: LimitLevel;

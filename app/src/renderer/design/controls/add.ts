@@ -12,7 +12,7 @@ import { note, plusButton } from './parts.ts';
 
 const SEARCH_FROM = 9;
 
-export interface AddItem {
+interface AddItem {
   readonly label: string;
   readonly sample?: Node;
   /** Stands at the row's end. */

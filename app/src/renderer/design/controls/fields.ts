@@ -7,7 +7,7 @@ import { actionButton } from './parts.ts';
 export type OnSet = ((value: string) => void) | undefined;
 export type Option = readonly [value: string, label: string];
 /** Options under a title. */
-export interface OptionGroup {
+interface OptionGroup {
   readonly title: string;
   readonly options: readonly Option[];
 }

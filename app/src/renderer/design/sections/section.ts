@@ -21,7 +21,7 @@ const SAMPLES: Readonly<Record<string, ((ctx: PageContext) => HTMLElement) | nul
 const folded = new Set<string>();
 const tried = new Set<string>();
 
-export type Content = readonly (Node | string)[];
+type Content = readonly (Node | string)[];
 
 /** The rows under the keys of their column heads. */
 export const dsTable = (heads: readonly string[], rows: readonly HTMLElement[]): HTMLElement =>

@@ -6,7 +6,7 @@ import { dsSelect, lineField, type Option } from '../controls/fields.ts';
 import { slider } from '../controls/parts.ts';
 
 /** The start is a limit; the end is only where the slider ends at first. */
-export type Range = readonly [from: number, to: number, step: number, unit: string];
+type Range = readonly [from: number, to: number, step: number, unit: string];
 
 export const DS_TRY_NUM: Readonly<Record<string, Range>> = {
   borderW: [0, 100, 1, 'px'],

@@ -4,7 +4,7 @@ import { readStoredRecord, writeStored } from '../../base/stored.ts';
 
 const KEY = 'files:unsaved';
 
-export interface UnsavedText {
+interface UnsavedText {
   readonly text: string;
   /** The state of the file that was being changed. */
   readonly mtimeMs: number;

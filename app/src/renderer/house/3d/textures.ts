@@ -10,7 +10,7 @@ import {
 /** The sets that have photos, parted by slashes; the build fills it in. Asking for the others would fill the console with errors. */
 declare const ARCH3D_PHOTO_SETS: string;
 
-export interface Textures {
+interface Textures {
   map: Texture;
   normalMap: Texture;
   roughMap: Texture | null;

@@ -75,7 +75,7 @@ export function plainNumberField(label: string, value: number, unit: string, onS
   return archField(label, 'num', input, el('span', '', unitText(unit)));
 }
 
-export interface NumberLook {
+interface NumberLook {
   readonly unit?: string;
   /** Model units in one of `unit`. */
   readonly scale?: number;

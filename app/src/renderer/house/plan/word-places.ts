@@ -220,7 +220,7 @@ function placesAlong(length: number, taken: readonly Pick<Opening, 'at' | 'w'>[]
   ];
 }
 
-export interface LengthPlace {
+interface LengthPlace {
   readonly side: number;
   /** From the wall's end `a`. */
   readonly at: number;

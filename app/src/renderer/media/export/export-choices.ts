@@ -49,7 +49,7 @@ const RATES = {
   max: { bpp: 0.08, kbps: 320, jpg: 0.45 },
 };
 
-export interface ExportChoices {
+interface ExportChoices {
   preset: string;
   res: string;
   fps: number;

@@ -30,7 +30,7 @@ export const mpriceMoney = (dollars: number): string => `$${numberText(Number(do
 export const mpriceMulLabel = (mul: number): string =>
   mul === 1 ? t('mprices.officialMul') : `×${numberText(Number((mul - 1).toFixed(2)))}`;
 
-export function mpriceCond({ cond: { res, sound, len }, unit }: PriceTableRow): string {
+function mpriceCond({ cond: { res, sound, len }, unit }: PriceTableRow): string {
   return [
     res?.replace(/k$/, 'K'),
     typeof sound === 'boolean' && t(sound ? 'mprices.withSound' : 'mprices.noSound'),

@@ -36,7 +36,7 @@ export async function reloadPhoto(studio: StudioState): Promise<void> {
 }
 
 /** Over all runs of the studio. */
-export function mediaRunText({ running }: PhotoState): string {
+function mediaRunText({ running }: PhotoState): string {
   const runs = [...running.values()];
   const waiting = runs.map(waitText).find(Boolean);
   if (waiting) return waiting;
@@ -160,7 +160,7 @@ export async function mediaRun(
   await reloadPhoto(studio);
 }
 
-export function mediaJobLine({ kind = 'create', prompt = '', title }: PhotoOrder): string {
+function mediaJobLine({ kind = 'create', prompt = '', title }: PhotoOrder): string {
   if (kind !== 'create') return t(`mstudio.act.${kind}`);
   const line = (title || prompt).replace(/\s+/g, ' ');
   return shortened(line, LINE_MAX);

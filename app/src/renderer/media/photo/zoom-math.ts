@@ -5,7 +5,7 @@ export interface Point {
   readonly y: number;
 }
 
-export interface Size {
+interface Size {
   readonly w: number;
   readonly h: number;
 }

@@ -6,7 +6,7 @@ import { progBytes } from '../../media-kit/sound-wav.ts';
 /** That of most songs, which then need no resampling. */
 const RATE = 44_100;
 
-export interface LoadedSound {
+interface LoadedSound {
   readonly blob: Blob;
   readonly channels: readonly Float32Array[];
   readonly duration: number;

@@ -10,7 +10,7 @@ import type { VideoState } from '../video-state.ts';
 
 const AGAIN_MS = 10_000;
 
-export type FileKind = 'video' | 'image' | 'audio';
+type FileKind = 'video' | 'image' | 'audio';
 
 declare module '../video-state.ts' {
   interface VideoState {

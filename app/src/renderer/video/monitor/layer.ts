@@ -32,7 +32,7 @@ export interface Layer extends GradeLayer {
   askAgain?: number;
 }
 
-export type Picture = { readonly name: string; readonly image: boolean };
+type Picture = { readonly name: string; readonly image: boolean };
 
 /** Whatever arrives late (an address, a file's head, the end of a seek) has the monitor drawn again. */
 export function makeLayer(host: VideoHost, className: string): Layer {

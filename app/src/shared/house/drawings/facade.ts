@@ -20,7 +20,7 @@ const GRILLAGE = 400;
 const ROOF_SEAMS = 400;
 
 /** What a selectable shape carries in `data-ref`. */
-export const archRefText = (owner: Owner): string =>
+const archRefText = (owner: Owner): string =>
   owner.type === 'roof' ? 'roof' : `${owner.type}:${owner.lv}:${owner.id}`;
 
 export function archRefOwner(text: string | undefined): Owner | undefined {

@@ -19,7 +19,7 @@ export interface Lettering {
   readonly size?: number;
 }
 
-export interface Extent {
+interface Extent {
   readonly u0: number;
   readonly u1: number;
   readonly z0: number;

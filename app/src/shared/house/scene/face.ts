@@ -60,7 +60,7 @@ export function prism(
   quad(lifted([a, b, c, d], z1), UP, mat);
 }
 
-export interface ConeLook {
+interface ConeLook {
   readonly sides?: number;
   readonly cap?: boolean;
   readonly turn?: number;

@@ -54,7 +54,7 @@ const BEFORE_WALL = 100;
 /** A gable ends this far below the ridge, or its edge would show through the cover. */
 const UNDER_COVER = 20;
 
-export interface Shown {
+interface Shown {
   readonly roof: boolean;
   /** How many levels from the bottom; 0 is all. */
   readonly upto: number;

@@ -6,7 +6,7 @@ import type { TextureSet } from './paint.ts';
 export type Textured = { readonly set: TextureSet; readonly tint?: 'always' | 'painted' };
 type Smooth = { readonly roughness: number; readonly metalness: number; readonly opacity?: number };
 /** `glass` is the opacity of a transparent material. */
-export type Look = { readonly colour: string } & (Textured | Smooth | { readonly glass: number });
+type Look = { readonly colour: string } & (Textured | Smooth | { readonly glass: number });
 
 const ARCH3D_MAT = {
   wall: { colour: '#d9d4c9', set: 'plaster', tint: 'always' },

@@ -2,7 +2,7 @@ import { archSignedArea, sum } from '../geometry.ts';
 import type { Pt } from '../model.ts';
 import { cross, dot3, type Face, less, type Vec } from './face.ts';
 
-export type Triangle = [number, number, number];
+type Triangle = [number, number, number];
 
 const turn = (a: Pt, b: Pt, c: Pt) => (b[0] - a[0]) * (c[1] - a[1]) - (b[1] - a[1]) * (c[0] - a[0]);
 const isSame = (p: Pt, q: Pt) => p[0] === q[0] && p[1] === q[1];

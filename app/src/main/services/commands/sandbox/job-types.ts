@@ -46,7 +46,7 @@ export interface CommandPolicy {
 }
 
 /** In the words of the macOS sandbox runtime. Its hash is the policy hash of a dispatch. */
-export interface SandboxConfig {
+interface SandboxConfig {
   readonly network: {
     readonly allowedDomains: string[];
     readonly deniedDomains: string[];

@@ -47,7 +47,7 @@ export interface TurnLooks {
   readonly qualityLook: Readonly<{ params: object; words: WireFacts['turnQualityFacts'] }> | null;
 }
 
-export interface AnswerNeighbours {
+interface AnswerNeighbours {
   /** Takes the changes of the window's finished turn, once. */
   turnLooks(providerId: string, window: Maybe<string>, answer: string): TurnLooks;
   /** Of the files that the answer calls created or changed, the fingerprints of those that nobody has touched. */

@@ -23,7 +23,7 @@ export type Send<Type> = (event: {
   readonly text: string;
   readonly aside?: true;
 }) => unknown;
-export type Show = (text: string) => 'HANDED_TO_LIVE_WINDOW' | 'WINDOW_GONE';
+type Show = (text: string) => 'HANDED_TO_LIVE_WINDOW' | 'WINDOW_GONE';
 
 /** A note of the wire speaks of the answer, so it stands under it and never folds away with the work. */
 export const showing =

@@ -18,7 +18,7 @@ import { judgeAtDoor } from './wire-door.ts';
 
 const FEATURE_REFS: Readonly<Record<string, string>> = { video: 'FEATURE-VIDEO-GENERATION' };
 
-export interface UnavailableFeature {
+interface UnavailableFeature {
   readonly providerId: string;
   readonly mode: string;
   readonly requestId: string | number;

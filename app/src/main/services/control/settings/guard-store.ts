@@ -12,7 +12,7 @@ import { indented, recordFile, type Seal } from '../../files/index.ts';
 const STORE_VERSION = 1;
 const ZONES_MAX = 200;
 
-export interface GuardSettings {
+interface GuardSettings {
   readonly disabled: readonly GuardId[];
   readonly meaningJudge: JudgeChoice;
   readonly projectZones: readonly string[];

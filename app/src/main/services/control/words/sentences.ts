@@ -24,7 +24,7 @@ export const wholeList = (names: Iterable<unknown>): string =>
   [...names].map((name) => `\`${name}\``).join(', ');
 
 /** The first names and the number of the others, so that a word never grows into a listing. */
-export function cappedList(names: readonly unknown[]): string {
+function cappedList(names: readonly unknown[]): string {
   const shown = wholeList(names.slice(0, MOST_NAMED));
   return names.length > MOST_NAMED
     ? doorText('others', { names: shown, count: names.length - MOST_NAMED })

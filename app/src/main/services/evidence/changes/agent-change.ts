@@ -2,7 +2,7 @@
 // A change that doesn't fit its file gives null: a guessed text is worse than none.
 import { diffDelta, patchedText } from './unified-diff.ts';
 
-export interface Replacement {
+interface Replacement {
   readonly oldText: string;
   readonly newText: string;
   readonly replaceAll: boolean;
@@ -30,7 +30,7 @@ export type ChangeForm = {
 };
 
 /** At most one is known: the lines that the file gains, or the lines that it will have. */
-export interface LineChange {
+interface LineChange {
   readonly delta: number | null;
   readonly absolute: number | null;
 }
@@ -57,19 +57,19 @@ function timesApplied(text: string, { oldText, newText, replaceAll }: Replacemen
 type Replacements = readonly Replacement[] | null | undefined;
 
 /** The text afterwards, or only its number of lines, for which the last replacement needn't be carried out. */
-export function applyReplacements(
+function applyReplacements(
   source: unknown,
   list: Replacements,
   maxChars: number | undefined,
   wantText: true,
 ): string | null;
-export function applyReplacements(
+function applyReplacements(
   source: unknown,
   list: Replacements,
   maxChars: number | undefined,
   wantText: false,
 ): number | null;
-export function applyReplacements(
+function applyReplacements(
   source: unknown,
   list: Replacements,
   maxChars: number | undefined,

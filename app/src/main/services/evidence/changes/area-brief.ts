@@ -14,7 +14,7 @@ import type { ReadMap } from '../reads/agent-read-map.ts';
 type MaybePlan = AreaPlan | null | undefined;
 type BriefMarks = { readonly noteAreaBrief?: (area: string) => unknown } | null | undefined;
 type BriefPlace = 'areaPath' | 'areaOwners' | 'areaNeighbors' | 'areaCallers' | 'areaLimits' | 'areaGuarded';
-export type BriefWords = Record<BriefPlace, string | readonly string[]>;
+type BriefWords = Record<BriefPlace, string | readonly string[]>;
 
 interface Brief {
   readonly area: string;

@@ -30,7 +30,7 @@ const readScript = keepingRecent(scriptFindings);
 
 type Growth = { readonly before: number; readonly after: number };
 
-export interface ScannedQuality {
+interface ScannedQuality {
   readonly state: 'SCANNED';
   readonly syntaxErrors: number;
   readonly foreignWrites: Growth;

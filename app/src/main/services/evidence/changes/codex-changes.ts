@@ -19,7 +19,7 @@ const isPlace = (value: unknown): value is string =>
   typeof value === 'string' && isAbsolute(value) && !value.includes('\0');
 
 /** A record may be wrapped in its kind: `{ "add": { ... } }`. */
-export function patchBody(record: Body): { kind: string | null; body: Body } {
+function patchBody(record: Body): { kind: string | null; body: Body } {
   const [entry, ...others] = Object.entries(record);
   const kind = entry?.[0].toLowerCase() ?? '';
   return others.length === 0 && PATCH_KINDS.includes(kind) && isRecord(entry?.[1])

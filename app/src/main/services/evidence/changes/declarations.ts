@@ -6,7 +6,7 @@ import { declarationsOf, exportsOf, hasModuleMarker, isRelative } from './top-le
 const SNAPSHOT_MAX_CHARS = 262_144;
 const IDENTIFIER = /^[\p{L}_$][\p{L}\p{N}_$]*$/u;
 
-export interface FileDeclarations {
+interface FileDeclarations {
   readonly own: readonly { readonly name: string; readonly line: number }[];
   readonly exported: readonly string[];
   /** Whole definitions. `form` is the body's tokens without the definition's name: one body under two names has one form. */

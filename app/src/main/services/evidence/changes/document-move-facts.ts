@@ -29,7 +29,7 @@ export interface MoveRequest extends Asker {
 }
 
 /** The door stands above this module, and hands itself in. */
-export interface MoveDoor<Verdict> {
+interface MoveDoor<Verdict> {
   judgeProposal(request: MoveRequest): Verdict;
   /** Null for a verdict that delivers. */
   wordForVerdict(verdict: Verdict): string | null;

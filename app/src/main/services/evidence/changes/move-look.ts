@@ -23,7 +23,7 @@ export interface MoveFacts {
   readonly params: Readonly<Record<string, readonly string[]>> & { readonly moved: readonly string[] };
 }
 
-export interface LawIntent {
+interface LawIntent {
   readonly ready?: boolean;
   readonly documentLaw?: DocumentLaw | null;
   readonly scope?: { readonly root: string } | null;

@@ -11,7 +11,7 @@ import { sourceParser } from '../../../core/source-parser.ts';
 
 const UNNAMED_EXPORT_CHARS = 64;
 
-export interface Declaration {
+interface Declaration {
   readonly name: Identifier;
   readonly role: 'IMPORT' | 'OWN';
   /** The module that the name holds as a whole, not a part of. */

@@ -2,7 +2,7 @@ import { gapsIn, isLongLine, merged, type Range } from '../reads/read-records.ts
 import { keptLines } from './kept-lines.ts';
 
 /** The length of the beginning that two texts share. */
-export function commonStart(one: string, other: string): number {
+function commonStart(one: string, other: string): number {
   let length = 0;
   while (length < one.length && one.charCodeAt(length) === other.charCodeAt(length)) length += 1;
   return length;
@@ -70,7 +70,7 @@ function lineBeside(lines: readonly string[], place: number): number {
 }
 
 /** The pieces of a text that a change leaves alone, and by how much each moves. */
-export function keptPieces(before: string, after: string): [from: number, to: number, shift: number][] {
+function keptPieces(before: string, after: string): [from: number, to: number, shift: number][] {
   const [olds, news] = [linesOf(before), linesOf(after)];
   const kept: [number, number, number][] = [];
   let [from, to, nextOld, nextNow] = [0, 0, 0, 0];

@@ -36,7 +36,7 @@ export interface JudgeJournalEntry {
   readonly outcome: 'SAME' | 'DIFFERENT' | 'MORE' | 'NEEDED' | 'UNCLEAR' | 'SILENT' | 'NOT_ASKED_SECRET';
 }
 
-export interface Judge {
+interface Judge {
   readonly model: string;
   readonly base: string;
 }

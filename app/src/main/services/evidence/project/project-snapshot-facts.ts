@@ -22,13 +22,13 @@ const RULE_HEADING = new RegExp(`^#{1,6}\\s+${MARKS}${RULE}${MARKS}\\s*(?:[â€”â€
 const RULE_LINE = new RegExp(`^\\s*(?:[-*+]\\s+)?${MARKS}${RULE}${MARKS}\\s*[.:]${MARKS}(?:\\s|$)`);
 
 /** For each window of lines its key, and its first and last line. */
-export interface Runs {
+interface Runs {
   readonly keys: readonly number[];
   readonly starts: readonly number[];
   readonly ends: readonly number[];
 }
 
-export const NO_RUNS: Runs = Object.freeze({ keys: [], starts: [], ends: [] });
+const NO_RUNS: Runs = Object.freeze({ keys: [], starts: [], ends: [] });
 
 export interface FileFacts {
   readonly runKind: 'DOC' | 'CODE';

@@ -55,7 +55,6 @@ interface GeneralRead {
 }
 
 export type ReadMap = ReturnType<typeof createReadMap>;
-export type UpkeepView = ReturnType<ReadMap['upkeepView']>;
 
 /** Of so many own writes the turn will know what it wrote: the latest. */
 export const EXPECT_CAP = 64;

@@ -28,7 +28,7 @@ export const claudeLinesOf = (text: string): string[] =>
     .replace(/\r$/, '')
     .split('\n');
 
-export function withoutLeadingEmptyLines(text: string): string {
+function withoutLeadingEmptyLines(text: string): string {
   const blanks = text.slice(0, text.length - text.trimStart().length);
   return text.slice(blanks.lastIndexOf('\n') + 1);
 }

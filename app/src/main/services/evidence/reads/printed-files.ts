@@ -109,7 +109,7 @@ function withoutBraces(word: string): string[] {
 type Resolve = (word: string) => string | null;
 
 /** The folder of a command, and those that it names. */
-export function namedFolders(command: string, cwd: string, resolve: Resolve): string[] {
+function namedFolders(command: string, cwd: string, resolve: Resolve): string[] {
   const folders = [cwd, ...wordsOf(command.slice(0, NEAR.chars))].flatMap((word) => {
     const real = !word.includes('*') && resolve(word);
     return real && statOf(real)?.isDirectory() ? [real] : [];

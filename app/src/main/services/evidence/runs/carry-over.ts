@@ -67,7 +67,7 @@ interface CollectedFolder {
 }
 
 /** Why nothing can be carried over, and the files that stand in the way. */
-export interface Obstacle {
+interface Obstacle {
   readonly code: CopyCode;
   readonly files: readonly string[];
   /** What the command wrote beside them, which stays away with them. */
@@ -89,7 +89,7 @@ export type Collection = (Carried | Obstacle) & {
   readonly altered: readonly string[];
 };
 
-export interface Written extends Places {
+interface Written extends Places {
   readonly emptyFolders: readonly string[];
   readonly deleted: readonly string[];
   /** Those of them that git doesn't know: they go from the project, too. */

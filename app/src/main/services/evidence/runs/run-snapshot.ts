@@ -18,9 +18,9 @@ import {
 } from './project-files.ts';
 
 /** What the snapshot couldn't see. */
-export type SnapshotNote = 'NO_GIT' | 'KEPT_LIMIT' | 'IGNORED_LIMIT' | 'CLONE_LIMIT';
+type SnapshotNote = 'NO_GIT' | 'KEPT_LIMIT' | 'IGNORED_LIMIT' | 'CLONE_LIMIT';
 
-export interface KeptEntry extends FileState {
+interface KeptEntry extends FileState {
   /** None for a secret, a large file, one past the budget, and one that changed while it was cloned. */
   readonly clone: string | null;
 }
@@ -101,7 +101,7 @@ async function rememberKept(
   });
 }
 
-export interface Comparison {
+interface Comparison {
   readonly changes: readonly RunChange[];
   /** Ignored before and kept now. They look new but aren't: a revert must never delete one. */
   readonly unignored: readonly string[];

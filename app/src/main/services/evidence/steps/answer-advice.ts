@@ -8,7 +8,7 @@ import { agent, t } from '../../../core/i18n.ts';
 const MEASURE_KEY = 'main.control.styleMeasure.';
 const CARRY_CAP = 64;
 
-export interface StyleFields {
+interface StyleFields {
   readonly providerId?: string | undefined;
   readonly requestId?: string | number | null | undefined;
   /** The agent and its chat. */

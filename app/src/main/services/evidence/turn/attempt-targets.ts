@@ -61,7 +61,7 @@ export const fingerprintsOf = (paths: unknown): string[] | null =>
   Array.isArray(paths) ? targetFingerprints(paths) : null;
 
 /** The files of one change: of the workspace's writer, of a tool of Claude, or of a Codex patch. */
-export function changePaths(input: unknown): string[] {
+function changePaths(input: unknown): string[] {
   const change = recordOf(input);
   const { path, file_path, notebook_path } = isRecord(change.input) ? change.input : change;
   return keysOf([

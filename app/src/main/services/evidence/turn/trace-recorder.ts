@@ -43,7 +43,7 @@ interface RecorderOptions {
 }
 
 /** The owner of the recorder adds what only it knows: the partial reads and the budget of calls. */
-export type TraceSnapshot = Omit<RecordedTurn, 'partialReadCount' | 'partialReadDisclosed' | 'attemptBudget'>;
+type TraceSnapshot = Omit<RecordedTurn, 'partialReadCount' | 'partialReadDisclosed' | 'attemptBudget'>;
 export type TraceRecorder = ReturnType<typeof createTraceRecorder>;
 
 /** The person's tool servers, and the hands in the workspace's window: what no command can do, they may. */

@@ -39,7 +39,7 @@ const STEP_WORDS: readonly StepWord[] = ['SUCCEEDED', 'FAILED', 'UNKNOWN', 'HELD
 
 /** A call that was declined or interrupted did not run: it is no step. */
 export type CallOutcome = StepWord | 'DECLINED' | 'INTERRUPTED' | boolean;
-export type FinishWatcher = (outcome: StepWord | 'RETIRED') => void;
+type FinishWatcher = (outcome: StepWord | 'RETIRED') => void;
 
 export interface StepScope {
   /** Whether a path lies inside the enabled folders. Without it every target counts as outside. */
@@ -95,8 +95,7 @@ const effectOf = (name: string): string =>
 const WORK = ['CHANGES_FILES', 'RUNS_COMMAND'];
 
 /** `FILE_CHANGE` is the task memory's kind. An unknown tool may change files, but doesn't count as a change. */
-export const changesFiles = (name: string): boolean =>
-  name === 'FILE_CHANGE' || effectOf(name) === 'CHANGES_FILES';
+const changesFiles = (name: string): boolean => name === 'FILE_CHANGE' || effectOf(name) === 'CHANGES_FILES';
 
 /**
  * A missing tool did nothing, and mostly the agent goes on with the right one. Its call counts as a failure only if it

@@ -52,7 +52,7 @@ export const toolList = () =>
 
 type Args = Readonly<Record<string, unknown>>;
 type Item = { type: 'text'; text: string } | { type: 'image'; data: string; mimeType: string };
-export type ToolAnswer = { content: Item[]; isError?: true };
+type ToolAnswer = { content: Item[]; isError?: true };
 
 type ShownWindow = Pick<Window, 'isDestroyed' | 'isVisible' | 'isMinimized' | 'isFocused'>;
 

@@ -16,7 +16,7 @@ const SHOT_ID_RE = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
 const shotsFolder = () => join(userDataDir(), 'chat-shots');
 
 /** Null when it could not be kept: the picture is then shown only live. */
-export function saveShot(dataBase64: string): string | null {
+function saveShot(dataBase64: string): string | null {
   if (!dataBase64) return null;
   const id = randomUUID();
   return orElse(() => {

@@ -6,7 +6,7 @@ import { isTimeoutError, readTextCapped } from '../../../core/net.ts';
 import { redactKnownSecret, redactSecrets } from '../../../core/safe/index.ts';
 import { failure, MIB, type Result, readBodyCapped, STOPPED, within } from '../media-net.ts';
 
-export interface CallLimits {
+interface CallLimits {
   readonly ms: number;
   /** Keys of the texts for a passed deadline, and for a fault without words of its own. */
   readonly timeout: string;

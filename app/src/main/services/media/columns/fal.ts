@@ -18,7 +18,7 @@ import { num } from '../media-util.ts';
 import { isRefusal, pauseAfter } from '../provider-tasks.ts';
 import { callOnce, fileOf, refusalText } from './direct-call.ts';
 
-export type FalKind = 'image' | 'video';
+type FalKind = 'image' | 'video';
 
 export const FAL_MEDIA_MAX_BYTES = { image: 10 * MIB, video: 100 * MIB };
 /** Raster pictures only: a vector one could carry a script into the window. */
@@ -46,14 +46,14 @@ interface ImageOptions {
   readonly imageSize?: unknown;
 }
 
-export const resolveFalImageSize = (size: unknown): string =>
+const resolveFalImageSize = (size: unknown): string =>
   FAL_IMAGE_SIZES.find((known) => known === size) ?? 'square_hd';
 
 /** A window's text becomes part of an address only when the registry lists it. */
 export const resolveFalModel = (chosen: unknown): string =>
   PROVIDERS.fal.imageModels.find(({ id }) => id === chosen)?.id ?? PROVIDERS.fal.imageModel;
 
-export const buildFalImageBody = (prompt: unknown, { imageSize }: ImageOptions) => ({
+const buildFalImageBody = (prompt: unknown, { imageSize }: ImageOptions) => ({
   prompt: textOf(prompt),
   image_size: resolveFalImageSize(imageSize),
   num_images: 1,
@@ -62,7 +62,7 @@ export const buildFalImageBody = (prompt: unknown, { imageSize }: ImageOptions) 
 const hostOf = (address: string): string => (URL.canParse(address) ? new URL(address).hostname : '');
 
 /** The address comes from the provider's answer, and must not lead a request into the person's own network. */
-export function isAllowedFalUrl(address: string): boolean {
+function isAllowedFalUrl(address: string): boolean {
   const host = hostOf(address);
   if (!host || new URL(address).protocol !== 'https:' || isIP(host) || host.startsWith('[')) return false;
   const mediaHost = hostOf(outsideAddress('falMediaHost', '/'));

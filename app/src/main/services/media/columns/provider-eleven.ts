@@ -65,7 +65,7 @@ export async function elevenVoices(
   }
 }
 
-export const pickDefaultVoice = (voices: readonly ElevenVoice[]): ElevenVoice | null =>
+const pickDefaultVoice = (voices: readonly ElevenVoice[]): ElevenVoice | null =>
   voices.find(({ langs }) => langs.includes('ru')) ?? voices[0] ?? null;
 
 /** The chosen voice, or else the account's default one. */

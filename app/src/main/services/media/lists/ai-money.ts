@@ -52,7 +52,7 @@ export function spendOf(engine: string, now = Date.now()): AiSpend {
 }
 
 /** Only DeepSeek tells an ordinary key its balance. */
-export async function balanceOf(providerId: string): Promise<AiBalance> {
+async function balanceOf(providerId: string): Promise<AiBalance> {
   if (providerId !== 'deepseek') return { ok: false, reason: 'site' };
   const key = loadProviderKey(providerId);
   if (!key) return { ok: false, reason: 'noKey' };

@@ -28,7 +28,7 @@ const PRICED: Partial<Record<MediaProviderId, { column: 'ws' | 'am'; balance: ty
   apimart: { column: 'am', balance: apimart.balance },
 };
 
-export const guide = ({ photo, video, sound }: BySection<number>): MediaGuide => ({
+const guide = ({ photo, video, sound }: BySection<number>): MediaGuide => ({
   credits: credits(),
   photo: photoGuide(photo),
   video: [...videoGuide(video), videoEditGuide(video)],

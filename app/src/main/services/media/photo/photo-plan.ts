@@ -33,7 +33,7 @@ export interface PhotoDirs {
   readonly jobs: string;
 }
 
-export type PhotoKeys = Readonly<Record<PhotoProvider, boolean>>;
+type PhotoKeys = Readonly<Record<PhotoProvider, boolean>>;
 
 /** Its pictures are full paths. */
 export interface PhotoPlan extends ReadyPlan<PhotoJob> {

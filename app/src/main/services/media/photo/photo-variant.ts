@@ -34,14 +34,14 @@ const FAL_SIZE: Readonly<Record<string, string>> = {
 };
 
 /** What every variant of a run is drawn from. */
-export interface Order {
+interface Order {
   readonly run: Run<PhotoPlan>;
   readonly prompt: string;
   readonly images: readonly string[];
 }
 
 /** Who draws, and the purchase price of one picture there. */
-export interface Maker {
+interface Maker {
   readonly provider: PhotoProvider;
   readonly cost: number;
 }

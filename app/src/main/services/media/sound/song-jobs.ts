@@ -9,7 +9,7 @@ import { money, num, str } from '../media-util.ts';
 import { EXCLUDE_MAX, keyOf, numberIn, TITLE_MAX, wordOf } from './job-fields.ts';
 import { isVoiceJob, isVoiceKind, normalizeVoiceJob, quoteVoice, voiceModelOf } from './media-voice.ts';
 
-export interface SongModel {
+interface SongModel {
   /** Picks the request's body. */
   readonly kind?: string;
   readonly model: string;
@@ -29,8 +29,8 @@ const LEN_MAX = 600;
 /** What a price by the minute assumes for a song without a length. */
 export const LEN_DEFAULT = 180;
 const VARIANTS_MAX = 4;
-export const STYLE_MAX = 1500;
-export const LYRICS_MAX = 5000;
+const STYLE_MAX = 1500;
+const LYRICS_MAX = 5000;
 
 export function normalizeSong(given: unknown): SoundJob {
   const raw = recordOf(given);

@@ -12,7 +12,7 @@ import { LEN_DEFAULT, needsLyrics, songModelOf } from './song-jobs.ts';
 type Built = ProviderStep | { readonly errorKey: string };
 type Phrases = Readonly<Record<string, string | number>>;
 
-export interface Lyrics {
+interface Lyrics {
   /** Without the singers' marks, which a model would sing. */
   readonly clean: string;
   readonly parts: readonly { readonly tag: string; readonly who: Singer | '' }[];
@@ -51,7 +51,7 @@ function vocalSentences(job: SongJob, { clean, parts }: Lyrics): string[] {
   return [`Duet of a ${timbre.male} and a ${timbre.female}`, roles && `Who sings: ${roles}`, sungIn];
 }
 
-export function songPrompt(job: SongJob, lyrics: Lyrics): string {
+function songPrompt(job: SongJob, lyrics: Lyrics): string {
   const { length, weirdness, influence } = job;
   const tempo = job.tempo && `~${phrase(tables.tempos, job.tempo)} BPM`;
   const about = length < 90 ? `${length} seconds` : `${Math.round(length / 60)} min`;

@@ -35,7 +35,7 @@ export const ownVoicePath = (dir: string): string =>
 /** With a name it can be saved again until the disk has taken all of it, its title and lyrics, too. */
 type SoundBytes = { readonly buf: Buffer; readonly ext: string; readonly name?: string };
 
-export const named = <Sound extends SoundBytes>(d: Pick<SoundDirs, 'sound'>, sound: Sound, variant = 0) => ({
+const named = <Sound extends SoundBytes>(d: Pick<SoundDirs, 'sound'>, sound: Sound, variant = 0) => ({
   ...sound,
   name: basename(newPath(d.sound, `${variant ? `-${variant}` : ''}.${sound.ext}`)),
 });

@@ -3,7 +3,7 @@ import data from '../../../../../data/video-models.json' with { type: 'json' };
 import type { EditKind, FlatPrices, VideoRates } from '../../../../shared/video/video-jobs.ts';
 import { own } from '../media-util.ts';
 
-export interface VideoModel extends VideoRates {
+interface VideoModel extends VideoRates {
   /** For agents: what the model is good at. */
   readonly best: string;
   readonly label: string;

@@ -4,7 +4,7 @@ import type { OutboxAgent, OutboxRecord } from '../outbox-types.ts';
 import { hasDied } from '../records/outbox-apply.ts';
 import { allRecs, setFlag } from '../records/outbox-record.ts';
 
-export interface AutonomyConfig {
+interface AutonomyConfig {
   damaged(): boolean;
   policySnap(agent: string): { perm: string };
   /** The computer woke from sleep a short while ago. */

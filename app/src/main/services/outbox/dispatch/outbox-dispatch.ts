@@ -32,7 +32,7 @@ import {
 import * as turns from './outbox-turns.ts';
 import type { WatcherRow } from './outbox-view.ts';
 
-export interface DispatchConfig extends ladders.LadderConfig {
+interface DispatchConfig extends ladders.LadderConfig {
   load(): void;
   now(): number;
   runId: string;
@@ -111,7 +111,7 @@ const waitingIn = (agent: string, chatId: string): OutboxRecord[] =>
   cfg.chatRecs(agent, chatId).filter((r) => r.state === 'queued' && !r.cancelPending);
 
 /** Why the message may not go now, worked out from the facts each time. */
-export function holdOf(r: OutboxRecord): Hold | null {
+function holdOf(r: OutboxRecord): Hold | null {
   if (r.hold === 'restart' || r.runId !== cfg.runId) return 'restart';
   if (r.agent === 'codex' && r.acct && r.acct !== cfg.currentAcct()) return 'acct';
   const snap = r.modeSnap ?? {};

@@ -14,7 +14,7 @@ import { intendQOrphan, noteQOrphan, setFlag } from '../records/outbox-record.ts
 import { type ChatFacts, chatFacts, factIn, type QuestionFact } from './chat-facts.ts';
 import { retryLadder, type TimerPort } from './outbox-ladder.ts';
 
-export interface StoreAnswer {
+interface StoreAnswer {
   readonly ok: boolean;
   readonly duplicate?: boolean;
   readonly error?: string;
@@ -37,7 +37,7 @@ export interface QuestionStore {
   getChatMeta(agent: string, chatId: string): object | undefined;
 }
 
-export interface QuestionConfig {
+interface QuestionConfig {
   now(): number;
   log(text: string): void;
   chatStore(): QuestionStore;

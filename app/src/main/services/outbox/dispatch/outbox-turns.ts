@@ -19,13 +19,13 @@ import {
 
 export { answerLine } from './answer-line.ts';
 
-export interface Joined {
+interface Joined {
   readonly attemptId: string;
   readonly qid: string;
 }
 
 /** A turn that the queue started, until its engine reports the close. */
-export interface OutboxTurn {
+interface OutboxTurn {
   readonly agent: OutboxAgent;
   readonly chatId: string;
   readonly originQid: string;
@@ -61,7 +61,7 @@ export type SaveAnswer = (
   onDone: (saved: boolean) => void,
 ) => boolean;
 
-export interface TurnsConfig extends saveHold.SaveHoldConfig {
+interface TurnsConfig extends saveHold.SaveHoldConfig {
   sendEvt(event: OutboxEvent): void;
   clearDraft(agent: OutboxAgent, appTurnId: string): void;
   /** Keeps the engine's ids with the turn's draft. */

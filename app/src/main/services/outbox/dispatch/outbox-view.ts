@@ -20,7 +20,7 @@ export interface Watcher {
 
 export type WatcherRow = Watcher & { readonly instanceId: string };
 
-export interface ViewConfig {
+interface ViewConfig {
   runId: string;
   attView(r: OutboxRecord): StoredAttachment[];
   onEvent?(event: OutboxEvent): void;

@@ -20,7 +20,7 @@ export interface AttachmentStore {
   deleteAttachment(agent: string, chatId: string, ref: string): { ok: boolean };
 }
 
-export interface AttsConfig extends IntakeConfig {
+interface AttsConfig extends IntakeConfig {
   log(text: string): void;
   chatStore(): AttachmentStore;
   damaged(): boolean;

@@ -10,7 +10,7 @@ import { cutTurnOf, isCutOff } from '../records/outbox-apply.ts';
 import { allRecs, getRec, notePrep, noteSeal, setFlag, transition } from '../records/outbox-record.ts';
 import { discardRec } from './outbox-discard.ts';
 
-export interface DecideConfig {
+interface DecideConfig {
   load(): void;
   runId: string;
   damaged(): boolean;
@@ -20,7 +20,7 @@ export interface DecideConfig {
   hasTurn(appTurnId: string): boolean;
 }
 
-export type DecideAnswer =
+type DecideAnswer =
   | { readonly ok: true }
   | { readonly ok: false; readonly error: 'unknown' | 'action' | 'state' | 'damaged' | 'disk' };
 

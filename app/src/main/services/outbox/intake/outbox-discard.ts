@@ -4,7 +4,7 @@ import type { OutboxRecord } from '../outbox-types.ts';
 import { intendQOrphan, setFlag, transition } from '../records/outbox-record.ts';
 import { TERMINAL } from '../records/outbox-states.ts';
 
-export interface DiscardConfig {
+interface DiscardConfig {
   log(text: string): void;
   timer: TimerPort;
 }

@@ -17,7 +17,7 @@ import { quoteText } from '../turn-text/compose-ask.ts';
 import { cleanSpool, intakeAtts } from './outbox-atts.ts';
 import { continueCutOff } from './outbox-decide.ts';
 
-export interface SubmitConfig {
+interface SubmitConfig {
   load(): void;
   now(): number;
   runId: string;

@@ -6,7 +6,7 @@ import { appendDurable, cutDurable, mkdirsDurable } from '../../files/durable.ts
 import { spoolDir as spoolIn } from '../../files/places.ts';
 import type { PutLine, StLine } from '../outbox-types.ts';
 
-export interface JournalConfig {
+interface JournalConfig {
   dataDir(): string;
   uploadsDir(): string;
   log(text: string): void;

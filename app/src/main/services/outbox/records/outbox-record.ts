@@ -21,7 +21,7 @@ import { buildStLine, canTransition, RETRY_SPINS_MAX, TERMINAL } from './outbox-
 export { userSourceOf } from '../intake/message-source.ts';
 export { type DeliveryReceipt, deliveryReceipt } from './outbox-receipts.ts';
 
-export interface RecordConfig {
+interface RecordConfig {
   now(): number;
   log(text: string): void;
   onEvent(r: OutboxRecord): void;

@@ -24,7 +24,7 @@ import {
 } from './outbox-record.ts';
 import { TERMINAL } from './outbox-states.ts';
 
-export interface RecoveryConfig {
+interface RecoveryConfig {
   log(text: string): void;
   runId: string;
   chatStore(): Pick<AttachmentStore, 'attachmentPath'>;

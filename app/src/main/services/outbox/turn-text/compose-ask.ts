@@ -17,7 +17,7 @@ const LATE_NOTE =
   '[App: sent again] This message is an earlier one of this chat: later messages were answered since. ' +
   'Check what is already done and do not redo it. Where a later message changed this one, the later one holds.';
 
-export interface AskRecord {
+interface AskRecord {
   readonly text?: string;
   readonly quotes?: unknown;
   readonly news?: unknown;

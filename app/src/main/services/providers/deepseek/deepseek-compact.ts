@@ -8,8 +8,8 @@ import type { ProviderTurn } from '../turn/provider-turn.ts';
 import { summarize } from './deepseek-summary.ts';
 import { cleanProtocolValue } from './provider-deepseek-protocol.ts';
 
-export const DEEPSEEK_AUTO_COMPACT_AT = 0.5;
-export const DEEPSEEK_AUTO_COMPACT_REARM_BELOW = 0.4;
+const DEEPSEEK_AUTO_COMPACT_AT = 0.5;
+const DEEPSEEK_AUTO_COMPACT_REARM_BELOW = 0.4;
 const IMAGE_NOTE: ContentPart = { type: 'text', text: '[Image retained in original user message]' };
 
 /** What a turn remembers about its compactions. */
@@ -24,7 +24,7 @@ const latestRound = (messages: readonly Message[]): number =>
   messages.findLastIndex(({ role, tool_calls }) => role === 'assistant' && Boolean(tool_calls?.length));
 
 /** A measurement tells of the request: the model's answer and the results laid down since are added to it. */
-export function deepseekUsageFraction(
+function deepseekUsageFraction(
   usage: unknown,
   messages: readonly Message[],
   window: number,

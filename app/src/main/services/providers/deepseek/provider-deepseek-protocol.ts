@@ -7,7 +7,7 @@ import type { Message } from '../chat-messages.ts';
 
 const DEEPSEEK_PROTOCOL_MAX_CHARS = 64 * 1024;
 const DEEPSEEK_PROTOCOL_MAX_MESSAGES = 40;
-export const DEEPSEEK_PROTOCOL_MAX_CHATS = 64;
+const DEEPSEEK_PROTOCOL_MAX_CHATS = 64;
 const DEEPSEEK_STORED_TOOL_MAX_CHARS = 6000;
 const VISIBLE_TAIL_MESSAGES = 4;
 

@@ -8,7 +8,7 @@ import { type SourceItem, sanitizeSourceUrl, sourceItems } from './sources.ts';
 const PERPLEXITY_MAX_SOURCES = 30;
 
 /** The fuller list wins, since every footnote needs its source; a tie goes to the one with titles. */
-export function perplexitySources(lists: {
+function perplexitySources(lists: {
   readonly citations?: unknown;
   readonly search_results?: unknown;
 }): SourceItem[] {
@@ -17,11 +17,11 @@ export function perplexitySources(lists: {
   return citations.length > results.length ? citations : results;
 }
 
-export const maxFootnoteRef = (text: string): number =>
+const maxFootnoteRef = (text: string): number =>
   [...text.matchAll(/\[(\d{1,3})\]/g)].reduce((highest, [, n]) => Math.max(highest, Number(n)), 0);
 
 /** A source beyond the highest footnote is not named in the text. */
-export const capPerplexitySources = (list: readonly SourceItem[], text: string): SourceItem[] =>
+const capPerplexitySources = (list: readonly SourceItem[], text: string): SourceItem[] =>
   list.slice(0, Math.min(maxFootnoteRef(text) || list.length, PERPLEXITY_MAX_SOURCES));
 
 /** The list as a window may show it. */

@@ -15,7 +15,7 @@ import type { TurnTools } from '../../tasks/tools/turn-tools.ts';
 import { held } from './task-tool-call.ts';
 import type { ToolInput, ToolResult } from './tool-types.ts';
 
-export interface ReadObserver {
+interface ReadObserver {
   readonly tools: TurnTools | undefined;
   readonly readMap: ReadMap;
   /** The door's fields for a call, under a request id of its own. */

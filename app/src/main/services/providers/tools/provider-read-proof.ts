@@ -10,7 +10,7 @@ import type { ReadProgress } from './tool-types.ts';
 /** The files of one turn that were not read to their end, by real path. */
 export type UnreadMap = Map<string, ReadProgress>;
 
-export const isCompleteReadProgress = ({ fullFile, current, total }: ReadProgress): boolean =>
+const isCompleteReadProgress = ({ fullFile, current, total }: ReadProgress): boolean =>
   fullFile && Number.isSafeInteger(current) && current === total;
 
 export function trackReadProgress(unread: UnreadMap, progress: ReadProgress | undefined): void {

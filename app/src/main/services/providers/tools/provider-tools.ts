@@ -19,7 +19,7 @@ const CUT_MARK = '\n[The rest of this result was cut: it does not fit.]';
 const NO_JSON =
   'The arguments are not one valid JSON object. Nothing was run: repeat the call with valid JSON.';
 
-export interface RunnerIo {
+interface RunnerIo {
   readonly readMap: ReadMap;
   /** Where the turn is at home. */
   readonly isAllowedPath: PathTest;

@@ -50,7 +50,7 @@ export interface TurnHands {
 }
 
 /** What an outside tool needs of the turn's task to have its call judged. */
-export interface OutsideStepSource {
+interface OutsideStepSource {
   /** The turn's part of the step door's fields. */
   outsideStep(name: string, input: ToolInput): Omit<StepFields, 'command'>;
   /** Awaited before a step that is no read: in the modes edits and auto the message becomes the task. */

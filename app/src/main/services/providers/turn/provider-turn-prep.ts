@@ -25,7 +25,7 @@ const mimeOf = (path: string): string => PROVIDER_IMG_MIME.get(extname(path).toL
 type Attachment = Readonly<Record<string, unknown>>;
 type Seer = Pick<ProviderRecord, 'name' | 'vision' | 'pictures'> & { readonly hasCommands?: boolean };
 
-export interface ChatAddress {
+interface ChatAddress {
   readonly agent: string;
   readonly chatId: string;
 }

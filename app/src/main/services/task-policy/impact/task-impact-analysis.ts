@@ -28,7 +28,7 @@ export interface NormalizedChange {
   readonly afterRevision: string | null;
 }
 
-export interface ImpactInput {
+interface ImpactInput {
   readonly profile: ImpactProfile;
   readonly sources: unknown;
   readonly before: readonly GraphEntry[];
@@ -42,7 +42,7 @@ export interface ImpactInput {
   readonly transferEvidence: readonly TransferEvidence[];
 }
 
-export type ImpactAnalysis = Omit<ImpactSignals, 'inventoryHash' | 'resultHash'> & { readonly version: 1 };
+type ImpactAnalysis = Omit<ImpactSignals, 'inventoryHash' | 'resultHash'> & { readonly version: 1 };
 
 type Compared = Omit<ImpactInput, 'before' | 'after'> & { readonly before: Graph; readonly after: Graph };
 

@@ -31,7 +31,7 @@ import { type Collection, collectSources, identityOf, pathInProject } from './pr
 import { analyzeImpact, type NormalizedChange } from './task-impact-analysis.ts';
 import { inspectStateMigration, inspectWriterTransfer, revisionOf, storedJson } from './task-impact-state.ts';
 
-export interface ImpactChange {
+interface ImpactChange {
   readonly path: string;
   /** Null for a new file. */
   readonly beforeRevision: string | null;
@@ -145,7 +145,7 @@ function declarationsFor(
 }
 
 /** `root` is a real path, and the changes' paths are relative to it. Throws coded errors. */
-export function collectImpact(input: {
+function collectImpact(input: {
   readonly root: string;
   readonly profile: unknown;
   readonly sources: unknown;

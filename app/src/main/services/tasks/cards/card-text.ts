@@ -41,7 +41,7 @@ export const words = (text: string, look: Look = {}): Piece => ({
 });
 
 /** An empty list says "none", which is quiet: the same word from an agent is not. */
-export function named(name: string, value: string | readonly string[], prefix = '', look: Look = {}): Piece {
+function named(name: string, value: string | readonly string[], prefix = '', look: Look = {}): Piece {
   const given = typeof value === 'string' ? [value] : value;
   const isNone = given.length === 0;
   const values = isNone ? [label('none')] : given;

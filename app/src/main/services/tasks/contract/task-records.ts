@@ -2,7 +2,7 @@ import type { CardPage } from '../../permissions/permission-types.ts';
 import type { PlanScope, TaskPlan } from './task-plan-types.ts';
 import type { TaskContext, TaskSource } from './task-source.ts';
 
-export interface TaskProposal {
+interface TaskProposal {
   readonly version: number;
   readonly sourceRevision: number;
   /** Names the plan together with the exact messages that it answers. */
@@ -107,7 +107,7 @@ export interface TaskPresentation {
 }
 
 /** The bounds of a confirmed plan, with the folder under which its relative names lie. */
-export interface PlanBounds extends Pick<PlanScope, 'operations' | 'targets' | 'exclusions' | 'paidAllowed'> {
+interface PlanBounds extends Pick<PlanScope, 'operations' | 'targets' | 'exclusions' | 'paidAllowed'> {
   readonly root: string;
 }
 

@@ -29,7 +29,7 @@ export { actionRecord, actionStart } from './action-shapes.ts';
 
 const MAX_ACTIONS = 512;
 
-export interface RecorderPorts {
+interface RecorderPorts {
   /** The task that the turn works on now. */
   readTask(): TaskAggregate | null | undefined;
   recordStart(taskId: string, start: ActionStart, requireNew: boolean, enforceBudget: BudgetMode): unknown;

@@ -20,7 +20,7 @@ import {
   text,
 } from '../contract/task-contract.ts';
 
-export interface SourcePreparation {
+interface SourcePreparation {
   readonly attemptRef: string;
   readonly contractHash: string | null;
   /** The message that the running turn answers. */

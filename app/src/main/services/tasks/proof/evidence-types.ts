@@ -40,7 +40,7 @@ export interface VerificationRecord {
   readonly receipts: readonly EvidenceReceipt[];
 }
 
-export interface EvidenceContext {
+interface EvidenceContext {
   readonly taskId: string;
   readonly contractHash: string | null;
 }

@@ -40,7 +40,7 @@ interface TaskReview {
 
 type Entry = TaskReview & { readonly taskId: string; readonly attempt: number };
 
-export interface ReviewView {
+interface ReviewView {
   readonly findings: readonly Finding[];
   /** Nothing has moved since the review. */
   readonly fresh: boolean;

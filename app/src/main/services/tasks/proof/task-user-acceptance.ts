@@ -53,7 +53,7 @@ interface Entry extends AcceptanceStart {
   readonly receipt?: EvidenceReceipt;
 }
 
-export type AcceptanceReply = ReturnType<typeof replyOf>;
+type AcceptanceReply = ReturnType<typeof replyOf>;
 
 const wishOf = (task: TaskAggregate, requirementId: string) => {
   const { text: wish, acceptance } = acceptable(task, requirementId);

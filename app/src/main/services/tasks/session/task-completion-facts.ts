@@ -30,8 +30,6 @@ interface CompletionRequest {
   beforeRead(): void;
 }
 
-export type TaskCompletionFacts = ReturnType<typeof completionFacts>;
-
 const worstOf = <Word>(order: readonly Word[], words: readonly Word[]) =>
   order.findLast((word) => words.includes(word)) ?? 'NOT_REQUIRED';
 

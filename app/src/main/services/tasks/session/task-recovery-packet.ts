@@ -13,7 +13,7 @@ interface PacketRequest {
 }
 
 /** Every name of a file that the plan holds, each once. */
-export const planFiles = ({ scope, impact }: TaskPlan): string[] => [
+const planFiles = ({ scope, impact }: TaskPlan): string[] => [
   ...new Set([
     ...scope.targets,
     ...impact.flatMap(({ target, relatedTargets }) => [target, ...relatedTargets]),

@@ -47,7 +47,7 @@ interface Captured {
 }
 const captured = new WeakMap<StatusToken, Captured>();
 
-export function statusFields(assessment: TaskAssessment, isAccepted = false) {
+function statusFields(assessment: TaskAssessment, isAccepted = false) {
   const { claim, freeTextVerified, scope, reasons, requirementIds, supported } = assessment;
   if (claim !== 'TASK_COMPLETE' || freeTextVerified || scope !== 'DECLARED_REQUIREMENTS_ONLY')
     fail('TASK_STATUS_ASSESSMENT_INVALID');

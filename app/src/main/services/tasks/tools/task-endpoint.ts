@@ -19,7 +19,6 @@ const START_SECONDS = 180;
 const CALL_SECONDS = 4_500;
 
 export type TaskEndpoint = ReturnType<typeof serveTaskTools>;
-export type TaskConnection = Awaited<TaskEndpoint['ready']>;
 
 export function serveTaskTools(tools: Pick<TurnTools, 'specs' | 'call'>, other?: OtherTool) {
   const name = `varnolt_task_${randomBytes(8).toString('hex')}`;

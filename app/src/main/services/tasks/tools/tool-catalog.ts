@@ -5,7 +5,7 @@ import { INPUT_SCHEMAS } from './tool-schemas.ts';
 
 export type TaskToolName = keyof typeof INPUT_SCHEMAS;
 
-export interface TaskToolSpec {
+interface TaskToolSpec {
   readonly name: TaskToolName;
   readonly description: string;
   readonly inputSchema: Schema;

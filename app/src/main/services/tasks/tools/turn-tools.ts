@@ -60,7 +60,7 @@ export interface TurnBinding extends TurnAddress {
   readonly nativeShell?: boolean;
 }
 
-export interface TurnLifecycle {
+interface TurnLifecycle {
   isAlive(): boolean;
   /** A running call is no silence of the agent. Holds may nest. */
   suspendIdle(): void;

@@ -7,7 +7,7 @@ import { type FrameSize, lengthOf, movingSeconds, type Span } from './film.ts';
 import { type Chain, type Graph, generated, n, through } from './graph.ts';
 import type { RenderSource } from './render-spec.ts';
 
-export interface Playing extends RenderSource {
+interface Playing extends RenderSource {
   readonly from: number;
   readonly to: number;
   readonly speed: number;

@@ -55,7 +55,7 @@ export interface RenderSound {
 }
 
 /** The encoders' arguments; without `video` the file has no picture, without `audio` no sound. */
-export interface Encoding {
+interface Encoding {
   readonly video: readonly string[] | null;
   readonly audio: readonly string[] | null;
 }
