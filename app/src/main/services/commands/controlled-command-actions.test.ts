@@ -271,6 +271,19 @@ test('what a script changed is kept though the search behind it finds nothing, u
   const broken = checked.replace('-e 1', '-e "process.exit(1)"');
   expect(await run('sh', '-c', broken)).toMatchObject({ value: { publication: 'NOT_APPLIED' } });
 
+  // Tests write to stderr also when they pass, and scripts what they are at.
+  read('greet.txt');
+  const passing = 'import unittest\nclass A(unittest.TestCase):\n def test(self): pass\n';
+  writeFileSync(at('test_a.py'), passing);
+  const tested = 'sed -i s/hi/hey/ greet.txt && python3 -m unittest; echo rows: 3 >&2; grep -w hi greet.txt';
+  expect(await run('sh', '-c', tested)).toMatchObject({ value: { appliedFiles: 1 } });
+  writeFileSync(at('greet.txt'), 'hi\n');
+  for (const step of ['cat missing', 'python3 -c "raise ValueError(1)"']) {
+    read('greet.txt');
+    const line = `sed -i s/hi/hey/ greet.txt; ${step} | grep -w hi`;
+    expect(await run('sh', '-c', line), line).toMatchObject({ value: { publication: 'NOT_APPLIED' } });
+  }
+
   read('greet.txt');
   const sorted = 'sed -i s/hi/hey/ greet.txt; diff <(sort greet.txt) <(echo hi)';
   expect(await run('bash', '-c', sorted)).toMatchObject({ value: { appliedFiles: 1 } });
