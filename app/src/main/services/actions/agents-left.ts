@@ -1,6 +1,7 @@
 // How agents have left pictures, documents and tables, also before the last start. A note that one of them was replaced is
 // worth reading only where somebody else has worked in it since.
 import { join } from 'node:path';
+import { textSum } from '../../../shared/text-sum.ts';
 import { textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
@@ -17,7 +18,10 @@ const file = recordFile(() => join(userDataDir(), 'agents-left.json'), { damaged
 const SIGNS = { OUTPUT: '', BY_ORDER: '+', WITH_THEIRS: '!' } as const;
 const KINDS = ['OUTPUT', 'BY_ORDER', 'WITH_THEIRS'] as const;
 
-/** By path, the digest. */
+/** A longer page is a program's, and nobody types into it. */
+const PAGE_LINES_MAX = 1_000;
+
+/** By path, the digest, and behind a blank the sums of those lines of a page that the agents have written. */
 let left: Map<string, string> | undefined;
 let isSaving = false;
 
@@ -46,26 +50,52 @@ function save(): void {
   });
 }
 
+/** What a change does to a page that an agent has made. */
+export interface PageChange {
+  /** The agents' lines in the new text. All others the person has typed. */
+  readonly lines: string;
+  readonly losesTyped: boolean;
+}
+
+/** Another program may lay the same words out anew. */
+const linesOf = (text: string): Set<string> =>
+  new Set(
+    text.split('\n').flatMap((line) => {
+      const words = line.replace(/[^\p{L}\p{N}]+/gu, '');
+      return words ? textSum(words).toString(36) : [];
+    }),
+  );
+
+/** `before`: null for a new page. Nothing for a page that no agent has made: there each order changes the person's words. */
+export function pageChange(path: string, before: string | null, after: string): PageChange | undefined {
+  const [, own] = before === null ? ['', ''] : noteOf(path);
+  if (!isPageKind(path) || own === undefined) return undefined;
+  const agents = new Set(own.split(','));
+  const typed = [...linesOf(before ?? '')].filter((line) => !agents.has(line));
+  const lines = linesOf(after);
+  const losesTyped = typed.some((line) => !lines.has(line));
+  for (const line of typed) lines.delete(line);
+  return lines.size > PAGE_LINES_MAX ? undefined : { lines: [...lines].join(','), losesTyped };
+}
+
 export interface Leaving {
   /** A file stays whose it was, wherever it is moved. */
   readonly movedFrom?: string | undefined;
   /** A change in the agent's own words, and not what a program has put out. */
   readonly isByOrder?: boolean;
-  /** By a command: a letter, a picture, a page, or what a script keeps for its next run. */
+  /** It has no text: a letter, a picture, or what a script keeps for its next run. */
   readonly isMade?: boolean;
+  readonly page?: PageChange | undefined;
   /** The digest of what it took the place of. */
   readonly before?: string | null;
 }
 
 export function noteLeft(path: string, revision: string, leaving: Leaving): void {
-  const { movedFrom, isByOrder, isMade, before = null } = leaving;
-  const was = leftAs(path, before);
-  // What the person has typed into a page is there still after an agent's edit of another place.
-  const keepsTyped = before !== null && isPageKind(path) && was === 'CHANGED';
-  const isNoted = isMade || (!keepsTyped && (isData(path) || was !== undefined));
-  const hadTheirs = before !== null && !['OUTPUT', 'BY_ORDER'].includes(was ?? '');
+  const { movedFrom, isByOrder, isMade, page, before = null } = leaving;
+  const hadTheirs = before !== null && !['OUTPUT', 'BY_ORDER'].includes(leftAs(path, before) ?? '');
   const kind = isByOrder && isOfficeKind(path) ? (hadTheirs ? 'WITH_THEIRS' : 'BY_ORDER') : 'OUTPUT';
-  const note = movedFrom === undefined ? isNoted && SIGNS[kind] + revision : known().get(movedFrom);
+  const state = SIGNS[kind] + revision + (page ? ` ${page.lines}` : '');
+  const note = movedFrom === undefined ? (isMade || page || isData(path)) && state : known().get(movedFrom);
   if (!note) return;
   known().delete(path);
   known().set(path, note);
@@ -77,12 +107,14 @@ export function followLeft(from: string, to: string): void {
   save();
 }
 
+const noteOf = (path: string): string[] => known().get(path)?.split(' ') ?? [];
+
 /** `CHANGED`: somebody else has worked in it since. Nothing where no agent ever wrote the file. */
 export function leftAs(
   path: string,
   revision: string | null,
 ): (typeof KINDS)[number] | 'CHANGED' | undefined {
-  const note = known().get(path);
-  if (note === undefined) return undefined;
-  return KINDS.find((kind) => note === SIGNS[kind] + revision) ?? 'CHANGED';
+  const [state] = noteOf(path);
+  if (state === undefined) return undefined;
+  return KINDS.find((kind) => state === SIGNS[kind] + revision) ?? 'CHANGED';
 }

@@ -12,7 +12,8 @@ import { routeIdFor } from '../doors/control-action-throat.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, postCreationScan, walked } from '../evidence/project/project-snapshot.ts';
 import { takenBackWord } from '../evidence/reads/taken-back.ts';
-import { isStudio, isWritablePath } from '../files/index.ts';
+import { isPageKind, isStudio, isWritablePath } from '../files/index.ts';
+import { pageChange } from './agents-left.ts';
 import {
   type ActionIdentity,
   type ControlledActionResult,
@@ -134,10 +135,13 @@ async function act(
 }
 
 function noteToolWrite(made: OwnFiles, { proposal, context }: edits.Registered, movedFrom?: string): void {
-  const { kind, path } = proposal;
+  const { kind, path, oldText, newText } = proposal;
   const now = kind === 'directory' ? undefined : edits.readCurrent(path, true);
   const before = kind === 'edit' ? context.hash : null;
-  noteOwnWrite(made, { path, before, movedFrom, ...(now?.ok && { after: now.hash }) });
+  const text = isPageKind(path) ? edits.readCurrent(path) : undefined;
+  const old = text?.ok && before ? text.content.replace(newText, () => oldText) : null;
+  const page = text?.ok ? pageChange(path, old, text.content) : undefined;
+  noteOwnWrite(made, { path, before, movedFrom, page, ...(now?.ok && { after: now.hash }) });
 }
 
 /** From the registered proposal alone, never from the arguments. */

@@ -1,9 +1,11 @@
-// What a letter or a workbook would lose or gain by a command, in its words: of the bytes nobody can tell.
-import { changedWords, isOfficeKind } from '../files/index.ts';
-import { leftAs } from './agents-left.ts';
+// What a letter, a workbook or a page would lose or gain by a command, in its words: of the bytes nobody can tell.
+import { breathe } from '../../core/breathe.ts';
+import { readCurrent } from '../edits/provider-edits.ts';
+import { changedWords, isOfficeKind, isPageKind } from '../files/index.ts';
+import { leftAs, type PageChange, pageChange } from './agents-left.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
-import { isWorkedIn } from './own-output.ts';
+import { isBuild, isWorkedIn } from './own-output.ts';
 
 /** Each takes a moment, and nobody reads more on one card. */
 const READ_MAX = 10;
@@ -35,4 +37,21 @@ export async function withLettersRead(turn: FileTurn, changes: readonly CopyChan
       ...(theirs.has(change) && (isWorkedIn(change) || isLess) && ({ mayLoseWords: true } as const)),
     };
   });
+}
+
+async function pageIn({ path, operation, content }: CopyChange): Promise<PageChange | undefined> {
+  await breathe();
+  if (content === null || operation === 'create_file') return pageChange(path, null, content ?? '');
+  const old = readCurrent(path);
+  return old.ok ? pageChange(path, old.content, content) : undefined;
+}
+
+/** Whether a page loses what the person has typed into it since an agent made it. */
+export async function withPagesRead(changes: readonly CopyChange[]): Promise<CopyChange[]> {
+  const read: CopyChange[] = [];
+  for (const change of changes) {
+    const isPage = isPageKind(change.path) && !(change.movedFrom || change.made || isBuild(change));
+    read.push(isPage ? { ...change, page: await pageIn(change) } : change);
+  }
+  return read;
 }

@@ -5,6 +5,7 @@ import type { FileOperation } from '../edits/provider-edit-batch.ts';
 import { PENDING_MAX } from '../edits/provider-edits.ts';
 import type { MadeFile } from '../evidence/runs/native-run-check.ts';
 import { isMadeKind } from '../files/index.ts';
+import type { PageChange } from './agents-left.ts';
 
 /** One thing that a command changed in its copy. */
 export interface CopyChange {
@@ -37,6 +38,8 @@ export interface CopyChange {
    * new text is shorter.
    */
   readonly mayLoseWords?: true;
+  /** Of a page that an agent has made. */
+  readonly page?: PageChange | undefined;
 }
 
 /** A copy of the changes; nothing unless they can be published as one batch. */

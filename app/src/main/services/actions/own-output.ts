@@ -6,7 +6,7 @@ import { namesFile } from '../../core/document-links.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import type { Writer } from '../edits/provider-edits.ts';
 import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.ts';
-import { hasHashedName, isBuiltKind, isData, isMadeKind, isPageKind } from '../files/index.ts';
+import { hasHashedName, isBuiltKind, isData, isMadeKind } from '../files/index.ts';
 import { leftAs } from './agents-left.ts';
 import type { FileAccess } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
@@ -72,18 +72,12 @@ export function deletesByOwnProgram(turn: OfTurn, change: CopyChange): boolean {
 
 /** The person, or a program of theirs, has worked in it since an agent last did, or it holds such words: they would miss that. */
 export function isTheirs(change: CopyChange): boolean {
-  const { path, operation, beforeRevision, made, mayLoseWords } = change;
+  const { path, operation, beforeRevision, made, page, mayLoseWords } = change;
+  if (page?.losesTyped) return true;
+  if (operation !== 'edit_file' || !(made || isData(path)) || isBuild(change)) return false;
   const left = leftAs(path, beforeRevision);
-  if (operation !== 'edit_file' || !(made || isData(path) || left) || isBuild(change)) return false;
   return left !== 'OUTPUT' && (mayLoseWords || left === 'CHANGED' || left === undefined);
 }
-
-/** The person has typed into a page that a command had made, and now a command writes it anew. */
-export const mayLoseTyped = (change: CopyChange): boolean =>
-  isPageKind(change.path) &&
-  !change.isLonger &&
-  isTheirs(change) &&
-  leftAs(change.path, change.beforeRevision) === 'CHANGED';
 
 /** So a card marks a letter or a picture among others. */
 export const isWorkedIn = (change: CopyChange): boolean => change.made !== undefined && isTheirs(change);
@@ -101,7 +95,7 @@ export function keepsOldOf(
   change: CopyChange,
 ): Writer | undefined {
   const { path, operation, beforeRevision, made, outputKind } = change;
-  if (replacesData(change) || mayLoseTyped(change)) return 'PERSON';
+  if (replacesData(change) || change.page?.losesTyped) return 'PERSON';
   // Somebody may have written a page or a script there by hand, but no bundle.
   if (isBuild(change) && (hasHashedName(path) || lastChange(path, beforeRevision))) return undefined;
   // A program makes its thousand pages of JSON again; what an agent's own words have done to a table, nothing does.
@@ -140,7 +134,7 @@ export function noteOwnOutput(
   line = '',
 ): void {
   for (const change of changes) {
-    const { path, operation, beforeRevision, content, movedFrom, made } = change;
+    const { path, operation, beforeRevision, content, movedFrom, made, page } = change;
     if (content === null) noteOwnWrite(ownFiles, { path, before: null });
     if (content === null) continue;
     // After the person's yes a picture is the script's. A table that a script only adds to stays theirs.
@@ -152,11 +146,11 @@ export function noteOwnOutput(
     const revision = made?.hash ?? written.get(movedFrom ?? '') ?? sha256Hex(content);
     written.set(path, revision);
     if (beforeRevision && !found.has(path)) found.set(path, beforeRevision);
-    const isMadePage = operation === 'create_file' ? isPageKind(path) : mayLoseTyped(change);
     const leaving = {
       movedFrom,
       isByOrder: isByOrder(change, line),
-      isMade: (made !== undefined || isMadePage) && !isBuild(change),
+      isMade: made !== undefined && !isBuild(change),
+      page,
     };
     noteOwnWrite(ownFiles, { path, before: beforeRevision, after: revision, ...leaving });
     dropOldest(left.set(path, { revision, maker: isOwn ? instanceId : null }), FILES);

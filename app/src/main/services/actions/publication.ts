@@ -23,7 +23,7 @@ import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
 import { type FileChange, followFileChange, KIND_OF, type Staging } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
-import { withLettersRead } from './letters-read.ts';
+import { withLettersRead, withPagesRead } from './letters-read.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import {
   deletesByOwnProgram,
@@ -32,7 +32,6 @@ import {
   isTheirs,
   isWorkedIn,
   keepsOldOf,
-  mayLoseTyped,
   noteOwnOutput,
   replacesPicture,
 } from './own-output.ts';
@@ -84,7 +83,7 @@ export async function publish(
   if (tooMuch) return refusal(tooMuch);
   const manifest = checkedManifest(given);
   if (!manifest) return false;
-  const changes = await withLettersRead(turn, manifest);
+  const changes = await withPagesRead(await withLettersRead(turn, manifest));
   const { identity } = publication;
   const assertOpen = () => {
     if (!isOpen(turn)) fail('TASK_TURN_CLOSED');
@@ -201,7 +200,7 @@ export async function publish(
       !(change.made?.isGone || change.isLonger) &&
       (isShorter(change) ||
         stages[index]?.takesRows() ||
-        mayLoseTyped(change) ||
+        change.page?.losesTyped ||
         (isTheirs(change) && !isOfAnswer(change) && (change.made || stages[index]?.isWorkedOut)));
     // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
     const earlier = changes.filter(

@@ -984,10 +984,18 @@ test.each(['menu.html', 'menu.md', 'menu.txt'])(
     const states = readdirSync(replacedDir()).map((copy) => readFileSync(join(replacedDir(), copy), 'utf8'));
     expect(states).toContain(typed);
     expect(await write('soup')).toEqual([]);
-    // An edit of another place leaves the person's words there.
+    // An edit of another place leaves the person's words there, by whatever tool.
     writeFileSync(at(name), typed);
     read(name);
     expect(await edit('spaghetti', 'goulash')).toMatchObject({ ok: true });
+    expect(await run('sed', '-i', 's/goulash/soup/', name)).toMatchObject({ ok: true });
+    expect(access.replaced.size).toBe(0);
+    expect(await write('goulash')).toHaveLength(1);
+    rmSync(at(name));
+    expect(await files.create({ path: at(name), content: 'Monday: soup\nCall\n' })).toMatchObject({
+      ok: true,
+    });
+    writeFileSync(at(name), typed);
     expect(await write('goulash')).toHaveLength(1);
   },
 );
