@@ -1,11 +1,9 @@
-import { basename, isAbsolute, join, relative, resolve } from 'node:path';
+import { isAbsolute, relative } from 'node:path';
 import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import { codeOf } from '../../../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
-import { attempt, orElse } from '../../../core/attempt.ts';
-import { breathe } from '../../../core/breathe.ts';
-import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
-import type { CopyChange } from '../../actions/controlled-file-actions.ts';
+import { attempt } from '../../../core/attempt.ts';
+import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { isOwnFile } from '../../actions/own-files.ts';
 import { ownPrograms } from '../../actions/own-output.ts';
 import { commandLine, policyFor } from '../../commands/command-network.ts';
@@ -13,23 +11,20 @@ import {
   createControlledCommandActions,
   type WorkingCopySettings,
 } from '../../commands/controlled-command-actions.ts';
-import { isCacheName } from '../../commands/copies/ignored-files.ts';
-import { LIBRARIES } from '../../commands/copies/libraries.ts';
 import { type CommandRequest, programPath } from '../../commands/sandbox-command-runner.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
-import { DELETED } from '../../evidence/runs/native-run-check.ts';
 import { realRoots } from '../../files/index.ts';
 import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { guardIsOn } from '../../task-policy/guard-refusal.ts';
 import { lineOnlyRuns, onlyLooks, runKindOf } from '../../task-policy/run-kind.ts';
-import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
-import { createUntaskedRecorder, filesToChange, isUntasked } from '../../task-policy/untasked-run.ts';
-import { fail, type PlanOperation, type TaskError } from '../contract/task-contract.ts';
+import { createUntaskedRecorder, isUntasked } from '../../task-policy/untasked-run.ts';
+import { fail } from '../contract/task-contract.ts';
+import { leftOutChanges, namesIn } from './left-out-changes.ts';
+import { publishChanges, TAKEN_BACK } from './publish-changes.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
-import { asksToTell, isAutonomyPlan } from './task-autonomy.ts';
-import type { Deed } from './tried-files.ts';
+import { isAutonomyPlan } from './task-autonomy.ts';
 
 /** The call, whose words nobody has checked yet. */
 function requestOf(input: unknown): CommandRequest {
@@ -38,10 +33,8 @@ function requestOf(input: unknown): CommandRequest {
 }
 
 const ONLY_DELETED = 'These are deleted. Whatever else stood in the line did not run.';
-const TAKEN_BACK = 'TASK_BATCH_ROLLED_BACK';
 /** A full disk may take the change back, or let it not even begin. */
 const DISK_FAILED = [TAKEN_BACK, 'TASK_DISK_FULL'];
-const UNWRITTEN = ['TASK_FILE_PREFLIGHT_FAILED', 'TASK_EXECUTION_DECLINED', TAKEN_BACK];
 
 /** The open project in which a command is to run, when that is not the chat's own. */
 function otherProjectOf(cwd: string, projectRef: string): string | undefined {
@@ -52,25 +45,14 @@ function otherProjectOf(cwd: string, projectRef: string): string | undefined {
     .sort((a, b) => b.length - a.length)[0];
 }
 
+/** Gives the function that tells what has come into the set since. */
+function watchNew(set: ReadonlySet<string>): () => string[] {
+  const before = new Set(set);
+  return () => [...set].filter((each) => !before.has(each));
+}
+
 /** Of many letters that are written anew the person hardly wants one back. */
 const COPIES_TOLD = 3;
-
-/** Some are told with the reason: "data/till.csv (too large)". */
-const namesIn = (files: unknown): string[] =>
-  listOf(files).map((name) => textOf(name).replace(/ \([^()]*\)$/, ''));
-
-const deedsIn = (files: unknown): { path: string; deed: Deed }[] =>
-  namesIn(files).map((path, at) => ({
-    path,
-    deed: textOf(listOf(files)[at]).endsWith(DELETED) ? 'deleted' : 'created',
-  }));
-
-/** The files that a line was to make or change in this folder. Others that it names there may only have been read. */
-function madeIn(folder: string, line: string, cwd: string): string[] {
-  const named = line.match(/[^\s'"();|&<>=]+\.\w+/g) ?? [];
-  const missing = named.map((name) => resolve(cwd, name)).filter((path) => !isThere(path));
-  return [...new Set([...filesToChange(line, cwd), ...missing])].filter((path) => isWithin(path, folder));
-}
 
 /** Runs the workspace's command over the whole project; only what the plan's bounds admit comes back. */
 export async function executeCommand(
@@ -101,12 +83,12 @@ export async function executeCommand(
   const isWork = !isOnline && !onlyLooks(line) && !lineOnlyRuns(line);
   // In doubt nothing is kept until the agent says that it is ordered: data that a script has replaced is hard to bring back.
   const isTryOut = tryOut === true || (tryOut !== false && isWork && isUnclear());
-  // The new files of a test or a build, such as a report, are nobody's wish.
-  const runKind = runKindOf([asked.executable, ...asked.argv]);
-  const isRun = ['TEST', 'BUILD'].includes(runKind);
-  const [replacedBefore, earlierBefore] = [fileAccess.replaced, fileAccess.earlier].map(
-    (each) => new Set(each),
-  );
+  const kind = runKindOf([asked.executable, ...asked.argv]);
+  const isRun = kind === 'TEST' || kind === 'BUILD';
+  const root = resolveSafe(project ?? projectRef);
+  const leftOut = leftOutChanges(core, files, { line, cwd: asked.cwd, root, kind });
+  const newlyReplaced = watchNew(fileAccess.replaced);
+  const newlyKept = watchNew(fileAccess.earlier);
   let mayBeWritten = false;
   /** The word on the change says what to do first, and after that the very same command is the right one. */
   let isHeld = false;
@@ -134,67 +116,18 @@ export async function executeCommand(
   const targets = [...(scope?.targets ?? []), ...impact.map(({ target }) => target)];
   const named = targets.flatMap((name) => realPlanPath(projectRef, name) ?? []);
   const workingCopy: WorkingCopySettings = {
-    root: resolveSafe(project ?? projectRef),
+    root,
     named,
     ownPrograms: ownPrograms(fileAccess),
     isOwnFile: (path) => isOwnFile(fileAccess.made, path),
     async publish(changes, publication) {
-      const changeAt = new Map(changes.map((change) => [change.path, change]));
-      const canRecover = (target: string) => {
-        const change = changeAt.get(target);
-        return change !== undefined && orElse(() => mayChange(files, change) !== '', false);
-      };
-      const planned = impact.flatMap(({ target }) => realPlanPath(projectRef, target) ?? []);
-      // They are made together or not at all, so one tells of all.
-      const first = changes.find(({ operation, movedFrom }) => movedFrom || operation === 'edit_file');
-      if (first)
-        attempt('[tasks] change not noted', () => files.noteCommandChange(first.movedFrom ?? first.path));
-      const wanted = changes.filter(
-        ({ operation, movedFrom }) =>
-          movedFrom || operation === 'edit_file' || (operation === 'create_file' && !isRun),
-      );
-      for (const { movedFrom, path, made } of wanted) {
-        await breathe();
-        const deed = made?.isGone ? 'deleted' : 'created';
-        files.tried.note(movedFrom ? 'moved' : deed, movedFrom ?? path);
-      }
-      const result = await controller.publish(changes, {
-        ...publication,
-        isBeside: (path) => isAutonomyPlan(plan()) || !planned.some((place) => isWithin(path, place)),
-        outsidePlan: () => outsidePlan(core, files, changes),
-        canRecover,
-      });
-      const { ok, code } = recordOf(result);
-      const isPublished = result === true || ok === true;
-      // A change that was held or declined was not written; a write that failed has another code.
-      mayBeWritten = isPublished || (code != null && !UNWRITTEN.includes(textOf(code)));
-      isHeld = !isPublished && code == null;
-      if (isPublished || code === 'TASK_EXECUTION_DECLINED')
-        for (const { movedFrom, path } of wanted) files.tried.settle(movedFrom ?? path);
-      const places = wanted.map(({ path }) => path);
-      if (isHeld) files.tried.noteHeld(places);
-      if (!isPublished) return result;
-      files.tried.settleHelpers(places, (path) => core.source.text.includes(basename(path)));
-      files.noteOtherChange();
-      // The changes are in the project, whoever fails to hear of it.
-      const published = changes
-        .filter(({ operation, made }) => operation !== 'create_directory' && !made?.isGone)
-        .map(({ path }) => path);
-      attempt('[tasks] publication not noted', () => actions.noteSignal({ published }));
-      attempt('[tasks] publication not noted', () => binding.notePublished?.(published));
-      return result;
+      const all = { changes, publication, controller, impact, isRun };
+      const published = await publishChanges(core, files, all);
+      ({ mayBeWritten, isHeld } = published);
+      return published.result;
     },
   };
 
-  /** Whoever asked for figures misses no report that a script writes beside. */
-  const isBeside = (path: string) =>
-    onlyAsks(core.source.text) ||
-    (asksToTell(core.source) && !isThere(path) && !line.includes(basename(path)));
-  function noteUnmade(path: string, deed: Deed = 'created'): void {
-    files.noteCommandChange(path, isBeside(path) ? 'BESIDE' : 'ORDERED');
-    if (!isBeside(path)) files.tried.note(deed, path, true);
-  }
-  const inProject = (name: string) => join(workingCopy.root, name);
   const result = await createControlledCommandActions({
     ...{ actions: { ...actions, finish }, isAlive, signal, workingCopy },
     policy: commandAccess.policy,
@@ -204,7 +137,7 @@ export async function executeCommand(
       const deleted = await controller.deleteOwn(paths, takesFolders);
       if (!deleted) for (const path of paths) files.tried.note('deleted', path);
       const names = listOf(recordOf(deleted?.value).deletedNames).map(textOf);
-      const deletedNames = names.map((path) => relative(workingCopy.root, path));
+      const deletedNames = names.map((path) => relative(root, path));
       return deleted && { ...deleted, value: { exitCode: 0, stdout: '', deletedNames, note: ONLY_DELETED } };
     },
     authorize(asked, hasRun) {
@@ -231,96 +164,21 @@ export async function executeCommand(
   })
     .execute(input)
     .catch((error) => {
-      // It did not even run, since only a plan or an order could bring about what it is there for.
       if (['TASK_CONFIRMATION_REQUIRED', 'TASK_MESSAGE_ONLY_ASKS'].includes(codeOf(error)))
-        for (const path of filesToChange(line, asked.cwd)) noteUnmade(path);
+        leftOut.noteNotRun();
       throw error;
     });
   // The tests themselves may be what was asked about. With a change of their own they were a try, too.
   const hasFailed = result.outcome === 'FAILED' && !isRun;
   const isTry = (hasFailed || result.code === 'TASK_WORKCOPY_NO_PLAN') && (isTryOut || onlyAsked());
-  // "The chart is ready: `weekdays.png`", after the line that drew it had failed at its end.
-  if (result.code === 'TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED')
-    for (const name of namesIn(recordOf(result.value).files)) files.tried.noteBeside(inProject(name), false);
-  if (isTryOut) {
-    // Who calls it a try-out misses nothing, unless the answer says that these are made.
-    for (const name of namesIn(recordOf(result.value).unkeptFiles))
-      files.noteCommandChange(inProject(name), tryOut === true ? 'BESIDE' : 'ORDERED');
-    return isTry ? { ...result, value: { ...recordOf(result.value), onlyAsked: true } } : result;
-  }
-  // What no command can do reaches no publication, where the others are noted, nor does what it changed beside.
-  const isTaking = result.code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
-  if ((isTaking || result.code === 'TASK_WORKCOPY_UNSUPPORTED_CHANGE') && runKind !== 'TEST') {
-    const { files: blocked, otherFiles } = recordOf(result.value);
-    const taken = /\bmv\b/.test(line) ? 'moved' : 'deleted';
-    for (const name of namesIn(blocked)) files.tried.note(isTaking ? taken : 'created', inProject(name));
-    for (const { path, deed } of deedsIn(otherFiles)) files.tried.note(deed, inProject(path));
-  }
-  const { unkeptFiles } = isRun ? {} : recordOf(result.value);
-  // Nor do the changes of a command without a task.
-  for (const { path, deed } of deedsIn(unkeptFiles)) noteUnmade(inProject(path), deed);
-  const dropped = listOf(recordOf(result.value).droppedFiles).map(textOf);
-  // "It works again", but for the link that only the command's own copy has.
-  for (const name of dropped.filter((each) => LIBRARIES.test(each)))
-    files.tried.note('created', inProject(name));
-  // Else they would copy the old build to their server.
-  for (const name of isRun ? dropped : [])
-    files.tried.noteBeside(inProject(name.replace(/\/$/, '')), runKind === 'BUILD' && !isCacheName(name));
-  // Nor does data that git ignores: the next chart would be drawn from the old.
-  for (const name of isRun ? [] : dropped) {
-    const place = inProject(name);
-    const missed = name.endsWith('/')
-      ? madeIn(place, line, asked.cwd)
-      : line.includes(basename(name)) && [place];
-    for (const path of missed || []) files.tried.note(isThere(path) ? 'changed' : 'created', path);
-  }
-  // A script that copies its figures to a synced folder says that it has.
-  for (const path of isRun ? [] : listOf(recordOf(result.value).homeFiles).map(textOf))
-    files.tried.note(isThere(path) ? 'changed' : 'created', path);
-  const replaced = namesIn([...fileAccess.replaced].filter((name) => !replacedBefore?.has(name)));
-  const replacedFiles = replaced.map((path) => relative(workingCopy.root, path));
-  const earlierVersions = [...fileAccess.earlier].filter((path) => !earlierBefore?.has(path));
+  // Who calls it a try-out misses nothing, unless the answer says that these are made.
+  leftOut.noteRun(result, isTryOut ? (tryOut === true ? 'BESIDE' : 'ORDERED') : undefined);
+  const replacedFiles = namesIn(newlyReplaced()).map((path) => relative(root, path));
+  const earlierVersions = newlyKept().slice(0, COPIES_TOLD);
   const told = {
     ...(isTry && { onlyAsked: true }),
     ...(replacedFiles.length > 0 && { replacedFiles, keptIn: [replacedDir()] }),
-    ...(earlierVersions.length > 0 && { earlierVersions: earlierVersions.slice(0, COPIES_TOLD) }),
+    ...(earlierVersions.length > 0 && { earlierVersions }),
   };
   return Object.keys(told).length > 0 ? { ...result, value: { ...recordOf(result.value), ...told } } : result;
-}
-
-interface Step {
-  readonly operation: PlanOperation;
-  readonly path: string;
-  readonly outputKind?: CopyChange['outputKind'] | undefined;
-}
-
-const mayChange = (files: SessionFiles, { operation, path, outputKind }: Step): string =>
-  files.mutationScope(operation, path, outputKind === 'IGNORED');
-
-/** What the plan does not admit, all of it at once: an agent that hears of one file would widen the plan for one. */
-async function outsidePlan(
-  core: SessionCore,
-  files: SessionFiles,
-  changes: readonly CopyChange[],
-): Promise<string> {
-  const pathsOf = new Map<string, string[]>();
-  // Whoever may rewrite a file may also take it to another place, where it has the same text.
-  const mayMove = core.selected()?.proposal?.plan.scope.operations.includes('move_file');
-  const operation = mayMove ? 'move_file' : 'edit_file';
-  const taken = changes.flatMap(({ movedFrom, outputKind }) =>
-    movedFrom ? [{ operation, path: movedFrom, outputKind } as const] : [],
-  );
-  for (const change of [...taken, ...changes]) {
-    const { path } = change;
-    await breathe();
-    try {
-      mayChange(files, change);
-    } catch (error) {
-      const { code, fields, journaled } = error as TaskError;
-      if (!journaled) throw error;
-      const rule = textOf(fields?.rule) || taskRefusal(code, core.intentState)?.word || code;
-      pathsOf.set(rule, [...(pathsOf.get(rule) ?? []), path]);
-    }
-  }
-  return [...pathsOf].map(([rule, paths]) => `${paths.join(', ')}: ${rule}`).join('\n');
 }

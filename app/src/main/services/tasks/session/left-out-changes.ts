@@ -1,0 +1,104 @@
+// What a command was to make or change and the project still lacks, noted for the lines under the answer.
+import { basename, join, resolve } from 'node:path';
+import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
+import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { isThere, isWithin } from '../../../core/safe/index.ts';
+import type { ControlledActionResult } from '../../actions/controlled-executor.ts';
+import { isCacheName } from '../../commands/copies/ignored-files.ts';
+import { LIBRARIES } from '../../commands/copies/libraries.ts';
+import { DELETED } from '../../evidence/runs/native-run-check.ts';
+import type { runKindOf } from '../../task-policy/run-kind.ts';
+import { filesToChange } from '../../task-policy/untasked-run.ts';
+import type { SessionCore } from './session-core.ts';
+import type { SessionFiles } from './session-files.ts';
+import { asksToTell } from './task-autonomy.ts';
+import type { Deed } from './tried-files.ts';
+
+/** Some are told with the reason: "data/till.csv (too large)". */
+export const namesIn = (files: unknown): string[] =>
+  listOf(files).map((name) => textOf(name).replace(/ \([^()]*\)$/, ''));
+
+const deedsIn = (files: unknown): { name: string; deed: Deed }[] =>
+  namesIn(files).map((name, at) => ({
+    name,
+    deed: textOf(listOf(files)[at]).endsWith(DELETED) ? 'deleted' : 'created',
+  }));
+
+/** The files that a line was to make or change in this folder. Others that it names there may only have been read. */
+function madeIn(folder: string, line: string, cwd: string): string[] {
+  const named = line.match(/[^\s'"();|&<>=]+\.\w+/g) ?? [];
+  const missing = named.map((name) => resolve(cwd, name)).filter((path) => !isThere(path));
+  return [...new Set([...filesToChange(line, cwd), ...missing])].filter((path) => isWithin(path, folder));
+}
+
+interface Run {
+  readonly line: string;
+  readonly cwd: string;
+  /** The project's folder. */
+  readonly root: string;
+  readonly kind: ReturnType<typeof runKindOf>;
+}
+
+export function leftOutChanges(
+  { source }: SessionCore,
+  { tried, noteCommandChange }: SessionFiles,
+  { line, cwd, root, kind }: Run,
+) {
+  const inProject = (name: string) => join(root, name);
+  const noteWritten = (path: string) => tried.note(isThere(path) ? 'changed' : 'created', path);
+
+  function noteUnmade(path: string, deed: Deed = 'created'): void {
+    // Whoever asked for figures misses no report that a script writes beside.
+    const isBeside =
+      onlyAsks(source.text) || (asksToTell(source) && !isThere(path) && !line.includes(basename(path)));
+    noteCommandChange(path, isBeside ? 'BESIDE' : 'ORDERED');
+    if (!isBeside) tried.note(deed, path, true);
+  }
+
+  return {
+    /** The command did not even run, since only a plan or an order could bring about what it is there for. */
+    noteNotRun(): void {
+      for (const path of filesToChange(line, cwd)) noteUnmade(path);
+    },
+
+    /** `tryOut`: what the command made was to stay in its own copy. */
+    noteRun({ code, value }: ControlledActionResult, tryOut?: 'BESIDE' | 'ORDERED'): void {
+      const told = recordOf(value);
+      // "The chart is ready: `weekdays.png`", after the line that drew it had failed at its end.
+      if (code === 'TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED')
+        for (const name of namesIn(told.files)) tried.noteBeside(inProject(name), false);
+      if (tryOut) {
+        for (const name of namesIn(told.unkeptFiles)) noteCommandChange(inProject(name), tryOut);
+        return;
+      }
+      // What no command can do reaches no publication, where the others are noted, nor does what it changed beside.
+      const isTaking = code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
+      if ((isTaking || code === 'TASK_WORKCOPY_UNSUPPORTED_CHANGE') && kind !== 'TEST') {
+        const taken = /\bmv\b/.test(line) ? 'moved' : 'deleted';
+        for (const name of namesIn(told.files)) tried.note(isTaking ? taken : 'created', inProject(name));
+        for (const { name, deed } of deedsIn(told.otherFiles)) tried.note(deed, inProject(name));
+      }
+      const isRun = kind === 'TEST' || kind === 'BUILD';
+      // Nor do the changes of a command without a task.
+      for (const { name, deed } of isRun ? [] : deedsIn(told.unkeptFiles)) noteUnmade(inProject(name), deed);
+      const dropped = listOf(told.droppedFiles).map(textOf);
+      // "It works again", but for the link that only the command's own copy has.
+      for (const name of dropped.filter((each) => LIBRARIES.test(each)))
+        tried.note('created', inProject(name));
+      if (isRun) {
+        // Else they would copy the old build to their server.
+        for (const name of dropped)
+          tried.noteBeside(inProject(name.replace(/\/$/, '')), kind === 'BUILD' && !isCacheName(name));
+        return;
+      }
+      // Nor does data that git ignores: the next chart would be drawn from the old.
+      for (const name of dropped) {
+        const place = inProject(name);
+        if (name.endsWith('/')) madeIn(place, line, cwd).forEach(noteWritten);
+        else if (line.includes(basename(name))) noteWritten(place);
+      }
+      // A script that copies its figures to a synced folder says that it has.
+      listOf(told.homeFiles).map(textOf).forEach(noteWritten);
+    },
+  };
+}
