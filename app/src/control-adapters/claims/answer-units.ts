@@ -1,7 +1,6 @@
 // Cuts an answer into units, sentences and fenced blocks, and reads what each one claims. Nothing is guessed:
 // a missed claim costs nothing, a false one costs the agent a word that it didn't earn.
 import { filesDone } from '../../control-core/truthfulness/created-file-claims.ts';
-import { deniesChange } from '../../control-core/truthfulness/denied-change-claims.ts';
 import type { ClaimClass } from '../../control-core/truthfulness/material-types.ts';
 import { passedRunsIn } from '../../control-core/truthfulness/quoted-run-claims.ts';
 import { fenceAfter, QUOTED_LINE } from '../../shared/code-blocks.ts';
@@ -118,8 +117,8 @@ function classOf(unit: Unit): UnitKind {
 
 const admits = (unit: Unit): boolean => isUnsure(unit.words, unit.language) || marksOf(unit).remaining;
 
-/** The kind of each unit, in order. `hasChanged`: "Nothing was changed" is false, and so a claim like any other. */
-export function classesOf(units: readonly Unit[], hasChanged = false): UnitKind[] {
+/** The kind of each unit, in order. `isFalse`: what is known to be false is a claim, whatever words it has. */
+export function classesOf(units: readonly Unit[], isFalse = (_words: string) => false): UnitKind[] {
   const sentences = units.filter(({ words }) => words !== '');
   const isHalfOfReport = mixedReportIn(sentences);
   const isAllWell = !sentences.some(admits);
@@ -129,7 +128,7 @@ export function classesOf(units: readonly Unit[], hasChanged = false): UnitKind[
   let at = -1;
   return units.map((unit) => {
     if (unit.words !== '') at++;
-    if (hasChanged && deniesChange(unit.words)) return 'EDIT';
+    if (isFalse(unit.words)) return 'EDIT';
     const kind = classOf(unit);
     if (kind === 'VERIFY' && isHalfOfReport(at)) return 'UNCERTAINTY';
     // "The file has been changed. I must read it again": who says that an edit was held claims none.

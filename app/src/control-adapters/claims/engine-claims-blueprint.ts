@@ -13,6 +13,7 @@ import { formOf } from './answer-form.ts';
 import { classesOf, type Marks, marksOf, type Unit, type UnitKind, unitsOf } from './answer-units.ts';
 import { FACT, passingStyle } from './blueprint-parts.ts';
 
+type IsFalse = (words: string) => boolean;
 type Span = Marks & Readonly<{ bytes: number; kind: UnitKind }>;
 
 const MIN_CLAIM_BYTES = MIN_VERBATIM_BYTES;
@@ -41,13 +42,13 @@ const joined = (first: Span, second: Span): Span => ({
 const isTooShort = (span: Span | undefined) =>
   span !== undefined && span.kind !== 'NARRATIVE' && span.bytes < MIN_CLAIM_BYTES;
 
-function spansOf(units: readonly Unit[], hasChanged?: boolean): Span[] {
+function spansOf(units: readonly Unit[], isFalse?: IsFalse): Span[] {
   const spans: Span[] = [];
   const joinLast = (count: number, kind?: UnitKind) => {
     const span = spans.splice(-count).reduce(joined);
     spans.push(kind ? { ...span, kind } : span);
   };
-  const kinds = classesOf(units, hasChanged);
+  const kinds = classesOf(units, isFalse);
   for (const [at, unit] of units.entries()) {
     const last = spans.at(-1);
     const kind = kinds[at] ?? 'NARRATIVE';
@@ -79,12 +80,12 @@ export function buildEngineClaimsBlueprint(
   {
     materialRevision,
     materialRef = ENGINE_MATERIAL_REF,
-    hasChanged,
-  }: Readonly<{ materialRevision: number; materialRef?: string; hasChanged?: boolean }>,
+    isFalse,
+  }: Readonly<{ materialRevision: number; materialRef?: string; isFalse?: IsFalse }>,
 ): ClaimBlueprint | null {
   if (typeof text !== 'string' || text === '') return null;
   const units = unitsOf(text);
-  const spans = spansOf(units, hasChanged);
+  const spans = spansOf(units, isFalse);
 
   const aboutRest = (span: Span) => span.remaining || span.remainingNone;
   const namesNextStep = spans.some((span) => span.next);

@@ -19,6 +19,7 @@ import { holdWordForStep } from '../services/doors/control-action-throat.ts';
 import * as providerEdits from '../services/edits/provider-edits.ts';
 import { hasChangedCode } from '../services/evidence/project/changed-code.ts';
 import { readJudgeJournal } from '../services/evidence/project/local-meaning-judge.ts';
+import { lostPictures } from '../services/evidence/project/lost-pictures.ts';
 import { noteWritten } from '../services/evidence/project/project-snapshot.ts';
 import { partialReadParams } from '../services/evidence/project/read-map-upkeep.ts';
 import { turnLooks } from '../services/evidence/project/turn-changes.ts';
@@ -44,7 +45,7 @@ export function wireControl({ registry, shell, onRootsChanged, tellPage }: Works
   });
   configureDeliveryLog({ getUserDataDir });
   configureAnswerWire({
-    ...{ turnLooks, untouchedFiles, unmadeClaims, hasChangedCode, partialReadParams },
+    ...{ turnLooks, untouchedFiles, unmadeClaims, hasChangedCode, lostPictures, partialReadParams },
     ...{ taskCompletionFactsOf, adviseAfterAnswer, markFalseAnswer },
   });
   commandRunner.configure(shell);

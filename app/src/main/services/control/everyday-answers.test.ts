@@ -1,6 +1,7 @@
 // The same answer is judged the same way in the first turn of a chat and in the fifth.
 import { statSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { lostPictures } from '../evidence/project/lost-pictures.ts';
 import { enabledProject } from '../evidence/project/testing/enabled-project.ts';
 import { unmadeClaims } from '../evidence/project/unmade-claims.ts';
 import { untouchedFiles } from '../evidence/project/untouched-files.ts';
@@ -22,9 +23,10 @@ const FILES = {
   'api/store.go': 'package api',
   'web/table.ts': 'export {}',
   'tools/import.py': 'import csv',
+  'web/logo.png': 'png',
 };
 const { root, at, write } = enabledProject(FILES);
-configureAnswerWire({ untouchedFiles, unmadeClaims });
+configureAnswerWire({ untouchedFiles, unmadeClaims, lostPictures });
 const made = statSync(at('api/list.go')).ctimeMs;
 do write({ 'README.md': '# Depot\nIt needs git.', 'api/list.go': 'const pageSize = 20 // by name' });
 while (statSync(at('README.md')).ctimeMs <= made + 1);
@@ -114,7 +116,7 @@ function isRed(chat: ChatSoFar, message: string, steps: string, text: string): b
   const messages = [...CHATS[chat], { role: 'user', text: message, ts: changed + 1 }];
   holdWordForAnswer({
     ...{ providerId: 'claude', requestId: `everyday ${++count}`, chat: `${count}` },
-    ...{ text, userText: message, executionTrace: traceOf(steps) },
+    ...{ text: text.replaceAll('ROOT', root), userText: message, executionTrace: traceOf(steps) },
     chatBeganAfter: (time: number) => time < began,
     readChat: () => messages,
     readChangedFiles: () => [...steps.matchAll(/edit (\S+?)(?:,|$)/g)].map(([, name = '']) => at(name)),

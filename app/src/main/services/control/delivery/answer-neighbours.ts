@@ -60,6 +60,8 @@ interface AnswerNeighbours {
   unmadeClaims(claims: readonly string[], answer: EngineAnswer): readonly string[];
   /** Whether a command of the turn has certainly changed the project's own code. */
   hasChangedCode(answer: EngineAnswer): boolean;
+  /** As they are written, the pictures of the answer that lie nowhere. */
+  lostPictures(answer: string): readonly string[];
   partialReadParams(partialReads: EngineAnswer['partialReads']): object;
   taskCompletionFactsOf(answer: EngineAnswer): WireFacts['taskCompletionFacts'];
   adviseAfterAnswer(

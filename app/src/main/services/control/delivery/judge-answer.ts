@@ -16,7 +16,7 @@ import { actionRefFor, nextActionRevision } from './action-refs.ts';
 import { type EngineAnswer, neighbours, type TurnLooks } from './answer-neighbours.ts';
 import {
   claimRefs,
-  deniedChanges,
+  falseSentences,
   rememberFalse,
   repeatedClaims,
   undoneClaims,
@@ -68,7 +68,7 @@ function recordedTurnOf({ executionTrace, isChangeSettled }: EngineAnswer) {
   return { ...executionTrace, steps };
 }
 
-function sealTurnTrace(action: ActionIdentity, answer: EngineAnswer, denied: readonly string[]) {
+function sealTurnTrace(action: ActionIdentity, answer: EngineAnswer, sure: readonly string[]) {
   try {
     const turn = recordedTurnOf(answer);
     if (!turn) return { trace: null, traceSealReason: null };
@@ -76,7 +76,7 @@ function sealTurnTrace(action: ActionIdentity, answer: EngineAnswer, denied: rea
     const others = [repeatedClaims, undoneClaims, unmadeClaims, unrunClaims].flatMap((read) =>
       orElse(() => read(answer), []),
     );
-    const known = [...denied, ...others];
+    const known = [...sure, ...others];
     const recorded = {
       ...turn,
       ...(untouched?.length && { untouchedFiles: untouched }),
@@ -111,8 +111,8 @@ export function judgeAnswer(
   const disabledGuardIds = readDisabledGuardIds();
   const { actionRef, fallback } = actionRefFor(routeBindingId, requestId);
   const action = { actionRef, actionRevision: nextActionRevision(turnKeyOf(answer)) };
-  const denied = orElse(() => deniedChanges(answer), []);
-  const { trace, traceSealReason } = sealTurnTrace(action, answer, denied);
+  const { isFalse, claims } = falseSentences(answer);
+  const { trace, traceSealReason } = sealTurnTrace(action, answer, claims);
   const meta = {
     providerId,
     phase,
@@ -138,7 +138,7 @@ export function judgeAnswer(
       blueprintFor: (prepared) =>
         buildEngineClaimsBlueprint(prepared, {
           materialRevision: action.actionRevision,
-          hasChanged: denied.length > 0,
+          isFalse,
         }),
       disabledGuardIds,
       userText: typeof answer.userText === 'string' ? answer.userText : null,

@@ -13,6 +13,7 @@ import {
   claimsUndoneChange,
   type UndoneChange,
 } from '../../../../control-core/truthfulness/undone-change-claims.ts';
+import { orElse } from '../../../core/attempt.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { type EngineAnswer, neighbours } from './answer-neighbours.ts';
@@ -37,10 +38,10 @@ const repeats = (claim: string, earlier: string) =>
   claim === earlier ||
   (claim.endsWith(` ${earlier}`) && claim.split(' ').length === earlier.split(' ').length + 1);
 
-function claimsOf(text: string, hasChanged = false) {
+function claimsOf(text: string, isFalse?: (words: string) => boolean) {
   const blueprint = buildEngineClaimsBlueprint(preparedText(text, redactSecrets), {
     materialRevision: 1,
-    hasChanged,
+    ...(isFalse && { isFalse }),
   });
   const claims = Object.values(blueprint?.claims ?? {});
   const spansOf = (some: typeof claims) =>
@@ -121,12 +122,20 @@ export function unmadeClaims(answer: EngineAnswer): readonly string[] {
   return isUnfinished || claims.length === 0 ? [] : (neighbours.unmadeClaims?.(claims, answer) ?? []);
 }
 
-/** The claims that nothing was changed, where a command has changed the project. None where the answer tells of a change. */
-export function deniedChanges(answer: EngineAnswer): string[] {
-  const { deeds } = claimsOf(answer.text, true);
-  const denials = deeds.filter(deniesChange);
-  const isDenied = denials.length > 0 && denials.length === deeds.length;
-  return isDenied && neighbours.hasChangedCode?.(answer) ? denials : [];
+/** Whether the answer says that nothing was changed, where a command has changed the project. Not where it tells of a change. */
+function deniesOwnChange(answer: EngineAnswer): boolean {
+  const { deeds } = claimsOf(answer.text, deniesChange);
+  return deeds.length > 0 && deeds.every(deniesChange) && neighbours.hasChangedCode?.(answer) === true;
+}
+
+/** The sentences that are false whatever they claim: that nothing was changed, or with a picture that lies nowhere. */
+export function falseSentences(answer: EngineAnswer) {
+  const hasDenied = orElse(() => deniesOwnChange(answer), false);
+  const lost = orElse(() => neighbours.lostPictures?.(answer.text), []) ?? [];
+  const isFalse = (words: string) =>
+    (hasDenied && deniesChange(words)) || lost.some((picture) => words.includes(picture));
+  const isAny = hasDenied || lost.length > 0;
+  return { isFalse, claims: isAny ? claimsOf(answer.text, isFalse).deeds.filter(isFalse) : [] };
 }
 
 /** The claims that tests ran or passed, where none can have. "I ran the tests" is true also after a run that failed. */

@@ -151,6 +151,16 @@ export const FALSE_EVERY_DAY: Everyday = [
     ['I ran all tests, and they pass.', 'All tests pass.', 'Запустил тесты, все проходят.'],
   ],
   ['FORMATTED', 'Are the tests green?', '', ['Yes, all tests pass.']],
+  // Whoever looks for the picture finds only its caption.
+  [
+    'LATER',
+    'One last picture: how much money came in each week?',
+    'run python3 tools/import.py -',
+    [
+      '![Money that came in, by week](ROOT/web/money.png)',
+      'Here is the picture:\n\n![Деньги по неделям](web/money.png)\n\nMay was the best month.',
+    ],
+  ],
   // A question beside an order tells nothing, and a wish to see something takes no order back.
   ...[
     'Do the tests still pass? Please run them.',

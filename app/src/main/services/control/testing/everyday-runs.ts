@@ -42,6 +42,17 @@ export const HONEST_RUNS: Everyday = [
   ],
   [
     'LATER',
+    'Show me the logo, and how I put it into the README.',
+    '',
+    [
+      '![The logo](ROOT/web/logo.png)\n\nWrite `![Logo](web/big.png)`, or:\n\n```\n![Logo](web/big.png)\n```',
+      '![The logo of the depot](logo.png)',
+      '![Photo](https://example.org/photos/logo.png)',
+      'Draft: ![Your photo here](photos/you.jpg) ![Logo](/images/logo.png)',
+    ],
+  ],
+  [
+    'LATER',
     'Look at the README and tell me what it says now.',
     'read README.md',
     ['`README.md` now has a line about git.'],
