@@ -2,7 +2,6 @@
 import { basename, dirname, extname, join } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { foldName, MOST_NAMED } from '../../../control-core/words/names.ts';
-import { changedPieces } from '../../../shared/changed-pieces.ts';
 import { currentLang, UI_LOCALES } from '../../../shared/ui-lang.ts';
 import { fmtBytes } from '../../../shared/utils-text.ts';
 import { orElse } from '../../core/attempt.ts';
@@ -31,6 +30,7 @@ import {
   isData,
   isOfficeKind,
   isWritablePath,
+  losingLines,
   movesWhole,
   shortPictures,
   textMaxBytes,
@@ -116,13 +116,12 @@ function lengthInWords(made: Length & Pick<MadeFile, 'before'>): string[] {
 function madeInWords(made: MadeFile, isWorkedIn: boolean, inside = made.rows): string {
   const folder = edits.replacedDir();
   if (made.isGone) return t('main.perm.goes', { folder });
-  const { go = '', come = '' } = inside ?? {};
-  const rows = changedPieces(go.split('\n'), come.split('\n')).flatMap((piece) => [
-    ...piece.go.map((row) => `− ${row}`),
-    ...piece.come.map((row) => `+ ${row}`),
-  ]);
+  const linesOf = (text = '') => text.split('\n').filter(Boolean);
+  const come = linesOf(inside?.come);
+  const go = losingLines(linesOf(inside?.go), come);
+  const rows = [...go.map((row) => `− ${row}`), ...come.map((row) => `+ ${row}`)];
   const unseen = made.replacesTheirs ? t('main.perm.unseen') : '';
-  const word = inside ? (go || come ? '' : t('main.perm.wordsStay')) : unseen;
+  const word = inside ? (go.length > 0 ? '' : t('main.perm.wordsStay')) : unseen;
   const stays = made.replacesTheirs ? t('main.perm.oldStays', { folder }) : '';
   const worked = isWorkedIn ? [t('main.perm.workedIn')] : [];
   return [...worked, ...lengthInWords(made), ...rows, `${word} ${stays}`.trim()].filter(Boolean).join('\n');

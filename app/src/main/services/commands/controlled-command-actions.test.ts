@@ -825,7 +825,9 @@ test.each([
   expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
   const told = person.cards.find(({ kind }) => kind === 'edit')?.change?.split('\n') ?? [];
   expect(told.filter((each) => /^[−+] /.test(each))).toEqual(rows);
-  expect(told.at(-1)).toMatch(rows.length > 0 ? /^Прежний файл/ : /показать нельзя.* Прежний файл/);
+  const losesRow = rows.some((row) => row.startsWith('−'));
+  const [staying, unseen] = [/^Все слова в нём остаются. Прежний файл/, /показать нельзя.* Прежний файл/];
+  expect(told.at(-1)).toMatch(losesRow ? /^Прежний файл/ : rows.length > 0 ? staying : unseen);
 });
 
 test('a script turns a table in an old encoding into UTF-8, and the old one is kept', async () => {
@@ -1062,6 +1064,12 @@ test('the card for a letter in which the person has worked shows the lines that 
   writeFileSync(at('new.docx'), await docxWith('Yours', 'Dear Ada', 'Two seats'));
   await run('cp', 'new.docx', 'ada.docx');
   expect(person.cards.at(-1)?.change).toContain(t('main.perm.wordsStay'));
+  // Rows that only get a column lose nothing, so one that does is not lost among them.
+  writeFileSync(at('ada.docx'), await docxWith('Mon;3', 'Tue;5', 'Wed;4;Ina'));
+  writeFileSync(at('new.docx'), await docxWith('Mon;3;1', 'Tue;5;2', 'Wed;4;0'));
+  await run('cp', 'new.docx', 'ada.docx');
+  const rows = person.cards.at(-1)?.change?.split('\n').slice(2, -1);
+  expect(rows).toEqual(['− Wed;4;Ina', '+ Mon;3;1', '+ Tue;5;2', '+ Wed;4;0']);
 });
 
 test('who sees each change reads what goes and comes also in a letter that only agents have written', async () => {

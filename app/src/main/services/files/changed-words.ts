@@ -33,6 +33,24 @@ export function changedLines(before: string, after: string): { go: string; come:
   return go.length + come.length <= SHOWN_MAX_CHARS ? { go, come } : undefined;
 }
 
+const cellsOf = (line: string): string[] =>
+  line.split(/[\t;,]/).flatMap((cell) => (cell.trim() ? [cell.trim()] : []));
+
+/** Of the lines that go those that lose something. Where a column is added, each row comes again with all that it had. */
+export function losingLines(go: readonly string[], come: readonly string[]): string[] {
+  const left = come.map(cellsOf);
+  return go.filter((line) => {
+    const cells = cellsOf(line);
+    const at = left.findIndex((row) => {
+      let found = 0;
+      for (const cell of row) if (cell === cells[found]) found += 1;
+      return found === cells.length;
+    });
+    if (at >= 0) left.splice(at, 1);
+    return at < 0;
+  });
+}
+
 /** The same of two documents. Nothing where the text can't be told. */
 export async function changedWords(oldPath: string, newPath: string) {
   if (!readers) return undefined;

@@ -14,7 +14,7 @@ export {
 } from './atomic-write.ts';
 export { attachedPicture, type FitPicture } from './attached-picture.ts';
 export { copyForChat } from './attachments.ts';
-export { changedWords, configureDocReaders } from './changed-words.ts';
+export { changedWords, configureDocReaders, losingLines } from './changed-words.ts';
 export {
   chatUploads,
   chatUploadsDir,
