@@ -12,15 +12,16 @@ type End = readonly [
   cwd?: string,
   appliedFiles?: number,
   codes?: Readonly<Record<string, number>>,
+  exitCode?: number,
 ];
 
 /** Runs the lines by the workspace's own command, and names those that count as made good at the end. */
 function play(ends: readonly End[]): string[] {
   const turn = {};
-  return ends.flatMap(([line, word, stdout = '', cwd = '/p', appliedFiles = 0, codes = {}], at) => {
+  return ends.flatMap(([line, word, stdout = '', cwd = '/p', appliedFiles = 0, codes = {}, exitCode], at) => {
     const args = JSON.stringify({ executable: '/bin/bash', argv: ['-c', line], cwd });
     const runs = Object.entries(codes).map(([command, exitCode]) => ({ command, exitCode, folder: cwd }));
-    const answer = JSON.stringify({ ok: true, value: { stdout, appliedFiles, runs } });
+    const answer = JSON.stringify({ ok: true, value: { stdout, appliedFiles, runs, exitCode } });
     return madeGoodBy(turn, `${at}`, { name: OWN, args, target: cwd, word }, answer).madeGood ?? [];
   });
 }
@@ -70,6 +71,15 @@ test.each<[string, End[], string[]]>([
     [
       ['sed -i s/3/4/ price.ts && npm test', 'FAILED', '', '/p', 1, { 'npm test': 1 }],
       ['sed -i s/3/4/ price.ts && npm test && node send.js', 'FAILED', '', '/p', 1, { 'npm test': 1 }],
+      ['npm test', 'SUCCEEDED', PASSED],
+    ],
+    ['0'],
+  ],
+  [
+    'tests whose failure was hidden, so that the script behind them ran',
+    [
+      ['npm test | tail -12 && node report.js 2', 'FAILED', '', '/p', 1, { 'npm test': 1 }, 0],
+      ['npm test | tail -12; node send.js', 'FAILED', '', '/p', 1, { 'npm test': 1 }, 1],
       ['npm test', 'SUCCEEDED', PASSED],
     ],
     ['0'],

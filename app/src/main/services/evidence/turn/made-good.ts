@@ -153,7 +153,7 @@ export function madeGoodBy(
   const command = call && commandOf(call);
   if (!command || call.word === 'UNKNOWN') return {};
   // The project has a Python of its own: what another one could not run is no failed work.
-  const { ownPython, onlyAsked } = recordOf(parseRecord(answer)?.value);
+  const { ownPython, onlyAsked, exitCode, isChangeLost } = recordOf(parseRecord(answer)?.value);
   const isOtherPython = listOf(ownPython).length > 0;
   const works = worksOf(command).filter(({ run }) => !(isOtherPython && PYTHON.test(run)));
   const isHeld = call.word === 'HELD_BY_DOOR';
@@ -185,7 +185,9 @@ export function madeGoodBy(
   const failed = works.filter((work) => !ranWell.some((other) => covers(other, work)));
   // What stands before the tests has done its work: `sed -i s/a/b/ x && npm test`. What stands behind them may never have run.
   const at = works.findIndex((work) => ranBadly.some((other) => covers(other, work)));
-  const hasOnlyRun = isRun || (at >= 0 && works.slice(at).every((work) => work.isRun));
+  // But it has where the line itself ended well, as in `npm test | tail && node report.js`.
+  const hasEnded = exitCode === 0 && isChangeLost !== true;
+  const hasOnlyRun = isRun || hasEnded || (at >= 0 && works.slice(at).every((work) => work.isRun));
   const left = hasOnlyRun && !isRun ? failed.filter((work) => work.isRun) : failed;
   const ofScript = isScript || script.length > 0 ? 'SCRIPT' : 'LINE';
   const needs = isHeld ? 'BEGUN' : hasOnlyRun ? 'DONE' : ofScript;
