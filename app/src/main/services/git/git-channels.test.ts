@@ -372,11 +372,12 @@ test('a new folder with very many files stays one line that counts them', async 
   const { root, write } = repository({ 'lib/a.md': '' });
   const many = Array.from({ length: 101 }, (_none, at) => [`lib/new parts/${at % 9}/${at}.js`, 'x\n']);
   write({ ...Object.fromEntries(many), 'b.md': 'one\n' });
-  const answer = await gitWindow([root]).gitDiff();
-  expect(answer).toMatchObject({
+  const page = gitWindow([root]);
+  expect(await page.gitDiff()).toMatchObject({
     changes: [{ file: 'b.md' }, { file: '"lib/new parts/"', files: 101 }],
     diff: expect.not.stringContaining('new parts'),
   });
+  expect(await page.gitStatus()).toMatchObject({ count: 102 });
 });
 
 test('a renamed folder with many files is moves and no deletions, and a repository of its own counts no files', async () => {

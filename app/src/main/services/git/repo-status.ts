@@ -6,6 +6,7 @@ import { type GitRunner, runGit } from './run-git.ts';
 
 export interface RepoStatus {
   readonly isRepo: boolean;
+  /** In files, where a new folder with many of them is one change. */
   readonly count: number;
   /** Saved versions that were not sent yet. */
   readonly ahead: number;
@@ -41,11 +42,9 @@ export async function statusOf(dir: string, run: GitRunner = runGit): Promise<Re
   if (code !== 0) return whyNone(dir, run, stderr.trim());
   const [branch = '', ...lines] = stdout.split('\n');
   const listed = lines.filter(Boolean).map((line) => ({ code: line.slice(0, 2), file: line.slice(3) }));
-  const changes = await withFilesOfFolders(listed, dir, run);
   return {
     isRepo: true,
-    count: changes.length,
-    changes,
+    ...(await withFilesOfFolders(listed, dir, run)),
     ahead: countOf(Number(AHEAD.exec(branch)?.[1] ?? 0)),
   };
 }
@@ -58,18 +57,25 @@ async function withFilesOfFolders(
   changes: readonly GitChange[],
   dir: string,
   run: GitRunner,
-): Promise<readonly GitChange[]> {
+): Promise<Required<Pick<RepoStatus, 'count' | 'changes'>>> {
   const folders = changes.map(({ file }) => unquoted(file)).filter((name) => name.endsWith('/'));
-  if (folders.length === 0 || folders.length > FOLDERS_MAX) return changes;
+  if (folders.length === 0 || folders.length > FOLDERS_MAX) return { count: changes.length, changes };
   const places = folders.map((folder) => `:(top,literal)${folder}`);
   const listing = ['ls-files', '-z', '--others', '--exclude-standard', '--full-name', '--', ...places];
   const files = (await run(listing, dir)).stdout.split('\0');
-  return changes.flatMap((change) => {
-    const folder = unquoted(change.file);
-    const own = folder.endsWith('/') ? files.filter((name) => name.startsWith(folder)) : [];
-    if (own.length === 0 || own.length > FOLDER_MAX_FILES) return change;
-    return own.map((name) => ({ ...change, file: quoted(name) }));
-  });
+  const filesOf = ({ file }: GitChange) => {
+    const folder = unquoted(file);
+    return folder.endsWith('/') ? files.filter((name) => name.startsWith(folder)) : [];
+  };
+  const parts = changes.map((change) => ({ change, own: filesOf(change) }));
+  return {
+    count: parts.reduce((count, { own }) => count + Math.max(own.length, 1), 0),
+    changes: parts.flatMap(({ change, own }) =>
+      own.length === 0 || own.length > FOLDER_MAX_FILES
+        ? change
+        : own.map((name) => ({ ...change, file: quoted(name) })),
+    ),
+  };
 }
 
 async function whyNone(dir: string, run: GitRunner, said: string): Promise<RepoStatus> {
