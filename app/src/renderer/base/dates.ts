@@ -14,8 +14,8 @@ export function dayAndTime(at: Date, withYear = false): string {
 }
 
 /** How long ago a moment was, in words. */
-export function memoryWhenLabel(ts: number, now = Date.now()): string {
-  const minutes = Math.floor((now - ts) / 60_000);
+export function memoryWhenLabel(ts: number): string {
+  const minutes = Math.floor((Date.now() - ts) / 60_000);
   if (!(minutes >= 1)) return t('memory.justNow');
   const ago = (n: number, unit: string) => `${n} ${tp(unit, n)} ${t('memory.ago')}`;
   if (minutes < 60) return ago(minutes, 'memory.min');

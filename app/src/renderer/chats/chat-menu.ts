@@ -47,12 +47,9 @@ export function projectChatMenu(anchor: HTMLElement, row: HTMLElement, agent: st
 }
 
 /** Where the chat belongs, and how it is marked. */
-function openChatProjectMenu(anchor: HTMLElement, agent: string, chat: Chat, onMoved?: () => void): void {
+function openChatProjectMenu(anchor: HTMLElement, agent: string, chat: Chat): void {
   const option = (mark: Node | null, title: string, path: string) => {
-    const move = () => {
-      moveChat(agent, chat, path);
-      onMoved?.();
-    };
+    const move = () => moveChat(agent, chat, path);
     // Two projects may have the same name.
     return Object.assign(menuRow(mark, title, move, { checked: path === chatProjectPath(chat) }), {
       title: path,

@@ -138,8 +138,8 @@ function keepSelection(event: MouseEvent): void {
 }
 
 /** A few listeners serve every chip of the page. */
-export function setupFileChipOpen(page = document): void {
-  page.addEventListener('mousedown', keepSelection);
-  page.addEventListener('click', onClick);
-  page.addEventListener('keydown', (event) => event.key === 'Enter' && onPress(event));
+export function setupFileChipOpen(): void {
+  document.addEventListener('mousedown', keepSelection);
+  document.addEventListener('click', onClick);
+  document.addEventListener('keydown', (event) => event.key === 'Enter' && onPress(event));
 }

@@ -118,7 +118,5 @@ function drawRow({ name, used, level, reset }: UsageRowView): HTMLElement {
   return el('div', 'usage-row', el('div', 'usage-head', el('span', '', name), el('small', '', share)), bar);
 }
 
-export const buildClaudeUsagePanel = (data?: ClaudeUsageAnswer | null, nowMs?: number) =>
-  usagePanelOf(claudeUsageView(data, nowMs));
-export const buildCodexUsagePanel = (data?: CodexLimitsAnswer | null, nowMs?: number) =>
-  usagePanelOf(codexUsageView(data, nowMs));
+export const buildClaudeUsagePanel = (data?: ClaudeUsageAnswer | null) => usagePanelOf(claudeUsageView(data));
+export const buildCodexUsagePanel = (data?: CodexLimitsAnswer | null) => usagePanelOf(codexUsageView(data));

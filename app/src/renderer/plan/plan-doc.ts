@@ -131,12 +131,12 @@ export const planDone = (items: readonly PlanDocItem[]): number =>
 export const planSubject = ({ title }: PlanDoc): string => title || t('chat.planTitle');
 
 /** As markdown: for the agent, the clipboard and a file. */
-export function planDocText(doc: PlanDoc, title = t('chat.planTitle')): string {
+export function planDocText(doc: PlanDoc): string {
   const lines = doc.items.map(
     ({ text, status }) =>
       `- [${status === 'done' ? 'x' : ' '}] ${text}${status === 'doing' ? ` ← ${t('chat.planDoing')}` : ''}`,
   );
-  return `# ${doc.title || title}\n\n${lines.join('\n')}\n`;
+  return `# ${doc.title || t('chat.planTitle')}\n\n${lines.join('\n')}\n`;
 }
 
 /** What `planDocText` makes, under a line that tells the agent what to do with it. */

@@ -28,13 +28,8 @@ export function openExact(path: string, flags: number = O_RDONLY, mode?: number)
   }
 }
 
-export function withExact<Answer>(
-  path: string,
-  flags: number,
-  work: (fd: number) => Answer,
-  mode?: number,
-): Answer {
-  const fd = openExact(path, flags, mode);
+export function withExact<Answer>(path: string, flags: number, work: (fd: number) => Answer): Answer {
+  const fd = openExact(path, flags);
   try {
     return work(fd);
   } finally {

@@ -53,12 +53,8 @@ export function commandPlaces(given: string, cwd?: string): string[] {
 }
 
 /** The target to show for a command: the first outside the belt, else the first. */
-export function commandTarget(
-  raw: RawCommand,
-  inBelt?: (path: string) => boolean,
-  cwd?: string,
-): string | null {
-  const targets = commandTargets(raw, cwd);
+export function commandTarget(raw: RawCommand, inBelt?: (path: string) => boolean): string | null {
+  const targets = commandTargets(raw);
   return targets.find((path) => inBelt?.(path) === false) ?? targets[0] ?? null;
 }
 

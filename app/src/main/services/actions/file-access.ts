@@ -84,8 +84,6 @@ interface FileAccessFields {
   readonly readMap: ReadMap;
   readonly wc: CardPage | null | undefined;
   readonly instanceId: string;
-  /** False makes every change ask. */
-  readonly allowAutonomy?: boolean | undefined;
   readonly readTaskIntent?: IntentReader | null | undefined;
 }
 
@@ -123,7 +121,6 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
       !recovery &&
       !inEveryMode &&
       !(replacesPicture && getPolicy(principal) !== 'auto') &&
-      fields.allowAutonomy !== false &&
       !alwaysAsk('edit', { path }, { isSafePath: isWritablePath });
     const isProtected = isProtectedTarget(path);
     const isGranted = () =>
@@ -187,7 +184,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
 
   return Object.freeze({
     ...{ canWrite, readMap, instanceId, authorize, tellWritten },
-    isWatched: () => fields.allowAutonomy === false || getPolicy(principal) !== 'auto',
+    isWatched: () => getPolicy(principal) !== 'auto',
     unspent: new Set<string>(),
     replaced: new Set<string>(),
     earlier: new Set<string>(),

@@ -39,8 +39,6 @@ interface ConnectionsDeps {
   killClaude(): unknown;
   readonly codex: CodexLoginPort;
   readonly openPty?: OpenPty;
-  /** Which of the two Claude logins is used. */
-  readonly claudeOAuth?: boolean;
 }
 
 let loginBusy = false;
@@ -129,7 +127,7 @@ async function statusOfAll(deps: ConnectionsDeps): Promise<Record<ConnectionEngi
   // One login serves Codex and GPT, and each question starts a program.
   const login = await deps.codex.codexLoginStatus('codex');
   const claude = await claudeStatus();
-  const canRenew = claude.method === 'token' && logsInByBrowser(deps);
+  const canRenew = claude.method === 'token' && logsInByBrowser();
   const isSigningIn = loginProcess && !loginProcess.submit;
   const chatGpt = {
     ...login,
@@ -144,8 +142,7 @@ async function statusOfAll(deps: ConnectionsDeps): Promise<Record<ConnectionEngi
 }
 
 /** Where the login service isn't set up, the program's own login still works. */
-const logsInByBrowser = ({ claudeOAuth = CLAUDE_LOGIN_OAUTH }: ConnectionsDeps) =>
-  claudeOAuth && isOAuthSet();
+const logsInByBrowser = () => CLAUDE_LOGIN_OAUTH && isOAuthSet();
 
 async function startLogin<Event extends LoginEvent>(
   deps: ConnectionsDeps,
@@ -159,7 +156,7 @@ async function startLogin<Event extends LoginEvent>(
     take(login.process);
     return login.answer;
   }
-  if (logsInByBrowser(deps) || !openPty) return startClaudeLoginOAuth(event, openExternal);
+  if (logsInByBrowser() || !openPty) return startClaudeLoginOAuth(event, openExternal);
   const login = startClaudeLogin(event, openPty, findBin('claude'));
   take(login.process);
   const answer = await login.answer;

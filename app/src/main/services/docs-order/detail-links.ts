@@ -25,18 +25,11 @@ export const sectionsOf = (parts: readonly DetailPart[]): { rel: string; line: n
     }),
   );
 
-/** A single text counts as a plan of one part, which lies at `detailRel`. */
-export function checkDetailLinks(
-  planText: string,
-  detail: string | readonly DetailPart[],
-  detailRel = DETAIL_DIR_REL,
-) {
+export function checkDetailLinks(planText: string, parts: readonly DetailPart[]) {
   const onBoard = checkPlanCodes(planText).codes;
   const describedCodes = new Map<string, { rel: string; line: number }>();
   const entries: DetailFinding[] = [];
-  for (const { rel, line, code } of sectionsOf(
-    typeof detail === 'string' ? [{ rel: detailRel, text: detail }] : detail,
-  )) {
+  for (const { rel, line, code } of sectionsOf(parts)) {
     const note = (what: string) => entries.push({ rel, message: `${rel}:${line}: ${what}` });
     const first = describedCodes.get(code);
     if (first) {

@@ -13,17 +13,15 @@ const GLOB_META_RE = /[*?[{]/;
 // In memory only: after a restart the card asks again.
 const chatGrants = new Map<string, Set<string>>();
 
-type SecretTest = (path: string) => boolean;
-
 /** The folder that a card's Allow would open, or the empty text: the yes then holds for this one action only. */
-export function computeGrantDir(rawPath: unknown, isSecretPath: SecretTest = isSecretFile): string {
+export function computeGrantDir(rawPath: unknown): string {
   const path = String(rawPath ?? '');
   // The agent's shell may stand in any folder, so a relative path names no place here.
-  if (!isAbsolute(path) || isSecretPath(path)) return '';
+  if (!isAbsolute(path) || isSecretFile(path)) return '';
   const real = resolveSafe(path);
   if (!pathResolved(real)) return '';
   const folder = isFolder(real) ? real : dirname(real);
-  if (folder === dirname(folder) || !isFolder(folder) || isSecretPath(folder)) return '';
+  if (folder === dirname(folder) || !isFolder(folder) || isSecretFile(folder)) return '';
 
   const home = resolveSafe(homedir());
   const keyPlaces = [userDataDir(), ...homeDenyPaths()].map(resolveSafe);
@@ -34,9 +32,9 @@ export function computeGrantDir(rawPath: unknown, isSecretPath: SecretTest = isS
 }
 
 /** Remembers for one chat the folder that its card's button opened. */
-export function grantChatRoot(chatId: unknown, rawPath: unknown, isSecretPath?: SecretTest): string {
+export function grantChatRoot(chatId: unknown, rawPath: unknown): string {
   const chat = String(chatId ?? '');
-  const folder = chat && computeGrantDir(rawPath, isSecretPath);
+  const folder = chat && computeGrantDir(rawPath);
   if (folder) chatGrants.set(chat, (chatGrants.get(chat) ?? new Set()).add(folder));
   return folder;
 }

@@ -60,10 +60,10 @@ const PACKAGES = {
 };
 
 /** Where no installer is set, the line for a terminal: it needs no root and lands where the search looks. */
-export function installLine(agent: string, platform: string = process.platform): string | undefined {
+export function installLine(agent: string): string | undefined {
   const program = programOf(agent);
   const isSet = outsideService(`${program}Download`) && outsideService(`${program}Checksum`);
-  if (!program || (platform === 'darwin' && isSet)) return undefined;
+  if (!program || (process.platform === 'darwin' && isSet)) return undefined;
   return `npm install -g --prefix ~/.local ${PACKAGES[program]}`;
 }
 

@@ -61,10 +61,10 @@ export function state(ok = true): StorageState {
 }
 
 /** Cloud drives that a provider's own program keeps on this computer. */
-export function cloudPlaces(home = homedir()): CloudPlace[] {
-  const iCloud = join(home, 'Library', 'Mobile Documents', 'com~apple~CloudDocs');
+export function cloudPlaces(): CloudPlace[] {
+  const iCloud = join(homedir(), 'Library', 'Mobile Documents', 'com~apple~CloudDocs');
   const places: CloudPlace[] = isFolder(iCloud) ? [{ id: 'icloud', name: 'iCloud Drive', path: iCloud }] : [];
-  const storage = join(home, 'Library', 'CloudStorage');
+  const storage = join(homedir(), 'Library', 'CloudStorage');
   for (const entry of namesIn(storage)) {
     const provider = PROVIDERS.find(([prefix]) => entry === prefix || entry.startsWith(`${prefix}-`));
     const folder = join(storage, entry);

@@ -81,8 +81,5 @@ function endOf(task: Fields): ProviderPollResult | undefined {
   return { ok: false, status: 200, ...refusal, failed: refusal.code !== 'content' };
 }
 
-export const balance = (key: string, transport?: Transport): Promise<number | null> =>
-  askBalance(
-    { api, key, path: 'user/balance', transport },
-    (data) => data.success !== false && data.remain_balance,
-  );
+export const balance = (key: string): Promise<number | null> =>
+  askBalance({ api, key, path: 'user/balance' }, (data) => data.success !== false && data.remain_balance);

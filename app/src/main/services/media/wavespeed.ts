@@ -137,19 +137,17 @@ export const wsUpload = (
   bytes: Uint8Array,
   type: FileType,
   ac: AbortController,
-  transport?: Transport,
-): Promise<Result<{ url: string }>> => inTurn(api, ac, () => uploadOnce(key, bytes, type, ac, transport));
+): Promise<Result<{ url: string }>> => inTurn(api, ac, () => uploadOnce(key, bytes, type, ac));
 
 async function uploadOnce(
   key: MediaProviderKey,
   bytes: Uint8Array,
   { ext, mime }: FileType,
   ac: AbortController,
-  transport: Transport = fetch,
 ): Promise<Result<{ url: string }>> {
   try {
     const body = { filename: `file.${ext}`, size: bytes.length, content_type: mime };
-    const { ok, status, data, text } = await ask({ api, key, path: 'media/uploads', body, ac, transport });
+    const { ok, status, data, text } = await ask({ api, key, path: 'media/uploads', body, ac });
     if (!ok) return { ok: false, status, ...wsRefusal(status, data, text), noMoney: status === 402 };
     const slot = recordOf(data.data);
     const url = textOf(slot.download_url);
@@ -157,7 +155,7 @@ async function uploadOnce(
     if (!url || !isHttps(target)) return failure('main.ws.upload');
     // The slot is another host's: it gets its own headers, and no key.
     const sent = await within(ac, TRANSFER_MS, (signal) =>
-      transport(target, {
+      fetch(target, {
         signal,
         redirect: 'manual',
         method: method === 'POST' ? 'POST' : 'PUT',

@@ -48,7 +48,6 @@ interface CardInput {
   readonly instanceId?: string;
   readonly chatId?: string;
   readonly warnings?: unknown;
-  readonly ttlMs?: number;
 }
 
 export interface CardListeners {
@@ -82,7 +81,7 @@ export function createConfirmQueue({ now, bootId, append, onAnswered, onExpired 
 
   return {
     create(input: CardInput): { ok: true; card: PublicCard } | Refusal {
-      const { kind = '', agent, instanceId = '', chatId, ttlMs = 0 } = input;
+      const { kind = '', agent, instanceId = '', chatId } = input;
       if (isOneOf(MACHINE_ONLY_KINDS, kind)) return refuse('machine-only');
       if (!input.text || input.text.length > LIMITS.TEXT_FIELD_MAX_CHARS) return refuse('bad-text');
       const createdAt = now();
@@ -102,7 +101,7 @@ export function createConfirmQueue({ now, bootId, append, onAnswered, onExpired 
         warnings,
         fingerprint: cardFingerprint(cardId, text, warnings),
         createdAt,
-        expiresAt: createdAt + (Number.isFinite(ttlMs) && ttlMs > 0 ? ttlMs : LIMITS.CONFIRM_TTL_MS),
+        expiresAt: createdAt + LIMITS.CONFIRM_TTL_MS,
       };
       cards.set(cardId, { shown: card });
       append(EVENT_TYPES.CONFIRM_PENDING, card);

@@ -32,7 +32,6 @@ export interface EnginePorts {
 }
 
 interface BoardDeps extends EnginePorts {
-  readonly freshMs?: number;
   readonly timeoutMs?: number;
   now?(): number;
 }
@@ -41,7 +40,7 @@ const ASK_TIMEOUT_MS = 2500;
 const FRESH_MS = 30_000;
 
 export function createBoard(deps: BoardDeps) {
-  const { freshMs = FRESH_MS, timeoutMs = ASK_TIMEOUT_MS, now = Date.now } = deps;
+  const { timeoutMs = ASK_TIMEOUT_MS, now = Date.now } = deps;
   let record: BoardRecord = { limits: [], agents: [] };
   let takenAt = 0;
   let underWay: Promise<BoardRecord> | undefined;
@@ -84,7 +83,7 @@ export function createBoard(deps: BoardDeps) {
 
     /** Never rejects. One collection serves everybody who asks meanwhile. */
     refresh(): Promise<BoardRecord> {
-      if (takenAt !== 0 && now() - takenAt < freshMs) return Promise.resolve(record);
+      if (takenAt !== 0 && now() - takenAt < FRESH_MS) return Promise.resolve(record);
       const end = () => {
         underWay = undefined;
         return record;

@@ -7,23 +7,22 @@ interface AppMenuDeps<Built> {
     setApplicationMenu(menu: Built): void;
   };
   readonly platform?: string;
-  readonly appName?: string;
 }
 
 const SEPARATOR: MenuEntry = { type: 'separator' };
 
 /** Only macOS has a menu of the application; it follows the interface language. */
 export function install<Built>(deps: AppMenuDeps<Built>): boolean {
-  const { menu, platform = process.platform, appName } = deps;
+  const { menu, platform = process.platform } = deps;
   if (platform !== 'darwin') return false;
-  const build = () => menu.setApplicationMenu(menu.buildFromTemplate(menuTemplate(appName)));
+  const build = () => menu.setApplicationMenu(menu.buildFromTemplate(menuTemplate()));
   build();
   setOnLangChange(build);
   return true;
 }
 
-function menuTemplate(appName?: string): MenuEntry[] {
-  const name = appName || 'VARNOLT';
+function menuTemplate(): MenuEntry[] {
+  const name = 'VARNOLT';
   const item = (role: MenuRole, key: string = role): MenuEntry => ({
     role,
     label: t(`menu.${key}`, { name }),

@@ -15,7 +15,8 @@ function record(...fields: Field[]): Buffer {
   return bytes;
 }
 
-export function zipStored(files: readonly { name: string; data: Uint8Array }[], now = new Date()): Buffer {
+export function zipStored(files: readonly { name: string; data: Uint8Array }[]): Buffer {
+  const now = new Date();
   const time = now.getHours() * 2048 + now.getMinutes() * 32 + (now.getSeconds() >> 1);
   const date = (now.getFullYear() - 1980) * 512 + (now.getMonth() + 1) * 32 + now.getDate();
   const entries: Buffer[] = [];

@@ -1,7 +1,6 @@
 // The workspace's side of the bot's socket. One connection carries both the tasks from Telegram and the phone remote.
 import { randomUUID } from 'node:crypto';
 import { type Stats, unwatchFile, watchFile } from 'node:fs';
-import type { Socket } from 'node:net';
 import { AGENT_NAMES } from '../../../shared/agent-names.ts';
 import { isFromAway, PHONE_LABEL, SCHEDULED_LABEL, STILL_AWAY_MS } from '../../../shared/channels/outbox.ts';
 import { CALL_AFTER_MS } from '../../../shared/channels/phone.ts';
@@ -34,7 +33,6 @@ interface BridgeDeps extends TaskPorts {
   readonly ovrelBeat?: () => void;
   log?(line: string): void;
   readonly socketPath?: string;
-  createConnection?(path: string): Socket;
 }
 
 /** Whoever set these tasks may be away, and sees nothing that waits at the desk. */
@@ -78,7 +76,7 @@ export function createTelegramBridge() {
   const log = (line: string): void => (bag?.log ?? warn)(`[telegram-bridge] ${line}`);
   const wire = createBotWire({
     log,
-    connect: () => (deps().createConnection ?? ownedConnection)(socketPath()),
+    connect: () => ownedConnection(socketPath()),
     onConnect() {
       refreshRoutes();
       write(remote.registration());

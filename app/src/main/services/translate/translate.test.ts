@@ -31,14 +31,11 @@ afterEach(() => {
 
 function ask(text: unknown, trusted = true): Promise<Translation> {
   const handlers: ((event: object, text: unknown) => unknown)[] = [];
-  register(
-    {
-      handle: (_, answer) => void handlers.push(answer as never),
-      on: () => {},
-      validateSender: () => trusted,
-    },
-    {},
-  );
+  register({
+    handle: (_, answer) => void handlers.push(answer as never),
+    on: () => {},
+    validateSender: () => trusted,
+  });
   return Promise.resolve(handlers[0]?.({}, text) as Translation);
 }
 

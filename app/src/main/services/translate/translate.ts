@@ -9,25 +9,21 @@ import { type Registry, serve } from '../../core/serve.ts';
 const TRANSLATE_TIMEOUT_MS = 18_000;
 const TEXT_MAX = 4000;
 
-interface TranslateDeps {
-  readonly fetchImpl?: typeof fetch;
-}
-
 /** Translates a selected text: into Russian, or into English when it is Russian already. */
-export function register<Event>(registry: Registry<Event>, deps: TranslateDeps = {}): void {
-  serve(registry, translateBridge, { translate: (_event, text) => translate(text, deps.fetchImpl) });
+export function register<Event>(registry: Registry<Event>): void {
+  serve(registry, translateBridge, { translate: (_event, text) => translate(text) });
 }
 
-async function translate(given: unknown, fetchImpl?: typeof fetch): Promise<Translation> {
+async function translate(given: unknown): Promise<Translation> {
   // Half a sign, such as a cut can leave, has no encoding.
   const text = String(given ?? '')
     .slice(0, TEXT_MAX)
     .replace(/\p{Surrogate}/gu, '');
   if (!text.trim()) return { ok: false, error: t('main.tr.empty') };
   try {
-    const russian = await gtrans(text, 'ru', fetchImpl);
+    const russian = await gtrans(text, 'ru');
     if (russian.src !== 'ru') return { ok: true, text: russian.translated, src: russian.src, tl: 'ru' };
-    const { translated } = await gtrans(text, 'en', fetchImpl);
+    const { translated } = await gtrans(text, 'en');
     return { ok: true, text: translated, src: 'ru', tl: 'en' };
   } catch (error) {
     return { ok: false, error: isTimeoutError(error) ? t('main.tr.timeout') : messageOf(error) };
@@ -37,7 +33,6 @@ async function translate(given: unknown, fetchImpl?: typeof fetch): Promise<Tran
 async function gtrans(
   text: string,
   tl: string,
-  fetchImpl?: typeof fetch,
 ): Promise<{ readonly translated: string; readonly src: string }> {
   const address = outsideAddress('translateHost', `/translate_a/single?client=gtx&sl=auto&tl=${tl}&dt=t`);
   if (!address) throw new Error(t('main.tr.notSet'));
@@ -47,7 +42,7 @@ async function gtrans(
     headers: { 'Content-Type': 'application/x-www-form-urlencoded;charset=UTF-8' },
     body: `q=${encodeURIComponent(text)}`,
   };
-  const response = await fetchWithTimeout(address, request, TRANSLATE_TIMEOUT_MS, fetchImpl);
+  const response = await fetchWithTimeout(address, request, TRANSLATE_TIMEOUT_MS);
   if (!response.ok) throw new Error(`TRANSLATE_HTTP_${response.status}`);
   const reply: unknown = await response.json();
   const [segments, , src] = listOf(reply);

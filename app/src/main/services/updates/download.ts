@@ -10,14 +10,13 @@ const STALL_MS = 30_000;
 interface Download extends Pick<UpdateFeed, 'size' | 'sha256'> {
   readonly url: string;
   readonly to: string;
-  readonly stallMs?: number;
   onPercent(percent: number): void;
 }
 
 /** Streams the archive to disk; what differs from the feed's size or digest is refused. */
-export async function download({ url, to, size, sha256, stallMs = STALL_MS, onPercent }: Download) {
+export async function download({ url, to, size, sha256, onPercent }: Download) {
   const request = new AbortController();
-  const stall = setTimeout(() => request.abort(new Error('The download stalled')), stallMs);
+  const stall = setTimeout(() => request.abort(new Error('The download stalled')), STALL_MS);
   const digest = createHash('sha256');
   let received = 0;
   let told = 0;

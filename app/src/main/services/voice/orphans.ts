@@ -13,7 +13,6 @@ interface ProcessRow {
 export interface OrphanOptions {
   readonly list?: () => readonly ProcessRow[] | Promise<readonly ProcessRow[]>;
   readonly kill?: (pid: number) => unknown;
-  readonly engineRel?: string;
   readonly selfPid?: number;
 }
 
@@ -31,12 +30,12 @@ async function listProcesses(): Promise<ProcessRow[]> {
 
 /** Ends the servers that earlier runs left, and counts them. One under a live parent is another workspace's. */
 export async function endOrphans(options: OrphanOptions, spared?: number): Promise<number> {
-  const { list = listProcesses, engineRel = ENGINE_REL, selfPid = process.pid } = options;
+  const { list = listProcesses, selfPid = process.pid } = options;
   const { kill = (pid: number) => process.kill(pid, 'SIGTERM') } = options;
   let ended = 0;
   for (const { pid, ppid, command } of await list()) {
     if (!Number.isInteger(pid) || pid <= 0 || pid === selfPid || pid === spared) continue;
-    if (ppid !== 1 || !command.includes(engineRel)) continue;
+    if (ppid !== 1 || !command.includes(ENGINE_REL)) continue;
     try {
       kill(pid);
       ended += 1;

@@ -14,10 +14,10 @@ export const guardText = (guardId: string, field: string): string =>
   pickString(texts, `guard.${guardId}.${field}`, uiLang());
 
 /** The code itself where there is no sentence for it. */
-export function reasonText(code: string, lang: string = uiLang()): string {
+export function reasonText(code: string): string {
   const keys = [code, FAILURES.find(([ending]) => ending.test(code))?.[1]].map(
     (name) => `guard.reason.${name}`,
   );
   const key = keys.find((candidate) => Object.hasOwn(texts, candidate));
-  return key ? pickString(texts, key, lang) : code;
+  return key ? pickString(texts, key, uiLang()) : code;
 }

@@ -38,10 +38,10 @@ export function resetAuthCache(): void {
   askedForTier = false;
 }
 
-export const isTokenExpired = (bundle: ClaudeBundle | null | undefined, now = Date.now()): boolean =>
+export const isTokenExpired = (bundle: ClaudeBundle | null | undefined): boolean =>
   !bundle?.accessToken ||
   bundle.accessToken === refused ||
-  now + OAUTH.REFRESH_SKEW_MS >= (Number(bundle.expiresAt) || 0);
+  Date.now() + OAUTH.REFRESH_SKEW_MS >= (Number(bundle.expiresAt) || 0);
 
 /** The service refused this token in a turn. True when another one is there, or can be had. */
 export function refuseToken(token: string): boolean {

@@ -93,12 +93,9 @@ function resolveView(view: ProjectView, readRoots: readonly string[], writeRoots
   return view;
 }
 
-export function validateCommandEnvelope(
-  given: unknown,
-  givenPolicy: CommandPolicy,
-  platform: string = process.platform,
-): SandboxJob {
-  assertSandboxPlatform(platform);
+export function validateCommandEnvelope(given: unknown, givenPolicy: CommandPolicy): SandboxJob {
+  const { platform } = process;
+  assertSandboxPlatform();
   const command = resolveCommand(given);
   const policy = copy(givenPolicy);
   const optional = ['scratchRoot', 'run', 'network', 'attached', 'view'].filter(

@@ -17,13 +17,13 @@ export async function videoEncoder(stop?: AbortSignal): Promise<'libx264' | 'h26
   return list.includes('h264_videotoolbox') ? 'h264_videotoolbox' : 'mpeg4';
 }
 
-export async function hasFilter(name: string, stop?: AbortSignal): Promise<boolean> {
-  const lines = (await ask('-filters', stop)).split('\n');
+export async function hasFilter(name: string): Promise<boolean> {
+  const lines = (await ask('-filters')).split('\n');
   return lines.some((line) => line.trim().split(/\s+/)[1] === name);
 }
 
 /** The option that reads a filter graph from a file. A build without a version number is a recent one. */
-export async function graphFileOption(stop?: AbortSignal): Promise<string> {
-  const major = /version n?(\d+)\./.exec(await ask('-version', stop))?.[1];
+export async function graphFileOption(): Promise<string> {
+  const major = /version n?(\d+)\./.exec(await ask('-version'))?.[1];
   return Number(major) < 7 ? '-filter_complex_script' : '-/filter_complex';
 }

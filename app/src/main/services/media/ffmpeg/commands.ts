@@ -44,24 +44,24 @@ const shrunk = (size: string, { matrix }: Source) =>
   `${PLAIN_FRAMES},scale=${size}:in_color_matrix=${matrix},format=rgb24`;
 
 /** The most typical of 60 frames from a second on, or from a little way in: the first seconds are often dark. */
-export async function poster(file: string, out: string, source: Source, second?: number, stop?: AbortSignal) {
+export async function poster(file: string, out: string, source: Source, second?: number) {
   const picture = [...input(file), ...oneJpeg(`${shrunk('480:-2', source)},thumbnail=60`, '4')];
   const start = (second ?? Math.max(0.5, source.duration * 0.15)).toFixed(2);
-  const made = await write(['-ss', start, ...picture], out, { stop });
+  const made = await write(['-ss', start, ...picture], out);
   // A very short clip has no frame that late, and neither has a recording whose camera stalled.
-  return made.ok ? made : write(picture, out, { stop });
+  return made.ok ? made : write(picture, out);
 }
 
 /** Decoding every frame of an hour takes longer than a run may. Key frames are close enough together for its strip. */
 const ONLY_KEY_FRAMES_SEC = 600;
 
 /** `n` frames from the whole length in one row. The last frame stands where the picture ends before the sound. */
-export function strip(file: string, out: string, source: Source, n: number, stop?: AbortSignal) {
+export function strip(file: string, out: string, source: Source, n: number) {
   const length = Math.max(0.5, source.duration).toFixed(3);
   const frames = `fps=${n}/${length}:start_time=0:eof_action=pass,tpad=stop_mode=clone:stop=${n}`;
   const filters = `${frames},${shrunk('-2:90', source)},tile=${n}x1`;
   const sparse = source.duration > ONLY_KEY_FRAMES_SEC ? ['-skip_frame', 'nokey'] : [];
-  return write([...sparse, ...input(file), ...oneJpeg(filters, '5')], out, { stop });
+  return write([...sparse, ...input(file), ...oneJpeg(filters, '5')], out);
 }
 
 /** The video with another sound in place of its own; the picture is copied. */

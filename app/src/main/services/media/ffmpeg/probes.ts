@@ -57,9 +57,9 @@ export async function probe(file: string, stop?: AbortSignal): Promise<MediaInfo
 }
 
 /** The filter that burns subtitles in opens any kind of file, and follows a playlist to the files that it lists. */
-export async function isSubtitleFile(file: string, stop?: AbortSignal): Promise<boolean> {
+export async function isSubtitleFile(file: string): Promise<boolean> {
   const args = ['-v', 'error', '-format_whitelist', 'srt,webvtt,ass', '-i', resolve(file)];
-  return (await run('ffprobe', args, stop, PROBE_MS)).ok;
+  return (await run('ffprobe', args, undefined, PROBE_MS)).ok;
 }
 
 const versionOf = (path: string) => orElse(() => `${path}|${statSync(path).mtimeMs}`, '');

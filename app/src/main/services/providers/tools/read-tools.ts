@@ -13,7 +13,7 @@ import {
   shortPictures,
   textMaxBytes,
 } from '../../files/index.ts';
-import { sliceToolContentForBudget, TOOL_CHARS_PER_TURN } from './tool-budget.ts';
+import { lengthOfWeight, TOOL_CHARS_PER_TURN } from './tool-budget.ts';
 import type { FunctionTool, ReadProgress, ToolInput, ToolResult } from './tool-types.ts';
 
 /** Room for the lines around a portion or a listing; below it there is no room to read at all. */
@@ -97,7 +97,7 @@ export function createReadTools(readMap: ReadMap, outsideOk: (path: string) => b
       return { ok: false, text: 'The file has changed since its last portion. Read it again from offset 0.' };
 
     const short = shortPictures(file.content);
-    const { content, length } = short.start(sliceToolContentForBudget(short.shown, size).end);
+    const { content, length } = short.start(lengthOfWeight(short.shown, size));
     const { offset, totalChars } = file;
     const end = offset + length;
     const truncated = end < totalChars;

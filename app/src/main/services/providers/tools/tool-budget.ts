@@ -55,16 +55,14 @@ export function createToolBudget(contextWindow: number, ceiling = 0) {
   };
 }
 
-/** The start of a text up to a weight and a number of lines. What is not ASCII takes more tokens, so it weighs more. */
-export function sliceToolContentForBudget(text: string, maxWeight: number, maxLines = 0) {
+/** How much of a text's start has this weight. What is not ASCII takes more tokens, so it weighs more. */
+export function lengthOfWeight(text: string, maxWeight: number): number {
   let end = 0;
   let weight = 0;
-  let lines = 0;
   for (const sign of text) {
     weight += sign.length * (sign > '\x7f' ? DENSE_WEIGHT : 1);
     if (weight > maxWeight) break;
     end += sign.length;
-    if (sign === '\n' && ++lines === maxLines) break;
   }
-  return { content: text.slice(0, end), end, truncated: end < text.length };
+  return end;
 }
