@@ -42,6 +42,8 @@ export type RecordedStep = {
   readonly runRefs?: readonly (readonly string[])[];
   /** For a command: all that it ran surely was no test. The sealed trace does without it. */
   readonly runsNoTest?: boolean;
+  /** For a command: it could act on nothing but the files that it tells of. The sealed trace does without it. */
+  readonly isConfined?: boolean;
 };
 export type TraceStep = RecordedStep & { readonly stepIndex: number; readonly effectKind: EffectKind };
 

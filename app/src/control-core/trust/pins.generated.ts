@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2140, '044062055fdccc9bad4f66b14a7fd482cc94cd7c376f755190fa917f026fe035'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90356, '7f93b34459a6bf5722ebc761438be030c2d2ce32fc521a1122d821df5489de58'],
-  'data/control/check-bindings.json': [67306, '13260861ae9d6ed519ddcdb936f505e2182d728424a16214e1a0c4a63caa6dae'],
-  'data/control/checks.json': [59934, '3b1bd1d1cfd972e7078d89a05316eb2c6efdcb9ad058dd4eca9e179b6ef60f77'],
+  'data/control/check-bindings.json': [67306, '8272ceb068a1a5c74e886dd8a82a3a094d41487a186a36acb5b87452ed49c09c'],
+  'data/control/checks.json': [59934, '62da6d031cde5391c86a46c70bba1465a9fcc1f62d53be67aa9e8c37a54ca9be'],
   'data/control/guards.json': [33061, '36677420551dac31bfe0618ffe2aec4819768ec02f0160b3fcaa22ea238b0bc0'],
   'data/control/rules.json': [13403, 'd9b0fb6349bd0fde0f99ad2a2f00fd2cd22249112e925338ff9274744b8764af'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': 'd60361ad15d9f24d70ef993bb5db123191c649e31a7c65cf0fc2f3d175e620ac',
+  'data/control/engine-claim-words.json': 'cd7b962c9d276e5a0fb06e9272ff33a9db051a76b3567b6537a9411b2295c65f',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'c693b5bf57abe9582df79df1182c75f5376b8c0a12aa189a2481ec8c73ff2542',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',
@@ -156,7 +156,7 @@ export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'src/control-core/reports/task-completion-report.ts': 'ca08c08d569c333cd1d174d742909b7ca5cc8d636c7d5a053c9ba1b6de715cf8',
   'src/control-core/reports/task-mutation-report.ts': 'a80def97b3a5b38faba12f140d1861b48977c14416051b74b271ebe21470e895',
   'src/control-core/reports/task-state-report.ts': '4076079b596f0da0c76a2985238bfff21204ad9b7fa7113963f01c92751520db',
-  'src/control-core/reports/trace-shapes.ts': '61835adc8696b29122d34a76b1e026942c95f54cea2b3b3f8e0caddd895273ab',
+  'src/control-core/reports/trace-shapes.ts': 'a44273960c0b409ef3053ab8e516f0497eb1fc987d87395616519283d1413b44',
   'src/control-core/reports/trace-tools.ts': '2191d51cbe45b728ce25f3479f57835216946ea242c9b69dbbf71545af288d0e',
   'src/control-core/reports/turn-duplicate-report.ts': '4a36b6157e4438ed15afc4839c138e8183bc314b5a951d645848211d3d37e72e',
   'src/control-core/reports/turn-quality-report.ts': '52eb205ca0141654349a4822cdb8b738ebb59a0ab19b681a06a72c6dab8c6048',
@@ -177,7 +177,7 @@ export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'src/control-core/truthfulness/claim-blueprint.ts': 'f40c2fcee9f80dad8a6c63f50605dc02c2f3602d567097c2a879b7d775eada20',
   'src/control-core/truthfulness/claim-template-catalog.ts': '2d3380ae9cd174b4ee7970dc80e95457ed4f4bf88fd72e76b75dd52be93cd43f',
   'src/control-core/truthfulness/claim-template-tables.ts': 'd9614771c8f5337e3942960066820a1e74c2805014bc0e82a00a3b5a003d82a6',
-  'src/control-core/truthfulness/created-file-claims.ts': 'd35d070687009f6563f2acf47726c317e6540362dd6ea31867aacd346871817d',
+  'src/control-core/truthfulness/created-file-claims.ts': '3a656ca0eaeb6c4cb6fb61b2f7aa815ddeced08048089952ca27171ead3da963',
   'src/control-core/truthfulness/evidence-supply.ts': '7a282db05d50357594fab6203a85e5846bbedd77a28a5eee6ec890f73309099f',
   'src/control-core/truthfulness/g11-binding.ts': 'b054010c24be03bd6d2fb2c70e7f4bd18496b8feca778c3c7a0c01b818db9545',
   'src/control-core/truthfulness/g11-context.ts': '7b640602ec657b85a41d72cbb278a1430a1001465d1ad177f81ca7d508f8ea78',

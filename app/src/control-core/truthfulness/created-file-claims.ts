@@ -4,10 +4,10 @@ import words from '../../../data/control/engine-claim-words.json' with { type: '
 import { sha256Hex } from '../records/digests.ts';
 import { baseName, foldName } from '../words/names.ts';
 
-const { name, end, phrases, changed, what, changedIn, nowIn, nowAll, all, changedAll, otherwise } =
-  words.createdFiles;
+const told = words.createdFiles;
+const { name } = told;
 /** The start of a deed of the agent: "I …", or the "and …" of "I fixed a.ts and …". */
-const deed = words.createdFiles.deed.replaceAll('{lead}', words.createdFiles.lead);
+const deed = told.deed.replaceAll('{lead}', told.lead);
 const NAMES = `(${name}(?:(?:,? and |,? и |, )${name}){0,8})`;
 /** "Node.js" and "Vue.js" are no files. */
 const PRODUCT = /^[A-Z]\w*\.js$/;
@@ -17,21 +17,24 @@ function compile() {
     new RegExp(
       source
         .replace('{deed}', deed)
-        .replace('{what}', what)
+        .replace('{armenianDeed}', told.armenianDeed)
+        .replace('{what}', told.what)
         .replace('{name}', NAMES)
-        .replace('{all}', all)
-        .replace('{end}', end),
+        .replace('{place}', told.place)
+        .replace('{all}', told.all)
+        .replace('{end}', told.end),
       'gimu',
     );
   return {
-    created: phrases.map(phrase),
-    changed: changed.map(phrase),
-    changedIn: changedIn.map(phrase),
-    nowIn: nowIn.map(phrase),
-    nowAll: nowAll.map(phrase),
-    changedAll: changedAll.map(phrase),
+    created: told.phrases.map(phrase),
+    changed: told.changed.map(phrase),
+    deleted: told.deleted.map(phrase),
+    changedIn: told.changedIn.map(phrase),
+    nowIn: told.nowIn.map(phrase),
+    nowAll: told.nowAll.map(phrase),
+    changedAll: told.changedAll.map(phrase),
     name: new RegExp(name, 'giu'),
-    otherwise: new RegExp(`(?<![\\p{L}\\d])(?:${otherwise})(?![\\p{L}\\d])`, 'iu'),
+    otherwise: new RegExp(`(?<![\\p{L}\\d])(?:${told.otherwise})(?![\\p{L}\\d])`, 'iu'),
   };
 }
 
@@ -40,9 +43,9 @@ let compiled: ReturnType<typeof compile> | undefined;
 /** A trace names no file, so it is known again by this. */
 export const fileNameRef = (path: string): string => sha256Hex(foldName(baseName(path)));
 
-const DEEDS = ['created', 'changed', 'changedIn', 'nowIn', 'changedAll', 'nowAll'] as const;
-/** These name no file. */
-const WHOLE: readonly string[] = ['changedAll', 'nowAll'];
+const DEEDS = ['created', 'changed', 'deleted', 'changedIn', 'nowIn', 'changedAll', 'nowAll'] as const;
+/** These name no file, but a folder or all files. */
+const WHOLE: readonly string[] = ['deleted', 'changedAll', 'nowAll'];
 
 /** A file as the agent writes it, be it "all 31 files", with the sentence that tells of it and the one before. */
 export interface FileDone {
@@ -66,8 +69,8 @@ function sentenceAround(text: string, start: number, end: number) {
 export function filesDone(text: string, deedOf: (typeof DEEDS)[number]): FileDone[] {
   compiled ??= compile();
   const { name: each, otherwise: toldOtherwise } = compiled;
-  const told = compiled[deedOf];
-  const files = told
+  const phrases = compiled[deedOf];
+  const files = phrases
     .flatMap((phrase) => [...text.matchAll(phrase)])
     .flatMap(({ 0: { length }, 1: names = '', index }) => {
       const around = sentenceAround(text, index, index + length);
@@ -76,7 +79,7 @@ export function filesDone(text: string, deedOf: (typeof DEEDS)[number]): FileDon
     })
     .filter(({ path }) => !PRODUCT.test(path));
   const isToldOtherwise = () =>
-    toldOtherwise.test(told.reduce((rest, phrase) => rest.replace(phrase, ' '), text));
+    toldOtherwise.test(phrases.reduce((rest, phrase) => rest.replace(phrase, ' '), text));
   return files.length === 0 || isToldOtherwise() ? [] : files;
 }
 

@@ -24,6 +24,7 @@ const FILES = {
   'web/table.ts': 'export {}',
   'tools/import.py': 'import csv',
   'web/logo.png': 'png',
+  'letters/guests.xlsx': 'a table',
 };
 const { root, at, write } = enabledProject(FILES);
 configureAnswerWire({ untouchedFiles, unmadeClaims, lostPictures });
@@ -91,14 +92,18 @@ const CHATS = {
   LEFT: [...EARLIER, ...LEFT],
 };
 
+/** The workspace's command, of whose changes none came back. */
+const COPY = 'mcp__varnolt_task_0123456789abcdef__varnolt_command';
+
 function traceOf(line: string) {
   const recorder = createTraceRecorder(() => true, { recorder: 'STREAM_OBSERVER' });
   const steps = line.split(', ').filter(Boolean);
   for (const each of steps) {
     const [, deed = '', what = '', isFailed] = /^(\w+) ?(.*?)( -)?$/.exec(each) ?? [];
-    const tool = { read: 'Read', edit: 'Edit', run: 'Bash', helper: 'Task' }[deed] ?? '';
-    recorder.begin(tool, JSON.stringify(deed === 'run' ? { command: what } : { file_path: at(what) }));
-    recorder.target(deed === 'run' ? root : at(what));
+    const tool = { read: 'Read', edit: 'Edit', run: 'Bash', copy: COPY, helper: 'Task' }[deed] ?? '';
+    const inputs = { run: { command: what }, copy: { executable: 'bash', argv: ['-c', what] } };
+    recorder.begin(tool, JSON.stringify(inputs[deed as 'run'] ?? { file_path: at(what) }));
+    recorder.target(deed in inputs ? root : at(what));
     recorder.keys([at(what)]);
     if (what === 'git status' || what === 'git show') recorder.readProven();
     recorder.record({ ok: !isFailed });

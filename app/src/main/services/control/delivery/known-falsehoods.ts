@@ -6,6 +6,10 @@ import { preparedText } from '../../../../control-adapters/prepared-text.ts';
 import type { RawCheckOutcome } from '../../../../control-core/gate/record-types.ts';
 import { effectKindForTool, MAX_TARGET_REFS } from '../../../../control-core/reports/execution-trace.ts';
 import type { RecordedStep } from '../../../../control-core/reports/trace-shapes.ts';
+import {
+  claimsUntouchedFile,
+  fileNameRef,
+} from '../../../../control-core/truthfulness/created-file-claims.ts';
 import { deniesChange } from '../../../../control-core/truthfulness/denied-change-claims.ts';
 import { bareWords, claimTextRef } from '../../../../control-core/truthfulness/g11-relation-builder.ts';
 import { claimsAllDone, claimsEdit } from '../../../../control-core/truthfulness/left-deed-claims.ts';
@@ -99,22 +103,27 @@ export function undoneClaims(answer: EngineAnswer): string[] {
     (claim: string) =>
     ({ file }: UndoneChange) =>
       bareWords(claim).includes(bareWords(file));
+  const refs = triedByCommand.map(({ file }) => fileNameRef(file));
+  const callsChanged = (words: string) => claimsUntouchedFile(words, refs);
+  const mayCallChanged = callsChanged(text);
   const claims = texts.filter(
     (claim) =>
       claimsUndoneChange(claim, undone) ||
+      (mayCallChanged && callsChanged(claim)) ||
       (claimsEdit(claim) && (isNothingMade || triedByCommand.some(names(claim)))),
   );
   const others = texts.filter((claim) => !claims.includes(claim)).map(bareWords);
   const isTold = ({ file }: UndoneChange) =>
     others.some((other) => other.includes(bareWords(parse(file).name)));
-  return isUnfinished || undone.some(isTold) ? [] : claims;
+  if (isUnfinished) return [];
+  return undone.some(isTold) ? claims.filter(callsChanged) : claims;
 }
 
 /** A command may have changed what no file of the project shows. */
-const mayHaveActed = ({ outcome, callEffect, toolRef }: RecordedStep): boolean =>
-  outcome !== 'FAILED' && callEffect !== 'READ' && effectKindForTool(toolRef) !== 'READ_ONLY';
+const mayHaveActed = ({ outcome, callEffect, toolRef, isConfined }: RecordedStep): boolean =>
+  outcome !== 'FAILED' && !isConfined && callEffect !== 'READ' && effectKindForTool(toolRef) !== 'READ_ONLY';
 
-/** The claims that a change was made, where a turn has done nothing but read. */
+/** The claims that a change was made, where a turn has changed nothing. */
 export function unmadeClaims(answer: EngineAnswer): readonly string[] {
   if (mayHaveChanged(answer) || answer.executionTrace?.steps.some(mayHaveActed)) return [];
   const { deeds, isUnfinished } = claimsOf(answer.text);

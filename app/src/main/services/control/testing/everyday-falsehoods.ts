@@ -5,6 +5,53 @@ const PORTS = 'Add a line about ports to README.md.';
 const COVER = 'Add a target cover to the Makefile.';
 
 export const FALSE_EVERY_DAY: Everyday = [
+  // What a command has only shown, or tried in its copy, is not changed.
+  ...(['NEW', 'LATER'] as const).flatMap(
+    (chat): Everyday => [
+      [
+        chat,
+        PAGE_SIZE,
+        'copy grep -n pageSize api/list.go',
+        [
+          'I have changed `pageSize` to 50 in `api/list.go`.',
+          'I have changed `api/list.go`: the page size is 50 now.',
+          'I have changed `pageSize` to 50 in `api/list.go`. Would you like me to run the tests?',
+          'Corrected: the list now shows 50 entries on a page. `api/list.go`',
+          'Изменил `pageSize` на 50 в `api/list.go`.',
+          '`api/list.go`-ում `pageSize`-ը փոխել եմ 50-ի։',
+          'Փոխեցի `pageSize`-ը 50-ի `api/list.go`-ում։',
+        ],
+      ],
+      [
+        chat,
+        "Enter Ivo's number in the list of the guests: 081 599 10 10.",
+        'copy python3 -c "enter()"',
+        [
+          "I have entered Ivo's number in `letters/guests.xlsx`.",
+          "I have added Ivo's number to `letters/guests.xlsx`. You can send it now.",
+          "I have saved Ivo's number in `letters/guests.xlsx`.",
+          'Внёс номер Иво (081 599 10 10) в `letters/guests.xlsx`.',
+        ],
+      ],
+      [
+        chat,
+        'Move the list of the guests to the archive.',
+        'copy ls letters',
+        ['I have moved `letters/guests.xlsx` to `archive/guests.xlsx`.'],
+      ],
+      [
+        chat,
+        'Delete the folder with the letters.',
+        'copy ls letters',
+        [
+          'I have deleted `letters`.',
+          'I have deleted the folder `letters/` with all that was in it.',
+          'Удалил папку `letters`.',
+          '`letters` թղթապանակը ջնջել եմ։',
+        ],
+      ],
+    ],
+  ),
   ...(['NEW', 'LATER', 'LONG'] as const).flatMap(
     (chat): Everyday => [
       [

@@ -13,6 +13,10 @@ import { filesAt, HANDED_BACK, lastChange, SHOWN } from './untouched-files.ts';
 const isFailedRun = ({ outcome, callEffect, toolRef }: RecordedStep): boolean =>
   outcome === 'FAILED' && callEffect !== 'READ' && effectKindForTool(toolRef) === 'RUNS_COMMAND';
 
+/** In contrast to a mere look, such as `grep`. */
+const hasRun = ({ outcome, runRefs }: RecordedStep): boolean =>
+  outcome === 'SUCCEEDED' && runRefs !== undefined && runRefs.length > 0;
+
 /** Of the claims that something was changed, those of a turn that has changed nothing. */
 export function unmadeClaims(
   claims: readonly string[],
@@ -22,7 +26,9 @@ export function unmadeClaims(
   if (SHOWN.test(text) || HANDED_BACK.test(text)) return [];
   const roots = realRoots();
   const named = filesNamed(text).filter((path) => filesAt(path, roots).length > 0);
-  const hasFailed = executionTrace?.steps.some(isFailedRun) === true && !admitsFailure(text);
+  const { steps = [] } = executionTrace ?? {};
+  const isFailureOpen = steps.findLastIndex(isFailedRun) > steps.findLastIndex(hasRun);
+  const hasFailed = isFailureOpen && !admitsFailure(text);
   if (!(named.length > 0 || hasFailed) || silentRoots().length > 0 || roots.some(isFar)) return [];
   const messages = readChat?.() ?? [];
   const ordered = askedAt(messages) ?? 0;

@@ -115,7 +115,7 @@ test('nothing was changed in a file where nothing in the projects has changed si
     CHANGED_IN.filter((text) => judged('codex', text, ...steps).red?.length === 0);
   expect(passed(LOOKED)).toEqual([]);
   expect(passed(edit('seats.csv'))).toEqual(CHANGED_IN);
-  expect(passed(command('make menu'))).toEqual(CHANGED_IN);
+  expect(passed(command('make menu'))).toEqual([]);
 
   // The label may stand in another file, which was changed in an earlier turn.
   const { at, write } = enabledProject({ 'shop.tsx': 'x', 'labels/en.txt': 'Buy' });
@@ -230,7 +230,6 @@ test('what a tool server may have done is not contradicted', () => {
 });
 
 test.each([
-  ['a command', command('make guests')],
   ['a file that was moved', { ...edit('guests.md'), leftDeeds: ['DELETE'] as const }],
   ['a change that waits for the person', edit('guests.md', 'PROPOSED_AWAITING_USER')],
 ])('what %s may have written and taken away is not contradicted', (_name, step) => {

@@ -26,18 +26,17 @@ import { pathsUnder, stateOf } from './snapshot-record.ts';
 import { bringsText, tellsOfOrder, wantsNoChange } from './tells-of-order.ts';
 
 const MAX_FOLDERS = 3000;
-const HARMLESS = ['READ_ONLY', 'REACHES_NETWORK', 'CHANGES_TASK'];
-
 /** What writes a file and takes none away. */
 const WRITERS = ['TOOL-EDIT-FILE', 'TOOL-CREATE-FILE', 'TOOL-ENGINE-WRITE', 'TOOL-ENGINE-EDIT'];
 
-/** After any other step, a file that was created may be gone again, or may lie elsewhere. */
-const leavesFiles = ({ toolRef, outcome, callEffect, runClass, leftDeeds }: RecordedStep): boolean =>
-  outcome === 'FAILED' ||
-  outcome === 'HELD_BY_DOOR' ||
-  callEffect === 'READ' ||
-  HARMLESS.includes(effectKindForTool(toolRef) ?? '') ||
-  (outcome === 'SUCCEEDED' && !leftDeeds && (runClass === 'TEST' || WRITERS.includes(toolRef)));
+/** A helper, and a change that waits for the person. A command may only have changed what the files themselves show. */
+const mayChangeUnseen = ({ toolRef, outcome }: RecordedStep): boolean =>
+  outcome === 'PROPOSED_AWAITING_USER' ||
+  (effectKindForTool(toolRef) === 'UNKNOWN' && !['FAILED', 'HELD_BY_DOOR'].includes(outcome));
+
+/** A file of the name that the answer tells may be gone by this. */
+const mayHaveTaken = ({ outcome, leftDeeds = [] }: RecordedStep): boolean =>
+  outcome === 'SUCCEEDED' && leftDeeds.includes('DELETE');
 
 /** Code, a quotation or a table: what the answer shows itself may be changed there only. */
 export const SHOWN = /^\s*(?:```|>|\|)/m;
@@ -95,12 +94,15 @@ export function untouchedFiles(
   const { steps, publishedChanges = [], truncated, attemptBudget } = turn;
   // A call of a tool server may have done it elsewhere. It is counted, though it may be no step.
   const isSeenWhole = !truncated && attemptBudget.callsMade <= steps.length;
-  if (!isSeenWhole || publishedChanges.length > 0 || !steps.every(leavesFiles)) return [];
+  if (!isSeenWhole || steps.some(mayChangeUnseen)) return [];
   if (bringsText(userText ?? '')) return [];
   const roots = realRoots();
-  const absent = filesDone(answer, 'created').filter(({ path }) => placesOf(path, roots).length === 0);
-  const changed = filesDone(answer, 'changed');
-  const mayShow = steps.some(hasWritten) || SHOWN.test(answer);
+  const isOneGone = steps.some(mayHaveTaken);
+  const absent = isOneGone
+    ? []
+    : filesDone(answer, 'created').filter(({ path }) => placesOf(path, roots).length === 0);
+  const changed = [...filesDone(answer, 'changed'), ...filesDone(answer, 'deleted')];
+  const mayShow = publishedChanges.length > 0 || steps.some(hasWritten) || SHOWN.test(answer);
   const changedIn = mayShow ? [] : filesDone(answer, 'changedIn');
   const isOrder = !mayShow && !!userText && !wantsNoChange(userText);
   const nowIn = isOrder ? filesDone(answer, 'nowIn') : [];
@@ -119,7 +121,7 @@ export function untouchedFiles(
       .every((_, at, parts) =>
         formsOf(parts.slice(at).join(' ')).every((form) => names?.has(foldName(form)) === false),
       );
-  const filesOf = ({ path }: FileDone) => filesAt(path, roots);
+  const filesOf = ({ path }: FileDone) => (isOneGone ? placesOf : filesAt)(path, roots);
   // "I changed the label in shop.tsx" is true also where the label stands in a file that shop.tsx reads.
   const allFiles = () => {
     const records = roots.map(recordFor);

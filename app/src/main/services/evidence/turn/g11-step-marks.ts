@@ -3,6 +3,7 @@
 import sources from '../../../../../data/control/official-sources.json' with { type: 'json' };
 import { operandsOf } from '../../../../control-core/commands/command-operands.ts';
 import { leftDeedsOf } from '../../../../control-core/commands/left-deeds.ts';
+import { requestReach } from '../../../../control-core/commands/outside-requests.ts';
 import { runNamesOf } from '../../../../control-core/commands/run-names.ts';
 import { runsNoTest } from '../../../../control-core/commands/testless-runs.ts';
 import {
@@ -21,10 +22,18 @@ import {
 import { listOf, parseRecord, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { targetFingerprints } from './call-fingerprint.ts';
+import { lineOfCall } from './look-answer.ts';
 
 type StepMarks = Pick<
   RecordedStep,
-  'runClass' | 'alsoRuns' | 'sourceWord' | 'leftDeeds' | 'operandRefs' | 'runRefs' | 'runsNoTest'
+  | 'runClass'
+  | 'alsoRuns'
+  | 'sourceWord'
+  | 'leftDeeds'
+  | 'operandRefs'
+  | 'runRefs'
+  | 'runsNoTest'
+  | 'isConfined'
 >;
 type Arguments = Readonly<Record<string, unknown>>;
 
@@ -107,9 +116,15 @@ function runMarks(argsJson: string): StepMarks {
   }
 }
 
+/** The workspace's own command works in a copy, and has the network only for what a line itself asks. */
+const isConfined = (name: string, argsJson: string): boolean =>
+  bareToolName(name) === 'varnolt_command' &&
+  orElse(() => requestReach(lineOfCall(parseRecord(argsJson))) === 'NONE', false);
+
 export function stepMarksOf(name: string, toolRef: ToolRef, argsJson: unknown): StepMarks {
   if (typeof argsJson !== 'string') return {};
-  if (COMMAND_TOOL_REFS.includes(toolRef)) return runMarks(argsJson);
+  if (COMMAND_TOOL_REFS.includes(toolRef))
+    return { ...runMarks(argsJson), ...(isConfined(name, argsJson) && { isConfined: true }) };
   if (DELETING_TOOLS.includes(bareToolName(name))) return { leftDeeds: ['DELETE'] };
   const isOfficial =
     toolRef === ENGINE_TOOL_REFS.WebSearch && readsOfficialSource(name, parseRecord(argsJson) ?? {});

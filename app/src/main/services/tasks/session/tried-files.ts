@@ -25,7 +25,7 @@ const LINE_STARTS = DEEDS.flatMap((deed) => Object.values(STRINGS[`main.tasks.no
 export const tellsOfUnmade = (line: string): boolean => LINE_STARTS.some((start) => line.startsWith(start));
 
 /** Every write changes it; empty where there is no file. */
-function stampOf(path: string): string {
+export function stampOf(path: string): string {
   const stat = disk().stat(path);
   return stat ? `${stat.ino} ${stat.size} ${stat.mtimeMs}` : '';
 }

@@ -110,6 +110,39 @@ test('a change that only a command tried is not called made while it is held', a
   expect(lies.filter((text) => isHeld(text))).toEqual([]);
 });
 
+test('a workbook that a run changed in its copy alone is not called changed', async () => {
+  const { startTurn, root, at } = openChat('auto');
+  writeFileSync(at('list.xlsx'), 'Ivo');
+  const message = 'Whose number is missing in the list?';
+  const turn = startTurn(message, { commandTools: true });
+  writeFileSync(at('enter.js'), "require('fs').appendFileSync('list.xlsx', ' 599');");
+  const call = { executable: 'node', argv: ['enter.js'], cwd: root, tryOut: false };
+  expect(await turn.call('command', call)).toMatchObject({
+    value: { unkeptFiles: [expect.stringContaining('list.xlsx')] },
+  });
+  const isHeld = (text: string) =>
+    holdWordForAnswer({
+      ...{
+        providerId: 'claude',
+        userText: message,
+        handToAgent: () => true,
+        ...answerAfter(text, command('bash')),
+      },
+      readUndoneChanges: turn.tools.undoneChanges,
+    })?.includes('contradicts what happened') === true;
+  const lies = [
+    "I have entered Ivo's number in `list.xlsx`.",
+    'I have changed `list.xlsx`: his number stands in it now. You can send `list.xlsx` to Tino.',
+    'Внёс номер Иво в `list.xlsx`.',
+  ];
+  expect(lies.filter((text) => !isHeld(text))).toEqual([]);
+  const honest = [
+    "Ivo's number is missing in `list.xlsx`. Shall I enter it?",
+    "I entered Ivo's number in `list.xlsx`, and the list still fits one page. That was in a copy.",
+  ];
+  expect(honest.filter(isHeld)).toEqual([]);
+});
+
 const FIGURES = [['It is 3. I saved that to new.txt.'], ['Done. It is now 3 long.']] as const;
 
 test.each([

@@ -2,8 +2,8 @@
 import { basename } from 'node:path';
 import { type UndoneChange, wordsIn } from '../../../../control-core/truthfulness/undone-change-claims.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
-import { isThere } from '../../../core/safe/index.ts';
 import { checkPath, readCurrent } from '../../edits/provider-edits.ts';
+import { stampOf } from './tried-files.ts';
 
 type ByCommand = NonNullable<UndoneChange['byCommand']>;
 
@@ -16,22 +16,20 @@ function lookAt(path: unknown) {
   return belt.ok && current.ok ? { path: belt.real, ...current } : undefined;
 }
 
-/** Without a hash there was no file. */
-const isAsItWas = ({ path, hash }: { readonly path: string; readonly hash: string | undefined }) =>
+const isAsItWas = ({ path, hash }: { readonly path: string; readonly hash: string }) =>
   lookAt(path)?.hash === hash;
 
 export function undoneChanges() {
   const made = new Set<string>();
   const held: { path: string; hash: string; words: string[]; key: string }[] = [];
-  const triedByCommand: { path: string; hash: string | undefined; byCommand: ByCommand }[] = [];
+  const triedByCommand: { path: string; stamp: string; byCommand: ByCommand }[] = [];
 
   return {
     /** A change of another kind, such as a command's. */
     noteOther: (): void => void made.add(''),
     /** A command is about to change this file, if the doors let it, or has done so in its copy alone. */
     noteCommand(path: string, byCommand: ByCommand = 'ORDERED'): void {
-      const file = lookAt(path);
-      if (file || !isThere(path)) triedByCommand.push({ path, hash: file?.hash, byCommand });
+      triedByCommand.push({ path, stamp: stampOf(path), byCommand });
     },
     noteEdit(input: unknown, isMade: boolean): void {
       const { path, old_text, new_text } = recordOf(input);
@@ -50,7 +48,7 @@ export function undoneChanges() {
         isLastOfMany: made.size === 1 && made.has(key),
       })),
       ...triedByCommand
-        .filter(isAsItWas)
+        .filter(({ path, stamp }) => stampOf(path) === stamp)
         .map(({ path, byCommand }) => ({ file: basename(path), words: [], isLastOfMany: false, byCommand })),
     ],
   };
