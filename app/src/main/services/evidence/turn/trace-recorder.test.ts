@@ -177,7 +177,7 @@ test('the runner counts what left the folders, also past the last step that it k
   expect(recorder.snapshot().failedReadCount).toBe(0);
 });
 
-test('a file that was first asked for by a part of its path is read once it is asked for by all of it', () => {
+test('a file that was asked for by a part of its path was never opened, and did not fail to be read', () => {
   const recorder = createTraceRecorder(() => true);
   const failedAfter = (path: string, ok: boolean) => {
     recorder.begin('read_file', JSON.stringify({ path }));
@@ -187,9 +187,9 @@ test('a file that was first asked for by a part of its path is read once it is a
   };
   expect([
     failedAfter('./docs/a.md', false),
-    failedAfter('/p/a.md', true),
+    failedAfter('/p/docs/a.md', false),
     failedAfter('/p/docs/a.md', true),
-  ]).toEqual([1, 1, 0]);
+  ]).toEqual([0, 1, 0]);
 });
 
 const LEFT_OUT = {

@@ -13,7 +13,7 @@ import {
   TOOL_NAME_REFS,
   type ToolRef,
 } from '../../../../control-core/reports/execution-trace.ts';
-import { listOf, parseRecord, textOf } from '../../../../shared/values.ts';
+import { listOf, textOf } from '../../../../shared/values.ts';
 import { looksInto } from '../reads/file-looks.ts';
 import { callFingerprint, keysOf, targetFingerprints } from './call-fingerprint.ts';
 import { engineToolRefOf, stepMarksOf } from './g11-step-marks.ts';
@@ -116,9 +116,6 @@ export function createTraceRecorder(
     return (call.isRead || effectKindForTool(toolRef) === 'READ_ONLY') && passes(readAnywhere, call.target);
   }
 
-  /** A path that isn't absolute is refused for that: the file is read once it is asked for by its full one. */
-  const givenPath = () => textOf(parseRecord(textOf(call.argsJson))?.path).replace(/^\.\//, '');
-
   function record(result: ToolResultFacts): void {
     const outcome = stepWordOf(result);
     const asked = toolRefOf(call.name);
@@ -129,10 +126,9 @@ export function createTraceRecorder(
     if (!toolRef) return;
     if (result.humanAnswer === true) factMarks.add(steps.length);
     if (FILE_READS.includes(toolRef)) {
-      if (outcome === 'SUCCEEDED')
-        for (const path of failedReads) if (`/${call.target}`.endsWith(`/${path}`)) failedReads.delete(path);
-      if (outcome === 'FAILED' && !result.nothingToRead)
-        failedReads.add(call.target || givenPath() || `step ${steps.length}`);
+      if (outcome === 'SUCCEEDED') failedReads.delete(call.target);
+      // Without a full path the call was refused for its form, and nothing was opened.
+      if (outcome === 'FAILED' && !result.nothingToRead && call.target) failedReads.add(call.target);
     }
     if (outcome === 'SUCCEEDED' && WIDE_LOOKS.includes(toolRef))
       for (const path of failedReads) if (looksInto(path, textOf(call.argsJson))) failedReads.delete(path);
