@@ -257,3 +257,4 @@ export type CodexStreamData = ({ readonly id: string } & (CodexTurnEvent | Provi
 
 /** Any event that names its turn. */
 export type TurnEvent = ClaudeStreamData | Extract<CodexStreamData, { id: string }>;
+export type TurnEvents = { readonly [E in TurnEvent as E['type']]: E };

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import type { StepOutcome } from '../../shared/turn-events.ts';
 import { runTurn } from '../turns/fixture.ts';
 import { applyCompaction } from './compaction-line.ts';
 import type { FeedTurn } from './feed-turn.ts';
@@ -28,7 +29,7 @@ const step = (actKind: string, actName: string, label = `${actKind} ${actName}`,
   if (toolId) turn.steps.set(toolId, row);
   return row;
 };
-const close = (toolId: string, outcome: string) => closeFeedStep(turn, { toolId, outcome });
+const close = (toolId: string, outcome: StepOutcome) => closeFeedStep(turn, { toolId, outcome });
 const look = (row: StepRow) => `${row.textContent} ${row.className}`;
 
 test('the same action in a row is one row that counts it', () => {

@@ -1,4 +1,4 @@
-import type { RunsNoTest } from '../../shared/turn-events.ts';
+import type { TurnEvents } from '../../shared/turn-events.ts';
 import { firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { keyActivate } from '../base/elements.ts';
@@ -14,7 +14,6 @@ import {
   isOpen,
   makeFeedStep,
   makeGood,
-  type Outcome,
   repaintStep,
   repaintStepMark,
   type StepRow,
@@ -23,32 +22,7 @@ import {
 
 const FOLD_PREVIEW = 5;
 
-export interface ToolEvent {
-  readonly toolId?: string;
-  readonly label?: string;
-  readonly actKind?: string;
-  readonly actName?: string;
-  readonly files?: readonly string[];
-  readonly movedFrom?: string;
-  readonly runs?: RunsNoTest;
-}
-
-export interface ToolDoneEvent {
-  readonly toolId?: string;
-  readonly outcome?: Outcome;
-  readonly ok?: boolean;
-  readonly held?: true;
-  readonly madeGood?: readonly string[];
-  /** So many files of the project were changed by a command. */
-  readonly changed?: number;
-  /** Their names, where they are few. */
-  readonly changedNames?: readonly string[];
-  /** The files whose changes by a command didn't reach the project. */
-  readonly unchangedNames?: readonly string[];
-  readonly goneNames?: readonly string[];
-  /** What failed in a command that did change files. */
-  readonly failedRun?: string;
-}
+export type ToolEvent = Partial<TurnEvents['tool']>;
 
 /** Draws an action of the agent and answers its row. */
 export function appendFeedStep(turn: FeedTurn, data: ToolEvent): StepRow {
@@ -100,7 +74,7 @@ function forget(rows: Iterable<StepRow>, gone: readonly string[]): void {
 }
 
 /** Closes an action: true only for the first close of its id. */
-export function closeFeedStep(turn: FeedTurn, data: ToolDoneEvent): boolean {
+export function closeFeedStep(turn: FeedTurn, data: Partial<TurnEvents['tool_done']>): boolean {
   const row: StepRow | undefined = turn.steps.get(data.toolId ?? '');
   if (!row || !data.toolId) return false;
   if (data.goneNames) forget(turn.steps.values(), data.goneNames);

@@ -60,7 +60,7 @@ export const writingLiveAction = (turn: FeedTurn): void => {
   if (!turn._writing) change(turn, { _writing: true, _readProg: null });
 };
 
-export interface ReadProgress {
+interface ReadProgress {
   readonly current: number;
   readonly total: number;
   /** The reader proved that the whole file was delivered. */

@@ -12,8 +12,8 @@ interface Bytes {
   readonly mime?: string;
 }
 
-export type AudioData = Bytes & { readonly voice?: string; readonly music?: boolean };
-export type PictureData = Bytes & { readonly mediaKind?: string; readonly caption?: string };
+type AudioData = Bytes & { readonly voice?: string; readonly music?: boolean };
+type PictureData = Bytes & { readonly mediaKind?: string; readonly caption?: string };
 
 export function buildTtsAudioBlock({ dataBase64, mime, voice, music = false }: AudioData): HTMLElement {
   const player = Object.assign(el('audio', ''), { controls: true });

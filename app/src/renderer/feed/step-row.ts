@@ -1,9 +1,7 @@
-import type { RunsNoTest } from '../../shared/turn-events.ts';
+import type { RunsNoTest, StepOutcome } from '../../shared/turn-events.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import type { ActKind } from './act-kinds.ts';
-
-export type Outcome = 'SUCCEEDED' | 'FAILED' | (string & {});
 
 /** One row stands for the same action done once or several times in a row. */
 export interface StepRow extends HTMLElement {
@@ -38,8 +36,8 @@ export interface StepRow extends HTMLElement {
   _full?: boolean;
   /** How many of its actions will be closed. */
   _await?: number;
-  _outcomes?: Map<string, Outcome>;
-  _lastOutcome?: Outcome;
+  _outcomes?: Map<string, StepOutcome>;
+  _lastOutcome?: StepOutcome;
   /** Its actions that failed or were held, and whose work a later step has done. */
   _madeGood?: Set<string>;
 }
@@ -79,7 +77,7 @@ export function repaintStep(row: StepRow): void {
   if (label) label.textContent = `${row._base}${repeat}${row._full ? stepReadTail() : ''}`;
 }
 
-const countOf = (row: StepRow, wanted: (outcome: Outcome) => boolean) =>
+const countOf = (row: StepRow, wanted: (outcome: StepOutcome) => boolean) =>
   [...(row._outcomes?.values() ?? [])].filter(wanted).length;
 const failures = (row: StepRow) => countOf(row, (outcome) => outcome === 'FAILED');
 const doubts = (row: StepRow) => countOf(row, (outcome) => outcome !== 'FAILED' && outcome !== 'SUCCEEDED');
@@ -108,7 +106,7 @@ export function finishStepMark(row: StepRow, { interrupted = false } = {}): void
 }
 
 /** Takes the outcome of one action. Only its first close counts; a later one may settle a doubt. */
-export function closeStep(row: StepRow, toolId: string, outcome: Outcome): boolean {
+export function closeStep(row: StepRow, toolId: string, outcome: StepOutcome): boolean {
   const known = row._outcomes?.get(toolId);
   const isProven = outcome === 'SUCCEEDED' || outcome === 'FAILED';
   if (known === undefined) row._lastOutcome = outcome;
@@ -126,7 +124,7 @@ export function makeGood(row: StepRow, toolId: string): void {
 }
 
 function repaintMadeGood(row: StepRow): void {
-  const isLeft = ([id, outcome]: readonly [string, Outcome]) =>
+  const isLeft = ([id, outcome]: readonly [string, StepOutcome]) =>
     outcome !== 'SUCCEEDED' && !row._madeGood?.has(id);
   row.classList.toggle('made-good', !!row._madeGood && ![...(row._outcomes ?? [])].some(isLeft));
 }

@@ -1,18 +1,13 @@
-import type { PlanItem, TurnEvent } from '../../shared/turn-events.ts';
+import type { TurnEvent, TurnEvents } from '../../shared/turn-events.ts';
 import { t } from '../base/i18n.ts';
 import { forgetMdImages } from '../base/md-images.ts';
 import { growMd } from '../base/set-md.ts';
 import { liveRingTick } from '../composer/ring/feed-ring.ts';
 import { appendAside } from '../feed/answer-aside.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
-import { appendFeedStep, closeFeedStep, type ToolDoneEvent, type ToolEvent } from '../feed/fold.ts';
-import { idleLiveAction, type ReadProgress, setReadProgress, writingLiveAction } from '../feed/live-phase.ts';
-import {
-  type AudioData,
-  buildMediaBlock,
-  buildTtsAudioBlock,
-  type PictureData,
-} from '../feed/media-block.ts';
+import { appendFeedStep, closeFeedStep } from '../feed/fold.ts';
+import { idleLiveAction, setReadProgress, writingLiveAction } from '../feed/live-phase.ts';
+import { buildMediaBlock, buildTtsAudioBlock } from '../feed/media-block.ts';
 import { calls } from '../state/calls/index.ts';
 import { colOfInstance, feedOf } from '../windows/lookups.ts';
 import { showScreenBanner } from '../windows/screen-banner.ts';
@@ -57,36 +52,25 @@ export function dropAnswerEnd(turn: FeedTurn, length: number): void {
   pinToBottom(turn, () => growMd(turn.answerEl, turn.liveRaw.slice(0, turn._typed), turn.sources));
 }
 
-export function openStep(
-  turn: FeedTurn,
-  data: ToolEvent & { readonly toolId: string; readonly screen?: true },
-): void {
+export function openStep(turn: FeedTurn, data: TurnEvents['tool']): void {
   closeAnswerSegment(turn);
   turn.steps.set(data.toolId, appendFeedStep(turn, data));
   turn.live.openTools += 1;
   if (data.screen) showScreenBanner(turn);
 }
 
-export function endStep(turn: FeedTurn, data: ToolDoneEvent & { readonly read?: ReadProgress }): void {
+export function endStep(turn: FeedTurn, data: TurnEvents['tool_done']): void {
   forgetMdImages();
   if (closeFeedStep(turn, data) && turn.live.openTools === 0) idleLiveAction(turn);
-  setReadProgress(turn, data.read, turn.steps.get(data.toolId ?? ''));
+  setReadProgress(turn, data.read, turn.steps.get(data.toolId));
 }
 
-export function showPlan(turn: FeedTurn, { id, items }: { id: string; items: readonly PlanItem[] }): void {
+export function showPlan(turn: FeedTurn, { id, items }: TurnEvents['todo']): void {
   pinToBottom(turn, () => calls.renderPlan(turn, id, items));
 }
 
-type Note = {
-  readonly text: string;
-  readonly agentId?: string;
-  readonly aside?: true;
-  readonly toPerson?: true;
-  readonly own?: true;
-  readonly answer?: 'words' | 'choice';
-};
-
-export function showNote(turn: FeedTurn, { text, agentId, aside, toPerson, own, answer }: Note): void {
+export function showNote(turn: FeedTurn, data: TurnEvents['note']): void {
+  const { text, agentId, aside, toPerson, own, answer } = data;
   if (own) turn.said = [...(turn.said ?? []), text];
   pinToBottom(turn, () => {
     if (aside) appendAside(turn, text);
@@ -103,13 +87,13 @@ export function showNote(turn: FeedTurn, { text, agentId, aside, toPerson, own, 
   });
 }
 
-export function showSound(turn: FeedTurn, data: AudioData): void {
+export function showSound(turn: FeedTurn, data: TurnEvents['audio']): void {
   turn.audioMarker = t('media.audioMarker');
   pinToBottom(turn, () => turn.answerEl.before(buildTtsAudioBlock(data)));
 }
 
 /** A screen shot is kept with the answer by its id; a generated picture only by a word. */
-export function showPicture(turn: FeedTurn, data: PictureData & { readonly shotId?: string }): void {
+export function showPicture(turn: FeedTurn, data: TurnEvents['media']): void {
   if (data.shotId) turn.shotIds = [...(turn.shotIds ?? []), data.shotId];
   else turn.audioMarker = t('media.imageMarker');
   const picture = data.shotId ? { ...data, caption: data.caption || t('media.screenShot') } : data;

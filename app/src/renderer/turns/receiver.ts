@@ -3,6 +3,7 @@ import {
   type CodexStreamData,
   STOP_MARK,
   type TurnEvent,
+  type TurnEvents,
 } from '../../shared/turn-events.ts';
 import { growMd } from '../base/set-md.ts';
 import { reportTurnUsage } from '../composer/ring/feed-ring.ts';
@@ -33,8 +34,6 @@ import { closeAnswerSegment } from './segments.ts';
 import { followSubAgents } from './sub-agent-line.ts';
 import { applySubWait } from './sub-wait.ts';
 import { pinToBottom } from './turn-place.ts';
-
-type Events = { readonly [E in TurnEvent as E['type']]: E };
 
 /** The connection that was lost works again. */
 const PROVES_CONNECTION: ReadonlySet<string> = new Set(['delta', 'answer', 'think', 'tool', 'tool_done']);
@@ -71,7 +70,7 @@ export function receiveTurnEvent(data: ClaudeStreamData | CodexStreamData): void
 export const drawTurnEvent = (turn: FeedTurn, data: TurnEvent): void =>
   (DRAW[data.type] as ((turn: FeedTurn, data: TurnEvent) => void) | undefined)?.(turn, data);
 
-const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Type]) => void } = {
+const DRAW: { readonly [Type in keyof TurnEvents]?: (turn: FeedTurn, data: TurnEvents[Type]) => void } = {
   delta: (turn, { text }) => addAnswerText(turn, text),
   redraft: (turn, { length }) => dropAnswerEnd(turn, length),
   joined: (turn, { id, qid, late }) => placeJoined(pending.has(id) ? 'claude' : 'codex', turn, qid, late),
@@ -117,7 +116,7 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
   billing: recordUsageFromPending,
 };
 
-function endTurnOfAgent(turn: FeedTurn, data: Events['done'] | Events['error']): void {
+function endTurnOfAgent(turn: FeedTurn, data: TurnEvents['done'] | TurnEvents['error']): void {
   if (pending.has(data.id)) endClaudeTurn(turn, data as Parameters<typeof endClaudeTurn>[1]);
   else endCodexTurn(turn, data as Parameters<typeof endCodexTurn>[1]);
 }
@@ -135,7 +134,7 @@ function beginNextAnswer(turn: FeedTurn): void {
 }
 
 /** Exact figures of the engine: for the usage row, and for the ring that shows how full its memory is. */
-function noteUsage(turn: FeedTurn, { usage }: Events['usage']): void {
+function noteUsage(turn: FeedTurn, { usage }: TurnEvents['usage']): void {
   turn.lastUsage = usage.input_tokens;
   Object.assign(turn.usageMeta, {
     outTokens: usage.output_tokens,
