@@ -2,8 +2,8 @@
 import { countOf, recordOf, textOf } from '../../../shared/values.ts';
 import { disk } from '../../core/safe/index.ts';
 import { doorWordForAll } from '../control/control-door-word.ts';
-import { isTooLong, PENDING_MAX } from '../edits/provider-edits.ts';
-import { MADE_MAX_BYTES } from '../files/index.ts';
+import { PENDING_MAX } from '../edits/provider-edits.ts';
+import { isTooLong, MADE_MAX_BYTES } from '../files/index.ts';
 import type { Hold } from './file-change.ts';
 import type { CopyChange } from './manifest.ts';
 import { isWorkedIn } from './own-output.ts';
@@ -26,7 +26,7 @@ export function sizeWord(changes: readonly unknown[]): string | undefined {
     .filter(({ path, content }) => isTooLong(textOf(path), textOf(content)))
     .map(({ path }) => path);
   return long.length > 0
-    ? `The command wrote more than 1 MB of text into ${long.join(', ')}, which no tool can do (the photos in a page don't count, up to 8 MB), so ${NOTHING_APPLIED}. Divide the text among several files or leave that file out, or give the user the command.`
+    ? `The command wrote more than 1 MB of text into ${long.join(', ')}, which no tool can do, so ${NOTHING_APPLIED}. Divide the text among several files or leave that file out, or give the user the command.`
     : undefined;
 }
 

@@ -843,7 +843,9 @@ test('a script turns a table in an old encoding into UTF-8, and the old one is k
 
 test('a script makes and changes long data of every kind', async () => {
   const { run } = openCommands('auto');
-  const names = ['geojson', 'json', 'jsonl', 'log', 'sql', 'tsv', 'txt', 'xml'].map((kind) => `a.${kind}`);
+  const names = ['geojson', 'html', 'json', 'jsonl', 'log', 'sql', 'tsv', 'txt', 'xml'].map(
+    (kind) => `a.${kind}`,
+  );
   for (const _time of ['made', 'changed'])
     expect(
       await run('sh', '-c', `for name in ${names.join(' ')}; do seq 200000 >> $name; done`),

@@ -3,23 +3,11 @@ import { basename } from 'node:path';
 import { recordOf } from '../../../shared/values.ts';
 import { lstatSync } from '../../core/safe/patient-fs.ts';
 import type { MadeFile } from '../evidence/runs/native-run-check.ts';
-import {
-  AI_TEXT_LIMIT,
-  JUDGED_MAX_BYTES,
-  namesPicture,
-  shortPictures,
-  textMaxBytes,
-  WRITE_TEXT_LIMIT,
-} from '../files/index.ts';
+import { AI_TEXT_LIMIT, isTooLong, namesPicture, WRITE_TEXT_LIMIT } from '../files/index.ts';
 import type { Writer } from './backups.ts';
 import { filmEditProblem } from './film-edit.ts';
 import { countOccurrences, type ProposalDraft, type ProposalTable, textAfter } from './proposal-table.ts';
 import { checkPath, readCurrent } from './write-belt.ts';
-
-/** Of a whole file, as a command may write it. */
-export const isTooLong = (path: string, content: string): boolean =>
-  content.length > textMaxBytes(path) ||
-  (content.length > WRITE_TEXT_LIMIT && Buffer.byteLength(shortPictures(content).shown) > JUDGED_MAX_BYTES);
 
 const WORDS = {
   needOld: '`old_text` is missing: give the exact piece of the file that is to be replaced.',

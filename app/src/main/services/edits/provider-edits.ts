@@ -26,7 +26,7 @@ import { checkPath, type Refused, readCurrent, refused } from './write-belt.ts';
 
 export type { Writer } from './backups.ts';
 export { PENDING_MAX, type ProposedChange } from './proposal-table.ts';
-export { isTooLong, type Registered, type Registration } from './propose.ts';
+export type { Registered, Registration } from './propose.ts';
 export { appliedTargetFacts, replacementFacts, type TargetFacts, targetFacts } from './target-facts.ts';
 export { checkPath, readCurrent };
 

@@ -83,7 +83,7 @@ export { branchAt, repositoryOf } from './repository.ts';
 export { resolveProjectFile } from './resolve-file.ts';
 export { keptName, stampedName } from './safe-name.ts';
 export { type Seal, writeSealed } from './sealed-write.ts';
-export { namesPicture, pictureLines, shortPictures } from './short-pictures.ts';
+export { isTooLong, namesPicture, pictureLines, shortPictures } from './short-pictures.ts';
 export {
   AI_FILE_MAX_BYTES,
   isBinaryName,

@@ -1,5 +1,6 @@
 // A photo or a film inside a page is a text of a million signs. A model is shown a short note in its place.
 import { base64Run } from '../../core/text.ts';
+import { JUDGED_MAX_BYTES, textMaxBytes, WRITE_TEXT_LIMIT } from './text-file.ts';
 
 const PICTURE = new RegExp(`(data:(?:image|video|audio)/[\\w.+-]+;base64,)(${base64Run(2000)})`, 'g');
 const NOTE = /;base64,\[\d+ KB left out\]/;
@@ -40,3 +41,8 @@ export function shortPictures(text: string) {
     },
   };
 }
+
+/** More than the guards judge at once, as a command may write it. The pictures in a page don't count. */
+export const isTooLong = (path: string, content: string): boolean =>
+  content.length > textMaxBytes(path) ||
+  (content.length > WRITE_TEXT_LIMIT && Buffer.byteLength(shortPictures(content).shown) > JUDGED_MAX_BYTES);

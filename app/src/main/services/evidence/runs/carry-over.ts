@@ -3,7 +3,6 @@ import { stat } from 'node:fs/promises';
 import { devNull } from 'node:os';
 import { basename, dirname, join, sep } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
-import { kindOf } from '../../../../shared/studio-docs.ts';
 import { isDatabaseInUse } from '../../../core/in-use.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { isSecretFile, isThere, readPlainFile } from '../../../core/safe/index.ts';
@@ -28,6 +27,7 @@ import {
   type Content,
   contentIn,
   dataIn,
+  isPage,
   lengthOf,
   type MadeFile,
   TOO_LARGE,
@@ -314,7 +314,7 @@ async function changeOf(
   if (isRecoded) found = await dataIn(path, state.size, written.alive);
   const fault = 'why' in found ? undefined : await known.faultInZip(path);
   if (fault) found = { why: fault };
-  // A long text holds no key by now, and is too much to be judged by its words.
+  // A long text holds no key by now, and is too much to be judged by its words. A page is long by its photos.
   const isLong = 'content' in found && !found.made && state.size > JUDGED_MAX_BYTES && !isPage(relative);
   const isOther = 'why' in found && state.size <= MADE_MAX_BYTES && !isShortText(path, state.size);
   const mayBeCopy = isLong || isOther;
@@ -341,9 +341,6 @@ async function changeOf(
     beforeRevision: sha256Hex(old),
   };
 }
-
-/** Its photos make it long. */
-const isPage = (name: string): boolean => kindOf(basename(name)) === 'page';
 
 /** It is judged by its words, even as a copy: it may hold a key. */
 const isShortText = (path: string, size: number): boolean =>

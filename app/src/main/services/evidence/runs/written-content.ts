@@ -1,12 +1,15 @@
 // What a command has written into a file: a text that is judged by its words, or bytes of a kind that is looked at.
-import { extname } from 'node:path';
+import { basename, extname } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
+import { kindOf } from '../../../../shared/studio-docs.ts';
 import { readPlainFile } from '../../../core/safe/index.ts';
 import {
   isData,
   isLongData,
   isMadeFile,
   isMadeKind,
+  isStudioPage,
+  isTooLong,
   MADE_MAX_BYTES,
   textMaxBytes,
 } from '../../files/index.ts';
@@ -47,14 +50,17 @@ export const asMade = (path: string, bytes: Buffer) => ({
   made: { at: path, hash: sha256Hex(bytes), size: bytes.length },
 });
 
+export const isPage = (name: string): boolean => kindOf(basename(name)) === 'page';
+
 /** `size`: also of the old file, where that was larger. */
 export async function contentIn(path: string, size: number, alive: () => void): Promise<Content | Unfit> {
   if (isLongData(path, size)) return dataIn(path, size, alive);
   if (!isMadeKind(path)) {
     const text = textIn(path, size);
-    if (typeof text === 'string') return { content: text };
-    // Many a program writes its tables in the encoding of its country.
-    return isData(path) ? dataIn(path, size, alive) : text;
+    // A chart of many points is a page with the data in it. Many a program writes in the encoding of its country.
+    const mayBeData = isData(path) || (isPage(path) && !isStudioPage(path));
+    if (mayBeData && (typeof text !== 'string' || isTooLong(path, text))) return dataIn(path, size, alive);
+    return typeof text === 'string' ? { content: text } : text;
   }
   if (size > MADE_MAX_BYTES) return { why: TOO_LARGE };
   const bytes = readPlainFile(path);
