@@ -4,6 +4,7 @@ import { button, firstPress } from './buttons.ts';
 import { t } from './i18n.ts';
 import { sundrel } from './sundrel.ts';
 import { flashStatus } from './toast.ts';
+import { saveTypedFiles } from './typed-files.ts';
 
 /** What no frame of the workspace shows: scripts, and files that lie beside the page. */
 const NEEDS_BROWSER = /<script[\s>]|<link\s[^>]*stylesheet|<img\s[^>]*src=(?!["']?\s*data:)/i;
@@ -13,6 +14,7 @@ export const needsBrowser = (page: string): boolean => NEEDS_BROWSER.test(page);
 /** `place`: the window that tells a failure. */
 export function browserButton(folder: string, path: string, place: HTMLElement): HTMLButtonElement {
   const browse = async () => {
+    await saveTypedFiles();
     if (!(await ask(() => sundrel().studioOpenPage(folder, path))).ok)
       flashStatus(t('dev.browserFail'), place);
   };

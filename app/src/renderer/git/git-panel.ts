@@ -6,6 +6,7 @@ import { el } from '../base/el.ts';
 import { t, tp } from '../base/i18n.ts';
 import { menuSep, menuTitle } from '../base/menu-pop.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { saveTypedFiles } from '../base/typed-files.ts';
 import { onFoldersProject, selectFoldersProject } from '../frame/side-drawers.ts';
 import { openGitChangesModal } from './changes-window.ts';
 import {
@@ -81,7 +82,7 @@ export function wireVersionsRow(row: HTMLElement): void {
     const action = (label: string, open: typeof saveVersion) =>
       menuItem(() => {
         setOpen(false);
-        void open(versionsTarget(), row);
+        void saveTypedFiles().then(() => open(versionsTarget(), row));
       }, label);
     const pick = (entry: ProjectGitState) =>
       projectItem(entry, entry === chosen, () => selectFoldersProject(entry.dir));

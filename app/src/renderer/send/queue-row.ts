@@ -5,6 +5,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { saveTypedFiles } from '../base/typed-files.ts';
 import { STILL_RUNNING } from '../chats/orphan-turn.ts';
 import { calls } from '../state/calls/index.ts';
 import { findLoadedChat } from '../state/chats.ts';
@@ -167,6 +168,7 @@ const choiceNow = (agent: OutboxAgent, instanceId: string, text: string): ModelC
 async function sendAgain({ agent, qid, text, quotes }: QueuedMessage, row: HTMLElement): Promise<boolean> {
   const col = row.closest<HTMLElement>('.agent-col');
   const choice = choiceNow(agent, col?.dataset.instanceId ?? '', text);
+  await saveTypedFiles();
   const isTold = quotes.some((quote) => calls.studioQuoteLabel(quote));
   const studio = col && !isTold ? calls.studioSendQuotes(col, text, []) : undefined;
   const news = (await studio?.quotes)?.map((quote) => quote.text);

@@ -5,6 +5,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { saveTypedFiles } from '../base/typed-files.ts';
 import { planChatOf, planStageAround } from '../plan/plan-stage.ts';
 import type { StudioQuotes } from '../state/calls/studio.ts';
 import type { Chat } from '../state/chats.ts';
@@ -42,15 +43,19 @@ function takePlaces({ sheet }: StudioState): string[] {
 }
 
 const IN_VIEW = 'The user has ';
+const UNSAVED =
+  'But what they have typed there could not be saved, so the file on the disk has another text. Work with the text that they see, and tell them that it isn\'t saved: "Try again" in its window saves it. They see:';
 
-/** "Make this text shorter": the agent is told which one that is. */
-function shownFile(studio: StudioState | undefined): string {
+/** "Make this text shorter": the agent is told which one that is, and finds in it what stands on the screen. */
+async function shownFile(studio: StudioState | undefined): Promise<string> {
+  const unsaved = await saveTypedFiles();
   const inStudio =
     studio?.view === 'docs' ? studio.file?.path : studio && studioMedia.entry?.shownFile(studio);
   const path = studio ? inStudio : document.querySelector<HTMLElement>('.viewer-docked')?.dataset.path;
-  return path
-    ? `${IN_VIEW}\`${path}\` in view beside the chat: words such as "this text" mean that file.`
-    : '';
+  if (!path) return '';
+  const inView = `${IN_VIEW}\`${path}\` in view beside the chat: words such as "this text" mean that file.`;
+  const typed = unsaved.find((file) => file.path === path)?.text;
+  return typed === undefined ? inView : `${inView} ${UNSAVED}\n\n${typed}`;
 }
 
 /** A document written meanwhile would begin the folder anew, in the way of the one that may come back. */
@@ -71,10 +76,10 @@ export function studioSendQuotes(
   const studio = studioOf(col);
   const places = studio ? takePlaces(studio) : [];
   // Also beside another chat than its own: its agent would have to guess which page is meant.
-  const shown = shownFile(studio);
+  const shownNow = shownFile(studio);
   const quotesOf = (told: string) =>
     [...(told ? [STUDIO_QUOTE_HEAD + told] : []), ...places].map((text) => ({ text }));
-  if (!chat || !known) return { quotes: Promise.resolve(quotesOf(shown)), onRefused: () => undefined };
+  if (!chat || !known) return { quotes: shownNow.then(quotesOf), onRefused: () => undefined };
   let fresh = studioTold.get(chat) !== known;
   // Before the message leaves, so that two in quick succession carry the rules once.
   studioTold.set(chat, known);
@@ -93,6 +98,7 @@ export function studioSendQuotes(
         ? `Studio folder: \`${dir}\` — a plan, text, design or page asked for here is a document file in that folder (the Studio rules above).`
         : '';
     const rules = about ? [about, await awayFolder(dir)] : [];
+    const shown = await shownNow;
     // One quote, since the person's bubble shows a line for each.
     return quotesOf([...rules, shown, taken, ...news].filter(Boolean).join('\n'));
   };

@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 import { addTask, dropTask, studioTaskLines, tickTask } from '../base/task-lines.ts';
+import { saveBeforeOthersRead } from '../base/typed-files.ts';
 import { ensureChat } from '../chats/ensure-chat.ts';
 import { stepRow } from '../feed/step-row.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
@@ -371,7 +372,7 @@ test('a page with a script, which never runs in the studio, says so and opens in
   write('page.html', '<input id="net"><script>net.oninput = count</script>');
   const studio = (await openStudio(col)) as StudioState;
   press(t('dev.browser'));
-  expect(studioOpenPage).toHaveBeenCalledWith(STUDIO, `${STUDIO}/page.html`);
+  await expect.poll(() => studioOpenPage.mock.calls).toEqual([[STUDIO, `${STUDIO}/page.html`]]);
   write('page.html', '<p>1</p>');
   await studioReload(studio, true);
   expect(textsOf('.studio-page-note')).toEqual([]);
@@ -941,6 +942,10 @@ test('beside another chat the agent of that one hears which document is in view,
   const [quote, ...others] = (await sent()) ?? [];
   expect([quote?.text, others]).toEqual([expect.stringContaining('`/p/notes.md` in view'), []]);
   expect(studioQuoteLabel(quote?.text ?? '')).toBe('▣ notes.md');
+  const life = new AbortController();
+  saveBeforeOthersRead(async () => ({ path: '/p/notes.md', text: 'PS: closed' }), life.signal);
+  expect((await sent())?.[0]?.text).toMatch(/could not be saved[\s\S]*\n\nPS: closed$/);
+  life.abort();
   one('.viewer-docked').remove();
 });
 

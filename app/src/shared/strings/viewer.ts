@@ -31,6 +31,11 @@ export const viewerStrings: Strings = {
     en: "Shown without the page's scripts, style files and pictures. Open it in your browser to see it whole.",
     hy: 'Էջի սկրիպտները, ոճերի ֆայլերն ու նկարներն այստեղ չեն ցուցադրվում։ Ամբողջությամբ տեսնելու համար բացեք այն դիտարկչում։',
   },
+  'files.changedMeanwhile': {
+    ru: 'Ваши правки ещё не сохранены: файл на диске тем временем изменился в том же месте или исчез.',
+    en: 'Your edits are not saved yet: the file on disk has changed in the same place meanwhile, or vanished.',
+    hy: 'Ձեր փոփոխությունները դեռ պահպանված չեն․ ֆայլը սկավառակի վրա այդ ընթացքում փոխվել է նույն տեղում կամ անհետացել։',
+  },
   'files.saveRetry': { ru: 'Повторить', en: 'Try again', hy: 'Կրկնել' },
   'files.conflictOverwrite': {
     ru: 'Файл на диске изменился или исчез, пока вы его правили. Записать вашу версию поверх?',

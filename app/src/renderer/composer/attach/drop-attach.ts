@@ -4,6 +4,7 @@ import { withoutLines } from '../../../shared/file-ref.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
+import { saveTypedFiles } from '../../base/typed-files.ts';
 import { inputOf } from '../../send/send-button.ts';
 import { visitOf } from '../../send/unsent-text.ts';
 import { calls } from '../../state/calls/index.ts';
@@ -120,6 +121,7 @@ async function recordsOfPath(
   path: string,
   options: object,
 ): Promise<readonly AttachmentRecord[]> {
+  await saveTypedFiles();
   const found = await sundrel().resolveFile(path, projectOfWindow(col)?.path);
   return found.ok ? sundrel().attachPaths([found.path.trim()], options) : [];
 }

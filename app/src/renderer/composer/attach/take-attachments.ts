@@ -6,6 +6,7 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
+import { saveTypedFiles } from '../../base/typed-files.ts';
 import { fileKind } from '../../files/file-kinds.ts';
 import { visitOf } from '../../send/unsent-text.ts';
 import { hasQueue, runsOnCodex } from '../../state/agents.ts';
@@ -62,6 +63,8 @@ export const pickAttachments = (col: HTMLElement, kind: 'image' | 'file'): Promi
 
 async function pick(col: HTMLElement, kind: 'image' | 'file'): Promise<void> {
   const visit = visitOf(col);
+  // Done long before the person has chosen.
+  void saveTypedFiles();
   const picked = await recordsOrWord(col, sundrel().attachFile(kind, attachOptionsOf(col)));
   const picturesOnly = kind === 'image' && col.dataset.agent === 'codex';
   await addAttachments(col, picturesOnly ? picked?.map(asPicture) : picked, visit);

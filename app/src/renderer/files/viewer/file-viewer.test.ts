@@ -3,6 +3,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { followOpenText } from '../../base/open-text.ts';
+import { saveTypedFiles } from '../../base/typed-files.ts';
 import { closePlanWindow, planStages } from '../../plan/plan-stage.ts';
 import { openPlanWindow } from '../../plan/plan-window.ts';
 import { projects } from '../../state/projects.ts';
@@ -190,6 +191,32 @@ test('a save joins what another program has changed elsewhere in the file', asyn
   await press('common.save');
   await expect.poll(() => buttonOf('common.savedCheck') && disk.content).toBe('ONE\r\ntwo and a half\r\n');
   pressEscape();
+});
+
+test('before an agent reads the files, what is typed in them is saved without a question, or handed over', async () => {
+  await open();
+  await press('files.viewerEdit');
+  type('one\ntwo and a half\n');
+  const field = el('input', '');
+  document.body.append(field);
+  field.focus();
+  changeOnDisk('ONE\r\ntwo\r\n');
+  expect(await saveTypedFiles()).toEqual([]);
+  expect([disk.content, document.activeElement]).toEqual(['ONE\r\ntwo and a half\r\n', field]);
+
+  type('ONE\nmine\n');
+  changeOnDisk('ONE\r\ntheirs\r\n');
+  expect(await saveTypedFiles()).toEqual([{ path: '/p/src/a.txt', text: 'ONE\nmine\n' }]);
+  expect([disk.content, last('.viewer-notes').textContent]).toEqual([
+    'ONE\r\ntheirs\r\n',
+    t('files.changedMeanwhile'),
+  ]);
+  await press('files.saveRetry');
+  await press('files.overwrite');
+  await expect.poll(() => disk.content).toBe('ONE\r\nmine\r\n');
+  last('.file-viewer').dispatchEvent(new Event('pointerdown'));
+  last('.win-dot-close').click();
+  expect(await saveTypedFiles()).toEqual([]);
 });
 
 test('a text whose letters can not be shown is not offered for editing', async () => {

@@ -88,8 +88,6 @@ export async function openFileViewer(
     if (isDocked) win.classList.remove('is-full');
     if (isDocked) frame.bringHome();
     win.classList.toggle('viewer-docked', isDocked);
-    // The agent is told which text stands beside its chat.
-    win.dataset.path = file.path;
     dock.textContent = t(isDocked ? 'files.undock' : 'files.dock');
     markDocked();
     if (isDocked) uncover(win);

@@ -59,11 +59,11 @@ export function createTextBuffer(
   const read = () => ask(() => sundrel().readFile(place.path));
 
   /** Without a stamp it writes over whatever is there. */
-  async function write(stamp: number | null): Promise<SaveOutcome> {
+  async function write(stamp: number | null, mayAsk: boolean): Promise<SaveOutcome> {
     const content = withLineEndsOf(disk.content, field.value);
     try {
       const answer = await sundrel().writeFile(place.path, content, stamp);
-      if (!answer.ok) return answer.conflict ? resolveConflict() : answer;
+      if (!answer.ok) return answer.conflict ? resolveConflict(mayAsk) : answer;
       // What was typed meanwhile is not in it, and so stays unsaved.
       remember({ ...disk, content, mtimeMs: answer.mtimeMs });
       return 'saved';
@@ -102,11 +102,11 @@ export function createTextBuffer(
     return false;
   }
 
-  async function resolveConflict(): Promise<SaveOutcome> {
-    if (await goAlong()) return write(disk.mtimeMs);
-    if (await takeIn()) return write(disk.mtimeMs);
+  async function resolveConflict(mayAsk: boolean): Promise<SaveOutcome> {
+    if ((await goAlong()) || (await takeIn())) return write(disk.mtimeMs, mayAsk);
+    if (!mayAsk) return { error: t('files.changedMeanwhile') };
     const agrees = (text: string, yes: string) => confirmDialog({ title: disk.name, text, yes, trigger });
-    if (await agrees(t('files.conflictOverwrite'), t('files.overwrite'))) return write(null);
+    if (await agrees(t('files.conflictOverwrite'), t('files.overwrite'))) return write(null, mayAsk);
     if (!(await agrees(t('files.conflictReload'), t('files.reload')))) return 'kept';
     const file = await read();
     if (!file.ok) return file;
@@ -148,7 +148,7 @@ export function createTextBuffer(
     forget,
     /** The text that says why it can't be edited: saving would cut the file, or spoil its letters. */
     closedBy,
-    save: () => write(disk.mtimeMs),
+    save: (mayAsk: boolean) => write(disk.mtimeMs, mayAsk),
     /** Whether a newer text was taken. `isReading` is asked again after the read: the person may have begun to type. */
     async follow(isReading: () => boolean): Promise<boolean> {
       const mayFollow = () => isReading() && !isDirty();

@@ -14,6 +14,7 @@ import { setMd } from '../../base/set-md.ts';
 import { isShortcut } from '../../base/shortcuts.ts';
 import { tickTask, wireTasks } from '../../base/task-lines.ts';
 import { typeChanges, typeOver } from '../../base/type-over.ts';
+import { saveBeforeOthersRead } from '../../base/typed-files.ts';
 import { typingRest } from '../../base/typing-rest.ts';
 import type { ShowDesignPage } from '../../state/calls/design.ts';
 import { tellProjectsChanged } from '../../state/projects.ts';
@@ -82,7 +83,7 @@ export function showText(
   /** Typed before the workspace or its page ended. */
   let isFound = buffer.isDirty();
   const life = new AbortController();
-  const saveButton = button('btn small primary', save);
+  const saveButton = button('btn small primary', () => save());
   const modeButton = button(
     'btn small quiet',
     firstPress(() => setMode(!isEditing)),
@@ -92,6 +93,7 @@ export function showText(
   /** Where reading began. Who has not moved from there finds the editor as it was. */
   let readFrom = 0;
   let isSaving = false;
+  let saving = Promise.resolve();
   let isJustSaved = false;
   let failure = '';
 
@@ -130,6 +132,8 @@ export function showText(
   function render(): void {
     if (handed !== undefined) field.value = handed;
     isEditing &&= buffer.closedBy() === undefined;
+    // The agent is told which text stands beside its chat.
+    win.dataset.path = place.path;
     editor.hidden = !isEditing;
     body.hidden = isEditing;
     if (!isEditing && !showDesign?.(body, editor.value, { path: place.path, onChange })) {
@@ -144,15 +148,13 @@ export function showText(
     renderNotes();
   }
 
-  const saveTicks = oneAtATime(save);
-
   /** On a text that is saved already, or just being saved, a tick is saved at once. */
   async function tick(at: number, line: string): Promise<void> {
     const hadUnsaved = buffer.isDirty() && !isSaving;
     editor.value = tickTask(editor.value, at, line);
     render();
     onTyped();
-    if (!hadUnsaved) await saveTicks();
+    if (!hadUnsaved) await save();
     body.querySelector<HTMLElement>(`[data-focus="task-${at}"]`)?.focus({ preventScroll: true });
   }
 
@@ -185,13 +187,20 @@ export function showText(
     row?.scrollIntoView({ block: 'center' });
   }
 
-  async function save(): Promise<void> {
-    if (saveButton.disabled) return;
+  /** One after another: each names the time that the one before left. */
+  function save(mayAsk = true): Promise<void> {
+    const next = () => write(mayAsk);
+    saving = saving.then(next, next);
+    return saving;
+  }
+
+  async function write(mayAsk: boolean): Promise<void> {
+    if (!buffer.isDirty()) return;
     isSaving = true;
     // A button that is switched off would drop the focus.
-    (isEditing ? editor : body).focus();
+    if (saveButton.matches(':focus')) (isEditing ? editor : body).focus();
     renderControls();
-    const outcome = await buffer.save();
+    const outcome = await buffer.save(mayAsk);
     isSaving = false;
     isJustSaved = outcome === 'saved';
     failure = typeof outcome === 'string' ? '' : outcome.error;
@@ -219,6 +228,10 @@ export function showText(
     typeOver(editor, indentOf(editor.value));
   });
   saveBeforeLeaving(buffer.keep, life.signal);
+  saveBeforeOthersRead(async () => {
+    await save(false);
+    return failure && buffer.isDirty() ? { path: place.path, text: field.value } : undefined;
+  }, life.signal);
   win.addEventListener('keydown', (event) => {
     if (!isShortcut(event, 'saveFile')) return;
     event.preventDefault();

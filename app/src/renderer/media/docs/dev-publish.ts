@@ -9,6 +9,7 @@ import { t } from '../../base/i18n.ts';
 import { answerOf } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../../base/toast.ts';
+import { saveTypedFiles } from '../../base/typed-files.ts';
 import { allAgentChats } from '../../chats/chat-pool.ts';
 import { planButtonEl } from '../../plan/plan-elements.ts';
 import { openOwnServerModal, ownErr } from '../../settings/connections/own-server-panel.ts';
@@ -133,7 +134,7 @@ async function devPublish(
   Object.assign(publish, { disabled: true, textContent: t('dev.publishing') });
   unfinished.hidden = true;
   published.hidden = true;
-  await Promise.all(openStudios().map(({ file }) => file?.flush?.()));
+  await Promise.all([saveTypedFiles(), ...openStudios().map(({ file }) => file?.flush?.())]);
   const unsaved = [...waitingTexts().keys()].find(
     (path) => kindOf(path) === 'page' && liesIn(path, studio.folder),
   );
