@@ -26,15 +26,12 @@ test('only the latest query is drawn, and drawing it again asks nothing', async 
 });
 
 test('files of one name that hold the words are told apart by their folders', async () => {
-  const hits = ['cart', 'mail'].map((part) => ({
-    name: 'index.js',
-    rel: `shop/${part}/index.js`,
-    snippet: 'rate',
-  }));
+  const files = ['cart/index.js', 'mail/index.js', 'src/desk.ts', 'src/desk.test.ts', 'dist/desk.js', 'a.js'];
+  const hits = files.map((file) => ({ name: file, rel: `shop/${file}`, snippet: ' ' }));
   Object.assign(window, { sundrel: { searchDocs: async () => ({ ok: true, hits }) } });
   const box = document.createElement('div');
   await createDocSearch().fill(box, 'rate', false);
-  expect(box.textContent).toBe(`${t('chat.searchDocs')}cart/index.jsratemail/index.jsrate`);
+  expect(box.textContent).toBe(`${t('chat.searchDocs')}${files.join(' ')} `);
 });
 
 test('a search that stopped early never says that nothing was found', async () => {

@@ -12,10 +12,14 @@ import { kindIcon } from './file-kinds.ts';
 
 const DOC_SEARCH_MIN = 2;
 
+/** Only its folder tells `dist/desk.js`, which a build has made, from `src/desk.ts`. */
+const withoutEnding = (path: string): string => path.replace(/\.[^/]*$/, '');
+
 function hitRow(hit: DocSearchHit, _at: number, hits: readonly DocSearchHit[]): HTMLElement {
   const { path, name, rel, snippet } = hit;
-  const all = hits.map((each) => each.rel);
-  const [title, below] = snippet ? [nameAmong(all, rel), snippet] : [name, rel];
+  const all = hits.map((each) => withoutEnding(each.rel));
+  const known = withoutEnding(rel);
+  const [title, below] = snippet ? [nameAmong(all, known) + rel.slice(known.length), snippet] : [name, rel];
   const text = el('span', 'cut', fileName('', title), el('small', 'cut', below));
   const open = () => void calls.openFileViewer({ path, name, dir: false }, row);
   const row: HTMLElement = button('doc-hit', firstPress(open), kindIcon(name, false), text);
