@@ -607,7 +607,7 @@ test('the way back leads past a merge; a refused safety version or one of anothe
   });
   hook('pre-commit', 'seq 99; echo "Begin it like feat:"; exit 1');
   const refusedWith = (error: string) =>
-    refuse('main.git.checkRefused', { line: `git -C ${root} commit`, error });
+    refuse('main.git.checkRefused', { line: `git -C ${root} add -A && git -C ${root} commit`, error });
   expect(await page.gitCommit('x')).toEqual(refusedWith('95\n96\n97\n98\n99\nBegin it like feat:'));
   hook('pre-commit', 'echo "--- FAIL: TestTwice"; seq 99; exit 1');
   expect(await page.gitCommit('x')).toEqual(refusedWith('--- FAIL: TestTwice'));
@@ -618,8 +618,8 @@ test('the way back leads past a merge; a refused safety version or one of anothe
   expect(await page.gitCommit('x')).toEqual(refusedWith('× Not formatted'));
   hook('pre-commit', 'exit 0');
   expect(await page.gitRestoreVersion(side)).toEqual(refuse('main.git.ofBranch'));
-  // Not even for a moment: an agent may be at work in them.
-  expect([read('a.md'), git('status', '--porcelain'), changed()]).toEqual(['unsaved\n', 'M  a.md', last]);
+  // Not even for a moment: an agent may be at work in them. And what it is to mend stands among the changes.
+  expect([read('a.md'), git('status', '--porcelain'), changed()]).toEqual(['unsaved\n', 'M a.md', last]);
   expect(await page.gitRestoreVersion(first)).toEqual({ ok: true });
   expect([read('a.md'), existsSync(join(root, 'side.md'))]).toEqual(['one\n', false]);
 });

@@ -216,16 +216,17 @@ async function makeSafetyPoint(
 ): Promise<Refusal | undefined> {
   const before = await runGit(['status', '--porcelain', ...paths], dir);
   if (before.code === 0 && !before.stdout) return undefined;
-  const staged = before.code === 0 ? await stageAll(dir) : before;
+  if (before.code !== 0) return failedWithin(before, 'main.git.pointFail');
+  const staged = await stageAll(dir);
   if (staged.code !== 0) return failedWithin(staged, 'main.git.pointFail');
   const saved = await saveInOwnWords(t('main.git.pointBeforeRollback'), dir);
   // Only git's index differed: the last version holds all.
   const isSaved = saved.code !== 0 && hadNothingToCommit(saved);
-  if (saved.code !== 0 && !isSaved)
-    return failed(
-      { ...saved, stderr: `${t('main.git.pointRefused')}\n${said(saved)}` },
-      'main.git.pointFail',
-    );
+  if (saved.code !== 0 && !isSaved) {
+    await staged.unstage();
+    const stderr = `${t('main.git.pointRefused')}\n${said(saved)}`;
+    return failed({ ...saved, stderr }, 'main.git.pointFail');
+  }
   const after = await runGit(['status', '--porcelain', ...paths], dir);
   const isMade = after.code === 0 && !after.stdout && (isSaved || (await headOf(dir)) !== head);
   return isMade ? undefined : refuse('main.git.pointFail');

@@ -39,10 +39,16 @@ export const hadNothingToCommit = ({ stdout, stderr }: GitRunResult): boolean =>
 
 /**
  * Stages all that has changed. Git compresses every file, which makes a film no smaller but takes most of the time:
- * with some gigabytes of them the person would wait for many minutes.
+ * with some gigabytes of them the person would wait for many minutes. `unstage` is for a version that is refused: whoever
+ * mends it asks git what has changed, and would be shown nothing.
  */
-export async function stageAll(dir: string): Promise<GitRunResult & { secrets: readonly string[] }> {
+export async function stageAll(
+  dir: string,
+): Promise<GitRunResult & { secrets: readonly string[]; unstage(): Promise<unknown> }> {
   const { secrets, without } = await leaveOutSecrets(dir);
+  // Git gives none while a merge is half resolved.
+  const before = (await runGit(['write-tree'], dir)).stdout.trim();
+  const more = { secrets, unstage: async () => before && runGit(['read-tree', '-m', before], dir) };
   const films = RECORDED.map((extension) => `:(icase)*.${extension}`);
   const { stdout } = await runGit(
     ['ls-files', '-z', '--others', '--modified', '--exclude-standard', '--', ...films],
@@ -52,12 +58,12 @@ export async function stageAll(dir: string): Promise<GitRunResult & { secrets: r
   if (names.length > 0) {
     const paths = names.map((name) => `:(literal)${name}`);
     const staged = await runGit(['-c', 'core.compression=0', 'add', '--', ...paths], dir);
-    if (staged.code !== 0) return { ...staged, secrets };
+    if (staged.code !== 0) return { ...staged, ...more };
   }
   // Named, the whole repository is refused where the person has checked out none of its saved files.
   const paths = without.length > 0 ? ['--', ':/', ...without] : [];
   const staged = await runGit(['add', '-A', ...paths], dir);
-  return { ...staged, secrets };
+  return { ...staged, ...more };
 }
 
 /** The keys of a project's tests may be dozens, and a notice shows three lines. */
@@ -87,11 +93,15 @@ export async function saveVersion(
   }
   if (hadNothingToCommit(saved))
     return files ? refuse('main.git.secretsLeft', { files }) : refuse('main.git.noChanges');
+  await staged.unstage();
   const error = said(saved);
   const failure = failed({ ...saved, stderr: error }, 'main.git.commitFail');
   const isOfGit = failure.error !== error || /^fatal: /m.test(saved.stderr);
   return !isOfGit && (await hasOwnCheck(dir))
-    ? refuse('main.git.checkRefused', { line: gitLine(dir, 'commit'), error })
+    ? refuse('main.git.checkRefused', {
+        line: `${gitLine(dir, 'add', '-A')} && ${gitLine(dir, 'commit')}`,
+        error,
+      })
     : failure;
 }
 
