@@ -26,6 +26,9 @@ const DOCUMENT = /\.(md|html?|txt|csv|pdf|docx?|xlsx?)$/i;
 /** The renderer has escaped its text already. */
 const ANGLE = /^(?:<|&lt;)/;
 
+/** "wiki/Mercury_(planet)", "chart (1).png": such brackets belong to the address. */
+const AFTER_BRACKETS = /[^()\n]*\)/y;
+
 /** Markdown puts an address with blanks in angle brackets, which are no part of it. */
 const bareAddress = (written: string): string =>
   ANGLE.test(written) ? written.replace(ANGLE, '').replace(/(?:>|&gt;)$/, '') : written;
@@ -37,6 +40,7 @@ const bareAddress = (written: string): string =>
 export function replaceLinks(text: string, replace: (link: MdLink) => string): string {
   const closing = nextOf(text, /\]/);
   const end = nextOf(text, /\)/);
+  const bracket = nextOf(text, /\(/);
   const blank = nextOf(text, /\s/);
   const lineEnd = nextOf(text, /\n/);
   let shown = '';
@@ -45,15 +49,21 @@ export function replaceLinks(text: string, replace: (link: MdLink) => string): s
     const close = closing(open + 1);
     if (close === Number.POSITIVE_INFINITY) break;
     const start = close + 2;
-    const stop = text[close + 1] === '(' ? end(start) : 0;
-    if (stop === Number.POSITIVE_INFINITY) break;
+    const first = text[close + 1] === '(' ? end(start) : 0;
+    if (first === Number.POSITIVE_INFINITY) break;
     const image = open > done && text[open - 1] === '!';
-    const mayHoldBlanks =
-      text[start] === '/' ||
-      ANGLE.test(text.slice(start, start + 4)) ||
-      text.startsWith('~/', start) ||
-      (image ? PICTURE : DOCUMENT).test(text.slice(Math.max(start, stop - 5), stop));
-    if (stop > start && stop < (mayHoldBlanks ? lineEnd : blank)(start)) {
+    const isEnd = (stop: number) => {
+      const mayHoldBlanks =
+        text[start] === '/' ||
+        ANGLE.test(text.slice(start, start + 4)) ||
+        text.startsWith('~/', start) ||
+        (image ? PICTURE : DOCUMENT).test(text.slice(Math.max(start, stop - 5), stop));
+      return stop > start && stop < (mayHoldBlanks ? lineEnd : blank)(start);
+    };
+    AFTER_BRACKETS.lastIndex = first + 1;
+    const hasBrackets = bracket(start) < first && AFTER_BRACKETS.test(text);
+    const stop = hasBrackets && isEnd(AFTER_BRACKETS.lastIndex - 1) ? AFTER_BRACKETS.lastIndex - 1 : first;
+    if (isEnd(stop)) {
       const from = image ? open - 1 : open;
       const link = { source: text.slice(from, stop + 1), image, text: text.slice(open + 1, close) };
       shown += text.slice(done, from) + replace({ ...link, address: bareAddress(text.slice(start, stop)) });

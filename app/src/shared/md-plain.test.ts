@@ -36,7 +36,7 @@ test('the rows of all tables, without their dividers', () => {
 });
 
 const MEGABYTE = 1_000_000;
-test.each(['[', '\n', ' ', '`', '*', '**a ', '|', '| '])(
+test.each(['[', '[a](b(c) ', '\n', ' ', '`', '*', '**a ', '|', '| '])(
   'a megabyte of %j is looked through once',
   (piece) => {
     const text = piece.repeat(MEGABYTE / piece.length);

@@ -3,12 +3,13 @@ import { linkTargets, namesFile, proseWords } from './document-links.ts';
 
 test('links lead to paths, each once', () => {
   const text = `[a](a.md#top) [b]( <../b%20c.md> "title" ) [again](./a.md?x) [root](/r.md) [bad](%E0.md)
-    [web](https://x.invalid/a) [anchor](#top) [blank](<a b.md>) \`d.md\``;
+    [web](https://x.invalid/a) [anchor](#top) [blank](<a b.md>) \`d.md\` [copy](e(1).md)`;
   expect(linkTargets('/p/docs/index.md', text)).toEqual([
     '/p/docs/a.md',
     '/p/b c.md',
     '/r.md',
     '/p/docs/%E0.md',
+    '/p/docs/e(1).md',
   ]);
 });
 

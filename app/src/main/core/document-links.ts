@@ -5,7 +5,8 @@ import { disk } from './safe/disk.ts';
 
 const NAMED_MAX_BYTES = 1024 * 1024;
 // No path is longer than the bound, and with it a text of open brackets costs no more than its length.
-const LINK = /\]\([ \t]*<?((?:(?!\]\()[^)\s>]){1,4096})>?(?:\s+"[^"\n]{0,1024}")?[ \t]*\)/g;
+const LINK =
+  /\]\([ \t]*<?((?:(?!\]\()(?:[^()\s>]|\([^()\s]{0,1024}\))){1,4096})>?(?:\s+"[^"\n]{0,1024}")?[ \t]*\)/g;
 const OTHER_SITE = /^(?:[a-z][a-z0-9+.-]*:|\/\/)/i;
 const FENCE = /^\s*(?:```|~~~)/;
 const CODE_SPAN = /`[^`\n]*`/g;

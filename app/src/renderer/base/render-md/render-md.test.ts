@@ -133,16 +133,17 @@ test.each([
 
 test('only web addresses become links, only pictures of files become pictures', () => {
   const root = show(
-    '[a](javascript:alert) ![cap](shots/a.png) ![](b.svg) ![](../My pots/c & d.jpg) ![web](https://x.io/c.png) [](https://no.io) (https://host/__init__.py).',
+    '[a](javascript:alert) ![cap](shots/a.png) ![](b.svg) ![](../My pots/c & d.jpg) ![web](https://x.io/c.png) [](https://no.io) (https://host/__init__.py). ([sky](https://x.io/Mercury_(planet)), ![](/p/c (1).png))',
   );
   expect([...root.querySelectorAll('a')].map((link) => link.getAttribute('href'))).toEqual([
     'https://x.io/c.png',
     'https://no.io',
     'https://host/__init__.py',
+    'https://x.io/Mercury_(planet)',
   ]);
   expect(
     [...root.querySelectorAll('.md-img')].map((slot) => `${slot.textContent} ${slot.getAttribute('title')}`),
-  ).toEqual(['cap shots/a.png', 'b.svg b.svg', 'c & d.jpg ../My pots/c & d.jpg']);
+  ).toEqual(['cap shots/a.png', 'b.svg b.svg', 'c & d.jpg ../My pots/c & d.jpg', 'c (1).png /p/c (1).png']);
   expect(root.querySelector('.md-link')?.getAttribute('title')).toBe('javascript:alert');
   expect(root.textContent).toContain('(https://host/__init__.py).');
 });

@@ -6,7 +6,7 @@ import { isThere, isWithin } from '../../../core/safe/index.ts';
 import { realRoots, silentRoots } from '../../files/index.ts';
 import { filesAt } from './untouched-files.ts';
 
-const PICTURE = /!\[[^\]\n]{0,1000}\]\([^)\n]{1,4096}\)/g;
+const PICTURE = /!\[[^\]\n]{0,1000}\]\((?:[^()\n]|\([^()\n]{0,1024}\)){1,4096}\)/g;
 
 /** As they are written, the pictures of an answer that lie nowhere. In a draft some may still be to come: "photos/you.jpg". */
 export function lostPictures(answer: string): string[] {
