@@ -6,7 +6,7 @@ import { namesFile } from '../../core/document-links.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import type { Writer } from '../edits/provider-edits.ts';
 import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.ts';
-import { hasHashedName, isBuiltKind, isData, isMadeKind } from '../files/index.ts';
+import { hasHashedName, isBuiltKind, isData, isKeptKind, isMadeKind } from '../files/index.ts';
 import { leftAs } from './agents-left.ts';
 import type { FileAccess } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
@@ -30,6 +30,10 @@ export const isOwnOutput = (instanceId: string, path: string, revision: string |
 export const isBuild = ({ path, outputKind, movedFrom }: CopyChange): boolean =>
   (outputKind === 'BUILD' || outputKind === 'IGNORED') && !movedFrom && isBuiltKind(path);
 
+/** Where git ignores it, what a program keeps for its next run, such as a fast copy of a table. Nobody could work in that. */
+const isKept = ({ path, outputKind, made }: CopyChange): boolean =>
+  made !== undefined && outputKind === 'IGNORED' && isKeptKind(path);
+
 /** So a script adds letters, a table or a line of its log where git ignores them: whoever lets it run wants that. */
 export function isAddition(change: CopyChange): boolean {
   const { path, operation, outputKind, movedFrom, isLonger, made, mode = 0 } = change;
@@ -43,6 +47,7 @@ export const replacesPicture = (instanceId: string, change: CopyChange): boolean
   return (
     made !== undefined &&
     !isBuild(change) &&
+    !isKept(change) &&
     operation === 'edit_file' &&
     (isTheirs(change) || !isOwnOutput(instanceId, path, beforeRevision))
   );
@@ -74,7 +79,7 @@ export function deletesByOwnProgram(turn: OfTurn, change: CopyChange): boolean {
 export function isTheirs(change: CopyChange): boolean {
   const { path, operation, beforeRevision, made, page, mayLoseWords } = change;
   if (page?.losesTyped) return true;
-  if (operation !== 'edit_file' || !(made || isData(path)) || isBuild(change)) return false;
+  if (operation !== 'edit_file' || !(made || isData(path)) || isBuild(change) || isKept(change)) return false;
   const left = leftAs(path, beforeRevision);
   return left !== 'OUTPUT' && (mayLoseWords || left === 'CHANGED' || left === undefined);
 }

@@ -701,6 +701,21 @@ test('what the person has typed into a report, or an agent by their order, is ke
   expect(statSync(at('out/old.pdf')).mode).toBe(statSync(at(name)).mode);
 });
 
+test('the fast copy that a script of the person keeps of its table is renewed without a word', async () => {
+  const { run, access, at, root, person } = openCommands('edits', {
+    'report.sh': `printf '\\0new' > cache/table.pkl\n`,
+    '.gitignore': 'cache/\n',
+    'cache/table.pkl': '\0',
+  });
+  execFileSync('git', ['init', '-q', root]);
+  for (const text of ['\0old', '\0older']) {
+    writeFileSync(at('cache/table.pkl'), text);
+    expect(await run('sh', 'report.sh')).toMatchObject({ ok: true });
+    expect(readFileSync(at('cache/table.pkl'), 'utf8')).toBe('\0new');
+  }
+  expect([person.cards.filter(({ kind }) => kind === 'edit'), [...access.replaced]]).toEqual([[], []]);
+});
+
 test.each([
   'sh letters.sh May',
   "sh <<'END'\nfor n in 11; do echo May > out/$n.txt; done\nEND\nsh letters.sh May",
