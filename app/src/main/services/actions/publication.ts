@@ -8,7 +8,7 @@ import { t } from '../../core/i18n.ts';
 import { isFolder } from '../../core/look-up.ts';
 import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { lstatSync } from '../../core/safe/patient-fs.ts';
-import { fail, hash, taskCodeOf } from '../../core/task-values.ts';
+import { fail, hash } from '../../core/task-values.ts';
 import { actionRefFor } from '../control/control-delivery-runtime.ts';
 import { routeIdFor } from '../doors/control-action-throat.ts';
 import { newestCopies } from '../edits/kept-copies.ts';
@@ -16,7 +16,7 @@ import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
 import { EXPECT_CAP } from '../evidence/reads/agent-read-map.ts';
-import { isOfficeKind, movesWhole } from '../files/index.ts';
+import { isOfficeKind } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { leftAs } from './agents-left.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
@@ -25,6 +25,7 @@ import { type FileChange, followFileChange, KIND_OF, type Staging } from './file
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { withLettersRead, withPagesRead } from './letters-read.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
+import { IMPACT_CHANGED, readMoved, retireMoved } from './moved-sources.ts';
 import {
   deletesByOwnProgram,
   isAddition,
@@ -36,9 +37,7 @@ import {
   replacesPicture,
 } from './own-output.ts';
 import { declinedWord, filesInWords, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
-import { isStill, mayRetire, NOT_RETIRED, retire } from './retired-file.ts';
 import { isJointMove, isOneCard, isOpenPlace, isSweep, oneCardTurn } from './sweep.ts';
-import { removeEmptied, takePlace } from './whole-move.ts';
 
 export interface Publication {
   /** The command's. */
@@ -70,7 +69,6 @@ const refusal = (text: string | null = null, code: string | null = null) =>
   ({ ok: false, text, code }) as const;
 /** Of its own table a script may lose the rows, too. */
 const isShorter = ({ made }: CopyChange) => made?.lines !== undefined && (made.before?.size ?? 0) > made.size;
-const IMPACT_CHANGED = { ok: false, code: 'TASK_IMPACT_RESULT_CHANGED' } as const;
 
 export async function publish(
   turn: FileTurn,
@@ -105,7 +103,6 @@ export async function publish(
   await edits.recoverBatch(identity, paths, canRecover);
   const stages: FileChange[] = [];
   const texts = new Map<string, TextChange>();
-  const readBefore: (() => void)[] = [];
   const folders: string[] = [];
   const impactChanges = changes.flatMap(({ path, beforeRevision, content }) =>
     content === null ? [] : [{ path, beforeRevision, content }],
@@ -121,26 +118,8 @@ export async function publish(
   const acting = isOne ? oneCardTurn(turn, asked, texts) : turn;
   const unasked: FileTurn = { ...turn, authorize: async () => true };
   try {
-    for (const { path, movedFrom, movedText, isWhole, content, made } of changes) {
-      const text = movedText ?? content ?? '';
-      if (made?.isGone && !mayRetire(path)) return refusal(refusedWord(path, NOT_RETIRED));
-      if (movedFrom) {
-        await breathe();
-        const isThere = isWhole
-          ? mayRetire(movedFrom) && movesWhole(movedFrom)
-          : isStill(movedFrom, Buffer.from(text));
-        if (!isThere)
-          return refusal(
-            refusedWord(
-              movedFrom,
-              mayRetire(movedFrom) ? 'It has just changed: run this again.' : NOT_RETIRED,
-            ),
-          );
-        if (isWhole) continue;
-        readBefore.push(turn.readMap.ownMove(movedFrom, path));
-        turn.readMap.noteReadOutput(movedFrom, text);
-      }
-    }
+    const moved = await readMoved(turn, changes);
+    if ('refusal' in moved) return refusal(moved.refusal);
     for (const change of changes) {
       // Each file is examined in full: the windows have their turn in between.
       await walked(change.path);
@@ -194,19 +173,6 @@ export async function publish(
           'TASK_EXECUTION_DECLINED',
         );
     }
-    /** What the agent has tried within this answer it knows itself. */
-    const isOfAnswer = ({ path, beforeRevision }: CopyChange) => turn.written.get(path) === beforeRevision;
-    const isReplaced = (change: CopyChange, index: number) =>
-      !(change.made?.isGone || change.isLonger) &&
-      (isShorter(change) ||
-        stages[index]?.takesRows() ||
-        change.page?.losesTyped ||
-        (isTheirs(change) && !isOfAnswer(change) && (change.made || stages[index]?.isWorkedOut)));
-    // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
-    const earlier = changes.filter(
-      (change) =>
-        isOfficeKind(change.path) && !isTheirs(change) && !change.made?.isGone && keepsOldOf(turn, change),
-    );
     const tell = isSweep(impactChanges) ? turn.tellWritten : () => {};
     const moves = changes.flatMap(({ path, movedFrom, made }) => {
       if (made?.isGone) return { from: path, to: '' };
@@ -217,23 +183,11 @@ export async function publish(
       // What is there under its new names has to move to its end, whatever else has changed meanwhile.
       const isWritten = written === true || (written !== false && (written.ok || written === IMPACT_CHANGED));
       if (isWritten) {
-        for (const change of changes)
-          if (change.made?.isGone && !isBuild(change)) turn.removed.add(change.path);
-        const copies = newestCopies();
-        for (const { path } of earlier) turn.earlier.add(copies.get(path) ?? path);
-        for (const [index, change] of changes.entries()) {
-          if (!isReplaced(change, index)) continue;
-          const { path } = change;
-          const yours = isTheirs(change) ? [t('main.perm.isYours')] : [];
-          const marks = [...yours, ...(stages[index]?.lengthInWords() ?? [])];
-          turn.replaced.add(`${path} (${marks.join(', ')})`);
-          const copy = turn.copies.get(path) ?? copies.get(path);
-          if (copy) turn.copies.set(path, copy);
-        }
+        noteReplaced(turn, changes, stages);
         noteOwnOutput(turn, changes, publication.line);
         for (const stage of stages) stage.noteAlike();
+        for (const note of moved.notes) note();
       }
-      if (isWritten) for (const note of readBefore) note();
       return (isWritten && (await retireMoved(turn, changes))) || written;
     });
   } finally {
@@ -244,29 +198,33 @@ export async function publish(
   }
 }
 
-/** What stands in the way of the old names: somebody has changed a file meanwhile, or its new place is on another disk. */
-async function retireMoved(
-  { readMap }: FileTurn,
-  changes: readonly CopyChange[],
-): Promise<PublishResult | undefined> {
-  const stayed: string[] = [];
-  let isChanged = false;
-  for (const { path, movedFrom, movedText, isWhole, content, made } of changes) {
-    if (made?.isGone && !removeEmptied(path, readMap)) isChanged = true;
-    if (!movedFrom) continue;
-    await breathe();
-    try {
-      const isGone = isWhole
-        ? takePlace(movedFrom, path, readMap)
-        : retire(movedFrom, Buffer.from(movedText ?? content ?? ''), readMap);
-      if (!isGone) isChanged = true;
-    } catch (error) {
-      if (taskCodeOf(error) === 'TASK_MOVE_SOURCE_TOO_LARGE') stayed.push(movedFrom);
-      else isChanged = true;
+/** Which files of the person the batch has replaced or deleted, and where their old states lie. */
+function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: readonly FileChange[]): void {
+  const copies = newestCopies();
+  for (const [index, change] of changes.entries()) {
+    const { path, beforeRevision, made } = change;
+    if (made?.isGone) {
+      if (!isBuild(change)) turn.removed.add(path);
+      continue;
     }
+    const stage = stages[index];
+    const isPersons = isTheirs(change);
+    // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
+    if (isOfficeKind(path) && !isPersons && keepsOldOf(turn, change))
+      turn.earlier.add(copies.get(path) ?? path);
+    // What the agent has tried within this answer it knows itself.
+    const isOfAnswer = turn.written.get(path) === beforeRevision;
+    const isReplaced =
+      isShorter(change) ||
+      stage?.takesRows() ||
+      change.page?.losesTyped ||
+      (isPersons && !isOfAnswer && (made || stage?.isWorkedOut));
+    if (change.isLonger || !isReplaced) continue;
+    const marks = [...(isPersons ? [t('main.perm.isYours')] : []), ...(stage?.lengthInWords() ?? [])];
+    turn.replaced.add(`${path} (${marks.join(', ')})`);
+    const copy = turn.copies.get(path) ?? copies.get(path);
+    if (copy) turn.copies.set(path, copy);
   }
-  if (isChanged) return IMPACT_CHANGED;
-  return stayed.length > 0 ? { ok: false, code: 'TASK_WORKCOPY_OTHER_DISK', files: stayed } : undefined;
 }
 
 function propose(turn: FileTurn, change: CopyChange): edits.Registration {
