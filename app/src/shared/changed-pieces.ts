@@ -1,6 +1,6 @@
 // What two texts don't have in common, line by line.
 
-/** So many lines may go and come. Texts that differ in more are shown as one piece, so that no card waits for them. */
+/** Texts that differ in more lines are shown as one piece, so that no card waits for them. */
 const CHANGED_MAX = 2_000;
 
 export interface Piece {

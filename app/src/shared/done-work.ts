@@ -7,7 +7,7 @@ export interface DoneStep {
   readonly label: string;
   /** The file that it is about. */
   readonly name?: string | undefined;
-  /** So many files were changed by a command. */
+  /** How many files a command has changed. */
   readonly changed?: number;
   /** Their paths in the project, of very many only the first. */
   readonly changedNames?: readonly string[];

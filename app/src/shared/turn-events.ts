@@ -65,7 +65,7 @@ type CommonEvent =
       readonly agentId?: string;
       /** Earlier steps that failed or were held, and whose work is done with this one. */
       readonly madeGood?: readonly string[];
-      /** So many files of the project were changed by a command. */
+      /** How many files of the project a command has changed. */
       readonly changed?: number;
       /** Their paths in the project, where they are few. */
       readonly changedNames?: readonly string[];

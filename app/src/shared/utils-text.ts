@@ -13,7 +13,7 @@ export const capitalized = (text: string): string => text.slice(0, 1).toUpperCas
 export const headOf = (text: string, length: number): string =>
   text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
 
-/** So much of a text at most, with a sign where it goes on. */
+/** The start of a text up to this length, with a sign where it goes on. */
 export const shortened = (text: string, length: number): string =>
   text.length > length ? `${headOf(text, length).trim()}…` : text;
 
@@ -22,7 +22,7 @@ const GREETING =
 const PLEASE =
   'будь(?:те)? (?:добр[аы]?|любезн[аы]?)|пожалуйста|помоги(?:те)? мне(?!(?:, пожалуйста,)? (?:со?|во?|на|по) )|please|help me(?!(?:, please,)? (?:with|to|in|on|out) )|խնդրում եմ';
 
-/** So a dictation begins. "So that it fits" is something else. */
+/** What a dictation begins with. "So that it fits" is something else. */
 const OPENER =
   '(?:ну )?(?:так|итак|вот|что ж|слушай(?:те)?|смотри(?:те)?|короче|в общем|ладно|хорошо|ой|ах|ох)|oh|so|okay|ok|well|alright|listen|right|այսպես|լավ';
 

@@ -1,5 +1,5 @@
 const PARTS = 10;
-/** So much later than it should any timer may end. */
+/** A timer that ends later than this shows that the machine slept or was too busy. */
 const LATE_MS = 100;
 
 /**

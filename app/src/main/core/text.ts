@@ -5,7 +5,7 @@ export const UTF8_LOCALE = process.platform === 'darwin' ? 'en_US.UTF-8' : 'C.UT
 export const AI_TEXT_LIMIT = 8000;
 
 const BASE64_SIGN = '[\\w+/=]';
-/** So many signs of base64 or more, for a pattern. Taken one by one, those of a film would fill the pattern's stack. */
+/** A pattern for at least this many signs of base64. Taken one by one, those of a film would fill the pattern's stack. */
 export const base64Run = (least: number): string =>
   `${BASE64_SIGN}{${least}}(?:${BASE64_SIGN.repeat(32)})*${BASE64_SIGN}*`;
 

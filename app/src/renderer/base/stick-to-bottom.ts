@@ -1,4 +1,4 @@
-/** So wide that one conscious turn of the wheel leaves it and a slip doesn't. */
+/** One conscious turn of the wheel goes farther, a slip doesn't. */
 const STICK_BOTTOM_PX = 80;
 
 /** A feed follows its end until the person scrolls away from it; the latch is kept with the element. */

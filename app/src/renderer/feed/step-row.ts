@@ -18,7 +18,7 @@ export interface StepRow extends HTMLElement {
   _moves?: Map<string, readonly [from: string, to: string]>;
   /** The files that it did change, the latest last. */
   _changedFiles?: readonly string[];
-  /** So many files were changed by its commands. */
+  /** How many files its commands have changed. */
   _changed?: number;
   /** Their names, as far as they were told. */
   _changedNames?: readonly string[];

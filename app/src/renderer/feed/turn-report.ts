@@ -35,7 +35,7 @@ interface Section {
   readonly items: readonly string[];
   /** Where the files among them lie, by their names there. */
   readonly paths?: ReadonlyMap<string, string>;
-  /** So many more files have no name here. */
+  /** How many more files there are, without their names. */
   readonly unnamed?: number;
 }
 

@@ -14,9 +14,8 @@ export const TEXT_MAX = 262_144;
 export const QUOTES_MAX = 16;
 /** The most files that one message to Claude or Codex may carry. */
 export const ATTS_MAX = 8;
-/** So begin the request ids of a scheduled task whose end the phone awaits, and of messages from the phone and from Telegram. */
+/** What request ids begin with: of scheduled tasks whose end the phone awaits, of the others, and of messages from afar. */
 export const SCHEDULED_LABEL = 'scheduled-';
-/** And of any other scheduled task. */
 export const TIMED_LABEL = 'timed-';
 export const PHONE_LABEL = 'phone-';
 export const TELEGRAM_LABEL = 'telegram-';

@@ -3,8 +3,8 @@
 /** A longer job file is never read. */
 export const JOB_MAX_BYTES = 20 * 1024;
 /**
- * So ends the name of a job file that notes what the person ordered in the window. With a painted mask or a long text
- * it is larger than an agent's may be.
+ * The end of a job file's name that notes what the person ordered in the window. With a painted mask or a long text it is
+ * larger than an agent's may be.
  */
 export const OWN_ORDER = '.own.json';
 

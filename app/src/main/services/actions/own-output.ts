@@ -34,7 +34,7 @@ export const isBuild = ({ path, outputKind, movedFrom }: CopyChange): boolean =>
 const isKept = ({ path, outputKind, made }: CopyChange): boolean =>
   made !== undefined && outputKind === 'IGNORED' && isKeptKind(path);
 
-/** So a script adds letters, a table or a line of its log where git ignores them: whoever lets it run wants that. */
+/** A script adds a letter, a table or a line of its log where git ignores it: whoever lets it run wants that. */
 export function isAddition(change: CopyChange): boolean {
   const { path, operation, outputKind, movedFrom, isLonger, made, mode = 0 } = change;
   if (outputKind !== 'IGNORED' || movedFrom || (operation === 'edit_file' && !isLonger)) return false;
@@ -84,7 +84,7 @@ export function isTheirs(change: CopyChange): boolean {
   return left !== 'OUTPUT' && (mayLoseWords || left === 'CHANGED' || left === undefined);
 }
 
-/** So a card marks a letter or a picture among others. */
+/** Whether a card marks this letter or picture among the others. */
 export const isWorkedIn = (change: CopyChange): boolean => change.made !== undefined && isTheirs(change);
 
 /** Few read a table or a log whole before a program changes it, so what the person had there is kept. */

@@ -11,15 +11,15 @@ import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
 import { deletesByOwnProgram, isWorkedIn, replacesPicture } from './own-output.ts';
 
-/** Up to so many files the agent has to know. */
+/** A command that changes more files than this is a sweep: the agent need not know each. */
 const SINGLE_MAX = 30;
-/** Up to so many files of one command the person gets a card for each, unless they only move. */
+/** For more files of one command the person gets one card together. */
 const CARDS_MAX = 3;
 
 export const isSweep = (changes: readonly unknown[]): boolean => changes.length > SINGLE_MAX;
 export const isOneCard = (changes: readonly unknown[]): boolean => changes.length > CARDS_MAX;
 
-/** So much of a drawing is read at one go, as a logo that somebody drew by hand. */
+/** A longer drawing is a program's, and no logo that somebody drew by hand. */
 const DRAWING_READ = 10_000;
 /** A chart that is drawn anew. Its thousand lines of coordinates tell nobody anything. */
 export const isRedrawn = (path: string, before: string, after: string): boolean =>

@@ -188,7 +188,7 @@ export interface StepRuns {
   readonly runs?: RunsNoTest;
 }
 
-/** So a later "All tests pass" rests on no line of which the label shows only the beginning. */
+/** Judged by the whole line: the label may show only its beginning, and a later "All tests pass" would rest on that. */
 export function lineRuns(line: string): StepRuns {
   if (runNamesOf(line)?.length === 0) return { runs: 'NOTHING' };
   return runsNoTest(line) ? { runs: 'NO_TEST' } : {};

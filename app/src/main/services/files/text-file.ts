@@ -11,7 +11,7 @@ import { isUploadedFile } from './places.ts';
 export const AI_FILE_MAX_BYTES = 2 * 1024 * 1024;
 /** What an agent's tool writes at one go. */
 export const WRITE_TEXT_LIMIT = 262_144;
-/** So much of a file the guards judge at once. The photos in a page don't count. */
+/** The guards judge no longer text. The photos in a page don't count. */
 export const JUDGED_MAX_BYTES = 1_000_000;
 /** A page holds its pictures itself. */
 export const PAGE_MAX_BYTES = 8 * 1024 * 1024;

@@ -21,7 +21,7 @@ import { finishWayBack, isHalfBack } from './restore-version.ts';
 import { runGit } from './run-git.ts';
 
 const LOG_MAX = 60;
-/** So much crosses into the page within a frame. */
+/** What crosses into the page within a frame. */
 const DIFF_PORTION_CHARS = 100_000;
 const UNIT_SEPARATOR = '\x1f';
 

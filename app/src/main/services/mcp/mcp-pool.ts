@@ -5,7 +5,7 @@ import type { McpServerConfig, McpServers } from './mcp-servers.ts';
 export const CONNECT_TIMEOUT_MS = 15_000;
 /** For a sign-in in the browser, or the first download of a package. Nobody waits for it. */
 const LOGIN_WAIT_MS = 300_000;
-/** So long the agent programs wait for a server at most. */
+/** The agent programs wait no longer for a server. */
 const PROGRAM_WAIT_MS = 30_000;
 
 interface Slot {

@@ -155,7 +155,7 @@ function noticeOf(link: PendingOutcome, hold: string, words: string, rec: Queued
   );
 }
 
-/** So much of a task tells which one is meant. */
+/** Enough of a task to tell which one is meant. */
 const TASK_SHOWN_MAX = 80;
 const FAILURE_MAX = 1000;
 

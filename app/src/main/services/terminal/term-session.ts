@@ -3,7 +3,7 @@ import { orElse } from '../../core/attempt.ts';
 import type { TerminalPty } from '../../core/open-pty.ts';
 
 const FLUSH_MS = 8;
-/** So much the page takes in without missing a frame. */
+/** What the page takes in without missing a frame. */
 const BATCH_MAX_CHARS = 65_536;
 /** A shell that is this far ahead of the page is paused: the next batch is on its way while one is drawn. */
 const AHEAD_MAX_CHARS = 2 * BATCH_MAX_CHARS;

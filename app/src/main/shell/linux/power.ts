@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import { warn } from '../../core/log.ts';
 
-/** So short that a turn which the sleep has killed doesn't fail before the wake is known. */
+/** Short, or a turn that the sleep has killed would fail before the wake is known. */
 const TICK_MS = 1_000;
 const JUMP_MS = 10_000;
 

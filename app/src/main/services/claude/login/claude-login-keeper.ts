@@ -3,7 +3,7 @@ import { refreshAccessToken } from './claude-oauth.ts';
 import { OAUTH } from './claude-oauth-protocol.ts';
 import { loadClaudeBundle } from './claude-token.ts';
 
-/** So long before a start would renew the login. */
+/** The login is renewed this long before a start of the program would do it. */
 const LEAD_MS = 120_000;
 const AGAIN_MS = 30_000;
 const LONGEST_TIMER_MS = 2_147_483_647;

@@ -80,7 +80,7 @@ export interface ClaudeRun {
   closed: boolean;
   /** The result that becomes the terminal, unless the agent speaks again. */
   result: Frame | undefined;
-  /** So much of the shown text is judged. */
+  /** How much of the shown text has been judged. */
   judgedTo: number;
   /** The second message that the agent took up last: the doors have a word of its own for the answer to it. */
   takenUp: string | undefined;

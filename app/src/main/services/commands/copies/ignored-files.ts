@@ -60,7 +60,7 @@ export function comeUnjudged(
   };
 }
 
-/** So a line has other programs take files away beside their work, as `zip -m`. */
+/** Programs that take files away beside their work, as `zip -m` does. */
 const TAKES_AWAY = /\s--(?:delete|remove)|\s-sdel\b|\bzip\s+-\w*m|\b(?:fd|fdfind|parallel)\s.*\brm\b/;
 
 /**

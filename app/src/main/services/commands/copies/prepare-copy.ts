@@ -61,7 +61,7 @@ const FILES_HELD =
 const BUILT = 'The program is in the project, as the command left it:';
 const ALL_KEPT = 'All changes are in the project.';
 const EXIT_IS_ANSWER = "Exit code 1 is only the last program's answer, such as a search that found nothing.";
-/** By so much the times of files may lag behind. */
+/** How far the times of files may lag behind the clock. */
 const CLOCK_STEP_MS = 10;
 /** Caches, and the libraries with theirs: nobody misses them in the next command. */
 const UNNAMED = /(?:^|\/)(?:__pycache__|\.pytest_cache|\.mypy_cache|node_modules|\.git)\/?$/;

@@ -1,7 +1,7 @@
 import { join, sep } from 'node:path';
 import { enabledRoots, isSkippedName, realRootOf, walkProjects } from '../../files/index.ts';
 
-/** So long a program that watches the files, such as a compiler, may write after the crash. */
+/** How long after a crash a program that watches the files, such as a compiler, may still write. */
 const ECHO_MS = 60_000;
 const ENTRIES_MAX = 300_000;
 

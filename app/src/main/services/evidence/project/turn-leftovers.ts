@@ -120,10 +120,10 @@ const scriptsOfPage = (real: string): string[] =>
 /** A test runner or another tool finds these by their names. */
 const FOUND_BY_NAME =
   /\.(?:test|spec|e2e|bench|stories|config|d)\.\w+$|(?:^|\/)(?:(?:tests?|__tests__|specs?|e2e)\/|(?:package|[jt]sconfig[\w.-]*|\.\w+rc)\.json$)/i;
-/** So does the framework of a website: `app/shop/page.tsx` of Next, `routes/+page.ts` of SvelteKit. */
+/** The framework of a website finds these by their names: `app/shop/page.tsx` of Next, `routes/+page.ts` of SvelteKit. */
 const ROUTE =
   /(?:^|\/)(?:app\/(?:.+\/)?(?:page|layout|route|template|default|loading|not-found|sitemap|robots|(?:global-)?error)|pages\/(?:api\/.+|_(?:app|document|error))|\+(?:page|layout|server|error)[\w.]*)\.[jt]sx?$/;
-/** And these, but only in a package that depends on it: elsewhere `pages/` holds components that somebody must import. */
+/** Only in a package that depends on the framework: elsewhere `pages/` holds components that somebody must import. */
 const PLACES_OF_FRAMEWORK = [
   [/"next"\s*:/, /^(?:src\/)?(?:pages\/|(?:middleware|proxy|instrumentation(?:-client)?)\.)/],
   [/"@(?:remix-run|react-router)\/[\w-]+"\s*:/, /^app\/(?:routes\/|(?:root|routes|entry\.\w+)\.)/],

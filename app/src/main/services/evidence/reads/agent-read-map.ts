@@ -56,7 +56,7 @@ interface GeneralRead {
 
 export type ReadMap = ReturnType<typeof createReadMap>;
 
-/** Of so many own writes the turn will know what it wrote: the latest. */
+/** The turn knows what it wrote in this many of its latest writes. */
 export const EXPECT_CAP = 64;
 const FORGOTTEN_KEYS_CAP = 64;
 const TEXTS_CAP = 100;

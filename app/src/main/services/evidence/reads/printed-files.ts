@@ -14,7 +14,7 @@ const BELOW_MAX = 200;
 /** Prints files whose names stand nowhere in the line. */
 const FINDS_NAMES = /\bxargs\s| -exec|\$\(|`/;
 const SAME_LINES_MAX = 20;
-/** So many lines in a row are no lone hit of a search, and don't come by chance. */
+/** Fewer lines in a row may be a hit of a search, or chance. */
 const LEAST_LINES = 5;
 const SEARCHES = /(?<![\w./-])(?:grep|egrep|rg|ag|ack|awk|git)\s/;
 const PRINTS_RANGE = /(?<![\w./-])sed\s+-n\s/;
