@@ -6,7 +6,7 @@ import { textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { inNewPlace, isData, isOfficeKind, isPageKind, recordFile } from '../files/index.ts';
+import { inNewPlace, isData, isOfficeKind, isPageKind, recordFile, shortPictures } from '../files/index.ts';
 
 const FILES = 10_000;
 const file = recordFile(() => join(userDataDir(), 'agents-left.json'), { damaged: 'replace', mode: 0o600 });
@@ -60,10 +60,12 @@ export interface PageChange {
 /** Another program may lay the same words out anew. */
 const linesOf = (text: string): Set<string> =>
   new Set(
-    text.split('\n').flatMap((line) => {
-      const words = line.replace(/[^\p{L}\p{N}]+/gu, '');
-      return words ? textSum(words).toString(36) : [];
-    }),
+    shortPictures(text)
+      .shown.split('\n')
+      .flatMap((line) => {
+        const words = line.replace(/[^\p{L}\p{N}]+/gu, '');
+        return words ? textSum(words).toString(36) : [];
+      }),
   );
 
 /** `before`: null for a new page. Nothing for a page that no agent has made: there each order changes the person's words. */
