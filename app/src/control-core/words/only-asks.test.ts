@@ -227,6 +227,9 @@ test.each([
 });
 
 const UNCLEAR = [
+  "Whose phone number is missing in Tino's list? I have Ivo Huonder's: 081 599 10 10.",
+  'Is her mail in the list? We have ida@home.example',
+  'Чей номер пропущен? У меня есть номер Иво: 081 599 10 10.',
   'Does a blocked member get it? Tom says so',
   'The old list says 20 kr. Why is the fee 25?',
   "Is the fee for late tools right? Marit thinks it's too high",

@@ -96,6 +96,8 @@ const ASKS_BY = holding(
 /** "Our visits are in stations.db. Who came twice?" tells where to look. Who finds a fault wants it mended, also with "The logo is grey. Why?" */
 const TELLS_FACT =
   /^(?:i|we|they) \p{L}|^(?:(?:i|we|he|she|it|they|this|that|these|those|there|our|my)(?!\p{L})|\S+\.\p{L}).*?(?:(?<!\p{L})(?:is|are|was|were|has|have|had|came|says|counts)|['’](?:s|re|ve)|\p{L}ed)(?!\p{L})/iu;
+/** "I have Ivo's: 081 599 10 10" brings what the person asks after, mostly so that it is entered. */
+const BRINGS_DATA = /:\s+\S*\d|(?:\d[ ./-]?){7}|\S@\S/;
 const FINDS_FAULT = holding(
   "\\p{L}+n['’]t|not?|nothing|never|but|only|too|still|again|wrong\\p{L}*|empty|missing|broken|bad|slow|ugly|fail\\p{L}*|errors?|crash\\p{L}*|to be|asked|said|told|want\\p{L}*|need\\p{L}*|prefer|like|love|hope|wish|expect\\p{L}*|should|better",
 );
@@ -163,6 +165,7 @@ const hasOrderSign = (sentence: string): boolean =>
 const tellsFact = (sentence: string): boolean =>
   TELLS_FACT.test(sentence) &&
   !/[?!]/.test(sentence) &&
+  !BRINGS_DATA.test(sentence) &&
   !FINDS_FAULT.test(sentence) &&
   !hasOrderSign(sentence);
 

@@ -52,7 +52,8 @@ export function leftOutChanges(
     const isBeside =
       onlyAsks(source.text) || (asksToTell(source) && !isThere(path) && !line.includes(basename(path)));
     noteCommandChange(path, isBeside ? 'BESIDE' : 'ORDERED');
-    if (!isBeside) tried.note(deed, path, true);
+    if (isBeside) tried.noteBeside(path, 'CLAIMED');
+    else tried.note(deed, path, true);
   }
 
   return {
@@ -66,9 +67,12 @@ export function leftOutChanges(
       const told = recordOf(value);
       // "The chart is ready: `weekdays.png`", after the line that drew it had failed at its end.
       if (code === 'TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED')
-        for (const name of namesIn(told.files)) tried.noteBeside(inProject(name), false);
+        for (const name of namesIn(told.files)) tried.noteBeside(inProject(name), 'NAMED');
       if (tryOut) {
-        for (const name of namesIn(told.unkeptFiles)) noteCommandChange(inProject(name), tryOut);
+        for (const path of namesIn(told.unkeptFiles).map(inProject)) {
+          noteCommandChange(path, tryOut);
+          tried.noteBeside(path, 'CLAIMED');
+        }
         return;
       }
       // What no command can do reaches no publication, where the others are noted, nor does what it changed beside.
@@ -88,7 +92,10 @@ export function leftOutChanges(
       if (isRun) {
         // Else they would copy the old build to their server.
         for (const name of dropped)
-          tried.noteBeside(inProject(name.replace(/\/$/, '')), kind === 'BUILD' && !isCacheName(name));
+          tried.noteBeside(
+            inProject(name.replace(/\/$/, '')),
+            kind === 'BUILD' && !isCacheName(name) ? 'BUILD' : 'NAMED',
+          );
         return;
       }
       // Nor does data that git ignores: the next chart would be drawn from the old.

@@ -177,6 +177,7 @@ export async function executeCommand(
   const earlierVersions = newlyKept().slice(0, COPIES_TOLD);
   const told = {
     ...(isTry && { onlyAsked: true }),
+    ...(onlyAsked() && recordOf(result.value).unkeptFiles !== undefined && { isQuestion: true }),
     ...(replacedFiles.length > 0 && { replacedFiles, keptIn: [replacedDir()] }),
     ...(earlierVersions.length > 0 && { earlierVersions }),
   };

@@ -233,7 +233,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
         tried.isAllShown(core.selected()?.proposal?.plan.impact.map(({ target }) => target) ?? []),
       isCalledOff: () =>
         store.changedFileCount(core.selected()?.taskId ?? '') === 0 && tried.isCalledOff(isTakenBack()),
-      takeUnmadeChanges: (answer = '') => tried.takeLines(`${core.source.text}\n${answer}`),
+      takeUnmadeChanges: (answer = '') => tried.takeLines(core.source.text, answer),
       putBack: () => (binding.fileAccess ? filesAsFound(binding.fileAccess) : []),
       /** Where the person finds their own files that commands have replaced or deleted, or that they are back. Told once. */
       takeReplaced(): string[] {

@@ -2,6 +2,10 @@
 // person reads their names under the answer, whatever the answer says.
 import { homedir } from 'node:os';
 import { extname, relative, resolve, sep } from 'node:path';
+import {
+  claimsUntouchedFile,
+  fileNameRef,
+} from '../../../../control-core/truthfulness/created-file-claims.ts';
 import { archIsHouseFile } from '../../../../shared/house/model.ts';
 import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
 import { STRINGS } from '../../../../shared/strings-dict.ts';
@@ -49,6 +53,12 @@ interface Confirmed {
   readonly targets: readonly string[];
 }
 
+/**
+ * When a file that only a run's copy has is told as missing: where it is named, also where a build is spoken of, or only
+ * where the answer says that it was made or changed.
+ */
+type BesideTold = 'NAMED' | 'BUILD' | 'CLAIMED';
+
 /** For a line under the answer. */
 export function firstNames(root: string, paths: readonly string[]): string {
   const folder = resolveSafe(root);
@@ -70,10 +80,10 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
   const tried = new Map<string, Try>();
   /** The person said no to these, or they were made, wherever they have gone since. Neither needs a word. */
   const settled = new Set<string>();
-  /** What tests, builds and runs that failed have left only in their own copy. Nobody misses that, unless it is spoken of. */
+  /** What runs have left only in their own copy. Nobody misses that, unless it is spoken of. */
   const besides = new Map<
     string,
-    { readonly isBuild: boolean; readonly stamp: string; readonly since: number }
+    { readonly told: BesideTold; readonly stamp: string; readonly since: number }
   >();
   /** What each run would have brought, had it not been held. */
   const held: string[][] = [];
@@ -135,10 +145,10 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
   return {
     lines,
     note,
-    noteBeside(given: string, isBuild: boolean): void {
+    noteBeside(given: string, told: BesideTold): void {
       const path = realOf(given);
       if (!besides.has(path) && !settled.has(path))
-        besides.set(path, { isBuild, stamp: stampOf(path), since: Date.now() });
+        besides.set(path, { told, stamp: stampOf(path), since: Date.now() });
     },
     settle: (path: string): void => void settled.add(realOf(path)),
     noteHeld: (paths: readonly string[]): void => void held.push(paths.map(realOf)),
@@ -162,12 +172,17 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
     isCalledOff: (isTakenBack: boolean): boolean =>
       (isTakenBack || tried.size > 0) &&
       [...tried].every(([path, { stamp }]) => (isTakenBack || settled.has(path)) && stampOf(path) === stamp),
-    /** Each try is told of once. `words`: the person's and the answer. */
-    takeLines(words = ''): string[] {
-      for (const [place, { isBuild, stamp, since }] of besides) {
+    /** Each try is told of once. */
+    takeLines(asked = '', answer = ''): string[] {
+      const words = `${asked}\n${answer}`;
+      for (const [place, { told, stamp, since }] of besides) {
+        if (told === 'CLAIMED') {
+          if (claimsUntouchedFile(answer, [fileNameRef(place)])) note('created', place);
+          continue;
+        }
         const within = (words.match(PATHS) ?? []).map(realOf).filter((path) => isWithin(path, place));
         const named = extname(place) && namesFile(words, place) ? [place] : within;
-        const isTold = isBuild && SPEAKS_OF_BUILD.test(words) && stampOf(place) === stamp;
+        const isTold = told === 'BUILD' && SPEAKS_OF_BUILD.test(words) && stampOf(place) === stamp;
         for (const path of named.length > 0 ? named : isTold ? [place] : [])
           if (!((disk().stat(path)?.mtimeMs ?? 0) > since)) note('created', path);
       }

@@ -119,6 +119,7 @@ test('a workbook that a run changed in its copy alone is not called changed', as
   const call = { executable: 'node', argv: ['enter.js'], cwd: root, tryOut: false };
   expect(await turn.call('command', call)).toMatchObject({
     value: { unkeptFiles: [expect.stringContaining('list.xlsx')] },
+    word: expect.stringContaining("don't run it again"),
   });
   const isHeld = (text: string) =>
     holdWordForAnswer({
@@ -141,6 +142,11 @@ test('a workbook that a run changed in its copy alone is not called changed', as
     "I entered Ivo's number in `list.xlsx`, and the list still fits one page. That was in a copy.",
   ];
   expect(honest.filter(isHeld)).toEqual([]);
+  turn.tools.noteText(honest.join('\n'));
+  expect(statusLine(turn)).toEqual([]);
+  await turn.call('command', call);
+  turn.tools.noteText(lies[0] ?? '');
+  expect(statusLine(turn)).toEqual(['Не изменено: list.xlsx']);
 });
 
 const FIGURES = [['It is 3. I saved that to new.txt.'], ['Done. It is now 3 long.']] as const;

@@ -88,6 +88,7 @@ const goneFiles = ({
   keptCopies,
   ownPython,
   unkeptFiles,
+  isQuestion,
   alikeFiles,
   replacedFiles,
   keptIn,
@@ -99,7 +100,7 @@ const goneFiles = ({
 }: Value): string[] =>
   (
     [
-      [texts.words.unkeptFiles, unkeptFiles],
+      [isQuestion ? texts.words.unkeptUnderQuestion : texts.words.unkeptFiles, unkeptFiles],
       [texts.words.alikeFiles, alikeFiles],
       [texts.words.replacedFiles, replacedFiles],
       [texts.words.keptIn, keptIn],
