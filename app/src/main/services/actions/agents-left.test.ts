@@ -20,3 +20,24 @@ test('thousands of changed tables push out no letter', async () => {
     'CHANGED',
   ]);
 });
+
+test('what “Discard changes” brings back is whose it was', () => {
+  const [first, typed, second] = ['a', 'b', 'c'].map((letter) => letter.repeat(64)) as [
+    string,
+    string,
+    string,
+  ];
+  for (const [path, before] of [
+    ['/work/shop/ada.docx', first],
+    ['/work/shop/bob.docx', typed],
+  ] as const) {
+    noteLeft(path, first, { isMade: true });
+    noteLeft(path, second, { isMade: true, before });
+    expect(leftAs(path, before)).toBe(before === typed ? 'CHANGED' : 'OUTPUT');
+  }
+  noteLeft('/work/shop/ada.docx', first, { isMade: true, isByOrder: true, before: second });
+  expect(['ada', 'bob'].map((name) => leftAs(`/work/shop/${name}.docx`, first))).toEqual([
+    'BY_ORDER',
+    'OUTPUT',
+  ]);
+});

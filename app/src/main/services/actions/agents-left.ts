@@ -21,7 +21,15 @@ const KINDS = ['OUTPUT', 'BY_ORDER', 'WITH_THEIRS'] as const;
 /** A longer page is a program's, and nobody types into it. */
 const PAGE_LINES_MAX = 1_000;
 
-/** By path, the digest, and behind a blank the sums of those lines of a page that the agents have written. */
+/** Of one file: "Discard changes" and a way back to an older version bring back what an agent had left before. */
+const STATES = 16;
+/** So much of a digest tells the states of one file apart. */
+const DIGEST_CHARS = 12;
+
+/**
+ * By path, the states in which agents have left the file, the latest first, and behind a blank the sums of those lines of a
+ * page that they have written.
+ */
 let left: Map<string, string> | undefined;
 let isSaving = false;
 
@@ -96,8 +104,10 @@ export function noteLeft(path: string, revision: string, leaving: Leaving): void
   const { movedFrom, isByOrder, isMade, page, before = null } = leaving;
   const hadTheirs = before !== null && !['OUTPUT', 'BY_ORDER'].includes(leftAs(path, before) ?? '');
   const kind = isByOrder && isOfficeKind(path) ? (hadTheirs ? 'WITH_THEIRS' : 'BY_ORDER') : 'OUTPUT';
-  const state = SIGNS[kind] + revision + (page ? ` ${page.lines}` : '');
-  const note = movedFrom === undefined ? (isMade || page || isData(path)) && state : known().get(movedFrom);
+  const state = SIGNS[kind] + revision.slice(0, DIGEST_CHARS);
+  const earlier = statesOf(path).filter((each) => !isOf(each, revision));
+  const states = [state, ...earlier].slice(0, STATES).join(',') + (page ? ` ${page.lines}` : '');
+  const note = movedFrom === undefined ? (isMade || page || isData(path)) && states : known().get(movedFrom);
   if (!note) return;
   known().delete(path);
   known().set(path, note);
@@ -110,13 +120,17 @@ export function followLeft(from: string, to: string): void {
 }
 
 const noteOf = (path: string): string[] => known().get(path)?.split(' ') ?? [];
+const statesOf = (path: string): string[] => noteOf(path)[0]?.split(',') ?? [];
+const isOf = (state: string, revision: string | null): boolean =>
+  revision?.startsWith(state.replace(/^[+!]/, '')) === true;
 
 /** `CHANGED`: somebody else has worked in it since. Nothing where no agent ever wrote the file. */
 export function leftAs(
   path: string,
   revision: string | null,
 ): (typeof KINDS)[number] | 'CHANGED' | undefined {
-  const [state] = noteOf(path);
-  if (state === undefined) return undefined;
-  return KINDS.find((kind) => state === SIGNS[kind] + revision) ?? 'CHANGED';
+  const states = statesOf(path);
+  if (states.length === 0) return undefined;
+  const state = states.find((each) => isOf(each, revision));
+  return state === undefined ? 'CHANGED' : (KINDS.find((kind) => SIGNS[kind] === state[0]) ?? 'OUTPUT');
 }
