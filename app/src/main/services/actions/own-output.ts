@@ -6,6 +6,7 @@ import { namesFile } from '../../core/document-links.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import type { Writer } from '../edits/provider-edits.ts';
 import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.ts';
+import { isDataFormat } from '../evidence/runs/native-run-check.ts';
 import { hasHashedName, isBuiltKind, isData, isKeptKind, isMadeKind } from '../files/index.ts';
 import { leftAs } from './agents-left.ts';
 import type { FileAccess } from './file-access.ts';
@@ -32,7 +33,7 @@ export const isBuild = ({ path, outputKind, movedFrom }: CopyChange): boolean =>
 
 /** Where git ignores it, what a program keeps for its next run, such as a fast copy of a table. Nobody could work in that. */
 const isKept = ({ path, outputKind, made }: CopyChange): boolean =>
-  made !== undefined && outputKind === 'IGNORED' && isKeptKind(path);
+  made !== undefined && outputKind === 'IGNORED' && isKeptKind(path) && isDataFormat(path);
 
 /** A script adds a letter, a table or a line of its log where git ignores it: whoever lets it run wants that. */
 export function isAddition(change: CopyChange): boolean {

@@ -713,7 +713,13 @@ test('the fast copy that a script of the person keeps of its table is renewed wi
     expect(await run('sh', 'report.sh')).toMatchObject({ ok: true });
     expect(readFileSync(at('cache/table.pkl'), 'utf8')).toBe('\0new');
   }
-  expect([person.cards.filter(({ kind }) => kind === 'edit'), [...access.replaced]]).toEqual([[], []]);
+  const edits = () => person.cards.filter(({ kind }) => kind === 'edit').length;
+  expect([edits(), [...access.replaced]]).toEqual([0, []]);
+  // In a workbook of another office program people do work.
+  writeFileSync(at('report.sh'), `printf '\\0new' > cache/accounts.ods\n`);
+  writeFileSync(at('cache/accounts.ods'), '\0mine');
+  expect(await run('sh', 'report.sh')).toMatchObject({ ok: true });
+  expect([edits(), access.replaced.size]).toEqual([1, 1]);
 });
 
 test.each([
