@@ -122,10 +122,16 @@ export const filesAsFound = ({ written, found }: Pick<FileAccess, 'written' | 'f
  */
 function isByOrder({ path, operation, beforeRevision, outputKind }: CopyChange, line: string): boolean {
   if (operation !== 'edit_file' || outputKind) return false;
+  return namesInPieces(line, path) || leftAs(path, beforeRevision) !== 'OUTPUT';
+}
+
+const piecesOf = (text: string): string[] => text.split(/[^\p{L}\p{N}]+/u).filter(Boolean);
+
+/** "for house in ('H012', 'H171'): save(f'out/bill-{house}.docx')" names two letters. */
+function namesInPieces(line: string, path: string): boolean {
+  const said = new Set(piecesOf(line));
   const { dir, name } = parse(path);
-  return (
-    [path, join(dir, name)].some((each) => namesFile(line, each)) || leftAs(path, beforeRevision) !== 'OUTPUT'
-  );
+  return piecesOf(basename(path)).every((piece) => said.has(piece)) || namesFile(line, join(dir, name));
 }
 
 /** After these changes of a command have reached the project. */
