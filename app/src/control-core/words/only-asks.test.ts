@@ -242,6 +242,9 @@ const UNCLEAR = [
   ...['Passengers yesterday?', 'The best month of 2026?', 'And the footer?', 'And wider?'],
   ...['А за 105?', 'А в июле?', 'Как насчёт 65?', 'Իսկ հուլիսի՞ն։'],
   'Why is the title blue? I said red.',
+  ...['Why is there no total?', "Where's the date?", "Isn't one line missing?", 'Anna has the old price?'],
+  ...['My column is gone. Where is it?', "Was the new price used? It's 95 now."],
+  ...['Почему в письмах нет даты?', 'Где дата?', 'Ինչո՞ւ ամսաթիվ չկա։'],
   'Письмо уходит дважды? Сервер иногда перезапускается',
   'Ինչո՞ւ է վճարը 25։ Հին ցուցակում 20 է',
 ];

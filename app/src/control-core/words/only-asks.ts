@@ -86,9 +86,18 @@ const WISHES = holding(
 
 /** "And the footer?", "Title in blue?", "What about 65?", «А подвал?»: only the chat tells whether this asks or orders. */
 const IS_CUT = /^(?:а|и|ещё|может,?|իսկ|և) |^[^а-яёա-ֆ]+$/iu;
+/** "Where's the date?", "Why is there no total?", "Isn't one missing?": whoever misses something may want it made. */
+const MISSES = opening(
+  "where(?:['’]s| (?:is|are|has|have))",
+  'why (?:is|are|was|were|has|have|do|does|did) [^?]*(?<!\\p{L})(?:no|not|nothing|missing|gone|empty|wrong|old)',
+  `${BE}n['’]t`,
+  'разве|где \\p{L}+(?=\\P{L}*$)|(?:почему|в|на) [^?]*(?<!\\p{L})нет',
+  '[^?]*որտեղ է|(?:ինչու )?[^?]*չկա',
+);
 const IS_ABOUT = holding('(?:how|what) about', 'same for', 'как насч[её]т');
+/** "Which one is old?", "Is it old?", in contrast to "It is old?" */
 const ASKS_BY = holding(
-  `what|which|who\\p{L}*|when|where|why|how|${BE}(?:n['’]t)?|any`,
+  `what|which|who\\p{L}*|when|where|why|whether|how|(?<=^|[,;:–—] )(?:${BE}(?:n['’]t)?|any)`,
   'ով|ինչ\\p{L}*|երբ|որտեղ|քանի|որ\\p{L}*|կա|կան|է|են',
   'кто|что|чт[оеё]\\p{L}*|как\\p{L}*|где|куда|откуда|когда|почему|зачем|сколько|ч[её]м|чего|чей|ли|есть|это',
 );
@@ -100,12 +109,6 @@ const TELLS_FACT =
 const BRINGS_DATA = /:\s+\S*\d|(?:\d[ ./-]?){7}|\S@\S/;
 const FINDS_FAULT = holding(
   "\\p{L}+n['’]t|not?|nothing|never|but|only|too|still|again|wrong\\p{L}*|empty|missing|broken|bad|slow|ugly|fail\\p{L}*|errors?|crash\\p{L}*|to be|asked|said|told|want\\p{L}*|need\\p{L}*|prefer|like|love|hope|wish|expect\\p{L}*|should|better",
-);
-
-/** "Which one is wrong?", "Is it wrong?", in contrast to "It is wrong?" */
-const HAS_QUESTION_FORM = new RegExp(
-  `(?<!\\p{L})${any('wh(?:o|om|ose|at|ich|en|ere|y|ether)', 'how')}|(?:^|[,;:] )${any(`${BE}(?:n['’]t)?`)}`,
-  'iu',
 );
 
 const CLAUSES = /[,;:–—]\s*|[.!?]\s+|\s-\s|\s(?=(?:if not|if so|otherwise|then|please)\s)/iu;
@@ -144,11 +147,11 @@ function isQuestion(sentence: string, mayBeCut = false): boolean {
   const text = clause.replace(POLITELY, '').trim();
   const isWeighed = WEIGHS.test(text) && !TO_AGENT.test(text);
   if (holdsOrder(text) || (ASKS_FOR.test(text) && !isWeighed)) return false;
-  const hasSign = /՞|[?？]\P{L}*$/u.test(sentence);
-  // It may point at work that was ordered and isn't done.
-  if (!HAS_QUESTION_FORM.test(text) && FINDS_FAULT.test(text)) return hasSign && mayBeCut;
-  if (hasSign)
-    return mayBeCut || (!IS_ABOUT.test(text) && (!IS_CUT.test(sentence) || ASKS_BY.test(sentence)));
+  if (/՞|[?？]\P{L}*$/u.test(sentence))
+    return (
+      mayBeCut ||
+      !(MISSES.test(text) || IS_ABOUT.test(text) || (IS_CUT.test(sentence) && !ASKS_BY.test(text)))
+    );
   if (text !== clause) return true;
   const all = wordsOf(text);
   const hasVerb = all.some((word, at) => at > 0 && ORDERS.has(word) && !IS_NOUN.test(all[at - 1] ?? ''));
@@ -186,7 +189,7 @@ function sentencesOf(message: string): string[] {
 export function onlyAsks(message: string): boolean {
   const sentences = sentencesOf(message);
   return (
-    sentences.some((sentence) => isQuestion(sentence)) &&
+    isQuestion(sentences.at(-1) ?? '') &&
     sentences.every((sentence) => isQuestion(sentence) || tellsFact(sentence))
   );
 }
