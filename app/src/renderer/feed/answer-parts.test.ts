@@ -66,6 +66,11 @@ test('a command whose change could not reach the project is reported by its file
   // What was refused of a file that is made can only be told by the step.
   const command = { key: 'failed', items: [script.label] };
   expect(turnReportSections([changing('data/till.csv'), held])).toMatchObject([done, command]);
+  // The edit that was refused, since the table has an old encoding, is made by the command.
+  const refused = { ...script, ...edited, files: [], edits: edited.files };
+  expect(turnReportSections([refused, changing('data/till.csv')])).toMatchObject([done]);
+  expect(turnReportSections([changing('data/till.csv'), refused])).toHaveLength(2);
+  expect(turnReportSections([refused, changing('old/till.csv')])).toHaveLength(2);
   // Once is enough.
   const both = turnReportSections([{ ...script, ...edited, files: [] }, held]);
   expect(both).toEqual([{ key: 'failed', items: ['Edits till.csv'] }]);

@@ -22,6 +22,8 @@ interface ReportStep extends DoneStep {
   readonly worked?: boolean;
   /** The files that it changed, by their paths. */
   readonly files?: readonly string[];
+  /** Those that it was to change by the agent's own words, also in vain. */
+  readonly edits?: readonly string[];
   /** The files that it moved. */
   readonly moves?: readonly (readonly [from: string, to: string])[];
   /** The files that its command should have changed, by their paths in the project. A script's code tells the person nothing. */
@@ -96,9 +98,11 @@ export function turnReportSections(
   );
   const failedWork = (step: ReportStep, at: number) => {
     if (!staysFailed(step, at)) return [];
-    const { label, unchangedNames = [], failedRun = label } = step;
-    if (unchangedNames.length === 0) return [failedRun];
+    const { label, unchangedNames = [], failedRun = label, edits = [] } = step;
     const later = steps.slice(at + 1);
+    // What an edit could not change, a command has changed since.
+    if (edits.length > 0 && edits.every((path) => isChangedIn(later, known(path)))) return [];
+    if (unchangedNames.length === 0) return [failedRun];
     const made = unchangedNames.filter((path) => isChangedIn(later, path));
     // A file that moves stands there by both of its places.
     const isMoved = (path: string) => made.some((now) => tellingName(now) === tellingName(path));
@@ -154,6 +158,7 @@ const stepOf = (row: StepRow): ReportStep => ({
   changed: row._changed ?? 0,
   changedNames: row._changedNames ?? [],
   files: row._changedFiles ?? [],
+  edits: [...(row._edits?.values() ?? [])].flat(),
   moves: [...(row._moves ?? [])].flatMap(([id, move]) =>
     row._outcomes?.get(id) === 'SUCCEEDED' ? [move] : [],
   ),
