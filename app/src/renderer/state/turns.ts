@@ -14,7 +14,6 @@ export interface TurnZones {
   readonly worksSummaryEl: HTMLElement;
   readonly preambleEl: HTMLElement;
   readonly timelineEl: HTMLElement;
-  readonly worksNotesEl: HTMLElement;
   readonly answerEl: HTMLElement;
   readonly liveDockEl: HTMLElement;
   readonly thinkingEl: HTMLElement;

@@ -19,7 +19,6 @@ export function startTurns(): void {
     dropThinking,
     dropThinkingInWindow,
     retellTurns,
-    failTurn: (id, text) => receiveTurnEvent({ id, type: 'error', text }),
     startThinking,
   });
   onRightDrawerMode(agentsDrawerRender);

@@ -36,7 +36,6 @@ export function addBotBubble(history: HTMLElement, startedAt = performance.now()
     worksSummaryEl,
     preambleEl,
     timelineEl,
-    worksNotesEl: timelineEl,
     answerEl,
     liveDockEl,
     thinkingEl,

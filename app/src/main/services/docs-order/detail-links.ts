@@ -25,7 +25,7 @@ export const sectionsOf = (parts: readonly DetailPart[]): { rel: string; line: n
     }),
   );
 
-export function checkDetailLinks(planText: string, parts: readonly DetailPart[]) {
+export function checkDetailLinks(planText: string, parts: readonly DetailPart[]): DetailFinding[] {
   const onBoard = checkPlanCodes(planText).codes;
   const describedCodes = new Map<string, { rel: string; line: number }>();
   const entries: DetailFinding[] = [];
@@ -42,7 +42,7 @@ export function checkDetailLinks(planText: string, parts: readonly DetailPart[])
         `${code} есть в детальном плане, но его нет на доске ${PLAN_REL} — добавить пункт или убрать раздел.`,
       );
   }
-  return { entries, messages: entries.map(({ message }) => message), describedCodes };
+  return entries;
 }
 
 export function checkUrgentDescribed(planText: string, parts: readonly DetailPart[]): { messages: string[] } {

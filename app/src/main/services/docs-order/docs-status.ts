@@ -76,11 +76,7 @@ function collect({ root = applicationFolder(), fix = false }: Options = {}): {
   const { text, moved } = fix ? fixPlanText(read) : { text: read, moved: [] };
   if (moved.length > 0) writeFileAtomic(board, text);
   return {
-    entries: [
-      ...on(PLAN_REL, checkPlanText(text).messages),
-      ...detailFindings(root, text),
-      ...folderFindings(root),
-    ],
+    entries: [...on(PLAN_REL, checkPlanText(text)), ...detailFindings(root, text), ...folderFindings(root)],
     fixes: moved.map((line) => `перенёс в «Сделано»: ${line.trim()}`),
   };
 }
@@ -93,7 +89,7 @@ function detailFindings(root: string, planText: string): DocsStatusEntry[] {
   const links =
     sectionsOf(parts).length > 0
       ? [
-          ...onParts(checkDetailLinks(planText, parts).entries),
+          ...onParts(checkDetailLinks(planText, parts)),
           ...on(PLAN_REL, checkUrgentDescribed(planText, parts).messages),
         ]
       : on(DETAIL_DIR_REL, [

@@ -23,7 +23,7 @@ type SectionKey = (typeof PLAN_SECTIONS)[number]['key'];
 
 interface ParsedPlan {
   /** Indexes into `lines`; a body ends before `bodyEnd`. */
-  readonly sections: Partial<Record<SectionKey, { headerIndex: number; bodyStart: number; bodyEnd: number }>>;
+  readonly sections: Partial<Record<SectionKey, { bodyStart: number; bodyEnd: number }>>;
   readonly missing: readonly SectionKey[];
   readonly lines: readonly string[];
 }
@@ -41,7 +41,6 @@ function parsePlan(text: string): ParsedPlan {
     const header = headers[at];
     if (header)
       sections[key] = {
-        headerIndex: header.index,
         bodyStart: header.index + 1,
         bodyEnd: headers[at + 1]?.index ?? lines.length,
       };
@@ -57,37 +56,25 @@ function bodyOf({ sections, lines }: ParsedPlan, key: SectionKey): { line: strin
 const greenIn = (plan: ParsedPlan, key: SectionKey) =>
   bodyOf(plan, key).filter(({ line }) => line.includes(GREEN));
 
-export function checkPlanText(text: string) {
+export function checkPlanText(text: string): string[] {
   const plan = parsePlan(text);
   const missing = PLAN_SECTIONS.filter(({ key }) => plan.missing.includes(key)).map(
     ({ title, emoji, words }) => `${PLAN_REL}: нет раздела «${title}» (${emoji} ${words[0]})`,
   );
-  const open = OPEN_SECTIONS.map(({ key, title }) => ({
-    green: greenIn(plan, key).map(
+  const open = OPEN_SECTIONS.flatMap(({ key, title }) => [
+    ...greenIn(plan, key).map(
       ({ index }) =>
         `${PLAN_REL}:${index + 1}: 🟢 в разделе «${title}» — зелёное только в «Сделано» (--fix перенесёт).`,
     ),
-    numbering: numberingFaults(bodyOf(plan, key), title),
-  }));
+    ...numberingFaults(bodyOf(plan, key), title),
+  ]);
   const unverified = bodyOf(plan, 'done')
     .filter(({ line }) => BOLD_TASK_ID_RE.test(line) && STILL_WAITS.test(line))
     .map(
       ({ index }) =>
         `${PLAN_REL}:${index + 1}: непроверенное в «Сделано» — пункт сам говорит, что ещё ждёт проверки или подтверждения.`,
     );
-  const repeated = checkPlanCodes(text).messages;
-  return {
-    messages: [
-      ...missing,
-      ...open.flatMap(({ green, numbering }) => [...green, ...numbering]),
-      ...unverified,
-      ...repeated,
-      ...rowFaults(text),
-    ],
-    hasGreenViolation: open.some(({ green }) => green.length > 0),
-    hasNumberingViolation: open.some(({ numbering }) => numbering.length > 0),
-    hasCodeViolation: repeated.length > 0,
-  };
+  return [...missing, ...open, ...unverified, ...checkPlanCodes(text).messages, ...rowFaults(text)];
 }
 
 /** One message for a section, at the first item that breaks the run. */

@@ -72,7 +72,6 @@ export function createStreamRegistry(power: BusyReport) {
     ollamaPullAbort,
     holdAbort,
     releaseAbort,
-    askIid,
     /** Stops one request of any provider. */
     abortDeepseek: (id: string) => stop([gptAbort], (_hold, heldId) => heldId === id),
     stopStreamsForInstance: (instanceId: string) =>

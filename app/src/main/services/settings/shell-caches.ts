@@ -23,23 +23,21 @@ export async function cacheSize(dataFolder: string): Promise<number> {
   return total;
 }
 
-/** Into the system's trash, from where the person can take them back. */
+/** Into the system's trash, from where the person can take them back. Answers how many bytes went. */
 export async function clearCaches(
   dataFolder: string,
   trash: ((path: string) => Promise<unknown>) | undefined,
-): Promise<{ freed: number; trashed: string[] }> {
+): Promise<number> {
   if (typeof trash !== 'function') throw new Error(t('main.set.noTrash'));
-  const trashed: string[] = [];
   let freed = 0;
   for (const path of cachePaths(dataFolder)) {
     const size = await dirSize(path);
     try {
       await trash(path);
-      trashed.push(path);
       freed += size;
     } catch {
       // In use or closed to us: it stays, and the next is tried.
     }
   }
-  return { freed, trashed };
+  return freed;
 }

@@ -27,7 +27,6 @@ export function createTaskRuntime(options: TaskRuntimeOptions) {
     });
   const deps = { openSession: openTurn, readMemory: store.loadInPieces, specialists, attachedFiles };
   return {
-    openTurn,
     /** For an engine that hands the calls over itself. */
     createTurnTools: (binding: TurnBinding) => createTurnTools(binding, deps),
     /** For a program that calls over MCP. */

@@ -293,7 +293,6 @@ export function createTelegramBridge() {
     },
 
     outboxPorts,
-    refreshRoutes,
     /** Once the queue is loaded. An agent that works by itself goes on as soon as the window opens its chat. */
     tellRestartHolds(): void {
       const [since, notBefore] = [Date.now() - STILL_AWAY_MS, Date.now() + CALL_AFTER_MS];

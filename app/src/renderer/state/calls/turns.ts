@@ -12,6 +12,4 @@ export interface TurnsCalls {
   /** Gives the chat's answers what a reload took from them. */
   retellTurns(agent: OutboxAgent, instanceId: string, chat: Chat): Promise<void>;
   dropThinking(turn: PendingClaude): void;
-  /** Ends a turn that never reached its engine. */
-  failTurn(id: string, text: string): void;
 }

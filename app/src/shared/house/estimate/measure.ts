@@ -138,14 +138,12 @@ export function archMeasure(house: HouseModel, bears = (wall: Wall) => wall.t >=
   const doorsExt = openings.filter(({ kind, wall }) => kind === 'door' && wall?.ext).length;
   return {
     bw,
-    bh,
     foot,
     /** Around the house. */
     edge: outline / 1000 || 2 * (bw + bh),
     drop: archGround(house).drop / 1000,
     plinth: house.site.plinth / 1000,
     loadL: sum(lowest, ({ isBearing, length }) => (isBearing ? length : 0)),
-    extCount: lowest.filter(({ ext }) => ext).length,
     height: sum(house.levels, ({ height }) => height) / 1000,
     windows: windows.length,
     winArea: sum(windows, ({ area }) => area),

@@ -226,7 +226,6 @@ export function createAppServer(ports: ServerPorts) {
   return {
     ensureAppServer,
     rpcSend,
-    rpcNotify,
     rpcReply,
     rpcRefuse,
     drop,

@@ -338,7 +338,6 @@ export function createReadMap() {
       cutShort.clear();
     },
     partialReadCount: (): number => cutShort.size,
-    upkeepView: () => upkeep,
     readStateOf,
   };
 }

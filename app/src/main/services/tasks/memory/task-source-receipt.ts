@@ -237,8 +237,6 @@ export function createMethods(port: ReceiptPort) {
   }
 
   return {
-    resolveSourceReceipt,
-    coverSourceReceipt,
     pendingSourceReceipts: (taskId: string) => Object.freeze(port.pending(port.read(taskId).taskId)),
 
     prepareSourceReceipt(taskId: string, expectedRevision: number, data: SourcePreparation): SourceReceipt {
