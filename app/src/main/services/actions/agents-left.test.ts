@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
-import { followLeft, leftAs, noteLeft } from './agents-left.ts';
+import { followLeft, leftAs, noteLeft, pageChange } from './agents-left.ts';
 
 beforeEach(() => void vi.stubEnv('VARNOLT_USER_DATA', tempFolder()));
 
@@ -39,5 +39,23 @@ test('what “Discard changes” brings back is whose it was', () => {
   expect(['ada', 'bob'].map((name) => leftAs(`/work/shop/${name}.docx`, first))).toEqual([
     'BY_ORDER',
     'OUTPUT',
+  ]);
+});
+
+test('so it is with the lines of a page', () => {
+  const path = '/work/shop/menu.md';
+  const write = (before: string | null, after: string) => {
+    const page = pageChange(path, before, after);
+    noteLeft(path, 'one', { page });
+    return page?.losesTyped;
+  };
+  expect([write(null, 'Soup'), write('Soup', 'Goulash'), write('Soup', 'Pie')]).toEqual([
+    false,
+    false,
+    false,
+  ]);
+  expect([write('Pie\nCall Nora', 'Soup\nCall Nora'), write('Soup\nCall Nora', 'Pie')]).toEqual([
+    false,
+    true,
   ]);
 });

@@ -60,7 +60,7 @@ function save(): void {
 
 /** What a change does to a page that an agent has made. */
 export interface PageChange {
-  /** The agents' lines in the new text. All others the person has typed. */
+  /** What agents have written there, the latest first. All other lines the person has typed. */
   readonly lines: string;
   readonly losesTyped: boolean;
 }
@@ -85,7 +85,10 @@ export function pageChange(path: string, before: string | null, after: string): 
   const lines = linesOf(after);
   const losesTyped = typed.some((line) => !lines.has(line));
   for (const line of typed) lines.delete(line);
-  return lines.size > PAGE_LINES_MAX ? undefined : { lines: [...lines].join(','), losesTyped };
+  if (lines.size > PAGE_LINES_MAX) return undefined;
+  // "Discard changes" may bring back what they wrote before.
+  const all = [...new Set([...lines, ...agents])].slice(0, PAGE_LINES_MAX);
+  return { lines: all.join(','), losesTyped };
 }
 
 export interface Leaving {
