@@ -47,12 +47,13 @@ export function leftOutChanges(
   const inProject = (name: string) => join(root, name);
   const noteWritten = (path: string) => tried.note(isThere(path) ? 'changed' : 'created', path);
 
+  /** Whoever asked for figures misses no report that a script writes beside. */
+  const isBeside = (path: string) =>
+    onlyAsks(source.text) || (asksToTell(source) && !isThere(path) && !line.includes(basename(path)));
+
   function noteUnmade(path: string, deed: Deed = 'created'): void {
-    // Whoever asked for figures misses no report that a script writes beside.
-    const isBeside =
-      onlyAsks(source.text) || (asksToTell(source) && !isThere(path) && !line.includes(basename(path)));
-    noteCommandChange(path, isBeside ? 'BESIDE' : 'ORDERED');
-    if (isBeside) tried.noteBeside(path, 'CLAIMED');
+    noteCommandChange(path, isBeside(path) ? 'BESIDE' : 'ORDERED');
+    if (isBeside(path)) tried.noteBeside(path, 'CLAIMED');
     else tried.note(deed, path, true);
   }
 
@@ -71,7 +72,8 @@ export function leftOutChanges(
       if (tryOut) {
         for (const path of namesIn(told.unkeptFiles).map(inProject)) {
           noteCommandChange(path, tryOut);
-          tried.noteBeside(path, 'CLAIMED');
+          // "The chart is ready: `weekdays.png`", which nobody will find.
+          tried.noteBeside(path, isThere(path) || isBeside(path) ? 'CLAIMED' : 'NAMED');
         }
         return;
       }

@@ -149,6 +149,20 @@ test('a workbook that a run changed in its copy alone is not called changed', as
   expect(statusLine(turn)).toEqual(['Не изменено: list.xlsx']);
 });
 
+test('a file that was ordered and only tried out is told as missing where the answer names it', async () => {
+  const { startTurn, root } = openChat('auto');
+  const turn = startTurn('Make a table for Dr. Hofer: how many samples came from each farm?', {
+    commandTools: true,
+  });
+  const call = { executable: 'sh', argv: ['-c', 'echo 3 > farms.csv'], cwd: root, tryOut: true };
+  await turn.call('command', call);
+  turn.tools.noteText('Most came from one farm.');
+  expect(statusLine(turn)).toEqual([]);
+  await turn.call('command', call);
+  turn.tools.noteText('The table for Dr. Hofer is ready: `farms.csv`.');
+  expect(statusLine(turn)).toEqual(['Не создано: farms.csv']);
+});
+
 const FIGURES = [['It is 3. I saved that to new.txt.'], ['Done. It is now 3 long.']] as const;
 
 test.each([
