@@ -177,7 +177,8 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
       const words = `${asked}\n${answer}`;
       for (const [place, { told, stamp, since }] of besides) {
         if (told === 'CLAIMED') {
-          if (claimsUntouchedFile(answer, [fileNameRef(place)])) note('created', place);
+          const isUntouched = stampOf(place) === stamp;
+          if (isUntouched && claimsUntouchedFile(answer, [fileNameRef(place)])) note('created', place);
           continue;
         }
         const within = (words.match(PATHS) ?? []).map(realOf).filter((path) => isWithin(path, place));

@@ -149,6 +149,17 @@ test('a workbook that a run changed in its copy alone is not called changed', as
   expect(statusLine(turn)).toEqual(['Не изменено: list.xlsx']);
 });
 
+test('what was tried out first and then done is told as missing nowhere', async () => {
+  const { startTurn, root, at } = openChat('auto');
+  writeFileSync(at('list.csv'), 'Ivo\n');
+  const turn = startTurn("Enter Ivo's number, 599.", { commandTools: true });
+  const call = { executable: 'sh', argv: ['-c', 'echo 599 >> list.csv'], cwd: root };
+  for (const tryOut of [true, false])
+    expect(await turn.call('command', { ...call, tryOut })).toMatchObject({ ok: true });
+  turn.tools.noteText("I have entered Ivo's number in `list.csv`.");
+  expect(statusLine(turn)).toEqual([]);
+});
+
 test('a file that was ordered and only tried out is told as missing where the answer names it', async () => {
   const { startTurn, root } = openChat('auto');
   const turn = startTurn('Make a table for Dr. Hofer: how many samples came from each farm?', {
