@@ -13,10 +13,14 @@ function isAlike(one: string, other: string): boolean {
  * What may do the job of a change already, and was not read: files beside a new one that are plainly named like it, and
  * those that export a name which the change newly declares.
  */
-export function unreadAlike(target: string, facts: ContextFacts): string[] {
-  const { siblings, readSiblingNames, duplicates, readDuplicatePaths } = facts;
+export function unreadAlike(
+  target: string,
+  facts: ContextFacts,
+  hasRead: (real: string) => boolean,
+): string[] {
+  const { siblings, duplicates, readDuplicatePaths } = facts;
   const beside = (siblings?.names ?? []).filter(
-    (name) => !readSiblingNames.includes(name) && isAlike(name, basename(target)),
+    (name) => !hasRead(join(dirname(target), name)) && isAlike(name, basename(target)),
   );
   const exporters = duplicates?.state === 'SCANNED' ? duplicates.symbols : [];
   const read = new Set<string>(readDuplicatePaths);

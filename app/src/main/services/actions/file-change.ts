@@ -361,8 +361,9 @@ export function followFileChange(
     remark: () => remark,
     /** Once it is written. */
     noteAlike(): void {
-      if (known && !isWorkedOut && turn.alike.size < MOST_NAMED)
-        for (const file of unreadAlike(path, known)) turn.alike.add(relOfPath(file));
+      if (!known || isWorkedOut || turn.alike.size >= MOST_NAMED) return;
+      const { hasRead } = readMap.readStateOf(path);
+      for (const file of unreadAlike(path, known, hasRead)) turn.alike.add(relOfPath(file));
     },
     isWorkedOut,
     /** Of data that got shorter, and of a long table: how much there was, and is. */

@@ -86,9 +86,9 @@ export function briefFacts(
 
 /** For the answer to a change: who uses the file, once in a turn, and only where the turn has not read them all. */
 export function callersWord(readMap: ReadMap, target: string): string {
-  const { areaBriefServed, readPaths } = readMap.readStateOf(target);
+  const { areaBriefServed, hasRead } = readMap.readStateOf(target);
   const callers = areaBriefServed ? null : briefOrNull(target, null, true)?.callers;
-  if (!callers?.some((path) => !readPaths.includes(path)) || !readMap.noteAreaBrief(target)) return '';
+  if (!callers?.some((path) => !hasRead(path)) || !readMap.noteAreaBrief(target)) return '';
   return doorText('callers', { callers: callers.map((path) => relOfPath(path)) });
 }
 

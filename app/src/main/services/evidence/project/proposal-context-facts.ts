@@ -56,18 +56,11 @@ export function contextFactsFor(
     // A road that doesn't ask for the brief puts null here.
     areaBriefServed: (readState.areaBriefServed === true) as boolean | null,
     siblings: context?.siblings ?? null,
-    readSiblingNames: readState.readNames,
     namesakes: namesakeFacts(kind, context),
     document: documentHomeFacts(kind, context),
     ...qualityFactsFor(kind, readState, context),
     ...duplicateFactsFor(kind, readState, context),
   };
-}
-
-/** Those of the real paths that the turn has read. */
-function readAmong(paths: readonly string[], { readPaths }: ReadState): string[] {
-  const read = new Set(paths.length > 0 ? allReal(readPaths) : []);
-  return paths.filter((path) => read.has(path));
 }
 
 function namesakeFacts(kind: ProposalKind, context: Maybe<TargetContext>) {
@@ -86,7 +79,7 @@ function qualityFactsFor(kind: ProposalKind, readState: ReadState, context: Mayb
   if (facts?.state !== 'SCANNED') return { quality: facts, readConsumerPaths: [] };
   const { state, paths, oneOfMany } = facts.consumers;
   const all = allReal(oneOfMany ? [oneOfMany] : paths);
-  const readConsumerPaths = readAmong(all, readState);
+  const readConsumerPaths = all.filter(readState.hasRead);
   // Of more users than a word can name, one shows how they use it.
   const few = all.length > MOST_NAMED ? [...readConsumerPaths, ...all].slice(0, 1) : all;
   const consumers = { state: oneOfMany ? ('SCANNED' as const) : state, paths: few };
@@ -101,6 +94,6 @@ function duplicateFactsFor(kind: ProposalKind, readState: ReadState, context: Ma
   const overlaps = facts.overlaps.map(withRealPath);
   return {
     duplicates: { ...facts, symbols, secondDefinitions: facts.secondDefinitions.map(withRealPath), overlaps },
-    readDuplicatePaths: readAmong([...symbols, ...overlaps.map(({ path }) => path)], readState),
+    readDuplicatePaths: [...symbols, ...overlaps.map(({ path }) => path)].filter(readState.hasRead),
   };
 }

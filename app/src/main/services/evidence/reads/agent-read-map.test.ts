@@ -91,7 +91,7 @@ test('of a text with masked secrets only the unchanged beginning counts', () => 
   const exact = (totalChars: number) => ({ revision, contentMatchesSource: true, totalChars });
   expect([map.noteReadSlice(at('b'), exact(21), slice), state('b').read]).toEqual([true, null]);
   map.noteReadSlice(at('b'), exact(20), slice);
-  expect(state('b')).toMatchObject({ read: { fullFile: true }, readNames: ['a'] });
+  expect([state('b').read?.fullFile, state('b').hasRead(at('a'))]).toEqual([true, true]);
 });
 
 test('its own write is known to the turn once exactly that stands on disk', () => {

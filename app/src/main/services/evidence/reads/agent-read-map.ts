@@ -1,5 +1,5 @@
 // What one turn really received of which file. Every key is a real path.
-import { basename, dirname } from 'node:path';
+import { dirname } from 'node:path';
 import { isDigest } from '../../../../control-core/records/digests.ts';
 import { archHasSwitched } from '../../../../shared/house/layouts.ts';
 import { archIsHouseFile } from '../../../../shared/house/model.ts';
@@ -223,10 +223,7 @@ export function createReadMap() {
   function readStateOf(target: unknown): ReadState {
     settle();
     const real = resolveSafe(String(target ?? '').trim());
-    const dir = dirname(real);
     const record = reads.get(real);
-    const isBeside = (path: string) => path !== real && dirname(path) === dir;
-    const readPaths = [...[...reads.keys()].filter((path) => !searched.has(path)), ...opened];
     return {
       read: record
         ? { fullFile: record.fullFile, readEnd: prefixEnd(record.ranges), revision: record.revision }
@@ -234,10 +231,9 @@ export function createReadMap() {
       confirmedRead: record
         ? { revision: record.revision, ranges: record.confirmed.map(([from, to]) => [from, to]) }
         : null,
-      areaBriefServed: briefs.has(dir),
+      areaBriefServed: briefs.has(dirname(real)),
       readsInTurn: reads.size - searched.size,
-      readPaths,
-      readNames: readPaths.filter(isBeside).map((path) => basename(path)),
+      hasRead: (path) => (reads.has(path) && !searched.has(path)) || opened.has(path),
     };
   }
 

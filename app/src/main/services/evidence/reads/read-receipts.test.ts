@@ -17,8 +17,7 @@ const TREE = {
 
 /** What counts as read: a whole file by its name, a part with a tilde. */
 function counted(map: ReadMap, root: string): string[] {
-  const { readPaths } = map.readStateOf(join(root, 'new'));
-  return readPaths
+  return [...map.seenFiles().keys()]
     .map((path) => relative(root, path) + (map.readStateOf(path).read?.fullFile ? '' : '~'))
     .sort();
 }
@@ -115,7 +114,7 @@ test.each(['; for x in ', 'for x in a; do ', 'cat a; ', 'ls/', 'git ', '"', ' ',
   (piece) => {
     const map = createReadMap();
     noteCommandOutput(map, piece.repeat(1_000_000 / piece.length), projectFolder(TREE), piece.repeat(10_000));
-    expect(map.readStateOf('/new').readPaths).toEqual([]);
+    expect(map.seenFiles().size).toBe(0);
   },
 );
 

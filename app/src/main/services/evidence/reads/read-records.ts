@@ -31,9 +31,8 @@ export interface ReadState {
   readonly confirmedRead: { readonly revision: string | null; readonly ranges: [number, number][] } | null;
   readonly areaBriefServed: boolean;
   readonly readsInTurn: number;
-  readonly readPaths: string[];
-  /** The names of the files read beside the target. */
-  readonly readNames: string[];
+  /** Whether the turn has looked into the file of this real path. */
+  hasRead(real: string): boolean;
 }
 
 export interface PartialRead {

@@ -224,30 +224,35 @@ async function withMoves(
   made: readonly CollectedChange[],
   deleted: readonly string[],
 ) {
-  const moved = [...made];
+  const moves = new Map<CollectedChange, CollectedChange>();
   const gone: string[] = [];
+  // Of a renamed folder each file would else be held against all others.
+  const [byText, byName] = [new Map<string, CollectedChange[]>(), new Map<string, CollectedChange[]>()];
+  for (const change of made) {
+    if (change.operation !== 'create_file' || change.movedFrom || change.made) continue;
+    const [text, name] = [change.content, basename(change.relative)];
+    byText.set(text, [...(byText.get(text) ?? []), change]);
+    byName.set(name, [...(byName.get(name) ?? []), change]);
+  }
+  const isLeft = (change: CollectedChange) => !moves.has(change);
   for (const name of deleted) {
     const path = join(project, name);
     const state = await fileState(path);
     const text = state && textIn(path, state.size);
-    const isIt = ({ operation, movedFrom, made: file, content }: CollectedChange) =>
-      operation === 'create_file' && movedFrom === undefined && !file && content === text;
-    const same = moved.filter(isIt);
-    const isNew = ({ operation, movedFrom, made: file, relative }: CollectedChange) =>
-      operation === 'create_file' && !movedFrom && !file && basename(relative) === basename(name);
+    const same = typeof text === 'string' ? (byText.get(text) ?? []).filter(isLeft) : [];
     const changed =
       typeof text === 'string' &&
       same.length === 0 &&
-      moved.find((each) => isNew(each) && isAlike(name, text, each.content));
+      byName.get(basename(name))?.find((each) => isLeft(each) && isAlike(name, text, each.content));
     const namesake = same.find(({ relative }) => basename(relative) === basename(name));
     // Any new empty file is like any other: only its name tells that it has moved.
     const change = namesake ?? (same[0]?.content.trim() ? same[0] : undefined);
-    if (change) moved[moved.indexOf(change)] = { ...change, movedFrom: name };
+    if (change) moves.set(change, { ...change, movedFrom: name });
     else if (changed && !(await isOvertaken(name)))
-      moved[moved.indexOf(changed)] = { ...changed, movedFrom: name, movedText: text };
+      moves.set(changed, { ...changed, movedFrom: name, movedText: text });
     else gone.push(name);
   }
-  return { moved, gone };
+  return { moved: made.map((change) => moves.get(change) ?? change), gone };
 }
 
 const NOTHING = { at: devNull, hash: sha256Hex(''), size: 0, isGone: true } as const;
