@@ -54,6 +54,12 @@ interface GeneralRead {
   readonly delivered?: boolean;
 }
 
+/** What a later turn of the chat still knows. */
+interface SeenFiles {
+  readonly reads: ReadonlyMap<string, ReadRecord>;
+  readonly searched: ReadonlySet<string>;
+}
+
 export type ReadMap = ReturnType<typeof createReadMap>;
 
 /** The turn knows what it wrote in this many of its latest writes. */
@@ -299,12 +305,16 @@ export function createReadMap() {
       );
       return record.revision !== revision;
     },
-    seenFiles(): ReadonlyMap<string, ReadRecord> {
+    seenFiles(): SeenFiles {
       settle();
-      return new Map([...reads].filter(([real]) => !searched.has(real)));
+      return { reads: new Map(reads), searched: new Set(searched) };
     },
-    recallFiles(earlier: ReadonlyMap<string, ReadRecord>): void {
-      for (const [real, record] of earlier) if (!reads.has(real)) reads.set(real, record);
+    recallFiles(earlier: SeenFiles): void {
+      for (const [real, record] of earlier.reads) {
+        if (reads.has(real)) continue;
+        reads.set(real, record);
+        if (earlier.searched.has(real)) searched.add(real);
+      }
     },
     followPerson,
     knownText: (real: string) => texts.get(real)?.text,

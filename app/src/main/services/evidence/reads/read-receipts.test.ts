@@ -17,7 +17,8 @@ const TREE = {
 
 /** What counts as read: a whole file by its name, a part with a tilde. */
 function counted(map: ReadMap, root: string): string[] {
-  return [...map.seenFiles().keys()]
+  return [...map.seenFiles().reads.keys()]
+    .filter((path) => map.readStateOf(path).hasRead(path))
     .map((path) => relative(root, path) + (map.readStateOf(path).read?.fullFile ? '' : '~'))
     .sort();
 }
@@ -114,7 +115,7 @@ test.each(['; for x in ', 'for x in a; do ', 'cat a; ', 'ls/', 'git ', '"', ' ',
   (piece) => {
     const map = createReadMap();
     noteCommandOutput(map, piece.repeat(1_000_000 / piece.length), projectFolder(TREE), piece.repeat(10_000));
-    expect(map.seenFiles().size).toBe(0);
+    expect(map.seenFiles().reads.size).toBe(0);
   },
 );
 

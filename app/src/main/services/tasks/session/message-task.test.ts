@@ -3,6 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import type { ActionRecorder, TaskPlan } from '../contract/task-contract.ts';
 import { confirmedTurn, openChat, PAGE, statusLine } from '../testing/turn.ts';
@@ -216,20 +217,26 @@ test('a new file is made at once, and its answer names what may do its job alrea
   expect(await create('shop/price-list.ts', text)).toEqual([true, undefined]);
 });
 
-test('an agent changes a file at once that it has read in an earlier turn, if it is as it was; a chat model reads it again', async () => {
-  const { startTurn, at, page } = openChat('edits');
-  const first = startTurn();
-  first.readMap.noteReadOutput(at('index.html'), '<title>Old');
-  first.tools.close();
-  expect(startTurn('', { engineId: 'deepseek' }).readMap.readStateOf(at('index.html')).read).toBe(null);
-  const { call, tools } = startTurn();
-  const edit = { path: at('index.html'), old_text: '<title>Old', new_text: '<title>New' };
-  expect(await call('file_edit', edit)).toMatchObject({ ok: true });
-  tools.close();
-  writeFileSync(at('index.html'), page().replace('New', 'Theirs'));
-  const later = { ...edit, old_text: 'Theirs' };
-  expect(await startTurn().call('file_edit', later)).toMatchObject({ ok: false });
-});
+test.each([
+  ['read', (map: ReadMap, path: string) => map.noteReadOutput(path, '<title>Old')],
+  ['found', (map: ReadMap, path: string) => map.noteHits(path, new Set(PAGE.split('\n')))],
+])(
+  'an agent changes at once what it has %s in an earlier turn, if it is as it was; a chat model reads it again',
+  async (_how, look) => {
+    const { startTurn, at, page } = openChat('edits');
+    const first = startTurn();
+    look(first.readMap, at('index.html'));
+    first.tools.close();
+    expect(startTurn('', { engineId: 'deepseek' }).readMap.readStateOf(at('index.html')).read).toBe(null);
+    const { call, tools } = startTurn();
+    const edit = { path: at('index.html'), old_text: '<title>Old', new_text: '<title>New' };
+    expect(await call('file_edit', edit)).toMatchObject({ ok: true });
+    tools.close();
+    writeFileSync(at('index.html'), page().replace('New', 'Theirs'));
+    const later = { ...edit, old_text: 'Theirs' };
+    expect(await startTurn().call('file_edit', later)).toMatchObject({ ok: false });
+  },
+);
 
 test('an agent whose change was taken back hears of it with the answer to its next call, whatever that is, and once', async () => {
   const { startTurn, at } = openChat('edits');
