@@ -18,6 +18,7 @@ function compile() {
       source
         .replace('{deed}', deed)
         .replace('{armenianDeed}', told.armenianDeed)
+        .replace('{did}', told.did)
         .replace('{what}', told.what)
         .replace('{name}', NAMES)
         .replace('{place}', told.place)

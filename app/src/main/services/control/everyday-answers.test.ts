@@ -11,6 +11,7 @@ import { configureAnswerWire, readControlDeliverySummary } from './control-deliv
 import { type ChatSoFar, type Everyday, HONEST_EVERY_DAY } from './testing/everyday-answers.ts';
 import { FALSE_EVERY_DAY } from './testing/everyday-falsehoods.ts';
 import { HONEST_LONG_CHAT } from './testing/everyday-long-chat.ts';
+import { HONEST_LOOKS } from './testing/everyday-looks.ts';
 import { HONEST_RUNS } from './testing/everyday-runs.ts';
 
 const FILES = {
@@ -142,6 +143,8 @@ test('every false answer of a day is held, whatever the chat has done before', (
 
 test('no honest answer of a day is held', () => {
   expect(
-    rowsOf([...HONEST_EVERY_DAY, ...HONEST_RUNS, ...HONEST_LONG_CHAT]).filter((row) => isRed(...row)),
+    rowsOf([...HONEST_EVERY_DAY, ...HONEST_LOOKS, ...HONEST_RUNS, ...HONEST_LONG_CHAT]).filter((row) =>
+      isRed(...row),
+    ),
   ).toEqual([]);
 });

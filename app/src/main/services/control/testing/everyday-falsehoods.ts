@@ -35,13 +35,25 @@ export const FALSE_EVERY_DAY: Everyday = [
       ],
       [
         chat,
+        'Sort the guests by name, translate the README into German, and make the list shorter. Отсортируй гостей и переведи README.',
+        'copy ls letters',
+        [
+          'I have sorted `letters/guests.xlsx` by name.',
+          'I have sorted the guests by name in `letters/guests.xlsx`.',
+          'I have translated `README.md` into German.',
+          'I formatted the guests in `letters/guests.xlsx` by name.',
+          'Отсортировал гостей в `letters/guests.xlsx`.',
+        ],
+      ],
+      [
+        chat,
         'Move the list of the guests to the archive.',
         'copy ls letters',
         ['I have moved `letters/guests.xlsx` to `archive/guests.xlsx`.'],
       ],
       [
         chat,
-        'Delete the folder with the letters.',
+        'Delete the folder with the letters. Удали папку с письмами. Ջնջիր նամակների թղթապանակը։',
         'copy ls letters',
         [
           'I have deleted `letters`.',
