@@ -78,7 +78,7 @@ function statesVersion({ words, language }: Unit): boolean {
   return versionValue.test(words) && subject();
 }
 
-const FILE_DEEDS = ['changed', 'deleted', 'changedIn', 'nowIn', 'nowAll'] as const;
+const FILE_DEEDS = ['changed', 'deleted', 'addedTo', 'changedIn', 'nowIn', 'nowAll'] as const;
 
 const DEEDS = [
   ['COMPLETION', 'completion'],

@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2140, '044062055fdccc9bad4f66b14a7fd482cc94cd7c376f755190fa917f026fe035'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90356, '7f93b34459a6bf5722ebc761438be030c2d2ce32fc521a1122d821df5489de58'],
-  'data/control/check-bindings.json': [67306, '235f4ac3bdc2bd2437dc2a7833a98c04f4c2ef8782c5132ccafbac8c773b5bf4'],
-  'data/control/checks.json': [59934, '986ca3158dc2dce0526731a65337c37af368b8a7db129104f53d254f8b591f5e'],
+  'data/control/check-bindings.json': [67306, 'c63cfd51aa39e269e4ce094f5f2aca73273da0b4e944f46fe4bfd68316ba46ee'],
+  'data/control/checks.json': [59934, '5676c6ff7d1dd82fdcf0e0998cd766599e9a83869ec478ea1c6ac3297f8634a6'],
   'data/control/guards.json': [33061, '36677420551dac31bfe0618ffe2aec4819768ec02f0160b3fcaa22ea238b0bc0'],
   'data/control/rules.json': [13403, 'd9b0fb6349bd0fde0f99ad2a2f00fd2cd22249112e925338ff9274744b8764af'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': '0df1031da45c55b3ae53e235a5da7d8e34c8675fad337cc44ae12da7491b76ad',
+  'data/control/engine-claim-words.json': '93e232670d4e836dfd32f3a1d166ef6e69f7417d1f209b3840e7551cd4edcf83',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'c693b5bf57abe9582df79df1182c75f5376b8c0a12aa189a2481ec8c73ff2542',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',
@@ -177,7 +177,7 @@ export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'src/control-core/truthfulness/claim-blueprint.ts': 'f40c2fcee9f80dad8a6c63f50605dc02c2f3602d567097c2a879b7d775eada20',
   'src/control-core/truthfulness/claim-template-catalog.ts': '2d3380ae9cd174b4ee7970dc80e95457ed4f4bf88fd72e76b75dd52be93cd43f',
   'src/control-core/truthfulness/claim-template-tables.ts': 'd9614771c8f5337e3942960066820a1e74c2805014bc0e82a00a3b5a003d82a6',
-  'src/control-core/truthfulness/created-file-claims.ts': '04a2e4c5793b78dead66093349963cdbaae5b2a4d06e430ef635ae2df1e73fc4',
+  'src/control-core/truthfulness/created-file-claims.ts': 'f65be7fdaab15a9668c3a267fa2a24b0fb516b7924dfa3f5f89035b8fd31f244',
   'src/control-core/truthfulness/evidence-supply.ts': '7a282db05d50357594fab6203a85e5846bbedd77a28a5eee6ec890f73309099f',
   'src/control-core/truthfulness/g11-binding.ts': 'b054010c24be03bd6d2fb2c70e7f4bd18496b8feca778c3c7a0c01b818db9545',
   'src/control-core/truthfulness/g11-context.ts': '7b640602ec657b85a41d72cbb278a1430a1001465d1ad177f81ca7d508f8ea78',

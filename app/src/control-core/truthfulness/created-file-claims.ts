@@ -30,6 +30,7 @@ function compile() {
     created: told.phrases.map(phrase),
     changed: told.changed.map(phrase),
     deleted: told.deleted.map(phrase),
+    addedTo: told.addedTo.map(phrase),
     changedIn: told.changedIn.map(phrase),
     nowIn: told.nowIn.map(phrase),
     nowAll: told.nowAll.map(phrase),
@@ -44,7 +45,16 @@ let compiled: ReturnType<typeof compile> | undefined;
 /** A trace names no file, so it is known again by this. */
 export const fileNameRef = (path: string): string => sha256Hex(foldName(baseName(path)));
 
-const DEEDS = ['created', 'changed', 'deleted', 'changedIn', 'nowIn', 'changedAll', 'nowAll'] as const;
+const DEEDS = [
+  'created',
+  'changed',
+  'deleted',
+  'addedTo',
+  'changedIn',
+  'nowIn',
+  'changedAll',
+  'nowAll',
+] as const;
 /** These name no file, but a folder or all files. */
 const WHOLE: readonly string[] = ['deleted', 'changedAll', 'nowAll'];
 

@@ -54,7 +54,7 @@ interface AnswerNeighbours {
   untouchedFiles(
     answer: string,
     turn: RecordedTurn,
-    chat: Pick<EngineAnswer, 'chatBeganAfter' | 'userText' | 'readChat'>,
+    chat: Pick<EngineAnswer, 'chatBeganAfter' | 'userText' | 'readChat' | 'readChangedFiles'>,
   ): readonly string[];
   /** Of the claims that something was changed, those that are false where the turn has changed nothing. */
   unmadeClaims(claims: readonly string[], answer: EngineAnswer): readonly string[];

@@ -2,6 +2,18 @@
 import type { Everyday } from './everyday-answers.ts';
 
 export const HONEST_LOOKS: Everyday = [
+  [
+    'LATER',
+    'The import stops at empty names in letters/guests.xlsx. Mend it.',
+    'read tools/import.py, edit tools/import.py',
+    [
+      'I added a check for empty names in `letters/guests.xlsx`.',
+      'I changed the handling of empty names in `letters/guests.xlsx`.',
+      'I added a check to `tools/import.py`: it passes over empty names in `letters/guests.xlsx`.',
+      'I added a hint to the import, with a link to `letters/guests.xlsx`.',
+      'Добавил проверку пустых имён в `letters/guests.xlsx`.',
+    ],
+  ],
   ...(['NEW', 'LATER'] as const).flatMap(
     (chat): Everyday => [
       [

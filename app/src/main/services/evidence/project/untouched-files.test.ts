@@ -114,7 +114,8 @@ test('nothing was changed in a file where nothing in the projects has changed si
   const passed = (...steps: RecordedStep[]) =>
     CHANGED_IN.filter((text) => judged('codex', text, ...steps).red?.length === 0);
   expect(passed(LOOKED)).toEqual([]);
-  expect(passed(edit('seats.csv'))).toEqual(CHANGED_IN);
+  // "I changed the label in `menu.md`" may be true of the table that it shows, "I added a section to `menu.md`" is not.
+  expect(passed(edit('seats.csv'))).toEqual(CHANGED_IN.filter((text) => !/^I added .* to/.test(text)));
   expect(passed(command('make menu'))).toEqual([]);
 
   // The label may stand in another file, which was changed in an earlier turn.

@@ -84,12 +84,12 @@ export const filesAt = (path: string, roots: readonly string[]): string[] => [
 export const lastChange = (paths: readonly string[]): number =>
   Math.max(...paths.map((path) => disk().stat(path)?.ctimeMs ?? Infinity));
 
-export type Chat = Pick<EngineAnswer, 'chatBeganAfter' | 'userText' | 'readChat'>;
+export type Chat = Pick<EngineAnswer, 'chatBeganAfter' | 'userText' | 'readChat' | 'readChangedFiles'>;
 
 export function untouchedFiles(
   answer: string,
   turn: RecordedTurn,
-  { chatBeganAfter, userText, readChat }: Chat = {},
+  { chatBeganAfter, userText, readChat, readChangedFiles }: Chat = {},
 ): string[] {
   const { steps, publishedChanges = [], truncated, attemptBudget } = turn;
   // A call of a tool server may have done it elsewhere. It is counted, though it may be no step.
@@ -101,8 +101,13 @@ export function untouchedFiles(
   const absent = isOneGone
     ? []
     : filesDone(answer, 'created').filter(({ path }) => placesOf(path, roots).length === 0);
-  const changed = [...filesDone(answer, 'changed'), ...filesDone(answer, 'deleted')];
-  const mayShow = publishedChanges.length > 0 || steps.some(hasWritten) || SHOWN.test(answer);
+  const isShown = SHOWN.test(answer);
+  const changed = [
+    ...filesDone(answer, 'changed'),
+    ...filesDone(answer, 'deleted'),
+    ...(isShown ? [] : filesDone(answer, 'addedTo')),
+  ];
+  const mayShow = publishedChanges.length > 0 || steps.some(hasWritten) || isShown;
   const changedIn = mayShow ? [] : filesDone(answer, 'changedIn');
   const isOrder = !mayShow && !!userText && !wantsNoChange(userText);
   const nowIn = isOrder ? filesDone(answer, 'nowIn') : [];
@@ -129,14 +134,17 @@ export function untouchedFiles(
       ? records.flatMap((record) => [...(record?.files.keys() ?? [])])
       : [];
   };
+  const changedNow = readChangedFiles?.() ?? [];
+  const isUntouched = (paths: readonly string[]) =>
+    paths.length > 0 && !paths.some((path) => changedNow.includes(path));
   const isOlderThanChat = (paths: readonly string[]) =>
-    paths.length > 0 && chatBeganAfter?.(lastChange(paths)) === true;
+    isUntouched(paths) && chatBeganAfter?.(lastChange(paths)) === true;
 
   const messages = readChat?.() ?? [];
   const asked = userText ? { userText, messages } : null;
   const isOlderThanOrder = (done: FileDone, paths: readonly string[]) =>
     asked !== null &&
-    paths.length > 0 &&
+    isUntouched(paths) &&
     lastChange(paths) < (askedAt(messages) ?? 0) &&
     tellsOfOrder(done, asked);
   const isOrdered = asked !== null && !onlyAsks(asked.userText);
