@@ -9,6 +9,7 @@ import { editsAllowed, getPolicy } from '../access/perm-policy.ts';
 import { type IntentReader, isProtectedTarget } from '../doors/control-action-throat.ts';
 import { filmEditProblem } from '../edits/film-edit.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
+import type { MadeFile } from '../evidence/runs/native-run-check.ts';
 import { isWritablePath } from '../files/index.ts';
 import { acceptOrReject, type CardPage, request, type TextChange } from '../permissions/permissions.ts';
 import { refusalWord } from '../permissions/step-card-answer.ts';
@@ -57,6 +58,8 @@ export interface FileAccess {
   readonly unspent: Set<string>;
   /** The person's pictures, documents and long tables that commands have replaced: the old ones are kept. */
   readonly replaced: Set<string>;
+  /** By path, its words there: a later run of the same answer changes them. */
+  readonly replacedWords: Map<string, { words: string; isPersons: boolean; before: MadeFile['before'] }>;
   /** By their paths, the copies that hold what stood there before the turn. */
   readonly copies: Map<string, string>;
   /** Where the earlier versions of documents lie that agents had made, in case the person wants one back. */
@@ -187,6 +190,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     isWatched: () => getPolicy(principal) !== 'auto',
     unspent: new Set<string>(),
     replaced: new Set<string>(),
+    replacedWords: new Map(),
     earlier: new Set<string>(),
     copies: new Map<string, string>(),
     alike: new Set<string>(),

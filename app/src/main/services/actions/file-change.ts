@@ -96,14 +96,14 @@ function judgedText(path: string, newText: string, movedFrom: string | undefined
   return statSync(movedFrom).size > textMaxBytes(path) ? null : readFileSync(movedFrom, 'utf8');
 }
 
-type Length = Pick<MadeFile, 'size' | 'lines'>;
+export type Length = Pick<MadeFile, 'size' | 'lines'>;
 const lengthOf = (text: string): Length => ({
   size: Buffer.byteLength(text),
   lines: lineCountOf(text.trimEnd()),
 });
 
 /** How large a file was, and is, and how many lines a table had, and has. */
-function lengthInWords(made: Length & Pick<MadeFile, 'before'>): string[] {
+export function lengthInWords(made: Length & Pick<MadeFile, 'before'>): string[] {
   const states = made.before ? [made.before, made] : [made];
   const lines = states.flatMap(({ lines: n }) => n?.toLocaleString(UI_LOCALES[currentLang()]) ?? []);
   return [
@@ -366,11 +366,11 @@ export function followFileChange(
       for (const file of unreadAlike(path, known, hasRead)) turn.alike.add(relOfPath(file));
     },
     isWorkedOut,
-    /** Of data that got shorter, and of a long table: how much there was, and is. */
-    lengthInWords() {
+    /** Of data that got shorter, and of a long table: how much there was, and is. `isTold`: also where it got longer. */
+    length(isTold: boolean): (Length & Pick<MadeFile, 'before'>) | undefined {
       const { made } = proposal;
-      if (made) return made.lines === undefined ? [] : lengthInWords(made);
-      return losesRows() ? lengthInWords({ ...lengthOf(newText), before: lengthOf(proposal.oldText) }) : [];
+      if (made) return made.lines === undefined ? undefined : made;
+      return isTold || losesRows() ? { ...lengthOf(newText), before: lengthOf(proposal.oldText) } : undefined;
     },
     /** The agent's own words took rows out of data that it need not have read. */
     takesRows: () => !staging?.outputKind && isLeftToPrograms(path, proposal.oldText) && losesRows(),

@@ -21,7 +21,7 @@ import type { TextChange } from '../permissions/permissions.ts';
 import { leftAs } from './agents-left.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
-import { type FileChange, followFileChange, KIND_OF, type Staging } from './file-change.ts';
+import { type FileChange, followFileChange, KIND_OF, lengthInWords, type Staging } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { withLettersRead, withPagesRead } from './letters-read.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
@@ -219,9 +219,20 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
       stage?.takesRows() ||
       change.page?.losesTyped ||
       (isPersons && !isOfAnswer && (made || stage?.isWorkedOut));
-    if (change.isLonger || !isReplaced) continue;
-    const marks = [...(isPersons ? [t('main.perm.isYours')] : []), ...(stage?.lengthInWords() ?? [])];
-    turn.replaced.add(`${path} (${marks.join(', ')})`);
+    const told = turn.replacedWords.get(path);
+    // Of several runs the person reads what there was before the first, and is after the last.
+    const former = told && turn.replaced.delete(told.words) ? told : undefined;
+    if (!former && (change.isLonger || !isReplaced)) continue;
+    const length = stage?.length(former?.before !== undefined);
+    const before = former?.before ?? length?.before;
+    const isYours = former?.isPersons || isPersons;
+    const marks = [
+      ...(isYours ? [t('main.perm.isYours')] : []),
+      ...(length ? lengthInWords({ ...length, ...(before && { before }) }) : []),
+    ];
+    const words = `${path} (${marks.join(', ')})`;
+    turn.replaced.add(words);
+    turn.replacedWords.set(path, { words, isPersons: isYours, before });
     const copy = turn.copies.get(path) ?? copies.get(path);
     if (copy) turn.copies.set(path, copy);
   }

@@ -825,6 +825,9 @@ test('a script adds a month to a long table of the person, which is kept as it w
   });
   expect([text('data/a.csv'), person.cards]).toEqual([rows.slice(0, 38), []]);
   expect([...access.replaced]).toEqual([expect.stringMatching(/a\.csv \(.*150.001 → 2\)$/)]);
+  // The person hears once of several runs in one answer.
+  await add('seq 5 >> data/a.csv');
+  expect([...access.replaced]).toEqual([expect.stringMatching(/a\.csv \(.*150.001 → 7\)$/)]);
   const kept = readdirSync(replacedDir()).map((name) => [
     readFileSync(join(replacedDir(), name)).length - rows.length,
     name.includes('_yours_'),
