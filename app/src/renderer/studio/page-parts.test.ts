@@ -15,8 +15,8 @@ test.each([
     ['Sales', 'They grew.', 'By year'],
   ],
   [
-    '<li><span>Hafen</span><i></i><b>369</b></li><li>Seerose<b>766</b>guests</li><h2><b>W</b>arm<br>clay, CO<sub>2</sub></h2>',
-    ['Hafen 369', 'Seerose 766 guests', 'Warm clay, CO2'],
+    '<li><span>Hafen</span><i></i><b>369</b></li><li>Seerose<b>766</b>guests</li><li><b>855 MWh</b>of heat</li><h2><b>W</b>arm<br>clay, CO<sub>2</sub></h2>',
+    ['Hafen 369', 'Seerose 766 guests', '855 MWh of heat', 'Warm clay, CO2'],
   ],
   [
     '<a href="tel:103">Call 103</a><img alt=" A  thermometer "><div><img alt="The yard"></div><img>',
@@ -31,8 +31,10 @@ test.each([
 test('a page is copied as its words, line by line', () => {
   const page = `<head><title>Kiln</title><style>p { color: red }</style></head><body><header><h1>The
     <b>new</b> kiln</h1></header><p>Open daily,<br>10 to 18 h.</p><img src="data:image/png;base64,iVBOR"><ul><li>Cups</li>
-    <li>Plates</li></ul><table><tr><td>Cup</td><td>12 €</td></tr></table><script>go()</script></body>`;
-  expect(plainPage(page)).toBe('The new kiln\n\nOpen daily,\n10 to 18 h.\n\nCups\nPlates\n\nCup 12 €');
+    <li>Plates</li></ul><table><tr><td>Cup</td><td>12 €</td></tr></table><p><b>855 MWh</b>of heat</p><script>go()</script></body>`;
+  expect(plainPage(page)).toBe(
+    'The new kiln\n\nOpen daily,\n10 to 18 h.\n\nCups\nPlates\n\nCup 12 €\n\n855 MWh of heat',
+  );
 });
 
 test('a space that was typed before a link lets the line break there, and those of the page stay hard', () => {

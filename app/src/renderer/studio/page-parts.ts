@@ -21,23 +21,31 @@ export function parsePage(text: string): Document {
 export const pageText = (page: Document): string =>
   (hadBom.has(page) ? BOM : '') + (page.doctype ? '<!doctype html>\n' : '') + page.documentElement.outerHTML;
 
-/** On the page they stand apart: two lines, two cells, a name and its figure. "<b>W</b>arm" is one word. */
+/** On the page they stand apart: two lines, two cells, a figure and what it counts. "<b>W</b>arm" is one word. */
 function standApart(one: Element | null, other: Element | null, signs: string): boolean {
   if (one?.matches('sub, sup') || other?.matches('sub, sup')) return false;
-  const isNested = one !== other && (one?.contains(other) || other?.contains(one));
-  return !isNested || /\d/.test(signs);
+  const inner = one === other ? null : other?.contains(one) ? one : one?.contains(other) ? other : null;
+  return !inner || inner.textContent.trim().length > 1 || /\d/.test(signs);
+}
+
+/** The texts in it with their words, behind a blank where only the page's style parts them from those before. */
+function textsIn(part: Element): [text: Text, words: string][] {
+  const nodes = part.ownerDocument.createTreeWalker(part, NodeFilter.SHOW_TEXT);
+  const found: [Text, string][] = [];
+  let end = '';
+  for (let last: Element | null = null; nodes.nextNode(); last = nodes.currentNode.parentElement) {
+    const text = nodes.currentNode as Text;
+    const signs = end + text.data.slice(0, 1);
+    const isGlued = /^[\p{L}\p{N}]{2}$/u.test(signs) && standApart(last, text.parentElement, signs);
+    found.push([text, (isGlued ? ' ' : '') + text.data]);
+    end = text.data.slice(-1) || end;
+  }
+  return found;
 }
 
 export function wordsOf(part: Element | null, max: number): string {
-  if (!part) return '';
-  const texts = part.ownerDocument.createTreeWalker(part, NodeFilter.SHOW_TEXT);
-  let words = '';
-  for (let last: Element | null = null; texts.nextNode(); last = texts.currentNode.parentElement) {
-    const { parentElement, textContent } = texts.currentNode;
-    const signs = `${words.slice(-1)}${textContent?.[0] ?? ''}`;
-    const isGlued = /^[\p{L}\p{N}]{2}$/u.test(signs) && standApart(last, parentElement, signs);
-    words += (isGlued ? ' ' : '') + textContent;
-  }
+  const texts = part ? textsIn(part) : [];
+  const words = texts.map(([, each]) => each).join('');
   return words.replace(/\s+/g, ' ').trim().slice(0, max);
 }
 
@@ -57,9 +65,7 @@ const BREAKS = [
 export function plainPage(text: string): string {
   const page = parsePage(text);
   for (const part of page.querySelectorAll(`${[...PART_SKIP].join()}, svg, [hidden]`)) part.remove();
-  const texts = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT);
-  while (texts.nextNode())
-    texts.currentNode.textContent = texts.currentNode.textContent?.replace(/\s+/g, ' ') ?? '';
+  for (const [text, each] of textsIn(page.body)) text.data = each.replace(/\s+/g, ' ');
   for (const line of page.querySelectorAll('br')) line.replaceWith('\n');
   for (const [elements, sign] of BREAKS)
     for (const element of page.querySelectorAll(elements)) {
