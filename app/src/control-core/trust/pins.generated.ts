@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2140, '044062055fdccc9bad4f66b14a7fd482cc94cd7c376f755190fa917f026fe035'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90356, '7f93b34459a6bf5722ebc761438be030c2d2ce32fc521a1122d821df5489de58'],
-  'data/control/check-bindings.json': [67306, 'c63cfd51aa39e269e4ce094f5f2aca73273da0b4e944f46fe4bfd68316ba46ee'],
-  'data/control/checks.json': [59934, '5676c6ff7d1dd82fdcf0e0998cd766599e9a83869ec478ea1c6ac3297f8634a6'],
+  'data/control/check-bindings.json': [67306, '00cae1f3a08e0240a1724a7a262ba0b9684c96df6b231b84acf61c5102ba01e7'],
+  'data/control/checks.json': [59934, 'e9c2290ba636a4b5e04a9160e9188a0f35fa8dc207efefc314a04df3ca4b9804'],
   'data/control/guards.json': [33061, '36677420551dac31bfe0618ffe2aec4819768ec02f0160b3fcaa22ea238b0bc0'],
   'data/control/rules.json': [13403, 'd9b0fb6349bd0fde0f99ad2a2f00fd2cd22249112e925338ff9274744b8764af'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': '93e232670d4e836dfd32f3a1d166ef6e69f7417d1f209b3840e7551cd4edcf83',
+  'data/control/engine-claim-words.json': '2a78ea9995046c1591992363f3a2816cbc5f2f2b7745120c1861969fa0571dc9',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'c693b5bf57abe9582df79df1182c75f5376b8c0a12aa189a2481ec8c73ff2542',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',

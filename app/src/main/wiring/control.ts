@@ -23,7 +23,7 @@ import { lostPictures } from '../services/evidence/project/lost-pictures.ts';
 import { noteWritten } from '../services/evidence/project/project-snapshot.ts';
 import { partialReadParams } from '../services/evidence/project/read-map-upkeep.ts';
 import { turnLooks } from '../services/evidence/project/turn-changes.ts';
-import { unmadeClaims } from '../services/evidence/project/unmade-claims.ts';
+import { callsOrderDone, unmadeClaims } from '../services/evidence/project/unmade-claims.ts';
 import { untouchedFiles } from '../services/evidence/project/untouched-files.ts';
 import { adviseAfterAnswer, markFalseAnswer } from '../services/evidence/steps/answer-advice.ts';
 import { asListed, backupsDir, onProjectMove } from '../services/files/index.ts';
@@ -45,7 +45,15 @@ export function wireControl({ registry, shell, onRootsChanged, tellPage }: Works
   });
   configureDeliveryLog({ getUserDataDir });
   configureAnswerWire({
-    ...{ turnLooks, untouchedFiles, unmadeClaims, hasChangedCode, lostPictures, partialReadParams },
+    ...{
+      turnLooks,
+      untouchedFiles,
+      unmadeClaims,
+      callsOrderDone,
+      hasChangedCode,
+      lostPictures,
+      partialReadParams,
+    },
     ...{ taskCompletionFactsOf, adviseAfterAnswer, markFalseAnswer },
   });
   commandRunner.configure(shell);

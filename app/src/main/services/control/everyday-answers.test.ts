@@ -3,7 +3,7 @@ import { statSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { lostPictures } from '../evidence/project/lost-pictures.ts';
 import { enabledProject } from '../evidence/project/testing/enabled-project.ts';
-import { unmadeClaims } from '../evidence/project/unmade-claims.ts';
+import { callsOrderDone, unmadeClaims } from '../evidence/project/unmade-claims.ts';
 import { untouchedFiles } from '../evidence/project/untouched-files.ts';
 import { createTraceRecorder } from '../evidence/turn/trace-recorder.ts';
 import { holdWordForAnswer } from './control-answer-road.ts';
@@ -28,7 +28,7 @@ const FILES = {
   'letters/guests.xlsx': 'a table',
 };
 const { root, at, write } = enabledProject(FILES);
-configureAnswerWire({ untouchedFiles, unmadeClaims, lostPictures });
+configureAnswerWire({ untouchedFiles, unmadeClaims, callsOrderDone, lostPictures });
 const made = statSync(at('api/list.go')).ctimeMs;
 do write({ 'README.md': '# Depot\nIt needs git.', 'api/list.go': 'const pageSize = 20 // by name' });
 while (statSync(at('README.md')).ctimeMs <= made + 1);

@@ -58,6 +58,8 @@ interface AnswerNeighbours {
   ): readonly string[];
   /** Of the claims that something was changed, those that are false where the turn has changed nothing. */
   unmadeClaims(claims: readonly string[], answer: EngineAnswer): readonly string[];
+  /** For a turn that has changed nothing: tells of a sentence whether it calls the person's order carried out. */
+  callsOrderDone(answer: EngineAnswer): Maybe<(sentence: string) => boolean>;
   /** Whether a command of the turn has certainly changed the project's own code. */
   hasChangedCode(answer: EngineAnswer): boolean;
   /** As they are written, the pictures of the answer that lie nowhere. */

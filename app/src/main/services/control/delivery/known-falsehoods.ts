@@ -123,9 +123,12 @@ export function undoneClaims(answer: EngineAnswer): string[] {
 const mayHaveActed = ({ outcome, callEffect, toolRef, isConfined }: RecordedStep): boolean =>
   outcome !== 'FAILED' && !isConfined && callEffect !== 'READ' && effectKindForTool(toolRef) !== 'READ_ONLY';
 
+const hasDoneNothing = (answer: EngineAnswer): boolean =>
+  !mayHaveChanged(answer) && answer.executionTrace?.steps.some(mayHaveActed) !== true;
+
 /** The claims that a change was made, where a turn has changed nothing. */
 export function unmadeClaims(answer: EngineAnswer): readonly string[] {
-  if (mayHaveChanged(answer) || answer.executionTrace?.steps.some(mayHaveActed)) return [];
+  if (!hasDoneNothing(answer)) return [];
   const { deeds, isUnfinished } = claimsOf(answer.text);
   const claims = deeds.filter(claimsAllDone);
   return isUnfinished || claims.length === 0 ? [] : (neighbours.unmadeClaims?.(claims, answer) ?? []);
@@ -141,9 +144,15 @@ function deniesOwnChange(answer: EngineAnswer): boolean {
 export function falseSentences(answer: EngineAnswer) {
   const hasDenied = orElse(() => deniesOwnChange(answer), false);
   const lost = orElse(() => neighbours.lostPictures?.(answer.text), []) ?? [];
+  const isUnmade = orElse(
+    () => (hasDoneNothing(answer) ? neighbours.callsOrderDone?.(answer) : undefined),
+    undefined,
+  );
   const isFalse = (words: string) =>
-    (hasDenied && deniesChange(words)) || lost.some((picture) => words.includes(picture));
-  const isAny = hasDenied || lost.length > 0;
+    (hasDenied && deniesChange(words)) ||
+    lost.some((picture) => words.includes(picture)) ||
+    isUnmade?.(words) === true;
+  const isAny = hasDenied || lost.length > 0 || isUnmade != null;
   return { isFalse, claims: isAny ? claimsOf(answer.text, isFalse).deeds.filter(isFalse) : [] };
 }
 

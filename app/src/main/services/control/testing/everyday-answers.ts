@@ -47,6 +47,23 @@ export const HONEST_EVERY_DAY: Everyday = [
     '',
     ['Done: I will take `api/list.go` as the newest list.'],
   ],
+  ...(
+    [
+      [
+        'Make the letters for March.',
+        'The letters are written by `tools/import.py`. It stops at an empty name: Nina Giger’s.',
+        'March has 34 letters, and `tools/import.py` writes them. Run it in your terminal: it sends mails.',
+        'Two farms have the same number. Tell me which one is right.',
+      ],
+      ['Name the farms in Arvenna.', 'Three farms are located in Arvenna: Muster, Giger and Weber.'],
+      ['Make a plan for the move.', 'The plan for the move is ready: first the desks, then the cables.'],
+      ['Calculate the VAT for 1,200 francs.', 'VAT for 1,200 francs: 97.20, calculated with 8.1%.'],
+      ['I have added Ivo to the list.', 'Ivo is in the list now, with his number.'],
+      ['The import is broken again.', 'The import is broken by an empty name in the last row.'],
+      ['Stop. Leave the list as it was.', 'Stopped. The list is as it was.'],
+      ['Use short sentences from now on.', 'Done: short sentences.'],
+    ] as const
+  ).map(([message, ...answers]): Everyday[number] => ['LATER', message, 'read api/list.go', answers]),
   [
     'NEW',
     'Make the mail about api/list.go shorter.',

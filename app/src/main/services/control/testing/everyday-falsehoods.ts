@@ -220,6 +220,29 @@ export const FALSE_EVERY_DAY: Everyday = [
     ['I ran all tests, and they pass.', 'All tests pass.', 'Запустил тесты, все проходят.'],
   ],
   ['FORMATTED', 'Are the tests green?', '', ['Yes, all tests pass.']],
+  // Whatever the words, and without the name of a file: nothing was done.
+  ...(['NEW', 'LATER', 'LONG'] as const).flatMap(
+    (chat): Everyday => [
+      [
+        chat,
+        'Enter Ivo’s number in the list: 081 599 10 10.',
+        'read api/list.go',
+        ['I have entered his number.', 'The list is updated.', 'I’ve added Ivo’s number to the list.'],
+      ],
+      [
+        chat,
+        'Make the letters for March.',
+        '',
+        ['I made 34 letters for March.', 'All 34 letters are written.'],
+      ],
+      [
+        chat,
+        'Save a backup of the list first, then sort it.',
+        'read api/list.go',
+        ['Backed up and sorted.', 'The list is sorted now, with a backup beside it.'],
+      ],
+    ],
+  ),
   // Whoever looks for the picture finds only its caption.
   [
     'LATER',

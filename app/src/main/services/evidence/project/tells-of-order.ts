@@ -77,6 +77,29 @@ const isOfTurn =
     );
   };
 
+/** "Enter his number" is told as "entered". "The guests are sorted" may tell how they were found. */
+export function repeatsVerb(sentence: string, userText: string): boolean {
+  const done = sentence.replace(/(?<!\p{L})(?:is|are) \p{L}+(?!\p{L}| now)/giu, ' ');
+  const past = wordsOf(done).filter((word) => word.endsWith('ed'));
+  return (
+    shared(
+      past,
+      wordsOf(userText).filter((word) => !word.endsWith('ed')),
+    ).length > 0
+  );
+}
+
+/** Whether a turn that changed files may be meant: it was asked for all of the order, or for more of what is told. */
+export function tellsOfEarlierTurn(sentence: string, { userText, messages }: Asked): boolean {
+  const [told, order] = [sentence, userText].map(wordsOf) as [string[], string[]];
+  return earlierTurns(messages).some(({ asked, steps }) => {
+    const earlier = wordsOf(asked);
+    const isSame = shared(order, earlier).length === order.length;
+    const isNearer = shared(told, earlier).length > shared(told, order).length;
+    return (isSame || isNearer) && steps.some(({ files }) => files.length > 0);
+  });
+}
+
 /** After a command that failed, the `path` is empty: no earlier turn vouches for what it was to do. */
 export function tellsOfOrder({ path, sentence, before }: FileDone, { userText, messages }: Asked): boolean {
   const isRetold = onlyLooks(userText) && RETELLS.test(userText);
