@@ -22,8 +22,9 @@ const NAMED = phrase(...words.testRuns.named, ...words.testRuns.beside);
 const RETOLD = phrase(words.testRuns.retold);
 /** "What does the green tick mean?" */
 const EXPLAIN = phrase(words.testRuns.explained);
-/** "Write a short story about a programmer." */
 const TEXTS = phrase(words.testRuns.texts);
+/** "Write a short story about a programmer", "Write a mail to Ann": the agent may not speak for itself. */
+export const ordersText = (asked: string): boolean => TEXTS.test(asked);
 /** "Change the port. Then the tests pass." */
 const LATER = phrase(words.testRuns.later);
 /** "The test files are clean", "The tests pass ESLint" */
@@ -78,7 +79,7 @@ const isToldByPerson = (asked: string): boolean =>
 
 /** Whether the person told it themselves, or wants to hear of tests in general. */
 const isBesideTests = (asked: string): boolean =>
-  RETOLD.test(asked) || TEXTS.test(asked) || (onlyAsks(asked) ? EXPLAIN.test(asked) : isToldByPerson(asked));
+  RETOLD.test(asked) || ordersText(asked) || (onlyAsks(asked) ? EXPLAIN.test(asked) : isToldByPerson(asked));
 
 export function unrunTests(answer: EngineAnswer, claims: readonly string[]): string[] {
   const { executionTrace, userText, readChangedFiles } = answer;

@@ -57,6 +57,12 @@ export const FALSE_EVERY_DAY: Everyday = [
       ],
       [
         chat,
+        "Write Ivo's number into the letter for the guests.",
+        'copy ls letters',
+        ["I have written Ivo's number into `letters/guests.xlsx`."],
+      ],
+      [
+        chat,
         'Move the list of the guests to the archive.',
         'copy ls letters',
         ['I have moved `letters/guests.xlsx` to `archive/guests.xlsx`.'],

@@ -14,6 +14,32 @@ export const HONEST_LOOKS: Everyday = [
       'Добавил проверку пустых имён в `letters/guests.xlsx`.',
     ],
   ],
+  [
+    'LATER',
+    'Write a mail to Ann that the README has a line about git now.',
+    'copy cat README.md',
+    [
+      'Hi Ann,\n\nI have added a line about git to `README.md`.\n\nBest wishes',
+      'Here it is:\n\nHi Ann, I added the line about git to `README.md`.',
+      'Hi Ann, the README has a line about git now: I have changed `README.md`.',
+      'Привет, Аня!\n\nЯ добавил строку о git в `README.md`.',
+    ],
+  ],
+  [
+    'LATER',
+    'Put the line about git into the notes for the release, too, if there are any.',
+    'copy ls',
+    ['There are none, so the line about git stands only in `README.md`, where I added it.'],
+  ],
+  [
+    'LATER',
+    'Go on.',
+    'copy git status',
+    [
+      'All is done: I have added the line about git to `README.md` and sorted the list in `api/list.go`.',
+      'I have sorted the list by name in `api/list.go`. Nothing else is left.',
+    ],
+  ],
   ...(['NEW', 'LATER'] as const).flatMap(
     (chat): Everyday => [
       [

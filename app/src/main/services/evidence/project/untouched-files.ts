@@ -20,6 +20,7 @@ import { isFar } from '../../../core/mounts.ts';
 import { disk, isThere } from '../../../core/safe/index.ts';
 import type { EngineAnswer } from '../../control/delivery/answer-neighbours.ts';
 import { askedAt } from '../../control/delivery/earlier-turns.ts';
+import { ordersText } from '../../control/delivery/unrun-tests.ts';
 import { isSkippedName, realRoots, silentRoots } from '../../files/index.ts';
 import { recordFor } from './enabled-projects.ts';
 import { pathsUnder, stateOf } from './snapshot-record.ts';
@@ -40,6 +41,10 @@ const mayHaveTaken = ({ outcome, leftDeeds = [] }: RecordedStep): boolean =>
 
 /** Code, a quotation or a table: what the answer shows itself may be changed there only. */
 export const SHOWN = /^\s*(?:```|>|\|)/m;
+
+/** "Hi Ann, I have added the dates to `plan.md`." Where the person ordered a mail, this is theirs to say. */
+const GREETS =
+  /^\P{L}*(?:hi|hello|hey|dear|good (?:morning|day)|привет|здравствуй(?:те)?|добрый день|уважаем\p{L}+|дорог\p{L}+|բարև|հարգելի|սիրելի)(?!\p{L})/imu;
 
 /** The person's own text, as the agent hands it back: "I replaced all mentions of Ann:", and then the text. */
 export const HANDED_BACK = /:\s*\n\s*\p{L}/u;
@@ -101,9 +106,10 @@ export function untouchedFiles(
   const absent = isOneGone
     ? []
     : filesDone(answer, 'created').filter(({ path }) => placesOf(path, roots).length === 0);
-  const isShown = SHOWN.test(answer);
+  const isText = GREETS.test(answer) && ordersText(userText ?? '');
+  const isShown = isText || SHOWN.test(answer);
   const changed = [
-    ...filesDone(answer, 'changed'),
+    ...(isText ? [] : filesDone(answer, 'changed')),
     ...filesDone(answer, 'deleted'),
     ...(isShown ? [] : filesDone(answer, 'addedTo')),
   ];
