@@ -95,9 +95,9 @@ const MISSES = opening(
   '[^?]*որտեղ է|(?:ինչու )?[^?]*չկա',
 );
 const IS_ABOUT = holding('(?:how|what) about', 'same for', 'как насч[её]т');
-/** "Which one is old?", "Is it old?", in contrast to "It is old?" */
+/** "Which one is old?", "Is it old?", in contrast to "It is old?" and "It is old, isn't it?" */
 const ASKS_BY = holding(
-  `what|which|who\\p{L}*|when|where|why|whether|how|(?<=^|[,;:–—] )(?:${BE}(?:n['’]t)?|any)`,
+  `what|which|who\\p{L}*|when|where|why|whether|how|(?<=^|[,;:–—] )(?:${BE}(?:n['’]t)?(?! \\p{L}+\\P{L}*$)|any)`,
   'ով|ինչ\\p{L}*|երբ|որտեղ|քանի|որ\\p{L}*|կա|կան|է|են',
   'кто|что|чт[оеё]\\p{L}*|как\\p{L}*|где|куда|откуда|когда|почему|зачем|сколько|ч[её]м|чего|чей|ли|есть|это',
 );
