@@ -105,7 +105,7 @@ test.each([
 ] as const)(
   'after a mere question no card offers a change, and what may answer it keeps nothing (%s)',
   async (mode, cards) => {
-    const { run, at, page, person } = openCommands(mode, 'Why is there no new title?');
+    const { run, at, page, person } = openCommands(mode, 'What does the title say?');
     person.reactions.push(YES, YES);
     const refused = { ok: false, word: expect.stringContaining('asked a question') };
     expect(await run('sed -i s/Old/New/ index.html')).toMatchObject(refused);
