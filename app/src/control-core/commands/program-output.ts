@@ -168,8 +168,13 @@ function toldBesideProgram(
   return parts && runs && (told.length === 0 || writes) ? { told, mayBeAny } : undefined;
 }
 
-/** Whether a program that was there before may have written something. */
-export const runsProgram = (line: string): boolean => toldBesideProgram(line, []) !== undefined;
+/** So an agent looks at the pages of a document, which stays as it is. */
+const PRINTS =
+  /\b(?:(?:soffice|libreoffice)\b(?:>&|[^;&|\n])*\s--convert-to\s+["']?(?:pdf|txt|png|jpg|html)|pdftoppm)\b(?:>&|[^;&|\n])*/g;
+
+/** Whether a program that was there before may have written a document anew. */
+export const runsProgram = (line: string): boolean =>
+  toldBesideProgram(line.replace(PRINTS, 'true'), []) !== undefined;
 
 /**
  * Tells of the files that a line has changed whether such a program wrote them. A folder's name ends with a slash. `made`: the
