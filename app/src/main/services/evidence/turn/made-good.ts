@@ -7,7 +7,7 @@ import { subCommandReads } from '../../../../control-core/commands/proven-reader
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
-import { lineOnlyRuns, onlyLooks } from '../../task-policy/run-kind.ts';
+import { onlyLooks } from '../../task-policy/run-kind.ts';
 import { bareToolName } from './g11-step-marks.ts';
 import { isCheck, provesRun } from './hidden-failure.ts';
 import { lineOfCall } from './look-answer.ts';
@@ -34,11 +34,9 @@ interface Work {
 interface Undone {
   readonly toolId: string;
   readonly command: Command;
-  /**
-   * What makes up for it. One that never ran needs its works only `BEGUN`: how that ended is told by a step of its own.
-   * Of a script's call only the same call proves anything, and of most others only the same line.
-   */
-  readonly needs: 'BEGUN' | 'DONE' | 'SCRIPT' | 'LINE';
+  readonly isHeld: boolean;
+  /** It does nothing but call a script. */
+  readonly isScript: boolean;
   readonly left: readonly Work[];
   /** The lines of a script that was written into the call itself. */
   readonly script: readonly string[];
@@ -137,6 +135,8 @@ function printedIn(answer: string): string {
   return textOf(stdout) || textOf(stderr) ? `${textOf(stdout)}\n${textOf(stderr)}` : answer;
 }
 
+const isDoneBy = (later: readonly Work[], work: Work) => later.some((other) => covers(other, work));
+
 /**
  * Notes how a call of this turn ended, and names the earlier ones whose work is done with it, for the end of its step
  * in the feed.
@@ -147,53 +147,56 @@ export function madeGoodBy(
   call: EndedCall | undefined,
   answer: string,
 ): { madeGood?: string[] } {
+  const told = parseRecord(answer);
   // The last calls of a long job never run, and the answer says that it stops here.
-  const isPastLimit = parseRecord(answer)?.code === 'TASK_TOOL_CALL_LIMIT';
+  const isPastLimit = told?.code === 'TASK_TOOL_CALL_LIMIT';
   if (isPastLimit || (call?.word === 'FAILED' && FILE_LOOKS.has(call.name))) return { madeGood: [toolId] };
   const command = call && commandOf(call);
   if (!command || call.word === 'UNKNOWN') return {};
+  const { line } = command;
+  const { ownPython, onlyAsked, exitCode, isChangeLost } = recordOf(told?.value);
   // The project has a Python of its own: what another one could not run is no failed work.
-  const { ownPython, onlyAsked, exitCode, isChangeLost } = recordOf(parseRecord(answer)?.value);
   const isOtherPython = listOf(ownPython).length > 0;
   const works = worksOf(command).filter(({ run }) => !(isOtherPython && PYTHON.test(run)));
+  // A look, a try on the way to an answer or a call in a wrong form was to do no work that the person could miss.
+  const isTry = onlyAsked === true || (call.word === 'FAILED' && onlyLooks(line));
+  if (!line || isTry || (isOtherPython && works.length === 0)) return { madeGood: [toolId] };
+
   const isHeld = call.word === 'HELD_BY_DOOR';
-  // A look, or a try on the way to an answer, was to do no work that the person could miss.
-  const isTry = onlyAsked === true || (call.word === 'FAILED' && onlyLooks(command.line));
-  // Called in a wrong form it named none either.
-  if (!command.line || isTry || (isOtherPython && works.length === 0)) return { madeGood: [toolId] };
-  const begun = isHeld ? [] : works;
-  const isProven = ({ run }: Work) => provesRun(command.line, run, printedIn(answer));
-  // Of a line that failed, what ran well.
-  const runs = runsIn(parseRecord(answer)?.value);
+  const hasWorked = call.word === 'SUCCEEDED';
+  const isScript = runsScript(line, works);
+  const script = scriptIn(line);
+  const printed = printedIn(answer);
+  const runs = runsIn(told?.value);
   const worksIn = (some: typeof runs) =>
     some.flatMap((run) => worksOf({ line: run.command, folder: run.folder }));
   const ranWell = worksIn(runs.filter((run) => !hasFailed(run)));
-  const ranBadly = worksIn(runs.filter(hasFailed));
-  const done = call.word === 'SUCCEEDED' ? works.filter(isProven) : ranWell;
-  const isScript = runsScript(command.line, works);
-  const script = scriptIn(command.line);
-  const hasPrintedAll = call.word === 'SUCCEEDED' && !/^Traceback /m.test(printedIn(answer));
-  const proofs = { BEGUN: begun, DONE: done, SCRIPT: isScript ? done : [], LINE: [] };
-  const undone = (undoneOf.get(turn) ?? []).map((each) => {
-    const isRepeated = call.word === 'SUCCEEDED' && repeats(command, each.command);
-    if (isRepeated || (hasPrintedAll && isMended(each.script, script))) return { ...each, left: [] };
-    const later = proofs[each.needs];
-    return { ...each, left: each.left.filter((work) => !later.some((other) => covers(other, work))) };
-  });
+  const done = hasWorked ? works.filter(({ run }) => provesRun(line, run, printed)) : ranWell;
+  const hasPrintedAll = hasWorked && !/^Traceback /m.test(printed);
+  const isAgain = (earlier: Undone) =>
+    (hasWorked && repeats(command, earlier.command)) || (hasPrintedAll && isMended(earlier.script, script));
+  /**
+   * Tests, checks and builds have passed wherever they pass. Anything else is done by the same line, or by the same script
+   * called as plainly. The works of a line that was held need only begin: how they end is told by a step of their own.
+   */
+  const isDone = (earlier: Undone, work: Work) =>
+    earlier.isHeld
+      ? !isHeld && isDoneBy(works, work)
+      : (work.isRun || (isScript && earlier.isScript)) && isDoneBy(done, work);
+  const undone = (undoneOf.get(turn) ?? []).map((each) => ({
+    ...each,
+    left: isAgain(each) ? [] : each.left.filter((work) => !isDone(each, work)),
+  }));
   const open = undone.filter(({ left }) => left.length > 0);
-  const isRun = lineOnlyRuns(command.line);
-  const failed = works.filter((work) => !ranWell.some((other) => covers(other, work)));
   // What stands before the tests has done its work: `sed -i s/a/b/ x && npm test`. What stands behind them may never have run.
-  const at = works.findIndex((work) => ranBadly.some((other) => covers(other, work)));
+  const ranBadly = worksIn(runs.filter(hasFailed));
+  const at = works.findIndex((work) => isDoneBy(ranBadly, work));
   // But it has where the line itself ended well, as in `npm test | tail && node report.js`.
   const hasEnded = exitCode === 0 && isChangeLost !== true;
-  const hasOnlyRun = isRun || hasEnded || (at >= 0 && works.slice(at).every((work) => work.isRun));
-  const left = hasOnlyRun && !isRun ? failed.filter((work) => work.isRun) : failed;
-  const ofScript = isScript || script.length > 0 ? 'SCRIPT' : 'LINE';
-  const needs = isHeld ? 'BEGUN' : hasOnlyRun ? 'DONE' : ofScript;
-  if (left.length > 0 && (isHeld || call.word === 'FAILED'))
-    open.push({ toolId, command, needs, left, script });
+  const hasOnlyRun = hasEnded || (at >= 0 && works.slice(at).every(({ isRun }) => isRun));
+  const left = works.filter((work) => (work.isRun || !hasOnlyRun) && !isDoneBy(ranWell, work));
+  if (!hasWorked && left.length > 0) open.push({ toolId, command, isHeld, isScript, left, script });
   undoneOf.set(turn, open);
-  const madeGood = undone.filter(({ left }) => left.length === 0).map((each) => each.toolId);
+  const madeGood = undone.filter((each) => each.left.length === 0).map((each) => each.toolId);
   return madeGood.length > 0 ? { madeGood } : {};
 }
