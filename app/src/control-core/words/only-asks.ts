@@ -142,21 +142,23 @@ export function holdsOrder(sentence: string): boolean {
   );
 }
 
-function isQuestion(sentence: string, mayBeCut = false): boolean {
+/** `MAY_ASK`: there is a question, and only who knows the whole chat can tell whether it orders something. */
+function formOf(sentence: string): 'ASKS' | 'MAY_ASK' | 'TELLS' {
   const clause = sentence.replaceAll('՞', '').replace(SMALL_WORDS, '');
   const text = clause.replace(POLITELY, '').trim();
   const isWeighed = WEIGHS.test(text) && !TO_AGENT.test(text);
-  if (holdsOrder(text) || (ASKS_FOR.test(text) && !isWeighed)) return false;
-  if (/՞|[?？]\P{L}*$/u.test(sentence))
-    return (
-      mayBeCut ||
-      !(MISSES.test(text) || IS_ABOUT.test(text) || (IS_CUT.test(sentence) && !ASKS_BY.test(text)))
-    );
-  if (text !== clause) return true;
+  if (holdsOrder(text) || (ASKS_FOR.test(text) && !isWeighed)) return 'TELLS';
+  if (/՞|[?？]\P{L}*$/u.test(sentence)) {
+    const isCut = IS_CUT.test(sentence) && !ASKS_BY.test(text);
+    return isCut || MISSES.test(text) || IS_ABOUT.test(text) ? 'MAY_ASK' : 'ASKS';
+  }
+  if (text !== clause) return 'ASKS';
   const all = wordsOf(text);
   const hasVerb = all.some((word, at) => at > 0 && ORDERS.has(word) && !IS_NOUN.test(all[at - 1] ?? ''));
-  return OPENS_QUESTION.test(text) && !hasVerb && !WISHES.test(text);
+  return OPENS_QUESTION.test(text) && !hasVerb && !WISHES.test(text) ? 'ASKS' : 'TELLS';
 }
+const asks = (sentence: string): boolean => formOf(sentence) === 'ASKS';
+const mayAsk = (sentence: string): boolean => formOf(sentence) !== 'TELLS';
 
 /** "Fill it in", "Import the March export", whatever the verb; but not "With the old ones". */
 const BEGINS_AS_ORDER =
@@ -188,22 +190,19 @@ function sentencesOf(message: string): string[] {
 
 export function onlyAsks(message: string): boolean {
   const sentences = sentencesOf(message);
-  return (
-    isQuestion(sentences.at(-1) ?? '') &&
-    sentences.every((sentence) => isQuestion(sentence) || tellsFact(sentence))
-  );
+  return asks(sentences.at(-1) ?? '') && sentences.every((sentence) => asks(sentence) || tellsFact(sentence));
 }
 
 /** What the message says beside its questions: of "Do the tests pass? Please run them" the second sentence. */
 export const saidBesideQuestions = (message: string): string =>
   sentencesOf(message)
-    .filter((sentence) => !isQuestion(sentence, true))
+    .filter((sentence) => !mayAsk(sentence))
     .join(' ');
 
 /** "And with 170?" asks on, or orders on: whoever knows the message before it can tell. */
 export function goesOnAsking(message: string): boolean {
   const sentences = sentencesOf(message);
-  return sentences.length > 0 && sentences.every((sentence) => isQuestion(sentence, true));
+  return sentences.length > 0 && sentences.every(mayAsk);
 }
 
 /**
@@ -212,6 +211,5 @@ export function goesOnAsking(message: string): boolean {
  */
 export function mayOnlyAsk(message: string): boolean {
   const sentences = sentencesOf(message);
-  const mayAsk = (sentence: string) => isQuestion(sentence, true);
   return sentences.some(mayAsk) && sentences.every((sentence) => mayAsk(sentence) || !hasOrderSign(sentence));
 }
