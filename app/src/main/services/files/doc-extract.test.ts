@@ -131,12 +131,12 @@ test('what a person has put beside the cells or the lines is read as well', asyn
   expect(await extract('book.xlsx', book, doesItsJob, { isWhole: true })).toEqual({
     ok: true,
     content: expect.stringMatching(
-      /# Notes\nTRUE\n\(Comment on A1:\) Anna: Don’t press her\n\(Comment on A2 by Nora:\) After 2 pm\n\(Comment on B2 by Ada & Co:\) Paid\?\n\(Comment on B2:\) Yes & no\n\(Text box:\) Ask Milan in March\n\(Text box:\) Costs\n\(Picture or chart\)\n\(Picture or chart\)\n\(On each page:\) Ink & Co$/,
+      /# Notes\nTRUE\n\(Comment on A1:\) Anna: Don’t press her\n\(Comment on A2 by Nora:\) After 2 pm\n\(Comment on B2 by Ada & Co:\) Paid\?\n\(Comment on B2:\) Yes & no\n\(Text box:\) Ask Milan in March\n\(Text box:\) Costs\n\(Picture, 0\.0 KB\)\n\(Chart\)\n\(On each page:\) Ink & Co$/,
     ),
   });
   const photo = new ImageRun({
     type: 'png',
-    data: Buffer.from('a'),
+    data: Buffer.alloc(2048),
     transformation: { width: 9, height: 9 },
   });
   const letter = new Document({
@@ -157,7 +157,7 @@ test('what a person has put beside the cells or the lines is read as well', asyn
   });
   expect(await extract('letter.docx', await Packer.toBuffer(letter))).toEqual({
     ok: true,
-    content: 'Dear Jo (Comment by Otto: Say a word about him) and all\n\n(Picture or chart)',
+    content: 'Dear Jo (Comment by Otto: Say a word about him) and all\n\n(Picture, 2.0 KB)',
   });
 });
 

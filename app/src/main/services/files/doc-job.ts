@@ -123,7 +123,8 @@ async function extractDocx(buffer: Buffer): Promise<string> {
   const words = [head, text.trim(), notes, foot].filter(Boolean).join('\n\n');
   // A footnote may have one, too.
   const others = comments.map(commentText).filter((comment) => !text.includes(comment));
-  const pictures = pictureLines(zip.file(/^word\/(?:media\/|charts\/chart\d+\.xml$)/).length);
+  const drawn = zip.file(/^word\/(?:media\/|charts\/chart\d+\.xml$)/).map(({ name }) => name);
+  const pictures = await pictureLines(zip, drawn);
   return withAside(words, [...others.map((comment) => comment.trim()), ...pictures].join('\n'));
 }
 

@@ -93,8 +93,18 @@ const marginLines = (sheet: string): string[] =>
     )
     .flatMap((text) => (text ? `(On each page:) ${text}` : []));
 
-/** A line for each, so that the lines of two states tell that one went, though nobody reads what it shows. */
-export const pictureLines = (count: number): string[] => Array<string>(count).fill('(Picture or chart)');
+/**
+ * A line for each, so that the lines of two states tell that one went or took another's place, though nobody reads what it
+ * shows. A chart's figures stand in its cells.
+ */
+export const pictureLines = (zip: JSZip, paths: readonly string[]): Promise<string[]> =>
+  Promise.all(
+    paths.map(async (path) => {
+      if (path.endsWith('.xml')) return '(Chart)';
+      const { length = 0 } = (await zip.file(path)?.async('uint8array')) ?? {};
+      return `(Picture, ${(length / 1024).toFixed(1)} KB)`;
+    }),
+  );
 
 async function besideCells(zip: JSZip, sheet: string): Promise<string[]> {
   const found: { kind: string; path: string }[] = [];
@@ -143,7 +153,10 @@ async function besideCells(zip: JSZip, sheet: string): Promise<string[]> {
   return [
     ...[...notes, ...threads].map(({ cell, text, author }) => commentLine(cell, text, author)),
     ...boxes.filter(Boolean).map((text) => `(Text box:) ${text}`),
-    ...pictureLines(found.filter(({ kind }) => kind === 'image' || kind === 'chart').length),
+    ...(await pictureLines(
+      zip,
+      found.flatMap(({ kind, path }) => (kind === 'image' || kind === 'chart' ? path : [])),
+    )),
   ];
 }
 
