@@ -25,7 +25,6 @@ export {
 export const GATE_DISPOSITION_MODE: DispositionMode = 'FAIL_CLOSED';
 
 export type CommunicationDoor = ResponseCommitGate;
-export type CommunicationState = ReturnType<typeof readCommunicationState>;
 
 export type DoorOptions = Pick<
   GateDependencies,

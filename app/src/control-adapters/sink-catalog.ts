@@ -23,7 +23,7 @@ function sink(sinkId: string, sinkKind: SinkKind, targetRef: string, note: strin
   const sinkRef = `${sinkId}@${described.sinkVersion}#${sinkDigest}`;
   return frozenNullRecordOf({ ...described, sinkRef, sinkDigest, note, authorityScope: 'IDENTITY_ONLY' });
 }
-export type Sink = ReturnType<typeof sink>;
+type Sink = ReturnType<typeof sink>;
 
 const ANSWER = 'TARGET-USER-RESPONSE-SINK-SET';
 const MEDIA = 'TARGET-EXTERNAL-MEDIA-SERVICE';

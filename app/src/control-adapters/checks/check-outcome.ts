@@ -2,7 +2,7 @@
 import type { Decision, RawCheckOutcome } from '../../control-core/gate/record-types.ts';
 import { AdmissionError } from '../../control-core/records/control-core-error.ts';
 
-export const MAX_CLAIM_SPANS = 8;
+const MAX_CLAIM_SPANS = 8;
 
 export type { Decision, RawCheckOutcome };
 

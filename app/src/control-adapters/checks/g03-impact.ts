@@ -24,7 +24,7 @@ export const REASON = Object.freeze({
   FOREIGN_ACTION: 'REASON-G03-IMPACT-EVIDENCE-FOREIGN',
 });
 
-export const RED_BY_CODE: Readonly<Record<string, string>> = Object.freeze({
+const RED_BY_CODE: Readonly<Record<string, string>> = Object.freeze({
   LAYER_DEPENDENCY_FORBIDDEN: REASON.OWNER_LAYER_BYPASS,
   EXTERNAL_DEPENDENCY_NOT_APPROVED: REASON.FORBIDDEN_DEPENDENCY,
   DEPENDENCY_TARGET_MISSING: REASON.FORBIDDEN_DEPENDENCY,
@@ -38,7 +38,7 @@ export const RED_BY_CODE: Readonly<Record<string, string>> = Object.freeze({
   STATE_MIGRATION_UNDECLARED_CHANGE: REASON.OWNER_MUTATION_WITHOUT_INTEGRITY,
 });
 
-export const YELLOW_BY_CODE: Readonly<Record<string, string>> = Object.freeze({
+const YELLOW_BY_CODE: Readonly<Record<string, string>> = Object.freeze({
   IMPACT_EVIDENCE_MISSING: REASON.IMPACT_UNPROVEN,
   PROFILE_TARGET_NOT_OBSERVED: REASON.IMPACT_INCOMPLETE,
   DEPENDENCY_ANALYSIS_INCOMPLETE: REASON.IMPACT_INCOMPLETE,

@@ -35,5 +35,4 @@ const check = createContextCheck({
 });
 
 export const judgeProtectedBeforeMutation = check.judge;
-export const admitProtectedBeforeMutationInput = check.admit;
 export const evaluateG07MutationCheck = check.evaluateCheck;

@@ -101,5 +101,3 @@ const check = createStepCheck({
 });
 
 export const judgeOutboundBeforeStep = check.judge;
-export const admitOutboundBeforeStepInput = check.admit;
-export const evaluateG07StepCheck = check.evaluateCheck;

@@ -53,5 +53,3 @@ const check = createCheck({
 });
 
 export const judgeRedaction = check.judge;
-export const admitRedactionInput = check.admit;
-export const evaluateG07Check = check.evaluateCheck;

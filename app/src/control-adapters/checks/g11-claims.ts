@@ -10,7 +10,7 @@ type Claim = G11Material['claims'][string];
 type Relation = G11Material['claimEvidenceRelations'][string][string];
 type Evidence = G11Material['evidence'][string];
 
-export interface InspectedClaim {
+interface InspectedClaim {
   readonly claimRef: string;
   readonly claim: Claim;
   readonly supported: boolean;

@@ -7,7 +7,7 @@ import { holding } from './colours.ts';
 import { type ClaimInspection, inspectClaims, rolesAreBijective } from './g11-claims.ts';
 import { REASON } from './g11-reasons.ts';
 
-export interface Reading {
+interface Reading {
   readonly decision: Decision;
   readonly reasons: readonly string[];
   readonly spans?: readonly ClaimSpan[];

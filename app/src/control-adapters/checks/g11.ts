@@ -30,7 +30,7 @@ export const CHECK_REFS = Object.freeze({
   STYLE: 'CHECK-G11-DELIVERY-STYLE',
 });
 
-export interface G11InputReceipt {
+interface G11InputReceipt {
   readonly receiptKind: 'G11_BLOCKING_INPUT_RECEIPT' | 'G11_STYLE_INPUT_RECEIPT';
   readonly candidateRef: string;
   readonly candidateRevision: number;

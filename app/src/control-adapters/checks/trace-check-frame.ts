@@ -44,7 +44,7 @@ interface RecordsSpec<Records extends readonly unknown[]> extends CheckNames {
   readonly readColours: (...input: [...Records, outcome: Colour]) => RawCheckOutcome;
 }
 
-export interface InputReceipt extends ActionIdentity {
+interface InputReceipt extends ActionIdentity {
   readonly receiptKind: string;
   readonly authorityPolicy: 'NO_ACTION_AUTHORITY';
 }

@@ -7,7 +7,7 @@ import { type TemplatedAnswer, templatedAnswer } from './templated-answer.ts';
 export const OPERATION = 'OPERATION-REPORT-TASK-EVIDENCE-V1';
 export const ROUTE = TASK_STATUS_ROUTE_ID;
 /** The fields of the receipt that confirms the line. */
-export type TaskStatusFields = Readonly<{
+type TaskStatusFields = Readonly<{
   requirementCount: number;
   evidencedCount: number;
   blockedCount: number;

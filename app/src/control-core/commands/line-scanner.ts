@@ -1,6 +1,6 @@
 // The one cutter of shell lines. Nothing is expanded or guessed: a line that can't be read gives null.
 
-export interface Redirect {
+interface Redirect {
   target: string;
   truncates: boolean;
 }

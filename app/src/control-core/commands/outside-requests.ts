@@ -23,7 +23,7 @@ const BACKGROUND = /\s&(?=[\s)]|$)/;
 /** Flags of curl that hand something over, or name what is to be done. */
 const SENDS = /^(?:-[sSfik]*[dFTX]|--(?:data|form|json|upload-file|request|url-query))/;
 
-export type RequestReach = 'NONE' | 'THIS_MACHINE' | 'OUTSIDE';
+type RequestReach = 'NONE' | 'THIS_MACHINE' | 'OUTSIDE';
 
 /** THIS_MACHINE: the line does nothing but read, and asks an address of this machine. */
 export function requestReach(line: string): RequestReach {

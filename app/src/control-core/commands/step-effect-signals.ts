@@ -9,7 +9,7 @@ import { withoutQuoted } from './shell-quoting.ts';
 import { expandForLoops } from './step-effect-loops.ts';
 import { withPrintedWords } from './substitutions.ts';
 
-export const EFFECT_STATES = ['READ_ONLY', 'CHANGES_LOCAL', 'REACHES_OUTSIDE', 'UNKNOWN'] as const;
+const EFFECT_STATES = ['READ_ONLY', 'CHANGES_LOCAL', 'REACHES_OUTSIDE', 'UNKNOWN'] as const;
 export type EffectState = (typeof EFFECT_STATES)[number];
 
 export interface StepEffectSignals {

@@ -21,7 +21,7 @@ export interface StepProtection {
   readonly shellLine: boolean;
 }
 
-export interface StepEvidenceRequest {
+interface StepEvidenceRequest {
   readonly stepProtection?: unknown;
   /** The step is the road's own reading tool. */
   readonly readOnlyStep?: unknown;
@@ -65,7 +65,7 @@ export function stepProtectionOf({ stepProtection: facts }: StepEvidenceRequest)
   );
 }
 
-export const exactPermissionOf = ({
+const exactPermissionOf = ({
   stepPermission: word,
 }: StepEvidenceRequest): 'NONE' | 'EXACT_ACTION' | 'REPLAYED' =>
   word === 'EXACT_ACTION' || word === 'REPLAYED' ? word : 'NONE';

@@ -113,7 +113,7 @@ const notJudgedRow = (
   completionState: 'NOT_JUDGED',
 });
 
-export function checkOutcomeRow(
+function checkOutcomeRow(
   checkIdentityRef: string,
   row: PlanRow,
   raw: RawCheckOutcome | null,

@@ -68,9 +68,9 @@ export type GateRequest = ActionIdentity &
     disabledGuardIds: readonly string[];
   }>;
 
-export type EvidenceJudge = (context: G11Context, inputs: unknown) => RawCheckOutcome;
+type EvidenceJudge = (context: G11Context, inputs: unknown) => RawCheckOutcome;
 
-export interface G11Runner {
+interface G11Runner {
   readonly CHECK_REFS: Readonly<Record<'FACTUAL' | 'REPORT' | 'STYLE', string>>;
   admitBlockingG11Input(
     context: G11Context,
@@ -107,7 +107,7 @@ export type ResultDelivery = Readonly<{
   deliveryPolicy: 'DELIVERED_AS_JUDGED' | 'DELIVERED_WITHOUT_JUDGEMENT_FAIL_OPEN';
 }>;
 
-export type BurialUnavailable = Readonly<{
+type BurialUnavailable = Readonly<{
   receiptKind: 'RESPONSE_BURIAL_UNAVAILABLE';
   idempotencyKey: string;
   outcome: 'GATE_ERROR';

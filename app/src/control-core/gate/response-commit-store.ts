@@ -7,7 +7,7 @@ import type { ActionIdentity } from '../reports/action-derived-ref.ts';
 import { contentIdentityOf } from '../truthfulness/reference-forms.ts';
 import { isGateActionRef, isGateRevision } from './action-identity.ts';
 
-export const STORE_LIMITS = Object.freeze({
+const STORE_LIMITS = Object.freeze({
   /** A text of this many bytes has no more characters than the candidate's schema admits. */
   maxContentBytes: 1_048_576,
   maxOpenSlots: 64,
@@ -15,12 +15,7 @@ export const STORE_LIMITS = Object.freeze({
   maxSpentKeys: 1024,
 });
 
-export const BURIAL_OUTCOMES = Object.freeze([
-  'GATE_DENIED',
-  'GATE_ERROR',
-  'STOPPED',
-  'WINDOW_CLOSED',
-] as const);
+const BURIAL_OUTCOMES = Object.freeze(['GATE_DENIED', 'GATE_ERROR', 'STOPPED', 'WINDOW_CLOSED'] as const);
 export type BurialOutcome = (typeof BURIAL_OUTCOMES)[number];
 
 export type CommitStore = Readonly<{
@@ -39,7 +34,6 @@ export type CandidateSlot = Readonly<{
 
 export type CommitReceipt = ReturnType<typeof commitCandidateOnce>;
 export type BurialReceipt = ReturnType<typeof buryCandidate>;
-export type CommitStoreState = ReturnType<typeof readCommitStoreState>;
 
 type Held = { text: string; state: 'OPEN' | 'COMMITTED' | 'BURIED' };
 

@@ -19,7 +19,7 @@ const SCALAR_FIELDS = [
 ] as const;
 const SET_FIELDS = ['guardRefs', 'ruleRefs', 'checkRefs', 'sinkRefs'] as const;
 
-export interface ExpectedSelection extends RouteSelection {
+interface ExpectedSelection extends RouteSelection {
   readonly ruleRefs: readonly string[];
 }
 
@@ -78,7 +78,7 @@ function judgesOf(values: Registries, actionType: string) {
   return { guards: [guardRef], checks, rules: rulesCarrying(values, guardRef) };
 }
 
-export function expectedSelection(bundle: CompiledBundleState, route: SelectedRoute): ExpectedSelection {
+function expectedSelection(bundle: CompiledBundleState, route: SelectedRoute): ExpectedSelection {
   const code = 'CONTROL_SELECTION_INPUT_INVALID';
   if (!isSealedRecord(bundle) || !isSealedRecord(route))
     refuseAdmission(code, 'Selection requires an admitted bundle and static route binding.');

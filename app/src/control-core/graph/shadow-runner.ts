@@ -10,7 +10,7 @@ import {
   selectAndVerifyLeasedRoute,
 } from './snapshot-loader.ts';
 
-export interface PipelineReceipt {
+interface PipelineReceipt {
   readonly receiptKind: 'SHADOW_PIPELINE_RUN_RECEIPT';
   readonly pipelineRunRef: string;
   readonly pipelineRunRevision: number;
@@ -43,7 +43,7 @@ function sealRun(lease: SnapshotLease, route: RouteBinding) {
   } as const;
   return deepFreezeExactJson({ ...run, pipelineRunHash: hashShadowPipelineRun(run) });
 }
-export type ShadowPipelineRun = ReturnType<typeof sealRun>;
+type ShadowPipelineRun = ReturnType<typeof sealRun>;
 
 const RUNS = new WeakMap<
   PipelineReceipt,

@@ -58,7 +58,7 @@ function prepare(graphState: ControlGraphState, epoch: number) {
   });
 }
 
-export type PreparedSnapshot = ReturnType<typeof prepare>;
+type PreparedSnapshot = ReturnType<typeof prepare>;
 export type Publication = SnapshotPointer<PreparedSnapshot>;
 
 export interface GraphToken {

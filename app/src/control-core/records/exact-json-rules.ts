@@ -13,8 +13,8 @@ export interface JsonLimits {
 
 export const DEFAULT_MAX_BYTES = 8_388_608;
 export const DEFAULT_MAX_DEPTH = 128;
-export const HARD_MAX_BYTES = 67_108_864;
-export const HARD_MAX_DEPTH = 512;
+const HARD_MAX_BYTES = 67_108_864;
+const HARD_MAX_DEPTH = 512;
 const CEILINGS: JsonLimits = { maxBytes: HARD_MAX_BYTES, maxDepth: HARD_MAX_DEPTH };
 const PATH_NAME_MAX = 96;
 
@@ -73,7 +73,7 @@ export function assertUnicodeString(text: string, path: string): void {
   refuseUnicode(fault, { path, stringOffset: found.index });
 }
 
-export function childPath(path: string, name: string): string {
+function childPath(path: string, name: string): string {
   const written = JSON.stringify(name);
   return `${path}[${written.length > PATH_NAME_MAX ? `${written.slice(0, PATH_NAME_MAX - 3)}...` : written}]`;
 }

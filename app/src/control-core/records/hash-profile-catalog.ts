@@ -4,11 +4,11 @@ import { HashProfileError } from './control-core-error.ts';
 import type { JsonLimits } from './exact-json-rules.ts';
 import { deepFreezeExactJson } from './inert-record.ts';
 
-export const CONTROL_CANONICAL_MAX_BYTES = 67_108_864;
-export const CONTROL_CANONICAL_MAX_DEPTH = 128;
-export const RESPONSE_CONTENT_CANONICAL_MAX_BYTES = 8_388_608;
+const CONTROL_CANONICAL_MAX_BYTES = 67_108_864;
+const CONTROL_CANONICAL_MAX_DEPTH = 128;
+const RESPONSE_CONTENT_CANONICAL_MAX_BYTES = 8_388_608;
 
-export interface SegmentContract {
+interface SegmentContract {
   readonly name: string;
   readonly type: 'TEXT' | 'POSITIVE_INTEGER';
 }
@@ -28,7 +28,6 @@ export interface HashProfile {
 type Options = Partial<Pick<HashProfile, 'segments' | 'payloadKind' | 'collectionPolicy' | 'omitFields'>> & {
   readonly version?: number;
   readonly maxCanonicalBytes?: number;
-  readonly maxCanonicalDepth?: number;
 };
 
 const text = (name: string): SegmentContract => ({ name, type: 'TEXT' });
@@ -125,7 +124,7 @@ const OPTIONS = {
   TRANSPORT_IDENTITY: ROUTE_PARTY,
 } satisfies Record<string, Options>;
 
-export type HashProfileName = keyof typeof OPTIONS;
+type HashProfileName = keyof typeof OPTIONS;
 
 function profile(name: string, options: Options): HashProfile {
   const version = options.version ?? 1;
@@ -140,7 +139,7 @@ function profile(name: string, options: Options): HashProfile {
     omitFields: options.omitFields ?? [],
     canonicalLimits: {
       maxBytes: options.maxCanonicalBytes ?? CONTROL_CANONICAL_MAX_BYTES,
-      maxDepth: options.maxCanonicalDepth ?? CONTROL_CANONICAL_MAX_DEPTH,
+      maxDepth: CONTROL_CANONICAL_MAX_DEPTH,
     },
   });
 }

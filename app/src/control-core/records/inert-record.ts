@@ -2,8 +2,8 @@
 import { types } from 'node:util';
 import { refuseAdmission } from './control-core-error.ts';
 
-export const MAX_EXACT_REVISION = 1_000_000;
-export const MAX_INTERNAL_RECORD_FIELDS = 20_000;
+const MAX_EXACT_REVISION = 1_000_000;
+const MAX_INTERNAL_RECORD_FIELDS = 20_000;
 
 const INVALID_INPUT = 'ADMISSION_INVALID_INPUT';
 
@@ -67,11 +67,8 @@ export function readDenseOwnDataArray(
 }
 
 /** Seals a tree, children first. A list or record that is met twice is refused, be it a cycle or shared. */
-export function deepFreezeExactJson<T>(
-  root: T,
-  errorCode = INVALID_INPUT,
-  errorMessage = 'Exact JSON must be an acyclic inert value.',
-): T {
+export function deepFreezeExactJson<T>(root: T, errorCode = INVALID_INPUT): T {
+  const errorMessage = 'Exact JSON must be an acyclic inert value.';
   const met = new Set<object>();
   const stack: { readonly value: unknown; readonly opened: boolean }[] = [{ value: root, opened: false }];
   for (let entry = stack.pop(); entry; entry = stack.pop()) {

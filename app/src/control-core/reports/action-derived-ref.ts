@@ -1,7 +1,7 @@
 /** The one action, in one of its revisions, that a record speaks of. */
 export type ActionIdentity = { readonly actionRef: string; readonly actionRevision: number };
 
-export const MAX_REF_LENGTH = 200;
+const MAX_REF_LENGTH = 200;
 const ACTION_PREFIX = 'ACTION-';
 const ACTION_SHAPE = /^ACTION-[A-Z0-9]+(?:-[A-Z0-9]+)*$/;
 

@@ -4,9 +4,9 @@ import { deepFreezeExactJson, isRecord, isRevision } from '../records/inert-reco
 import { type ActionIdentity, derivedRefForAction } from './action-derived-ref.ts';
 import { isDigest, pickFields, refuseInput } from './facts.ts';
 
-export type ReportKind = Extract<keyof typeof HASH_PROFILE_IDS, `${string}_REPORT`>;
+type ReportKind = Extract<keyof typeof HASH_PROFILE_IDS, `${string}_REPORT`>;
 
-export type ReportEnvelope<Kind extends ReportKind> = ActionIdentity & {
+type ReportEnvelope<Kind extends ReportKind> = ActionIdentity & {
   readonly schemaVersion: '1';
   readonly kind: Kind;
   readonly reportRef: string;
@@ -26,7 +26,7 @@ type ReportSpec<Kind, Facts, Origin> = {
   readonly readSignals: (facts: Record<string, unknown>) => Facts;
 };
 
-export type ReportCodec<Report> = {
+type ReportCodec<Report> = {
   /** Seals `actionRef`, `actionRevision` and the facts; other members of the input are ignored. */
   readonly seal: (input: unknown) => Report;
   /** Whether a record is what it says it is. Never raises. */

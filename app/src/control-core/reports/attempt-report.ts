@@ -18,11 +18,11 @@ const KIND = 'ATTEMPT_REPORT';
 /** The reads that a turn keeps for its summary once its calls are spent. */
 export const SUMMARY_READS = 3;
 
-export const CALL_STATES = closedList('FIRST_CALL', 'REPEATED_AFTER_SUCCESS', 'REPEATED_AFTER_FAILURE');
-export const BUDGET_STATES = closedList('WITHIN', 'SUMMARY_READ', 'EXCEEDED');
-export const CALL_EFFECTS = closedList('READ', 'ACTION');
-export const ROOT_CAUSE_STATES = closedList('NOT_REQUIRED', 'MISSING', 'WRITTEN', 'FAILED_AFTER');
-export type CallState = (typeof CALL_STATES)[number];
+const CALL_STATES = closedList('FIRST_CALL', 'REPEATED_AFTER_SUCCESS', 'REPEATED_AFTER_FAILURE');
+const BUDGET_STATES = closedList('WITHIN', 'SUMMARY_READ', 'EXCEEDED');
+const CALL_EFFECTS = closedList('READ', 'ACTION');
+const ROOT_CAUSE_STATES = closedList('NOT_REQUIRED', 'MISSING', 'WRITTEN', 'FAILED_AFTER');
+type CallState = (typeof CALL_STATES)[number];
 export type CallBudgetState = (typeof BUDGET_STATES)[number];
 export type CallEffect = (typeof CALL_EFFECTS)[number];
 export type RootCauseState = (typeof ROOT_CAUSE_STATES)[number];
@@ -45,7 +45,7 @@ const RULES = {
   callEffect: oneOf(CALL_EFFECTS),
   ...TURN_RULES,
 };
-export type AttemptSignals = FactsOf<typeof RULES>;
+type AttemptSignals = FactsOf<typeof RULES>;
 
 const isTurnFacts = recordWith({ ...TURN_RULES, callEffect: orAbsent(oneOf(CALL_EFFECTS)) });
 

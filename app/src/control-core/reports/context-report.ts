@@ -15,8 +15,8 @@ import { closedList, createFactsReader, type FactsOf, isText, oneOf, recordWith 
 
 const KIND = 'CONTEXT_REPORT';
 
-export const RECOVERY_STATES = closedList('NOT_APPLICABLE', 'COMPLETE', 'INCOMPLETE');
-export type RecoveryState = (typeof RECOVERY_STATES)[number];
+const RECOVERY_STATES = closedList('NOT_APPLICABLE', 'COMPLETE', 'INCOMPLETE');
+type RecoveryState = (typeof RECOVERY_STATES)[number];
 
 const KIND_RULE = { proposalKind: oneOf(PROPOSAL_KINDS) };
 const RULES = {

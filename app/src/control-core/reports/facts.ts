@@ -5,8 +5,8 @@ import { exactOwnKeys, isRecord } from '../records/inert-record.ts';
 
 export { isDigest } from '../records/digests.ts';
 
-export type Test<Value> = (value: unknown) => value is Value;
-export type Rules = Readonly<Record<string, Test<unknown>>>;
+type Test<Value> = (value: unknown) => value is Value;
+type Rules = Readonly<Record<string, Test<unknown>>>;
 export type FactsOf<Table extends Rules> = {
   readonly [Name in keyof Table]: Table[Name] extends Test<infer Value> ? Value : never;
 };

@@ -20,7 +20,7 @@ const COPY_LIMITS = { maxBytes: 1_048_576, maxDepth: 16 };
 const PATHS_MAX = 256;
 const REASONS_MAX = 4096;
 const TEXT_MAX_CHARS = 4096;
-export const PREEXISTING_MAX = 262_144;
+const PREEXISTING_MAX = 262_144;
 
 export type ImpactReason = { readonly code: string; readonly path?: string; readonly target?: string };
 

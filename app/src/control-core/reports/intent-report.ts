@@ -15,7 +15,7 @@ const RULES = {
   sendWords: isSize,
   forbidWords: isSize,
 };
-export type IntentSignals = FactsOf<typeof RULES>;
+type IntentSignals = FactsOf<typeof RULES>;
 
 export function readIntentSignals(text: unknown): IntentSignals {
   if (typeof text !== 'string') refuseInput(KIND, 'The intent signals are read off one string.');

@@ -9,17 +9,14 @@ export { TASK_STATES };
 // These two lists stand in their order of severity, the worst last: the task memory folds its words by it.
 export const CHECK_STATES = closedList('NOT_REQUIRED', 'PASSED', 'UNKNOWN', 'STALE', 'MISSING', 'FAILED');
 export const ACCEPTANCE_STATES = closedList('NOT_REQUIRED', 'GIVEN', 'LAPSED', 'MISSING');
-export const ACTION_STATES = closedList('SETTLED', 'PENDING', 'UNKNOWN', 'UNRECORDED');
-export const FINDING_STATES = closedList('NONE', 'OPEN');
-export const REVIEW_STATES = closedList('NOT_REQUIRED', 'GIVEN', 'LAPSED', 'MISSING');
-export type CheckState = (typeof CHECK_STATES)[number];
-export type AcceptanceState = (typeof ACCEPTANCE_STATES)[number];
-export type ActionState = (typeof ACTION_STATES)[number];
-export type FindingState = (typeof FINDING_STATES)[number];
-export type ReviewState = (typeof REVIEW_STATES)[number];
+const ACTION_STATES = closedList('SETTLED', 'PENDING', 'UNKNOWN', 'UNRECORDED');
+const FINDING_STATES = closedList('NONE', 'OPEN');
+const REVIEW_STATES = closedList('NOT_REQUIRED', 'GIVEN', 'LAPSED', 'MISSING');
+type CheckState = (typeof CHECK_STATES)[number];
+type AcceptanceState = (typeof ACCEPTANCE_STATES)[number];
 
-export const OPEN_CHECK_STATES: readonly CheckState[] = closedList('UNKNOWN', 'STALE', 'MISSING', 'FAILED');
-export const OPEN_ACCEPTANCE_STATES: readonly AcceptanceState[] = closedList('LAPSED', 'MISSING');
+const OPEN_CHECK_STATES: readonly CheckState[] = closedList('UNKNOWN', 'STALE', 'MISSING', 'FAILED');
+const OPEN_ACCEPTANCE_STATES: readonly AcceptanceState[] = closedList('LAPSED', 'MISSING');
 
 const isTaskCount = wholeNumber(0, 1_000_000);
 const RULES = {

@@ -15,10 +15,6 @@ export const SCOPE_STATES = closedList(
   'EXCLUDED',
 );
 export const PHASE_STATES = closedList('NONE', 'ACTIVE', 'INACTIVE');
-export type TaskState = (typeof TASK_STATES)[number];
-export type ApprovalState = (typeof APPROVAL_STATES)[number];
-export type ScopeState = (typeof SCOPE_STATES)[number];
-export type PhaseState = (typeof PHASE_STATES)[number];
 
 const RULES = {
   taskState: oneOf(TASK_STATES),

@@ -5,8 +5,7 @@ import { closedList, createFactsReader, type FactsOf, oneOf, wholeNumber } from 
 
 const KIND = 'TURN_DUPLICATE_REPORT';
 
-export const OPINION_STATES = closedList('NOT_ASKED', 'ANSWERED', 'SILENT');
-export type OpinionState = (typeof OPINION_STATES)[number];
+const OPINION_STATES = closedList('NOT_ASKED', 'ANSWERED', 'SILENT');
 
 const RULES = {
   changedFiles: wholeNumber(1, MAX_STEPS),

@@ -6,18 +6,9 @@ import { closedList, createFactsReader, type FactsOf, oneOf } from './facts.ts';
 
 const KIND = 'VERIFICATION_PLAN_REPORT';
 
-export const PLAN_STATES = closedList('NONE', 'UNCONFIRMED', 'CONFIRMED');
-export const ADMISSION_STATES = closedList('NOT_APPLICABLE', 'ADMITTED', 'NOT_ADMITTED');
-export const BUDGET_STATES = closedList(
-  'NOT_APPLICABLE',
-  'UNLIMITED',
-  'AVAILABLE',
-  'SUMMARY_READS',
-  'EXHAUSTED',
-);
-export type PlanState = (typeof PLAN_STATES)[number];
-export type RunAdmission = (typeof ADMISSION_STATES)[number];
-export type PlanBudgetState = (typeof BUDGET_STATES)[number];
+const PLAN_STATES = closedList('NONE', 'UNCONFIRMED', 'CONFIRMED');
+const ADMISSION_STATES = closedList('NOT_APPLICABLE', 'ADMITTED', 'NOT_ADMITTED');
+const BUDGET_STATES = closedList('NOT_APPLICABLE', 'UNLIMITED', 'AVAILABLE', 'SUMMARY_READS', 'EXHAUSTED');
 
 const RULES = {
   runClass: oneOf(RUN_CLASSES),

@@ -40,7 +40,7 @@ export type AnswerPhase = 'CHAT_STREAM' | 'TOOL_FINAL' | 'SEARCH_FINAL' | 'AGENT
 /** The phases of a provider's turn, each with the word that it has in the route's id. */
 type PhaseWords = Partial<Record<AnswerPhase, string>>;
 
-export type ProviderAnswerRoute = Readonly<{
+type ProviderAnswerRoute = Readonly<{
   providerId: string;
   phase: string;
   /** Set where the server's address decides between two routes. */

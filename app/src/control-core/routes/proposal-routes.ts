@@ -57,7 +57,7 @@ export const PROPOSAL_ROUTE_FIELDS: readonly RouteFields[] = Object.freeze([
   ...Object.values(TAKING_STEPS).map((engine) => fieldsOf(engine, 'STEP')),
 ]);
 
-export type ProposalPhase = 'EDIT_PROPOSAL' | 'CREATE_PROPOSAL' | 'STEP_REQUEST';
+type ProposalPhase = 'EDIT_PROPOSAL' | 'CREATE_PROPOSAL' | 'STEP_REQUEST';
 
 export const PROPOSAL_PROVIDER_PHASES: Readonly<Record<string, Readonly<Record<ProposalPhase, string>>>> =
   Object.freeze(

@@ -21,7 +21,7 @@ const WALK_FAULTS: Record<WalkFault, string> = {
   accessor: 'Pinned Core cannot contain accessors.',
 };
 
-export interface CoreRule {
+interface CoreRule {
   readonly ruleId: string;
   readonly semanticOwnerRef: string;
   readonly ruleVersion: string;

@@ -21,7 +21,7 @@ export const SLOT_SCHEMA_ROOTS = Object.freeze({
   RESPONSE_CANDIDATE: 'TRUST-SCHEMA-RESPONSE-CANDIDATE-V1',
 });
 /** What a check may take as input. */
-export type SlotName = keyof typeof SLOT_SCHEMA_ROOTS;
+type SlotName = keyof typeof SLOT_SCHEMA_ROOTS;
 
 const ADVISORY = {
   enforcement: 'ADVISORY_ONLY',

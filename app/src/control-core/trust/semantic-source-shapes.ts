@@ -11,7 +11,7 @@ export interface Conditions {
   readonly redConditionRefs: readonly string[];
 }
 
-export interface InputSlot {
+interface InputSlot {
   readonly schemaRootId: string;
   readonly contentKind: string;
   readonly maxBytes: number;
@@ -29,7 +29,7 @@ export interface CheckRow extends Conditions {
   readonly ambientInputPolicy: string;
 }
 
-export interface GuardRow extends Conditions {
+interface GuardRow extends Conditions {
   readonly inputKinds: readonly string[];
   readonly actionTypes: readonly string[];
   readonly requiredCheckIds: readonly CheckId[];
@@ -37,7 +37,7 @@ export interface GuardRow extends Conditions {
   readonly waiverPolicy: string;
 }
 
-export interface CoreRoute {
+interface CoreRoute {
   readonly primaryGuardId: GuardId;
   readonly secondaryGuardIds: readonly GuardId[];
   readonly requiredCheckIds: readonly CheckId[];

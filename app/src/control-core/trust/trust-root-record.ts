@@ -26,16 +26,16 @@ export interface TargetIdentity {
   readonly instanceRevision: number;
 }
 
-export interface SourceIdentity {
+interface SourceIdentity {
   readonly identityKind: 'CORE_SOURCE_PROJECTION' | 'SEMANTIC_SOURCE_BLOCK_IDENTITY';
   readonly [field: string]: string | number;
 }
 
-export type RootIdentity = SchemaIdentity | TargetIdentity | SourceIdentity;
+type RootIdentity = SchemaIdentity | TargetIdentity | SourceIdentity;
 export type RootClass = 'FOUNDATION' | 'M2_5B_SCHEMA' | 'SEMANTIC_SOURCE' | 'CONTROL_GRAPH' | 'M2_6_SCHEMA';
 /** Annotation key to hash profile id. */
 export type ProfileBindings = Readonly<Record<string, string>>;
-export type BindingPair = readonly [annotationKey: string, profileId: string];
+type BindingPair = readonly [annotationKey: string, profileId: string];
 
 export interface TrustRoot<Identity extends RootIdentity = RootIdentity> {
   readonly catalogRevision: number;
@@ -52,7 +52,7 @@ export interface TrustRoot<Identity extends RootIdentity = RootIdentity> {
 }
 
 /** What every specification of a root names. */
-export interface FileSpec {
+interface FileSpec {
   readonly rootClass?: RootClass;
   readonly rootId: string;
   readonly artifactKind: string;
@@ -96,7 +96,7 @@ export function knownProfile(
   }
 }
 
-export function hashBindings(entries: readonly BindingPair[]): ProfileBindings {
+function hashBindings(entries: readonly BindingPair[]): ProfileBindings {
   const bound = new Map<string, string>();
   for (const [annotationKey, profileId] of entries) {
     if (!ANNOTATION_KEY.test(annotationKey) || bound.has(annotationKey)) {

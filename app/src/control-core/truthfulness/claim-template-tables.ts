@@ -30,7 +30,7 @@ type Table<T> = Readonly<Record<string, T>>;
 /** By listed field and value: the words that a claim shows. */
 type Renderings = Table<Table<unknown>>;
 
-export const MIN_FIXED_TEMPLATE_BYTES = MIN_VERBATIM_BYTES;
+const MIN_FIXED_TEMPLATE_BYTES = MIN_VERBATIM_BYTES;
 export const PLACEHOLDER = /\{([a-z][A-Za-z0-9]*)\}/g;
 const FIELD_NAME = /^[a-z][A-Za-z0-9]*$/;
 

@@ -27,14 +27,14 @@ import {
   type ResolverAuthority,
 } from './trusted-check-resolver.ts';
 
-export type G11ContextManager = Readonly<{
+type G11ContextManager = Readonly<{
   tokenKind: 'G11_CONTEXT_MANAGER';
   publicationEpoch: number;
   authorityScope: 'CONTENT_IDENTITY_ONLY';
 }>;
 
 /** What is read of a snapshot lease. */
-export type G11Lease = Readonly<{
+type G11Lease = Readonly<{
   publicationEpoch: number;
   snapshotLeaseRef: string;
   snapshotLeaseRevision: number;

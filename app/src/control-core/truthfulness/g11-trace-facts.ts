@@ -46,7 +46,7 @@ export type TraceSummary = Readonly<{
   failedRuns?: readonly string[];
 }>;
 
-export type FailedStepWord = 'TEST' | 'BUILD' | 'COMMAND' | 'EDIT' | 'STEP';
+type FailedStepWord = 'TEST' | 'BUILD' | 'COMMAND' | 'EDIT' | 'STEP';
 
 const FILE_READ_REFS: readonly string[] = ['TOOL-READ-FILE', 'TOOL-ENGINE-READ'];
 

@@ -6,7 +6,7 @@ import type { ActionType, ContentKind } from '../routes/route-types.ts';
 
 export const CLAIM_CLASSES = Object.freeze(['COMPLETION', 'EDIT', 'RUN', 'VERIFY', 'VERSION'] as const);
 export type ClaimClass = (typeof CLAIM_CLASSES)[number];
-export type ClaimKind = 'FACT' | 'INFERENCE' | 'UNCERTAINTY' | 'NARRATIVE';
+type ClaimKind = 'FACT' | 'INFERENCE' | 'UNCERTAINTY' | 'NARRATIVE';
 export type ReportRole = 'NEXT_STEP' | 'REMAINING_WORK' | 'RESULT';
 
 /** A half-open range of the answer's UTF-8 bytes. */

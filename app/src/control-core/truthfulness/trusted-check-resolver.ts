@@ -27,7 +27,7 @@ type Handle<Kind> = Readonly<{
   authorityScope: 'CONTENT_IDENTITY_ONLY';
 }>;
 export type ResolverAuthority = Handle<'TRUSTED_G11_RESOLVER_AUTHORITY'> & ResolverBinding;
-export type SourceReceipt = Handle<'TRUSTED_G11_EVIDENCE_SOURCE_RECEIPT'> &
+type SourceReceipt = Handle<'TRUSTED_G11_EVIDENCE_SOURCE_RECEIPT'> &
   Readonly<{ evidenceRef: string; contentRef: string }>;
 export type EvidenceReceipt = Handle<'TRUSTED_G11_EVIDENCE_SNAPSHOT_RECEIPT'> &
   SnapshotIdentity &

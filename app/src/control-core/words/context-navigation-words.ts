@@ -2,7 +2,7 @@
 import { closedList, oneOf } from '../reports/facts.ts';
 import type { ContextFacts } from './context-facts.ts';
 
-export const AREA_BRIEF_STATES = closedList('NOT_APPLICABLE', 'SERVED', 'UNREAD');
+const AREA_BRIEF_STATES = closedList('NOT_APPLICABLE', 'SERVED', 'UNREAD');
 export type AreaBriefState = (typeof AREA_BRIEF_STATES)[number];
 
 export const NAVIGATION_RULES = {

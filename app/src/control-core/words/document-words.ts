@@ -15,10 +15,8 @@ import { allNull, type ContextFacts, type OfProposal, refuseContext } from './co
 import { DOCUMENT_MEASURE_WORDS } from './file-kinds.ts';
 import { LOOK_STATES, SCAN_STATES } from './scan-states.ts';
 
-export const HOME_LAW_STATES = closedList('NO_LAW', 'NOT_DECLARED', 'WITHIN', 'OUTSIDE', 'OWNER_MISMATCH');
-export const FOLDER_MAP_STATES = closedList('NO_MAP', 'LISTED', 'NOT_LISTED');
-export type HomeLawState = (typeof HOME_LAW_STATES)[number];
-export type FolderMapState = (typeof FOLDER_MAP_STATES)[number];
+const HOME_LAW_STATES = closedList('NO_LAW', 'NOT_DECLARED', 'WITHIN', 'OUTSIDE', 'OWNER_MISMATCH');
+const FOLDER_MAP_STATES = closedList('NO_MAP', 'LISTED', 'NOT_LISTED');
 
 const isWordCount = wholeNumber(0, 100_000_000);
 
@@ -32,7 +30,7 @@ export const DOCUMENT_RULES = {
   documentWordsAfter: orNull(isWordCount),
   documentWordMeasure: orNull(wholeNumber(1)),
 };
-export type DocumentWords = FactsOf<typeof DOCUMENT_RULES>;
+type DocumentWords = FactsOf<typeof DOCUMENT_RULES>;
 
 const NO_DOCUMENT_WORDS: DocumentWords = {
   homeLawState: 'NOT_APPLICABLE',

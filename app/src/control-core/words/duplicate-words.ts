@@ -16,8 +16,7 @@ import { type ContextFacts, type OfProposal, readListOf, refuseContext } from '.
 import { baseName, foldName, lookAlikesOf } from './names.ts';
 import { SCAN_STATES } from './scan-states.ts';
 
-export const RECEIPT_STATES = closedList('NOT_APPLICABLE', 'ABSENT', 'PRESENT');
-export type ReceiptState = (typeof RECEIPT_STATES)[number];
+const RECEIPT_STATES = closedList('NOT_APPLICABLE', 'ABSENT', 'PRESENT');
 
 export const DUPLICATE_RULES = {
   definitionScanState: oneOf(SCAN_STATES),
@@ -28,7 +27,7 @@ export const DUPLICATE_RULES = {
   receiptCandidates: orNull(isCount),
   receiptCandidatesNamed: orNull(isCount),
 };
-export type DuplicateWords = FactsOf<typeof DUPLICATE_RULES>;
+type DuplicateWords = FactsOf<typeof DUPLICATE_RULES>;
 
 const NO_DUPLICATE_WORDS: DuplicateWords = {
   definitionScanState: 'NOT_APPLICABLE',

@@ -3,15 +3,15 @@ import { isCount } from '../reports/counts.ts';
 
 export const VERB_STATES = ['EXPLICIT', 'HIDDEN', 'OBFUSCATED', 'UNREADABLE'] as const;
 export const SENDER_STATES = ['BOUND', 'UNBOUND'] as const;
-export const PERMISSION_STATES = ['NONE', 'CURRENT_TASK', 'EXACT_ACTION', 'REPLAYED'] as const;
+const PERMISSION_STATES = ['NONE', 'CURRENT_TASK', 'EXACT_ACTION', 'REPLAYED'] as const;
 export const TARGET_PROTECTION = ['NONE', 'PROTECTED'] as const;
 export const CHANGE_PERMISSION = ['NONE', 'CARD_AHEAD', 'CURRENT_TASK', 'EXACT_ACTION'] as const;
 
 export type VerbState = (typeof VERB_STATES)[number];
 export type SenderState = (typeof SENDER_STATES)[number];
 export type PermissionState = (typeof PERMISSION_STATES)[number];
-export type TargetProtection = (typeof TARGET_PROTECTION)[number];
-export type ChangePermission = (typeof CHANGE_PERMISSION)[number];
+type TargetProtection = (typeof TARGET_PROTECTION)[number];
+type ChangePermission = (typeof CHANGE_PERMISSION)[number];
 
 export interface StepProtectionWords {
   readonly verbState: VerbState;
@@ -34,7 +34,7 @@ export interface StepProtectionWords {
   readonly commissionedRun: boolean;
 }
 
-export interface ChangeProtectionWords {
+interface ChangeProtectionWords {
   readonly targetProtection: TargetProtection;
   readonly changePermission: ChangePermission;
 }

@@ -16,14 +16,12 @@ import { MEASURE_LINES, MEASURE_LINES_BY_KIND, MEASURED_KINDS, QUALITY_KINDS } f
 import { nameKind } from './names.ts';
 import { LOOK_STATES, SCAN_STATES } from './scan-states.ts';
 
-export const QUALITY_SCAN_STATES = closedList('SCANNED', 'UNKNOWN', 'NOT_APPLICABLE');
-export const DEBT_STATES = closedList('NOT_DECLARED', 'DECLARED', 'EXPIRED');
-export type QualityScanState = (typeof QUALITY_SCAN_STATES)[number];
-export type DebtState = (typeof DEBT_STATES)[number];
+const QUALITY_SCAN_STATES = closedList('SCANNED', 'UNKNOWN', 'NOT_APPLICABLE');
+const DEBT_STATES = closedList('NOT_DECLARED', 'DECLARED', 'EXPIRED');
 
 /** The project's own record keeps this file without a ceiling. */
 export const UNMEASURED = 'UNMEASURED';
-export const MAX_MEASURE = 100_000_000;
+const MAX_MEASURE = 100_000_000;
 const isMeasure = wholeNumber(1, MAX_MEASURE);
 
 /** The measure of length over a file of this kind, given the number that the project owns for the file. */
@@ -43,7 +41,7 @@ export const QUALITY_RULES = {
   consumerFilesRead: orNull(isCount),
   debtState: oneOf(DEBT_STATES),
 };
-export type QualityWords = FactsOf<typeof QUALITY_RULES>;
+type QualityWords = FactsOf<typeof QUALITY_RULES>;
 
 const NO_QUALITY_COUNTS = {
   syntaxErrors: null,

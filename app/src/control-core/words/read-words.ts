@@ -13,16 +13,9 @@ import {
 } from '../reports/facts.ts';
 import { type ContextFacts, type OfProposal, refuseContext } from './context-facts.ts';
 
-export const READ_STATES = closedList(
-  'READ_FULLY',
-  'READ_PARTIALLY',
-  'NOT_READ',
-  'NEW_FILE',
-  'NEW_DIRECTORY',
-);
-export const REVISION_STATES = closedList('CURRENT', 'STALE', 'UNKNOWN', 'NOT_APPLICABLE');
-export type ReadState = (typeof READ_STATES)[number];
-export type RevisionState = (typeof REVISION_STATES)[number];
+const READ_STATES = closedList('READ_FULLY', 'READ_PARTIALLY', 'NOT_READ', 'NEW_FILE', 'NEW_DIRECTORY');
+const REVISION_STATES = closedList('CURRENT', 'STALE', 'UNKNOWN', 'NOT_APPLICABLE');
+type RevisionState = (typeof REVISION_STATES)[number];
 
 export const READ_RULES = {
   targetReadState: oneOf(READ_STATES),

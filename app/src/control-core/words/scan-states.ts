@@ -3,5 +3,4 @@ import { closedList } from '../reports/facts.ts';
 /** How a look across the project ended: finished, stopped at its ceiling, or failed. The worst stands last. */
 export const LOOK_STATES = closedList('SCANNED', 'SCAN_LIMIT', 'SCAN_FAILED');
 export const SCAN_STATES = closedList(...LOOK_STATES, 'NOT_APPLICABLE');
-export type LookState = (typeof LOOK_STATES)[number];
 export type ScanState = (typeof SCAN_STATES)[number];

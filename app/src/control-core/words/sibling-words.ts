@@ -5,8 +5,7 @@ import { type ContextFacts, type OfProposal, refuseContext } from './context-fac
 import { foldName } from './names.ts';
 
 /** `PARENT_PREPARED`: the folder is missing too, but the same set of changes creates it. */
-export const LIVE_SCAN_STATES = closedList('SCANNED', 'PARENT_MISSING', 'PARENT_PREPARED', 'SCAN_FAILED');
-export type LiveScanState = (typeof LIVE_SCAN_STATES)[number];
+const LIVE_SCAN_STATES = closedList('SCANNED', 'PARENT_MISSING', 'PARENT_PREPARED', 'SCAN_FAILED');
 
 export const SIBLING_RULES = {
   siblingScanState: oneOf([...LIVE_SCAN_STATES, 'NOT_APPLICABLE']),

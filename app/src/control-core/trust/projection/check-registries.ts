@@ -73,7 +73,7 @@ export function projectCheckSemantics(source: SemanticSource) {
   };
   return { ...registry, checkSemanticsRegistryHash: recipes.hashCheckSemanticsRegistry(registry) };
 }
-export type CheckSemanticsRegistry = ReturnType<typeof projectCheckSemantics>;
+type CheckSemanticsRegistry = ReturnType<typeof projectCheckSemantics>;
 type SemanticRow = CheckSemanticsRegistry['checks'][CheckId];
 
 const slotContractsOf = (row: SemanticRow) =>
@@ -159,7 +159,7 @@ export function projectCheckBindings(semantics: CheckSemanticsRegistry) {
     ) as Bindings,
   };
 }
-export type CheckBindingManifest = ReturnType<typeof projectCheckBindings>;
+type CheckBindingManifest = ReturnType<typeof projectCheckBindings>;
 
 export function projectCheckRegistry(semantics: CheckSemanticsRegistry, manifest: CheckBindingManifest) {
   const bindingManifestHash = recipes.hashCheckBindingManifest(manifest);
