@@ -1,6 +1,6 @@
-// Reads of a folder's disk, and additions to its files, that never hold the workspace up. A disk on the network may cease to answer: whoever reads
-// it then hangs, and so would one of the few threads that Node has for files, without which the workspace can't even
-// end. So another process reads such a disk, one thing after the other, and may hang alone.
+// Reads of a folder's disk, and additions to its files, that never hold the workspace up. A disk on the network may cease
+// to answer: whoever reads it then hangs, and so would one of the few threads that Node has for files, without which the
+// workspace can't even end. So another process reads such a disk, one thing after the other, and may hang alone.
 import { type ChildProcess, spawn } from 'node:child_process';
 import { createReadStream, Stats } from 'node:fs';
 import { appendFile, copyFile, lstat, readdir, readFile, realpath, stat } from 'node:fs/promises';

@@ -96,7 +96,7 @@ export async function openLayer(asked: AskedProject): Promise<OpenProject | null
     isOwnFile,
   } = asked;
   const road = await bestRoad();
-  // Nor does the system mount one over a project that holds another disk.
+  // The system mounts no layer over a project that holds another disk.
   if (road === 'COPY' || !isOwn(root) || disksIn(root).length > 0) return null;
   const { folder, ...view } = makeLayer(root, road, asked);
   const dispose = () => {

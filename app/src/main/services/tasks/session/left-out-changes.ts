@@ -77,7 +77,7 @@ export function leftOutChanges(
         }
         return;
       }
-      // What no command can do reaches no publication, where the others are noted, nor does what it changed beside.
+      // The command did what none can do, such as a deletion: neither that nor what it changed beside was published.
       const isTaking = code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
       if ((isTaking || code === 'TASK_WORKCOPY_UNSUPPORTED_CHANGE') && kind !== 'TEST') {
         const taken = /\bmv\b/.test(line) ? 'moved' : 'deleted';
@@ -85,7 +85,7 @@ export function leftOutChanges(
         for (const { name, deed } of deedsIn(told.otherFiles)) tried.note(deed, inProject(name));
       }
       const isRun = kind === 'TEST' || kind === 'BUILD';
-      // Nor do the changes of a command without a task.
+      // A command without a task publishes nothing.
       for (const { name, deed } of isRun ? [] : deedsIn(told.unkeptFiles)) noteUnmade(inProject(name), deed);
       const dropped = listOf(told.droppedFiles).map(textOf);
       // "It works again", but for the link that only the command's own copy has.
@@ -100,7 +100,7 @@ export function leftOutChanges(
           );
         return;
       }
-      // Nor does data that git ignores: the next chart would be drawn from the old.
+      // Data that git ignores stays away, and the next chart would be drawn from the old.
       for (const name of dropped) {
         const place = inProject(name);
         if (name.endsWith('/')) madeIn(place, line, cwd).forEach(noteWritten);
