@@ -2,10 +2,7 @@
 import { basename, dirname, extname, join } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { foldName, MOST_NAMED } from '../../../control-core/words/names.ts';
-import { currentLang, UI_LOCALES } from '../../../shared/ui-lang.ts';
-import { fmtBytes } from '../../../shared/utils-text.ts';
 import { orElse } from '../../core/attempt.ts';
-import { t } from '../../core/i18n.ts';
 import { disk, isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { fail, hash } from '../../core/task-values.ts';
@@ -23,14 +20,12 @@ import type { ContextFacts } from '../evidence/project/proposal-context-facts.ts
 import { knownAfterCommand, noteVerdict } from '../evidence/project/read-map-upkeep.ts';
 import { otherLayoutWord } from '../evidence/reads/other-layout.ts';
 import { takenBackWord } from '../evidence/reads/taken-back.ts';
-import type { MadeFile } from '../evidence/runs/native-run-check.ts';
 import {
   changedWords,
   isBinaryName,
   isData,
   isOfficeKind,
   isWritablePath,
-  losingLines,
   movesWhole,
   shortPictures,
   textMaxBytes,
@@ -43,6 +38,7 @@ import { unreadAlike } from './alike-files.ts';
 import type { CheckPhase } from './controlled-executor.ts';
 import type { FileConsentRequest } from './file-access.ts';
 import { type FileTurn, mayWrite } from './file-turn.ts';
+import { type Length, lengthOf, madeInWords } from './made-in-words.ts';
 import type { CopyChange } from './manifest.ts';
 import { isOwnOutput } from './own-output.ts';
 import { asRead, asSeen, isAppended, isLeftToPrograms, isRedrawn, isSweep } from './sweep.ts';
@@ -94,37 +90,6 @@ function cardOf(path: string, change: TextChange): unknown {
 function judgedText(path: string, newText: string, movedFrom: string | undefined): string | null {
   if (newText || !movedFrom || isBinaryName(path) || !movesWhole(movedFrom)) return newText;
   return statSync(movedFrom).size > textMaxBytes(path) ? null : readFileSync(movedFrom, 'utf8');
-}
-
-export type Length = Pick<MadeFile, 'size' | 'lines'>;
-const lengthOf = (text: string): Length => ({
-  size: Buffer.byteLength(text),
-  lines: lineCountOf(text.trimEnd()),
-});
-
-/** How large a file was, and is, and how many lines a table had, and has. */
-export function lengthInWords(made: Length & Pick<MadeFile, 'before'>): string[] {
-  const states = made.before ? [made.before, made] : [made];
-  const lines = states.flatMap(({ lines: n }) => n?.toLocaleString(UI_LOCALES[currentLang()]) ?? []);
-  return [
-    states.map(({ size }) => fmtBytes(size)).join(' → '),
-    ...(lines.length > 0 ? [t('main.perm.lines', { n: lines.join(' → ') })] : []),
-  ];
-}
-
-/** All that a card can tell of a picture, a document or a long table, and where the old one stays. */
-function madeInWords(made: MadeFile, isWorkedIn: boolean, inside = made.rows): string {
-  const folder = edits.replacedDir();
-  if (made.isGone) return t('main.perm.goes', { folder });
-  const linesOf = (text = '') => text.split('\n').filter(Boolean);
-  const come = linesOf(inside?.come);
-  const go = losingLines(linesOf(inside?.go), come);
-  const rows = [...go.map((row) => `− ${row}`), ...come.map((row) => `+ ${row}`)];
-  const unseen = made.replacesTheirs ? t('main.perm.unseen') : '';
-  const word = inside ? (go.length > 0 ? '' : t('main.perm.wordsStay')) : unseen;
-  const stays = made.replacesTheirs ? t('main.perm.oldStays', { folder }) : '';
-  const worked = isWorkedIn ? [t('main.perm.workedIn')] : [];
-  return [...worked, ...lengthInWords(made), ...rows, `${word} ${stays}`.trim()].filter(Boolean).join('\n');
 }
 
 export function followFileChange(
@@ -367,7 +332,7 @@ export function followFileChange(
     },
     isWorkedOut,
     /** Of data that got shorter, and of a long table: how much there was, and is. `isTold`: also where it got longer. */
-    length(isTold: boolean): (Length & Pick<MadeFile, 'before'>) | undefined {
+    length(isTold: boolean): Length | undefined {
       const { made } = proposal;
       if (made) return made.lines === undefined ? undefined : made;
       return isTold || losesRows() ? { ...lengthOf(newText), before: lengthOf(proposal.oldText) } : undefined;

@@ -21,9 +21,10 @@ import type { TextChange } from '../permissions/permissions.ts';
 import { leftAs } from './agents-left.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
-import { type FileChange, followFileChange, KIND_OF, lengthInWords, type Staging } from './file-change.ts';
+import { type FileChange, followFileChange, KIND_OF, type Staging } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { withLettersRead, withPagesRead } from './letters-read.ts';
+import { lengthInWords } from './made-in-words.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import { IMPACT_CHANGED, readMoved, retireMoved } from './moved-sources.ts';
 import {

@@ -1,0 +1,39 @@
+// What a card tells of a picture, a document or a long table, whose text nobody reads there.
+import { currentLang, UI_LOCALES } from '../../../shared/ui-lang.ts';
+import { fmtBytes } from '../../../shared/utils-text.ts';
+import { t } from '../../core/i18n.ts';
+import { replacedDir } from '../edits/provider-edits.ts';
+import { lineCountOf } from '../evidence/changes/agent-change.ts';
+import type { MadeFile } from '../evidence/runs/native-run-check.ts';
+import { losingLines } from '../files/index.ts';
+
+export type Length = Pick<MadeFile, 'size' | 'lines' | 'before'>;
+export const lengthOf = (text: string): Length => ({
+  size: Buffer.byteLength(text),
+  lines: lineCountOf(text.trimEnd()),
+});
+
+/** How large a file was, and is, and how many lines a table had, and has. */
+export function lengthInWords(made: Length): string[] {
+  const states = made.before ? [made.before, made] : [made];
+  const lines = states.flatMap(({ lines: n }) => n?.toLocaleString(UI_LOCALES[currentLang()]) ?? []);
+  return [
+    states.map(({ size }) => fmtBytes(size)).join(' → '),
+    ...(lines.length > 0 ? [t('main.perm.lines', { n: lines.join(' → ') })] : []),
+  ];
+}
+
+/** All that a card can tell of a picture, a document or a long table, and where the old one stays. */
+export function madeInWords(made: MadeFile, isWorkedIn: boolean, inside = made.rows): string {
+  const folder = replacedDir();
+  if (made.isGone) return t('main.perm.goes', { folder });
+  const linesOf = (text = '') => text.split('\n').filter(Boolean);
+  const come = linesOf(inside?.come);
+  const go = losingLines(linesOf(inside?.go), come);
+  const rows = [...go.map((row) => `− ${row}`), ...come.map((row) => `+ ${row}`)];
+  const unseen = made.replacesTheirs ? t('main.perm.unseen') : '';
+  const word = inside ? (go.length > 0 ? '' : t('main.perm.wordsStay')) : unseen;
+  const stays = made.replacesTheirs ? t('main.perm.oldStays', { folder }) : '';
+  const worked = isWorkedIn ? [t('main.perm.workedIn')] : [];
+  return [...worked, ...lengthInWords(made), ...rows, `${word} ${stays}`.trim()].filter(Boolean).join('\n');
+}
