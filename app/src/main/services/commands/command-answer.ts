@@ -189,3 +189,22 @@ function isInProject({ path, content, isWhole, made }: CopyChange): boolean {
   const now = readCurrent(path, !!made);
   return now.ok && (made ? now.hash === made.hash : now.content === content);
 }
+
+/** A lock file that `cargo test` has written says nothing about the tests. */
+const RUN_SUCCEEDED =
+  'The run itself succeeded. Only the files that it wrote were not taken over; go on without them unless they are part of the work.';
+/** A script that was run only to see whether it works now writes its usual output, too. */
+const FILES_HELD =
+  'The command itself ended well, and its output counts. Only the files that it wrote are held: unless the task can do without them, do what follows, and then make this same call again, which runs nothing a second time.';
+
+/** Many an agent gives up at a refusal, so it first hears that the command itself has worked. */
+export function ranWellWord(
+  { outcome }: CommandRunResult,
+  { value }: CommandRunResult,
+  { onlyRuns, onlyWrote }: { readonly onlyRuns: boolean; readonly onlyWrote: boolean },
+): { doorWord?: string } {
+  if (outcome !== 'SUCCEEDED' || value?.publication !== 'NOT_APPLIED') return {};
+  const doorWord = textOf(value.doorWord);
+  const word = onlyRuns ? RUN_SUCCEEDED : onlyWrote && doorWord ? FILES_HELD : '';
+  return word ? { doorWord: [word, doorWord].filter(Boolean).join('\n') } : {};
+}

@@ -22,6 +22,7 @@ import {
   type Publisher,
   pendingOf,
   publishChanges,
+  ranWellWord,
   thrownAnswer,
 } from '../command-answer.ts';
 import { commandLine } from '../command-network.ts';
@@ -52,12 +53,6 @@ import { NAMED_MAX, PYTHON_LIBRARIES, unseenFiles } from './unseen-files.ts';
 
 const NOT_RUN_AGAIN =
   'This is the result of the first run. Nothing has changed since, so the command did not run a second time.';
-/** A lock file that `cargo test` has written says nothing about the tests. */
-const RUN_SUCCEEDED =
-  'The run itself succeeded. Only the files that it wrote were not taken over; go on without them unless they are part of the work.';
-/** A script that was run only to see whether it works now writes its usual output, too. */
-const FILES_HELD =
-  'The command itself ended well, and its output counts. Only the files that it wrote are held: unless the task can do without them, do what follows, and then make this same call again, which runs nothing a second time.';
 const BUILT = 'The program is in the project, as the command left it:';
 const ALL_KEPT = 'All changes are in the project.';
 const EXIT_IS_ANSWER = "Exit code 1 is only the last program's answer, such as a search that found nothing.";
@@ -224,26 +219,14 @@ export async function prepareCopy(
       .map(readScript);
     const unseen = unseenFiles({ ...input, cwd: command.cwd }, result, sight, scripts.join('\n'));
     const settled = await settle(result, found);
+    const onlyWrote =
+      !('code' in found) && found.changes.every(({ operation }) => operation === 'create_file');
     const droppedFiles = dropped.filter(isMissed).slice(0, NAMED_MAX);
     const told = { ...unseen, droppedFiles, temporaryFiles, homeFiles };
     return extended(settled, {
-      ...ranWellWord(result, settled, found),
+      ...(publish && ranWellWord(result, settled, { onlyRuns, onlyWrote })),
       ...Object.fromEntries(Object.entries(told).filter(([, names]) => names.length > 0)),
     });
-  }
-
-  /** Many an agent gives up at a refusal, so it first hears that the command itself has worked. */
-  function ranWellWord(
-    { outcome }: CommandRunResult,
-    { value }: CommandRunResult,
-    found: Collection,
-  ): { doorWord?: string } {
-    if (!publish || outcome !== 'SUCCEEDED' || value?.publication !== 'NOT_APPLIED') return {};
-    const doorWord = textOf(value.doorWord);
-    const onlyWrote =
-      !('code' in found) && found.changes.every(({ operation }) => operation === 'create_file');
-    const word = onlyRuns ? RUN_SUCCEEDED : onlyWrote && doorWord ? FILES_HELD : '';
-    return word ? { doorWord: [word, doorWord].filter(Boolean).join('\n') } : {};
   }
 
   /** As the command left it: in its layer, in the project, or in its /tmp. */
