@@ -1,6 +1,7 @@
 // "Done, I committed it." After a refused commit this is false, whatever else the turn did.
 import words from '../../../data/control/engine-claim-words.json' with { type: 'json' };
 import type { LeftDeed, RunMark } from '../reports/trace-shapes.ts';
+import { phrase } from '../words/phrase.ts';
 
 const patterns = new Map<LeftDeed, RegExp>();
 
@@ -16,8 +17,6 @@ function phrasesOf(deed: LeftDeed): RegExp {
 const { en, ru } = words;
 let editPhrase: RegExp | undefined;
 
-const phrase = (...forms: string[]) =>
-  new RegExp(`(?<![\\p{L}\\d])(?:${forms.join('|')})(?![\\p{L}\\d])`, 'iu');
 const NOW_SO = phrase(...en.nowSo, ...ru.nowSo);
 const AS_FOUND = phrase(en.asFound, ru.asFound);
 

@@ -1,10 +1,12 @@
 // "`pnpm check` passes." Whatever else ran in the turn, this is false where that very command failed last.
+
 import words from '../../../data/control/engine-claim-words.json' with { type: 'json' };
 import runs from '../../../data/control/verification-run-words.json' with { type: 'json' };
 import { runNamesOf } from '../commands/run-names.ts';
 import { readArgvRunSignals } from '../commands/verification-run-signals.ts';
 import { sha256Hex } from '../records/digests.ts';
 import type { TraceStep } from '../reports/trace-shapes.ts';
+import { phrase } from '../words/phrase.ts';
 
 const { list, passes, ran, script, end } = words.quotedRuns;
 const passed = `(?:${passes.join('|')})${end}`;
@@ -73,13 +75,12 @@ export function quotedRunsEnded(
   return refs.every((ref) => passedRuns.includes(ref)) ? 'PASSED' : 'UNKNOWN';
 }
 
-const whole = (source: string) => new RegExp(`(?<![\\p{L}\\d])(?:${source})(?![\\p{L}\\d])`, 'iu');
 /** The looks at the code that an answer calls "the types" and "the linter", by the names of their commands. */
 const LOOKS = [
-  { said: whole(words.quotedRuns.looks.types), refs: runs.looks.types.map(sha256Hex) },
-  { said: whole(words.quotedRuns.looks.style), refs: runs.looks.style.map(sha256Hex) },
+  { said: phrase(words.quotedRuns.looks.types), refs: runs.looks.types.map(sha256Hex) },
+  { said: phrase(words.quotedRuns.looks.style), refs: runs.looks.style.map(sha256Hex) },
 ];
-const OTHERS = whole(words.quotedRuns.others);
+const OTHERS = phrase(words.quotedRuns.others);
 
 export const isLook = (names: readonly string[]): boolean =>
   LOOKS.some(({ refs }) => refs.some((ref) => names.includes(ref)));

@@ -1,6 +1,7 @@
 // "The captain is called Olsen in all five chapters." Where the change of one chapter was held and never made, this is
 // false, however many others landed.
 import words from '../../../data/control/engine-claim-words.json' with { type: 'json' };
+import { phrase } from '../words/phrase.ts';
 import { claimsEdit } from './left-deed-claims.ts';
 
 /** A change of a file that was tried and never made. */
@@ -14,7 +15,6 @@ export interface UndoneChange {
   readonly byCommand?: 'ORDERED' | 'BESIDE';
 }
 
-const phrase = (source: string) => new RegExp(`(?<![\\p{L}\\d])(?:${source})(?![\\p{L}\\d])`, 'iu');
 const { one, rest } = words.wholeClaims;
 const WHOLE = phrase(one);
 const BUT = phrase(rest);

@@ -17,6 +17,10 @@ export function svgShapes(
   return icon as SVGSVGElement;
 }
 
+/** Part of an outline on the same grid. */
+export const ring = (x: number, y: number, r: number) =>
+  `M${x - r} ${y}a${r} ${r} 0 1 0 ${2 * r} 0a${r} ${r} 0 1 0 ${-2 * r} 0`;
+
 const ROUND = { 'stroke-linecap': 'round', 'stroke-linejoin': 'round' };
 
 export const svgArrowUp = (): SVGSVGElement =>

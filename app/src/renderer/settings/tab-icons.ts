@@ -1,8 +1,6 @@
+import { ring } from '../base/icons.ts';
 import { lineIcon } from '../base/setting-row.ts';
 import type { SettingsTab } from '../state/settings.ts';
-
-const ring = (x: number, y: number, r: number) =>
-  `M${x - r} ${y}a${r} ${r} 0 1 0 ${2 * r} 0a${r} ${r} 0 1 0 ${-2 * r} 0`;
 
 const SETTINGS_TAB_ICONS: Readonly<Record<SettingsTab | 'skills' | 'back', string>> = {
   back: 'M19 12H5.5M11 6.5L5.5 12l5.5 5.5',

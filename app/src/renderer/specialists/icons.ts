@@ -1,7 +1,5 @@
+import { ring } from '../base/icons.ts';
 import { lineIcon } from '../base/setting-row.ts';
-
-const ring = (x: number, y: number, r: number) =>
-  `M${x - r} ${y}a${r} ${r} 0 1 0 ${2 * r} 0a${r} ${r} 0 1 0 ${-2 * r} 0`;
 
 const SPARK = `${ring(12, 12, 3)}M12 3v3M12 18v3M3 12h3M18 12h3M6 6l2 2M16 16l2 2M6 18l2-2M16 8l2-2`;
 

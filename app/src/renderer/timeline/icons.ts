@@ -1,5 +1,5 @@
-const ring = (x: number, y: number, r: number) =>
-  `M${x - r} ${y}a${r} ${r} 0 1 0 ${2 * r} 0a${r} ${r} 0 1 0 ${-2 * r} 0`;
+import { ring } from '../base/icons.ts';
+
 const SPEAKER = 'M11.5 5.5L7.2 9H4v6h3.2l4.3 3.5z';
 const EYE = ['M3 12s3.2-6 9-6 9 6 9 6-3.2 6-9 6-9-6-9-6z', ring(12, 12, 2.5)];
 

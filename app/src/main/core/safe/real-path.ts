@@ -36,6 +36,9 @@ export function isWithin(realPath: string, realFolder: string): boolean {
   return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }
 
+export const isWithinAny = (realPath: string, realFolders: readonly string[]): boolean =>
+  realFolders.some((folder) => isWithin(realPath, folder));
+
 /** Makes a path absolute and leaves its ".." alone: they may only be applied after the links. */
 export function toAbsolute(path: string | undefined, base?: string): string {
   const text = path ?? '';

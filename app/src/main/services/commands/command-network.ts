@@ -5,7 +5,7 @@ import {
   requestReach,
 } from '../../../control-core/commands/outside-requests.ts';
 import { textOf } from '../../../shared/values.ts';
-import { isWithin, resolveSafe } from '../../core/safe/index.ts';
+import { isWithinAny, resolveSafe } from '../../core/safe/index.ts';
 import { frozen } from '../../core/task-values.ts';
 import { commandPlaces } from '../access/bulk-safe.ts';
 import { isSteeredRead } from '../evidence/steps/steered-read.ts';
@@ -27,7 +27,7 @@ function onlyAsksHere({ readRoots }: CommandPolicy, command: CommandRequest): bo
   const line = commandLine(command);
   const places = commandPlaces(line, command.cwd);
   return (
-    places.every((place) => readRoots.some((root) => isWithin(resolveSafe(place), root))) &&
+    places.every((place) => isWithinAny(resolveSafe(place), readRoots)) &&
     !isSteeredRead(line, command.cwd, places)
   );
 }

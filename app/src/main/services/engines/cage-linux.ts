@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { orElse } from '../../core/attempt.ts';
 import { killed } from '../../core/killed.ts';
-import { disk, isWithin, pathResolved, resolveSafe } from '../../core/safe/index.ts';
+import { disk, isWithin, isWithinAny, pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { tieGroup } from '../../core/tied-to-parent.ts';
 import type { CageRules } from './cage-rules.ts';
 import { busSockets, containerSockets, sessionPlaces } from './closed-places.ts';
@@ -41,10 +41,10 @@ export function bwrapArgs(rules: CageRules, cwd?: string): string[] {
   const deny = real([...rules.deny, ...present(sessionPlaces())]);
   const readable = real([...rules.readable, ...present([process.env.SSH_AUTH_SOCK ?? ''])]);
   const closed = deny.filter((path) => kind(path) === 'folder');
-  const sockets = orderSockets().filter((path) => !isIn(path, closed));
+  const sockets = orderSockets().filter((path) => !isWithinAny(path, closed));
   const alone = [...deny.filter((path) => !closed.includes(path)), ...sockets];
   const frozen = foldersOf(alone).filter(
-    (folder) => folder !== '/' && !isIn(folder, [...closed, ...rules.projects]),
+    (folder) => folder !== '/' && !isWithinAny(folder, [...closed, ...rules.projects]),
   );
   const covered = alone.filter((path) => kind(path) === 'file' && !frozen.includes(dirname(path)));
 
@@ -53,9 +53,9 @@ export function bwrapArgs(rules: CageRules, cwd?: string): string[] {
     ...closed.map((path) => ({ path, args: ['--perms', '0111', '--tmpfs', path] })),
     ...covered.map((path) => ({ path, args: ['--ro-bind', '/dev/null', path] })),
     ...rules.blanks.map(({ from, at }) => ({ path: at, args: ['--ro-bind', from, at] })),
-    ...present(readable.filter((path) => isIn(path, closed))).map(readOnly),
+    ...present(readable.filter((path) => isWithinAny(path, closed))).map(readOnly),
     ...rules.writable.map((path) => ({ path, args: ['--bind', path, path] })),
-    ...present(rules.projects.filter((path) => isIn(path, rules.writable))).map(readOnly),
+    ...present(rules.projects.filter((path) => isWithinAny(path, rules.writable))).map(readOnly),
   ];
   // An outer folder first, else it would cover what lies in it.
   mounts.sort((a, b) => a.path.length - b.path.length);
@@ -166,7 +166,6 @@ function shown(folder: string, entry: Dirent): Mount[] {
 }
 
 const readOnly = (path: string): Mount => ({ path, args: ['--ro-bind', path, path] });
-const isIn = (path: string, folders: string[]) => folders.some((folder) => isWithin(path, folder));
 const foldersOf = (paths: string[]) => present([...new Set(paths.map((path) => dirname(path)))]);
 const present = (paths: string[]) => paths.filter((path) => kind(path) !== 'none');
 // A mount on a link would stop the start.

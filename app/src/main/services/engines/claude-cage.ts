@@ -4,6 +4,7 @@ import { isOwnTemp } from '../../core/own-temp.ts';
 import {
   isSecretFile,
   isWithin,
+  isWithinAny,
   pathResolved,
   resolveSafe,
   secretProjectDenyGlobs,
@@ -66,7 +67,7 @@ export function engineReadRules(
     .filter((root) => !roots.includes(root));
   const personal = personalDirs()
     .map(resolveSafe)
-    .filter((folder) => !roots.some((root) => isWithin(folder, root)) && !granted.includes(folder));
+    .filter((folder) => !isWithinAny(folder, roots) && !granted.includes(folder));
   // The whole agent program runs in the cage, its subscription login included, so the keychains stay readable.
   const keys = homeDenyPaths().filter((path) => path !== KEYCHAINS());
   const deny = [

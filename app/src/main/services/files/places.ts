@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { basename, isAbsolute, join, relative, sep } from 'node:path';
 import { isExistingFile } from '../../core/look-up.ts';
-import { isThere, isWithin, resolveSafe } from '../../core/safe/index.ts';
+import { isThere, isWithin, isWithinAny, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 
 export interface Places {
@@ -47,7 +47,7 @@ export const realRootOf = (root: string): string => (places.realRootOf ?? resolv
  */
 export function asListed(path: string): string {
   const roots = enabledRoots();
-  if (!isAbsolute(path) || roots.some((root) => isWithin(path, root))) return path;
+  if (!isAbsolute(path) || isWithinAny(path, roots)) return path;
   const root = roots.find((each) => isWithin(path, realRootOf(each)));
   return root ? join(root, relative(realRootOf(root), path)) : path;
 }
@@ -66,7 +66,7 @@ export const projectRoots = (): string[] => [...realRoots(), ...projects];
 /** The folders inside the open projects that the person has switched off. What lies in them belongs to them alone. */
 export function closedFolders(): string[] {
   const open = realRoots();
-  const isClosed = (folder: string) => !open.includes(folder) && open.some((root) => isWithin(folder, root));
+  const isClosed = (folder: string) => !open.includes(folder) && isWithinAny(folder, open);
   return [...new Set(projects.filter(isClosed))];
 }
 

@@ -6,7 +6,7 @@ import { codeOf, isMissing, messageOf } from '../../../shared/errors.ts';
 import { archIsHouseFile } from '../../../shared/house/model.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
-import { isThere, isWithin, resolveSafe } from '../../core/safe/index.ts';
+import { isThere, isWithinAny, resolveSafe } from '../../core/safe/index.ts';
 import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { writeFileAtomic } from './atomic-write.ts';
 import { isAllowedPath, writeDenyReason } from './path-belt.ts';
@@ -106,7 +106,7 @@ function outOfAccess(path: string, why = 'main.files.fileOutOfAccess'): { ok: fa
   const away = missingProject(path);
   if (away) return { ok: false, error: t('files.pathMissing', { path: away }) };
   const real = resolveSafe(path);
-  const isOff = projectRoots().some((root) => isWithin(real, root));
+  const isOff = isWithinAny(real, projectRoots());
   return refuse(isOff ? 'main.files.projectOff' : why);
 }
 

@@ -1,7 +1,7 @@
 // What a line would leave among the person's own files, outside the open projects. No road of an agent leads there.
 import { homedir } from 'node:os';
 import { programName, scanLooseSegments } from '../../../control-core/commands/step-effect-report.ts';
-import { isWithin, resolveSafe } from '../../core/safe/index.ts';
+import { isWithin, isWithinAny, resolveSafe } from '../../core/safe/index.ts';
 import { realRoots } from '../files/places.ts';
 
 /** Where people keep files, besides their home. */
@@ -21,5 +21,5 @@ export function leavesProjects(line: string): boolean {
   ]);
   return written
     .map((name) => name.replace(HOME, homedir()))
-    .some((path) => isPersonsPlace(path) && !realRoots().some((root) => isWithin(resolveSafe(path), root)));
+    .some((path) => isPersonsPlace(path) && !isWithinAny(resolveSafe(path), realRoots()));
 }

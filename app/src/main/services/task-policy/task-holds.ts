@@ -2,7 +2,7 @@
 import { isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { requestReach } from '../../../control-core/commands/outside-requests.ts';
-import { isWithin, pathResolved, resolveSafe } from '../../core/safe/index.ts';
+import { isWithinAny, pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { toolPathOperands } from '../access/tool-input.ts';
 import { doorWordFor, PROPOSAL, reasonSentence } from '../control/control-door-word.ts';
 import { doorText } from '../control/words/sentences.ts';
@@ -174,7 +174,7 @@ function namesProjectFile(fields: StepFields): boolean {
       const path = /^file:/i.test(operand) ? fileURLToPath(operand) : operand;
       if (isRemote && !isAbsolute(path)) return false;
       const real = isAbsolute(path) ? resolveSafe(path) : null;
-      return !pathResolved(real) || roots.some((root) => isWithin(real, root));
+      return !pathResolved(real) || isWithinAny(real, roots);
     });
   } catch {
     return true;

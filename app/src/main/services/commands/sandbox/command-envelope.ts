@@ -3,7 +3,13 @@ import { homedir } from 'node:os';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { isExistingFile, isFolder } from '../../../core/look-up.ts';
-import { isWithin, pathResolved, resolveSafe, secretProjectDenyGlobs } from '../../../core/safe/index.ts';
+import {
+  isWithin,
+  isWithinAny,
+  pathResolved,
+  resolveSafe,
+  secretProjectDenyGlobs,
+} from '../../../core/safe/index.ts';
 import { copy, fail, frozen, record, text } from '../../../core/task-values.ts';
 import { withRunCodes } from '../../evidence/turn/run-codes.ts';
 import { shellLineOf } from '../shell-line.ts';
@@ -37,7 +43,6 @@ function demand(holds: boolean, code = 'TASK_COMMAND_POLICY'): asserts holds {
   if (!holds) fail(code);
 }
 const isUpTo = (value: number, max: number) => Number.isInteger(value) && value >= 1 && value <= max;
-const isInAny = (path: string, roots: readonly string[]) => roots.some((root) => isWithin(path, root));
 
 /** A sandbox's profile would take a star or a bracket for a pattern. */
 export const isPlainPath = (path: unknown): path is string =>
@@ -110,8 +115,8 @@ export function validateCommandEnvelope(given: unknown, givenPolicy: CommandPoli
   const home = resolveSafe(homedir());
   const keys = ['.ssh', '.gnupg', '.aws'].map((name) => join(home, name));
   for (const root of [...readRoots, ...writeRoots])
-    demand(root !== '/' && root !== home && !isInAny(root, keys) && isFolder(root));
-  for (const path of [command.cwd, ...writeRoots]) demand(isInAny(path, readRoots));
+    demand(root !== '/' && root !== home && !isWithinAny(root, keys) && isFolder(root));
+  for (const path of [command.cwd, ...writeRoots]) demand(isWithinAny(path, readRoots));
   const scratch = policy.scratchRoot === undefined ? null : realPath(policy.scratchRoot);
   demand(scratch === null ? policy.run === undefined : writeRoots.includes(scratch));
   const run = policy.run === undefined ? undefined : resolveRun(policy.run, writeRoots, home);
@@ -124,12 +129,12 @@ export function validateCommandEnvelope(given: unknown, givenPolicy: CommandPoli
   const programs = personPrograms();
   // Not those of a project that is on the search path itself: it is shown by its copy or its layer alone.
   const shownElsewhere = view ? [...denyPaths, view.project] : denyPaths;
-  const besideRoots = shownBeside(policy).filter((root) => !isInAny(root, shownElsewhere));
+  const besideRoots = shownBeside(policy).filter((root) => !isWithinAny(root, shownElsewhere));
   const ownRoots = [...readRoots, ...(run?.readRoots ?? []), ...besideRoots];
   // The program itself is opened to the command, so it may not be a closed file.
-  const isShown = isInAny(command.executable, ownRoots);
-  const isSystem = isInAny(command.executable, systemReadRoots(platform));
-  if (!isShown && isInAny(command.executable, isSystem ? denyPaths : [...denyPaths, ...closedPlaces()]))
+  const isShown = isWithinAny(command.executable, ownRoots);
+  const isSystem = isWithinAny(command.executable, systemReadRoots(platform));
+  if (!isShown && isWithinAny(command.executable, isSystem ? denyPaths : [...denyPaths, ...closedPlaces()]))
     fail('TASK_COMMAND_PATH', MISSING);
   const denyList = [
     ...denyPaths,
@@ -176,7 +181,7 @@ const secretMasks = (roots: readonly string[]): string[] =>
 function asCalled(called: unknown, real: string, readable: readonly string[]): string {
   const path = textOf(called);
   const place = join(resolveSafe(dirname(path)), basename(path));
-  return isInAny(place, readable) ? place : real;
+  return isWithinAny(place, readable) ? place : real;
 }
 
 /** A bare program name as its path, found as the person's terminal would find it. */

@@ -5,7 +5,7 @@ import { homedir } from 'node:os';
 import { basename, delimiter, dirname, isAbsolute, join } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
-import { EXTRA_PATHS, isSecretFile, isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { EXTRA_PATHS, isSecretFile, isWithin, isWithinAny, resolveSafe } from '../../../core/safe/index.ts';
 import { userDataDir } from '../../../core/user-data.ts';
 import { isKeptCopy } from '../../edits/provider-edits.ts';
 import { homeDenyPaths } from '../../engines/closed-places.ts';
@@ -62,8 +62,6 @@ const INSTALLED = ['lib', 'libexec', 'share', 'pkg', 'packages', 'installs'];
 /** Closed to every command, wherever it is named. */
 export const closedPlaces = () => [userDataDir(), ...homeDenyPaths()].map(resolveSafe);
 
-const isInAny = (path: string, roots: readonly string[]) => roots.some((root) => isWithin(path, root));
-
 /**
  * A program needs what lies beside its folder (`npm` lives in ../lib). Where that folder also holds the person's
  * files or keys, as with ~/bin and ~/.local/bin, only the programs and their libraries are opened.
@@ -84,7 +82,7 @@ export function programReadRoots(programDirs: readonly string[]): string[] {
     .flatMap((dir) =>
       isPersonal(dirname(dir), dir) ? [dir, resolveSafe(join(dirname(dir), 'lib'))] : [dirname(dir)],
     )
-    .filter((root) => isFolder(root) && !holdsClosed(root) && !isInAny(root, closed));
+    .filter((root) => isFolder(root) && !holdsClosed(root) && !isWithinAny(root, closed));
 }
 
 /** `npm start` puts the workspace's own tools first; a project's commands would take them for its own. */
@@ -147,7 +145,7 @@ type FoundStore = Store & { readonly place: string };
 const shownOf = ({ place, shown }: FoundStore) => shown.map((name) => join(place, name));
 
 function look(path: readonly string[], stores: readonly FoundStore[]): PersonPrograms {
-  const isSystem = (place: string) => isInAny(place, SYSTEM_READ_ROOTS);
+  const isSystem = (place: string) => isWithinAny(place, SYSTEM_READ_ROOTS);
   const java = resolveSafe(personVariable('JAVA_HOME') || '/usr');
   const own = programReadRoots([...path, join(java, 'bin')].filter((folder) => !isSystem(folder)));
   const kept = stores
@@ -158,7 +156,7 @@ function look(path: readonly string[], stores: readonly FoundStore[]): PersonPro
     .filter((folder) => folder !== SYSTEM_BIN[0])
     .flatMap(linksIn)
     .map(resolveSafe)
-    .filter((program) => !isSystem(program) && !isInAny(program, [...own, ...kept]))
+    .filter((program) => !isSystem(program) && !isWithinAny(program, [...own, ...kept]))
     .flatMap(installedAround);
   const settings = namesIn('/etc').filter((name) => SETTINGS.test(name));
   return {

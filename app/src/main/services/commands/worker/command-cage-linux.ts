@@ -2,7 +2,7 @@
 
 import { spawn } from 'node:child_process';
 import { accessSync, closeSync, constants, statSync } from 'node:fs';
-import { isWithin } from '../../../core/safe/index.ts';
+import { isWithinAny } from '../../../core/safe/index.ts';
 import {
   answerCage,
   BWRAP,
@@ -28,14 +28,13 @@ function commandCageArgs(job: SandboxJob): string[] {
   const { command, program, config, networkOpen, view } = job;
   const { allowWrite, denyWrite } = config.filesystem;
   const allowRead = config.filesystem.allowRead.filter((path) => path !== view?.project);
-  const isIn = (path: string, roots: readonly string[]) => roots.some((root) => isWithin(path, root));
   const folders = allowRead.filter((path) => path !== command.executable);
   const readable = [
-    ...(isIn(command.executable, view ? [...folders, view.project] : folders) ? folders : allowRead),
+    ...(isWithinAny(command.executable, view ? [...folders, view.project] : folders) ? folders : allowRead),
     ...(networkOpen ? NAME_SERVICE : []),
   ];
   const covered = denyWrite
-    .filter((path) => isIn(path, readable) && path !== view?.project)
+    .filter((path) => isWithinAny(path, readable) && path !== view?.project)
     .map((path) => ({ path, stat: statSync(path, { throwIfNoEntry: false }) }))
     .filter(({ stat }) => stat);
   const mounts = [

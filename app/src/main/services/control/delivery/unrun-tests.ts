@@ -7,11 +7,10 @@ import { claimsOnlyTests } from '../../../../control-core/truthfulness/left-deed
 import { quotedLinesIn, quotedRunsIn } from '../../../../control-core/truthfulness/quoted-run-claims.ts';
 import { baseName, isDocumentName } from '../../../../control-core/words/names.ts';
 import { holdsOrder, onlyAsks, saidBesideQuestions } from '../../../../control-core/words/only-asks.ts';
+import { phrase } from '../../../../control-core/words/phrase.ts';
 import type { EngineAnswer } from './answer-neighbours.ts';
 import { type EarlierStep, earlierTurns, tellsOfEarlier } from './earlier-turns.ts';
 
-const phrase = (...forms: string[]) =>
-  new RegExp(`(?<![\\p{L}\\d])(?:${forms.join('|')})(?![\\p{L}\\d])`, 'iu');
 const PASSED = phrase(...words.testRuns.passed);
 const ASKED = phrase(words.testRuns.asked);
 const PAST = phrase(words.testRuns.past);
