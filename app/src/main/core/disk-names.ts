@@ -12,7 +12,7 @@ import { disk } from './safe/disk.ts';
 import { baseName, toAbsolute } from './safe/real-path.ts';
 
 const PRINTERS = ['echo', 'printf'];
-/** Their first word is the text that they look for. */
+/** The first word behind one of these is the text that it looks for. */
 const SEARCHERS = ['grep', 'egrep', 'fgrep', 'rg', 'ag', 'sed', 'awk', 'gawk', 'jq'];
 const MOST_PLACES = 8;
 const NAME_SIGN = String.raw`[\p{L}\p{M}\p{N}_./\-]`;

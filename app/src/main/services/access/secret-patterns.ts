@@ -7,7 +7,7 @@ import { isSecretFile, isSurelySecret, SECRET_FILE } from '../../core/safe/index
 import { formOf, wordPlaces } from './word-places.ts';
 
 const PATTERN = /[*?]|\[[^\]]+\]/;
-/** As many folders are looked into on each level. */
+/** How many folders are looked into on each level. */
 const FOLDERS_MAX = 200;
 /** A folder follows: `git -C keys`, `env --chdir keys`. */
 const MOVES = /^(?:cd|pushd|-\w*C|--(?:dir|chd)\w*)$/;

@@ -21,9 +21,9 @@ const KINDS = ['OUTPUT', 'BY_ORDER', 'WITH_THEIRS'] as const;
 /** A longer page is a program's, and nobody types into it. */
 const PAGE_LINES_MAX = 1_000;
 
-/** Of one file: "Discard changes" and a way back to an older version bring back what an agent had left before. */
+/** How many states of a file are known: "Discard changes" may bring back what an agent had left before. */
 const STATES = 16;
-/** So much of a digest tells the states of one file apart. */
+/** Enough of a digest to tell the states of one file apart. */
 const DIGEST_CHARS = 12;
 
 /**

@@ -73,7 +73,7 @@ async function create(turn: FileTurn, args: unknown, movedFrom?: string): Promis
   try {
     return await act(turn, propose, movedFrom);
   } finally {
-    // Neither goes while there is anything in it.
+    // A folder stays while there is anything in it.
     if (made) for (const folder of new Set([studio, made])) orElse(() => rmdirSync(folder), undefined);
   }
 }

@@ -19,7 +19,7 @@ interface Move {
 }
 
 const notes = (): string => join(backupDir(), 'moving');
-/** Those of moves under way. */
+/** The notes of moves under way. */
 const live = new Set<string>();
 
 /** While `work` moves these files, the disk knows of it. */

@@ -58,21 +58,21 @@ export interface FileAccess {
   readonly unspent: Set<string>;
   /** The person's pictures, documents and long tables that commands have replaced: the old ones are kept. */
   readonly replaced: Set<string>;
-  /** By path, its words there: a later run of the same answer changes them. */
+  /** By path, its entry in `replaced`: a later run of the same answer writes that anew. */
   readonly replacedWords: Map<string, { words: string; isPersons: boolean; before: MadeFile['before'] }>;
-  /** By their paths, the copies that hold what stood there before the turn. */
+  /** By path, the copy that holds what stood there before the turn. */
   readonly copies: Map<string, string>;
   /** Where the earlier versions of documents lie that agents had made, in case the person wants one back. */
   readonly earlier: Set<string>;
   /** What may do the job of the last changes already, and was never read: told with the answer to them. */
   readonly alike: Set<string>;
-  /** What this turn's commands have left, by path: the digest. */
+  /** By path, the digest of what this turn's commands have left. */
   readonly written: Map<string, string>;
-  /** And what stood there before the first of them. */
+  /** By path, the digest of what stood there before the turn's first command. */
   readonly found: Map<string, string>;
   /** What the agent has made since the person's last words, and may delete again. */
   readonly made: OwnFiles;
-  /** Their files in places that git ignores, which their scripts have deleted: they are kept, too. */
+  /** The person's files that their scripts have deleted where git ignores them: copies are kept. */
   readonly removed: Set<string>;
   /** What the turn's edits of houses broke. */
   readonly houseFaults: Set<string>;

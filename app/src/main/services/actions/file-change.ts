@@ -124,8 +124,8 @@ export function followFileChange(
 
   /** A build, in whose code nobody works: it has no measure, and may say what other builds say. */
   const isBuilt = staging?.outputKind === 'IGNORED' || staging?.outputKind === 'BUILD';
-  /** The folder of a program holds nothing that could do the job of what it puts out. */
-  const isScripts = !!proposal.made || (!!staging?.outputKind && isData(path)) || isBuilt;
+  /** A program puts it out, so nothing beside it could do its job. */
+  const isOutput = !!proposal.made || (!!staging?.outputKind && isData(path)) || isBuilt;
   /** A file that only moves is what it was, and nothing in it is new: also `cart.js` as `cart.ts`, but no note as code. */
   const isAsBefore =
     kind === 'CREATE' &&
@@ -136,7 +136,7 @@ export function followFileChange(
   let permission: throat.ChangePermission = 'NONE';
   /** What the person is asked to allow. */
   let editKey: string | undefined;
-  /** Of the task's facts at the first judgement. */
+  /** The digest of the task's facts at the first judgement. */
   let impactIdentity: string | undefined;
   /** Set when the door judged an impact, which then has to be proven after the write. */
   let expectedImpact: throat.MutationFacts | undefined;
@@ -195,7 +195,7 @@ export function followFileChange(
    */
   function asWithoutText(facts: edits.TargetFacts): edits.TargetFacts {
     const { movedFrom } = turn;
-    if (!movedFrom && !isScripts) return facts;
+    if (!movedFrom && !isOutput) return facts;
     const { siblings, namesakes, document, duplicates, quality } = facts;
     const isTaken = (name: string) =>
       foldName(name) === foldName(basename(path)) && join(dirname(path), name) !== movedFrom;

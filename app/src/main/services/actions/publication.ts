@@ -62,13 +62,13 @@ export type PublishResult =
       readonly text?: string | null;
       readonly code: string | null;
       readonly recoveryRef?: string;
-      /** Those that the code is about. */
+      /** The files that the code is about. */
       readonly files?: readonly string[];
     };
 
 const refusal = (text: string | null = null, code: string | null = null) =>
   ({ ok: false, text, code }) as const;
-/** Of its own table a script may lose the rows, too. */
+/** A long text that has lost some of its size. A script may lose rows of its own table, too. */
 const isShorter = ({ made }: CopyChange) => made?.lines !== undefined && (made.before?.size ?? 0) > made.size;
 
 export async function publish(

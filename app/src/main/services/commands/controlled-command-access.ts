@@ -79,7 +79,7 @@ interface CommandAccessFields {
   readonly fullAccess?: boolean | undefined;
   /** What went with the messages of the turn's chat. Its commands read no other's. */
   attachedFiles?(): readonly string[];
-  /** Those of the chat's own project, when this is another. */
+  /** The places of the chat's own project, when this is another. */
   readonly firstPlaces?: TurnPlaces | undefined;
 }
 
@@ -230,7 +230,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     if (await changedSince(begun, [root], tmp).catch(() => false)) fields.noteAnswer?.();
   }
 
-  /** Of a command that keeps no change. */
+  /** For a command that keeps no change: one yes counts for all of the turn. */
   async function askForAll(asked: ConsentRequest<CommandRequest>, facts: AttemptFacts): Promise<boolean> {
     try {
       const isYes = await askPerson(asked, facts);

@@ -40,7 +40,7 @@ const forkCommandWorker = (): WorkerProcess =>
   });
 
 const SPARE_MS = 10 * 60_000;
-/** Else the agent would wait for that start after all. */
+/** The next worker starts only after the answer is out, or the agent would wait for that start. */
 const AFTER_ANSWER_MS = 100;
 let spare: WorkerProcess | undefined;
 

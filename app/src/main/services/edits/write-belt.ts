@@ -32,7 +32,7 @@ export interface Refused {
   readonly error: string;
 }
 
-/** Only agents read it. */
+/** A refusal that only agents read. */
 export const refused = (key: string, params?: Params): Refused => ({ ok: false, error: agent(key, params) });
 
 /** Signs that Windows allows in no name. A stick or a share refuses them, too. */

@@ -6,7 +6,7 @@ import { dropOldest } from '../../core/drop-oldest.ts';
 import { buildEnv, disk, holdsSecret, isSurelySecret } from '../../core/safe/index.ts';
 import { closedNames, enabledRoots, isRepository, repositoryOf } from '../files/index.ts';
 
-/** Each costs the cage a mount. */
+/** Each closed file costs the cage a mount. */
 const FILES_MAX = 1000;
 const GIT_TIMEOUT_MS = 2000;
 
@@ -58,7 +58,7 @@ function untrackedIn(folder: string, names: readonly string[]): readonly string[
   return left;
 }
 
-/** Those of the names that a cage closes. */
+/** Which of these names a cage closes. */
 export const keptSecret = (root: string, names: readonly string[]): string[] =>
   untracked(root, names).filter((name) => holdsSecret(join(root, name)));
 

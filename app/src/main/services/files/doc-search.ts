@@ -18,9 +18,9 @@ const MAX_HITS = 40;
 const PIECE = 512 * 1024;
 /** Without the pictures that pages hold. */
 const MAX_READ_BYTES = 24 * 1024 * 1024;
-/** Then the person sees what was found so far. */
+/** Once there are hits, the person sees after this time what was found so far. */
 const MAX_MS_WITH_HITS = 2_500;
-/** A busy machine or a disk that is read for the first time needs it. */
+/** Without a hit the search goes on for longer: a busy machine or a disk that is read for the first time needs it. */
 const MAX_MS = 30_000;
 /** Long rows of figures would use up the search before the person's own words are read. */
 const DATA = /\.(?:[ct]sv|jsonl?|log)$/i;

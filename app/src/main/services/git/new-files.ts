@@ -118,7 +118,7 @@ async function newFilesIn(root: string) {
   return { names, filesIn };
 }
 
-/** Those that the files have in the last version. */
+/** The sizes that the files have in the last version. */
 async function savedSizes(names: readonly string[], root: string): Promise<Set<number>> {
   const sizes = new Set<number>();
   for (let at = 0; at < names.length; at += PORTION) {

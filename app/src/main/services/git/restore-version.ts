@@ -113,7 +113,7 @@ export async function finishWayBack(root: string): Promise<void> {
     (await diskReader(root)
       .text(join(folder, 'MERGE_MSG'))
       .catch(() => ''));
-  // Its disk doesn't answer.
+  // The project's disk doesn't answer.
   if (message === undefined) return;
   lookedAt.add(root);
   const [, hash] = /^Revert "([0-9a-f]{7,40})"/.exec(message) ?? [];

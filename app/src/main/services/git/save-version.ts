@@ -120,7 +120,7 @@ async function newRepositoryInside(dir: string): Promise<string | undefined> {
   return /:000000 160000 [^\0]* A\0([^\0]+)/.exec(stdout)?.[1];
 }
 
-/** Those of projects further down, too. */
+/** The studios of this project and of those further down. */
 export const STUDIOS = `**/${STUDIO_DIR}/**`;
 
 /**

@@ -21,7 +21,7 @@ interface Slot {
 export type McpPool = ReturnType<typeof createMcpPool>;
 
 export function createMcpPool(connectMs = CONNECT_TIMEOUT_MS) {
-  /** By the set of servers. */
+  /** The slots of each set of servers that chats use. */
   const sets = new Map<string, Slot[]>();
   let isShut = false;
   /** Every attempt whose processes may still run. */

@@ -60,7 +60,7 @@ function bringHome(path: string, head: Readonly<Record<string, unknown>>): boole
   return true;
 }
 
-/** Each as soon as its project is on and has room. */
+/** Brings each paid file into its project as soon as that is on and has room. */
 export function bringPaidHome(): void {
   markWhatIsOwed();
   for (const { path } of listPaid()) {

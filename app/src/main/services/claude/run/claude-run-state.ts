@@ -108,7 +108,7 @@ export interface ClaudeRun {
   stdinFull: boolean;
   /** While above 0 the idle watchdog rests: a person or a tool of ours is at work. */
   permHold: number;
-  /** By all answers of the turn. */
+  /** What all answers of the turn have cost. */
   spent: Spent | undefined;
   lastUsage: Frame | undefined;
   lastModel: string;

@@ -23,7 +23,7 @@ const STATES: Readonly<Record<string, SubAgentStatus>> = {
   notfound: 'failed',
   interrupted: 'stopped',
   shutdown: 'stopped',
-  // Those of a turn.
+  // The states of a turn.
   inprogress: 'running',
   failed: 'failed',
 };

@@ -41,13 +41,13 @@ export interface CodexRegistry {
   readonly earlyByTurn: Map<string, EarlyEvent[]>;
   /** The person's tool servers that did not start, by thread, until a turn tells of them. */
   readonly failedServers: Map<string, string[]>;
-  /** Those that are still starting, by thread. */
+  /** The person's tool servers that are still starting, by thread. */
   readonly startingServers: Map<string, Set<string>>;
   /** Turns with a second message on its way, also after their end. */
   readonly steerTurns: Map<string, CodexTurn>;
   /** Asks that have no turn yet. */
   readonly startingAsks: Map<string, StartingAsk>;
-  /** Those of them that were stopped. */
+  /** The asks without a turn that were stopped. */
   readonly pendingStops: Set<string>;
   readonly cancelledAsks: Set<string>;
   /** The turn that the server has on each thread, sub-agents' threads included. */

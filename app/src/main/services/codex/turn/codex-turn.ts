@@ -186,7 +186,7 @@ export function sendTo(wc: PageHandle, data: object): boolean {
   }
 }
 
-/** Also when the stop has not reached the server yet. */
+/** The person has stopped the turn, whether or not the server knows of it yet. */
 export const isStopWanted = ({ stopAsked, pendingInterrupt }: CodexTurn): boolean =>
   stopAsked || pendingInterrupt;
 

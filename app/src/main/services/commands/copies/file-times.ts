@@ -6,7 +6,7 @@ import { disk } from '../../../core/safe/index.ts';
 import { utimesSync } from '../../../core/safe/patient-fs.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 
-/** Between two of them. In whole milliseconds the first of thousands would be older than what they were built from. */
+/** The time between two files. In whole milliseconds the first of thousands would be older than what they were built from. */
 const STEP_MS = 0.01;
 
 /**

@@ -54,7 +54,7 @@ export function gitView(root: string, folder: string): Shown[] {
   ];
 }
 
-/** Their folders may lie deeper, as `modules/lib/one`. */
+/** The folders of submodules, which may lie deeper, as `modules/lib/one`. */
 function submodules(folder: string): string[] {
   return namesIn(folder).flatMap((name) => {
     const path = join(folder, name);

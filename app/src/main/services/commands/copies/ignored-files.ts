@@ -7,7 +7,7 @@ import { isDataFormat, isObeyed } from '../../evidence/runs/native-run-check.ts'
 import { isBuiltKind, isData, isMadeKind } from '../../files/index.ts';
 import { PYTHON_LIBRARIES } from './unseen-files.ts';
 
-/** Beside those that no agent sees at all. */
+/** Caches that an agent sees. Others it doesn't see at all. */
 const CACHES = new Set([
   ...['.cache', '.parcel-cache', '.sass-cache', '.ruff_cache', '.nyc_output', '.ipynb_checkpoints'],
   ...['.tox', '.nox', '.eggs', '.vite', '.angular', '.svelte-kit', '.nuxt', '.astro', '.docusaurus'],

@@ -15,7 +15,7 @@ const isLink = async (path: string): Promise<boolean | null> =>
     () => null,
   );
 
-/** Those that take no file's place. */
+/** The links that git ignores, but for those that would take a file's place. */
 export async function ignoredLinks(
   project: string,
   changes: string,

@@ -16,7 +16,7 @@ export interface Places {
   readonly builds: string;
 }
 
-/** Each with the path at which the command finds it. */
+/** The private places, each with the path at which the command finds it. */
 export const shownPlaces = ({ tmp, home, homeAt, cache }: Places): Shown[] => [
   { from: tmp, at: '/tmp' },
   { from: home, at: homeAt },

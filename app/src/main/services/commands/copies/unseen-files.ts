@@ -105,7 +105,7 @@ export function ownPythonFor(said: string, root: string): string[] {
     .filter((python) => !said.includes(python));
 }
 
-/** Of each kind of files. */
+/** How many files of each kind the agent is told. */
 export const NAMED_MAX = 30;
 /** Where programs have their settings and keys. */
 const SETTINGS = /^\.env(?:\.|$)/;
@@ -114,7 +114,7 @@ interface Sight {
   readonly root: string;
   /** All folders of the person that the command saw. */
   readonly shown: readonly string[];
-  /** Those of them to which links of the project lead. */
+  /** The folders among them to which links of the project lead. */
   readonly linked: readonly string[];
   /** The names in the project that didn't exist for it. */
   readonly hidden: ReadonlySet<string>;
@@ -145,7 +145,7 @@ function changedMeanwhile(said: string, root: string, cwd: string, startedMs: nu
     .map((path) => relative(root, path));
 }
 
-/** Each kind of it under the name by which the agent is told. */
+/** What a command could not see, each kind under the name by which the agent is told. */
 export function unseenFiles(
   { executable, argv, cwd }: CommandRequest,
   { value }: CommandRunResult,

@@ -165,7 +165,7 @@ export function unrunClaims(answer: EngineAnswer): string[] {
   return unrunTests(answer, hasFailed ? texts.filter((claim) => !runs.includes(claim)) : texts);
 }
 
-/** As a trace holds them. */
+/** The claims as a trace holds them. */
 export const claimRefs = (claims: readonly string[]): string[] =>
   [...new Set(claims.map(claimTextRef))].sort().slice(0, MAX_TARGET_REFS);
 

@@ -14,7 +14,7 @@ interface Place {
 export interface DuplicatePlaces {
   readonly candidates?: readonly string[];
   readonly definitions?: readonly Place[];
-  /** Those of the definitions that are numbers of points. */
+  /** The definitions that are numbers of points. */
   readonly numbers?: readonly Place[];
   readonly overlaps?: readonly Place[];
   readonly opinions?: readonly { readonly path: string; readonly otherPath: string }[];

@@ -43,7 +43,7 @@ export const isSame = (one: Mark | null, other: Mark | null): boolean =>
       (one.inode === other.inode || [one, other].some(({ inode }) => inode === ANY_INODE))
     : one === other;
 
-/** Of a file that its text and rights alone tell. */
+/** For a file that is known again by its text and rights alone. */
 const ANY_INODE = '';
 
 /** For a stick or a share, which may number all its files anew when it comes back. */

@@ -22,7 +22,7 @@ export function changedPart(
   return { head, beforeEnd, afterEnd };
 }
 
-/** Each with its line end. */
+/** The lines of a text, each with its line end. */
 function linesOf(text: string): string[] {
   const lines: string[] = [];
   for (let at = 0; at < text.length || at === 0; ) {

@@ -22,7 +22,7 @@ export type OwnChanges = ReturnType<typeof createOwnChanges>;
 /** `known` answers the revision in which the turn knows a file. Every key is a real path. */
 export function createOwnChanges(known: (real: string) => string | null) {
   const replaced = new Map<string, OwnChange>();
-  /** Those whose change may be gone, as the turn was told. */
+  /** The files of which the turn was told that its change may be gone. */
   const told = new Set<string>();
 
   return {

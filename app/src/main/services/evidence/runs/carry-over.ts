@@ -48,9 +48,9 @@ interface CollectedChange {
   readonly movedFrom?: string;
   /** What stood there, where the command has also changed it. */
   readonly movedText?: string;
-  /** Then `content` is empty: it moves without being read. */
+  /** It moves without being read, so `content` is empty. */
   readonly isWhole?: true;
-  /** Then `content` is empty, too. */
+  /** With it `content` is empty, too. */
   readonly made?: MadeFile;
   /** All that stood there is there still, as in a log. */
   readonly isLonger?: true;

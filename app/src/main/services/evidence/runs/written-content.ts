@@ -37,7 +37,7 @@ export interface MadeFile {
 
 export interface Content {
   readonly content: string;
-  /** Then `content` is empty. */
+  /** With it `content` is empty. */
   readonly made?: MadeFile;
 }
 export interface Unfit {

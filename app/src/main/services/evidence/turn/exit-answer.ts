@@ -6,7 +6,7 @@ import { readArgvRunSignals } from '../../../../control-core/commands/verificati
 const COMPARES = /^(?:[efz]?grep|rg|ag|which|diff|cmp|git (?:grep|diff))$/;
 const MENDS = /^--(?:fix|write|autocorrect)/;
 
-/** By Python and Node, of a script that broke off. */
+/** What Python and Node print of a script that broke off. */
 const BROKE_OFF = /^(?:Traceback \(most recent|Node\.js v\d)/m;
 
 /**
