@@ -4,7 +4,7 @@ import { t } from './t.ts';
 export interface Thing {
   readonly id: string;
   readonly what: string;
-  /** Of a new one. */
+  /** The size of a new thing. */
   readonly size?: string;
   /** Says where a thing of this name is. */
   readonly placed?: (what: string) => string;

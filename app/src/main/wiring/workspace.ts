@@ -18,7 +18,7 @@ export interface Workspace {
   onPageLoaded(listener: () => void): void;
   /** Asks no disk, and leaves out those whose disk doesn't answer. */
   getEnabledRoots(): readonly string[];
-  /** Also those that are left out there. */
+  /** All open projects, also those that `getEnabledRoots` leaves out. */
   getOpenRoots(): readonly OpenRoot[];
   setOpenRoots(roots: readonly OpenRoot[]): void;
   tellRoots(): void;

@@ -126,7 +126,7 @@ export async function findMdImage(
 }
 
 async function fillSlot(slot: HTMLElement, folder: string): Promise<void> {
-  // By then its text stands in the page.
+  // The text stands in the page a moment later.
   await undefined;
   const src = await findMdImage(slot.title, folder, homeOf(slot));
   const shown = slot.querySelector('img');

@@ -45,7 +45,7 @@ function hook(watch: Watch, element: Element): void {
 
 function unhook({ observers }: Watch): void {
   for (const observer of observers.values()) {
-    // Its window may have closed.
+    // The element's window may have closed.
     try {
       observer.disconnect();
     } catch {}

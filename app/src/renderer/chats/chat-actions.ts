@@ -22,7 +22,7 @@ import { startNewChatInWindow } from './window-chat.ts';
 
 /** No path takes the chat out of its project. That of a chat in sight is the open one. */
 export function moveChat(agent: string, chat: Chat, path: string): void {
-  // Its agent goes on where it worked.
+  // The chat's agent goes on where it worked.
   if (!path && chat.project) chat.workFolder = chat.project;
   if (path) chat.project = path;
   else delete chat.project;

@@ -21,7 +21,7 @@ export const chatAgents = (): string[] => AGENTS.filter((agent) => offeredAgents
 const isShown = (agent: string, { acct }: Chat) =>
   agent !== 'codex' || (codexAccount.fp !== '' && acct === codexAccount.fp);
 
-/** Also those that the person doesn't see now. */
+/** All chats, also those that the person doesn't see now. */
 export const everyChat = (): AgentChat[] =>
   AGENTS.flatMap((agent) => chatsOf(agent).map((chat) => ({ agent, chat })));
 

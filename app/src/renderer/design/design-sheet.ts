@@ -18,7 +18,7 @@ interface SheetFile {
   readonly path: string;
   readonly name: string;
   readonly text: string;
-  /** Only its beginning was read. */
+  /** Only the file's beginning was read. */
   readonly truncated?: boolean;
 }
 

@@ -57,7 +57,7 @@ function footButton(sign: string, title: string, onClick: () => void): HTMLButto
   return iconButton(sign, title, press, 'af-btn');
 }
 
-/** None in a window that takes no quotes. */
+/** The button that quotes the answer; none in a window that takes no quotes. */
 function answerReplyBtn(bubble: HTMLElement, raw: string): HTMLElement | null {
   const col = bubble.closest<HTMLElement>('.agent-col');
   if (!col || !quoteInst(col.dataset.agent ?? '', col.dataset.instanceId ?? '')) return null;

@@ -20,7 +20,7 @@ export interface StepRow extends HTMLElement {
   _changedFiles?: readonly string[];
   /** How many files its commands have changed. */
   _changed?: number;
-  /** Their names, as far as they were told. */
+  /** The names of these files, as far as they were told. */
   _changedNames?: readonly string[];
   /** The files whose changes by its commands didn't reach the project. */
   _unchangedNames?: readonly string[];

@@ -20,7 +20,7 @@ export const NO_FIGURE = '—';
 
 export const numbered = (n: number): string => t('arch.layout.n', { n });
 
-/** Of a room that nobody has named yet. */
+/** The name of a room that nobody has named yet. */
 export const archRoomName = (n: number): string => t('arch.room.new', { n });
 
 /** On paper nothing else tells the sets of two layouts apart. */

@@ -92,7 +92,7 @@ const isFor = ({ on, text, time, days }: ScheduleEntry, day: Date): boolean =>
 export const scheduleDue = (entry: ScheduleEntry, now: Date): boolean =>
   isFor(entry, now) && entry.lastDay !== scheduleDayKey(now) && hasPassed(entry, now);
 
-/** Its run of today is still to come. */
+/** Whether today's run is still to come. */
 export const scheduleAhead = (entry: ScheduleEntry, now: Date): boolean =>
   isFor(entry, now) && entry.lastDay !== scheduleDayKey(now) && !hasPassed(entry, now);
 

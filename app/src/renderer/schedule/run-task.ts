@@ -53,7 +53,7 @@ export async function scheduleRun(entry: ScheduleEntry): Promise<Outcome> {
     tellEnd(entry, isAnswered, instanceId, failure);
   };
   const onRefused = (press?: UnsentBy) => {
-    // Of a press its end tells.
+    // Where the person took the message back, the event of its end tells.
     if (press) return;
     outcome = 'refused';
     onEnd(false);

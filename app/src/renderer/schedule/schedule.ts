@@ -65,7 +65,7 @@ export function createScheduler(runTask: typeof scheduleRun) {
   function isLongWait({ id }: ScheduleEntry, now: Date): boolean {
     const since = waiting.get(id) ?? now.getTime();
     waiting.set(id, since);
-    // After midnight it would be too late.
+    // After midnight it would be too late for today's runs.
     const isLastMinute = scheduleDayKey(new Date(now.getTime() + 60_000)) !== scheduleDayKey(now);
     return isLastMinute || now.getTime() - since >= PATIENCE_MS;
   }

@@ -24,7 +24,7 @@ import { writeUnsent } from './unsent-text.ts';
 import { type WayBack, waysBack } from './way-back.ts';
 
 export interface Message {
-  /** Of one that has waited: the id for its question. */
+  /** The id for the question of a message that has waited. */
   readonly cid?: string;
   /** By which the queue knows it, when its sender has to know it again after a restart. */
   readonly requestId?: string;

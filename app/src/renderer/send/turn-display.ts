@@ -26,7 +26,7 @@ export function startTurnDisplay(event: TurnStarted): void {
   // The person went on to another chat: the turn is drawn out of sight, for when this one is opened again.
   if (!isShown) {
     const turn = turnOf(event, chat, feed, el('div', 'agent-history'));
-    // Before a reload the window was busy with it.
+    // The window was busy with this turn before it was loaded anew.
     const isBack = event.resumed && !inst.busy;
     pendingOf(agent).set(appTurnId, { ...turn, unseen: !isBack });
     if (isBack) beginWork(event, inst);

@@ -90,7 +90,7 @@ export function newBranchChat(agent: string, source: Chat, msg: ChatMessage, now
     title: t('chat.branchPrefix') + chatDisplayTitle(source),
     messages: copied,
     ...(source.project && { project: source.project }),
-    // One of no project joins none either.
+    // A branch of a chat without a project has none either.
     ...(source.workFolder && { workFolder: source.workFolder }),
     ...(fromEnd ? { acct: source.acct ?? null } : { sessionId: msg.sid ?? null, forkPending: true }),
   };

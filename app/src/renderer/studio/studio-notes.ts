@@ -8,7 +8,7 @@ const STORED = [
   ...['vnt.studioItems', 'vnt.devPick', 'studio:removed'],
 ];
 
-/** Those that end with the page. */
+/** The notes that end with the page. */
 const maps = new Set<Map<string, unknown>>();
 
 /** A map whose keys are the paths of studios or files, or begin with them. */

@@ -20,7 +20,7 @@ export function noticeWaiting(element: HTMLElement): void {
   notice = element;
 }
 
-/** By document path. */
+/** The texts that wait to be saved, by document path. */
 export function waitingTexts(): ReadonlyMap<string, WaitingText> {
   texts ??= new Map(
     Object.entries(readStoredRecord(KEY)).flatMap(([path, kept]) =>

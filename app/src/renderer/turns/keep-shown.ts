@@ -19,7 +19,7 @@ export function keepShownSoon(id: string, turn: LiveTurn): void {
 function keepShown(id: string, turn: LiveTurn): void {
   const done = doneBefore({ cut: 'died', done: doneIn(turn) }, t);
   const words = [...(turn.said ?? []), turn.raw, done].filter(Boolean).join('\n\n');
-  // After the end the chat has it.
+  // Once the turn has ended the chat holds the answer.
   if (codexPending.get(id) === turn && !turn._afterType && words) keepWords(id, words);
 }
 

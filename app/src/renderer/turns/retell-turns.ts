@@ -44,7 +44,7 @@ function retell(agent: OutboxAgent, chat: Chat, { start, endedAt, events }: Ende
   if (!feed || !answer) return;
   const place = el('div', 'agent-history');
   place.style.display = 'none';
-  // Its clock stopped when it ended.
+  // The turn's clock stopped when it ended.
   const turn: FeedTurn = turnOf(
     { ...start, startedAt: Date.now() - (endedAt - startedAt) },
     chat,

@@ -31,7 +31,7 @@ const chatOfTurn = new Map<string, Chat>();
 export const chatIn = ({ dataset }: HTMLElement): Chat | null | undefined =>
   knownInst(dataset.agent ?? '', dataset.instanceId ?? '')?.chat;
 
-/** Those of the chat that the window shows. */
+/** The helpers of the chat that the window shows. */
 export const helpersIn = (col: HTMLElement): AgentRecord[] => {
   const chat = chatIn(col);
   return chat ? [...(helpers.get(chat)?.values() ?? [])] : [];

@@ -37,7 +37,7 @@ export function appendLiftedNote(turn: FeedTurn, text: string): void {
   if (note) liftNote(note);
 }
 
-/** Its words are saved whole. */
+/** Keeps a note in sight, outside the folded work. Its words are saved whole. */
 export function liftNote(note: HTMLElement): void {
   note.classList.add('lifted');
   note.dataset.source = writtenIn(note);

@@ -37,7 +37,7 @@ const BASE_SCALE = [
 ];
 const WEIGHTS = [400, 500, 600, 700];
 const TEXT_KINDS = ['button', 'badge', 'tooltip', 'toast', 'input', 'tab', 'link', 'card', 'menu'];
-/** Those that act and have a text or a sign to dim. */
+/** The components that act and have a text or a sign to dim. */
 const DIMMED_KINDS = ['button', 'input', 'tab', 'link', 'icon'];
 const GREY_STEP = /^(gray|grey|neutral|slate|zinc)-\d+$/;
 const LAYOUT_NEEDS = { columns: /col/, gutter: /gutter|gap/, margin: /margin|edge/, max: /max|container/ };

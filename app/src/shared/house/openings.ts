@@ -25,7 +25,7 @@ const OPENING_MARGIN = 200;
 const PIER = OPENING_MARGIN / 2;
 const NEW_OPENING = { door: { w: 900, h: 2100, sill: 0 }, window: { w: 1200, h: 1400, sill: 900 } };
 const NARROWEST = { door: 700, window: 400 };
-/** In a wall that gets shorter. */
+/** How narrow an opening may get in a wall that gets shorter. */
 const [NARROWEST_LEFT] = ARCH_BOUNDS.openingW;
 
 /** From where to where a wall is free of those that it ends in. */

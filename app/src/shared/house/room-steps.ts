@@ -20,7 +20,7 @@ interface Joint {
   readonly at: Pt;
   /** Along the wall, from its start to its end, or back. */
   readonly out: number;
-  /** Of the wall that stands in the step. */
+  /** The thickness of the wall that stands in the step. */
   readonly t: number;
   /** From the axis to the farther one of the two walls' faces. */
   readonly reach: number;

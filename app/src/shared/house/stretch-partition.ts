@@ -37,7 +37,7 @@ function endsOf({ walls }: Level, wall: Wall): [End, End] {
 export const archHasFreeEnd = (level: Level, wall: Wall): boolean =>
   endsOf(level, wall).some(({ met }) => met.length === 0);
 
-/** As far as the next wall. */
+/** Moves a wall's free end, as far as the next wall. */
 function moveFreeEnd(level: Level, wall: Wall, { end, u }: End, by: number): void {
   const ahead = level.walls.flatMap((other) => {
     const p = other === wall ? undefined : crossing([end, u], [other.a, archDir(other)]);

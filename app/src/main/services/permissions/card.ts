@@ -71,7 +71,7 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
   const isCut = detail.length > detailMax;
   // Of many files the window asks for the change that the person opens.
   const changes = fileCount ? [] : (request.changes ?? []);
-  // Of a move it names both places.
+  // For a move the detail names both places.
   const target = request.detail?.replace(`${movedFrom} → `, '');
   const { lines, order } = changeInWords(target, changes);
   const told = lines.map(redactSecrets);

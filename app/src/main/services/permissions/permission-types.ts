@@ -33,7 +33,7 @@ export interface PermissionRequest {
   readonly creates?: 'file' | 'folder' | undefined;
   readonly deletes?: boolean | undefined;
   readonly movedFrom?: string | undefined;
-  /** Of a change that is allowed as a whole. */
+  /** How many files a change has that is allowed as a whole. */
   readonly fileCount?: number | undefined;
   /** Of a changed file: the phone shows how it begins. Of many files those of each, in the order of `detail`. */
   readonly changes?: readonly TextChange[] | undefined;

@@ -55,7 +55,7 @@ const actionOf = ({
   ...action
 }: PermissionRequest): string => {
   const hash = createHash('sha256').update(JSON.stringify(action));
-  // Of a formatter these are many megabytes.
+  // The changes of a formatter are many megabytes.
   for (const { oldText = '', newText } of changes)
     hash.update(`${oldText.length} ${newText.length}`).update(oldText).update(newText);
   return hash.digest('hex');

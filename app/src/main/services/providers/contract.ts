@@ -206,7 +206,7 @@ const records = {
   ),
   wavespeed: hosted('wavespeedHost', { apiUrl: '/api/v3/' }, { name: 'WaveSpeed', shape: 'media-tasks' }),
   apimart: hosted('apimartHost', { apiUrl: '/v1/' }, { name: 'APIMart', shape: 'media-tasks' }),
-  // Only its key is kept.
+  // Nothing but the key of this one is kept.
   kie: { name: 'Kie.ai', shape: 'media-tasks' },
 } as const;
 

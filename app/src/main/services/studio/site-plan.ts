@@ -68,7 +68,7 @@ export function planSite(studio: string, page: string, site: readonly SiteFile[]
     copied: copied?.rel,
     beside: beside.map(({ rel }) => rel),
     hasStart,
-    /** None was sent there from here before. */
+    /** No start page was sent there from here before. */
     hasFirstStart: hasStart && !began,
     /** What a visitor sees first; the empty text where the person can't but know it. */
     begins: isPlain ? '' : begins,

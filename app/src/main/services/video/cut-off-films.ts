@@ -39,7 +39,7 @@ interface Outcome {
   readonly ok: boolean;
   readonly stopped?: boolean;
   readonly unwritten?: boolean | undefined;
-  /** Some of it failed. */
+  /** What of the film failed. */
   readonly notTaken?: string;
   readonly error?: string;
 }

@@ -79,7 +79,7 @@ export function createVideoCache() {
     }
   }
 
-  /** Its bytes, or null. */
+  /** The bytes of what is made for a video, or null. */
   async function cached(video: string, ending: string, make: Make): Promise<Buffer | null> {
     const path = await made(video, ending, (out) => inTurn(() => make(out)));
     return path ? orElse(() => readPlainFile(path), null) : null;

@@ -40,7 +40,7 @@ function cleaned(stored: unknown): VideoEntry {
   return { ...Object.fromEntries(fields), ...subs };
 }
 
-/** By file name. */
+/** The library's videos by their file names. */
 export const readEntries = (d: Pick<VideoDirs, 'index'>): Map<string, VideoEntry> =>
   new Map(Object.entries(readIndex(d.index).items).map(([name, entry]) => [name, cleaned(entry)]));
 

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 
-/** By then only what hangs is still there. */
+/** After this time only what hangs is still there. */
 const LIMIT_S = 5;
 
 /**

@@ -6,7 +6,7 @@ import { knownCtxWindow, rememberCtxWindow, rememberThreadUsage } from './ctx-me
 /** What an agent's memory holds before any word of the chat: its rules and its tools. */
 export const CTX_BASE_TOKENS: Readonly<Record<string, number>> = { claude: 20_000, codex: 10_000 };
 
-/** Between English prose (4) and Russian or code (under 3). */
+/** English prose has 4 signs a token, Russian and code have under 3. */
 const CHARS_PER_TOKEN = 3.2;
 
 export const estimateTokensFromChars = (chars: number): number => Math.ceil(chars / CHARS_PER_TOKEN);

@@ -18,7 +18,7 @@ import { dsLoadCatalog } from '../library.ts';
 import { following, type PageContext, saving } from '../page-context.ts';
 import { dsSection, dsTable } from './section.ts';
 
-/** By the component's name, for the life of the window. */
+/** The names of the components whose description is unfolded, for the life of the window. */
 const openPassports = new Set<string>();
 
 function dsPassport(ctx: PageContext, component: Named): HTMLElement {

@@ -25,7 +25,7 @@ const MIDDLE_BUTTON = 1;
 
 /** What follows a press until the button is up. */
 interface Gesture {
-  /** Its moves change the house. */
+  /** The tool's moves change the house. */
   readonly edits?: true;
   move?(event: PointerEvent): void;
   end(event: PointerEvent): void;

@@ -20,7 +20,7 @@ import {
 import type { Box, Level, Pt, Wall } from '../../../shared/house/model.ts';
 
 export interface OuterPlace {
-  /** Of the wall's normal: mostly outdoors. */
+  /** On which side along the wall's normal the sizes stand: mostly outdoors. */
   readonly side: number;
   /** How much farther than usual from the wall's face, in sizes of a label. */
   readonly off: number;

@@ -65,7 +65,7 @@ function loginRow(agent: Agent, load: () => Promise<void>) {
       yes: t('appset.conn.disconnect'),
       trigger: action,
     };
-    // Its chats leave the lists with it.
+    // The account's chats leave the lists with it.
     if (agent === 'codex') await flow.signOut(t('conn.codexDisconnected'));
     else if (await confirmDialog(question)) await flow.signOut();
   }

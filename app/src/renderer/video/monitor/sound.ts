@@ -30,7 +30,7 @@ function close(player: PiecePlayer): void {
   unload(player.audio);
 }
 
-/** Its next piece opens the file afresh. */
+/** Closes a file's players: its next piece opens the file afresh. */
 export const closeSound = (film: VideoState, path: string): void =>
   film.audios?.filter((player) => player.path === path).forEach(close);
 

@@ -15,7 +15,7 @@ export interface SceneSeries {
   readonly job: ReturnType<typeof videoDraftJob>;
   readonly n: number;
   readonly each: number;
-  /** Of one scene. */
+  /** What one scene costs. */
   price: number;
   permit?: string | undefined;
   /** The person said yes to the price on a card. */
@@ -50,7 +50,7 @@ function isSeries(value: unknown): value is SceneSeries & { readonly id: string 
 
 const recordsOf = (studio: string) => listOf(readStoredRecord(KEY)[studio]).filter(isSeries);
 
-/** Those that wait for a card. */
+/** The films that wait for a card. */
 export const storedFilms = (studio: string): SceneSeries[] =>
   recordsOf(studio).filter(({ id }) => !making.get(id)?.());
 

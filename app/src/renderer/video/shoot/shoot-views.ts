@@ -25,10 +25,10 @@ export interface ShootRecord {
 }
 
 export interface ShootSaving {
-  /** Of its progress events. */
+  /** The id of the recording's progress events. */
   readonly id: string;
   readonly view: HTMLElement;
-  /** Its block on V1. */
+  /** The recording's block on V1. */
   readonly ghost: HTMLElement;
   /** `words` stand in place of the share. */
   show(pct: number, words?: string): void;

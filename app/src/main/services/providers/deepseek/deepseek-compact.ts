@@ -16,7 +16,7 @@ const IMAGE_NOTE: ContentPart = { type: 'text', text: '[Image retained in origin
 export interface Compaction {
   /** False from a summary until the fill has dropped, so that a useless summary isn't paid for at every round. */
   isArmed: boolean;
-  /** As the turn's last request measured it. */
+  /** What the turn's last request measured. */
   charsPerToken?: number;
 }
 

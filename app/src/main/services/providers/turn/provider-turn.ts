@@ -53,7 +53,7 @@ export interface ProviderTurn {
   /** The system text, the history, the question, then what the rounds add. */
   readonly messages: Message[];
   readonly bill: Bill;
-  /** Of the last request, in the chat protocol's form. */
+  /** The usage of the last request, in the chat protocol's form. */
   lastUsage?: unknown;
   /** The model that answers on this road, when it is not the window's. */
   paidModel?: string;

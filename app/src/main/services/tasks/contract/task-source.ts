@@ -19,7 +19,7 @@ export interface UserSource {
   readonly attachmentRefs?: readonly string[];
   /** The attachments that reached the agent only in part. */
   readonly partialAttachmentRefs?: readonly string[];
-  /** Those that are quotations and no files. */
+  /** The attachments that are quotations and no files. */
   readonly quoteRefs?: readonly string[];
 }
 

@@ -9,7 +9,7 @@ interface JournalLine {
   readonly sequence: number;
   readonly previousHash: string;
   readonly event: TaskEvent;
-  /** Of the four other members. */
+  /** The digest of the four other members. */
   readonly hash: string;
 }
 

@@ -56,7 +56,7 @@ interface CommandChanges {
   readonly changes: readonly CopyChange[];
   readonly publication: Publication;
   readonly controller: ReturnType<SessionFiles['fileController']>;
-  /** Of the plan under which the command began. */
+  /** The impact of the plan under which the command began. */
   readonly impact: TaskPlan['impact'];
   /** The new files of a test or a build, such as a report, are nobody's wish. */
   readonly isRun: boolean;
