@@ -4,6 +4,7 @@ import words from '../../../../../data/control/engine-claim-words.json' with { t
 import type { FileDone } from '../../../../control-core/truthfulness/created-file-claims.ts';
 import { baseName } from '../../../../control-core/words/names.ts';
 import { holdsOrder, onlyAsks } from '../../../../control-core/words/only-asks.ts';
+import { phrase } from '../../../../control-core/words/phrase.ts';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { saysOnly } from '../../../../shared/says-only.ts';
 import { type EarlierTurn, earlierTurns, tellsOfEarlier } from '../../control/delivery/earlier-turns.ts';
@@ -16,10 +17,10 @@ const LOOKS = new RegExp(
 const EACH_LOOK = new RegExp(LOOKS, 'giu');
 const OWN_TEXT = new RegExp(ownText, 'iu');
 /** "You did not correct it" orders again what the last turn left undone. */
-const COMPLAINS = new RegExp(`(?<!\\p{L})(?:${complains})(?!\\p{L})`, 'iu');
+const COMPLAINS = phrase(complains);
 /** "List what you have changed today." */
-const RETELLS = new RegExp(`(?<!\\p{L})(?:${words.orders.retells})(?!\\p{L})`, 'iu');
-const FAILED = new RegExp(`(?<!\\p{L})(?:${words.orders.failed})(?!\\p{L})`, 'iu');
+const RETELLS = phrase(words.orders.retells);
+const FAILED = phrase(words.orders.failed);
 const FILLER = new RegExp(`^(?:${filler})$`, 'iu');
 const SHORTEST = 3;
 const ENDING = 3;
