@@ -76,6 +76,9 @@ export async function flushed(path: string, fd: number): Promise<void> {
 const whyNotFixed = (error: unknown) =>
   UNSUPPORTED.includes(codeOf(error)) ? unsupported(codeOf(error)) : error;
 
+/** Folders that surely stay. With thousands of files in one, a look into it for each new file would take minutes. */
+const staying = new Set<string>();
+
 /** Creates every missing folder of the path and fixes each in its parent. */
 export function mkdirsDurable(dir: string, mode?: number, retried = false): void {
   const missing = missingLevels(resolve(dir));
@@ -87,10 +90,10 @@ export function mkdirsDurable(dir: string, mode?: number, retried = false): void
     }
     fsyncDir(dirname(level));
   }
-  if (missing.length > 0) return;
+  if (missing.length > 0 || staying.has(dir)) return;
   try {
     // An empty folder may be left from a call whose fsync failed: that it is there doesn't prove it will stay.
-    if (readdirSync(dir).length > 0) return;
+    if (readdirSync(dir).length > 0) return void staying.add(dir);
   } catch (error) {
     if (!isMissing(error) || retried) throw error;
     mkdirsDurable(dir, mode, true);
