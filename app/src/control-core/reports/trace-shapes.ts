@@ -51,7 +51,7 @@ export type TraceStep = RecordedStep & { readonly stepIndex: number; readonly ef
 export type PublishedChange = { readonly afterSteps: number; readonly targetRefs?: readonly string[] };
 
 /** After how many steps the agent wrote an analysis line, an outside fact arrived, files were published. */
-export type TurnMarks = {
+type TurnMarks = {
   readonly rootCauseMarks?: readonly number[];
   readonly externalFactMarks?: readonly number[];
   readonly publishedChanges?: readonly PublishedChange[];
@@ -60,8 +60,8 @@ export type TurnMarks = {
   /** Claims of the answer that an earlier turn or a change that was never made proves false: fingerprints of their words. */
   readonly falseClaims?: readonly string[];
 };
-export type AttemptBudget = { readonly callLimit: number; readonly callsMade: number };
-export type ScopeBoundary = {
+type AttemptBudget = { readonly callLimit: number; readonly callsMade: number };
+type ScopeBoundary = {
   readonly refusedOutsideScope: number;
   readonly performedOutsideScope: number;
   readonly unknownOutsideScope?: number;

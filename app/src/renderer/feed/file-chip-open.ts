@@ -27,7 +27,7 @@ export function fileTargetFrom(title: string | null | undefined): FileTarget | u
 }
 
 /** Only the three verdicts of the main process may say that a file isn't there. */
-export const chipFailText = (reason: string, name: string): string =>
+const chipFailText = (reason: string, name: string): string =>
   t(`chip.${['noRoots', 'many', 'notFound'].includes(reason) ? reason : 'noCheck'}`, { name });
 
 function studioOf(near: Element): string | undefined {

@@ -28,12 +28,12 @@ const BACK = ['M10 20H4v-6', 'M4 20l8-8', 'M6 10V4h14v14h-6'];
 
 let opened = 0;
 
-export const detachSaved = () => recordOf(planLsGet(DETACH_KEY));
+const detachSaved = () => recordOf(planLsGet(DETACH_KEY));
 
 /** Where the system put a window that opened beside another one. */
 const besideAt = new WeakMap<Window, { x: number; y: number }>();
 
-export function detachRemember(cw: Window, extra?: { media: boolean }): void {
+function detachRemember(cw: Window, extra?: { media: boolean }): void {
   const { screenX: x, screenY: y, innerWidth: w, innerHeight: h } = cw;
   const put = besideAt.get(cw);
   // Until the person moves it, the place is the other one's. Else both would go further with each start.
@@ -151,7 +151,7 @@ function forwardKey(event: KeyboardEvent): void {
 }
 
 /** Gives a separate window the page's styles, signs, theme and text size, and keeps them in step. */
-export function detachLook(page: Document): { stop(): void } {
+function detachLook(page: Document): { stop(): void } {
   if (page.defaultView) shareStyles(page.defaultView);
   followOpenText(page);
   for (const signs of document.querySelectorAll('body > svg[hidden]'))
@@ -206,7 +206,7 @@ export function planDetachBtn(stage: PlanStage): HTMLElement {
   return planIconBtn('plan-detach', svgIcon(OUT), t('chat.planDetach'), toggle);
 }
 
-export function planDetachBtnSync(stage: PlanStage): void {
+function planDetachBtnSync(stage: PlanStage): void {
   const toggle = stage.querySelector<HTMLElement>('.plan-detach');
   if (!toggle) return;
   toggle.replaceChildren(svgIcon(stage._detach ? BACK : OUT));

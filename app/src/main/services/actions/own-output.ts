@@ -89,7 +89,7 @@ export function isTheirs(change: CopyChange): boolean {
 export const isWorkedIn = (change: CopyChange): boolean => change.made !== undefined && isTheirs(change);
 
 /** Few read a table or a log whole before a program changes it, so what the person had there is kept. */
-export const replacesData = ({ path, operation, beforeRevision }: CopyChange): boolean =>
+const replacesData = ({ path, operation, beforeRevision }: CopyChange): boolean =>
   isData(path) && operation === 'edit_file' && !lastChange(path, beforeRevision);
 
 /**

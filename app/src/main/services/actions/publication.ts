@@ -54,7 +54,7 @@ export interface Publication {
 }
 
 /** True: written, and no proof of impact was needed. False: not a manifest. */
-export type PublishResult =
+type PublishResult =
   | boolean
   | { readonly ok: true; readonly impact: object }
   | {

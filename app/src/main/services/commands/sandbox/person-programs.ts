@@ -13,7 +13,7 @@ import { isChatUploads, isUploadedFile } from '../../files/index.ts';
 import { type CommandPolicy, SYSTEM_BIN, SYSTEM_READ_ROOTS } from './job-types.ts';
 import { personVariable } from './person-shell.ts';
 
-export interface PersonPrograms {
+interface PersonPrograms {
   /** The search path by real folders, in the person's own order; the system's folders are among them. */
   readonly path: readonly string[];
   /** Files and folders outside the system's own, to be shown read-only at their own places. Some may not exist. */

@@ -89,7 +89,7 @@ export const filesAt = (path: string, roots: readonly string[]): string[] => [
 export const lastChange = (paths: readonly string[]): number =>
   Math.max(...paths.map((path) => disk().stat(path)?.ctimeMs ?? Infinity));
 
-export type Chat = Pick<EngineAnswer, 'chatBeganAfter' | 'userText' | 'readChat' | 'readChangedFiles'>;
+type Chat = Pick<EngineAnswer, 'chatBeganAfter' | 'userText' | 'readChat' | 'readChangedFiles'>;
 
 export function untouchedFiles(
   answer: string,
