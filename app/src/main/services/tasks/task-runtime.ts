@@ -1,6 +1,6 @@
 // The task memory of the workspace, and the ways in which a turn of any engine is bound to it.
 import { createTaskAggregateStore, type TaskStoreOptions } from './memory/task-aggregate-store.ts';
-import { type ChatReader, goesOnWithQuestion, hasOpenOrder, servedMessage } from './session/go-on.ts';
+import { type ChatReader, filesLeftOpen, goesOnWithQuestion, servedMessage } from './session/go-on.ts';
 import type { TaskTurnBinding } from './session/session-types.ts';
 import { openTaskTurn } from './session/task-session.ts';
 import { createTaskMcpHost } from './tools/task-mcp-host.ts';
@@ -23,7 +23,7 @@ export function createTaskRuntime(options: TaskRuntimeOptions) {
       ...binding,
       userSource: servedMessage(store, binding, messagesOf),
       goesOnWithQuestion: () => goesOnWithQuestion(binding, messagesOf),
-      hasOpenOrder: () => hasOpenOrder(binding, messagesOf),
+      filesLeftOpen: () => filesLeftOpen(binding, messagesOf),
     });
   const deps = { openSession: openTurn, readMemory: store.loadInPieces, specialists, attachedFiles };
   return {

@@ -6,6 +6,7 @@ import { saysGoOn } from '../../../../shared/says-go-on.ts';
 import { STUDIO_QUOTE_HEAD } from '../../../../shared/studio-docs.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
+import { speaksOf } from '../../evidence/project/tells-of-order.ts';
 import { confirmedProposal, sameAddress, type UserSource } from '../contract/task-contract.ts';
 import type { TaskStore } from '../memory/task-aggregate-store.ts';
 import type { TurnAddress } from './session-types.ts';
@@ -41,13 +42,21 @@ export function goesOnWithQuestion(address: Address, messagesOf: ChatReader): bo
   return whole !== undefined && onlyAsks(whole);
 }
 
-/** Whether the last order has left a file as it was: "Below it says that it is not changed?" may want it done. */
-export function hasOpenOrder(address: Address, messagesOf: ChatReader): boolean {
+const FILE_NAMES = /[^\s,:՝]+\.\w+/g;
+
+/**
+ * The files that the last order has left as they were, where the message speaks of that: "Below it says that the list is not
+ * changed?" may want it done. Any other question wants nothing of the kind.
+ */
+export function filesLeftOpen(address: Address, messagesOf: ChatReader): string[] {
   const before = messagesBefore(address, messagesOf);
   const order = before.findLastIndex(({ role, text = '' }) => role === 'user' && !mayOnlyAsk(text));
   const items = before.slice(order + 1).flatMap(({ work }) => listOf(work?.items).map(recordOf));
   const last = items.findLast(({ k, f, c }) => k === 'aside' || listOf(f).length + listOf(c).length > 0);
-  return order >= 0 && last?.k === 'aside' && tellsOfUnmade(textOf(last.text));
+  const line = textOf(last?.text);
+  const isOpen = order >= 0 && last?.k === 'aside' && tellsOfUnmade(line);
+  const isMeant = isOpen && speaksOf(address.userSource.text, `${before[order]?.text} ${line}`);
+  return isMeant ? (line.match(FILE_NAMES) ?? []) : [];
 }
 
 /**

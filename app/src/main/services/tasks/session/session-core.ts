@@ -1,5 +1,6 @@
 // What the operations of one turn's session share: its message, its task, its life.
 import { attempt } from '../../../core/attempt.ts';
+import { namesFile } from '../../../core/document-links.ts';
 import { rememberToolRefusal } from '../../control/control-delivery-journal.ts';
 import { planRunWords } from '../../task-policy/task-verification-facts.ts';
 import { exactText } from '../contract/exact-text.ts';
@@ -80,21 +81,24 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
   const selected = () => store.activeTask(context);
   /** Both read the chat, and so only once. */
   let isAskedOn: boolean | undefined;
-  let isOrderOpen: boolean | undefined;
-  /** "And with 170?" asks if the message before it did. No question takes back an order that is still to be carried out. */
-  function messageOnlyAsks(): boolean {
+  let leftOpen: readonly string[] | undefined;
+  /**
+   * "And with 170?" asks if the message before it did. No question takes back an order that is still to be carried out: `work`
+   * is a command or a path that may do so.
+   */
+  function messageOnlyAsks(work: string): boolean {
     const task = selected();
     if (!ordersNothing(task)) {
       if (!mayOrderNothing(task)) return false;
       isAskedOn ??= binding.goesOnWithQuestion?.() === true;
       if (!isAskedOn) return false;
     }
-    isOrderOpen ??= binding.hasOpenOrder?.() === true;
-    return !isOrderOpen;
+    leftOpen ??= binding.filesLeftOpen?.() ?? [];
+    return !leftOpen.some((name) => namesFile(work, name));
   }
   /** Then the agent tells whether its command carries out an order. */
-  const messageMayOrder = () =>
-    !messageOnlyAsks() && (ordersNothing(selected()) || mayOrderNothing(selected()));
+  const messageMayOrder = (work: string) =>
+    !messageOnlyAsks(work) && (ordersNothing(selected()) || mayOrderNothing(selected()));
   /** The task that holds the turn's own message. */
   const ownTask = () => store.readForSource(context, { engineId, messageRef: source.messageRef });
   /** A message that is sent again goes on under its confirmed plan, which a death or other work may have left aside. */

@@ -33,7 +33,7 @@ export interface TaskTurnBinding extends TurnAddress {
   /** In the modes edits and auto the message itself may become the task. */
   readonly messageIsTask?: boolean;
   goesOnWithQuestion?(): boolean;
-  hasOpenOrder?(): boolean;
+  filesLeftOpen?(): readonly string[];
 }
 
 /** The guard that stands behind a refusal. */

@@ -112,26 +112,30 @@ test.each<[boolean, string[]]>([
   expect(await edit(isKept ? 'New' : 'Old', 'Newest')).toMatchObject({ ok: isKept });
 });
 
-const BELOW = 'Below it says the envelopes are not changed?';
+const BELOW = 'Below it says the page is not changed?';
 
 test.each<[boolean, string, string, object]>([
-  [true, 'Not changed: other.html', BELOW, { tryOut: false }],
-  [true, 'Не изменено: other.html', 'Почему?', { tryOut: false }],
-  [false, 'Not changed: other.html', 'How many words would it be?', {}],
-  [false, 'Replaced: other.html (yours)', BELOW, { tryOut: false }],
+  [true, 'Not changed: index.html', BELOW, { tryOut: false }],
+  [true, 'Не изменено: index.html', 'Почему?', { tryOut: false }],
+  [false, 'Not changed: index.html', BELOW, {}],
+  [false, 'Not changed: other.html', BELOW, { tryOut: false }],
+  [false, 'Replaced: index.html (yours)', BELOW, { tryOut: false }],
+  // Whoever asks for something else may read an order of somebody else in the answer's files.
+  [false, 'Not changed: index.html', 'What is this project for?', { tryOut: false }],
 ])(
-  'a question after an order that is still open takes it not back (kept: %s, %s, %s)',
+  'a question about an order that is still open takes it not back (kept: %s, %s, %s)',
   async (isKept, aside, question, more) => {
     const { message, startTurn, root, page } = openChat('auto');
-    message('Call it New.');
+    message('Call the page New.');
     message('It is done.', { role: 'bot', work: { items: [{ k: 'aside', text: aside }] } });
     message('What does it cost?');
     message('Nothing.', { role: 'bot' });
-    const { call } = startTurn(question, { commandTools: true });
+    const { call, edit } = startTurn(question, { commandTools: true });
     const line = (text: string) => ({ executable: 'sh', argv: ['-c', text], cwd: root, ...more });
     await call('command', line('cat index.html'));
     await call('command', line('sed -i s/Old/New/ index.html'));
     expect(page().includes('New')).toBe(isKept);
+    expect(await edit('Old', 'New', 'other.html')).toMatchObject({ ok: aside.includes('other') });
   },
 );
 
