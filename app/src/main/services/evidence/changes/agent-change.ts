@@ -56,40 +56,23 @@ function timesApplied(text: string, { oldText, newText, replaceAll }: Replacemen
 
 type Replacements = readonly Replacement[] | null | undefined;
 
-/** The text afterwards, or only its number of lines, for which the last replacement needn't be carried out. */
-function applyReplacements(
-  source: unknown,
-  list: Replacements,
-  maxChars: number | undefined,
-  wantText: true,
-): string | null;
-function applyReplacements(
-  source: unknown,
-  list: Replacements,
-  maxChars: number | undefined,
-  wantText: false,
-): number | null;
-function applyReplacements(
-  source: unknown,
-  list: Replacements,
-  maxChars: number | undefined,
-  wantText: boolean,
-) {
-  if (typeof source !== 'string' || !list?.length) return null;
+/** The text afterwards, and how many lines it has: these are known also where it is too long to be made. */
+function afterReplacements(source: unknown, list: Replacements, maxChars = -1) {
+  const unknown = { text: null, lines: null };
+  if (typeof source !== 'string' || !list?.length) return unknown;
   let text = source;
+  let lines = 0;
   for (const [index, replacement] of list.entries()) {
     const times = timesApplied(text, replacement);
-    if (times === 0) return null;
+    if (times === 0) return unknown;
     const { oldText, newText } = replacement;
     const length = text.length + times * (newText.length - oldText.length);
-    if (!wantText && index === list.length - 1) {
-      return length === 0 ? 0 : lineCountOf(text) + times * (lineFeeds(newText) - lineFeeds(oldText));
-    }
+    lines = length === 0 ? 0 : lineCountOf(text) + times * (lineFeeds(newText) - lineFeeds(oldText));
     // Replacing every occurrence can multiply a text without bound.
-    if (!Number.isSafeInteger(maxChars) || length > Number(maxChars)) return null;
+    if (length > maxChars) return index === list.length - 1 ? { text: null, lines } : unknown;
     text = text.replaceAll(oldText, () => newText);
   }
-  return text;
+  return { text, lines };
 }
 
 const isReplacing = (change: ChangeForm) =>
@@ -110,7 +93,7 @@ export function resultingText(
 ): string | null {
   if (typeof change?.newText !== 'string') return null;
   if (isReplacing(change))
-    return applyReplacements(source, replacementsOf(change, change.newText), maxChars, true);
+    return afterReplacements(source, replacementsOf(change, change.newText), maxChars).text;
   if (change.format === 'UNIFIED_DIFF') return patchedText(source, change.newText);
   return change.format === 'WHOLE_FILE' ? change.newText : null;
 }
@@ -123,10 +106,8 @@ export function lineChange(
   if (typeof change?.newText !== 'string') return { delta: null, absolute: null };
   const { format, newText } = change;
   if (isReplacing(change)) {
-    return {
-      delta: null,
-      absolute: applyReplacements(source, replacementsOf(change, newText), maxChars, false),
-    };
+    const { lines } = afterReplacements(source, replacementsOf(change, newText), maxChars);
+    return { delta: null, absolute: lines };
   }
   return {
     delta: format === 'UNIFIED_DIFF' ? diffDelta(newText) : null,
