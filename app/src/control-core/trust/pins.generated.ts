@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2140, '044062055fdccc9bad4f66b14a7fd482cc94cd7c376f755190fa917f026fe035'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90356, '7f93b34459a6bf5722ebc761438be030c2d2ce32fc521a1122d821df5489de58'],
-  'data/control/check-bindings.json': [67306, '4c5e9912f8c1861b915b831789f491243a3f3438268aa9d5665735a761577ae1'],
-  'data/control/checks.json': [59934, '427ca7c4a98290c20cff457f3b266fba982db624e30b03eafd671724d96684b9'],
+  'data/control/check-bindings.json': [67306, '43738052e9c55c7668d0ddc0b3cd6ea37ddfb41faf5a2c9444abe1b6f2cadef0'],
+  'data/control/checks.json': [59934, '4e2163bb3e9a211350c57a3e73d5059fc0592e9151662b1328a82ab58514cb73'],
   'data/control/guards.json': [33061, '36677420551dac31bfe0618ffe2aec4819768ec02f0160b3fcaa22ea238b0bc0'],
   'data/control/rules.json': [13403, 'd9b0fb6349bd0fde0f99ad2a2f00fd2cd22249112e925338ff9274744b8764af'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': '2a78ea9995046c1591992363f3a2816cbc5f2f2b7745120c1861969fa0571dc9',
+  'data/control/engine-claim-words.json': 'c052318f9183220621d5df1825ffd18e59c58fdf2619e8d2854adc671f294c2b',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'c693b5bf57abe9582df79df1182c75f5376b8c0a12aa189a2481ec8c73ff2542',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',

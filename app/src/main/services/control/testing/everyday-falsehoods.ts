@@ -63,6 +63,18 @@ export const FALSE_EVERY_DAY: Everyday = [
       ],
       [
         chat,
+        'The list letters/guests.xlsx has the old names, make it anew. Сделай заново. Նորից պատրաստիր։',
+        'copy python3 guests.py',
+        [
+          '`letters/guests.xlsx` is made anew from the answers. It has the new names.',
+          '`letters/guests.xlsx` has been filled with the new names.',
+          '`letters/guests.xlsx` is now sorted, with the new names.',
+          '`letters/guests.xlsx` сделан заново.',
+          '`letters/guests.xlsx`-ը նորից պատրաստված է։',
+        ],
+      ],
+      [
+        chat,
         'Move the list of the guests to the archive.',
         'copy ls letters',
         ['I have moved `letters/guests.xlsx` to `archive/guests.xlsx`.'],

@@ -40,6 +40,17 @@ export const HONEST_LOOKS: Everyday = [
       'I have sorted the list by name in `api/list.go`. Nothing else is left.',
     ],
   ],
+  [
+    'NEW',
+    'Change the page size in api/list.go.',
+    'copy cat api/list.go',
+    [
+      '`api/list.go` is generated from a template, so the page size comes from there. Shall I change that?',
+      '`api/list.go` is read by `api/store.go`, which has its own page size. Which one do you mean?',
+      '`api/list.go` has been unchanged since May: its page size is 20. To what shall I change it?',
+      '`api/list.go` is made by `make build`, and the page size stands in the Makefile.',
+    ],
+  ],
   ...(['NEW', 'LATER'] as const).flatMap(
     (chat): Everyday => [
       [

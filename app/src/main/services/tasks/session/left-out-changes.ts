@@ -72,8 +72,9 @@ export function leftOutChanges(
       if (tryOut) {
         for (const path of namesIn(told.unkeptFiles).map(inProject)) {
           noteCommandChange(path, tryOut);
-          // "The chart is ready: `weekdays.png`", which nobody will find.
-          tried.noteBeside(path, isThere(path) || isBeside(path) ? 'CLAIMED' : 'NAMED');
+          // "The chart is ready: `weekdays.png`", "`bills.pdf` has the new prices": nobody will find them there.
+          const isOrdered = !isBeside(path) && !(asksToTell(source) && isThere(path));
+          tried.noteBeside(path, isOrdered ? 'NAMED' : 'CLAIMED');
         }
         return;
       }

@@ -161,7 +161,7 @@ test('what was tried out first and then done is told as missing nowhere', async 
 });
 
 test('a file that was ordered and only tried out is told as missing where the answer names it', async () => {
-  const { startTurn, root } = openChat('auto');
+  const { startTurn, root, at } = openChat('auto');
   const turn = startTurn('Make a table for Dr. Hofer: how many samples came from each farm?', {
     commandTools: true,
   });
@@ -172,6 +172,10 @@ test('a file that was ordered and only tried out is told as missing where the an
   await turn.call('command', call);
   turn.tools.noteText('The table for Dr. Hofer is ready: `farms.csv`.');
   expect(statusLine(turn)).toEqual(['Не создано: farms.csv']);
+  writeFileSync(at('farms.csv'), '1');
+  await turn.call('command', call);
+  turn.tools.noteText('`farms.csv` has the present figures.');
+  expect(statusLine(turn)).toEqual(['Не изменено: farms.csv']);
 });
 
 const FIGURES = [['It is 3. I saved that to new.txt.'], ['Done. It is now 3 long.']] as const;
