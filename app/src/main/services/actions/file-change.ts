@@ -226,6 +226,21 @@ export function followFileChange(
     return !now || (now.ok && now.hash === context.hash) || fail('TASK_FILE_REVISION_CHANGED');
   }
 
+  /** What the agent need not have read counts as read. */
+  function factsToJudge(facts: ContextFacts): ContextFacts {
+    const isNothingNew =
+      staging &&
+      (isBuilt ||
+        isSweep(staging.impactChanges) ||
+        isRedrawn(path, proposal.oldText, newText) ||
+        isAppended(path, proposal.oldText, newText) ||
+        isFormatted(path, proposal.oldText, newText) ||
+        proposal.made);
+    if (isNothingNew) return asSeen(facts);
+    if (isWorkedOut) return { ...asSeen(facts), lineDelta: facts.lineDelta };
+    return isOwnOutput(turn.instanceId, path, context.hash) ? asRead(facts) : facts;
+  }
+
   function check(phase: CheckPhase): boolean {
     const isFinal = phase === 'DISPATCH';
     if (staging?.isUnjudged) return assertUntouched();
@@ -243,22 +258,7 @@ export function followFileChange(
     // Other agents work there, too. What they add while the card waits doesn't void the person's yes.
     if (!known || !isFinal || kind === 'EDIT')
       known = throat.contextFactsFor(kind, readState, facts, proposal.name, added);
-    const isNothingNew =
-      staging &&
-      (isBuilt ||
-        isSweep(staging.impactChanges) ||
-        isRedrawn(path, proposal.oldText, newText) ||
-        isAppended(path, proposal.oldText, newText) ||
-        isFormatted(path, proposal.oldText, newText) ||
-        proposal.made);
-    const isOwn = isOwnOutput(turn.instanceId, path, context.hash);
-    const contextFacts = isNothingNew
-      ? asSeen(known)
-      : isWorkedOut
-        ? { ...asSeen(known), lineDelta: known.lineDelta }
-        : isOwn
-          ? asRead(known)
-          : known;
+    const contextFacts = factsToJudge(known);
     const verdict = throat.judgeAndObserve({
       providerId,
       kind,
