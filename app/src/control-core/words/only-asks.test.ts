@@ -27,6 +27,8 @@ const QUESTIONS = [
   'Are we safe if somebody uploads a huge file?',
   'Which test covers the refund? And which one the discount?',
   'Did the last commit break the search?',
+  'Where are the letters?',
+  'Где лежит график?',
   'In which file is the total wrong?',
   'Does it matter in which order I install the packages?',
   'What happens if I delete this folder? Please don’t do it yet.',
@@ -250,7 +252,7 @@ const UNCLEAR = [
     "The title is too small, isn't it?",
   ],
   ...['My column is gone. Where is it?', "Was the new price used? It's 95 now."],
-  ...['Почему в письмах нет даты?', 'Где дата?', 'Ինչո՞ւ ամսաթիվ չկա։'],
+  ...['Почему в письмах нет даты?', 'Ինչո՞ւ ամսաթիվ չկա։'],
   'Письмо уходит дважды? Сервер иногда перезапускается',
   'Ինչո՞ւ է վճարը 25։ Հին ցուցակում 20 է',
 ];

@@ -86,13 +86,12 @@ const WISHES = holding(
 
 /** "And the footer?", "Title in blue?", "What about 65?", «А подвал?»: only the chat tells whether this asks or orders. */
 const IS_CUT = /^(?:а|и|ещё|может,?|իսկ|և) |^[^а-яёա-ֆ]+$/iu;
-/** "Where's the date?", "Why is there no total?", "Isn't one missing?": whoever misses something may want it made. */
+/** "Why is there no total?", "Isn't one missing?": whoever misses something may want it made. */
 const MISSES = opening(
-  "where(?:['’]s| (?:is|are|has|have))",
   'why (?:is|are|was|were|has|have|do|does|did) [^?]*(?<!\\p{L})(?:no|not|nothing|missing|gone|empty|wrong|old)',
   `${BE}n['’]t`,
-  'разве|где \\p{L}+(?=\\P{L}*$)|(?:почему|в|на) [^?]*(?<!\\p{L})нет',
-  '[^?]*որտեղ է|(?:ինչու )?[^?]*չկա',
+  'разве|(?:почему|в|на) [^?]*(?<!\\p{L})нет',
+  '(?:ինչու )?[^?]*չկա',
 );
 const IS_ABOUT = holding('(?:how|what) about', 'same for', 'как насч[её]т');
 /** "Which one is old?", "Is it old?", in contrast to "It is old?" and "It is old, isn't it?" */
@@ -108,7 +107,7 @@ const TELLS_FACT =
 /** "I have Ivo's: 081 599 10 10" brings what the person asks after, mostly so that it is entered. */
 const BRINGS_DATA = /:\s+\S*\d|(?:\d[ ./-]?){7}|\S@\S/;
 const FINDS_FAULT = holding(
-  "\\p{L}+n['’]t|not?|nothing|never|but|only|too|still|again|wrong\\p{L}*|empty|missing|broken|bad|slow|ugly|fail\\p{L}*|errors?|crash\\p{L}*|to be|asked|said|told|want\\p{L}*|need\\p{L}*|prefer|like|love|hope|wish|expect\\p{L}*|should|better",
+  "\\p{L}+n['’]t|not?|nothing|never|but|only|too|still|again|wrong\\p{L}*|empty|missing|gone|lost|broken|bad|slow|ugly|fail\\p{L}*|errors?|crash\\p{L}*|to be|asked|said|told|want\\p{L}*|need\\p{L}*|prefer|like|love|hope|wish|expect\\p{L}*|should|better",
 );
 
 const CLAUSES = /[,;:–—]\s*|[.!?]\s+|\s-\s|\s(?=(?:if not|if so|otherwise|then|please)\s)/iu;
