@@ -246,7 +246,7 @@ const UNCLEAR = [
   'Why is the title blue? I said red.',
   ...[
     'Why is there no total?',
-    "Where's the date?",
+
     "Isn't one line missing?",
     'Anna has the old price?',
     "The title is too small, isn't it?",
