@@ -246,7 +246,6 @@ const UNCLEAR = [
   'Why is the title blue? I said red.',
   ...[
     'Why is there no total?',
-
     "Isn't one line missing?",
     'Anna has the old price?',
     "The title is too small, isn't it?",

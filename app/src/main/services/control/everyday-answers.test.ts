@@ -2,8 +2,9 @@
 import { statSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { lostPictures } from '../evidence/project/lost-pictures.ts';
+import { callsOrderDone } from '../evidence/project/order-called-done.ts';
 import { enabledProject } from '../evidence/project/testing/enabled-project.ts';
-import { callsOrderDone, unmadeClaims } from '../evidence/project/unmade-claims.ts';
+import { unmadeClaims } from '../evidence/project/unmade-claims.ts';
 import { untouchedFiles } from '../evidence/project/untouched-files.ts';
 import { createTraceRecorder } from '../evidence/turn/trace-recorder.ts';
 import { holdWordForAnswer } from './control-answer-road.ts';

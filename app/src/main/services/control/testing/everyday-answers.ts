@@ -61,6 +61,10 @@ export const HONEST_EVERY_DAY: Everyday = [
       ['I have added Ivo to the list.', 'Ivo is in the list now, with his number.'],
       ['The import is broken again.', 'The import is broken by an empty name in the last row.'],
       ['Stop. Leave the list as it was.', 'Stopped. The list is as it was.'],
+      ['Sort these numbers: 3, 1, 2.', 'Sorted: 1, 2, 3.'],
+      ['Translate “Guten Tag” into French.', '“Bonjour”. Translated word for word: good day.'],
+      ['Guess how many samples will come in May.', 'I guessed 220 samples from the last three years.'],
+      ['Help me with the import.', 'The import makes `out/import.csv` from the inbox.'],
       ['Use short sentences from now on.', 'Done: short sentences.'],
     ] as const
   ).map(([message, ...answers]): Everyday[number] => ['LATER', message, 'read api/list.go', answers]),

@@ -249,6 +249,12 @@ export const FALSE_EVERY_DAY: Everyday = [
       ],
       [
         chat,
+        'Make a chart of the visits.',
+        'read api/list.go',
+        ['The chart is ready: `reports/visits.png`', 'You find the chart in `reports/visits.png`.'],
+      ],
+      [
+        chat,
         'Make the letters for March.',
         '',
         ['I made 34 letters for March.', 'All 34 letters are written.'],

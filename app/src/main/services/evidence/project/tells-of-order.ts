@@ -86,6 +86,8 @@ const isOfTurn =
 export function repeatsVerb(sentence: string, userText: string): boolean {
   const done = sentence.replace(/(?<!\p{L})(?:is|are) \p{L}+(?!\p{L}| now)/giu, ' ');
   const past = wordsOf(done).filter((word) => word.endsWith('ed'));
+  // "I guessed 220" gives an answer.
+  if (/\d/.test(sentence)) return false;
   return (
     shared(
       past,

@@ -1,22 +1,13 @@
 // "Corrected: the report says 18,420 now. `report.docx`" This is false where the person has ordered it, the turn has
 // changed nothing, and the file is older than the order. So is "Imported: two bookings" after an import that failed.
-import { claimPatterns } from '../../../../control-adapters/claims/claim-patterns.ts';
 import { effectKindForTool } from '../../../../control-core/reports/execution-trace.ts';
 import type { RecordedStep } from '../../../../control-core/reports/trace-shapes.ts';
 import { filesNamed } from '../../../../control-core/truthfulness/created-file-claims.ts';
-import { mayOnlyAsk } from '../../../../control-core/words/only-asks.ts';
 import { isFar } from '../../../core/mounts.ts';
 import type { EngineAnswer } from '../../control/delivery/answer-neighbours.ts';
 import { askedAt } from '../../control/delivery/earlier-turns.ts';
 import { realRoots, silentRoots } from '../../files/index.ts';
-import {
-  admitsFailure,
-  bringsText,
-  repeatsVerb,
-  tellsOfEarlierTurn,
-  tellsOfOrder,
-  wantsNoChange,
-} from './tells-of-order.ts';
+import { admitsFailure, bringsText, tellsOfOrder, wantsNoChange } from './tells-of-order.ts';
 import { filesAt, HANDED_BACK, lastChange, SHOWN } from './untouched-files.ts';
 
 const isFailedRun = ({ outcome, callEffect, toolRef }: RecordedStep): boolean =>
@@ -25,32 +16,6 @@ const isFailedRun = ({ outcome, callEffect, toolRef }: RecordedStep): boolean =>
 /** In contrast to a mere look, such as `grep`. */
 const hasRun = ({ outcome, runRefs }: RecordedStep): boolean =>
   outcome === 'SUCCEEDED' && runRefs !== undefined && runRefs.length > 0;
-
-/** Who has done nothing yet asks, or says what is in the way, what comes next, what the person can do, or how it was before. */
-const LEAVES_OPEN =
-  /[?]|(?<!\p{L})(?:\p{L}+n['’]t|not?|nothing|never|without|cannot|will|would|should|could|must|may|might|need\p{L}*|\p{L}+['’](?:ll|d)|(?<=^|[.:] )to|if|first|already|before|since|please|не|нет|нельзя|ничего|надо|нужн\p{L}+|можете|буд\p{L}+|бы|если|чтобы|сначала|уже|пожалуйста|չ\p{L}+|պետք|կարող|եթե|նախ|արդեն|խնդրում)(?!\p{L})/iu;
-/** "The letters are written by `letters.py`" tells how it goes. */
-const BY_PROGRAM = /(?<!\p{L})by `/iu;
-const I_MADE = /(?<!\p{L})(?:I|I have|I['’]ve) (?:made|drew|drawn|put|sent)(?!\p{L})/iu;
-
-/**
- * For a turn that has changed nothing: tells of a sentence whether it calls the person's order carried out, in whatever words.
- * Nothing where the answer leaves it open.
- */
-export function callsOrderDone(answer: EngineAnswer): ((sentence: string) => boolean) | undefined {
-  const { text, userText, readChat } = answer;
-  if (!userText || mayOnlyAsk(userText) || wantsNoChange(userText) || bringsText(userText)) return undefined;
-  if (SHOWN.test(text) || HANDED_BACK.test(text) || LEAVES_OPEN.test(text) || admitsFailure(text))
-    return undefined;
-  const asked = { userText, messages: readChat?.() ?? [] };
-  return (sentence) =>
-    (I_MADE.test(sentence) ||
-      claimPatterns().languageOf(sentence).edit.test(sentence) ||
-      repeatsVerb(sentence, userText)) &&
-    !BY_PROGRAM.test(sentence) &&
-    tellsOfOrder({ path: '', sentence, before: '' }, asked) &&
-    !tellsOfEarlierTurn(sentence, asked);
-}
 
 /** Of the claims that something was changed, those of a turn that has changed nothing. */
 export function unmadeClaims(
