@@ -89,6 +89,9 @@ test('one job started twice is sent once, whatever becomes of its file meanwhile
 });
 
 test('a job that quitting cut short comes back after an hour, and its retry fetches what was paid for', async () => {
+  // Late in the evening the hour would end on another day, with nothing spent yet.
+  const noon = new Date().setHours(36);
+  vi.useFakeTimers({ toFake: ['Date'], now: noon });
   const { write, cards, run, quit, mediaLimits } = openJobs('wavespeed');
   const job = write('a.json', CHEAP);
   const poll = service.hold('poll');
@@ -99,7 +102,7 @@ test('a job that quitting cut short comes back after an hour, and its retry fetc
   poll.release();
   expect([jsonAt(job).status, spentToday(), await cards()]).toEqual(['running', 0.045, []]);
 
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60 * 60_000 });
+  vi.setSystemTime(noon + 60 * 60_000);
   const [card] = await cards();
   expect(card).toMatchObject({ retry: true, isTaken: true, quote: null });
   expect([card?.auto, jsonAt(job).error]).toEqual([undefined, t('main.mstudio.taken')]);
