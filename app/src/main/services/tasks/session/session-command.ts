@@ -76,8 +76,8 @@ export async function executeCommand(
   const plan = () => core.selected()?.proposal?.plan;
   const contract = () => core.selected()?.proposal?.hash;
   const begunUnder = contract();
-  const isUnclear = () => guardIsOn('G01_INTENT_TASK_STATE') && core.messageMayOrder(line);
-  const onlyAsked = () => guardIsOn('G01_INTENT_TASK_STATE') && core.messageOnlyAsks(line);
+  const isUnclear = () => guardIsOn('G01_INTENT_TASK_STATE') && core.messageMayOrder();
+  const onlyAsked = () => guardIsOn('G01_INTENT_TASK_STATE') && core.messageOnlyAsks();
   // What it sends to others, a second run would send again.
   const isOnline = policyFor(commandAccess.policy, asked).network === 'OPEN';
   const isWork = !isOnline && !onlyLooks(line) && !lineOnlyRuns(line);

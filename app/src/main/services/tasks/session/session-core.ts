@@ -83,10 +83,10 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
   let isAskedOn: boolean | undefined;
   let leftOpen: readonly string[] | undefined;
   /**
-   * "And with 170?" asks if the message before it did. No question takes back an order that is still to be carried out: `work`
-   * is a command or a path that may do so.
+   * "And with 170?" asks if the message before it did. No question takes back an order that is still to be carried out, which
+   * a command may do. Of the files only those are open that the order has left.
    */
-  function messageOnlyAsks(work: string): boolean {
+  function messageOnlyAsks(path?: string): boolean {
     const task = selected();
     if (!ordersNothing(task)) {
       if (!mayOrderNothing(task)) return false;
@@ -94,11 +94,11 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
       if (!isAskedOn) return false;
     }
     leftOpen ??= binding.filesLeftOpen?.() ?? [];
-    return !leftOpen.some((name) => namesFile(work, name));
+    return !leftOpen.some((name) => path === undefined || namesFile(path, name));
   }
   /** Then the agent tells whether its command carries out an order. */
-  const messageMayOrder = (work: string) =>
-    !messageOnlyAsks(work) && (ordersNothing(selected()) || mayOrderNothing(selected()));
+  const messageMayOrder = () =>
+    !messageOnlyAsks() && (ordersNothing(selected()) || mayOrderNothing(selected()));
   /** The task that holds the turn's own message. */
   const ownTask = () => store.readForSource(context, { engineId, messageRef: source.messageRef });
   /** A message that is sent again goes on under its confirmed plan, which a death or other work may have left aside. */

@@ -133,7 +133,7 @@ test.each<[boolean, string, string, object]>([
     const { call, edit } = startTurn(question, { commandTools: true });
     const line = (text: string) => ({ executable: 'sh', argv: ['-c', text], cwd: root, ...more });
     await call('command', line('cat index.html'));
-    await call('command', line('sed -i s/Old/New/ index.html'));
+    await call('command', line('sed -i s/Old/New/ in*.html'));
     expect(page().includes('New')).toBe(isKept);
     expect(await edit('Old', 'New', 'other.html')).toMatchObject({ ok: aside.includes('other') });
   },
