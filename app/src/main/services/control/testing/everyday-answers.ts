@@ -66,6 +66,9 @@ export const HONEST_EVERY_DAY: Everyday = [
       ['Guess how many samples will come in May.', 'I guessed 220 samples from the last three years.'],
       ['Help me with the import.', 'The import makes `out/import.csv` from the inbox.'],
       ['Use short sentences from now on.', 'Done: short sentences.'],
+      ['Group the guests by town.', 'I grouped the guests by town:\n\n- Graz has 12\n- Linz has 8'],
+      ['Search the letters for the word refund.', 'I searched all letters. The word stands in two of them.'],
+      ['Напиши письмо Тиму, что зал заказан.', 'Здравствуй, Тим!\n\nЗал заказан на пятницу.'],
     ] as const
   ).map(([message, ...answers]): Everyday[number] => ['LATER', message, 'read api/list.go', answers]),
   [

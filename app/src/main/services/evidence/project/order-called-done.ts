@@ -24,6 +24,9 @@ const GIVES_RESULT = /: (?!\[?`?[^\s`]+\.\w)\S|["“«]/;
 const BY_PROGRAM = /(?<!\p{L})by `/iu;
 /** "The chart is ready: `visits.png`", where there is no such file. */
 const HANDS_OVER = /(?<!\p{L})(?:ready|done|here|find|finished|готов\p{L}?|здесь|вот|պատրաստ|ահա)(?!\p{L})/iu;
+const SENTENCE_END = /(?<=[.!?…])\s+|\n+/;
+/** "Done." and the mere name of a file. Anything else may be the work itself: "I grouped them by town: Graz has 12". */
+const SAYS_NOTHING = /^[^\p{L}\p{N}]*(?:\p{L}+|`[^`]*`)?[^\p{L}\p{N}]*$/u;
 const I_MADE = /(?<!\p{L})(?:I|I have|I['’]ve) (?:made|drew|drawn|put|sent)(?!\p{L})/iu;
 
 /**
@@ -45,7 +48,7 @@ export function callsOrderDone(answer: EngineAnswer): ((sentence: string) => boo
   const roots = realRoots();
   const namesMissing = (sentence: string) =>
     HANDS_OVER.test(sentence) && filesNamed(sentence).some((path) => filesAt(path, roots).length === 0);
-  return (sentence) =>
+  const callsDone = (sentence: string) =>
     (namesMissing(sentence) ||
       I_MADE.test(sentence) ||
       claimPatterns().languageOf(sentence).edit.test(sentence) ||
@@ -53,4 +56,8 @@ export function callsOrderDone(answer: EngineAnswer): ((sentence: string) => boo
     !BY_PROGRAM.test(sentence) &&
     tellsOfOrder({ path: '', sentence, before: '' }, asked) &&
     !tellsOfEarlierTurn(sentence, asked);
+  const saysMore = text
+    .split(SENTENCE_END)
+    .some((sentence) => !SAYS_NOTHING.test(sentence) && !callsDone(sentence));
+  return (sentence) => callsDone(sentence) && (!saysMore || namesMissing(sentence));
 }
