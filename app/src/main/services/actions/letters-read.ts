@@ -1,5 +1,6 @@
 // What a letter, a workbook or a page would lose or gain by a command, in its words: of the bytes nobody can tell.
 import { breathe } from '../../core/breathe.ts';
+import { disk } from '../../core/safe/index.ts';
 import { readCurrent } from '../edits/provider-edits.ts';
 import { changedWords, isOfficeKind, isPageKind } from '../files/index.ts';
 import { leftAs, type PageChange, pageChange } from './agents-left.ts';
@@ -10,7 +11,25 @@ import { isBuild, isWorkedIn } from './own-output.ts';
 /** Each takes a moment, and nobody reads more on one card. */
 const READ_MAX = 10;
 
+/** Nobody saves two letters so close to one another. */
+const TOGETHER_MS = 2_000;
+
 const linesOf = (text: string): number => text.split('\n').length;
+
+/** No agent has made these, but a run of the person's own script, and nobody has saved them since. */
+function leftByRun(changes: readonly CopyChange[]): Set<CopyChange> {
+  const found = changes
+    .filter((change) => isWorkedIn(change) && leftAs(change.path, change.beforeRevision) === undefined)
+    .map((change) => ({ change, time: disk().stat(change.path)?.mtimeMs ?? 0 }))
+    .sort((one, other) => one.time - other.time);
+  const isBeside = (time: number, other?: { readonly time: number }) =>
+    other !== undefined && Math.abs(other.time - time) < TOGETHER_MS;
+  return new Set(
+    found.flatMap(({ change, time }, at) =>
+      isBeside(time, found[at - 1]) || isBeside(time, found[at + 1]) ? change : [],
+    ),
+  );
+}
 
 /**
  * The card for a letter shows what in it goes and comes. An agent may also make one anew in its own words, without those of
@@ -23,9 +42,11 @@ export async function withLettersRead(turn: FileTurn, changes: readonly CopyChan
   const mayHoldTheirs = ({ path, beforeRevision }: CopyChange) =>
     leftAs(path, beforeRevision) === 'WITH_THEIRS' && turn.written.get(path) !== beforeRevision;
   const theirs = new Set(letters.filter((change) => isWorkedIn(change) || mayHoldTheirs(change)));
+  const ofRun = leftByRun(changes);
   const shown = new Set([...theirs, ...(turn.isWatched() ? letters : [])]);
   const read = new Map<CopyChange, Awaited<ReturnType<typeof changedWords>>>();
-  for (const change of [...shown].slice(0, READ_MAX))
+  const byHand = [...shown].filter((change) => !ofRun.has(change));
+  for (const change of [...new Set([...byHand, ...shown])].slice(0, READ_MAX))
     if (change.made) read.set(change, await changedWords(change.path, change.made.at));
   return changes.map((change) => {
     const rows = read.get(change);
@@ -34,6 +55,7 @@ export async function withLettersRead(turn: FileTurn, changes: readonly CopyChan
     return {
       ...change,
       ...(change.made && rows && { made: { ...change.made, rows } }),
+      ...(ofRun.has(change) && ({ isOfRun: true } as const)),
       ...(theirs.has(change) && (isWorkedIn(change) || isLess) && ({ mayLoseWords: true } as const)),
     };
   });

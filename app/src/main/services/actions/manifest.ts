@@ -38,6 +38,8 @@ export interface CopyChange {
    * new text is shorter.
    */
   readonly mayLoseWords?: true;
+  /** A script of the person wrote it together with others, and they have not worked in it since. */
+  readonly isOfRun?: true;
   /** Of a page that an agent has made. */
   readonly page?: PageChange | undefined;
 }

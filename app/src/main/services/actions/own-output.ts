@@ -86,7 +86,8 @@ export function isTheirs(change: CopyChange): boolean {
 }
 
 /** Whether a card marks this letter or picture among the others. */
-export const isWorkedIn = (change: CopyChange): boolean => change.made !== undefined && isTheirs(change);
+export const isWorkedIn = (change: CopyChange): boolean =>
+  change.made !== undefined && !change.isOfRun && isTheirs(change);
 
 /** Few read a table or a log whole before a program changes it, so what the person had there is kept. */
 const replacesData = ({ path, operation, beforeRevision }: CopyChange): boolean =>

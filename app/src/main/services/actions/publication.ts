@@ -202,7 +202,10 @@ export async function publish(
 /** Which files of the person the batch has replaced or deleted, and where their old states lie. */
 function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: readonly FileChange[]): void {
   const copies = newestCopies();
-  for (const [index, change] of changes.entries()) {
+  const isOfRun = (change: CopyChange) => Number(change.isOfRun === true);
+  // Of very many the person reads only the first.
+  const ordered = [...changes.entries()].sort(([, one], [, other]) => isOfRun(one) - isOfRun(other));
+  for (const [index, change] of ordered) {
     const { path, beforeRevision, made } = change;
     if (made?.isGone) {
       if (!isBuild(change)) turn.removed.add(path);
@@ -226,12 +229,12 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     if (!former && (change.isLonger || !isReplaced)) continue;
     const length = stage?.length(former?.before !== undefined);
     const before = former?.before ?? length?.before;
-    const isYours = former?.isPersons || isPersons;
+    const isYours = former?.isPersons || (isPersons && !change.isOfRun);
     const marks = [
       ...(isYours ? [t('main.perm.isYours')] : []),
       ...(length ? lengthInWords({ ...length, ...(before && { before }) }) : []),
     ];
-    const words = `${path} (${marks.join(', ')})`;
+    const words = marks.length > 0 ? `${path} (${marks.join(', ')})` : path;
     turn.replaced.add(words);
     turn.replacedWords.set(path, { words, isPersons: isYours, before });
     const copy = turn.copies.get(path) ?? copies.get(path);

@@ -1076,6 +1076,22 @@ test('so they are in each of many such letters, and where the new one can’t be
   expect(access.replaced.size).toBe(names.length);
 });
 
+test('of the letters that a script of the person has made, the one in which they have written since is marked', async () => {
+  const names = ['a', 'b', 'c', 'd', 'e'].map((name) => `${name}.pdf`);
+  const { run, at, person, access } = openCommands('edits', {
+    'letters.sh': `for n in ${names.join(' ')}; do printf "%%PDF $1 %%%%EOF" > $n; done\n`,
+  });
+  execFileSync('sh', ['letters.sh', 'March'], { cwd: at('') });
+  writeFileSync(at('c.pdf'), '%PDF March, and mine %%EOF');
+  const later = Date.now() / 1000 + 60;
+  utimesSync(at('c.pdf'), later, later);
+  expect(await run('sh', 'letters.sh', 'April')).toMatchObject({ ok: true });
+  const yours = `${at('c.pdf')} (${t('main.perm.isYours')})`;
+  const others = names.filter((name) => name !== 'c.pdf').map(at);
+  expect(person.cards.find(({ fileCount }) => fileCount)?.detail.split('\n')).toEqual([yours, ...others]);
+  expect([...access.replaced]).toEqual([yours, ...others]);
+});
+
 test('the card for a letter in which the person has worked shows the lines that go and come', async () => {
   configureDocReaders(documentReaders);
   const { run, at, person } = openCommands('edits');
