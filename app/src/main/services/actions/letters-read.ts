@@ -19,7 +19,8 @@ const linesOf = (text: string): number => text.split('\n').length;
 /** No agent has made these, but a run of the person's own script, and nobody has saved them since. */
 function leftByRun(changes: readonly CopyChange[]): Set<CopyChange> {
   const found = changes
-    .filter((change) => isWorkedIn(change) && leftAs(change.path, change.beforeRevision) === undefined)
+    .filter((change) => !change.made?.isGone && isWorkedIn(change))
+    .filter(({ path, beforeRevision }) => leftAs(path, beforeRevision) === undefined)
     .map((change) => ({ change, time: disk().stat(change.path)?.mtimeMs ?? 0 }))
     .sort((one, other) => one.time - other.time);
   const isBeside = (time: number, other?: { readonly time: number }) =>
