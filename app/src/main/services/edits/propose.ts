@@ -54,10 +54,18 @@ const isMode = (mode: unknown): mode is number =>
 const exists = (path: string) => lstatSync(path, { throwIfNoEntry: false }) !== undefined;
 const withCrLf = (text: string) => text.replace(/\r?\n/g, '\r\n');
 
+const BARE_LF = /(?<!\r)\n/;
+
 /** An agent is shown the lines of a CR LF file without their CR, and writes them so. One that names a CR has seen them. */
 const needsCrLf = (content: string, piece: string) =>
-  content.includes('\r\n') &&
-  (!content.includes(piece) || !(piece.includes('\r') || /(?<!\r)\n/.test(content)));
+  content.includes('\r\n') && (!content.includes(piece) || !(piece.includes('\r') || BARE_LF.test(content)));
+
+/** "b\r" in place of a line, and "b\r\nc\nd" for it: who has seen the CR may forget it in the lines that are new. */
+function withoutCr(content: string, asked: string, wanted: string): [asked: string, wanted: string] {
+  if (!asked.includes('\r') || !wanted.includes('\r') || BARE_LF.test(content)) return [asked, wanted];
+  const bare = (text: string) => text.replace(/\r(?=\n|$)/g, '');
+  return [bare(asked), bare(wanted)];
+}
 
 /** What the file held before, and what the turn's earlier edits of houses broke. */
 type Earlier = [before?: string, broughtIn?: Set<string>];
@@ -105,9 +113,10 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
 
     // An empty file has no piece to name, and can't be created anew either.
     if (asked === '' && current.content !== '') return no(WORDS.needOld);
-    const [oldText, newText] = needsCrLf(current.content, asked)
-      ? [withCrLf(asked), withCrLf(wanted)]
-      : [asked, wanted];
+    const [piece, text] = withoutCr(current.content, asked, wanted);
+    const [oldText, newText] = needsCrLf(current.content, piece)
+      ? [withCrLf(piece), withCrLf(text)]
+      : [piece, text];
     const count = oldText === '' ? 1 : countOccurrences(current.content, oldText);
     if (count !== 1) return no(count > 0 ? WORDS.notUnique(count) : notFoundIn(belt.real));
     const draft = { kind: 'edit', real: belt.real, oldText, newText, hash: current.hash } as const;

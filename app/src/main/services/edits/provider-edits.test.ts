@@ -56,6 +56,13 @@ test('an edit lands literally, keeps the mode and the line ends, and leaves its 
 test.each([
   ['a new line takes the ends of its file', 'a\r\nb\r\n', 'b', 'b\nc', 'a\r\nb\r\nc\r\n'],
   ['a piece may begin with a line end', 'a\r\nb\r\n', '\nb', '', 'a\r\n'],
+  [
+    'so do those after a line that was quoted with its CR',
+    'a\r\nb\r\n',
+    'b\r',
+    'b\r\nc\nd',
+    'a\r\nb\r\nc\r\nd\r\n',
+  ],
   ['whoever names a CR may take it away', 'a\r\n', 'a\r\n', 'a\n', 'a\n'],
   ['mixed ends are left to the agent', 'a\r\nb\n', 'b', 'b\nc', 'a\r\nb\nc\n'],
   ['an empty file can be filled', '', '', 'a\n', 'a\n'],
