@@ -116,7 +116,10 @@ export async function publish(
   const asked = changes.filter((change) => !isUnasked(change));
   const askedFiles = asked.filter(({ content }) => content !== null);
   const isOne = isOneCard(askedFiles) || isJointMove(asked);
-  const acting = isOne ? oneCardTurn(turn, asked, texts) : turn;
+  // A log that only gets longer needs no card of its own, but it is one of the many files that the command changes.
+  const isLonger = (change: CopyChange) => change.operation === 'edit_file' && !isBuild(change);
+  const isWide = isSweep([...askedFiles, ...changes.filter((each) => isUnasked(each) && isLonger(each))]);
+  const acting = isOne ? oneCardTurn(turn, asked, texts, isWide) : turn;
   const unasked: FileTurn = { ...turn, authorize: async () => true };
   try {
     const moved = await readMoved(turn, changes);

@@ -76,6 +76,7 @@ export function oneCardTurn(
   turn: FileTurn,
   changes: readonly CopyChange[],
   texts: ReadonlyMap<string, TextChange>,
+  isWide: boolean,
 ): FileTurn {
   const covered = changes.filter(isOpenPlace);
   const isCovered = new Set(covered.map(({ path }) => path));
@@ -99,8 +100,7 @@ export function oneCardTurn(
     ].filter(Boolean);
     return marks.length > 0 ? `${path} (${marks.join(', ')})` : path;
   });
-  const inEveryMode =
-    isSweep(changes.filter(isFile)) || files.some((file) => deletesByOwnProgram(turn, file));
+  const inEveryMode = isWide || files.some((file) => deletesByOwnProgram(turn, file));
   let answer: Promise<boolean> | undefined;
   return {
     ...turn,

@@ -606,6 +606,28 @@ test('a script writes a bill for each of 60 choirs into a folder that git ignore
   expect([...counts, person.cards.length]).toEqual([60, 60, 0]);
 });
 
+test.each([
+  [3, 1],
+  [0, 0],
+])(
+  'of 29 letters that a script makes anew and %i lists that get longer the person reads on %i cards',
+  async (lists, cards) => {
+    const { run, at, person } = openCommands('auto');
+    person.reactions.push(YES);
+    writeFileSync(at('.gitignore'), 'letters/\n');
+    mkdirSync(at('letters'));
+    for (let n = 0; n < 29; n += 1) writeFileSync(at(`letters/${n}.pdf`), `%PDF ${n} %%EOF`);
+    for (let n = 0; n < lists; n += 1) writeFileSync(at(`letters/${n}.txt`), 'Ada\n');
+    const anew = 'for f in letters/*.pdf; do printf "%%PDF new %%%%EOF" > $f; done';
+    writeFileSync(
+      at('letters.sh'),
+      `${anew}; for f in letters/*.txt; do [ ! -e $f ] || echo Jon >> $f; done`,
+    );
+    expect(await run('sh letters.sh')).toMatchObject({ ok: true });
+    expect(person.cards).toHaveLength(cards);
+  },
+);
+
 test('a script packs old rows into an archive, notes that in a cache and deletes the export: all of it, or nothing', async () => {
   const { run, at, person } = openCommands('auto');
   person.reactions.push(YES, YES);
