@@ -95,7 +95,7 @@ async function placeText(docReaders: Workers, path: string): Promise<string | un
   if (!isInUploads(path)) return undefined;
   const read = await extractDocText(docReaders, path, { isWhole: true });
   if (!read.ok) return undefined;
-  attempt('attach text of', () => writeFileSync(textPlace(path), read.content));
+  attempt('attach text of', () => writeFileSync(textPlace(path), `${read.content}\n`));
   return read.content;
 }
 
@@ -112,7 +112,7 @@ async function documentRecord(path: string, text: string, copy: Copier): Promise
   const record = textRecord(basename(path), text);
   const copied = await copy(path, basename(path));
   if (copied.kind !== 'file') return record;
-  attempt('attach text of', () => writeFileSync(textPlace(copied.path), text));
+  attempt('attach text of', () => writeFileSync(textPlace(copied.path), `${text}\n`));
   return { ...copied, ...record };
 }
 

@@ -419,7 +419,7 @@ test.each([
   writeFileSync(path, await make());
   const [copy] = (await ask('attachDropped', [path])) as { path: string }[];
   const own = giveToChat(copy?.path ?? '', 'claude', 'c1');
-  expect(readFileSync(textOfUpload(own) ?? '', 'utf8')).toBe('Ледоход');
+  expect(readFileSync(textOfUpload(own) ?? '', 'utf8')).toBe('Ледоход\n');
 });
 
 test('a model by key finds a long document and its whole text where its tools can read them', async () => {
@@ -429,7 +429,7 @@ test('a model by key finds a long document and its whole text where its tools ca
   expect(record).toMatchObject({ name: 'long.docx', kind: 'text', truncated: true });
   const told = record ? fileBlocks([record]).join() : '';
   const [, whole = '', itself = ''] = /whole of it lies at (\S+), .*itself lies at (\S+), /s.exec(told) ?? [];
-  expect(readFileSync(whole, 'utf8') === text).toBe(true);
+  expect(readFileSync(whole, 'utf8') === `${text}\n`).toBe(true);
   expect(readFileSync(itself).equals(readFileSync(path))).toBe(true);
 });
 
