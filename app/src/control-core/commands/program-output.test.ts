@@ -103,6 +103,12 @@ test.each([
   ],
   [`${SPACING} && soffice --convert-to docx reports/2026.odt`, true],
   [`${SPACING} && python3 scripts/report.py`, true],
+  ["node -e 'console.log(/a/.exec(text)[0])'", false],
+  [
+    "python3 - <<'P'\nfor day in days:\n    subprocess.run(['python3', 'scripts/settle.py', str(day)])\nP",
+    true,
+  ],
+  ["python3 - <<'P'\nsubprocess.run(['soffice', '--convert-to', 'pdf', 'reports/2026.docx'])\nP", false],
 ])('`%s`: another program may have made the document anew: %s', (line, mayHave) => {
   expect(runsProgram(line)).toBe(mayHave);
 });

@@ -172,9 +172,19 @@ function toldBesideProgram(
 const PRINTS =
   /\b(?:(?:soffice|libreoffice)\b(?:>&|[^;&|\n])*\s--convert-to\s+["']?(?:pdf|txt|png|jpg|html)|pdftoppm)\b(?:>&|[^;&|\n])*/g;
 
+/** A program in the line that starts another one: `subprocess.run(['python3', 'scripts/letters.py'])` */
+const STARTS =
+  /\b(?:subprocess\.\w+|os\.system|(?<!\.)exec|execSync|execFile(?:Sync)?|spawn(?:Sync)?)\(([^\n)]*)/g;
+
 /** Whether a program that was there before may have written a document anew. */
-export const runsProgram = (line: string): boolean =>
-  toldBesideProgram(line.replace(PRINTS, 'true'), []) !== undefined;
+export function runsProgram(line: string): boolean {
+  const started = [...line.matchAll(STARTS)].map(([, words = '']) =>
+    words.replace(/[^\p{L}\p{N}./_-]+/gu, ' '),
+  );
+  return [line, ...started].some(
+    (each) => toldBesideProgram(each.trim().replace(PRINTS, 'true'), []) !== undefined,
+  );
+}
 
 /**
  * Tells of the files that a line has changed whether such a program wrote them. A folder's name ends with a slash. `made`: the
