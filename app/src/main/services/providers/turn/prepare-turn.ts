@@ -8,6 +8,7 @@ import { getPolicy } from '../../access/perm-policy.ts';
 import { chatProject } from '../../chats/chat-project.ts';
 import { answerChat } from '../../engines/answer-evidence.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
+import { withMade } from '../../evidence/reads/made-by-lines.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { carryInto } from '../../evidence/steps/answer-advice.ts';
 import { enabledRoots, settleProjects } from '../../files/index.ts';
@@ -83,7 +84,8 @@ export async function prepareTurn(
     messages: [],
     bill: newBill(),
   };
-  const told = withTakenBack(chat.chatId, carryInto(answerChat(chat.agent, chat.chatId).chat, turn.prompt));
+  const asked = carryInto(answerChat(chat.agent, chat.chatId).chat, turn.prompt);
+  const told = withMade(chat.chatId, withTakenBack(chat.chatId, asked));
   const question = contentWith(told, images);
   const said: Message[] = [...history, { role: 'user', content: question }];
   turn.messages.push(
