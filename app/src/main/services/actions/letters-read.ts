@@ -2,7 +2,7 @@
 import { breathe } from '../../core/breathe.ts';
 import { disk } from '../../core/safe/index.ts';
 import { readCurrent } from '../edits/provider-edits.ts';
-import { changedWords, isOfficeKind, isPageKind } from '../files/index.ts';
+import { changedWords, isOfficeKind, isPageKind, isSameDocument } from '../files/index.ts';
 import { leftAs, type PageChange, pageChange } from './agents-left.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
@@ -36,7 +36,16 @@ function leftByRun(changes: readonly CopyChange[]): Set<CopyChange> {
  * The card for a letter shows what in it goes and comes. An agent may also make one anew in its own words, without those of
  * the person that it had put back: then fewer lines come than go.
  */
-export async function withLettersRead(turn: FileTurn, changes: readonly CopyChange[]): Promise<CopyChange[]> {
+export async function withLettersRead(turn: FileTurn, given: readonly CopyChange[]): Promise<CopyChange[]> {
+  const changes: CopyChange[] = [];
+  for (const change of given) {
+    const { path, made } = change;
+    if (!made || made.isGone || !isOfficeKind(path)) changes.push(change);
+    else {
+      await breathe();
+      changes.push(isSameDocument(path, made.at) ? { ...change, isSame: true } : change);
+    }
+  }
   const letters = changes.filter(
     ({ path, operation, made }) => operation === 'edit_file' && made && !made.isGone && isOfficeKind(path),
   );

@@ -40,6 +40,8 @@ export interface CopyChange {
   readonly mayLoseWords?: true;
   /** A script of the person wrote it together with others, and they have not worked in it since. */
   readonly isOfRun?: true;
+  /** A document that says and looks the same as before. */
+  readonly isSame?: true;
   /** Of a page that an agent has made. */
   readonly page?: PageChange | undefined;
 }

@@ -80,6 +80,7 @@ export function deletesByOwnProgram(turn: OfTurn, change: CopyChange): boolean {
 export function isTheirs(change: CopyChange): boolean {
   const { path, operation, beforeRevision, made, page, mayLoseWords } = change;
   if (page?.losesTyped) return true;
+  if (change.isSame) return false;
   if (operation !== 'edit_file' || !(made || isData(path)) || isBuild(change) || isKept(change)) return false;
   const left = leftAs(path, beforeRevision);
   return left !== 'OUTPUT' && (mayLoseWords || left === 'CHANGED' || left === undefined);

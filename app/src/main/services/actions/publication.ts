@@ -16,7 +16,7 @@ import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
 import { EXPECT_CAP } from '../evidence/reads/agent-read-map.ts';
-import { isOfficeKind } from '../files/index.ts';
+import { isDatabase, isOfficeKind } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { leftAs } from './agents-left.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
@@ -232,7 +232,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     if (!former && (change.isLonger || !isReplaced)) continue;
     const length = stage?.length(former?.before !== undefined);
     const before = former?.before ?? length?.before;
-    const isYours = former?.isPersons || (isPersons && !change.isOfRun);
+    const isYours = former?.isPersons || (isPersons && !change.isOfRun && !isDatabase(path));
     const marks = [
       ...(isYours ? [t('main.perm.isYours')] : []),
       ...(length ? lengthInWords({ ...length, ...(before && { before }) }) : []),

@@ -701,6 +701,30 @@ test('what the person has typed into a report, or an agent by their order, is ke
   expect(statSync(at('out/old.pdf')).mode).toBe(statSync(at(name)).mode);
 });
 
+test('a report that says the same as before is not called replaced, and a database of programs not theirs', async () => {
+  const script = `import sys, time, zipfile
+with zipfile.ZipFile('report.docx', 'w') as file:
+    file.writestr('word/document.xml', sys.argv[1])
+    file.writestr('docProps/core.xml', str(time.time()))
+open('office.db', 'wb').write(b'SQLite format 3\\0' + str(time.time()).encode())
+`;
+  const { run, access, at, root } = openCommands('auto', { 'report.py': script });
+  const inTerminal = (text: string) =>
+    execFileSync('python3', ['report.py', text], { cwd: root, stdio: 'pipe' });
+  const replacedBy = async (text: string) => {
+    access.replaced.clear();
+    access.written.clear();
+    expect(await run('python3', 'report.py', text)).toMatchObject({ ok: true });
+    return [...access.replaced];
+  };
+  inTerminal('170 samples');
+  expect(await replacedBy('170 samples')).toEqual([at('office.db')]);
+  inTerminal('170 samples, and a PS');
+  // The person saves it later than the script has written the others.
+  utimesSync(at('report.docx'), 1, 1);
+  expect(await replacedBy('170 samples')).toContain(`${at('report.docx')} (${t('main.perm.isYours')})`);
+});
+
 test('the fast copy that a script of the person keeps of its table is renewed without a word', async () => {
   const { run, access, at, root, person } = openCommands('edits', {
     'report.sh': `printf '\\0new' > cache/table.pkl\n`,

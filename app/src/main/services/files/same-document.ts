@@ -1,0 +1,39 @@
+// A script that makes its report again from the same figures writes the same document, but for the time in it. Word and
+// Excel files are ZIP files, whose list at the end has a checksum of each part.
+import { orElse } from '../../core/attempt.ts';
+import { disk } from '../../core/safe/index.ts';
+
+/** The end of the list may stand before a comment of that length. */
+const END_BYTES = 65_557;
+const LIST_END = Buffer.from('PK\x05\x06');
+const ENTRY = 0x02014b50;
+const ENTRY_BYTES = 46;
+/** When and by whom it was written. */
+const OWN_FACTS = /^docProps\//;
+
+/** Name and checksum of each part. */
+function partsOf(path: string): string[] {
+  const size = disk().stat(path)?.size ?? 0;
+  const end = disk().head(path, END_BYTES, Math.max(0, size - END_BYTES));
+  const at = end.lastIndexOf(LIST_END);
+  if (at < 0) return [];
+  const list = disk().head(path, end.readUInt32LE(at + 12), end.readUInt32LE(at + 16));
+  const parts: string[] = [];
+  for (let from = 0; from + ENTRY_BYTES <= list.length && list.readUInt32LE(from) === ENTRY; ) {
+    const [name, extra, comment] = [28, 30, 32].map((offset) => list.readUInt16LE(from + offset)) as [
+      number,
+      number,
+      number,
+    ];
+    const title = list.toString('latin1', from + ENTRY_BYTES, from + ENTRY_BYTES + name);
+    if (!OWN_FACTS.test(title)) parts.push(`${title} ${list.readUInt32LE(from + 16)}`);
+    from += ENTRY_BYTES + name + extra + comment;
+  }
+  return parts.sort();
+}
+
+/** Whether two documents say and look the same. False for what is no Word, Excel or PowerPoint file. */
+export function isSameDocument(one: string, other: string): boolean {
+  const [parts, others] = [one, other].map((path) => orElse(() => partsOf(path), []));
+  return parts !== undefined && parts.length > 0 && parts.join('\n') === others?.join('\n');
+}
