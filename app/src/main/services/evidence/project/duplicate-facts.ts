@@ -67,7 +67,8 @@ export function duplicateFacts(
   after: string | null | undefined,
   most = MOST_NAMED,
 ): DuplicateFindings | null {
-  if (!isCode(real) && !isDocument(real)) return noFindings('NOT_APPLICABLE');
+  // A plain text is a letter or a list, and may well begin like last month's.
+  if (!(isCode(real) || isDocument(real)) || /\.txt$/i.test(real)) return noFindings('NOT_APPLICABLE');
   if (typeof after !== 'string') return null;
   const record = recordFor(real);
   if (!record) return noFindings('SCAN_FAILED');

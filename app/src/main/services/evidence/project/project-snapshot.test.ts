@@ -276,6 +276,7 @@ test('a rule number defined twice is proven, shared prose is a candidate, and th
     overlaps: [{ line: 3, endLine: 7, path: 'story.md', otherLine: 2 }],
     opinions: [],
   });
+  expect(duplicateFacts(at('letters/february.txt'), null, PROSE)?.overlaps).toEqual([]);
 });
 
 test('lines that many files share are shown by one of them, beside every other copy', () => {
