@@ -43,20 +43,26 @@ export function goesOnWithQuestion(address: Address, messagesOf: ChatReader): bo
 }
 
 const FILE_NAMES = /[^\s,:՝]+\.\w+/g;
+/** "What if they came on Saturdays?" */
+const SUPPOSES = /(?<!\p{L})(?:if|would|could|если|бы|եթե)(?!\p{L})/iu;
 
 /**
  * The files that the last order has left as they were, where the message speaks of that: "Below it says that the list is not
- * changed?" may want it done. Any other question wants nothing of the kind.
+ * changed?" may want it done. What an agent has tried for a question since, nobody has ordered.
  */
 export function filesLeftOpen(address: Address, messagesOf: ChatReader): string[] {
+  const { text: now } = address.userSource;
   const before = messagesBefore(address, messagesOf);
   const order = before.findLastIndex(({ role, text = '' }) => role === 'user' && !mayOnlyAsk(text));
-  const items = before.slice(order + 1).flatMap(({ work }) => listOf(work?.items).map(recordOf));
-  const last = items.findLast(({ k, f, c }) => k === 'aside' || listOf(f).length + listOf(c).length > 0);
-  const line = textOf(last?.text);
-  const isOpen = order >= 0 && last?.k === 'aside' && tellsOfUnmade(line);
-  const isMeant = isOpen && speaksOf(address.userSource.text, `${before[order]?.text} ${line}`);
-  return isMeant ? (line.match(FILE_NAMES) ?? []) : [];
+  const [own = [], ...since] = before
+    .slice(order + 1)
+    .filter(({ role }) => role !== 'user')
+    .map(({ work }) => listOf(work?.items).map(recordOf));
+  const isSettled = since.flat().some(({ f, c }) => listOf(f).length + listOf(c).length > 0);
+  if (order < 0 || isSettled || SUPPOSES.test(now)) return [];
+  const lines = own.flatMap(({ k, text }) => (k === 'aside' ? textOf(text) : [])).filter(tellsOfUnmade);
+  const isMeant = speaksOf(now, [before[order]?.text, ...lines].join(' '));
+  return isMeant ? lines.flatMap((line) => line.match(FILE_NAMES) ?? []) : [];
 }
 
 /**

@@ -120,6 +120,7 @@ test.each<[boolean, string, string, object]>([
   [false, 'Not changed: index.html', BELOW, {}],
   [false, 'Not changed: other.html', BELOW, { tryOut: false }],
   [false, 'Replaced: index.html (yours)', BELOW, { tryOut: false }],
+  [false, 'Not changed: index.html', 'What if we called the page Shop?', { tryOut: false }],
   // Whoever asks for something else may read an order of somebody else in the answer's files.
   [false, 'Not changed: index.html', 'What is this project for?', { tryOut: false }],
 ])(
@@ -129,7 +130,9 @@ test.each<[boolean, string, string, object]>([
     message('Call the page New.');
     message('It is done.', { role: 'bot', work: { items: [{ k: 'aside', text: aside }] } });
     message('What does it cost?');
-    message('Nothing.', { role: 'bot' });
+    // What was tried for a question is no order.
+    const tried = { items: [{ k: 'aside', text: 'Not changed: index.html' }] };
+    message('Nothing.', { role: 'bot', work: tried });
     const { call, edit } = startTurn(question, { commandTools: true });
     const line = (text: string) => ({ executable: 'sh', argv: ['-c', text], cwd: root, ...more });
     await call('command', line('cat index.html'));
