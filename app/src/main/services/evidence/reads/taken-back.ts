@@ -3,7 +3,7 @@ import { dirname } from 'node:path';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { isThere, resolveSafe } from '../../../core/safe/index.ts';
 import { branchAt } from '../../files/index.ts';
-import { fileRevision } from './disk-snapshots.ts';
+import { fileRevision, statOf } from './disk-snapshots.ts';
 
 const CHATS_MAX = 64;
 const NAMED_MAX = 20;
@@ -56,6 +56,8 @@ export function createOwnChanges(known: (real: string) => string | null) {
       return [...replaced].flatMap(([real, change]) => (isAsBefore(real, firstOf(change)) ? real : []));
     },
     noteTold: (real: string): void => void told.add(real),
+    isTold: (real: string): boolean => told.has(real),
+    isLeftIn: (real: string, revision: string | null): boolean => known(real) === revision,
     untold: (): Replaced =>
       new Map(
         [...replaced]
@@ -96,15 +98,26 @@ export function takenBackWords(own: OwnChanges | undefined): string {
   return wordOf(files);
 }
 
-/** By chat, what its last turn that changed anything has changed, and what of it the next one was told. */
-const lastChanges = new Map<string, { readonly replaced: Replaced; told: readonly string[] }>();
+/** `stamp`: the time of the file's last change when the turn ended. Only after another one there is something to tell. */
+type Remembered = ReadonlyMap<string, OwnChange & { readonly stamp: number | undefined }>;
+
+/** By chat, what its turns have changed, and what of it the next one was told. */
+const lastChanges = new Map<string, { readonly replaced: Remembered; told: readonly string[] }>();
+const stampOf = (real: string) => statOf(real)?.ctimeMs;
 
 /** A turn that never began has no changes, and nobody has heard what it was to be told. */
 export function noteTurnEnd(chatId: string, own: OwnChanges | undefined): void {
   if (!own) return;
   const { replaced = new Map(), told = [] } = lastChanges.get(chatId) ?? {};
-  const now = own.untold();
-  const left = now.size > 0 ? now : new Map([...replaced].filter(([real]) => !told.includes(real)));
+  const isTold = (real: string) => told.includes(real) || own.isTold(real);
+  const left = new Map(
+    [...replaced].map(([real, each]) => [real, isTold(real) ? { ...each, stamp: stampOf(real) } : each]),
+  );
+  for (const [real, { before, branch }] of own.untold()) {
+    // What earlier turns took the place of stands there again, too, when somebody goes back that far.
+    const all = [...(left.get(real)?.before ?? []), ...before].filter((each) => !own.isLeftIn(real, each));
+    left.set(real, { before: new Set(all), branch, stamp: stampOf(real) });
+  }
   dropOldest(lastChanges.set(chatId, { replaced: left, told: [] }), CHATS_MAX);
 }
 
@@ -112,7 +125,8 @@ export function noteTurnEnd(chatId: string, own: OwnChanges | undefined): void {
 export function withTakenBack(chatId: string | undefined, prompt: string): string {
   const last = lastChanges.get(chatId ?? '');
   if (!last || prompt.startsWith('/')) return prompt;
-  last.told = standingAgain(last.replaced);
+  const touched = [...last.replaced].filter(([real, { stamp }]) => stampOf(real) !== stamp);
+  last.told = standingAgain(new Map(touched));
   const word = wordOf(last.told);
   return word ? `[From the workspace, not from the user] ${word}\n\n${prompt}` : prompt;
 }

@@ -249,6 +249,50 @@ test('an agent whose change was taken back hears of it with the answer to its ne
   expect(await edit('Two', 'Old', 'other.html')).not.toMatchObject({ word: expect.anything() });
 });
 
+test.each<[string, (chat: ReturnType<typeof openChat>) => Promise<void>]>([
+  [
+    'one turn in several steps',
+    async ({ startTurn }) => {
+      const { edit, tools } = startTurn();
+      for (const [from, to, name] of [
+        ['Old', 'One', 'index.html'],
+        ['One', 'Two', 'index.html'],
+        ['Old', 'One', 'other.html'],
+      ] as const)
+        expect(await edit(from, to, name)).toMatchObject({ ok: true });
+      tools.close();
+    },
+  ],
+  [
+    'several turns',
+    async ({ startTurn }) => {
+      for (const [from, to, name] of [
+        ['Old', 'One', 'index.html'],
+        ['One', 'Two', 'index.html'],
+        ['Old', 'One', 'other.html'],
+      ] as const) {
+        const { edit, tools } = startTurn(`Call it ${to}.`);
+        expect(await edit(from, to, name)).toMatchObject({ ok: true });
+        tools.close();
+      }
+    },
+  ],
+])('an agent hears of all files whose changes were taken back, made in %s', async (_how, change) => {
+  const chat = openChat('edits');
+  await change(chat);
+  for (const name of ['index.html', 'other.html']) writeFileSync(chat.at(name), PAGE);
+  expect(withTakenBack('chat', 'Go on')).toMatch(/taken back.*index\.html.*other\.html/);
+  chat.startTurn('Go on').tools.close();
+  expect(withTakenBack('chat', 'Go on')).toBe('Go on');
+  // Forward to the newest version, one more change, and back again.
+  writeFileSync(chat.at('index.html'), PAGE.replace('Old', 'Two'));
+  const { edit, tools } = chat.startTurn('Call it Three.');
+  expect(await edit('Two', 'Three')).toMatchObject({ ok: true });
+  tools.close();
+  writeFileSync(chat.at('index.html'), PAGE);
+  expect(withTakenBack('chat', 'Go on')).toMatch(/taken back.*index\.html\. /);
+});
+
 test('an agent that made no further call hears with the next message what was taken back since', async () => {
   const { startTurn, at } = openChat('edits');
   const next = () => withTakenBack('chat', 'Go on');
