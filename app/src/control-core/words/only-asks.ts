@@ -52,6 +52,10 @@ const MERELY = new RegExp(
   'iu',
 );
 
+/** "Try it, please, but change nothing": whatever else a question says, nothing is to change. */
+const FORBIDS =
+  /(?<!\p{L})(?:(?:do not|don['’]t) (?:change|edit|touch|do|delete|fix) anything|(?:change|edit|touch) nothing|without (?:changing|editing|touching) anything|(?:only|just) think|ничего не (?:меняй|трогай)(?:те)?|ничего не меняя|ոչինչ մի (?:փոխիր|փոխեք))(?:,? (?:yet|please|for now|пока))*(?=[^\p{L}\s]|\s*$)/iu;
+
 /** They open a sentence or a clause and say nothing of what it is. */
 const SMALL_WORDS = new RegExp(
   `^(?:${any(
@@ -163,8 +167,13 @@ const mayAsk = (sentence: string): boolean => formOf(sentence) !== 'TELLS';
 const BEGINS_AS_ORDER =
   /^(?!(?:in|on|at|of|by|for|from|to|with|without|after|before|since|until|only|not|as|like|than|about|if|when|while|because) )\p{L}{2,} (?:it|them|the|this|an?|my|our)(?!\p{L})/iu;
 
-const hasOrderSign = (sentence: string): boolean =>
-  [WISHES, ASKS_FOR, BEGINS_AS_ORDER].some((signs) => signs.test(sentence)) || holdsOrder(sentence);
+/** "Which shops bought less? I want to ring them": that they do themselves. */
+const OWN_DEED = /(?<!\p{L})i(?:['’]d| would)? (?:like|want|love|have) to (?!have|see|get|use)\p{L}+/iu;
+
+const hasOrderSign = (given: string): boolean => {
+  const sentence = given.replace(OWN_DEED, ' ');
+  return [WISHES, ASKS_FOR, BEGINS_AS_ORDER].some((signs) => signs.test(sentence)) || holdsOrder(sentence);
+};
 
 const tellsFact = (sentence: string): boolean =>
   TELLS_FACT.test(sentence) &&
@@ -187,7 +196,11 @@ function sentencesOf(message: string): string[] {
   return isTalk ? sentences : [];
 }
 
+const asksWithoutChange = (message: string): boolean =>
+  FORBIDS.test(askableText(message)) && askableText(message).includes('?');
+
 export function onlyAsks(message: string): boolean {
+  if (asksWithoutChange(message)) return true;
   const sentences = sentencesOf(message);
   return asks(sentences.at(-1) ?? '') && sentences.every((sentence) => asks(sentence) || tellsFact(sentence));
 }
@@ -209,6 +222,7 @@ export function goesOnAsking(message: string): boolean {
  * It may be one all the same, and whoever reads the whole chat can tell.
  */
 export function mayOnlyAsk(message: string): boolean {
+  if (asksWithoutChange(message)) return true;
   const sentences = sentencesOf(message);
   return sentences.some(mayAsk) && sentences.every((sentence) => mayAsk(sentence) || !hasOrderSign(sentence));
 }
