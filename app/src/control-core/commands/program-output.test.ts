@@ -104,6 +104,8 @@ test.each([
   [`${SPACING} && soffice --convert-to docx reports/2026.odt`, true],
   [`${SPACING} && python3 scripts/report.py`, true],
   ["node -e 'console.log(/a/.exec(text)[0])'", false],
+  ['ls weeks | xargs -P 8 -I{} python3 scripts/settle.py {}', true],
+  ['ls weeks | xargs -n 1 grep -l May', false],
   [
     "python3 - <<'P'\nfor day in days:\n    subprocess.run(['python3', 'scripts/settle.py', str(day)])\nP",
     true,

@@ -174,7 +174,10 @@ const PRINTS =
 
 /** A program in the line that starts another one: `subprocess.run(['python3', 'scripts/letters.py'])` */
 const STARTS =
-  /\b(?:subprocess\.\w+|os\.system|(?<!\.)exec|execSync|execFile(?:Sync)?|spawn(?:Sync)?)\(([^\n)]*)/g;
+  /\b(?:subprocess\.\w+|runpy\.\w+|os\.system|(?<!\.)exec|execSync|execFile(?:Sync)?|spawn(?:Sync)?)\(([^\n)]*)/g;
+
+/** `ls inbox | xargs -n 1 python3 scripts/letter.py` */
+const FOR_EACH = /\bxargs(?:\s+-\S+(?:\s+\d+)?)*\s+/g;
 
 /** Whether a program that was there before may have written a document anew. */
 export function runsProgram(line: string): boolean {
@@ -182,7 +185,7 @@ export function runsProgram(line: string): boolean {
     words.replace(/[^\p{L}\p{N}./_-]+/gu, ' '),
   );
   return [line, ...started].some(
-    (each) => toldBesideProgram(each.trim().replace(PRINTS, 'true'), []) !== undefined,
+    (each) => toldBesideProgram(each.trim().replace(FOR_EACH, '').replace(PRINTS, 'true'), []) !== undefined,
   );
 }
 
