@@ -1835,3 +1835,18 @@ test.each([
     expect(logged).toMatchObject({ ok: true, value: { unkeptFiles: ['test.log'] } });
   },
 );
+
+test('letters to which an agent has added a PS by order are marked however it then runs the script that makes them anew', async () => {
+  const { run, access, at } = openCommands('auto', {
+    'letters.sh': `for n in 11 12; do printf "%%PDF $1 %%%%EOF" > letter-$n.pdf; done\n`,
+  });
+  const program = "import subprocess\nsubprocess.run(['sh', 'letters.sh', 'May'], check=True)";
+  for (const later of ['sh letters.sh April', `/usr/bin/python3 - <<'P'\n${program}\nP`]) {
+    expect(await run('sh', 'letters.sh', 'March')).toMatchObject({ ok: true });
+    expect(await run('sh', '-c', "printf '%%PDF a PS %%%%EOF' > letter-12.pdf")).toMatchObject({ ok: true });
+    access.replaced.clear();
+    access.written.clear();
+    expect(await run('sh', '-c', later)).toMatchObject({ ok: true });
+    expect([...access.replaced]).toEqual([`${at('letter-12.pdf')} (${t('main.perm.isYours')})`]);
+  }
+});
