@@ -187,6 +187,19 @@ test.each([
   expect(counted(map, root)).toEqual(reads);
 });
 
+test("Claude's search shows lines of a file also where blanks stand in its path", () => {
+  const root = projectFolder({ 'notes/note one.md': 'a\nheater\n' });
+  const path = join(root, 'notes/note one.md');
+  const found: unknown[] = [];
+  const tracker = createClaudeReadTracker(
+    { ...createReadMap(), noteHits: (file) => void found.push(file) },
+    root,
+  );
+  tracker.begin({ id: 'a', name: 'Grep', input: { pattern: 'heater', path } });
+  tracker.finish({ tool_use_id: 'a', content: '2:heater' });
+  expect(found).toEqual([path]);
+});
+
 test('of a notebook all is read but the lines of the cells that Claude has not shown', () => {
   const cell = (...source: string[]) => ({ cell_type: 'code', outputs: [{ 'image/png': 'iVBOR' }], source });
   const cells = [cell('a = "ü"\n', '\n', 'b = 2'), cell('c = 3')];

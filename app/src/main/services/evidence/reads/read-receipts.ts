@@ -166,7 +166,8 @@ export function createClaudeReadTracker(reader: Reader, cwd: string) {
       }
       noteFolders(command);
     } else if (delivered !== undefined && name === 'Grep') {
-      const line = `grep ${textOf(input.path)}`;
+      const path = textOf(input.path);
+      const line = `grep ${path.includes('"') ? `'${path}'` : `"${path}"`}`;
       noteLooks(reader, line, cwd);
       noteSearch(reader, line, cwd, delivered);
     }
