@@ -11,7 +11,7 @@ import { confirmedProposal, sameAddress, type UserSource } from '../contract/tas
 import type { TaskStore } from '../memory/task-aggregate-store.ts';
 import type { TurnAddress } from './session-types.ts';
 import { autonomyActive, isAutonomyPlan } from './task-autonomy.ts';
-import { tellsOfUnmade } from './tried-files.ts';
+import { SUPPOSES, tellsOfUnmade } from './tried-files.ts';
 
 /** The messages of a chat, as its journal has them. */
 export type ChatReader = (agent: string, chatId: string) => readonly ChatMessage[];
@@ -43,8 +43,6 @@ export function goesOnWithQuestion(address: Address, messagesOf: ChatReader): bo
 }
 
 const FILE_NAMES = /[^\s,:՝]+\.\w+/g;
-/** "What if they came on Saturdays?" */
-const SUPPOSES = /(?<!\p{L})(?:if|would|could|если|бы|եթե)(?!\p{L})/iu;
 
 /**
  * The files that the last order has left as they were, where the message speaks of that: "Below it says that the list is not

@@ -28,6 +28,10 @@ const LINE_STARTS = DEEDS.flatMap((deed) => Object.values(STRINGS[`main.tasks.no
 /** Whether this line under an answer, in whatever language, tells of such files. */
 export const tellsOfUnmade = (line: string): boolean => LINE_STARTS.some((start) => line.startsWith(start));
 
+/** "What if they came on Saturdays?", "If one is there, the new one is saved as `report-2.docx`" */
+export const SUPPOSES = /(?<!\p{L})(?:if|would|could|если|бы|եթե)(?!\p{L})/iu;
+const SENTENCE_END = /(?<=[.!?։])\s+|\n/;
+
 /** Every write changes it; empty where there is no file. */
 export function stampOf(path: string): string {
   const stat = disk().stat(path);
@@ -174,7 +178,8 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
       [...tried].every(([path, { stamp }]) => (isTakenBack || settled.has(path)) && stampOf(path) === stamp),
     /** Each try is told of once. */
     takeLines(asked = '', answer = ''): string[] {
-      const words = `${asked}\n${answer}`;
+      const said = answer.split(SENTENCE_END).filter((sentence) => !SUPPOSES.test(sentence));
+      const words = [asked, ...said].join('\n');
       for (const [place, { told, stamp, since }] of besides) {
         if (told === 'CLAIMED') {
           const isUntouched = stampOf(place) === stamp;

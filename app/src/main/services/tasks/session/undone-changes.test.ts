@@ -170,6 +170,9 @@ test('a file that was ordered and only tried out is told as missing where the an
   turn.tools.noteText('Most came from one farm.');
   expect(statusLine(turn)).toEqual([]);
   await turn.call('command', call);
+  turn.tools.noteText('The old table stays: if there is one, the new one is called `farms.csv`.');
+  expect(statusLine(turn)).toEqual([]);
+  await turn.call('command', call);
   turn.tools.noteText('The table for Dr. Hofer is ready: `farms.csv`.');
   expect(statusLine(turn)).toEqual(['Не создано: farms.csv']);
   writeFileSync(at('farms.csv'), '1');
