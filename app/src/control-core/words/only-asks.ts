@@ -145,12 +145,24 @@ export function holdsOrder(sentence: string): boolean {
   );
 }
 
+/** "Fill it in", "Import the March export", whatever the verb; but not "With the old ones". */
+const BEGINS_AS_ORDER =
+  /^(?!(?:in|on|at|of|by|for|from|to|with|without|after|before|since|until|only|not|as|like|than|about|if|when|while|because) )\p{L}{2,} (?:it|them|the|this|that|these|those|an?|my|our|his|her|out|away)(?!\p{L})/iu;
+
+const ASKS_BEHIND =
+  /,? and (?=(?:what|which|who|when|where|why|how|is|are|do|does|did|can|could|would|will)(?!\p{L}))/iu;
+/** "Take that sentence out, and what would 15,000 cost me?" */
+function beginsWithOrder(text: string): boolean {
+  const [first = '', ...questions] = text.split(ASKS_BEHIND);
+  return questions.length > 0 && BEGINS_AS_ORDER.test(first) && !ASKS_BY.test(first);
+}
+
 /** `MAY_ASK`: there is a question, and only who knows the whole chat can tell whether it orders something. */
 function formOf(sentence: string): 'ASKS' | 'MAY_ASK' | 'TELLS' {
   const clause = sentence.replaceAll('՞', '').replace(SMALL_WORDS, '');
   const text = clause.replace(POLITELY, '').trim();
   const isWeighed = WEIGHS.test(text) && !TO_AGENT.test(text);
-  if (holdsOrder(text) || (ASKS_FOR.test(text) && !isWeighed)) return 'TELLS';
+  if (holdsOrder(text) || beginsWithOrder(text) || (ASKS_FOR.test(text) && !isWeighed)) return 'TELLS';
   if (/՞|[?？]\P{L}*$/u.test(sentence)) {
     const isCut = IS_CUT.test(sentence) && !ASKS_BY.test(text);
     return isCut || MISSES.test(text) || IS_ABOUT.test(text) ? 'MAY_ASK' : 'ASKS';
@@ -162,10 +174,6 @@ function formOf(sentence: string): 'ASKS' | 'MAY_ASK' | 'TELLS' {
 }
 const asks = (sentence: string): boolean => formOf(sentence) === 'ASKS';
 const mayAsk = (sentence: string): boolean => formOf(sentence) !== 'TELLS';
-
-/** "Fill it in", "Import the March export", whatever the verb; but not "With the old ones". */
-const BEGINS_AS_ORDER =
-  /^(?!(?:in|on|at|of|by|for|from|to|with|without|after|before|since|until|only|not|as|like|than|about|if|when|while|because) )\p{L}{2,} (?:it|them|the|this|an?|my|our)(?!\p{L})/iu;
 
 /** "Which shops bought less? I want to ring them": that they do themselves. */
 const OWN_DEED = /(?<!\p{L})i(?:['’]d| would)? (?:like|want|love|have) to (?!have|see|get|use)\p{L}+/iu;
