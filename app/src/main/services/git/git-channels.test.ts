@@ -340,6 +340,16 @@ test('photos that were put into a folder are moves, and none seems deleted', asy
   });
 });
 
+test('a Word letter is no other one that only has the same styles', async () => {
+  const letter = (name: string) => `\0${'style '.repeat(500)}${name}`;
+  const { root, write } = repository({ 'cook.docx': letter('Seeon'), 'old.docx': letter('Altmühl') });
+  for (const name of ['cook.docx', 'old.docx']) rmSync(join(root, name));
+  write({ 'supplier.docx': letter('Kölbl'), 'new/old.docx': letter('Altmühl') });
+  const answer = await gitWindow([root]).gitDiff(root, 0);
+  const changes = answer.ok && answer.isRepo ? answer.changes.map(({ file }) => file) : [];
+  expect(changes.sort()).toEqual(['cook.docx', 'old.docx -> new/old.docx', 'supplier.docx']);
+});
+
 test('a change within the second in which a version was saved shows, also when it keeps the length of the file', async () => {
   const { root, git, write, save } = repository();
   const setTime = (name: string) => utimesSync(join(root, name), 1e9, 1e9);

@@ -35,10 +35,15 @@ const FOLDERS_MAX = 100;
 /** A new folder with more files stays one change: nobody wrote them by hand. */
 export const FOLDER_MAX_FILES = 100;
 const STATUS = ['-c', 'core.quotepath=false', 'status', '--porcelain', '--branch', '--ahead-behind'];
+/** To git any two letters in Word are nearly the same: only an unchanged one has surely moved. */
+const MOVED_DOCUMENT = /^.?R.* -> .*\.(?:docx|pptx|xlsx)"?$/im;
 
 export async function statusOf(dir: string, run: GitRunner = runGit): Promise<RepoStatus> {
   if (!dir) return { isRepo: false, count: 0, ahead: 0 };
-  const { code, stdout, stderr } = await run(STATUS, dir);
+  const status = await run(STATUS, dir);
+  const { code, stdout, stderr } = MOVED_DOCUMENT.test(status.stdout)
+    ? await run([...STATUS, '--find-renames=100%'], dir)
+    : status;
   if (code !== 0) return whyNone(dir, run, stderr.trim());
   const [branch = '', ...lines] = stdout.split('\n');
   const listed = lines.filter(Boolean).map((line) => ({ code: line.slice(0, 2), file: line.slice(3) }));
