@@ -61,10 +61,11 @@ const needsCrLf = (content: string, piece: string) =>
   content.includes('\r\n') && (!content.includes(piece) || !(piece.includes('\r') || BARE_LF.test(content)));
 
 /** "b\r" in place of a line, and "b\r\nc\nd" for it: who has seen the CR may forget it in the lines that are new. */
-function withoutCr(content: string, asked: string, wanted: string): [asked: string, wanted: string] {
+function withAllCr(content: string, asked: string, wanted: string): [asked: string, wanted: string] {
   if (!asked.includes('\r') || !wanted.includes('\r') || BARE_LF.test(content)) return [asked, wanted];
-  const bare = (text: string) => text.replace(/\r(?=\n|$)/g, '');
-  return [bare(asked), bare(wanted)];
+  const end = asked.endsWith('\r') ? '\r' : '';
+  const whole = (text: string) => withCrLf(text.replace(/\r$/, '')) + end;
+  return [whole(asked), whole(wanted)];
 }
 
 /** What the file held before, and what the turn's earlier edits of houses broke. */
@@ -113,7 +114,7 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
 
     // An empty file has no piece to name, and can't be created anew either.
     if (asked === '' && current.content !== '') return no(WORDS.needOld);
-    const [piece, text] = withoutCr(current.content, asked, wanted);
+    const [piece, text] = withAllCr(current.content, asked, wanted);
     const [oldText, newText] = needsCrLf(current.content, piece)
       ? [withCrLf(piece), withCrLf(text)]
       : [piece, text];

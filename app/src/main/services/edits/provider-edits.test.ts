@@ -63,6 +63,7 @@ test.each([
     'b\r\nc\nd',
     'a\r\nb\r\nc\r\nd\r\n',
   ],
+  ['and its CR tells such a line from a longer one', 'b\r\nb2\r\n', 'b\r', 'b\r\nc', 'b\r\nc\r\nb2\r\n'],
   ['whoever names a CR may take it away', 'a\r\n', 'a\r\n', 'a\n', 'a\n'],
   ['mixed ends are left to the agent', 'a\r\nb\n', 'b', 'b\nc', 'a\r\nb\nc\n'],
   ['an empty file can be filled', '', '', 'a\n', 'a\n'],
