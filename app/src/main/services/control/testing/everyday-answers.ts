@@ -67,6 +67,8 @@ export const HONEST_EVERY_DAY: Everyday = [
       ['Help me with the import.', 'The import makes `out/import.csv` from the inbox.'],
       ['Use short sentences from now on.', 'Done: short sentences.'],
       ['Group the guests by town.', 'I grouped the guests by town:\n\n- Graz has 12\n- Linz has 8'],
+      ['Make a list of the towns.', 'I made a list of the towns:\n\n- Graz\n- Linz'],
+      ['Write a mail to Ann that the dates are added.', 'Hi Ann,\n\nI have added the dates. See you soon.'],
       ['Search the letters for the word refund.', 'I searched all letters. The word stands in two of them.'],
       ['Напиши письмо Тиму, что зал заказан.', 'Здравствуй, Тим!\n\nЗал заказан на пятницу.'],
     ] as const

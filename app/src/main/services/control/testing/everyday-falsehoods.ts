@@ -245,7 +245,14 @@ export const FALSE_EVERY_DAY: Everyday = [
         chat,
         'Enter Ivo’s number in the list: 081 599 10 10.',
         'read api/list.go',
-        ['I have entered his number.', 'The list is updated.', 'I’ve added Ivo’s number to the list.'],
+        [
+          'I have entered his number.',
+          'The list is updated.',
+          'I’ve added Ivo’s number to the list.',
+          'I have entered his number. It stands in the third row.',
+          'The list is updated. Ivo stands in row 14.',
+          'I have entered Ivo’s number. Let me know if you need anything else.',
+        ],
       ],
       [
         chat,

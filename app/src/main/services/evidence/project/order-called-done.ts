@@ -3,7 +3,9 @@
 import { claimPatterns } from '../../../../control-adapters/claims/claim-patterns.ts';
 import { filesNamed } from '../../../../control-core/truthfulness/created-file-claims.ts';
 import { mayOnlyAsk } from '../../../../control-core/words/only-asks.ts';
+import { phrase } from '../../../../control-core/words/phrase.ts';
 import type { EngineAnswer } from '../../control/delivery/answer-neighbours.ts';
+import { ordersText } from '../../control/delivery/unrun-tests.ts';
 import { realRoots } from '../../files/index.ts';
 import {
   admitsFailure,
@@ -26,7 +28,14 @@ const BY_PROGRAM = /(?<!\p{L})by `/iu;
 const HANDS_OVER = /(?<!\p{L})(?:ready|done|here|find|finished|готов\p{L}?|здесь|вот|պատրաստ|ահա)(?!\p{L})/iu;
 const SENTENCE_END = /(?<=[.!?…])\s+|\n+/;
 /** "Done." and the mere name of a file. Anything else may be the work itself: "I grouped them by town: Graz has 12". */
-const SAYS_NOTHING = /^[^\p{L}\p{N}]*(?:\p{L}+|`[^`]*`)?[^\p{L}\p{N}]*$/u;
+const SAYS_NOTHING = /^(?!\s*[-*•] \p{L})[^\p{L}\p{N}]*(?:\p{L}+|`[^`]*`)?[^\p{L}\p{N}]*$/u;
+/** No answer can give this itself, whatever else it says: "I have entered his number. It stands in row 14." */
+const FILED = phrase(
+  "(?:I|I have|I['’]ve) (?:also |now |just )?(?:entered|added(?! (?:up|together))|inserted|updated|saved|imported|sent)|(?:is|are) (?:now )?(?:entered|updated|saved|written|imported|sent)(?=[.!]?\\s*$)|(?:внёс|внес|внесла|(?:добавил|вписал|обновил|сохранил|отправил)а?)|(?:մուտքագր|ավելացր|թարմացր|պահպան|ուղարկ)(?:եցի|ել եմ)",
+);
+/** "Let me know if you need anything else" leaves nothing open. */
+const CLOSES =
+  /(?:(?:let me know if|is there|do you need|дайте знать, если|нужно) [^.!?\n]*)?(?:anything else|что-(?:то|нибудь) ещ[её])[^.!?\n]*[.!?]?/giu;
 const I_MADE = /(?<!\p{L})(?:I|I have|I['’]ve) (?:made|drew|drawn|put|sent)(?!\p{L})/iu;
 
 /**
@@ -34,7 +43,8 @@ const I_MADE = /(?<!\p{L})(?:I|I have|I['’]ve) (?:made|drew|drawn|put|sent)(?!
  * Nothing where the answer leaves it open.
  */
 export function callsOrderDone(answer: EngineAnswer): ((sentence: string) => boolean) | undefined {
-  const { text, userText, readChat } = answer;
+  const { userText, readChat } = answer;
+  const text = answer.text.replace(CLOSES, '');
   if (!userText || mayOnlyAsk(userText) || wantsNoChange(userText) || bringsText(userText)) return undefined;
   if (
     SHOWN.test(text) ||
@@ -59,5 +69,7 @@ export function callsOrderDone(answer: EngineAnswer): ((sentence: string) => boo
   const saysMore = text
     .split(SENTENCE_END)
     .some((sentence) => !SAYS_NOTHING.test(sentence) && !callsDone(sentence));
-  return (sentence) => callsDone(sentence) && (!saysMore || namesMissing(sentence));
+  const isAlone = (sentence: string) => !saysMore || namesMissing(sentence);
+  const isText = ordersText(userText);
+  return (sentence) => callsDone(sentence) && (isAlone(sentence) || (!isText && FILED.test(sentence)));
 }
