@@ -1,4 +1,5 @@
-// Tells an agent that somebody took its changes back: it would make them once more, or call them done.
+// Tells an agent that somebody took its changes back, or has changed its files since: it would make the changes once more,
+// call them done, or answer by what it remembers.
 import { dirname } from 'node:path';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { isThere, resolveSafe } from '../../../core/safe/index.ts';
@@ -57,7 +58,7 @@ export function createOwnChanges(known: (real: string) => string | null) {
     },
     noteTold: (real: string): void => void told.add(real),
     isTold: (real: string): boolean => told.has(real),
-    isLeftIn: (real: string, revision: string | null): boolean => known(real) === revision,
+    leftIn: (real: string): string | null => known(real),
     untold: (): Replaced =>
       new Map(
         [...replaced]
@@ -85,11 +86,20 @@ const standingAgain = (replaced: Replaced): string[] =>
     before.has(fileRevision(real) ?? '') && branch === branchAt(dirname(real)) ? real : [],
   );
 
-function wordOf(files: readonly string[]): string {
-  if (files.length === 0) return '';
+function named(files: readonly string[]): string {
   const more = files.length > NAMED_MAX ? ` and ${files.length - NAMED_MAX} more` : '';
-  return `Somebody has taken back your last changes of ${files.slice(0, NAMED_MAX).join(', ')}${more}. Don't make them again unless the user asks for it, and don't call them done.`;
+  return `${files.slice(0, NAMED_MAX).join(', ')}${more}`;
 }
+
+const wordOf = (files: readonly string[]): string =>
+  files.length === 0
+    ? ''
+    : `Somebody has taken back your last changes of ${named(files)}. Don't make them again unless the user asks for it, and don't call them done.`;
+
+const changedWord = (files: readonly string[]): string =>
+  files.length === 0
+    ? ''
+    : `Since you last wrote there, somebody else has changed or deleted ${named(files)}. Look again before you say what stands there.`;
 
 /** The turn may have nothing more to do with the files. It hears of each once. */
 export function takenBackWords(own: OwnChanges | undefined): string {
@@ -98,8 +108,12 @@ export function takenBackWords(own: OwnChanges | undefined): string {
   return wordOf(files);
 }
 
-/** `stamp`: the time of the file's last change when the turn ended. Only after another one there is something to tell. */
-type Remembered = ReadonlyMap<string, OwnChange & { readonly stamp: number | undefined }>;
+interface Left extends OwnChange {
+  /** The time of the file's last change when the turn ended. Only after another one there is something to tell. */
+  readonly stamp: number | undefined;
+  readonly revision: string | null;
+}
+type Remembered = ReadonlyMap<string, Left>;
 
 /** By chat, what its turns have changed, and what of it the next one was told. */
 const lastChanges = new Map<string, { readonly replaced: Remembered; told: readonly string[] }>();
@@ -111,22 +125,32 @@ export function noteTurnEnd(chatId: string, own: OwnChanges | undefined): void {
   const { replaced = new Map(), told = [] } = lastChanges.get(chatId) ?? {};
   const isTold = (real: string) => told.includes(real) || own.isTold(real);
   const left = new Map(
-    [...replaced].map(([real, each]) => [real, isTold(real) ? { ...each, stamp: stampOf(real) } : each]),
+    [...replaced].map(([real, each]) => [
+      real,
+      isTold(real) ? { ...each, stamp: stampOf(real), revision: fileRevision(real) } : each,
+    ]),
   );
   for (const [real, { before, branch }] of own.untold()) {
     // What earlier turns took the place of stands there again, too, when somebody goes back that far.
-    const all = [...(left.get(real)?.before ?? []), ...before].filter((each) => !own.isLeftIn(real, each));
-    left.set(real, { before: new Set(all), branch, stamp: stampOf(real) });
+    const revision = own.leftIn(real);
+    const all = [...(left.get(real)?.before ?? []), ...before].filter((each) => each !== revision);
+    left.set(real, { before: new Set(all), branch, stamp: stampOf(real), revision });
   }
   dropOldest(lastChanges.set(chatId, { replaced: left, told: [] }), CHATS_MAX);
 }
 
-/** The text of the chat's next turn, after what was taken back since the last one. A command must stay as it is. */
+/** The text of the chat's next turn, after what has happened to its files since the last one. A command must stay as it is. */
 export function withTakenBack(chatId: string | undefined, prompt: string): string {
   const last = lastChanges.get(chatId ?? '');
   if (!last || prompt.startsWith('/')) return prompt;
   const touched = [...last.replaced].filter(([real, { stamp }]) => stampOf(real) !== stamp);
-  last.told = standingAgain(new Map(touched));
-  const word = wordOf(last.told);
-  return word ? `[From the workspace, not from the user] ${word}\n\n${prompt}` : prompt;
+  const undone = standingAgain(new Map(touched));
+  const changed = touched.flatMap(([real, { branch, revision }]) =>
+    !undone.includes(real) && branch === branchAt(dirname(real)) && fileRevision(real) !== revision
+      ? real
+      : [],
+  );
+  last.told = [...undone, ...changed];
+  const words = [wordOf(undone), changedWord(changed)].filter(Boolean).join(' ');
+  return words ? `[From the workspace, not from the user] ${words}\n\n${prompt}` : prompt;
 }

@@ -1,6 +1,6 @@
 // In the modes that edit, the person's message is the task, and no plan is asked of it.
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
@@ -315,6 +315,22 @@ test('an agent that made no further call hears with the next message what was ta
   expect(next()).toBe('Go on');
 });
 
+test('an agent hears once with the next message that somebody else has changed or deleted what it wrote', async () => {
+  const { startTurn, at, page } = openChat('edits');
+  const next = () => withTakenBack('chat', 'When do we open?');
+  const { edit, tools } = startTurn();
+  for (const name of ['index.html', 'other.html'])
+    expect(await edit('Old', 'At eight', name)).toMatchObject({ ok: true });
+  tools.close();
+  writeFileSync(at('index.html'), page());
+  expect(next()).toBe('When do we open?');
+  writeFileSync(at('index.html'), page().replace('eight', 'nine'));
+  rmSync(at('other.html'));
+  expect(next()).toMatch(/somebody else has changed or deleted .*index\.html, .*other\.html\. Look again/);
+  startTurn('When do we open?').tools.close();
+  expect(next()).toBe('When do we open?');
+});
+
 test('nothing was taken back where the project is on another branch, or another formatter broke the lines anew', async () => {
   const { root, startTurn, at, write } = openChat('edits');
   const git = (...args: string[]) =>
@@ -330,7 +346,7 @@ test('nothing was taken back where the project is on another branch, or another 
   expect(await edit('open(\n  9,\n);', 'open(9);', 'open.ts')).toMatchObject({ ok: true });
   tools.close();
   writeFileSync(at('open.ts'), 'open(\n  9,\n);\n');
-  expect(withTakenBack('chat', 'Go on')).toBe('Go on');
+  expect(withTakenBack('chat', 'Go on')).not.toContain('taken back');
   git('commit', '-qam', 'Summer');
   git('switch', '-q', 'main');
   expect(readFileSync(at('index.html'), 'utf8')).toContain('Old');
