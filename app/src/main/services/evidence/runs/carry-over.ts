@@ -1,7 +1,7 @@
 // Which of the files that a command wrote can be published in the project, as texts.
 import { stat } from 'node:fs/promises';
 import { devNull } from 'node:os';
-import { basename, dirname, join, sep } from 'node:path';
+import { basename, dirname, extname, join, sep } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { isDatabaseInUse } from '../../../core/in-use.ts';
 import { isFolder } from '../../../core/look-up.ts';
@@ -211,12 +211,22 @@ async function wholeMovesOf({ project, folder, files, deleted, alive }: Written)
 }
 
 /** As a package is renamed in one line: its files move, and their imports get the new name. Any code has empty lines and braces. */
-function isAlike(name: string, old: string, now: string): boolean {
+function isAlike(name: string, old: string, now: string, least = isCode(name) ? 0.5 : 0.7): boolean {
   const lines = old.split('\n').filter((line) => /[\p{L}\d]/u.test(line));
   const kept = new Set(now.split('\n'));
   const share = lines.filter((line) => kept.has(line)).length / lines.length;
-  return share >= (isCode(name) ? 0.5 : 0.7);
+  return share >= least;
 }
+
+/** A program may also get a new name in its own folder, and say that name itself: then nearly all of it is the same. */
+const RENAMED_SHARE = 0.9;
+/** Each is held against each. */
+const RENAMED_MAX = 30;
+
+const renamedIn = (beside: readonly CollectedChange[] = [], name: string) =>
+  !isCode(name) || beside.length > RENAMED_MAX
+    ? []
+    : beside.filter(({ relative }) => extname(relative) === extname(name));
 
 /** A file that is gone in one place and new in another has moved. `gone`: what the command really deleted. */
 async function withMoves(
@@ -228,11 +238,15 @@ async function withMoves(
   const gone: string[] = [];
   // Of a renamed folder each file would else be held against all others.
   const [byText, byName] = [new Map<string, CollectedChange[]>(), new Map<string, CollectedChange[]>()];
+  const byFolder = new Map<string, CollectedChange[]>();
   for (const change of made) {
     if (change.operation !== 'create_file' || change.movedFrom || change.made) continue;
     const [text, name] = [change.content, basename(change.relative)];
     byText.set(text, [...(byText.get(text) ?? []), change]);
     byName.set(name, [...(byName.get(name) ?? []), change]);
+    const folder = dirname(change.relative);
+    const beside = byFolder.get(folder) ?? [];
+    if (beside.push(change) === 1) byFolder.set(folder, beside);
   }
   const isLeft = (change: CollectedChange) => !moves.has(change);
   for (const name of deleted) {
@@ -243,7 +257,10 @@ async function withMoves(
     const changed =
       typeof text === 'string' &&
       same.length === 0 &&
-      byName.get(basename(name))?.find((each) => isLeft(each) && isAlike(name, text, each.content));
+      (byName.get(basename(name))?.find((each) => isLeft(each) && isAlike(name, text, each.content)) ??
+        renamedIn(byFolder.get(dirname(name)), name)?.find(
+          (each) => isLeft(each) && isAlike(name, text, each.content, RENAMED_SHARE),
+        ));
     const namesake = same.find(({ relative }) => basename(relative) === basename(name));
     // Any new empty file is like any other: only its name tells that it has moved.
     const change = namesake ?? (same[0]?.content.trim() ? same[0] : undefined);
