@@ -51,6 +51,8 @@ export function leftOutChanges(
   const isBeside = (path: string) =>
     onlyAsks(source.text) || (asksToTell(source) && !isThere(path) && !line.includes(basename(path)));
 
+  const isOrdered = (path: string) => !isBeside(path) && !(asksToTell(source) && isThere(path));
+
   function noteUnmade(path: string, deed: Deed = 'created'): void {
     noteCommandChange(path, isBeside(path) ? 'BESIDE' : 'ORDERED');
     if (isBeside(path)) tried.noteBeside(path, 'CLAIMED');
@@ -68,13 +70,17 @@ export function leftOutChanges(
       const told = recordOf(value);
       // "The chart is ready: `weekdays.png`", after the line that drew it had failed at its end.
       if (code === 'TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED')
-        for (const name of namesIn(told.files)) tried.noteBeside(inProject(name), 'NAMED');
+        for (const path of namesIn(told.files).map(inProject)) {
+          // "The plasters are in the list", after the line that had entered them broke off at its last look.
+          const isWork = kind !== 'TEST' && kind !== 'BUILD' && !tryOut;
+          if (isWork && isThere(path) && isOrdered(path)) tried.note('changed', path);
+          else tried.noteBeside(path, 'NAMED');
+        }
       if (tryOut) {
         for (const path of namesIn(told.unkeptFiles).map(inProject)) {
           noteCommandChange(path, tryOut);
           // "The chart is ready: `weekdays.png`", "`bills.pdf` has the new prices": nobody will find them there.
-          const isOrdered = !isBeside(path) && !(asksToTell(source) && isThere(path));
-          tried.noteBeside(path, isOrdered ? 'NAMED' : 'CLAIMED');
+          tried.noteBeside(path, isOrdered(path) ? 'NAMED' : 'CLAIMED');
         }
         return;
       }

@@ -149,6 +149,22 @@ test('a workbook that a run changed in its copy alone is not called changed', as
   expect(statusLine(turn)).toEqual(['Не изменено: list.xlsx']);
 });
 
+test('what a line that broke off was to change is told as unchanged, until a later one has changed it', async () => {
+  const { startTurn, root, at } = openChat('auto');
+  writeFileSync(at('list.csv'), 'Knives;35\n');
+  const turn = startTurn('The plasters are missing: 20 €. Please add them.', { commandTools: true });
+  const run = (line: string) => turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+  for (const [end, told] of [
+    ['cat missing', ['Не изменено: list.csv']],
+    ['cat list.csv', []],
+  ] as const) {
+    await run('echo "Plasters;20" >> list.csv && cat missing');
+    await run(`echo "Plasters;20" >> list.csv && ${end}`);
+    turn.tools.noteText('The plasters are in the list: 55 € now.');
+    expect(statusLine(turn)).toEqual(told);
+  }
+});
+
 test('what was tried out first and then done is told as missing nowhere', async () => {
   const { startTurn, root, at } = openChat('auto');
   writeFileSync(at('list.csv'), 'Ivo\n');
