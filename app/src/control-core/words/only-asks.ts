@@ -52,9 +52,13 @@ const MERELY = new RegExp(
   'iu',
 );
 
-/** "Try it, please, but change nothing": whatever else a question says, nothing is to change. */
+/** "Try it, please, but change nothing": nothing is to change. "In the footer change nothing" says that of the footer alone. */
 const FORBIDS =
-  /(?<!\p{L})(?:(?:do not|don['’]t) (?:change|edit|touch|do|delete|fix) anything|(?:change|edit|touch) nothing|without (?:changing|editing|touching) anything|(?:only|just) think|ничего не (?:меняй|трогай)(?:те)?|ничего не меняя|ոչինչ մի (?:փոխիր|փոխեք))(?:,? (?:yet|please|for now|пока))*(?=[^\p{L}\s]|\s*$)/iu;
+  /(?<!\p{L}|(?<!\p{L})(?:otherwise|больше|ուրիշ|in [^.,;:!?]{1,40}|в [^.,;:!?]{1,40}) )(?:(?:do not|don['’]t) (?:change|edit|touch|do|fix) anything|(?:change|edit|touch) nothing|without (?:changing|editing|touching) anything|(?:only|just) think|ничего не (?:меняй|трогай)(?:те)?|ничего не меняя|ոչինչ մի (?:փոխիր|փոխեք))(?:,? (?:yet|please|for now|пока))*(?=[^\p{L}\s]|\s*$)/iu;
+
+/** What stands before an order, and the orders that change nothing. */
+const TO_YOU =
+  /(?<!\p{L})(?:(?:(?:can|could|would|will) you|please|(?:re)?run|test|check|verify|build|(?:запусти|проверь)(?:те)?) )+/giu;
 
 /** They open a sentence or a clause and say nothing of what it is. */
 const SMALL_WORDS = new RegExp(
@@ -204,8 +208,13 @@ function sentencesOf(message: string): string[] {
   return isTalk ? sentences : [];
 }
 
-const asksWithoutChange = (message: string): boolean =>
-  FORBIDS.test(askableText(message)) && askableText(message).includes('?');
+/** "Can you add Ada? In the footer change nothing": who orders a change as well forbids only others. */
+function asksWithoutChange(message: string): boolean {
+  const text = askableText(message);
+  const rest = text.replace(FORBIDS, ' ');
+  const orders = rest.replace(TO_YOU, '').split(/(?<=[.!?։…])\s+|\n/u);
+  return rest !== text && text.includes('?') && !orders.some(holdsOrder);
+}
 
 export function onlyAsks(message: string): boolean {
   if (asksWithoutChange(message)) return true;
