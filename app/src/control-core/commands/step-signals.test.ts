@@ -58,6 +58,7 @@ test.each([
   ['i=$((i + 1)); bash -c "echo $((i*2))"', 'UNREADABLE'],
   ['for d in 08 09; do echo $((10#$d+1)); done', 'UNREADABLE'],
   ['echo $((10#$(make)+1))', 'HIDDEN'],
+  ['echo "$((make x #))\n) )"', 'HIDDEN'],
   ['echo $((make x); ls)', 'HIDDEN'],
   [`a='x[$(make)]'; echo $((a+1))`, 'HIDDEN'],
   ["bash -lc 'echo $(make x)'", 'HIDDEN'],

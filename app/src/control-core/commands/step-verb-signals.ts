@@ -41,8 +41,8 @@ type Commands = readonly (readonly string[])[] | null;
 
 const DECODERS = tableOf<string[]>(lists.decoders);
 const DYNAMIC_EXECUTION = /\$\(|`/g;
-/** `i=$((i+1))` counts and runs nothing, nor does `$((10#$day+1))`. */
-const COUNTING = /\$\(\((?:[\w\s+*/%#-]|\$\w|\$\{\w+\})+\)\)/g;
+/** `i=$((i+1))` counts and runs nothing, nor does `$((10#$day+1))`. A `#` behind a blank hides the end: bash then runs it. */
+const COUNTING = /\$\(\((?:[\w\s+*/%-]|(?<=\d)#|\$\w|\$\{\w+\})+\)\)/g;
 /** Programs and paths can be spelled in plain letters only: `\xa0` or `\u20bd` beside a number hides nothing. */
 const DISGUISED_BYTES = /\\x[0-7][0-9a-f]|\\[0-7]{3}|\\u00[0-7][0-9a-f]|\$\{?IFS/gi;
 const ZONE_MARKS = [
