@@ -25,6 +25,8 @@ export function createOwnChanges(known: (real: string) => string | null) {
   const replaced = new Map<string, OwnChange>();
   /** The files of which the turn was told that its change may be gone. */
   const told = new Set<string>();
+  /** What the turn itself has moved away or deleted, maybe of an earlier turn. */
+  const removed = new Set<string>();
 
   return {
     paths: () => [...replaced.keys()],
@@ -38,10 +40,13 @@ export function createOwnChanges(known: (real: string) => string | null) {
       replaced.get(real)?.before.has(revision) === true,
     /** Who comes back to this revision takes nothing of the turn's away. */
     keep: (real: string, revision: string): void => void replaced.get(real)?.before.delete(revision),
-    forget: (real: string): void => void replaced.delete(real),
+    forget(real: string): void {
+      replaced.delete(real);
+      removed.add(real);
+    },
+    hasRemoved: (real: string): boolean => removed.has(real),
     clear(): void {
-      replaced.clear();
-      told.clear();
+      for (const each of [replaced, told, removed]) each.clear();
     },
     /** To be asked before the turn's own move, and noted after it. */
     moved(from: string): (to: string) => void {
@@ -125,10 +130,12 @@ export function noteTurnEnd(chatId: string, own: OwnChanges | undefined): void {
   const { replaced = new Map(), told = [] } = lastChanges.get(chatId) ?? {};
   const isTold = (real: string) => told.includes(real) || own.isTold(real);
   const left = new Map(
-    [...replaced].map(([real, each]) => [
-      real,
-      isTold(real) ? { ...each, stamp: stampOf(real), revision: fileRevision(real) } : each,
-    ]),
+    [...replaced]
+      .filter(([real]) => !own.hasRemoved(real))
+      .map(([real, each]) => [
+        real,
+        isTold(real) ? { ...each, stamp: stampOf(real), revision: fileRevision(real) } : each,
+      ]),
   );
   for (const [real, { before, branch }] of own.untold()) {
     // What earlier turns took the place of stands there again, too, when somebody goes back that far.

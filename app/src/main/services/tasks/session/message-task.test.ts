@@ -331,6 +331,20 @@ test('an agent hears once with the next message that somebody else has changed o
   expect(next()).toBe('When do we open?');
 });
 
+test('what an agent renames itself, a message after it wrote there, nobody else has deleted', async () => {
+  const { startTurn, at, person } = openChat('edits');
+  person.reactions.push(YES);
+  const first = startTurn();
+  expect(await first.edit('Old', 'New', 'other.html')).toMatchObject({ ok: true });
+  first.tools.close();
+  const { call, tools } = startTurn('Call other.html home.html.');
+  expect(await call('file_move', { path: at('other.html'), to: at('home.html') })).toMatchObject({
+    ok: true,
+  });
+  tools.close();
+  expect(withTakenBack('chat', 'When do we open?')).toBe('When do we open?');
+});
+
 test('nothing was taken back where the project is on another branch, or another formatter broke the lines anew', async () => {
   const { root, startTurn, at, write } = openChat('edits');
   const git = (...args: string[]) =>
