@@ -1,5 +1,5 @@
 // What a command was to make or change and the project still lacks, noted for the lines under the answer.
-import { basename, join, resolve } from 'node:path';
+import { basename, extname, join, resolve } from 'node:path';
 import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { isThere, isWithin } from '../../../core/safe/index.ts';
@@ -72,7 +72,7 @@ export function leftOutChanges(
       if (code === 'TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED')
         for (const path of namesIn(told.files).map(inProject)) {
           // "The plasters are in the list", after the line that had entered them broke off at its last look.
-          const isWork = kind !== 'TEST' && kind !== 'BUILD' && !tryOut;
+          const isWork = kind !== 'TEST' && kind !== 'BUILD' && !tryOut && extname(path) !== '.log';
           if (isWork && isThere(path) && isOrdered(path)) tried.note('changed', path);
           else tried.noteBeside(path, 'NAMED');
         }

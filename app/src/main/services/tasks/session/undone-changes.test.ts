@@ -165,6 +165,21 @@ test('what a line that broke off was to change is told as unchanged, until a lat
   }
 });
 
+test.each([
+  ['The plasters are in the list.', []],
+  ['The plasters are in the list, and `run.log` says so.', ['Не изменено: run.log']],
+])('a log of a line that broke off is missed only where the answer names it: %s', async (said, told) => {
+  const { startTurn, root, at } = openChat('auto');
+  writeFileSync(at('list.csv'), 'Knives;35\n');
+  writeFileSync(at('run.log'), 'Begun\n');
+  const turn = startTurn('The plasters are missing: 20 €. Please add them.', { commandTools: true });
+  const run = (line: string) => turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+  await run('echo Begun >> run.log; cat list.csv missing');
+  expect(await run('echo "Plasters;20" >> list.csv')).toMatchObject({ ok: true });
+  turn.tools.noteText(said);
+  expect(statusLine(turn)).toEqual(told);
+});
+
 test('what was tried out first and then done is told as missing nowhere', async () => {
   const { startTurn, root, at } = openChat('auto');
   writeFileSync(at('list.csv'), 'Ivo\n');
