@@ -218,8 +218,12 @@ function isAlike(name: string, old: string, now: string, least = isCode(name) ? 
   return share >= least;
 }
 
-/** A program may also get a new name in its own folder, and say that name itself: then nearly all of it is the same. */
-const RENAMED_SHARE = 0.9;
+/**
+ * A program may also get a new name in its own folder, and say that name itself: then nearly all of it is the same. A longer
+ * one that has the only line of a short one is another.
+ */
+const isRenamed = (name: string, old: string, now: string): boolean =>
+  isAlike(name, old, now, 0.9) && isAlike(name, now, old, 0.9);
 /** Each is held against each. */
 const RENAMED_MAX = 30;
 
@@ -259,7 +263,7 @@ async function withMoves(
       same.length === 0 &&
       (byName.get(basename(name))?.find((each) => isLeft(each) && isAlike(name, text, each.content)) ??
         renamedIn(byFolder.get(dirname(name)), name)?.find(
-          (each) => isLeft(each) && isAlike(name, text, each.content, RENAMED_SHARE),
+          (each) => isLeft(each) && isRenamed(name, text, each.content),
         ));
     const namesake = same.find(({ relative }) => basename(relative) === basename(name));
     // Any new empty file is like any other: only its name tells that it has moved.

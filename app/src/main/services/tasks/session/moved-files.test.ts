@@ -280,13 +280,14 @@ test('a script gets its new name in one line, and names itself by it', async () 
   const { at, root, write, startTurn } = openChat('auto');
   const lines = Array.from({ length: 12 }, (_none, at) => `print(${at})`);
   const script = (name: string) => `# Run it by: python3 ${name}.py\n${lines.join('\n')}\n`;
-  write({ 'council.py': script('council'), 'weekly.py': 'import council\n' });
+  write({ 'council.py': script('council'), 'weekly.py': 'import council\n', 'run.py': 'print(1)\n' });
   const { call, readMap } = startTurn('Call council.py report.py.', { commandTools: true });
   readMap.noteReadOutput(at('weekly.py'), 'import council\n');
   const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
   const rename = 'mv council.py report.py && grep -rl council . | xargs sed -i s/council/report/';
   // Of another script nobody can tell that it is the old one.
   expect(await run(`${rename}; echo 'print(1)' > report.py`)).toMatchObject({ ok: false });
+  expect(await run('rm run.py; printf "print(1)\\nprint(2)\\n" > sums.py')).toMatchObject({ ok: false });
   expect(await run(rename)).toMatchObject({ ok: true });
   expect([existsSync(at('council.py')), readFileSync(at('report.py'), 'utf8')]).toEqual([
     false,
