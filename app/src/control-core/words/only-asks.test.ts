@@ -258,6 +258,7 @@ const UNCLEAR = [
   ...['А за 105?', 'А в июле?', 'Как насчёт 65?', 'Իսկ հուլիսի՞ն։'],
   'Why is the title blue? I said red.',
   'Which ten shops bought less than in 2025? I want to ring them.',
+  'Enter Ada, and how many are we now?',
   ...[
     'Why is there no total?',
     "Isn't one line missing?",

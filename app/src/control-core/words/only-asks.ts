@@ -155,10 +155,10 @@ const BEGINS_AS_ORDER =
 
 const ASKS_BEHIND =
   /,? and (?=(?:what|which|who|when|where|why|how|is|are|do|does|did|can|could|would|will)(?!\p{L}))/iu;
-/** "Take that sentence out, and what would 15,000 cost me?" */
-function beginsWithOrder(text: string): boolean {
+/** "Take that sentence out, and what would 15,000 cost me?" Of "Enter Ada, and how many are we?" no form tells that it orders. */
+function saidBeforeQuestion(text: string): string {
   const [first = '', ...questions] = text.split(ASKS_BEHIND);
-  return questions.length > 0 && BEGINS_AS_ORDER.test(first) && !ASKS_BY.test(first);
+  return questions.length > 0 && !ASKS_BY.test(first) ? first : '';
 }
 
 /** `MAY_ASK`: there is a question, and only who knows the whole chat can tell whether it orders something. */
@@ -166,10 +166,11 @@ function formOf(sentence: string): 'ASKS' | 'MAY_ASK' | 'TELLS' {
   const clause = sentence.replaceAll('՞', '').replace(SMALL_WORDS, '');
   const text = clause.replace(POLITELY, '').trim();
   const isWeighed = WEIGHS.test(text) && !TO_AGENT.test(text);
-  if (holdsOrder(text) || beginsWithOrder(text) || (ASKS_FOR.test(text) && !isWeighed)) return 'TELLS';
+  const before = saidBeforeQuestion(text);
+  if (holdsOrder(text) || BEGINS_AS_ORDER.test(before) || (ASKS_FOR.test(text) && !isWeighed)) return 'TELLS';
   if (/՞|[?？]\P{L}*$/u.test(sentence)) {
     const isCut = IS_CUT.test(sentence) && !ASKS_BY.test(text);
-    return isCut || MISSES.test(text) || IS_ABOUT.test(text) ? 'MAY_ASK' : 'ASKS';
+    return isCut || before || MISSES.test(text) || IS_ABOUT.test(text) ? 'MAY_ASK' : 'ASKS';
   }
   if (text !== clause) return 'ASKS';
   const all = wordsOf(text);
