@@ -1,8 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { callHere, callWith } from '../../core/safe/patient-fs.ts';
 import { appendDurable, fsyncDir, mkdirsDurable } from './durable.ts';
 
 let dir: string;
@@ -82,6 +83,20 @@ test('creates every missing folder with the mode', () => {
   mkdirsDurable(deep, 0o700);
   mkdirsDurable(deep, 0o755);
   expect([join(dir, 'a'), deep].map(modeOf)).toEqual([0o700, 0o700]);
+});
+
+test('a folder that was deleted and made again stays only when the disk has said so', () => {
+  const deep = join(dir, 'versions');
+  mkdirSync(deep);
+  writeFileSync(join(deep, 'one'), '');
+  mkdirsDurable(deep);
+  rmSync(deep, { recursive: true });
+  onTestFinished(() => callWith(callHere));
+  callWith((name, given) => {
+    if (name === 'fsyncSync') throw Object.assign(new Error('EIO'), { code: 'EIO' });
+    return callHere(name, given);
+  });
+  for (let each = 0; each < 2; each += 1) expect(() => mkdirsDurable(deep)).toThrow('EIO');
 });
 
 test('a file or a dangling link in the way is no folder', () => {

@@ -82,6 +82,7 @@ const staying = new Set<string>();
 /** Creates every missing folder of the path and fixes each in its parent. */
 export function mkdirsDurable(dir: string, mode?: number, retried = false): void {
   const missing = missingLevels(resolve(dir));
+  if (missing.length > 0) staying.delete(dir);
   for (const level of missing) {
     try {
       mkdirSync(level, { mode });
