@@ -134,7 +134,9 @@ export function noteTurnEnd(chatId: string, own: OwnChanges | undefined): void {
       .filter(([real]) => !own.hasRemoved(real))
       .map(([real, each]) => [
         real,
-        isTold(real) ? { ...each, stamp: stampOf(real), revision: fileRevision(real) } : each,
+        isTold(real)
+          ? { ...each, stamp: stampOf(real), revision: fileRevision(real) }
+          : { ...each, revision: own.leftIn(real) ?? each.revision },
       ]),
   );
   for (const [real, { before, branch }] of own.untold()) {

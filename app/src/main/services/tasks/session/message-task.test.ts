@@ -331,6 +331,19 @@ test('an agent hears once with the next message that somebody else has changed o
   expect(next()).toBe('When do we open?');
 });
 
+test('an agent that has itself looked again hears no more that somebody has changed its file', async () => {
+  const { startTurn, at, page } = openChat('edits');
+  const first = startTurn();
+  expect(await first.edit('Old', 'At eight')).toMatchObject({ ok: true });
+  first.tools.close();
+  const { tools, readMap } = startTurn('When do we open?');
+  const later = page().replace('eight', 'nine');
+  writeFileSync(at('index.html'), later);
+  readMap.noteReadOutput(at('index.html'), later);
+  tools.close();
+  expect(withTakenBack('chat', 'And on Sundays?')).toBe('And on Sundays?');
+});
+
 test('what an agent renames itself, a message after it wrote there, nobody else has deleted', async () => {
   const { startTurn, at, person } = openChat('edits');
   person.reactions.push(YES);
