@@ -212,6 +212,9 @@ test('before an agent reads the files, what is typed in them is saved without a 
     t('files.changedMeanwhile'),
   ]);
   await press('files.saveRetry');
+  await expect.poll(() => buttonOf('files.overwrite')).toBeDefined();
+  // Nobody answers the question, and a message comes from elsewhere.
+  expect(await saveTypedFiles()).toEqual([{ path: '/p/src/a.txt', text: 'ONE\nmine\n' }]);
   await press('files.overwrite');
   await expect.poll(() => disk.content).toBe('ONE\r\nmine\r\n');
   last('.file-viewer').dispatchEvent(new Event('pointerdown'));

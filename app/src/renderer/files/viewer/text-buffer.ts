@@ -43,6 +43,7 @@ export function createTextBuffer(
   let diskText = '';
   /** Whether what is typed began from `diskText`, and not from what the file held before the last start. */
   let isOnDiskText = true;
+  let isAsking = false;
 
   function remember(file: TextFile): void {
     isOnDiskText = true;
@@ -105,7 +106,12 @@ export function createTextBuffer(
   async function resolveConflict(mayAsk: boolean): Promise<SaveOutcome> {
     if ((await goAlong()) || (await takeIn())) return write(disk.mtimeMs, mayAsk);
     if (!mayAsk) return { error: t('files.changedMeanwhile') };
-    const agrees = (text: string, yes: string) => confirmDialog({ title: disk.name, text, yes, trigger });
+    const agrees = async (text: string, yes: string) => {
+      isAsking = true;
+      const answer = await confirmDialog({ title: disk.name, text, yes, trigger });
+      isAsking = false;
+      return answer;
+    };
     if (await agrees(t('files.conflictOverwrite'), t('files.overwrite'))) return write(null, mayAsk);
     if (!(await agrees(t('files.conflictReload'), t('files.reload')))) return 'kept';
     const file = await read();
@@ -139,6 +145,8 @@ export function createTextBuffer(
 
   return {
     isDirty,
+    /** A save waits for the person's answer. */
+    isAsking: () => isAsking,
     /** Writes down what is typed, or that nothing waits any more. */
     keep(): void {
       if (isDirty()) keepUnsaved(place.path, { text: field.value, mtimeMs: disk.mtimeMs });

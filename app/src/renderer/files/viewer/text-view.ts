@@ -229,8 +229,10 @@ export function showText(
   });
   saveBeforeLeaving(buffer.keep, life.signal);
   saveBeforeOthersRead(async () => {
-    await save(false);
-    return failure && buffer.isDirty() ? { path: place.path, text: field.value } : undefined;
+    if (!buffer.isAsking()) await save(false);
+    return (failure || buffer.isAsking()) && buffer.isDirty()
+      ? { path: place.path, text: field.value }
+      : undefined;
   }, life.signal);
   win.addEventListener('keydown', (event) => {
     if (!isShortcut(event, 'saveFile')) return;
