@@ -8,7 +8,6 @@ import { getPolicy } from '../../access/perm-policy.ts';
 import { chatProject } from '../../chats/chat-project.ts';
 import { answerChat } from '../../engines/answer-evidence.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
-import { withMade } from '../../evidence/reads/made-by-lines.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { carryInto } from '../../evidence/steps/answer-advice.ts';
 import { enabledRoots, settleProjects } from '../../files/index.ts';
@@ -84,8 +83,7 @@ export async function prepareTurn(
     messages: [],
     bill: newBill(),
   };
-  const asked = carryInto(answerChat(chat.agent, chat.chatId).chat, turn.prompt);
-  const told = withMade(chat.chatId, withTakenBack(chat.chatId, asked));
+  const told = withTakenBack(chat.chatId, carryInto(answerChat(chat.agent, chat.chatId).chat, turn.prompt));
   const question = contentWith(told, images);
   const said: Message[] = [...history, { role: 'user', content: question }];
   turn.messages.push(

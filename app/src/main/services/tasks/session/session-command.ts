@@ -13,7 +13,6 @@ import {
 } from '../../commands/controlled-command-actions.ts';
 import { type CommandRequest, programPath } from '../../commands/sandbox-command-runner.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
-import { noteMade } from '../../evidence/reads/made-by-lines.ts';
 import { realRoots } from '../../files/index.ts';
 import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
@@ -174,7 +173,6 @@ export async function executeCommand(
   const isTry = (hasFailed || result.code === 'TASK_WORKCOPY_NO_PLAN') && (isTryOut || onlyAsked());
   // Who calls it a try-out misses nothing, unless the answer says that these are made.
   leftOut.noteRun(result, isTryOut ? (tryOut === true ? 'BESIDE' : 'ORDERED') : undefined);
-  noteMade(core.context.conversationRef, line, listOf(recordOf(result.value).appliedNames).map(textOf));
   const replacedFiles = namesIn(newlyReplaced()).map((path) => relative(root, path));
   const earlierVersions = newlyKept().slice(0, COPIES_TOLD);
   const told = {
