@@ -98,14 +98,21 @@ test.runIf(sshdMayRun())(
     const typed = pageOf(edited.replace('</h2>', '</h2><p>Daily</p>'), HERO);
     await holds(typed);
 
+    // "Select all" means the text that is being edited, and not the form beside it.
     await editTexts();
     await frame.locator('h1').click();
     await page.keyboard.press('ControlOrMeta+a');
+    await page.keyboard.type('Cold clay');
+    const retyped = typed.replace('Warm clay', 'Cold clay');
+    await holds(retyped);
+    // What can't be seen stays, also when the whole page is typed over.
+    await page.keyboard.press('ControlOrMeta+Home');
+    await page.keyboard.press('ControlOrMeta+Shift+End');
     await page.keyboard.type('Z');
     await expect.poll(() => readFileSync(file, 'utf8')).toMatch(/>Z<.*<iframe.*<script>book/s);
     await press('Finish editing');
     await studio.locator('.studio-undo-btn').click();
-    await holds(typed);
+    await holds(retyped);
 
     // Three clicks select a paragraph, and the way to the picture behind it.
     const photo = '<figure><img src="data:image/gif;base64,R0lGODlhAQABAAAAACw=" alt=""></figure>';

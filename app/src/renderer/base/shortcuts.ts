@@ -15,6 +15,7 @@ const SHORTCUTS = {
   undoDocument: 'Mod+Z',
   redoDocument: 'Mod+Shift+Z',
   redoDocumentToo: 'Mod+Y',
+  selectText: 'Mod+A',
   // In the description of a new picture
   makePicture: 'Mod+Enter',
 } as const;

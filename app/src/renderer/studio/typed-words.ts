@@ -1,4 +1,5 @@
 // Whoever types in a page writes words: what these stand in, such as a link, a button, a price or a card, stays as it is.
+import { isShortcut } from '../base/shortcuts.ts';
 import { PHONE } from './typed-links.ts';
 
 /** Stands in an element that has no words left, or the browser would take it away before the new ones are typed. */
@@ -25,14 +26,28 @@ const wordsOf = (home: Node): Text[] => {
   return found;
 };
 
-/** Three clicks select the whole line. On one of several buttons or fields in it they mean its own words. */
-function selectWords({ detail, target }: MouseEvent): void {
-  const box = (target as Element).closest('a, button, label');
-  const isOwn = box && (box.matches('button, label') || isBox(box));
-  const words = box && isOwn ? wordsOf(box) : [];
+/** A button or a field's name, which is a text of its own among others in its line. */
+function boxAround(element: Element): Element | null {
+  const box = element.closest('a, button, label');
+  return box && (box.matches('button, label') || isBox(box)) ? box : null;
+}
+
+function select(words: readonly Text[]): void {
   const [first, last] = [words[0], words.at(-1)];
-  if (detail === 3 && first && last)
+  if (first && last)
     first.ownerDocument.getSelection()?.setBaseAndExtent(first, first.data.search(/\S/), last, last.length);
+}
+
+/** "Select all" means the text that is being edited: with the whole page a letter would type over forms and tables, too. */
+function selectText(event: KeyboardEvent): void {
+  const { target, view } = event;
+  if (!isShortcut(event, 'selectText') || (target as Element).matches('input, textarea')) return;
+  event.preventDefault();
+  const home = view && homeIn(view.document);
+  if (!home) return;
+  const [box, block] = [boxAround(home), blockOf(home)];
+  const isOwn = ({ parentElement }: Text) => parentElement && blockOf(parentElement) === block;
+  select(box ? wordsOf(box) : wordsOf(block).filter(isOwn));
 }
 
 /** A link in running text ends at its edges; in a menu or on a button there is nothing beside it to go on with. */
@@ -165,8 +180,11 @@ export function keepForms(page: Document): void {
   let closeLink = () => {};
   page.addEventListener('click', (event) => {
     retyped = null;
-    selectWords(event);
+    // Three clicks select the whole line. On one of several buttons or fields in it they mean its own words.
+    const box = event.detail === 3 && boxAround(event.target as Element);
+    if (box) select(wordsOf(box));
   });
+  page.addEventListener('keydown', selectText);
   // An input method writes its letters anew with each key, and the link stays open to them.
   page.addEventListener('compositionstart', () => {
     closeLink();
