@@ -74,6 +74,12 @@ test.each([
   ['base64 -d x | sh', 'OBFUSCATED'],
   ["printf '\\x41'", 'OBFUSCATED'],
   ["$'\\u0072m' a", 'OBFUSCATED'],
+  ["for f in a b; do sed -i 's/^\\(7;.*;\\)$/\\11500/' $f; done", 'UNREADABLE'],
+  ["sed 's/a/\\x72/' a", 'OBFUSCATED'],
+  ["sed $'s/a/\\162/' a", 'OBFUSCATED'],
+  [`sh -c "printf '\\162m' | sh -s; sed p a"`, 'OBFUSCATED'],
+  [`sed -n p "$(printf '\\162')"`, 'OBFUSCATED'],
+  ["sed 's/;/,/' a; printf '\\162m' | sh -s", 'OBFUSCATED'],
   [`python3 -c 'print(open("a").read().replace("\\xa0", "").strip("\\ufeff\\u20bd"))'`, 'EXPLICIT'],
   [`echo \${IFS}`, 'OBFUSCATED'],
 ])('the verb of %j is %s', (text, state) => expect(readStepVerbSignals(text).verbState).toBe(state));
@@ -98,6 +104,9 @@ test.each([
 
 test.each([
   [['sed', '-i', 's/`a`/`b`/', 'README.md'], 'EXPLICIT'],
+  [['sed', '-E', 's/^(7;.*)$/\\12027/', 'a'], 'EXPLICIT'],
+  [['sh', '-c', `cd b && sed -E 's/^(7;.*)$/\\12027/' a`], 'EXPLICIT'],
+  [['printf', '\\162'], 'OBFUSCATED'],
   [['node', '-e', 'log(`$(a)`)'], 'EXPLICIT'],
   [['/bin/sh', '-c', "sed -i 's/`a`/`b`/' README.md"], 'EXPLICIT'],
   [['/bin/sh', '-c', 'echo "`a`"'], 'HIDDEN'],

@@ -45,6 +45,11 @@ const DYNAMIC_EXECUTION = /\$\(|`/g;
 const COUNTING = /\$\(\((?:[\w\s+*/%-]|(?<=\d)#|\$\w|\$\{\w+\})+\)\)/g;
 /** Programs and paths can be spelled in plain letters only: `\xa0` or `\u20bd` beside a number hides nothing. */
 const DISGUISED_BYTES = /\\x[0-7][0-9a-f]|\\[0-7]{3}|\\u00[0-7][0-9a-f]|\$\{?IFS/gi;
+const SUB_COMMANDS = /(?:\\.|'[^']*'|"(?:\\.|[^"\\])*"|[^;&|\n])+/gs;
+/** `sed 's/\(D23;\)/\11500/'` puts 1500 behind its first group. */
+const SED_GROUP = /\\+(?=[1-7][0-7]{2})/g;
+/** Here the shell itself, or another program, would read a letter in it. */
+const READ_BEFORE = /\$['(]|`/;
 const ZONE_MARKS = [
   ...lists.protectedZones.map((zone) => `/${zone}/`),
   ...lists.protectedZonePrefixes.map((prefix) => `/${prefix}`),
@@ -61,7 +66,9 @@ export function readArgvVerbSignals(words: unknown): StepVerbSignals {
   const shellAt = words.findIndex((word) => Object.hasOwn(lists.shellInlineFlags, programName(word)));
   const readByShell = shellAt < 0 ? [] : words.slice(shellAt + 1);
   const hidden = readByShell.reduce((count, word) => count + hiddenIn(word), 0);
-  return wordsOf(words.join(' '), hidden, [words], programCallsIn(words));
+  // On a line of its own each script is read as the shell will read it.
+  const text = shellAt < 0 ? words.map(inQuotes).join(' ') : words.join('\n');
+  return wordsOf(text, hidden, [words], programCallsIn(words));
 }
 
 /** The first `$(…)` by which a call hides what it runs. */
@@ -92,10 +99,25 @@ function runsPrinted(words: readonly string[]): boolean {
   return words.some((word) => isPrinted(word) && !ASSIGNMENT.test(word)) && !named.some(isPrinted);
 }
 
+const inQuotes = (word: string) => `"${word.replace(/["\\]/g, '\\$&')}"`;
+
+function runsOnlySed(part: string): boolean {
+  const calls = programCallsOf(part) ?? [];
+  return calls.at(-1)?.program === 'sed' && calls.every(({ program, rest }) => program === 'sed' || !rest[0]);
+}
+
+function disguisedIn(text: string): number {
+  if (text.search(DISGUISED_BYTES) < 0) return 0;
+  const shown = text.replace(SUB_COMMANDS, (part) =>
+    runsOnlySed(part) && !READ_BEFORE.test(part) ? part.replace(SED_GROUP, '') : part,
+  );
+  return shown.match(DISGUISED_BYTES)?.length ?? 0;
+}
+
 function wordsOf(text: string, hidden: number, commands: Commands, calls: ProgramCall[]): StepVerbSignals {
   const signs: Signs = {
     hidden,
-    obfuscation: text.match(DISGUISED_BYTES)?.length ?? 0,
+    obfuscation: disguisedIn(text),
     unreadable: false,
   };
   addSigns(commands, signs, 0);
