@@ -118,3 +118,12 @@ test('a build that lacks a package of the repository hears of the install, and n
     value: { cageLimit: expect.stringMatching(/once it is built and the user has run the install/) },
   });
 });
+
+test('an install that finds no package without a network is no proof that there is none', async () => {
+  const { run, at } = await openShop(false);
+  const said = 'ERROR: Could not find a version that satisfies the requirement x (from versions: none)';
+  writeFileSync(at('pip'), `#!/bin/sh\necho '${said}' >&2\nexit 1\n`, { mode: 0o755 });
+  expect(await run('node -e 1 && ./pip install x')).toMatchObject({
+    value: { cageLimit: expect.stringContaining('no fault of the package') },
+  });
+});

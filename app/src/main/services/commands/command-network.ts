@@ -10,7 +10,7 @@ import { frozen } from '../../core/task-values.ts';
 import { commandPlaces } from '../access/bulk-safe.ts';
 import { isSteeredRead } from '../evidence/steps/steered-read.ts';
 import { lineOf } from '../task-policy/run-kind.ts';
-import { refusedInCopy } from './refused-commands.ts';
+import { installs, refusedInCopy } from './refused-commands.ts';
 import type { CommandPolicy, CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 import { shellLineOf } from './shell-line.ts';
 
@@ -43,13 +43,16 @@ export const policyFor = (turn: CommandPolicy, command: CommandRequest): Command
     network: opensByCard(turn, command) || onlyAsksHere(turn, command) ? 'OPEN' : 'DENIED',
   });
 
-/** How programs say that they reached nobody. */
+/** How programs say that they reached nobody. To pip every package is then one without versions. */
 const UNREACHED =
-  /\bENOTFOUND|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|ECONNREFUSED|getaddrinfo|dial tcp|name resolution|name or service not known|network is unreachable|connection refused|(?:could not|couldn't|failed to) (?:resolve (?:address|dns|host|name|proxy|the host)|lookup|connect)|fetch failed/i;
+  /\bENOTFOUND|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|ECONNREFUSED|getaddrinfo|dial tcp|name resolution|name or service not known|network is unreachable|connection refused|(?:could not|couldn't|failed to) (?:resolve (?:address|dns|host|name|proxy|the host)|lookup|connect)|fetch failed|from versions: none/i;
 const HOW_TO_ASK =
   'This command had no network: a line gets it only when it names its request itself, and the user agrees on a card. Put one in front, as in `curl -sI https://example.com && node sync.js`. A server that the same line starts is reached without it.';
 const NOBODY_ASKS =
   'At this access level no command has the network. Go on without it, or give the user the command. A server of the project can be asked by the same line that starts it.';
+
+const INSTALL =
+  'This is no fault of the package: no command has the network for an install. Finish the rest, and give the user the install for their terminal, with a cd to its folder.';
 
 const ASK_APART =
   'Nothing ran: at this access level a server on this computer can only be asked by a line that does nothing but read, such as `curl -s localhost:3000/ | grep title`. Ask it in a line of its own, and run the rest in another.';
@@ -66,6 +69,7 @@ export function refusedDownload(turn: CommandPolicy, command: CommandRequest) {
 export function networkWord(
   turn: CommandPolicy,
   policy: CommandPolicy,
+  command: CommandRequest,
   { outcome, value }: CommandRunResult,
 ): string | undefined {
   // Behind a `; echo` the line ends well all the same, and so does `pip list --outdated`.
@@ -73,5 +77,6 @@ export function networkWord(
     outcome === 'FAILED' || /^(?:curl: \([67]\)|WARNING: Retrying) /m.test(textOf(value?.stderr));
   const lacked = policy.network !== 'OPEN' && hasFailed;
   if (!lacked || !UNREACHED.test(textOf(value?.stderr) + textOf(value?.stdout))) return undefined;
+  if (installs(command)) return INSTALL;
   return turn.network === 'OPEN' ? HOW_TO_ASK : NOBODY_ASKS;
 }

@@ -285,7 +285,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
               (result) =>
                 stashWord(input) ??
                 uninstalledWord(result, root) ??
-                networkWord(fields.policy, policy, result),
+                networkWord(fields.policy, policy, input, result),
             );
           },
         },

@@ -65,12 +65,14 @@ const holdsGitChange = (typed: string | readonly string[]): boolean => holds(cha
 const holds = (isPart: (words: readonly string[]) => boolean, typed: string | readonly string[]): boolean =>
   (typeof typed === 'string' ? scanEveryCommand(typed) : [typed])?.some(isPart) === true;
 
+export const installs = (command: CommandRequest): boolean => holds(isInstall, typedAs(command));
+
 const INSTALLED_IN_COPY =
   "What this line installed or linked was there for this line only. The user's own project lacks it, so what passed here may fail there: end your answer with the install for their terminal, with a cd to its folder.";
 
 /** After a run that went well: `pnpm install --offline && pnpm check`. */
 export const installWord = (command: CommandRequest): string | false =>
-  holds(isInstall, typedAs(command)) && INSTALLED_IN_COPY;
+  installs(command) && INSTALLED_IN_COPY;
 
 const isFileUndo = (words: readonly string[]) => ['checkout', 'restore'].includes(gitWordsOf(words)[0] ?? '');
 
