@@ -174,7 +174,12 @@ export async function executeCommand(
   // Who calls it a try-out misses nothing, unless the answer says that these are made.
   leftOut.noteRun(result, isTryOut ? (tryOut === true ? 'BESIDE' : 'ORDERED') : undefined);
   const replacedFiles = namesIn(newlyReplaced()).map((path) => relative(root, path));
-  const earlierVersions = newlyKept().slice(0, COPIES_TOLD);
+  const kept = newlyKept();
+  const more = kept.length - COPIES_TOLD;
+  const earlierVersions = [
+    ...kept.slice(0, COPIES_TOLD),
+    ...(more > 0 ? [`and ${more} more, which the list \`places-*.tsv\` beside them names`] : []),
+  ];
   const told = {
     ...(isTry && { onlyAsked: true }),
     ...(onlyAsked() && recordOf(result.value).unkeptFiles !== undefined && { isQuestion: true }),
