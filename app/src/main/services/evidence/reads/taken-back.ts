@@ -104,7 +104,7 @@ const wordOf = (files: readonly string[]): string =>
 const changedWord = (files: readonly string[]): string =>
   files.length === 0
     ? ''
-    : `Since you last wrote there, somebody else has changed or deleted ${named(files)}. Look again before you say what stands there.`;
+    : `Since you last wrote there, somebody else has changed, moved or deleted ${named(files)}. Look again before you say what stands there.`;
 
 /** The turn may have nothing more to do with the files. It hears of each once. */
 export function takenBackWords(own: OwnChanges | undefined): string {

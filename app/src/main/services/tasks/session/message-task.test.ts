@@ -315,7 +315,7 @@ test('an agent that made no further call hears with the next message what was ta
   expect(next()).toBe('Go on');
 });
 
-test('an agent hears once with the next message that somebody else has changed or deleted what it wrote', async () => {
+test('an agent hears once with the next message that somebody else has changed, moved or deleted what it wrote', async () => {
   const { startTurn, at, page } = openChat('edits');
   const next = () => withTakenBack('chat', 'When do we open?');
   const { edit, tools } = startTurn();
@@ -326,7 +326,9 @@ test('an agent hears once with the next message that somebody else has changed o
   expect(next()).toBe('When do we open?');
   writeFileSync(at('index.html'), page().replace('eight', 'nine'));
   rmSync(at('other.html'));
-  expect(next()).toMatch(/somebody else has changed or deleted .*index\.html, .*other\.html\. Look again/);
+  expect(next()).toMatch(
+    /somebody else has changed, moved or deleted .*index\.html, .*other\.html\. Look again/,
+  );
   startTurn('When do we open?').tools.close();
   expect(next()).toBe('When do we open?');
 });
