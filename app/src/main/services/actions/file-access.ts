@@ -64,6 +64,8 @@ export interface FileAccess {
   readonly copies: Map<string, string>;
   /** Where the earlier versions of documents lie that agents had made, in case the person wants one back. */
   readonly earlier: Set<string>;
+  /** Command lines whose agent has heard in what forms they write old values of a table. Then it may want them so. */
+  readonly toldForms: Set<string>;
   /** What may do the job of the last changes already, and was never read: told with the answer to them. */
   readonly alike: Set<string>;
   /** By path, the digest of what this turn's commands have left. */
@@ -193,6 +195,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     replacedWords: new Map(),
     earlier: new Set<string>(),
     copies: new Map<string, string>(),
+    toldForms: new Set<string>(),
     alike: new Set<string>(),
     written: new Map<string, string>(),
     found: new Map<string, string>(),

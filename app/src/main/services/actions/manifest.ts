@@ -42,6 +42,8 @@ export interface CopyChange {
   readonly isOfRun?: true;
   /** A document that says and looks the same as before. */
   readonly isSame?: true;
+  /** Values of a table that mean the same and look otherwise: "0911 → 911". */
+  readonly forms?: readonly string[];
   /** Of a page that an agent has made. */
   readonly page?: PageChange | undefined;
 }

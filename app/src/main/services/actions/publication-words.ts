@@ -49,6 +49,14 @@ export const declinedWord = (path: string, said: string | null): string =>
 export const refusedWord = (path: string, why: string | undefined): string =>
   `${path} could not be changed, so ${NOTHING_APPLIED}. ${why ?? 'It is no longer what the command found: look at it, then run the command again.'}`;
 
+/** Empty where no table has got such values. */
+export function wordForForms(changes: readonly CopyChange[]): string {
+  const tables = changes.flatMap(({ path, forms }) => (forms ? `${path} (${forms.join('; ')})` : []));
+  return tables.length === 0
+    ? ''
+    : `The command would write old values of a table in another form, as happens where a program takes them for numbers, so ${NOTHING_APPLIED}: ${tables.join(', ')}. Read every cell as text (in pandas by dtype=str and keep_default_na=False), and write the table with the signs and the encoding that it had. Only if the user wants these new forms, run the very same command again.`;
+}
+
 /** One word for all files, so that the agent settles everything before its next try. The empty text when nothing is held. */
 export function wordForHolds(holds: readonly Hold[], outsidePlan: string): string {
   const judged = holds.flatMap(({ verdict }) => (verdict.outcome === 'HELD' ? verdict : []));

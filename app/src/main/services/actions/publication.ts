@@ -37,8 +37,16 @@ import {
   noteOwnOutput,
   replacesPicture,
 } from './own-output.ts';
-import { declinedWord, filesInWords, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
+import {
+  declinedWord,
+  filesInWords,
+  refusedWord,
+  sizeWord,
+  wordForForms,
+  wordForHolds,
+} from './publication-words.ts';
 import { isJointMove, isOneCard, isOpenPlace, isSweep, oneCardTurn } from './sweep.ts';
+import { withTablesRead } from './tables-read.ts';
 
 export interface Publication {
   /** The command's. */
@@ -82,7 +90,7 @@ export async function publish(
   if (tooMuch) return refusal(tooMuch);
   const manifest = checkedManifest(given);
   if (!manifest) return false;
-  const changes = await withPagesRead(await withLettersRead(turn, manifest));
+  const changes = await withTablesRead(turn, await withPagesRead(await withLettersRead(turn, manifest)));
   const { identity } = publication;
   const assertOpen = () => {
     if (!isOpen(turn)) fail('TASK_TURN_CLOSED');
@@ -156,6 +164,12 @@ export async function publish(
     const holds = stages.flatMap((stage) => stage.hold() ?? []);
     const word = wordForHolds(holds, (await publication.outsidePlan?.()) ?? '');
     if (word) return refusal(word);
+    const { line = '' } = publication;
+    const formsWord = wordForForms(changes);
+    if (formsWord && !turn.toldForms.has(line)) {
+      turn.toldForms.add(line);
+      return refusal(formsWord);
+    }
     for (const [index, stage] of stages.entries()) {
       const change = changes[index] as CopyChange;
       // There may be thousands.
@@ -225,6 +239,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
       isShorter(change) ||
       stage?.takesRows() ||
       change.page?.losesTyped ||
+      change.forms ||
       (isPersons && !isOfAnswer && (made || stage?.isWorkedOut));
     const told = turn.replacedWords.get(path);
     // Of several runs the person reads what there was before the first, and is after the last.
@@ -235,6 +250,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     const isYours = former?.isPersons || (isPersons && !change.isOfRun && !isDatabase(path));
     const marks = [
       ...(isYours ? [t('main.perm.isYours')] : []),
+      ...(change.forms ?? []),
       ...(length ? lengthInWords({ ...length, ...(before && { before }) }) : []),
     ];
     const words = marks.length > 0 ? `${path} (${marks.join(', ')})` : path;

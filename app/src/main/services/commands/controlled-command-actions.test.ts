@@ -725,6 +725,21 @@ open('office.db', 'wb').write(b'SQLite format 3\\0' + str(time.time()).encode())
   expect(await replacedBy('170 samples')).toContain(`${at('report.docx')} (${t('main.perm.isYours')})`);
 });
 
+test('an agent hears before the person’s phone numbers lose their zeros, and both know of it if it wants that', async () => {
+  const list = 'name,phone\nOtt,0911\nMay,0825\n';
+  const { run, read, text, at, person, access } = openCommands('ask', { 'list.csv': list });
+  read('list.csv');
+  const add = (cut: string) => run('sh', '-c', `sed -i '${cut}$a Lee,0555' list.csv`);
+  const held = { ok: false, value: { doorWord: expect.stringContaining('list.csv (0911 → 911)') } };
+  expect([await add('s/,0/,/;'), text('list.csv')]).toMatchObject([held, list]);
+  expect(person.cards.filter(({ kind }) => kind === 'edit')).toEqual([]);
+  expect([await add('s/,0/,/;'), text('list.csv')]).toMatchObject([
+    { ok: true },
+    'name,phone\nOtt,911\nMay,825\nLee,0555\n',
+  ]);
+  expect([...access.replaced]).toEqual([`${at('list.csv')} (${t('main.perm.isYours')}, 0911 → 911)`]);
+});
+
 test('the fast copy that a script of the person keeps of its table is renewed without a word', async () => {
   const { run, access, at, root, person } = openCommands('edits', {
     'report.sh': `printf '\\0new' > cache/table.pkl\n`,

@@ -13,23 +13,26 @@ export const configureDocReaders = (workers: Workers): void => {
 };
 
 /** Those that the others lack. A row that only moves, as where a script sorts them anew, goes nowhere. */
-function without(lines: readonly string[], others: readonly string[]): string {
+export function without(lines: readonly string[], others: readonly string[]): string[] {
   const left = new Map<string, number>();
   for (const line of others) left.set(line, (left.get(line) ?? 0) + 1);
-  return lines
-    .filter((line) => {
-      const count = left.get(line) ?? 0;
-      left.set(line, count - 1);
-      return count <= 0 && line.trim();
-    })
+  return lines.filter((line) => {
+    const count = left.get(line) ?? 0;
+    left.set(line, count - 1);
+    return count <= 0;
+  });
+}
+
+const joined = (lines: readonly string[]): string =>
+  lines
+    .filter((line) => line.trim())
     .map((line) => `${line}\n`)
     .join('');
-}
 
 /** The lines that go and come: none where all only move. Nothing where that is too much to be read. */
 export function changedLines(before: string, after: string): { go: string; come: string } | undefined {
   const [old, now] = [before, after].map((text) => text.split(/\r?\n/)) as [string[], string[]];
-  const [go, come] = [without(old, now), without(now, old)];
+  const [go, come] = [joined(without(old, now)), joined(without(now, old))];
   return go.length + come.length <= SHOWN_MAX_CHARS ? { go, come } : undefined;
 }
 

@@ -42,9 +42,11 @@ export {
   isMadeKind,
   isOfficeKind,
   isPageKind,
+  isTable,
   MADE_MAX_BYTES,
 } from './made-file.ts';
 export { assertProjectThere, makeFolders } from './make-folders.ts';
+export { newForms } from './new-forms.ts';
 export {
   hasSkippedSegment,
   isAllowedPath,

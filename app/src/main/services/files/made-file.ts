@@ -70,6 +70,8 @@ const IN_HIDDEN = /(?:^|\/)\.[^/.][^/]*\/[^/]*$/;
 export const isData = (path: string): boolean =>
   DATA.test(path) && !STEERING.test(basename(path)) && !IN_HIDDEN.test(path);
 
+export const isTable = (path: string): boolean => /\.(?:[ct]sv|tab)$/i.test(path);
+
 export const isLongData = (path: string, size: number): boolean => size > JUDGED_MAX_BYTES && isData(path);
 
 /** Without a text, it is what a script keeps for its next run, such as a fast copy of a table. No plan could name it. */

@@ -83,6 +83,13 @@ export function utf16Of(bytes: Buffer): 'utf-16le' | 'utf-16be' | undefined {
   return bytes[0] === 0xfe && bytes[1] === 0xff ? 'utf-16be' : undefined;
 }
 
+/** By the names that office programs have for them. */
+export function encodingOf(bytes: Buffer): string {
+  if (utf16Of(bytes)) return 'UTF-16';
+  if (!isUtf8(bytes)) return 'ANSI';
+  return bytes.toString('latin1', 0, 3) === '\xef\xbb\xbf' ? 'UTF-8 with BOM' : 'UTF-8';
+}
+
 const wholeLines = (head: Buffer): Buffer => head.subarray(0, head.lastIndexOf('\n') + 1 || head.length);
 
 const countOf = (text: string, signs: RegExp) => text.match(signs)?.length ?? 0;

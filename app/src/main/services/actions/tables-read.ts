@@ -1,0 +1,34 @@
+// What a command has written anew in a table and only in another form, as where it reads phone numbers as numbers. Nobody has
+// ordered that, as a rule, so the agent hears of it first.
+import { breathe } from '../../core/breathe.ts';
+import { disk } from '../../core/safe/index.ts';
+import { isTable, newForms } from '../files/index.ts';
+import type { FileTurn } from './file-turn.ts';
+import type { CopyChange } from './manifest.ts';
+import { isOwnFile } from './own-files.ts';
+import { ownPrograms } from './own-output.ts';
+
+/** More is not looked through: all else waits for that. */
+const READ_BYTES = 1_000_000;
+
+function headOf(path: string): Buffer {
+  const head = disk().head(path, READ_BYTES);
+  return head.length < READ_BYTES ? head : head.subarray(0, head.lastIndexOf('\n') + 1);
+}
+
+export async function withTablesRead(turn: FileTurn, changes: readonly CopyChange[]): Promise<CopyChange[]> {
+  const read: CopyChange[] = [];
+  const isOwnProgram = ownPrograms(turn).length > 0;
+  for (const change of changes) {
+    const { path, operation, content, made, isLonger, outputKind } = change;
+    const isRewritten = operation === 'edit_file' && isTable(path) && !(isLonger || made?.isGone);
+    // What a program of the person puts out has the form that they gave it.
+    const isOrdered = (!outputKind || isOwnProgram) && !isOwnFile(turn.made, path);
+    if (isRewritten && isOrdered) {
+      await breathe();
+      const forms = newForms(headOf(path), made ? headOf(made.at) : Buffer.from(content ?? ''));
+      read.push(forms.length > 0 ? { ...change, forms } : change);
+    } else read.push(change);
+  }
+  return read;
+}

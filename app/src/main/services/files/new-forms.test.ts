@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { newForms } from './new-forms.ts';
+
+const LIST =
+  'name,phone,price,since\nOtt,08742550,8.40,\nMay,0825399,12.00,2027-01-02\n"Lee, Jo",555,12.34,NA\n';
+const edited = (...edits: [string | RegExp, string][]) =>
+  edits.reduce((text, [from, to]) => text.replaceAll(from, to), LIST);
+
+test.each([
+  ['a price by hand', edited(['8.40', '9.10']), []],
+  [
+    'the same by a program that reads numbers',
+    edited(['8.40', '9.1'], [/,0/g, ','], ['12.00', '12.0'], ['NA', '']),
+    ['08742550 → 8742550', '12.00 → 12.0', 'NA → ""'],
+  ],
+  [
+    'a new row, and a row number before each',
+    `,${edited([/,0/g, ','], [/\n(?=.)/g, '\n0,'])}3,Ott,1,2,\n`,
+    ['name → "", name', '08742550 → 8742550'],
+  ],
+  [
+    'rows that are sorted, and lose their zeros',
+    'name,phone,price,since\nMay,825399,12.00,2027-01-02\n"Lee, Jo",555,12.34,NA\nOtt,8742550,8.40,\n',
+    ['08742550 → 8742550'],
+  ],
+  ['semicolons and a row more', `${LIST.replaceAll(',', ';')}Ott;1;2;\n`, [', → ;']],
+  ['numbers without their zeros, by order', edited([/,0/g, ',']), []],
+  ['days in another form, by order', edited(['2027-01-02', '02.01.2027']), []],
+  [
+    'the same beside a new row',
+    `${edited(['2027-01-02', '02.01.2027'])}Ott,1,2,\n`,
+    ['2027-01-02 → 02.01.2027'],
+  ],
+  [
+    'rounded prices, of which one only loses a zero',
+    edited(['8.40', '8.4'], ['12.00', '12.1'], ['12.34', '12.3'], ['Ott', 'Orr']),
+    [],
+  ],
+])('%s', (_name, after, forms) => {
+  expect(newForms(Buffer.from(LIST), Buffer.from(after))).toEqual(forms);
+});
+
+test('a table that Excel could read loses its mark, or gets another encoding', () => {
+  const [row, more] = ['name\nPöttmes\n', 'name\nPöttmes\nUffing\n'];
+  expect(newForms(Buffer.from(`\ufeff${row}`), Buffer.from(more))).toEqual(['UTF-8 with BOM → UTF-8']);
+  expect(newForms(Buffer.from(row, 'latin1'), Buffer.from(more))).toEqual(['ANSI → UTF-8']);
+});

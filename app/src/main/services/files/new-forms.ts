@@ -1,0 +1,82 @@
+// Values of a table that have got another form and mean the same, as where a program reads them as numbers and writes them
+// back: of 08742550 it makes 8742550, of 8.40 8.4, and of "NA" nothing. Few orders want that, and nobody sees it.
+import { without } from './changed-words.ts';
+import { encodingOf, readableText } from './text-file.ts';
+
+const EMPTY = /^(?:#?n\/?a|<na>|nan|null|none)$/i;
+const DAY = /^(\d{1,4})[-./](\d{1,2})[-./](\d{1,4})(?:[ T]00:00(?::00)?)?$/;
+const SIGNS = [';', '\t', '|', ','];
+
+interface Column {
+  readonly name: string;
+  readonly cells: readonly string[];
+}
+
+/** One text for all forms of it. */
+function meaningOf(cell: string): string {
+  const text = cell.trim();
+  if (EMPTY.test(text)) return '';
+  if (/^(?:true|false)$/i.test(text)) return text.toLowerCase();
+  const [, ...day] = DAY.exec(text) ?? [];
+  if (day.length > 0)
+    return day
+      .map((part) => Number(part) % 100)
+      .sort()
+      .join('.');
+  const number = Number(text.replace(',', '.'));
+  return text && !Number.isNaN(number) ? String(number) : cell;
+}
+
+/** A table of one column needs no sign. */
+const partedBy = (table: string): string =>
+  SIGNS.find((sign) => table.split('\n', 1)[0]?.includes(sign)) ?? '\n';
+
+/** A comma within quotes parts nothing. */
+function cellsOf(row: string, sign: string): string[] {
+  if (!row.includes('"')) return row.split(sign);
+  const open = row.replace(/"[^"]*"/g, (quoted) => quoted.slice(1, -1).replaceAll(sign, '\0'));
+  return open.split(sign).map((cell) => cell.replaceAll('\0', sign));
+}
+
+function columnsOf(table: string): Column[] {
+  const sign = partedBy(table);
+  const rows = table
+    .replace(/^\ufeff/, '')
+    .split(/\r?\n/)
+    .flatMap((row) => (row.trim() ? [cellsOf(row, sign)] : []));
+  const width = rows.reduce((most, row) => Math.max(most, row.length), 0);
+  return Array.from({ length: width }, (_, at) => {
+    const [name = '', ...cells] = rows.map((row) => row[at] ?? '');
+    return { name, cells };
+  });
+}
+
+const arrow = (old: string, now: string): string => `${old || '""'} → ${now || '""'}`;
+
+/**
+ * An example for each column: "08742550 → 8742550". None where the new form of one column is all that has changed, since then
+ * it was the order, nor of a column in which more values are new than have only another form.
+ */
+export function newForms(before: Buffer, after: Buffer): string[] {
+  const texts = [before, after].map(readableText) as [string, string];
+  const [old, now] = texts.map(columnsOf) as [Column[], Column[]];
+  const ofFile = [texts.map(partedBy), [before, after].map(encodingOf)] as [string, string][];
+  const forms = ofFile.flatMap(([one, other]) =>
+    one === other || [one, other].includes('\n') ? [] : arrow(one, other),
+  );
+  // Some programs number the rows unasked.
+  if (now[0]?.name === '' && old[0]?.name) forms.push(arrow(old[0].name, `"", ${now[1]?.name}`));
+  let changed = forms.length + Math.abs(old.length - now.length);
+  for (const [at, { name, cells }] of old.entries()) {
+    const others = (now.find((column) => column.name === name) ?? now[at])?.cells ?? [];
+    if (cells.join('\n') === others.join('\n')) continue;
+    const [go, come] = [without(cells, others), without(others, cells)];
+    const written = new Map(come.map((cell) => [meaningOf(cell), cell]));
+    const same = go.filter((cell) => written.has(meaningOf(cell)));
+    const [first] = same;
+    changed += same.length === go.length && go.length === come.length ? 1 : 2;
+    if (first !== undefined && same.length * 2 >= Math.min(go.length, come.length))
+      forms.push(arrow(first, written.get(meaningOf(first)) ?? ''));
+  }
+  return changed === 1 ? [] : forms;
+}
