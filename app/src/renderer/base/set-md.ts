@@ -105,14 +105,19 @@ function gatherPart(element: HTMLElement, isShown: boolean, guess: number): void
 }
 
 /** Without buttons and pictures: for a preview. */
-export function plainMd(text: string, sources?: Sources, room = roomFor(text)): DocumentFragment {
+export function plainMd(
+  text: string,
+  sources?: Sources,
+  room = roomFor(text),
+  isOfFile = false,
+): DocumentFragment {
   const template = document.createElement('template');
-  template.innerHTML = renderMd(text, sources ?? undefined, room);
+  template.innerHTML = renderMd(text, sources ?? undefined, room, isOfFile);
   return template.content;
 }
 
 function drawn(text: string, state: Grown, room = state.room): DocumentFragment {
-  const content = plainMd(text, state.sources, room);
+  const content = plainMd(text, state.sources, room, state.folder !== undefined);
   decorateTables(content);
   decorateCodeBlocks(content);
   hydrateMdImages(content, state.folder);

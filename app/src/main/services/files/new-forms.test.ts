@@ -23,7 +23,7 @@ test.each([
     'name,phone,price,since\nMay,825399,12.00,2027-01-02\n"Lee, Jo",555,12.34,NA\nOtt,8742550,8.40,\n',
     ['08742550 → 8742550'],
   ],
-  ['semicolons and a row more', `${LIST.replaceAll(',', ';')}Ott;1;2;\n`, [', → ;']],
+  ['semicolons and a row more', `${LIST.replaceAll(',', ';')}Ott;1;2;\n`, ['"," → ";"']],
   ['numbers without their zeros, by order', edited([/,0/g, ',']), []],
   ['days in another form, by order', edited(['2027-01-02', '02.01.2027']), []],
   [

@@ -60,10 +60,10 @@ const arrow = (old: string, now: string): string => `${old || '""'} → ${now ||
 export function newForms(before: Buffer, after: Buffer): string[] {
   const texts = [before, after].map(readableText) as [string, string];
   const [old, now] = texts.map(columnsOf) as [Column[], Column[]];
-  const ofFile = [texts.map(partedBy), [before, after].map(encodingOf)] as [string, string][];
-  const forms = ofFile.flatMap(([one, other]) =>
-    one === other || [one, other].includes('\n') ? [] : arrow(one, other),
-  );
+  const signs = texts.map(partedBy);
+  const quoted = signs.includes('\n') ? ['', ''] : signs.map((sign) => JSON.stringify(sign));
+  const ofFile = [quoted, [before, after].map(encodingOf)] as [string, string][];
+  const forms = ofFile.flatMap(([one, other]) => (one === other ? [] : arrow(one, other)));
   // Some programs number the rows unasked.
   if (now[0]?.name === '' && old[0]?.name) forms.push(arrow(old[0].name, `"", ${now[1]?.name}`));
   let changed = forms.length + Math.abs(old.length - now.length);

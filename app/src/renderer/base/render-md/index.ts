@@ -11,10 +11,11 @@ export function renderMd(
   src: string,
   sources?: readonly AnswerSource[],
   room: TableRoom = roomFor(src),
+  flows = false,
 ): string {
   const blocks: Blocks = [];
   const text = withoutPlaceholders(src).replaceAll('\r\n', '\n');
-  return fill(textMarkup(text, { blocks, sources, room, depth: 0, quoted: false }), blocks);
+  return fill(textMarkup(text, { blocks, sources, room, depth: 0, quoted: false, flows }), blocks);
 }
 
 /**

@@ -51,6 +51,14 @@ test.each([
   ['a | b\nno divider', '<p>a | b<br>no divider</p>'],
 ])('%j', (text, markup) => expect(renderMd(text)).toBe(markup));
 
+test('in a file a paragraph flows that an editor has broken, and an address does not', () => {
+  const long = 'Each plot was visited five times a year, between April and August, and each';
+  const text = `${long}\nvisit took two hours.\n\nMs Ott\nMain Street 5\n\n${long}\\\nvisit`;
+  expect(renderMd(text, undefined, undefined, true)).toBe(
+    `<p>${long} visit took two hours.</p><p>Ms Ott<br>Main Street 5</p><p>${long}<br>visit</p>`,
+  );
+});
+
 test('a number stays in one line with its unit, and nothing else in a table does', () => {
   const cells = [
     '10 мин',

@@ -11,11 +11,15 @@ interface Place {
   /** How many lists and quotations stand around it. */
   readonly depth: number;
   readonly quoted: boolean;
+  /** In a file a long line goes on in the next one, as programmers write it. In a chat each break is meant. */
+  readonly flows: boolean;
 }
 
 /** Deeper lists go on at this level, deeper quotations keep their marks. */
 const DEEPEST = 8;
 // With "s": text copied from elsewhere may hold line signs that end no line here.
+/** The lines of an address or a verse are shorter than those that an editor has broken. */
+const LONG_LINE = /([^\n]{60}[^\\\n])\n/g;
 const HEADING = /^(#{1,6})\s+(.+)$/s;
 export const ITEM = /^( *)([-*]|\d{1,9}[.)])(?:[ \t]+(.*))?$/s;
 const TASK = /^\[([xXхХ~ ]?)\]\s+(\S.*)$/s;
@@ -45,7 +49,8 @@ function linesMarkup(lines: readonly string[], place: Place): string {
   const shown: string[] = [];
   let paragraph: string[] = [];
   const endParagraph = () => {
-    if (paragraph.length > 0) shown.push(`<p>${inline(paragraph.join('\n'))}</p>`);
+    const text = paragraph.join('\n');
+    if (text) shown.push(`<p>${inline(place.flows ? text.replace(LONG_LINE, '$1 ') : text)}</p>`);
     paragraph = [];
   };
   for (let at = 0; at < lines.length; ) {
