@@ -652,6 +652,9 @@ test('who works by itself redraws a chart and replaces a picture of the person w
     value: { stdout: expect.stringMatching(/^\S+_logo\.png\nplaces-\w+\.tsv\n$/) },
   });
   expect(readFileSync(at('logo.png'))).toEqual(png('mine'));
+  expect(await run('sh', '-c', `f=$(ls ${kept} | head -1); cat "${kept}/$f"`)).not.toHaveProperty(
+    'value.keptCopies',
+  );
   const other = join(kept, '1798832073236_1_theirs.png');
   expect(await run('cat', other)).toMatchObject({ value: { keptCopies: [other] } });
 });

@@ -175,7 +175,7 @@ export function unseenFiles(
     linkedAway: [...new Set([...linkedAwayIn(said, root, cwd, seen), ...inScript])],
     personFiles: personFiles.slice(0, NAMED_MAX),
     keptCopies: [...new Set(typed.join(' ').match(FULL_PATH))].filter(
-      (path) => isKeptCopy(path) && !seen.some((place) => place.startsWith(path.replace(/[*?[].*$/, ''))),
+      (path) => isKeptCopy(path) && !seen.some((place) => place.startsWith(path.replace(/[*?[$].*$/, ''))),
     ),
     ownPython: ownPythonFor(`${executable} ${said}`, root),
     changedMeanwhile: changedMeanwhile(`${typed.join(' ')}\n${scripts}`, root, cwd, sight.startedMs),
