@@ -89,7 +89,7 @@ export const accessStrings: Strings = {
   },
   'main.perm.opensNext': {
     ru: 'Человек разрешил это, но папка откроется только со следующим его сообщением.',
-    en: 'The user allowed this, and the folder is open from their next message on: until then it is hidden from you. Do what you can without it, say that you have not read it yet, and ask the user to write "go on".',
+    en: 'The user allowed this, and the folder is open from their next message on: until then it is hidden from you. Do what you can without it, say that you have not read it yet, and ask the user to write "go on". No command ever sees that folder: where one is to read a file there, ask them to attach it to that message.',
     hy: 'Մարդը թույլատրեց սա, բայց պանակը կբացվի միայն նրա հաջորդ հաղորդագրությունից։',
   },
   'main.perm.opensAtDesk': {
