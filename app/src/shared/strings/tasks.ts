@@ -157,6 +157,11 @@ export const tasksStrings: Strings = {
     en: 'Replaced: {files}. What was there before stays in {folder} as {copies} — to bring it back, ask the agent for it',
     hy: 'Փոխարինվել է՝ {files}։ Նախկինը մնացել է {folder} պանակում՝ {copies} — վերադարձնելու համար խնդրեք գործակալին',
   },
+  'main.tasks.lost': {
+    ru: 'Больше не видно: {files}. Прежний файл сохранён — чтобы вернуть, попросите об этом агента',
+    en: 'No longer shown: {files}. The old file is kept — to bring it back, ask the agent for it',
+    hy: 'Այլևս չի երևում՝ {files}։ Նախկին ֆայլը պահպանված է — վերադարձնելու համար խնդրեք գործակալին',
+  },
   'main.tasks.restored': {
     ru: 'Возвращено как было: {files}',
     en: 'Put back as it was: {files}',

@@ -62,6 +62,10 @@ export interface FileAccess {
   readonly replacedWords: Map<string, { words: string; isPersons: boolean; before: MadeFile['before'] }>;
   /** By path, the copy that holds what stood there before the turn. */
   readonly copies: Map<string, string>;
+  /** By path, the copy that holds a document as it was before the answer. */
+  readonly before: Map<string, string>;
+  /** By path, what a document has lost since then beside its words, and what of it the person would miss. */
+  readonly lost: Map<string, { readonly all: string; readonly missed: string }>;
   /** Where the earlier versions of documents lie that agents had made, in case the person wants one back. */
   readonly earlier: Set<string>;
   /** Command lines whose agent has heard in what forms they write old values of a table. Then it may want them so. */
@@ -193,6 +197,8 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     unspent: new Set<string>(),
     replaced: new Set<string>(),
     replacedWords: new Map(),
+    before: new Map(),
+    lost: new Map(),
     earlier: new Set<string>(),
     copies: new Map<string, string>(),
     toldForms: new Set<string>(),

@@ -21,7 +21,7 @@ import { knownAfterCommand, noteVerdict } from '../evidence/project/read-map-upk
 import { otherLayoutWord } from '../evidence/reads/other-layout.ts';
 import { takenBackWord } from '../evidence/reads/taken-back.ts';
 import {
-  changedWords,
+  documentChange,
   isBinaryName,
   isData,
   isOfficeKind,
@@ -115,7 +115,7 @@ export function followFileChange(
     ? {
         newText: madeInWords(made, isWorked),
         ...(isUnread && {
-          whenOpened: async () => madeInWords(made, isWorked, await changedWords(path, made.at)),
+          whenOpened: async () => madeInWords(made, isWorked, (await documentChange(path, made.at))?.rows),
         }),
       }
     : { newText: change.newText ?? newText, ...(oldText !== undefined && { oldText }) };

@@ -2,7 +2,13 @@
 import { breathe } from '../../core/breathe.ts';
 import { disk } from '../../core/safe/index.ts';
 import { readCurrent } from '../edits/provider-edits.ts';
-import { changedWords, isOfficeKind, isPageKind, isSameDocument } from '../files/index.ts';
+import {
+  type DocumentChange,
+  documentChange,
+  isOfficeKind,
+  isPageKind,
+  isSameDocument,
+} from '../files/index.ts';
 import { leftAs, type PageChange, pageChange } from './agents-left.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
@@ -32,6 +38,16 @@ function leftByRun(changes: readonly CopyChange[]): Set<CopyChange> {
   );
 }
 
+/** What a line changes in a letter, and what that has lost since before the answer, whose earlier lines may have taken it. */
+async function sinceAnswer(turn: FileTurn, change: CopyChange): Promise<DocumentChange | undefined> {
+  const { path, beforeRevision, made } = change;
+  const found = made && (await documentChange(path, made.at));
+  if (!found || turn.written.get(path) !== beforeRevision) return found;
+  const before = turn.before.get(path);
+  const since = before && (await documentChange(before, made.at));
+  return { ...found, lost: since ? since.lost : { things: [], looks: [] } };
+}
+
 /**
  * The card for a letter shows what in it goes and comes. An agent may also make one anew in its own words, without those of
  * the person that it had put back: then fewer lines come than go.
@@ -53,18 +69,25 @@ export async function withLettersRead(turn: FileTurn, given: readonly CopyChange
     leftAs(path, beforeRevision) === 'WITH_THEIRS' && turn.written.get(path) !== beforeRevision;
   const theirs = new Set(letters.filter((change) => isWorkedIn(change) || mayHoldTheirs(change)));
   const ofRun = leftByRun(changes);
-  const shown = new Set([...theirs, ...(turn.isWatched() ? letters : [])]);
-  const read = new Map<CopyChange, Awaited<ReturnType<typeof changedWords>>>();
+  // A script makes its letters as before. A line of the agent's own may take a picture away with a word.
+  const shown = new Set([
+    ...theirs,
+    ...letters.filter((each) => turn.isWatched() || !(each.outputKind || each.isSame)),
+  ]);
+  const read = new Map<CopyChange, DocumentChange>();
   const byHand = [...shown].filter((change) => !ofRun.has(change));
-  for (const change of [...new Set([...byHand, ...shown])].slice(0, READ_MAX))
-    if (change.made) read.set(change, await changedWords(change.path, change.made.at));
+  for (const change of [...new Set([...byHand, ...shown])].slice(0, READ_MAX)) {
+    const found = await sinceAnswer(turn, change);
+    if (found) read.set(change, found);
+  }
   return changes.map((change) => {
-    const rows = read.get(change);
+    const { rows, lost } = read.get(change) ?? {};
     // Of a letter that nobody has read they may be gone, too.
     const isLess = !rows || linesOf(rows.go) > linesOf(rows.come);
     return {
       ...change,
       ...(change.made && rows && { made: { ...change.made, rows } }),
+      ...(lost && { lost }),
       ...(ofRun.has(change) && ({ isOfRun: true } as const)),
       ...(theirs.has(change) && (isWorkedIn(change) || isLess) && ({ mayLoseWords: true } as const)),
     };

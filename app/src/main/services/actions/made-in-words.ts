@@ -23,6 +23,13 @@ export function lengthInWords(made: Length): string[] {
   ];
 }
 
+/** The readers of documents name in English what these show beside their words. */
+export const inPersonsWords = (text: string): string =>
+  text.replace(
+    /\((Picture|Chart|Comment|Colour|Bold|Italic|Underlined|Struck|Formula|Field)(?=[\s,:)])/g,
+    (_, name: string) => `(${t(`main.shown.${name}`)}`,
+  );
+
 /** All that a card can tell of a picture, a document or a long table, and where the old one stays. */
 export function madeInWords(made: MadeFile, isWorkedIn: boolean, inside = made.rows): string {
   const folder = replacedDir();
@@ -30,7 +37,7 @@ export function madeInWords(made: MadeFile, isWorkedIn: boolean, inside = made.r
   const linesOf = (text = '') => text.split('\n').filter(Boolean);
   const come = linesOf(inside?.come);
   const go = losingLines(linesOf(inside?.go), come);
-  const rows = [...go.map((row) => `− ${row}`), ...come.map((row) => `+ ${row}`)];
+  const rows = [...go.map((row) => `− ${row}`), ...come.map((row) => `+ ${row}`)].map(inPersonsWords);
   const unseen = made.replacesTheirs ? t('main.perm.unseen') : '';
   const word = inside ? (go.length > 0 ? '' : t('main.perm.wordsStay')) : unseen;
   const stays = made.replacesTheirs ? t('main.perm.oldStays', { folder }) : '';

@@ -4,7 +4,7 @@ import { copy, record } from '../../core/task-values.ts';
 import type { FileOperation } from '../edits/provider-edit-batch.ts';
 import { PENDING_MAX } from '../edits/provider-edits.ts';
 import type { MadeFile } from '../evidence/runs/native-run-check.ts';
-import { isMadeKind } from '../files/index.ts';
+import { type DocumentChange, isMadeKind } from '../files/index.ts';
 import type { PageChange } from './agents-left.ts';
 
 /** One thing that a command changed in its copy. */
@@ -44,6 +44,8 @@ export interface CopyChange {
   readonly isSame?: true;
   /** Values of a table that mean the same and look otherwise: "0911 → 911". */
   readonly forms?: readonly string[];
+  /** Of a document: what it no longer shows beside its words, such as pictures, since before the answer. */
+  readonly lost?: DocumentChange['lost'];
   /** Of a page that an agent has made. */
   readonly page?: PageChange | undefined;
 }

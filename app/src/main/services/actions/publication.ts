@@ -230,6 +230,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     }
     const stage = stages[index];
     const isPersons = isTheirs(change);
+    noteLost(turn, change, copies.get(path));
     // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
     if (isOfficeKind(path) && !isPersons && keepsOldOf(turn, change))
       turn.earlier.add(copies.get(path) ?? path);
@@ -259,6 +260,17 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     const copy = turn.copies.get(path) ?? copies.get(path);
     if (copy) turn.copies.set(path, copy);
   }
+}
+
+/** What a document has lost beside its words. Of a look that only programs have given it the person misses nothing. */
+function noteLost({ before, lost, written }: FileTurn, change: CopyChange, copy: string | undefined): void {
+  const { path } = change;
+  if (copy && isOfficeKind(path) && !written.has(path)) before.set(path, copy);
+  if (!change.lost) return;
+  const { things, looks } = change.lost;
+  const all = [...things, ...looks].join('; ');
+  lost.delete(path);
+  if (all) lost.set(path, { all, missed: isWorkedIn(change) ? all : things.join('; ') });
 }
 
 function propose(turn: FileTurn, change: CopyChange): edits.Registration {

@@ -1,16 +1,7 @@
 // What differs between two states of a letter or a workbook, for the person who decides between them.
-import type { Workers } from '../../core/workers.ts';
-import { extractDocText } from './doc-extract.ts';
 
 /** More nobody reads on a card. */
 const SHOWN_MAX_CHARS = 16_000;
-/** The person's card waits for it. */
-const TIMEOUT_MS = 10_000;
-
-let readers: Workers | undefined;
-export const configureDocReaders = (workers: Workers): void => {
-  readers = workers;
-};
 
 /** Those that the others lack. A row that only moves, as where a script sorts them anew, goes nowhere. */
 export function without(lines: readonly string[], others: readonly string[]): string[] {
@@ -52,13 +43,4 @@ export function losingLines(go: readonly string[], come: readonly string[]): str
     if (at >= 0) left.splice(at, 1);
     return at < 0;
   });
-}
-
-/** The same of two documents. Nothing where the text can't be told. */
-export async function changedWords(oldPath: string, newPath: string) {
-  if (!readers) return undefined;
-  const read = (path: string, from: Workers) =>
-    extractDocText(from, path, { isWhole: true, timeoutMs: TIMEOUT_MS });
-  const [old, now] = [await read(oldPath, readers), await read(newPath, readers)];
-  return old.ok && now.ok ? changedLines(old.content, now.content) : undefined;
 }

@@ -5,8 +5,8 @@ import { handleJob } from './doc-job.ts';
 
 const parent = openParentChannel(
   async (message) => {
-    const { fp, ext, maxChars } = recordOf(message);
-    await parent.send(await handleJob(textOf(fp), textOf(ext), Number(maxChars)));
+    const { fp, ext, maxChars, oldPath } = recordOf(message);
+    await parent.send(await handleJob(textOf(fp), textOf(ext), Number(maxChars), textOf(oldPath)));
   },
   () => process.exit(1),
 );

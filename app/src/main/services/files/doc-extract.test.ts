@@ -124,7 +124,7 @@ test('what a person has put beside the cells or the lines is read as well', asyn
     'persons/person.xml': '<personList><person displayName="Ada &amp; Co" id="{7}"/></personList>',
     'threadedComments/t.xml':
       '<ThreadedComments><threadedComment ref="B2" personId="{7}"><text>Paid?</text></threadedComment><threadedComment ref="B2"><text>Yes &amp; no</text></threadedComment></ThreadedComments>',
-    'drawings/drawing1.xml': `<xdr:wsDr><xdr:sp><xdr:txBody><a:bodyPr/>${box('Ask Milan')}${box('in March')}</xdr:txBody></xdr:sp></xdr:wsDr>`,
+    'drawings/drawing1.xml': `<xdr:wsDr><xdr:sp><xdr:txBody><a:bodyPr/>${box('Ask Milan')}${box('in March')}</xdr:txBody></xdr:sp><a:blip r:embed="r0"/><c:chart r:id="r1"/></xdr:wsDr>`,
     'drawings/_rels/drawing1.xml.rels': rels(['image', '../media/a.png'], ['chart', '../charts/chart1.xml']),
     'charts/chart1.xml': `<c:chart><c:title><c:tx><c:rich>${box('Costs')}</c:rich></c:tx></c:title></c:chart>`,
   });

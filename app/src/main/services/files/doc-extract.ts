@@ -10,9 +10,12 @@ import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { statSync } from '../../core/safe/patient-fs.ts';
 import type { Workers } from '../../core/workers.ts';
-import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, DOC_TEXT_RETURN_MAX_CHARS } from './doc-limits.ts';
+import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, DOC_TEXT_RETURN_MAX_CHARS, type DocJob } from './doc-limits.ts';
+import type { DocumentChange } from './document-change.ts';
 
 const DOC_PARSE_TIMEOUT_MS = 30_000;
+/** The person's card waits for it. */
+const COMPARE_TIMEOUT_MS = 20_000;
 const DOC_WORKER_MEMORY_MAX_MB = 768;
 const DOC_WORKER_MEM_POLL_MS = 100;
 const ATTACH_DOC_EXT = ['.pdf', '.docx'];
@@ -35,22 +38,19 @@ const REFUSALS = new Map([
   ['crashed', 'main.doc.crashed'],
 ]);
 
-type Outcome = { readonly text: string } | { readonly reason: string };
+type Outcome = { readonly text: string; readonly change?: DocumentChange } | { readonly reason: string };
 
 export const hasPlacedText = (ext: string): boolean => PLACED_DOC_EXT.includes(ext);
 export const isDocExt = (ext: string): boolean => ATTACH_DOC_EXT.includes(ext) || DOC_UNSUPPORTED.has(ext);
 
 function outcomeOf(message: unknown, maxChars: number): Outcome {
-  const { ok, text, kind } = recordOf(message);
+  const { ok, text, kind, change } = recordOf(message);
   if (ok !== true || typeof text !== 'string') return { reason: textOf(kind) || 'no reason' };
-  return text.length > maxChars ? { reason: 'text-too-big' } : { text };
+  if (text.length > maxChars) return { reason: 'text-too-big' };
+  return change === undefined ? { text } : { text, change: change as DocumentChange };
 }
 
-async function extractInWorker(
-  workers: Workers,
-  job: { fp: string; ext: string; maxChars: number },
-  timeoutMs: number,
-): Promise<Outcome> {
+async function extractInWorker(workers: Workers, job: DocJob, timeoutMs: number): Promise<Outcome> {
   const worker = workers.fork('doc-extract-worker.mjs', { serviceName: 'varnolt-document', env: {} });
   const timers: NodeJS.Timeout[] = [];
   let hasWarned = false;
@@ -84,8 +84,8 @@ async function extractInWorker(
 export async function extractDocText(
   workers: Workers,
   fp: string,
-  { isWhole = false, timeoutMs = DOC_PARSE_TIMEOUT_MS } = {},
-): Promise<{ readonly ok: true; readonly content: string } | Refusal> {
+  { isWhole = false, timeoutMs = DOC_PARSE_TIMEOUT_MS, oldPath = '' } = {},
+): Promise<{ readonly ok: true; readonly content: string; readonly change?: DocumentChange } | Refusal> {
   const ext = extname(fp).toLowerCase();
   const refuse = (key: string): Refusal => ({
     ok: false,
@@ -99,7 +99,7 @@ export async function extractDocText(
     const isTooBig = statSync(fp).size > DOC_MAX_BYTES;
     outcome = isTooBig
       ? { reason: 'src-too-big' }
-      : await extractInWorker(workers, { fp, ext, maxChars }, timeoutMs);
+      : await extractInWorker(workers, { fp, ext, maxChars, oldPath }, timeoutMs);
   } catch (error) {
     // Its message would hold the whole path.
     outcome = { reason: codeOf(error) };
@@ -108,6 +108,21 @@ export async function extractDocText(
     warn('[doc-extract]', basename(fp), outcome.reason);
     return refuse(REFUSALS.get(outcome.reason) ?? 'main.doc.corrupt');
   }
-  const content = outcome.text.trim();
-  return content ? { ok: true, content } : refuse(ext === '.pdf' ? 'main.doc.pdfNoText' : 'main.doc.noText');
+  const { text, ...more } = outcome;
+  const content = text.trim();
+  return content
+    ? { ok: true, content, ...more }
+    : refuse(ext === '.pdf' ? 'main.doc.pdfNoText' : 'main.doc.noText');
+}
+
+let readers: Workers | undefined;
+export const configureDocReaders = (workers: Workers): void => {
+  readers = workers;
+};
+
+/** What differs between two states of a document. Nothing where that can't be told. */
+export async function documentChange(oldPath: string, newPath: string): Promise<DocumentChange | undefined> {
+  const options = { isWhole: true, timeoutMs: COMPARE_TIMEOUT_MS, oldPath };
+  const read = readers && (await extractDocText(readers, newPath, options));
+  return read?.ok ? read.change : undefined;
 }

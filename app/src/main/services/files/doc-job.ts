@@ -5,7 +5,10 @@ import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { warn } from '../../core/log.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocReply } from './doc-limits.ts';
-import { commentLine, extractXlsx, onOneLine, pictureLines } from './sheet-text.ts';
+import { changeOf } from './document-change.ts';
+import { type DocumentRead, letterLooks } from './document-looks.ts';
+import { partOf, pictureLines } from './office-xml.ts';
+import { commentLine, extractXlsx, onOneLine } from './sheet-text.ts';
 
 /** A scan stays without text, also where somebody has commented on it. */
 const withAside = (text: string, aside: string): string =>
@@ -30,7 +33,7 @@ interface PdfField {
   readonly password?: boolean;
 }
 
-async function extractPdf(bytes: Buffer): Promise<string> {
+async function extractPdf(bytes: Buffer): Promise<DocumentRead> {
   const { extractText, getDocumentProxy } = await import('unpdf');
   const pdf = await getDocumentProxy(new Uint8Array(bytes), { verbosity: 0 });
   const text = (await extractText(pdf)).text.join('\n\n');
@@ -47,7 +50,7 @@ async function extractPdf(bytes: Buffer): Promise<string> {
     ),
   ];
   // Each button of a choice tells which one is chosen.
-  return withAside(text, [...new Set(aside)].join('\n'));
+  return { text: withAside(text, [...new Set(aside)].join('\n')), looks: {} };
 }
 
 interface DocxPart {
@@ -104,7 +107,10 @@ async function textAround(zip: JSZip, parts: RegExp): Promise<string> {
   return [...new Set(found)].filter(Boolean).join('\n\n');
 }
 
-async function extractDocx(buffer: Buffer): Promise<string> {
+/** In these stands what a letter shows. */
+const LETTER_PARTS = /^word\/(?:document\d*|(?:head|foot)er\d*|(?:foot|end)notes)\.xml$/;
+
+async function extractDocx(buffer: Buffer): Promise<DocumentRead> {
   const { default: mammoth } = await import('mammoth');
   let text = '';
   let comments: readonly DocxComment[] = [];
@@ -121,26 +127,45 @@ async function extractDocx(buffer: Buffer): Promise<string> {
     ),
   );
   const words = [head, text.trim(), notes, foot].filter(Boolean).join('\n\n');
-  // A footnote may have one, too.
-  const others = comments.map(commentText).filter((comment) => !text.includes(comment));
-  const drawn = zip.file(/^word\/(?:media\/|charts\/chart\d+\.xml$)/).map(({ name }) => name);
-  const pictures = await pictureLines(zip, drawn);
-  return withAside(words, [...others.map((comment) => comment.trim()), ...pictures].join('\n'));
+  const places = zip.file(LETTER_PARTS).map(({ name }) => name);
+  const parts = await Promise.all(places.map((place) => partOf(zip, place)));
+  // A footnote may have one, too. One that is taken out of the text may stay in the file, where nobody sees it.
+  const others = comments
+    .filter(({ commentId }) => parts.some((part) => part.includes(`<commentReference w:id="${commentId}"`)))
+    .map(commentText)
+    .filter((comment) => !text.includes(comment));
+  const pictures = await pictureLines(zip, places);
+  return {
+    text: withAside(words, [...others.map((comment) => comment.trim()), ...pictures].join('\n')),
+    looks: letterLooks(parts),
+  };
 }
 
-const READERS: Readonly<Record<string, (bytes: Buffer) => Promise<string>>> = {
+const READERS: Readonly<Record<string, (bytes: Buffer) => Promise<DocumentRead>>> = {
   '.pdf': extractPdf,
   '.docx': extractDocx,
   '.xlsx': extractXlsx,
 };
 
-export async function handleJob(fp: string, ext: string, maxChars: number): Promise<DocReply> {
+const NOTHING: DocumentRead = { text: '', looks: {} };
+
+/** `oldPath`: an earlier state of the document, with which it is compared. */
+export async function handleJob(fp: string, ext: string, maxChars: number, oldPath = ''): Promise<DocReply> {
   try {
+    const paths = oldPath ? [fp, oldPath] : [fp];
     // The file may have been replaced since the main process looked.
-    if (statSync(fp).size > DOC_MAX_BYTES) return { ok: false, kind: 'src-too-big' };
-    const text = (await READERS[ext]?.(readFileSync(fp))) ?? '';
-    if (text.length > DOC_TEXT_MAX_CHARS) return { ok: false, kind: 'text-too-big' };
-    return { ok: true, text: sliceUnicodeChunk(text.trimStart(), 0, maxChars).content };
+    if (paths.some((path) => statSync(path).size > DOC_MAX_BYTES)) return { ok: false, kind: 'src-too-big' };
+    const read: DocumentRead[] = [];
+    for (const path of paths) read.push((await READERS[ext]?.(readFileSync(path))) ?? NOTHING);
+    if (read.some(({ text }) => text.length > DOC_TEXT_MAX_CHARS)) return { ok: false, kind: 'text-too-big' };
+    const [now = NOTHING, old] = read;
+    // Of a scan nobody can tell.
+    const change = old?.text.trim() && now.text.trim() ? { change: changeOf(old, now) } : {};
+    return {
+      ok: true,
+      text: sliceUnicodeChunk(now.text.trimStart(), 0, maxChars).content,
+      ...change,
+    };
   } catch (error) {
     // A parser's own message may hold the path or pieces of the document.
     warn('doc-extract-worker: parse failed');

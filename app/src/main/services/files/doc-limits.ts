@@ -1,10 +1,19 @@
 // What the main process and the worker that reads a document agree on.
+import type { DocumentChange } from './document-change.ts';
 
 export const DOC_MAX_BYTES = 25 * 1024 * 1024;
 export const DOC_TEXT_MAX_CHARS = 5_000_000;
 /** Well above what an attachment keeps that stands in the message itself. */
 export const DOC_TEXT_RETURN_MAX_CHARS = 64_000;
 
+export interface DocJob {
+  readonly fp: string;
+  readonly ext: string;
+  readonly maxChars: number;
+  /** An earlier state of the document, with which it is compared. */
+  readonly oldPath: string;
+}
+
 export type DocReply =
-  | { readonly ok: true; readonly text: string }
+  | { readonly ok: true; readonly text: string; readonly change?: DocumentChange }
   | { readonly ok: false; readonly kind: 'src-too-big' | 'text-too-big' | 'parse' | 'locked' };

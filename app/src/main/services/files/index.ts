@@ -14,7 +14,7 @@ export {
 } from './atomic-write.ts';
 export { attachedPicture, type FitPicture } from './attached-picture.ts';
 export { copyForChat } from './attachments.ts';
-export { changedWords, configureDocReaders, losingLines } from './changed-words.ts';
+export { losingLines } from './changed-words.ts';
 export {
   chatUploads,
   chatUploadsDir,
@@ -27,6 +27,8 @@ export {
 } from './chat-uploads.ts';
 export { isRepository } from './closed-names.ts';
 export { isCloudPlaceholder } from './cloud-placeholder.ts';
+export { configureDocReaders, documentChange } from './doc-extract.ts';
+export type { DocumentChange } from './document-change.ts';
 export { copyDurable, fsyncDirs, mkdirsDurable, setMode } from './durable.ts';
 export { ATTACH_MAX_FILES, type FilesDeps, register } from './file-channels.ts';
 export { closedNames, type FsEvent, onFsChange, syncWatchRoots } from './fs-watch.ts';

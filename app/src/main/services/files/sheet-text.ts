@@ -1,8 +1,9 @@
 // An Excel workbook as text: each sheet under its name, a row on each line, its cells parted by tabs.
 // Below its rows stands what people have put on and beside the cells: comments, text boxes, pictures.
-import { posix } from 'node:path';
 import JSZip from 'jszip';
 import { withXmlSigns } from '../../../shared/xml-signs.ts';
+import { addWords, type DocumentRead, looksOf } from './document-looks.ts';
+import { elements, partOf, partsUnder, pictureLines, textIn, valueIn } from './office-xml.ts';
 
 const DAY_MS = 86_400_000;
 /** Days from the first day that Excel counts to 1970. */
@@ -13,21 +14,6 @@ const EMPTY_ROWS = 50;
 const LAST_DAY = 2_958_466;
 /** Quoted letters, colours, escaped signs and gaps as wide as a letter say nothing of what the number is. */
 const NO_FORM = /"[^"]*"|\[[^\]]*\]|[\\_*]./g;
-
-const valueIn = (attributes: string, name: string): string =>
-  withXmlSigns(new RegExp(`(?:^|\\s)${name}="([^"]*)"`).exec(attributes)?.[1] ?? '');
-
-/** The elements of that name, none of which holds another of them. */
-function elements(xml: string, name: string): { attributes: string; inner: string }[] {
-  const form = new RegExp(`<${name}(\\s[^>]*?)?(?:/>|>([\\s\\S]*?)</${name}>)`, 'g');
-  return [...xml.matchAll(form)].map(([, attributes = '', inner = '']) => ({ attributes, inner }));
-}
-
-/** All pieces of a text, but not how Japanese signs are read aloud. */
-const textIn = (xml: string): string =>
-  elements(xml.replace(/<rPh\b[\s\S]*?<\/rPh>/g, ''), 't')
-    .map(({ inner }) => withXmlSigns(inner))
-    .join('');
 
 export const onOneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
@@ -51,6 +37,18 @@ function datesByStyle(styles: string): boolean[] {
   });
 }
 
+/** For each style of a cell how it looks. */
+function looksByStyle(styles: string): string[][] {
+  const listed = (name: string) =>
+    elements(elements(styles, `${name}s`)[0]?.inner ?? '', name).map(({ inner }) => looksOf(inner));
+  const [fonts, fills] = [listed('font'), listed('fill')];
+  return elements(elements(styles, 'cellXfs')[0]?.inner ?? '', 'xf').map(({ attributes }) =>
+    [fonts[+valueIn(attributes, 'fontId')], fills[+valueIn(attributes, 'fillId')]].flatMap(
+      (looks = []) => looks,
+    ),
+  );
+}
+
 /** Excel writes 421.4 as 421.39999999999998, and shows no more than fifteen digits. */
 function numberText(value: string): string {
   const shown = Number(Number(value).toPrecision(15));
@@ -68,20 +66,6 @@ function columnOf(place: string): number {
   return [...letters].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1;
 }
 
-/** The XML of one part of the file. Some programs put a prefix before each name. */
-const partOf = async (zip: JSZip, path: string): Promise<string> =>
-  ((await zip.file(path)?.async('string')) ?? '').replace(/<(\/?)\w+:(?=\w)/g, '<$1');
-
-/** The parts that belong to this one. */
-async function partsUnder(zip: JSZip, path: string) {
-  const { dir, base } = posix.parse(path);
-  return elements(await partOf(zip, `${dir}/_rels/${base}.rels`), 'Relationship').map(({ attributes }) => ({
-    id: valueIn(attributes, 'Id'),
-    kind: posix.basename(valueIn(attributes, 'Type')),
-    path: posix.resolve('/', dir, valueIn(attributes, 'Target')).slice(1),
-  }));
-}
-
 /** There an `&` leads a font, a size, a colour, a page number, or an `&` of the text. */
 const MARGIN_CODE = /&(?:"[^"]*"|K[\dA-F]{6}|\d+|.)/g;
 
@@ -92,19 +76,6 @@ const marginLines = (sheet: string): string[] =>
       onOneLine(withXmlSigns(inner).replace(MARGIN_CODE, (code) => (code === '&&' ? '&' : ' '))),
     )
     .flatMap((text) => (text ? `(On each page:) ${text}` : []));
-
-/**
- * A line for each, so that the lines of two states tell that one went or took another's place, though nobody reads what it
- * shows. A chart's figures stand in its cells.
- */
-export const pictureLines = (zip: JSZip, paths: readonly string[]): Promise<string[]> =>
-  Promise.all(
-    paths.map(async (path) => {
-      if (path.endsWith('.xml')) return '(Chart)';
-      const { length = 0 } = (await zip.file(path)?.async('uint8array')) ?? {};
-      return `(Picture, ${(length / 1024).toFixed(1)} KB)`;
-    }),
-  );
 
 async function besideCells(zip: JSZip, sheet: string): Promise<string[]> {
   const found: { kind: string; path: string }[] = [];
@@ -153,20 +124,19 @@ async function besideCells(zip: JSZip, sheet: string): Promise<string[]> {
   return [
     ...[...notes, ...threads].map(({ cell, text, author }) => commentLine(cell, text, author)),
     ...boxes.filter(Boolean).map((text) => `(Text box:) ${text}`),
-    ...(await pictureLines(
-      zip,
-      found.flatMap(({ kind, path }) => (kind === 'image' || kind === 'chart' ? path : [])),
-    )),
+    ...(await pictureLines(zip, [...holders])),
   ];
 }
 
-export async function extractXlsx(bytes: Buffer): Promise<string> {
+export async function extractXlsx(bytes: Buffer): Promise<DocumentRead> {
   const zip = await JSZip.loadAsync(bytes);
   const part = (path: string) => partOf(zip, path);
   const workbook = await part('xl/workbook.xml');
   if (!workbook) throw new Error('no workbook');
   const shared = elements(await part('xl/sharedStrings.xml'), 'si').map(({ inner }) => textIn(inner));
-  const isDate = datesByStyle(await part('xl/styles.xml'));
+  const styles = await part('xl/styles.xml');
+  const [isDate, looksOfStyle] = [datesByStyle(styles), looksByStyle(styles)];
+  const looks: Record<string, string> = {};
   const startsIn1904 = /<workbookPr\b[^>]*date1904="(?:1|true)"/.test(workbook);
   const places = new Map((await partsUnder(zip, 'xl/workbook.xml')).map(({ id, path }) => [id, path]));
 
@@ -195,6 +165,12 @@ export async function extractXlsx(bytes: Buffer): Promise<string> {
       for (const cell of elements(inner, 'c')) {
         const column = columnOf(valueIn(cell.attributes, 'r'));
         const text = cellText(cell.attributes, cell.inner).replace(/\s+/g, ' ');
+        const isWorkedOut = /<f[\s>]/.test(cell.inner);
+        addWords(
+          looks,
+          [...(looksOfStyle[+valueIn(cell.attributes, 's')] ?? []), ...(isWorkedOut ? ['Formula'] : [])],
+          text,
+        );
         cells[column < 0 ? cells.length : column] = text;
       }
       // One program writes empty cells at a row's end, and the next one leaves them out.
@@ -217,5 +193,5 @@ export async function extractXlsx(bytes: Buffer): Promise<string> {
       ].join('\n'),
     );
   }
-  return texts.join('\n\n');
+  return { text: texts.join('\n\n'), looks };
 }

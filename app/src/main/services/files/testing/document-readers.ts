@@ -1,14 +1,15 @@
 import { EventEmitter } from 'node:events';
 import type { Workers } from '../../../core/workers.ts';
 import { handleJob } from '../doc-job.ts';
+import type { DocJob } from '../doc-limits.ts';
 
 /** They read in the test's own process. */
 export const documentReaders: Workers = {
   memoryMB: () => 0,
   fork() {
     const worker = new EventEmitter();
-    const send = ({ fp, ext, maxChars }: { fp: string; ext: string; maxChars: number }) =>
-      void handleJob(fp, ext, maxChars).then((reply) => worker.emit('message', reply));
+    const send = ({ fp, ext, maxChars, oldPath }: DocJob) =>
+      void handleJob(fp, ext, maxChars, oldPath).then((reply) => worker.emit('message', reply));
     return Object.assign(worker, { kill: () => {}, send }) as never;
   },
 };

@@ -12,6 +12,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
+import { ImageRun, Paragraph } from 'docx';
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { PermMode } from '../../../../shared/channels/access.ts';
 import { recordOf } from '../../../../shared/values.ts';
@@ -19,7 +20,9 @@ import { t } from '../../../core/i18n.ts';
 import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { backupDir, replacedDir } from '../../edits/provider-edits.ts';
-import { pdfWith } from '../../files/testing/documents.ts';
+import { configureDocReaders } from '../../files/index.ts';
+import { documentReaders } from '../../files/testing/document-readers.ts';
+import { docxWith, pdfWith } from '../../files/testing/documents.ts';
 import { fillDisk } from '../../files/testing/full-disk.ts';
 import { openChat, PAGE, statusLine } from '../testing/turn.ts';
 
@@ -837,3 +840,28 @@ test('a result that was accepted stays so while a command only counts something 
   expect(await run('echo more >> index.html')).toMatchObject({ ok: true });
   expect(statusLine(turn)).toHaveLength(1);
 });
+
+test.each([
+  ['the agent leaves it so', 1],
+  ['the agent mends it', 0],
+])(
+  'a picture that goes with a changed word is told: to the agent at once, and below the answer where %s',
+  async (_, notes) => {
+    configureDocReaders(documentReaders);
+    const { run, at, tools } = openCommands('auto');
+    const stamp = () =>
+      new ImageRun({ type: 'png', data: Buffer.alloc(2048), transformation: { width: 9, height: 9 } });
+    const withStamp = () => new Paragraph({ children: [stamp()] });
+    writeFileSync(at('letter.docx'), await docxWith('Dear treasurer', withStamp()));
+    writeFileSync(at('plain.docx'), await docxWith('Dear Mr Kolb'));
+    writeFileSync(at('whole.docx'), await docxWith('Dear Mr Kolb', withStamp()));
+    const lost = 'letter.docx: (Picture, 2.0 KB)';
+    expect(await run('cp plain.docx letter.docx')).toMatchObject({ ok: true, value: { lostLooks: [lost] } });
+    if (notes === 0) expect(await run('cp whole.docx letter.docx')).toMatchObject({ ok: true });
+    const send = vi.fn(() => true);
+    tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
+    const files = `letter.docx – (${t('main.shown.Picture')}, 2.0 KB)`;
+    const text = t('main.tasks.lost', { files });
+    expect(send.mock.calls.flat().filter((each) => recordOf(each).text === text)).toHaveLength(notes);
+  },
+);

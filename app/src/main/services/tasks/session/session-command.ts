@@ -88,6 +88,7 @@ export async function executeCommand(
   const root = resolveSafe(project ?? projectRef);
   const leftOut = leftOutChanges(core, files, { line, cwd: asked.cwd, root, kind });
   const newlyReplaced = watchNew(fileAccess.replaced);
+  const lostBefore = new Map(fileAccess.lost);
   const newlyKept = watchNew(fileAccess.earlier);
   let mayBeWritten = false;
   /** The word on the change says what to do first, and after that the very same command is the right one. */
@@ -180,10 +181,15 @@ export async function executeCommand(
     ...kept.slice(0, COPIES_TOLD),
     ...(more > 0 ? [`and ${more} more, which the list \`places-*.tsv\` beside them names`] : []),
   ];
+  const lostLooks = [...fileAccess.lost]
+    .filter(([path, { all }]) => lostBefore.get(path)?.all !== all)
+    .map(([path, { all }]) => `${relative(root, path)}: ${all}`);
   const told = {
     ...(isTry && { onlyAsked: true }),
     ...(onlyAsked() && recordOf(result.value).unkeptFiles !== undefined && { isQuestion: true }),
-    ...(replacedFiles.length > 0 && { replacedFiles, keptIn: [replacedDir()] }),
+    ...(replacedFiles.length > 0 && { replacedFiles }),
+    ...(lostLooks.length > 0 && { lostLooks }),
+    ...(replacedFiles.length + lostLooks.length > 0 && { keptIn: [replacedDir()] }),
     ...(earlierVersions.length > 0 && { earlierVersions }),
   };
   return Object.keys(told).length > 0 ? { ...result, value: { ...recordOf(result.value), ...told } } : result;

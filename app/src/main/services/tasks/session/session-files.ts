@@ -14,6 +14,7 @@ import {
 } from '../../actions/controlled-file-actions.ts';
 import { moveFile } from '../../actions/controlled-file-move.ts';
 import { type RecoveryPlan, recoverFile } from '../../actions/controlled-file-recovery.ts';
+import { inPersonsWords } from '../../actions/made-in-words.ts';
 import { readDisabledGuardIds } from '../../control/control-guards.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
 import { scopeStateOf } from '../../task-policy/plan-scope.ts';
@@ -252,6 +253,14 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
           paths.clear();
           return files ? [t(`main.tasks.${deed}`, { files, folder, copies: kept })] : [];
         });
+      },
+      /** What documents have lost beside their words, where no card has shown it. Told once, at the end: the agent may mend it. */
+      takeLost(): string[] {
+        const { lost, isWatched } = binding.fileAccess ?? {};
+        const missed = isWatched?.() ? [] : [...(lost ?? [])].filter(([, each]) => each.missed);
+        lost?.clear();
+        const told = missed.map(([path, each]) => `${path} – ${inPersonsWords(each.missed)}`);
+        return told.length > 0 ? [t('main.tasks.lost', { files: firstNames(binding.projectRef, told) })] : [];
       },
       createFile: trying('created', mutating('create_file', 'create')),
       createDirectory: mutating('create_directory', 'directory'),

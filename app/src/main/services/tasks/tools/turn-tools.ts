@@ -346,6 +346,10 @@ export function createTurnTools(
         const inProject = files.map((file) => relative(resolveSafe(projectRef), file));
         if (files.length > 0 && isAnswering()) send({ type: 'undone', files: [...files, ...inProject] });
       });
+      attempt('[tasks] lost pictures not told', () => {
+        if (isAnswering())
+          for (const text of opened?.takeLost() ?? []) send({ type: 'note', text, aside: true });
+      });
       attempt('[tasks] unmade changes not told', () => {
         if (isAnswering() && opened?.messageDeclined() === false)
           for (const text of opened.takeUnmadeChanges(answer)) send({ type: 'note', text, aside: true });

@@ -1,0 +1,141 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import {
+  CommentReference,
+  Document,
+  ExternalHyperlink,
+  ImageRun,
+  type IRunOptions,
+  Packer,
+  Paragraph,
+  type ParagraphChild,
+  TextRun,
+} from 'docx';
+import JSZip from 'jszip';
+import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { configureDocReaders, documentChange } from './doc-extract.ts';
+import type { DocumentChange } from './document-change.ts';
+import { documentReaders } from './testing/document-readers.ts';
+import { xlsxWith } from './testing/documents.ts';
+
+configureDocReaders(documentReaders);
+
+async function changeOf(kind: 'docx' | 'xlsx', ...states: Uint8Array[]): Promise<DocumentChange | undefined> {
+  const folder = tempFolder();
+  const [old = '', now = ''] = states.map((bytes, at) => {
+    const path = join(folder, `${at}.${kind}`);
+    writeFileSync(path, bytes);
+    return path;
+  });
+  return documentChange(old, now);
+}
+
+const word = (text: string, look: IRunOptions = {}) => new TextRun({ text, ...look });
+const letter = (...lines: (ParagraphChild | string)[][]) =>
+  Packer.toBuffer(
+    new Document({
+      comments: { children: [{ id: 0, author: 'Otto', children: [new Paragraph('Ask her')] }] },
+      sections: [
+        {
+          children: lines.map(
+            (line) =>
+              new Paragraph({ children: line.map((part) => (typeof part === 'string' ? word(part) : part)) }),
+          ),
+        },
+      ],
+    }),
+  );
+const stamp = () =>
+  new ImageRun({ type: 'png', data: Buffer.alloc(2048), transformation: { width: 9, height: 9 } });
+
+/** As by python-docx's `paragraph.text = …`: a paragraph keeps its words, and the picture's file stays in the document. */
+async function withPlainWords(bytes: Uint8Array): Promise<Uint8Array> {
+  const zip = await JSZip.loadAsync(bytes);
+  const xml = (await zip.file('word/document.xml')?.async('string')) ?? '';
+  const plain = xml.replace(
+    /<w:p>[\s\S]*?<\/w:p>/g,
+    (line) =>
+      `<w:p><w:r><w:t>${[...line.matchAll(/<w:t[ >][^<]*/g)].map(([text]) => text.replace(/^[^>]*>/, '')).join('')}</w:t></w:r></w:p>`,
+  );
+  zip.file('word/document.xml', plain);
+  return zip.generateAsync({ type: 'uint8array' });
+}
+
+test('a letter whose words are written anew tells which pictures, comments, marks and links go with that', async () => {
+  const old = await letter(
+    ['Dear ', word('Ada', { bold: true }), ','],
+    [word('please pay by 5 May', { highlight: 'yellow' }), new CommentReference(0), stamp(), stamp()],
+    [new ExternalHyperlink({ link: 'https://a.example', children: [word('our prices')] })],
+  );
+  const change = await changeOf('docx', old, await withPlainWords(old));
+  expect(change?.lost).toEqual({
+    things: ['(Picture, 2.0 KB)', '(Picture, 2.0 KB)', '(Comment by Otto: Ask her)'],
+    looks: ['(Bold:) Ada', '(Colour:) please pay by 5 May', '(Field:) our prices'],
+  });
+  expect(change?.rows?.go).toContain('(Picture, 2.0 KB)\n(Picture, 2.0 KB)\n(Bold:) Ada\n');
+  // The other way round only something comes.
+  const back = await changeOf('docx', await withPlainWords(old), old);
+  expect(back).toMatchObject({
+    lost: { things: [], looks: [] },
+    rows: { come: expect.stringContaining('(Colour:) please') },
+  });
+});
+
+const GREY = 'FFEEEEEE';
+const YELLOW = 'FFFFFF00';
+/** A sheet of rows, each in its colour. */
+function sheet(...rows: [words: string, colour?: string][]): Promise<Buffer> {
+  const colours = ['', GREY, YELLOW];
+  const fills = colours.map(
+    (rgb) => `<fill><patternFill>${rgb && `<fgColor rgb="${rgb}"/>`}</patternFill></fill>`,
+  );
+  const cells = rows.map(([words, colour = '']) => {
+    const cell = (text: string) =>
+      `<c s="${colours.indexOf(colour)}" t="inlineStr"><is><t>${text}</t></is></c>`;
+    return `<row>${words.split(' ').map(cell).join('')}</row>`;
+  });
+  return xlsxWith({
+    'workbook.xml': '<workbook><sheets><sheet name="Towns" r:id="r1"/></sheets></workbook>',
+    '_rels/workbook.xml.rels': '<Relationships><Relationship Id="r1" Target="a.xml"/></Relationships>',
+    'styles.xml': `<styleSheet><fonts><font/></fonts><fills>${fills.join('')}</fills><cellXfs>${colours.map((_, at) => `<xf fontId="0" fillId="${at}"/>`).join('')}</cellXfs></styleSheet>`,
+    'a.xml': `<worksheet><sheetData>${cells.join('')}</sheetData></worksheet>`,
+  });
+}
+
+const STRIPED: [string, string?][] = [['Berg 12'], ['Tal 9', GREY], ['See 4'], ['Au 3', GREY]];
+
+test.each<[string, [string, string?][], [string, string?][], string[]]>([
+  [
+    'made anew, without the marks',
+    [['Berg 12', YELLOW], ['Tal 9', YELLOW], ['See 4']],
+    STRIPED,
+    ['(Colour:) Berg · 12 · Tal · 9'],
+  ],
+  [
+    'made anew, with other figures',
+    [['Berg 12', YELLOW], ['Tal 9']],
+    [['Berg 13'], ['Tal 9']],
+    ['(Colour:) Berg'],
+  ],
+  [
+    'one of the marks goes',
+    [
+      ['Berg 12', YELLOW],
+      ['Tal 9', YELLOW],
+    ],
+    [['Berg 12', YELLOW], ['Tal 9']],
+    ['(Colour:) Tal · 9'],
+  ],
+  ['a marked row is taken out', [['Berg 12', YELLOW], ['Tal 9']], [['Tal 9']], []],
+  [
+    'a new row moves the stripes',
+    STRIPED,
+    [['Neu 7'], ['Berg 12', GREY], ['Tal 9'], ['See 4', GREY], ['Au 3']],
+    [],
+  ],
+  ['a stripe is marked by order', STRIPED, [['Berg 12'], ['Tal 9', YELLOW], ['See 4'], ['Au 3', GREY]], []],
+])('of a workbook that is %s, it is told which words lose their colour', async (_, old, now, lost) => {
+  const change = await changeOf('xlsx', await sheet(...old), await sheet(...now));
+  expect(change?.lost).toEqual({ things: [], looks: lost });
+});

@@ -1,0 +1,79 @@
+// What a changed letter or workbook has lost, beside the words that everybody compares: a picture, or the yellow of who has paid.
+import { changedLines, without } from './changed-words.ts';
+import type { DocumentRead } from './document-looks.ts';
+
+export interface DocumentChange {
+  /** The lines that go and come. Missing where that is too much to be read. */
+  readonly rows?: { readonly go: string; readonly come: string };
+  /** What it no longer shows beside its words, a line for each: pictures, charts and comments, and the looks of words that stay. */
+  readonly lost: { readonly things: readonly string[]; readonly looks: readonly string[] };
+}
+
+/** So much of each look tells the person where to look. */
+const LOOK_MAX_CHARS = 300;
+
+/** "treasurer" is the same word before a comma. */
+const bare = (word: string): string => word.replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, '');
+
+function counted(text = ''): (word: string) => number {
+  const counts = new Map<string, number>();
+  for (const word of text.split(/\s+/).map(bare)) counts.set(word, (counts.get(word) ?? 0) + 1);
+  return (word) => counts.get(word) ?? 0;
+}
+
+const isColour = (look: string): boolean => look.startsWith('Colour');
+
+/**
+ * A line for each look that words have lost which are there still. None where others have it in their place: the best month
+ * is another one now, or a new row has moved the stripes of a table. Nor where one of these stripes is marked in yellow.
+ */
+function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
+  const [all, allNow] = [counted(old.text), counted(now.text)];
+  const coloured = Object.keys(now.looks).filter(isColour);
+  return Object.entries(old.looks).flatMap(([look, words]) => {
+    const alike = isColour(look) && coloured.includes(look) ? coloured : [look];
+    const [had, has, hasThis] = [
+      counted(words),
+      counted(alike.map((each) => now.looks[each] ?? '').join('')),
+      counted(now.looks[look]),
+    ];
+    const left = new Map<string, number>();
+    const isLost = (word: string) => {
+      const key = bare(word);
+      const newlyPlain = Math.max(0, allNow(key) - has(key)) - Math.max(0, all(key) - had(key));
+      const count = left.get(key) ?? Math.min(had(key) - has(key), newlyPlain);
+      left.set(key, count - 1);
+      return count > 0;
+    };
+    // Of a sentence that has gone, a small word may well stand elsewhere.
+    const pieces = words.split('\n').map((piece) => piece.split(/\s+/).filter(bare));
+    const lost = pieces.filter((piece) => piece.filter(isLost).length * 2 >= Math.max(1, piece.length));
+    const others = new Set((now.looks[look] ?? '').split(/\s+/).map(bare));
+    const gained = [...others].filter((word) => hasThis(word) > had(word)).length;
+    if (lost.flat().length <= gained * 2) return [];
+    const shown = lost.map((piece) => piece.join(' ')).join(' · ');
+    const cut = shown.length > LOOK_MAX_CHARS ? `${shown.slice(0, LOOK_MAX_CHARS)}…` : shown;
+    return `(${look.split(':')[0]}:) ${cut}`;
+  });
+}
+
+/** What a document shows beside its words. */
+const THINGS = ['Picture', 'Chart', 'Comment'];
+
+/** Of each kind as many as there are fewer now. One that takes another's place is no loss. */
+const lostThings = (old: string, now: string): string[] =>
+  THINGS.flatMap((kind) => {
+    const form = new RegExp(`\\(${kind}\\b[^)]*\\)`, 'g');
+    const [had, has] = [old.match(form) ?? [], now.match(form) ?? []];
+    return without(had, has).slice(0, Math.max(0, had.length - has.length));
+  });
+
+export function changeOf(old: DocumentRead, now: DocumentRead): DocumentChange {
+  const rows = changedLines(old.text, now.text);
+  const [looks, marked] = [lostLooks(old, now), lostLooks(now, old)];
+  const linesOf = (lines: readonly string[]) => lines.map((line) => `${line}\n`).join('');
+  return {
+    lost: { things: lostThings(old.text, now.text), looks },
+    ...(rows && { rows: { go: rows.go + linesOf(looks), come: rows.come + linesOf(marked) } }),
+  };
+}

@@ -1,0 +1,53 @@
+// How the words of a letter or a workbook look. People mark by colour who has paid, and miss that as they would a word.
+import { elements, textIn, valueIn } from './office-xml.ts';
+
+/** By the look, such as `Colour:FFFF00`, the words that have it: a line for each cell or piece of a sentence. */
+export type Looks = Readonly<Record<string, string>>;
+
+export interface DocumentRead {
+  readonly text: string;
+  readonly looks: Looks;
+}
+
+const LOOK = /<(highlight|shd|fgColor|color|b|i|u|strike)(\s[^>]*?)?\/?>/g;
+const NAMES: Readonly<Record<string, string>> = { b: 'Bold', i: 'Italic', u: 'Underlined', strike: 'Struck' };
+const OFF = /^(?:0|false|none)$/;
+/** Black or white, or the number of one of the two. */
+const NO_COLOUR = /^(?:|auto|none|[01]|6[45]|(?:..)?(?:0{6}|F{6}))$/i;
+
+/** The looks that these properties of a piece of text, a cell or a font give it. */
+export const looksOf = (properties: string): string[] =>
+  [...properties.matchAll(LOOK)].flatMap(([, name = '', attributes = '']) => {
+    if (NAMES[name]) return OFF.test(valueIn(attributes, '(?:w:)?val')) ? [] : NAMES[name];
+    const colour = valueIn(attributes, name === 'shd' ? 'w:fill' : '(?:w:val|rgb|theme|indexed)');
+    return NO_COLOUR.test(colour) ? [] : `Colour:${colour.slice(-6)}`;
+  });
+
+export function addWords(found: Record<string, string>, looks: readonly string[], words: string): void {
+  if (words.trim()) for (const look of new Set(looks)) found[look] = `${found[look] ?? ''}${words.trim()}\n`;
+}
+
+/** An office program that saves a table in a ready style writes that into each of its cells, too. */
+const STYLED_TABLE = /<tbl>\s*<tblPr>\s*<tblStyle w:val="(?!Table(?:Grid|Normal)")[\s\S]*?<\/tbl>/g;
+const OF_STYLE = /<(?:b|i)(?:\s[^>]*)?\/>|<shd\s[^>]*themeFill[^>]*>/g;
+/** What stands there is filled in, worked out or leads somewhere. */
+const FIELD = /fldCharType="begin"[\s\S]*?fldCharType="end"/g;
+
+/** Of these parts of a letter: its text, its heads and feet. */
+export function letterLooks(parts: readonly string[]): Looks {
+  const looks: Record<string, string> = {};
+  const wordsIn = (xml: string) => textIn(xml.replace(/<(?:tab|br|cr)\b[^>]*>|<\/p>/g, '<t> </t>'));
+  for (const part of parts) {
+    const xml = part.replace(STYLED_TABLE, (table) => table.replace(OF_STYLE, ''));
+    for (const name of ['r', 'p', 'tc'])
+      for (const { inner } of elements(xml, name)) {
+        const [properties] = elements(inner, `${name}Pr`);
+        // A paragraph's own holds how its end looks, too.
+        const own = properties?.inner.replace(name === 'r' ? '' : /<rPr>[\s\S]*?<\/rPr>/g, '') ?? '';
+        addWords(looks, looksOf(own), wordsIn(inner));
+      }
+    const fields = [...elements(xml, 'sdt'), ...elements(xml, 'hyperlink')].map(({ inner }) => inner);
+    for (const field of [...fields, ...(xml.match(FIELD) ?? [])]) addWords(looks, ['Field'], wordsIn(field));
+  }
+  return looks;
+}

@@ -1,0 +1,58 @@
+// What the readers of Word and Excel files have in common: their parts, which are XML, and the pictures that these show.
+import { posix } from 'node:path';
+import type JSZip from 'jszip';
+import { withXmlSigns } from '../../../shared/xml-signs.ts';
+
+export const valueIn = (attributes: string, name: string): string =>
+  withXmlSigns(new RegExp(`(?:^|\\s)${name}="([^"]*)"`).exec(attributes)?.[1] ?? '');
+
+/** The elements of that name, none of which holds another of them. */
+export function elements(xml: string, name: string): { attributes: string; inner: string }[] {
+  const form = new RegExp(`<${name}(\\s[^>]*?)?(?:/>|>([\\s\\S]*?)</${name}>)`, 'g');
+  return [...xml.matchAll(form)].map(([, attributes = '', inner = '']) => ({ attributes, inner }));
+}
+
+/** All pieces of a text, but not how Japanese signs are read aloud. */
+export const textIn = (xml: string): string =>
+  elements(xml.replace(/<rPh\b[\s\S]*?<\/rPh>/g, ''), 't')
+    .map(({ inner }) => withXmlSigns(inner))
+    .join('');
+
+/** The XML of one part of the file. Some programs put a prefix before each name. */
+export const partOf = async (zip: JSZip, path: string): Promise<string> =>
+  ((await zip.file(path)?.async('string')) ?? '').replace(/<(\/?)\w+:(?=\w)/g, '<$1');
+
+/** The parts that belong to this one. */
+export async function partsUnder(zip: JSZip, path: string) {
+  const { dir, base } = posix.parse(path);
+  return elements(await partOf(zip, `${dir}/_rels/${base}.rels`), 'Relationship').map(({ attributes }) => ({
+    id: valueIn(attributes, 'Id'),
+    kind: posix.basename(valueIn(attributes, 'Type')),
+    path: posix.resolve('/', dir, valueIn(attributes, 'Target')).slice(1),
+  }));
+}
+
+/** By these a part names what it shows in its place. */
+const SHOWS = /\s\w+:(?:embed|id|link)="([^"]*)"/g;
+
+/**
+ * A line for each picture, so that the lines of two states tell that one went or took another's place, though nobody reads
+ * what it shows. A chart's figures stand in its cells. Only what these parts still show counts: a program that takes a
+ * picture out of a letter may leave its file there.
+ */
+export async function pictureLines(zip: JSZip, holders: readonly string[]): Promise<string[]> {
+  const lines = holders.map(async (holder) => {
+    const under = new Map((await partsUnder(zip, holder)).map((part) => [part.id, part]));
+    // Word writes some pictures twice, the second time for old programs.
+    const xml = (await partOf(zip, holder)).replace(/<Fallback>[\s\S]*?<\/Fallback>/g, '');
+    const shown = [...xml.matchAll(SHOWS)].map(async ([, id = '']) => {
+      const { kind = '', path = '' } = under.get(id) ?? {};
+      if (/^chart(?:Ex)?$/.test(kind)) return '(Chart)';
+      if (kind !== 'image') return [];
+      const { length = 0 } = (await zip.file(path)?.async('uint8array')) ?? {};
+      return `(Picture, ${(length / 1024).toFixed(1)} KB)`;
+    });
+    return (await Promise.all(shown)).flat();
+  });
+  return (await Promise.all(lines)).flat();
+}
