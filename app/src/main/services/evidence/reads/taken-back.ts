@@ -101,6 +101,12 @@ const wordOf = (files: readonly string[]): string =>
     ? ''
     : `Somebody has taken back your last changes of ${named(files)}. Don't make them again unless the user asks for it, and don't call them done.`;
 
+/** The agent may have called done what it had only tried out. */
+const unmadeWord = (lines: readonly string[]): string =>
+  lines.length === 0
+    ? ''
+    : `Below your last answer the user reads “${lines.join('; ')}”. It is still so: don't call it done, and do it now if they still want it.`;
+
 const changedWord = (files: readonly string[]): string =>
   files.length === 0
     ? ''
@@ -120,12 +126,19 @@ interface Left extends OwnChange {
 }
 type Remembered = ReadonlyMap<string, Left>;
 
-/** By chat, what its turns have changed, and what of it the next one was told. */
-const lastChanges = new Map<string, { readonly replaced: Remembered; told: readonly string[] }>();
+/** By chat, what its turns have changed, what of it the next one was told, and what stands below the last answer. */
+const lastChanges = new Map<
+  string,
+  { readonly replaced: Remembered; told: readonly string[]; readonly unmade: readonly string[] }
+>();
 const stampOf = (real: string) => statOf(real)?.ctimeMs;
 
 /** A turn that never began has no changes, and nobody has heard what it was to be told. */
-export function noteTurnEnd(chatId: string, own: OwnChanges | undefined): void {
+export function noteTurnEnd(
+  chatId: string,
+  own: OwnChanges | undefined,
+  unmade: readonly string[] = [],
+): void {
   if (!own) return;
   const { replaced = new Map(), told = [] } = lastChanges.get(chatId) ?? {};
   const isTold = (real: string) => told.includes(real) || own.isTold(real);
@@ -145,7 +158,7 @@ export function noteTurnEnd(chatId: string, own: OwnChanges | undefined): void {
     const all = [...(left.get(real)?.before ?? []), ...before].filter((each) => each !== revision);
     left.set(real, { before: new Set(all), branch, stamp: stampOf(real), revision });
   }
-  dropOldest(lastChanges.set(chatId, { replaced: left, told: [] }), CHATS_MAX);
+  dropOldest(lastChanges.set(chatId, { replaced: left, told: [], unmade }), CHATS_MAX);
 }
 
 /** The text of the chat's next turn, after what has happened to its files since the last one. A command must stay as it is. */
@@ -160,6 +173,6 @@ export function withTakenBack(chatId: string | undefined, prompt: string): strin
       : [],
   );
   last.told = [...undone, ...changed];
-  const words = [wordOf(undone), changedWord(changed)].filter(Boolean).join(' ');
+  const words = [wordOf(undone), changedWord(changed), unmadeWord(last.unmade)].filter(Boolean).join(' ');
   return words ? `[From the workspace, not from the user] ${words}\n\n${prompt}` : prompt;
 }

@@ -77,10 +77,11 @@ export function leftOutChanges(
           else tried.noteBeside(path, 'NAMED');
         }
       if (tryOut) {
-        for (const path of namesIn(told.unkeptFiles).map(inProject)) {
+        const left = namesIn(told.unkeptFiles).map(inProject);
+        for (const path of left) {
           noteCommandChange(path, tryOut);
           // "The chart is ready: `weekdays.png`", "`bills.pdf` has the new prices": nobody will find them there.
-          tried.noteBeside(path, isOrdered(path) ? 'NAMED' : 'CLAIMED');
+          tried.noteBeside(path, isOrdered(path) ? 'NAMED' : 'CLAIMED', left.filter(isOrdered));
         }
         return;
       }

@@ -87,7 +87,12 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
   /** What runs have left only in their own copy. Nobody misses that, unless it is spoken of. */
   const besides = new Map<
     string,
-    { readonly told: BesideTold; readonly stamp: string; readonly since: number }
+    {
+      readonly told: BesideTold;
+      readonly stamp: string;
+      readonly since: number;
+      readonly run: readonly string[];
+    }
   >();
   /** What each run would have brought, had it not been held. */
   const held: string[][] = [];
@@ -149,10 +154,11 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
   return {
     lines,
     note,
-    noteBeside(given: string, told: BesideTold): void {
+    /** `run`: all that the same run has left. Who takes one of them for made means the others, too. */
+    noteBeside(given: string, told: BesideTold, run: readonly string[] = []): void {
       const path = realOf(given);
       if (!besides.has(path) && !settled.has(path))
-        besides.set(path, { told, stamp: stampOf(path), since: Date.now() });
+        besides.set(path, { told, stamp: stampOf(path), since: Date.now(), run });
     },
     settle: (path: string): void => void settled.add(realOf(path)),
     noteHeld: (paths: readonly string[]): void => void held.push(paths.map(realOf)),
@@ -180,7 +186,7 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
     takeLines(asked = '', answer = ''): string[] {
       const said = answer.split(SENTENCE_END).filter((sentence) => !SUPPOSES.test(sentence));
       const words = [asked, ...said].join('\n');
-      for (const [place, { told, stamp, since }] of besides) {
+      for (const [place, { told, stamp, since, run }] of besides) {
         if (told === 'CLAIMED') {
           const isUntouched = stampOf(place) === stamp;
           if (isUntouched && claimsUntouchedFile(answer, [fileNameRef(place)])) note('created', place);
@@ -189,8 +195,15 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
         const within = (words.match(PATHS) ?? []).map(realOf).filter((path) => isWithin(path, place));
         const named = extname(place) && namesFile(words, place) ? [place] : within;
         const isTold = told === 'BUILD' && SPEAKS_OF_BUILD.test(words) && stampOf(place) === stamp;
-        for (const path of named.length > 0 ? named : isTold ? [place] : [])
-          if (!((disk().stat(path)?.mtimeMs ?? 0) > since)) note('created', path);
+        const missed = (named.length > 0 ? named : isTold ? [place] : []).filter(
+          (path) => !((disk().stat(path)?.mtimeMs ?? 0) > since),
+        );
+        const others = missed.length > 0 ? run.map(realOf) : [];
+        for (const path of [
+          ...missed,
+          ...others.filter((each) => stampOf(each) === besides.get(each)?.stamp),
+        ])
+          note('created', path);
       }
       besides.clear();
       if (GIVES_INSTALL.test(words))

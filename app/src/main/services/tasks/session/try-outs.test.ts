@@ -4,11 +4,14 @@ import { existsSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import type { PermMode } from '../../../../shared/channels/access.ts';
+import { setUiLang } from '../../../core/i18n.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { backupDir } from '../../edits/provider-edits.ts';
+import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { openChat, PAGE, statusLine } from '../testing/turn.ts';
 
 beforeAll(useRealWorker);
+beforeAll(() => void setUiLang('en'));
 
 const YES = { option: 0 };
 const QUESTION = 'How many hours would we save without the coffee shifts? Nobody signs up for them';
@@ -40,6 +43,17 @@ test.each<[PermMode, string, number]>([
   expect(await run('sed -i s/Old/New/ index.html', { tryOut: true })).toMatchObject({ ok: true });
   expect([page(), existsSync(at('new.html')), person.cards.length]).toEqual([PAGE, false, cards]);
   expect(statusLine({ tools })).toEqual([]);
+});
+
+test('who calls one file of a mere try done is told of all that it has left, and so is the agent with the next message', async () => {
+  const { run, tools } = openTurn('auto', 'Write the letters anew, and the PDF again.');
+  const line = 'for n in 1 2; do echo Dear > letter-$n.csv; done; sed -i s/Old/New/ index.html';
+  expect(await run(line, { tryOut: true })).toMatchObject({ ok: true });
+  tools.noteText('The letters have the new words, and `index.html` is up to date.');
+  const lines = ['Not created: letter-1.csv, letter-2.csv', 'Not changed: index.html'];
+  expect(statusLine({ tools })).toEqual(lines);
+  tools.close();
+  expect(withTakenBack('chat', 'Thanks')).toContain(`“${lines.join('; ')}”`);
 });
 
 test.each<PermMode>(['auto', 'edits'])(

@@ -97,6 +97,8 @@ export function createTurnTools(
   let opened: TaskSession | undefined;
   let isEnded = false;
   let answer = '';
+  /** What the person reads below it of files that are not made. */
+  const unmade: string[] = [];
 
   const hasWindow = () => Boolean(wc) && !wc?.isDestroyed();
   const isAlive = () => !isEnded && lifecycle?.isAlive() === true && hasWindow();
@@ -352,7 +354,10 @@ export function createTurnTools(
       });
       attempt('[tasks] unmade changes not told', () => {
         if (isAnswering() && opened?.messageDeclined() === false)
-          for (const text of opened.takeUnmadeChanges(answer)) send({ type: 'note', text, aside: true });
+          for (const text of opened.takeUnmadeChanges(answer)) {
+            unmade.push(text);
+            send({ type: 'note', text, aside: true });
+          }
       });
     },
 
@@ -366,7 +371,7 @@ export function createTurnTools(
       opened?.close();
       for (const { places } of commandAccess.values()) places.close();
       removeShown(userSource.conversationRef);
-      noteTurnEnd(userSource.conversationRef, lifecycle?.readMap?.ownChanges());
+      noteTurnEnd(userSource.conversationRef, lifecycle?.readMap?.ownChanges(), unmade);
       keepSeen(userSource.conversationRef, lifecycle?.readMap);
     },
   };
