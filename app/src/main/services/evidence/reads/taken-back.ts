@@ -105,7 +105,7 @@ const wordOf = (files: readonly string[]): string =>
 const unmadeWord = (lines: readonly string[]): string =>
   lines.length === 0
     ? ''
-    : `Below your last answer the user reads “${lines.join('; ')}”. It is still so: don't call it done, and do it now if they still want it.`;
+    : `Below your last answer the user has read “${lines.join('; ')}”. They may have done it themselves since: look before you call it done, and do it if it is missing and they still want it.`;
 
 const changedWord = (files: readonly string[]): string =>
   files.length === 0

@@ -78,10 +78,11 @@ export function leftOutChanges(
         }
       if (tryOut) {
         const left = namesIn(told.unkeptFiles).map(inProject);
+        const ordered = left.filter(isOrdered);
         for (const path of left) {
           noteCommandChange(path, tryOut);
           // "The chart is ready: `weekdays.png`", "`bills.pdf` has the new prices": nobody will find them there.
-          tried.noteBeside(path, isOrdered(path) ? 'NAMED' : 'CLAIMED', left.filter(isOrdered));
+          tried.noteBeside(path, ordered.includes(path) ? 'NAMED' : 'CLAIMED', ordered);
         }
         return;
       }
