@@ -1,5 +1,6 @@
 // What a letter, a workbook or a page would lose or gain by a command, in its words: of the bytes nobody can tell.
 import { breathe } from '../../core/breathe.ts';
+import { fewAtOnce } from '../../core/few-at-once.ts';
 import { disk } from '../../core/safe/index.ts';
 import { readCurrent } from '../edits/provider-edits.ts';
 import {
@@ -16,6 +17,8 @@ import { isBuild, isWorkedIn } from './own-output.ts';
 
 /** Each takes a moment, and nobody reads more on one card. */
 const READ_MAX = 10;
+/** A large one takes much memory. */
+const inTurn = fewAtOnce(4);
 
 /** Nobody saves two letters so close to one another. */
 const TOGETHER_MS = 2_000;
@@ -74,12 +77,10 @@ export async function withLettersRead(turn: FileTurn, given: readonly CopyChange
     ...theirs,
     ...letters.filter((each) => turn.isWatched() || !(each.outputKind || each.isSame)),
   ]);
-  const read = new Map<CopyChange, DocumentChange>();
   const byHand = [...shown].filter((change) => !ofRun.has(change));
-  for (const change of [...new Set([...byHand, ...shown])].slice(0, READ_MAX)) {
-    const found = await sinceAnswer(turn, change);
-    if (found) read.set(change, found);
-  }
+  const first = [...new Set([...byHand, ...shown])].slice(0, READ_MAX);
+  const found = await Promise.all(first.map((change) => inTurn(() => sinceAnswer(turn, change))));
+  const read = new Map(first.map((change, at) => [change, found[at]]));
   return changes.map((change) => {
     const { rows, lost } = read.get(change) ?? {};
     // Of a letter that nobody has read they may be gone, too.

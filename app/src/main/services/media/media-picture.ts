@@ -1,8 +1,8 @@
 // A picture's size, and a smaller JPEG of it. These services have no page to draw in, so ffmpeg does it.
 
+import { fewAtOnce } from '../../core/few-at-once.ts';
 import { isImageBytes } from '../../core/img.ts';
 import { statSync } from '../../core/safe/patient-fs.ts';
-import { fewAtOnce } from './few-at-once.ts';
 import { firstBytes, has, input, PROBE_MS, run } from './media-ffmpeg.ts';
 
 interface PictureSize {

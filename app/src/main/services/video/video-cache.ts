@@ -2,10 +2,10 @@
 import { basename, dirname, join } from 'node:path';
 import type { VideoStrip } from '../../../shared/channels/video.ts';
 import { orElse } from '../../core/attempt.ts';
+import { fewAtOnce } from '../../core/few-at-once.ts';
 import { readPlainFile } from '../../core/safe/index.ts';
 import { readdirSync, statSync, unlinkSync, utimesSync } from '../../core/safe/patient-fs.ts';
 import { writeDenyReason } from '../files/index.ts';
-import { fewAtOnce } from '../media/few-at-once.ts';
 import { contentMark, has, poster, probe, strip, sweepLeftovers } from '../media/media-ffmpeg.ts';
 import { leaveOutOfGit } from '../media/media-files.ts';
 import { NO, okVideo } from './video-folders.ts';
