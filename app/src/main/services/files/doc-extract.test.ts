@@ -3,13 +3,16 @@ import { truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import {
   CommentReference,
+  DeletedTextRun,
   Document,
   Footer,
   FootnoteReferenceRun,
   Header,
   ImageRun,
+  InsertedTextRun,
   Packer,
   Paragraph,
+  type ParagraphChild,
   TextRun,
 } from 'docx';
 import { expect, test, vi } from 'vitest';
@@ -158,6 +161,25 @@ test('what a person has put beside the cells or the lines is read as well', asyn
   expect(await extract('letter.docx', await Packer.toBuffer(letter))).toEqual({
     ok: true,
     content: 'Dear Jo (Comment by Otto: Say a word about him) and all\n\n(Picture, 2.0 KB)',
+  });
+});
+
+test('what somebody has struck out of a contract and written into it is told with their name', async () => {
+  const by = { author: 'B. Keller', date: '2027-01-01T17:20:00Z' };
+  const changed = (old: string, ...now: string[]) => [
+    ...(old ? [new DeletedTextRun({ ...by, id: 1, text: old })] : []),
+    ...now.map((text, at) => new InsertedTextRun({ ...by, id: 2 + at, text })),
+  ];
+  const line = (...children: ParagraphChild[]) => new Paragraph({ children });
+  const contract = await docxWith(
+    line(new TextRun('1. Not before '), ...changed('15 June', '25 ', 'May'), new TextRun('.')),
+    line(...changed('2. No insecticides.')),
+    line(new TextRun('3.'), ...changed('', ' '), new TextRun('On foot.')),
+  );
+  expect(await extract('contract.docx', contract)).toEqual({
+    ok: true,
+    content:
+      '1. Not before (Deleted by B. Keller: 15 June)(Added by B. Keller: 25 May).\n\n(Deleted by B. Keller: 2. No insecticides.)\n\n3. On foot.',
   });
 });
 

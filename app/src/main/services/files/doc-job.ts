@@ -9,6 +9,7 @@ import { changeOf } from './document-change.ts';
 import { type DocumentRead, letterLooks } from './document-looks.ts';
 import { partOf, pictureLines } from './office-xml.ts';
 import { commentLine, extractXlsx, onOneLine } from './sheet-text.ts';
+import { markChanges, tellChanges } from './tracked-changes.ts';
 
 /** A scan stays without text, also where somebody has commented on it. */
 const withAside = (text: string, aside: string): string =>
@@ -110,8 +111,11 @@ async function textAround(zip: JSZip, parts: RegExp): Promise<string> {
 /** In these stands what a letter shows. */
 const LETTER_PARTS = /^word\/(?:document\d*|(?:head|foot)er\d*|(?:foot|end)notes)\.xml$/;
 
-async function extractDocx(buffer: Buffer): Promise<DocumentRead> {
+async function extractDocx(bytes: Buffer): Promise<DocumentRead> {
   const { default: mammoth } = await import('mammoth');
+  const zip = await JSZip.loadAsync(bytes);
+  const places = zip.file(LETTER_PARTS).map(({ name }) => name);
+  const buffer = (await markChanges(zip, places)) ? await zip.generateAsync({ type: 'nodebuffer' }) : bytes;
   let text = '';
   let comments: readonly DocxComment[] = [];
   const transformDocument = (document: DocxPart & { readonly comments: readonly DocxComment[] }) => {
@@ -120,14 +124,12 @@ async function extractDocx(buffer: Buffer): Promise<DocumentRead> {
     return { ...document, children: [] };
   };
   await mammoth.convertToHtml({ buffer }, { transformDocument });
-  const zip = await JSZip.loadAsync(buffer);
   const [head, notes, foot] = await Promise.all(
     ['header', '(?:foot|end)notes', 'footer'].map((name) =>
       textAround(zip, new RegExp(`^word/${name}\\d*\\.xml$`)),
     ),
   );
-  const words = [head, text.trim(), notes, foot].filter(Boolean).join('\n\n');
-  const places = zip.file(LETTER_PARTS).map(({ name }) => name);
+  const words = tellChanges([head, text.trim(), notes, foot].filter(Boolean).join('\n\n'));
   const parts = await Promise.all(places.map((place) => partOf(zip, place)));
   // A footnote may have one, too. One that is taken out of the text may stay in the file, where nobody sees it.
   const others = comments
