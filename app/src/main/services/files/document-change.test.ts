@@ -139,3 +139,14 @@ test.each<[string, [string, string?][], [string, string?][], string[]]>([
   const change = await changeOf('xlsx', await sheet(...old), await sheet(...now));
   expect(change?.lost).toEqual({ things: [], looks: lost });
 });
+
+test('so is a sheet that loses its list to choose from and its colours by rule', async () => {
+  const rules =
+    '<conditionalFormatting><cfRule/></conditionalFormatting><dataValidations><dataValidation/></dataValidations>';
+  const [old, now] = await Promise.all([sheet(['Berg 12']), sheet(['Berg 12'])]);
+  const zip = await JSZip.loadAsync(old);
+  const xml = (await zip.file('xl/a.xml')?.async('string')) ?? '';
+  zip.file('xl/a.xml', xml.replace('</worksheet>', `${rules}$&`));
+  const change = await changeOf('xlsx', await zip.generateAsync({ type: 'uint8array' }), now);
+  expect(change?.lost.looks).toEqual(['(Colour:) Towns', '(Field:) Towns']);
+});

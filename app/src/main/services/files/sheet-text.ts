@@ -184,14 +184,11 @@ export async function extractXlsx(bytes: Buffer): Promise<DocumentRead> {
       last = number;
       return empty > EMPTY_ROWS ? [`(Row ${number}:)`, line] : [...Array<string>(empty).fill(''), line];
     });
-    texts.push(
-      [
-        `# ${valueIn(attributes, 'name')}`,
-        ...lines,
-        ...(await besideCells(zip, place)),
-        ...marginLines(sheet),
-      ].join('\n'),
-    );
+    const name = valueIn(attributes, 'name');
+    // Cells may take their colour by a rule, or their words from a list.
+    if (/<cfRule\b/.test(sheet)) addWords(looks, ['Colour:rule'], name);
+    if (/<dataValidation\b/.test(sheet)) addWords(looks, ['Field'], name);
+    texts.push([`# ${name}`, ...lines, ...(await besideCells(zip, place)), ...marginLines(sheet)].join('\n'));
   }
   return { text: texts.join('\n\n'), looks };
 }
