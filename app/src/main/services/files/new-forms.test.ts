@@ -24,6 +24,7 @@ test.each([
     ['08742550 → 8742550'],
   ],
   ['semicolons and a row more', `${LIST.replaceAll(',', ';')}Ott;1;2;\n`, ['"," → ";"']],
+  ['a column less', 'name,price,since\nOtt,8.40,\nMay,12.00,2027-01-02\n"Lee, Jo",12.34,NA\n', []],
   ['numbers without their zeros, by order', edited([/,0/g, ',']), []],
   ['days in another form, by order', edited(['2027-01-02', '02.01.2027']), []],
   [

@@ -67,8 +67,10 @@ export function newForms(before: Buffer, after: Buffer): string[] {
   // Some programs number the rows unasked.
   if (now[0]?.name === '' && old[0]?.name) forms.push(arrow(old[0].name, `"", ${now[1]?.name}`));
   let changed = forms.length + Math.abs(old.length - now.length);
+  const find = (columns: readonly Column[], name = '') => columns.find((column) => column.name === name);
   for (const [at, { name, cells }] of old.entries()) {
-    const others = (now.find((column) => column.name === name) ?? now[at])?.cells ?? [];
+    const renamed = find(old, now[at]?.name) ? undefined : now[at];
+    const others = (find(now, name) ?? renamed)?.cells ?? [];
     if (cells.join('\n') === others.join('\n')) continue;
     const [go, come] = [without(cells, others), without(others, cells)];
     const written = new Map(come.map((cell) => [meaningOf(cell), cell]));
