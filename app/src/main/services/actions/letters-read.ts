@@ -14,6 +14,7 @@ import { leftAs, type PageChange, pageChange } from './agents-left.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
 import { isBuild, isWorkedIn } from './own-output.ts';
+import { isOwnWriting } from './tables-read.ts';
 
 /** Each takes a moment, and nobody reads more on one card. */
 const READ_MAX = 10;
@@ -82,13 +83,14 @@ export async function withLettersRead(turn: FileTurn, given: readonly CopyChange
   const found = await Promise.all(first.map((change) => inTurn(() => sinceAnswer(turn, change))));
   const read = new Map(first.map((change, at) => [change, found[at]]));
   return changes.map((change) => {
-    const { rows, lost } = read.get(change) ?? {};
+    const { rows, lost, forms = [] } = read.get(change) ?? {};
     // Of a letter that nobody has read they may be gone, too.
     const isLess = !rows || linesOf(rows.go) > linesOf(rows.come);
     return {
       ...change,
       ...(change.made && rows && { made: { ...change.made, rows } }),
       ...(lost && { lost }),
+      ...(forms.length > 0 && isOwnWriting(turn, change) && { forms }),
       ...(ofRun.has(change) && ({ isOfRun: true } as const)),
       ...(theirs.has(change) && (isWorkedIn(change) || isLess) && ({ mayLoseWords: true } as const)),
     };

@@ -42,7 +42,7 @@ export interface CopyChange {
   readonly isOfRun?: true;
   /** A document that says and looks the same as before. */
   readonly isSame?: true;
-  /** Values of a table that mean the same and look otherwise: "0911 → 911". */
+  /** Values of a table that mean the same and look otherwise, and sheets that are gone: "0911 → 911". */
   readonly forms?: readonly string[];
   /** Of a document: what it no longer shows beside its words, such as pictures, since before the answer. */
   readonly lost?: DocumentChange['lost'];

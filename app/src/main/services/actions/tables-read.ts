@@ -16,15 +16,16 @@ function headOf(path: string): Buffer {
   return head.length < READ_BYTES ? head : head.subarray(0, head.lastIndexOf('\n') + 1);
 }
 
+/** What a program of the person puts out has the form that they gave it, and in its own new files the agent is free. */
+export const isOwnWriting = (turn: FileTurn, { path, outputKind }: CopyChange): boolean =>
+  (!outputKind || ownPrograms(turn).length > 0) && !isOwnFile(turn.made, path);
+
 export async function withTablesRead(turn: FileTurn, changes: readonly CopyChange[]): Promise<CopyChange[]> {
   const read: CopyChange[] = [];
-  const isOwnProgram = ownPrograms(turn).length > 0;
   for (const change of changes) {
-    const { path, operation, content, made, isLonger, outputKind } = change;
+    const { path, operation, content, made, isLonger } = change;
     const isRewritten = operation === 'edit_file' && isTable(path) && !(isLonger || made?.isGone);
-    // What a program of the person puts out has the form that they gave it.
-    const isOrdered = (!outputKind || isOwnProgram) && !isOwnFile(turn.made, path);
-    if (isRewritten && isOrdered) {
+    if (isRewritten && isOwnWriting(turn, change)) {
       await breathe();
       const forms = newForms(headOf(path), made ? headOf(made.at) : Buffer.from(content ?? ''));
       read.push(forms.length > 0 ? { ...change, forms } : change);

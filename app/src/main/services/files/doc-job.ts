@@ -7,6 +7,7 @@ import { sliceUnicodeChunk } from '../../core/text.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocReply } from './doc-limits.ts';
 import { changeOf } from './document-change.ts';
 import { type DocumentRead, letterLooks } from './document-looks.ts';
+import { newFormsInSheets } from './new-forms.ts';
 import { partOf, pictureLines } from './office-xml.ts';
 import { commentLine, extractXlsx, onOneLine } from './sheet-text.ts';
 import { markChanges, tellChanges } from './tracked-changes.ts';
@@ -160,9 +161,11 @@ export async function handleJob(fp: string, ext: string, maxChars: number, oldPa
     const read: DocumentRead[] = [];
     for (const path of paths) read.push((await READERS[ext]?.(readFileSync(path))) ?? NOTHING);
     if (read.some(({ text }) => text.length > DOC_TEXT_MAX_CHARS)) return { ok: false, kind: 'text-too-big' };
-    const [now = NOTHING, old] = read;
+    const [now = NOTHING, old = NOTHING] = read;
+    const forms = ext === '.xlsx' ? { forms: newFormsInSheets(old.text, now.text) } : {};
     // Of a scan nobody can tell.
-    const change = old?.text.trim() && now.text.trim() ? { change: changeOf(old, now) } : {};
+    const isRead = old.text.trim() && now.text.trim();
+    const change = isRead ? { change: { ...changeOf(old, now), ...forms } } : {};
     return {
       ok: true,
       text: sliceUnicodeChunk(now.text.trimStart(), 0, maxChars).content,

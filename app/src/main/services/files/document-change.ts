@@ -7,6 +7,8 @@ export interface DocumentChange {
   readonly rows?: { readonly go: string; readonly come: string };
   /** What it no longer shows beside its words, a line for each: pictures, charts and comments, and the looks of words that stay. */
   readonly lost: { readonly things: readonly string[]; readonly looks: readonly string[] };
+  /** Of a workbook: values that mean the same in another form, and lost sheets. */
+  readonly forms?: readonly string[];
 }
 
 /** So much of each look tells the person where to look. */

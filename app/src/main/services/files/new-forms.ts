@@ -53,24 +53,38 @@ function columnsOf(table: string): Column[] {
 
 const arrow = (old: string, now: string): string => `${old || '""'} → ${now || '""'}`;
 
+/** The one of its name, or one of a new name in its place. */
+function partnerOf<Each extends { readonly name: string }>(
+  old: readonly Each[],
+  at: number,
+  now: readonly Each[],
+): Each | undefined {
+  const isRenamed = !old.some(({ name }) => name === now[at]?.name);
+  return now.find(({ name }) => name === old[at]?.name) ?? (isRenamed ? now[at] : undefined);
+}
+
+/** The sign between its cells, and its encoding. */
+function formsOfFile(tables: readonly Buffer[], texts: readonly string[]): string[] {
+  const signs = texts.map(partedBy);
+  const shown = signs.includes('\n') ? [] : signs.map((sign) => JSON.stringify(sign));
+  return [shown, tables.map(encodingOf)].flatMap(([old = '', now = '']) =>
+    old === now ? [] : arrow(old, now),
+  );
+}
+
 /**
  * An example for each column: "08742550 → 8742550". None where the new form of one column is all that has changed, since then
  * it was the order, nor of a column in which more values are new than have only another form.
  */
 export function newForms(before: Buffer, after: Buffer): string[] {
-  const texts = [before, after].map(readableText) as [string, string];
-  const [old, now] = texts.map(columnsOf) as [Column[], Column[]];
-  const signs = texts.map(partedBy);
-  const quoted = signs.includes('\n') ? ['', ''] : signs.map((sign) => JSON.stringify(sign));
-  const ofFile = [quoted, [before, after].map(encodingOf)] as [string, string][];
-  const forms = ofFile.flatMap(([one, other]) => (one === other ? [] : arrow(one, other)));
+  const texts = [before, after].map(readableText);
+  const [old = [], now = []] = texts.map(columnsOf);
+  const forms = formsOfFile([before, after], texts);
   // Some programs number the rows unasked.
   if (now[0]?.name === '' && old[0]?.name) forms.push(arrow(old[0].name, `"", ${now[1]?.name}`));
   let changed = forms.length + Math.abs(old.length - now.length);
-  const find = (columns: readonly Column[], name = '') => columns.find((column) => column.name === name);
-  for (const [at, { name, cells }] of old.entries()) {
-    const renamed = find(old, now[at]?.name) ? undefined : now[at];
-    const others = (find(now, name) ?? renamed)?.cells ?? [];
+  for (const [at, { cells }] of old.entries()) {
+    const others = partnerOf(old, at, now)?.cells ?? [];
     if (cells.join('\n') === others.join('\n')) continue;
     const [go, come] = [without(cells, others), without(others, cells)];
     const written = new Map(come.map((cell) => [meaningOf(cell), cell]));
@@ -81,4 +95,23 @@ export function newForms(before: Buffer, after: Buffer): string[] {
       forms.push(arrow(first, written.get(meaningOf(first)) ?? ''));
   }
   return changed === 1 ? [] : forms;
+}
+
+/** Each sheet stands under its name. */
+const sheetsIn = (workbook: string) =>
+  workbook.split(/\n\n(?=# )/).map((sheet) => {
+    const [name = '', ...rows] = sheet.split('\n');
+    return { name, rows: Buffer.from(rows.join('\n')) };
+  });
+
+/** The same of a workbook's text. A sheet that goes while others change was hardly meant to. */
+export function newFormsInSheets(before: string, after: string): string[] {
+  const [old, now] = [sheetsIn(before), sheetsIn(after)];
+  let isChanged = false;
+  const forms = old.flatMap(({ name, rows }, at) => {
+    const other = partnerOf(old, at, now);
+    isChanged ||= other !== undefined && !other.rows.equals(rows);
+    return other ? newForms(rows, other.rows) : arrow(name, '');
+  });
+  return isChanged ? forms : [];
 }
