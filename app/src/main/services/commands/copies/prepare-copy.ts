@@ -333,7 +333,10 @@ export async function prepareCopy(
     isHeld = value?.publication === 'NOT_APPLIED' && summary?.code !== 'TASK_FILE_REVISION_CHANGED';
     // Not held, they would be in the project by now, whatever else changed there during the run.
     asOfMs = earlier?.asOfMs ?? (value?.doorWord ? endedMs - CLOCK_STEP_MS : startedMs);
-    return published;
+    if (!published.held || !value?.doorWord) return published;
+    // Once these are changed, by whatever tool, this call has not failed.
+    const files = changes.filter(({ content }) => content !== null).map(({ path }) => relative(root, path));
+    return { held: extended(published.held, { files: files.slice(0, NAMED_MAX) }) };
   }
 
   async function dispose(): Promise<void> {
