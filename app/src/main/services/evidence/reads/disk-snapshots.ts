@@ -31,8 +31,8 @@ function bytesOf(real: string, maxBytes: number): Buffer | null {
   return stat?.isFile() && stat.size <= maxBytes ? orNothing(() => disk().bytes(real)) : null;
 }
 
-export function fileRevision(real: string): string | null {
-  const bytes = bytesOf(real, textMaxBytes(real));
+export function fileRevision(real: string, maxBytes = textMaxBytes(real)): string | null {
+  const bytes = bytesOf(real, maxBytes);
   return bytes && sha256Hex(bytes);
 }
 

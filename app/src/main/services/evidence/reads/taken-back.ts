@@ -3,11 +3,13 @@
 import { dirname } from 'node:path';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { isThere, resolveSafe } from '../../../core/safe/index.ts';
-import { branchAt } from '../../files/index.ts';
+import { branchAt, isData, isMadeKind, MADE_MAX_BYTES } from '../../files/index.ts';
 import { fileRevision, statOf } from './disk-snapshots.ts';
 
 const CHATS_MAX = 64;
 const NAMED_MAX = 20;
+/** Of a thousand letters the last ones tell enough. */
+const MADE_MAX = 200;
 
 interface OwnChange {
   /** The revisions that a turn's changes of one file took the place of; null for none. */
@@ -85,11 +87,9 @@ export function takenBackWord(own: OwnChanges, path: unknown): string {
   return `\nLook also whether your own earlier change of ${path} still stands. If it is gone, somebody has taken it back: don't make it again unless the user asks for it, and don't call it done.`;
 }
 
-/** The files that stand again as they did before a change. On another branch nobody has taken it back. */
-const standingAgain = (replaced: Replaced): string[] =>
-  [...replaced].flatMap(([real, { before, branch }]) =>
-    before.has(fileRevision(real) ?? '') && branch === branchAt(dirname(real)) ? real : [],
-  );
+/** Whether the file stands again as it did before a change. On another branch nobody has taken it back. */
+const standsAgain = (real: string, { before, branch }: OwnChange, revision: string | null): boolean =>
+  before.has(revision ?? '') && branch === branchAt(dirname(real));
 
 function named(files: readonly string[]): string {
   const more = files.length > NAMED_MAX ? ` and ${files.length - NAMED_MAX} more` : '';
@@ -114,7 +114,10 @@ const changedWord = (files: readonly string[]): string =>
 
 /** The turn may have nothing more to do with the files. It hears of each once. */
 export function takenBackWords(own: OwnChanges | undefined): string {
-  const files = own ? standingAgain(own.untold()) : [];
+  const untold = [...(own?.untold() ?? [])];
+  const files = untold.flatMap(([real, change]) =>
+    standsAgain(real, change, fileRevision(real)) ? real : [],
+  );
   for (const real of files) own?.noteTold(real);
   return wordOf(files);
 }
@@ -132,12 +135,22 @@ const lastChanges = new Map<
   { readonly replaced: Remembered; told: readonly string[]; readonly unmade: readonly string[] }
 >();
 const stampOf = (real: string) => statOf(real)?.ctimeMs;
+const wholeRevision = (real: string) => fileRevision(real, MADE_MAX_BYTES);
+
+/** What a turn leaves behind beside the texts that it knows. */
+interface TurnEnd {
+  /** What the person reads below its answer of files that are not made. */
+  readonly unmade: readonly string[];
+  /** By path, the digests of what its commands have left, and of what stood there before the first. */
+  readonly written: ReadonlyMap<string, string>;
+  readonly found: ReadonlyMap<string, string>;
+}
 
 /** A turn that never began has no changes, and nobody has heard what it was to be told. */
 export function noteTurnEnd(
   chatId: string,
   own: OwnChanges | undefined,
-  unmade: readonly string[] = [],
+  { unmade = [], written = new Map(), found = new Map() }: Partial<TurnEnd> = {},
 ): void {
   if (!own) return;
   const { replaced = new Map(), told = [] } = lastChanges.get(chatId) ?? {};
@@ -148,16 +161,20 @@ export function noteTurnEnd(
       .map(([real, each]) => [
         real,
         isTold(real)
-          ? { ...each, stamp: stampOf(real), revision: fileRevision(real) }
+          ? { ...each, stamp: stampOf(real), revision: wholeRevision(real) }
           : { ...each, revision: own.leftIn(real) ?? each.revision },
       ]),
   );
-  for (const [real, { before, branch }] of own.untold()) {
+  function remember(real: string, { before, branch }: OwnChange, revision: string | null): void {
     // What earlier turns took the place of stands there again, too, when somebody goes back that far.
-    const revision = own.leftIn(real);
     const all = [...(left.get(real)?.before ?? []), ...before].filter((each) => each !== revision);
     left.set(real, { before: new Set(all), branch, stamp: stampOf(real), revision });
   }
+  // Of pictures, documents and long tables the turn knows no text.
+  const made = [...written].filter(([real]) => (isMadeKind(real) || isData(real)) && isThere(real));
+  for (const [real, revision] of made.slice(-MADE_MAX))
+    remember(real, { before: new Set([found.get(real) ?? null]), branch: branchAt(dirname(real)) }, revision);
+  for (const [real, change] of own.untold()) remember(real, change, own.leftIn(real));
   dropOldest(lastChanges.set(chatId, { replaced: left, told: [], unmade }), CHATS_MAX);
 }
 
@@ -165,12 +182,12 @@ export function noteTurnEnd(
 export function withTakenBack(chatId: string | undefined, prompt: string): string {
   const last = lastChanges.get(chatId ?? '');
   if (!last || prompt.startsWith('/')) return prompt;
-  const touched = [...last.replaced].filter(([real, { stamp }]) => stampOf(real) !== stamp);
-  const undone = standingAgain(new Map(touched));
-  const changed = touched.flatMap(([real, { branch, revision }]) =>
-    !undone.includes(real) && branch === branchAt(dirname(real)) && fileRevision(real) !== revision
-      ? real
-      : [],
+  const touched = [...last.replaced]
+    .filter(([real, { stamp, branch }]) => stampOf(real) !== stamp && branch === branchAt(dirname(real)))
+    .map(([real, left]) => ({ real, left, now: wholeRevision(real) }));
+  const undone = touched.flatMap(({ real, left, now }) => (standsAgain(real, left, now) ? real : []));
+  const changed = touched.flatMap(({ real, left, now }) =>
+    now === left.revision || undone.includes(real) ? [] : real,
   );
   last.told = [...undone, ...changed];
   const words = [wordOf(undone), changedWord(changed), unmadeWord(last.unmade)].filter(Boolean).join(' ');

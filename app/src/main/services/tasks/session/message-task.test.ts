@@ -2,11 +2,14 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import type { ActionRecorder, TaskPlan } from '../contract/task-contract.ts';
 import { confirmedTurn, openChat, PAGE, statusLine } from '../testing/turn.ts';
+
+beforeAll(useRealWorker);
 
 const YES = { option: 0 };
 
@@ -331,6 +334,24 @@ test('an agent hears once with the next message that somebody else has changed, 
   );
   startTurn('When do we open?').tools.close();
   expect(next()).toBe('When do we open?');
+});
+
+test('so it is with a chart and a table of 1.2 MB that a command has written, and no model reads whole', async () => {
+  const { startTurn, at, root } = openChat('auto');
+  const rows = (temperature: number) => `P33,${temperature}\n`.repeat(150_000);
+  writeFileSync(at('sensors.csv'), rows(21));
+  writeFileSync(at('draw.sh'), "sed -i s/21/19/ sensors.csv; printf '%%PDF 19 %%%%EOF' > chart.pdf\n");
+  const { call, tools } = startTurn('Correct the temperatures, please.', { commandTools: true });
+  expect(await call('command', { executable: 'sh', argv: ['draw.sh'], cwd: root })).toMatchObject({
+    ok: true,
+    value: { appliedFiles: 2 },
+  });
+  tools.close();
+  const next = () => withTakenBack('chat', 'How warm was it?');
+  expect(next()).toBe('How warm was it?');
+  writeFileSync(at('sensors.csv'), rows(21));
+  writeFileSync(at('chart.pdf'), '%PDF 20 %%EOF');
+  expect(next()).toMatch(/taken back your last changes of \S+sensors\.csv\..*changed.* \S+chart\.pdf\./);
 });
 
 test('an agent that has itself looked again hears no more that somebody has changed its file', async () => {
