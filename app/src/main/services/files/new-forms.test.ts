@@ -25,6 +25,7 @@ test.each([
   ],
   ['semicolons and a row more', `${LIST.replaceAll(',', ';')}Ott;1;2;\n`, ['"," → ";"']],
   ['a column less', 'name,price,since\nOtt,8.40,\nMay,12.00,2027-01-02\n"Lee, Jo",12.34,NA\n', []],
+  ['a column with a new name', edited([/,0/g, ','], ['phone', 'mobile']), ['08742550 → 8742550']],
   ['numbers without their zeros, by order', edited([/,0/g, ',']), []],
   ['days in another form, by order', edited(['2027-01-02', '02.01.2027']), []],
   [

@@ -82,7 +82,8 @@ export function newForms(before: Buffer, after: Buffer): string[] {
   const forms = formsOfFile([before, after], texts);
   // Some programs number the rows unasked.
   if (now[0]?.name === '' && old[0]?.name) forms.push(arrow(old[0].name, `"", ${now[1]?.name}`));
-  let changed = forms.length + Math.abs(old.length - now.length);
+  const [names, newNames] = [old.map(({ name }) => name), now.map(({ name }) => name)];
+  let changed = forms.length + without(names, newNames).length + without(newNames, names).length;
   for (const [at, { cells }] of old.entries()) {
     const others = partnerOf(old, at, now)?.cells ?? [];
     if (cells.join('\n') === others.join('\n')) continue;
