@@ -34,3 +34,11 @@ test('a line for a shell stands as it is, and only the program that a name start
   expect(typed('/tmp/evil/node', '--test').line).toBe('/tmp/evil/node --test');
   expect(typed('/p/web/app/venv/bin/python', 'a.py').line).toBe('./venv/bin/python a.py');
 });
+
+test('a script stands as it was written, also one with quotes and backslashes, and the line does the same', () => {
+  const script = `const a = 'it';\nconsole.log(a, "is", 'a b'.replace(/\\s/, '$'))`;
+  const node = String(programPath('node'));
+  const { line } = typed(node, '-e', script);
+  expect(line).toContain(`\n${script}\n`);
+  expect(execFileSync('sh', ['-c', line], { encoding: 'utf8' })).toBe('it is a$b\n');
+});

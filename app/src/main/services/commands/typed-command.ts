@@ -18,6 +18,26 @@ function quoted(word: string): string {
   return `'${word.replaceAll("'", `'\\''`)}'`;
 }
 
+const SCRIPTED = /^(?:python[\d.]*|node|perl|ruby)$/;
+
+/**
+ * A script with quotes of both kinds stands as it was written, in the way in which one would type it: after `-`, which reads
+ * it from the lines below. Nothing where it needs no such thing.
+ */
+function withScriptBelow(
+  program: string,
+  [flag = '', script = '', ...more]: readonly string[],
+): string | undefined {
+  const isBelow =
+    SCRIPTED.test(basename(program)) &&
+    /^-[ce]$/.test(flag) &&
+    more.length === 0 &&
+    script.includes("'") &&
+    !HOLDS_IN_DOUBLE.test(script) &&
+    !/^EOF$/m.test(script);
+  return isBelow ? `${quoted(program)} - <<'EOF'\n${script.trimEnd()}\nEOF` : undefined;
+}
+
 /** Only the program that its name alone would start goes by that name; one below the folder goes by the way from there. */
 function programOf({ executable, cwd }: CommandRequest): string {
   const name = basename(executable);
@@ -27,6 +47,8 @@ function programOf({ executable, cwd }: CommandRequest): string {
 
 export function typedCommand(command: CommandRequest, project: string, root: string): TypedCommand {
   const { argv, cwd } = command;
-  const line = shellLineOf(command) ?? [programOf(command), ...argv].map(quoted).join(' ');
+  const program = programOf(command);
+  const line =
+    shellLineOf(command) ?? withScriptBelow(program, argv) ?? [program, ...argv].map(quoted).join(' ');
   return { line, project, folder: relative(root, cwd) };
 }
