@@ -15,7 +15,6 @@ import { newestCopies } from '../edits/kept-copies.ts';
 import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
-import { EXPECT_CAP } from '../evidence/reads/agent-read-map.ts';
 import { isDatabase, isOfficeKind } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { leftAs } from './agents-left.ts';
@@ -345,10 +344,10 @@ async function writeAll(
   }
   await assertCurrent();
   const known: (() => void)[] = [];
-  for (const [index, stage] of stages.entries()) {
+  for (const stage of stages) {
     await breathe();
     stage.check('PREFLIGHT');
-    if (index >= stages.length - EXPECT_CAP) known.push(stage.knownAfter());
+    known.push(stage.knownAfter());
   }
 
   const effectActionRefs = stages.map(({ actionRef }) => actionRef);
@@ -360,7 +359,10 @@ async function writeAll(
     step,
   );
   if (!written.ok) return { ...written, text: written.error ?? null };
-  for (const note of known) note();
+  for (const note of known) {
+    await breathe();
+    note();
+  }
   if (!stages.every((stage) => stage.verifyImpactResult())) return IMPACT_CHANGED;
   // Each file was judged with the whole manifest: a proof that only some share stands for nothing. A folder has none.
   const [impact = null, ...others] = stages

@@ -63,7 +63,7 @@ interface SeenFiles {
 export type ReadMap = ReturnType<typeof createReadMap>;
 
 /** The turn knows what it wrote in this many of its latest writes. */
-export const EXPECT_CAP = 64;
+const EXPECT_CAP = 64;
 const FORGOTTEN_KEYS_CAP = 64;
 const TEXTS_CAP = 100;
 
@@ -82,7 +82,9 @@ export function createReadMap() {
   const cutShort = new Map<string, PartialRead>();
   /** What was read last, as the turn knows it. */
   const texts = new Map<string, FileSnapshot>();
-  const own = createOwnChanges((real) => reads.get(real)?.revision ?? null);
+  /** What the agent knew before its memory was compacted: its own changes stay its own. */
+  const knownOnce = new Map<string, ReadRecord>();
+  const own = createOwnChanges((real) => (reads.get(real) ?? knownOnce.get(real))?.revision ?? null);
   let compactionCount = 0;
 
   const keepText = (real: string, now: FileSnapshot) => dropOldest(texts.set(real, now), TEXTS_CAP);
@@ -211,7 +213,7 @@ export function createReadMap() {
   }
 
   function empty(): void {
-    for (const store of [reads, opened, searched, briefs, expected, texts, own]) store.clear();
+    for (const store of [reads, opened, searched, briefs, expected, texts]) store.clear();
   }
 
   /** The agent's memory of the turn was compacted. An event with a key counts once. */
@@ -221,6 +223,8 @@ export function createReadMap() {
       forgottenKeys.add(key);
       dropOldest(forgottenKeys, FORGOTTEN_KEYS_CAP);
     }
+    settle();
+    for (const [real, read] of reads) knownOnce.set(real, read);
     empty();
     compactionCount++;
     return true;
@@ -341,7 +345,7 @@ export function createReadMap() {
     /** A turn starts knowing nothing; only the count of compactions goes on. */
     markTurn(): void {
       empty();
-      cutShort.clear();
+      for (const store of [cutShort, knownOnce, own]) store.clear();
     },
     partialReadCount: (): number => cutShort.size,
     readStateOf,

@@ -16,8 +16,11 @@ interface OwnChange {
   readonly before: Set<string | null>;
   /** On which the folder was then. */
   readonly branch: string;
+  /** The time of the file's last change that the agent knows of. Only after another one there is something to tell. */
+  readonly stamp: number | undefined;
 }
 type Replaced = ReadonlyMap<string, OwnChange>;
+const stampOf = (real: string) => statOf(real)?.ctimeMs;
 const firstOf = ({ before }: OwnChange): string | null | undefined => [...before][0];
 
 export type OwnChanges = ReturnType<typeof createOwnChanges>;
@@ -35,7 +38,11 @@ export function createOwnChanges(known: (real: string) => string | null) {
     created: () => [...replaced].flatMap(([real, change]) => (firstOf(change) === null ? real : [])),
     note(real: string): void {
       const { before = new Set<string | null>() } = replaced.get(real) ?? {};
-      replaced.set(real, { before: before.add(known(real)), branch: branchAt(dirname(real)) });
+      replaced.set(real, {
+        before: before.add(known(real)),
+        branch: branchAt(dirname(real)),
+        stamp: stampOf(real),
+      });
       told.delete(real);
     },
     hasReplaced: (real: string, revision: string): boolean =>
@@ -53,7 +60,7 @@ export function createOwnChanges(known: (real: string) => string | null) {
     /** To be asked before the turn's own move, and noted after it. */
     moved(from: string): (to: string) => void {
       const before = replaced.get(from);
-      return (to) => void (before && replaced.set(to, before));
+      return (to) => void (before && replaced.set(to, { ...before, stamp: stampOf(to) }));
     },
     /** Somebody has changed the file after the turn did, so that what it wrote may be gone. */
     mayBeGone: (real: string): boolean => replaced.has(real) && known(real) !== fileRevision(real),
@@ -71,9 +78,9 @@ export function createOwnChanges(known: (real: string) => string | null) {
         [...replaced]
           .filter(([real]) => !told.has(real))
           // The turn may have come back to an earlier text itself.
-          .map(([real, { before, branch }]) => [
+          .map(([real, each]) => [
             real,
-            { before: new Set([...before].filter((each) => each !== known(real))), branch },
+            { ...each, before: new Set([...each.before].filter((old) => old !== known(real))) },
           ]),
       ),
   };
@@ -123,18 +130,15 @@ export function takenBackWords(own: OwnChanges | undefined): string {
 }
 
 interface Left extends OwnChange {
-  /** The time of the file's last change when the turn ended. Only after another one there is something to tell. */
-  readonly stamp: number | undefined;
   readonly revision: string | null;
 }
-type Remembered = ReadonlyMap<string, Left>;
+type State = Pick<Left, 'stamp' | 'revision'>;
 
-/** By chat, what its turns have changed, what of it the next one was told, and what stands below the last answer. */
+/** By chat, what its turns have changed, how the files stood of which the next one was told, and what stands below the last answer. */
 const lastChanges = new Map<
   string,
-  { readonly replaced: Remembered; told: readonly string[]; readonly unmade: readonly string[] }
+  { replaced: ReadonlyMap<string, Left>; told: ReadonlyMap<string, State>; unmade: readonly string[] }
 >();
-const stampOf = (real: string) => statOf(real)?.ctimeMs;
 const wholeRevision = (real: string) => fileRevision(real, MADE_MAX_BYTES);
 
 /** What a turn leaves behind beside the texts that it knows. */
@@ -153,29 +157,28 @@ export function noteTurnEnd(
   { unmade = [], written = new Map(), found = new Map() }: Partial<TurnEnd> = {},
 ): void {
   if (!own) return;
-  const { replaced = new Map(), told = [] } = lastChanges.get(chatId) ?? {};
-  const isTold = (real: string) => told.includes(real) || own.isTold(real);
-  const left = new Map(
-    [...replaced]
-      .filter(([real]) => !own.hasRemoved(real))
-      .map(([real, each]) => [
-        real,
-        isTold(real)
-          ? { ...each, stamp: stampOf(real), revision: wholeRevision(real) }
-          : { ...each, revision: own.leftIn(real) ?? each.revision },
-      ]),
-  );
-  function remember(real: string, { before, branch }: OwnChange, revision: string | null): void {
+  const { replaced = new Map(), told } = lastChanges.get(chatId) ?? {};
+  const left = new Map<string, Left>();
+  for (const [real, each] of replaced) {
+    if (own.hasRemoved(real)) continue;
+    const isToldNow = own.isTold(real) && { stamp: stampOf(real), revision: wholeRevision(real) };
+    const seen = own.leftIn(real);
+    const isSeen = seen && seen !== each.revision && { revision: seen };
+    left.set(real, { ...each, ...(told?.get(real) ?? isToldNow), ...isSeen });
+  }
+  function remember(real: string, change: OwnChange, revision: string | null): void {
     // What earlier turns took the place of stands there again, too, when somebody goes back that far.
-    const all = [...(left.get(real)?.before ?? []), ...before].filter((each) => each !== revision);
-    left.set(real, { before: new Set(all), branch, stamp: stampOf(real), revision });
+    const all = [...(left.get(real)?.before ?? []), ...change.before].filter((each) => each !== revision);
+    left.set(real, { ...change, before: new Set(all), revision });
   }
   // Of pictures, documents and long tables the turn knows no text.
   const made = [...written].filter(([real]) => (isMadeKind(real) || isData(real)) && isThere(real));
-  for (const [real, revision] of made.slice(-MADE_MAX))
-    remember(real, { before: new Set([found.get(real) ?? null]), branch: branchAt(dirname(real)) }, revision);
+  for (const [real, revision] of made.slice(-MADE_MAX)) {
+    const before = new Set([found.get(real) ?? null]);
+    remember(real, { before, branch: branchAt(dirname(real)), stamp: stampOf(real) }, revision);
+  }
   for (const [real, change] of own.untold()) remember(real, change, own.leftIn(real));
-  dropOldest(lastChanges.set(chatId, { replaced: left, told: [], unmade }), CHATS_MAX);
+  dropOldest(lastChanges.set(chatId, { replaced: left, told: new Map(), unmade }), CHATS_MAX);
 }
 
 /** The text of the chat's next turn, after what has happened to its files since the last one. A command must stay as it is. */
@@ -184,12 +187,15 @@ export function withTakenBack(chatId: string | undefined, prompt: string): strin
   if (!last || prompt.startsWith('/')) return prompt;
   const touched = [...last.replaced]
     .filter(([real, { stamp, branch }]) => stampOf(real) !== stamp && branch === branchAt(dirname(real)))
-    .map(([real, left]) => ({ real, left, now: wholeRevision(real) }));
-  const undone = touched.flatMap(({ real, left, now }) => (standsAgain(real, left, now) ? real : []));
-  const changed = touched.flatMap(({ real, left, now }) =>
-    now === left.revision || undone.includes(real) ? [] : real,
+    .map(([real, left]) => ({ real, left, stamp: stampOf(real), revision: wholeRevision(real) }));
+  const undone = touched.filter(({ real, left, revision }) => standsAgain(real, left, revision));
+  const changed = touched.filter((each) => each.revision !== each.left.revision && !undone.includes(each));
+  last.told = new Map(
+    [...undone, ...changed].map(({ real, stamp, revision }) => [real, { stamp, revision }]),
   );
-  last.told = [...undone, ...changed];
-  const words = [wordOf(undone), changedWord(changed), unmadeWord(last.unmade)].filter(Boolean).join(' ');
+  const pathsOf = (files: typeof touched) => files.map(({ real }) => real);
+  const words = [wordOf(pathsOf(undone)), changedWord(pathsOf(changed)), unmadeWord(last.unmade)]
+    .filter(Boolean)
+    .join(' ');
   return words ? `[From the workspace, not from the user] ${words}\n\n${prompt}` : prompt;
 }

@@ -367,18 +367,39 @@ test('an agent that has itself looked again hears no more that somebody has chan
   expect(withTakenBack('chat', 'And on Sundays?')).toBe('And on Sundays?');
 });
 
-test('what an agent renames itself, a message after it wrote there, nobody else has deleted', async () => {
+test('what an agent renames or changes itself, a message after it wrote there, nobody else has, however full its memory was', async () => {
   const { startTurn, at, person } = openChat('edits');
   person.reactions.push(YES);
   const first = startTurn();
-  expect(await first.edit('Old', 'New', 'other.html')).toMatchObject({ ok: true });
+  for (const name of ['index.html', 'other.html'])
+    expect(await first.edit('Old', 'New', name)).toMatchObject({ ok: true });
   first.tools.close();
-  const { call, tools } = startTurn('Call other.html home.html.');
+  const { call, edit, readMap, tools } = startTurn('Call other.html home.html, and it Two.');
   expect(await call('file_move', { path: at('other.html'), to: at('home.html') })).toMatchObject({
     ok: true,
   });
+  expect(await edit('New', 'Two')).toMatchObject({ ok: true });
+  readMap.forget();
   tools.close();
   expect(withTakenBack('chat', 'When do we open?')).toBe('When do we open?');
+});
+
+test('an agent also hears of what somebody has changed while it still answered, after it wrote or looked there', async () => {
+  const { startTurn, at, page } = openChat('edits');
+  const change = (from: string, to: string) => writeFileSync(at('index.html'), page().replace(from, to));
+  const next = () => withTakenBack('chat', 'When do we open?');
+  const first = startTurn();
+  expect(await first.edit('Old', 'At eight')).toMatchObject({ ok: true });
+  change('eight', 'nine');
+  first.tools.close();
+  expect(next()).toContain('somebody else has changed');
+  const { readMap, tools } = startTurn('When do we open?');
+  readMap.noteReadOutput(at('index.html'), page());
+  change('nine', 'ten');
+  tools.close();
+  expect(next()).toContain('somebody else has changed');
+  startTurn('When do we open?').tools.close();
+  expect(next()).toBe('When do we open?');
 });
 
 test('nothing was taken back where the project is on another branch, or another formatter broke the lines anew', async () => {

@@ -20,6 +20,7 @@ import { t } from '../../../core/i18n.ts';
 import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { backupDir, replacedDir } from '../../edits/provider-edits.ts';
+import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { configureDocReaders } from '../../files/index.ts';
 import { documentReaders } from '../../files/testing/document-readers.ts';
 import { docxWith, pdfWith } from '../../files/testing/documents.ts';
@@ -771,6 +772,22 @@ test('a script fills new folders in a project that its agent has looked into in 
     const argv = ['-c', `mkdir ${folder} && echo ${folder} > ${folder}/${folder}.txt`];
     expect(await call('command', { executable: 'sh', argv, cwd: root })).toMatchObject({ ok: true });
   }
+});
+
+test('what an agent has edited and then changes by a line among many files, nobody else has changed', async () => {
+  const { startTurn, write, at, root, person } = openChat('auto');
+  person.reactions.push(YES);
+  const pages = Array.from({ length: 70 }, (_none, at) => `p/${at + 10}.html`);
+  write(Object.fromEntries(pages.map((name) => [name, PAGE])));
+  const first = startTurn();
+  expect(await first.edit('Old', 'New', 'p/10.html')).toMatchObject({ ok: true });
+  first.tools.close();
+  const { call, readMap, tools } = startTurn('Call them all Two.', { commandTools: true });
+  for (const name of pages) readMap.noteReadOutput(at(name), readFileSync(at(name), 'utf8'));
+  const argv = ['-c', 'sed -i "s/Old/Two/; s/New/Two/" p/*.html'];
+  expect(await call('command', { executable: 'sh', argv, cwd: root })).toMatchObject({ ok: true });
+  tools.close();
+  expect(withTakenBack('chat', 'Go on')).toBe('Go on');
 });
 
 test('a script makes a document at its first run, whatever lies beside it under a like name', async () => {
