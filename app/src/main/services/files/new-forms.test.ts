@@ -42,10 +42,26 @@ test.each([
   expect(newForms(Buffer.from(LIST), Buffer.from(after))).toEqual(forms);
 });
 
+test('a bank names no columns in its first row, and other tables several alike', () => {
+  const list = 'Account;12\n\nDay;Sum;Code;Code\n2027-01-02;8.40;0911;911\n2027-01-03;9.10;0825;\n';
+  const raised = list.replace('9.10', '9.20');
+  const formsIn = (...tables: string[]) => newForms(...(tables.map(Buffer.from) as [Buffer, Buffer]));
+  expect(formsIn(list, raised)).toEqual([]);
+  expect(formsIn(list, raised.replaceAll(';0', ';'))).toEqual(['0911 → 911']);
+  const named = list.slice(list.indexOf('Day'));
+  expect(formsIn(named, named.replace('9.10', '9.20'))).toEqual([]);
+});
+
+test('one long row among many short ones takes no room in these', () => {
+  const table = `a,b\n${'1,'.repeat(100_000)}\n${'5,6\n'.repeat(100_000)}`;
+  expect(newForms(Buffer.from(table), Buffer.from(`${table}7,8\n`))).toEqual([]);
+});
+
 test('a table that Excel could read loses its mark, or gets another encoding', () => {
   const [row, more] = ['name\nPöttmes\n', 'name\nPöttmes\nUffing\n'];
   expect(newForms(Buffer.from(`\ufeff${row}`), Buffer.from(more))).toEqual(['UTF-8 with BOM → UTF-8']);
   expect(newForms(Buffer.from(row, 'latin1'), Buffer.from(more))).toEqual(['ANSI → UTF-8']);
+  expect(newForms(Buffer.from(row, 'latin1'), Buffer.from('name\n'))).toEqual([]);
 });
 
 test('a workbook that a program reads and writes as one table loses its zeros and its other sheets', () => {

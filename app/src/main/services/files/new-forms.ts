@@ -1,5 +1,6 @@
 // Values of a table that have got another form and mean the same, as where a program reads them as numbers and writes them
 // back: of 08742550 it makes 8742550, of 8.40 8.4, and of "NA" nothing. Few orders want that, and nobody sees it.
+import { isAscii } from 'node:buffer';
 import { without } from './changed-words.ts';
 import { encodingOf, readableText } from './text-file.ts';
 
@@ -9,7 +10,7 @@ const SIGNS = [';', '\t', '|', ','];
 
 interface Column {
   readonly name: string;
-  readonly cells: readonly string[];
+  readonly cells: string[];
 }
 
 /** One text for all forms of it. */
@@ -27,9 +28,11 @@ function meaningOf(cell: string): string {
   return text && !Number.isNaN(number) ? String(number) : cell;
 }
 
-/** A table of one column needs no sign. */
-const partedBy = (table: string): string =>
-  SIGNS.find((sign) => table.split('\n', 1)[0]?.includes(sign)) ?? '\n';
+/** By the first row that has several cells: a title may stand above. A table of one column needs no sign. */
+function partedBy(table: string): string {
+  const [head = ''] = table.slice(table.lastIndexOf('\n', table.search(/[;\t|,]/)) + 1).split('\n', 1);
+  return SIGNS.find((sign) => head.includes(sign)) ?? '\n';
+}
 
 /** A comma within quotes parts nothing. */
 function cellsOf(row: string, sign: string): string[] {
@@ -40,34 +43,39 @@ function cellsOf(row: string, sign: string): string[] {
 
 function columnsOf(table: string): Column[] {
   const sign = partedBy(table);
-  const rows = table
-    .replace(/^\ufeff/, '')
-    .split(/\r?\n/)
-    .flatMap((row) => (row.trim() ? [cellsOf(row, sign)] : []));
-  const width = rows.reduce((most, row) => Math.max(most, row.length), 0);
-  return Array.from({ length: width }, (_, at) => {
-    const [name = '', ...cells] = rows.map((row) => row[at] ?? '');
-    return { name, cells };
-  });
+  const columns: Column[] = [];
+  for (const row of table.replace(/^\ufeff/, '').split(/\r?\n/)) {
+    if (!row.trim()) continue;
+    const isHead = columns.length === 0;
+    for (const [at, cell] of cellsOf(row, sign).entries()) {
+      columns[at] ??= { name: isHead ? cell : '', cells: [] };
+      if (!isHead) columns[at].cells.push(cell);
+    }
+  }
+  return columns;
 }
 
 const arrow = (old: string, now: string): string => `${old || '""'} → ${now || '""'}`;
 
-/** The one of its name, or one of a new name in its place. */
-function partnerOf<Each extends { readonly name: string }>(
-  old: readonly Each[],
-  at: number,
-  now: readonly Each[],
-): Each | undefined {
-  const isRenamed = !old.some(({ name }) => name === now[at]?.name);
-  return now.find(({ name }) => name === old[at]?.name) ?? (isRenamed ? now[at] : undefined);
+/** For each old one that of its name, or one of a new name in its place. Several may have one name, or none. */
+function partnersOf<Each extends { readonly name: string }>(old: readonly Each[], now: readonly Each[]) {
+  const byName = new Map(now.map((each) => [each.name, each]));
+  const names = new Set(old.map(({ name }) => name));
+  return old.map(({ name }, at) => {
+    const inPlace = now[at];
+    if (inPlace?.name === name) return inPlace;
+    return (name && byName.get(name)) || (inPlace && !names.has(inPlace.name) ? inPlace : undefined);
+  });
 }
 
 /** The sign between its cells, and its encoding. */
 function formsOfFile(tables: readonly Buffer[], texts: readonly string[]): string[] {
   const signs = texts.map(partedBy);
   const shown = signs.includes('\n') ? [] : signs.map((sign) => JSON.stringify(sign));
-  return [shown, tables.map(encodingOf)].flatMap(([old = '', now = '']) =>
+  const encodings = tables.map(encodingOf);
+  // Once the only umlaut has gone, nothing tells them apart.
+  const isAny = encodings.includes('ANSI') && tables.some((table) => isAscii(table));
+  return [shown, isAny ? [] : encodings].flatMap(([old = '', now = '']) =>
     old === now ? [] : arrow(old, now),
   );
 }
@@ -84,8 +92,9 @@ export function newForms(before: Buffer, after: Buffer): string[] {
   if (now[0]?.name === '' && old[0]?.name) forms.push(arrow(old[0].name, `"", ${now[1]?.name}`));
   const [names, newNames] = [old.map(({ name }) => name), now.map(({ name }) => name)];
   let changed = forms.length + without(names, newNames).length + without(newNames, names).length;
+  const partners = partnersOf(old, now);
   for (const [at, { cells }] of old.entries()) {
-    const others = partnerOf(old, at, now)?.cells ?? [];
+    const others = partners[at]?.cells ?? [];
     if (cells.join('\n') === others.join('\n')) continue;
     const [go, come] = [without(cells, others), without(others, cells)];
     const written = new Map(come.map((cell) => [meaningOf(cell), cell]));
@@ -109,8 +118,9 @@ const sheetsIn = (workbook: string) =>
 export function newFormsInSheets(before: string, after: string): string[] {
   const [old, now] = [sheetsIn(before), sheetsIn(after)];
   let isChanged = false;
+  const partners = partnersOf(old, now);
   const forms = old.flatMap(({ name, rows }, at) => {
-    const other = partnerOf(old, at, now);
+    const other = partners[at];
     isChanged ||= other !== undefined && !other.rows.equals(rows);
     return other ? newForms(rows, other.rows) : arrow(name, '');
   });
