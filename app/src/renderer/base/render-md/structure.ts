@@ -17,9 +17,9 @@ interface Place {
 
 /** Deeper lists go on at this level, deeper quotations keep their marks. */
 const DEEPEST = 8;
+/** The lines of an address or a verse are shorter than those that an editor has broken, and a paragraph in one line is longer. */
+const LONG_LINE = /^([^\n]{60,120}[^\\\s])\n/gm;
 // With "s": text copied from elsewhere may hold line signs that end no line here.
-/** The lines of an address or a verse are shorter than those that an editor has broken. */
-const LONG_LINE = /([^\n]{60}[^\\\n])\n/g;
 const HEADING = /^(#{1,6})\s+(.+)$/s;
 export const ITEM = /^( *)([-*]|\d{1,9}[.)])(?:[ \t]+(.*))?$/s;
 const TASK = /^\[([xXхХ~ ]?)\]\s+(\S.*)$/s;
@@ -37,7 +37,9 @@ const deeper = (place: Place): Place => ({ ...place, depth: place.depth + 1 });
 /** The markup of a text, with placeholders for what stands in `blocks`. */
 export function textMarkup(text: string, place: Place): string {
   const withoutBlocks = parseTables(takeFences(text, place.blocks), place.blocks, place.room);
-  const lines = withoutBlocks.split('\n').map((line) => line.trimEnd());
+  // Two blanks at its end say that a line of a file ends there. One of them stays, and is seen nowhere.
+  const isMeant = (line: string) => place.flows && /\S {2,}$/.test(line);
+  const lines = withoutBlocks.split('\n').map((line) => line.trimEnd() + (isMeant(line) ? ' ' : ''));
   return linesMarkup(
     lines.map((line) => line.replace(/^[ \t]+/, (blank) => blank.replaceAll('\t', '    '))),
     place,
@@ -57,7 +59,7 @@ function linesMarkup(lines: readonly string[], place: Place): string {
     const line = lines[at] as string;
     const block = blockAt(lines, at, place, paragraph.length > 0);
     if (block || !line) endParagraph();
-    else paragraph.push(line.trim());
+    else paragraph.push(line.trimStart());
     if (block) shown.push(block.markup);
     at = block?.end ?? at + 1;
   }
