@@ -10,7 +10,7 @@ import { type DocumentRead, letterLooks } from './document-looks.ts';
 import { newFormsInSheets } from './new-forms.ts';
 import { partOf, pictureLines } from './office-xml.ts';
 import { commentLine, extractXlsx, onOneLine } from './sheet-text.ts';
-import { markChanges, tellChanges } from './tracked-changes.ts';
+import { markChanges, tellChanges, withoutMarks } from './tracked-changes.ts';
 
 /** A scan stays without text, also where somebody has commented on it. */
 const withAside = (text: string, aside: string): string =>
@@ -140,7 +140,7 @@ async function extractDocx(bytes: Buffer): Promise<DocumentRead> {
   const pictures = await pictureLines(zip, places);
   return {
     text: withAside(words, [...others.map((comment) => comment.trim()), ...pictures].join('\n')),
-    looks: letterLooks(parts),
+    looks: letterLooks(parts.map(withoutMarks)),
   };
 }
 

@@ -2,9 +2,11 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import {
   CommentReference,
+  DeletedTextRun,
   Document,
   ExternalHyperlink,
   ImageRun,
+  InsertedTextRun,
   type IRunOptions,
   Packer,
   Paragraph,
@@ -80,6 +82,18 @@ test('a letter whose words are written anew tells which pictures, comments, mark
     lost: { things: [], looks: [] },
     rows: { come: expect.stringContaining('(Colour:) please') },
   });
+});
+
+test('a yellow line in which somebody has recorded a change tells that its yellow goes', async () => {
+  const by = { author: 'B. Keller', date: '2027-01-01T17:20:00Z' };
+  const [old, now] = [
+    new DeletedTextRun({ ...by, id: 1, text: '15 June' }),
+    new InsertedTextRun({ ...by, id: 2, text: '25 May' }),
+  ];
+  const line = new Paragraph({ shading: { fill: 'FFFF00' }, children: [word('Pay before '), old, now] });
+  const marked = await Packer.toBuffer(new Document({ sections: [{ children: [line] }] }));
+  const change = await changeOf('docx', marked, await withPlainWords(marked));
+  expect(change?.lost.looks).toEqual(['(Colour:) Pay before 15 June 25 May']);
 });
 
 const GREY = 'FFEEEEEE';

@@ -39,3 +39,6 @@ export function tellChanges(text: string): string {
   if (joined !== text) return tellChanges(joined);
   return text.replace(ONLY_SPACE, '$1').replaceAll(BEGIN, '(').replaceAll(WORDS, ': ').replaceAll(END, ')');
 }
+
+/** How old and new words look is told without who has written them. */
+export const withoutMarks = (xml: string): string => xml.replace(/\uE000[^\uE001]*\uE001|\uE002/g, ' ');
