@@ -69,6 +69,8 @@ test('a workbook that a program reads and writes as one table loses its zeros an
   const [old, notes] = [articles('00417\t7.9', '00980\t12'), '\n\n# Notes\nCall Ott'];
   const now = articles('417\t8.4', '980\t12').replace('Articles', 'Sheet1');
   expect(newFormsInSheets(old + notes, now)).toEqual(['00417 → 417', '# Notes → ""']);
+  const titled = [old, now].map((text) => text.replace('no', 'Prices, as of 2027\nno')) as [string, string];
+  expect(newFormsInSheets(...titled)).toEqual(['00417 → 417']);
   expect(newFormsInSheets(old + notes, old)).toEqual([]);
   expect(newFormsInSheets(old + notes, old.replace('7.9', '8.4') + notes)).toEqual([]);
 });

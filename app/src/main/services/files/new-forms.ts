@@ -6,7 +6,7 @@ import { encodingOf, readableText } from './text-file.ts';
 
 const EMPTY = /^(?:#?n\/?a|<na>|nan|null|none)$/i;
 const DAY = /^(\d{1,4})[-./](\d{1,2})[-./](\d{1,4})(?:[ T]00:00(?::00)?)?$/;
-const SIGNS = [';', '\t', '|', ','];
+const SIGNS = ['\t', ';', '|', ','];
 
 interface Column {
   readonly name: string;
@@ -28,10 +28,12 @@ function meaningOf(cell: string): string {
   return text && !Number.isNaN(number) ? String(number) : cell;
 }
 
-/** By the first row that has several cells: a title may stand above. A table of one column needs no sign. */
+/** The sign that most rows have: a title may stand above them. A table of one column needs none. */
 function partedBy(table: string): string {
-  const [head = ''] = table.slice(table.lastIndexOf('\n', table.search(/[;\t|,]/)) + 1).split('\n', 1);
-  return SIGNS.find((sign) => head.includes(sign)) ?? '\n';
+  const rows = table.split('\n', 30).filter((row) => row.trim());
+  const counts = SIGNS.map((sign) => rows.filter((row) => row.includes(sign)).length);
+  const most = Math.max(...counts);
+  return (most * 2 > rows.length && SIGNS[counts.indexOf(most)]) || '\n';
 }
 
 /** A comma within quotes parts nothing. */
