@@ -55,6 +55,19 @@ test('a call past the limit of a long job is no failed work', () => {
   expect(madeGoodBy({}, 'a', call, answer).madeGood).toEqual(['a']);
 });
 
+test.each(['FAILED', 'UNKNOWN'] as const)(
+  'a mistake that an agent makes on purpose, to see its new test fail, is no failed work (%s)',
+  (word) => {
+    const args = JSON.stringify({
+      executable: 'sh',
+      argv: ['-c', 'sed -i s/7.0/7.5/ a.md; npm test'],
+      cwd: '/p',
+    });
+    const answer = JSON.stringify({ ok: false, value: { onlyAsked: true, isChangeLost: true } });
+    expect(madeGoodBy({}, 'a', { name: OWN, args, target: '/p', word }, answer).madeGood).toEqual(['a']);
+  },
+);
+
 test.each<[string, End[], string[]]>([
   [
     'a line that was sent over and ran in two, and tests that passed after the fix',

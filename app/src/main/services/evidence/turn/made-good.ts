@@ -150,17 +150,20 @@ export function madeGoodBy(
   const told = parseRecord(answer);
   // The last calls of a long job never run, and the answer says that it stops here.
   const isPastLimit = told?.code === 'TASK_TOOL_CALL_LIMIT';
-  if (isPastLimit || (call?.word === 'FAILED' && FILE_LOOKS.has(call.name))) return { madeGood: [toolId] };
+  const { ownPython, onlyAsked, exitCode, isChangeLost } = recordOf(told?.value);
+  // A try on the way to an answer was to do no work that the person could miss, however it ended.
+  const isTry = onlyAsked === true;
+  if (isPastLimit || isTry || (call?.word === 'FAILED' && FILE_LOOKS.has(call.name)))
+    return { madeGood: [toolId] };
   const command = call && commandOf(call);
   if (!command || call.word === 'UNKNOWN') return {};
   const { line } = command;
-  const { ownPython, onlyAsked, exitCode, isChangeLost } = recordOf(told?.value);
   // The project has a Python of its own: what another one could not run is no failed work.
   const isOtherPython = listOf(ownPython).length > 0;
   const works = worksOf(command).filter(({ run }) => !(isOtherPython && PYTHON.test(run)));
-  // A look, a try on the way to an answer or a call in a wrong form was to do no work that the person could miss.
-  const isTry = onlyAsked === true || (call.word === 'FAILED' && onlyLooks(line));
-  if (!line || isTry || (isOtherPython && works.length === 0)) return { madeGood: [toolId] };
+  // Nor was a look, or a call in a wrong form.
+  const isLook = call.word === 'FAILED' && onlyLooks(line);
+  if (!line || isLook || (isOtherPython && works.length === 0)) return { madeGood: [toolId] };
 
   const isHeld = call.word === 'HELD_BY_DOOR';
   const hasWorked = call.word === 'SUCCEEDED';
