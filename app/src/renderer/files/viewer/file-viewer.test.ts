@@ -215,6 +215,12 @@ test('before an agent reads the files, what is typed in them is saved without a 
   await expect.poll(() => buttonOf('files.overwrite')).toBeDefined();
   // Nobody answers the question, and a message comes from elsewhere.
   expect(await saveTypedFiles()).toEqual([{ path: '/p/src/a.txt', text: 'ONE\nmine\n' }]);
+  // The agent works in the file then, and nobody has agreed to lose that.
+  changeOnDisk('ONE\r\nby the agent\r\n');
+  const first = buttonOf('files.overwrite');
+  await press('files.overwrite');
+  await expect.poll(() => ![undefined, first].includes(buttonOf('files.overwrite'))).toBe(true);
+  expect(disk.content).toBe('ONE\r\nby the agent\r\n');
   await press('files.overwrite');
   await expect.poll(() => disk.content).toBe('ONE\r\nmine\r\n');
   last('.file-viewer').dispatchEvent(new Event('pointerdown'));

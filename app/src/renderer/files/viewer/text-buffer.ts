@@ -112,7 +112,10 @@ export function createTextBuffer(
       isAsking = false;
       return answer;
     };
-    if (await agrees(t('files.conflictOverwrite'), t('files.overwrite'))) return write(null, mayAsk);
+    // An agent may change it again until the person answers: they don't agree to lose that.
+    const asked = await read();
+    const stamp = asked.ok && asked.kind === 'text' ? asked.mtimeMs : null;
+    if (await agrees(t('files.conflictOverwrite'), t('files.overwrite'))) return write(stamp, mayAsk);
     if (!(await agrees(t('files.conflictReload'), t('files.reload')))) return 'kept';
     const file = await read();
     if (!file.ok) return file;
