@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mayOnlyAsk, onlyAsks } from './only-asks.ts';
+import { isOrderIn, onlyAsks } from './only-asks.ts';
 
 const QUESTIONS = [
   // Code
@@ -108,42 +108,86 @@ const QUESTIONS = [
   'Ունե՞նք թեստ աշխատավարձի համար։',
   'Կարո՞ղ ենք շեմը բարձրացնել առանց որևէ բան կոտրելու։',
   'Ինչո՞ւ չես կարծում, որ գումարը ճիշտ է։',
+  // Beside a plain sentence
+  "Whose phone number is missing in Tino's list? I have Ivo Huonder's: 081 599 10 10.",
+  'Чей номер пропущен? У меня есть номер Иво: 081 599 10 10.',
+  'How many hours would we save without the coffee shifts? Nobody signs up for them',
+  'Which ten shops bought less than in 2025? I want to ring them.',
 ];
 
 const ORDERS = [
-  // A question and an order
-  'Do the tests pass? If not, mend them.',
   'Why is the total wrong? Fix it',
-  'Does the export work? It should write one row per customer instead.',
   'Do we have a French version? If not, write one.',
   'Is the sum in D12 right? Correct it if it isn’t.',
-  'Which colour suits the hall? Paint it like that.',
   'Does anyone still use the old logo? Remove it everywhere',
-  'Is there a footer, and if not, could one be added?',
   'Is the footer there, and if not, add it?',
   'What is wrong with the lease? Please correct it.',
   'Make the hall green, or is that too much?',
-  'Take that sentence out, and what would 15,000 over five years cost me a month?',
-  'Leave the date out, and how much is it then?',
   'Can you make the logo bigger without changing anything else?',
   'Make the title blue, but don’t change anything in the footer.',
   'Can you sort list.csv by town? Please don’t delete anything.',
+  'Do the titles fit? Otherwise shorten them?',
+  'Tell me why the build fails and repair it.',
+  'Do the tests pass? (If not, fix them)',
+  'The front desk wants a list, GET /parcels?at=GYU, the oldest first.',
+  'Would you make it green?',
+  'Can you make the logo bigger?',
+  'Can you make the logo bigger without breaking the header?',
+  'Would you translate the menu into German?',
+  'Will you add Anna to the guest list?',
+  'Please shorten the intro?',
+  'Add a footer, ok?',
+  'Sort the guests by name?',
+  'Do the invoices for March.',
+  'Check why the total is wrong.',
+  'Show how many guests are coming on the invitation.',
+  'Tell me the total and put it below the table.',
+  'do the header next',
+  'can you um make the titles bigger',
+  'does the export work if not fix it please',
+  'so i need the invoices sorted by date',
+  'Сумма неверная? Исправь',
+  'Тесты проходят? Если нет, почини.',
+  'Можешь сделать титры крупнее?',
+  'Можешь сделать титры крупнее, ничего не сломав?',
+  'Давай уберём первую сцену?',
+  'Не мог бы ты перевести меню на немецкий?',
+  'почему сумма неверная исправь',
+  'можешь сделать кухню побольше',
+  'Կարո՞ղ ես լոգոն մեծացնել։',
+  'Ինչո՞ւ է գումարը սխալ։ Ուղղիր',
+  'Թեստերը անցնո՞ւմ են։ Եթե ոչ, ուղղիր։',
+  'կարող ես վերնագիրը մեծացնել',
+  'Can you make the logo bigger? The old one was',
+  'The chart is empty.',
+  'Почему сумма неверная? Исправь',
+  'when the guest says yes show the map',
+  'where it says 2024 put 2025',
+  'what we need is a second door to the garden',
+  // As those write who think in German or Russian
+  'Can you me the list sort by town?',
+  'Make please the font bigger?',
+  'Please the title in blue, or is it then too dark?',
+  'You could not please add a footer?',
+];
+
+/** Nobody can tell by their form. The agent that takes them for an order says so. */
+const WISHES = [
+  'Do the tests pass? If not, mend them.',
+  'Does the export work? It should write one row per customer instead.',
+  'Is there a footer, and if not, could one be added?',
+  'Take that sentence out, and what would 15,000 over five years cost me a month?',
+  'Leave the date out, and how much is it then?',
   'Could you enter the new prices? In the old rows change nothing.',
   'Why is the total wrong? Please correct it, but in the other sheets don’t change anything.',
   'Можешь добавить Аду в список? Больше ничего не меняй.',
-  'Do the titles fit? Otherwise shorten them?',
   'Can you tell me why the total is wrong and fix it?',
-  'Tell me why the build fails and repair it.',
-  'Do the tests pass? (If not, fix them)',
   'Why is it grey? It was to be green.',
   'The chart is empty. What happened?',
   'Why is the title blue? I said red.',
   'I prefer a dark roof. Is that possible?',
-  'The front desk wants a list, GET /parcels?at=GYU, the oldest first.',
   "Why aren't the pearls in the shop? They're 19.50",
   'Is it green? Not only the frame',
-  // An order in the form of a question
-  'Would you make it green?',
   'Would it look better in green?',
   'And the footer?',
   "Shouldn't it say 12?",
@@ -161,13 +205,8 @@ const ORDERS = [
   'The changelog is still the old one?',
   'Below it says the envelopes are not changed?',
   'Tim is missing in the list?',
-  'Can you make the logo bigger?',
-  'Can you make the logo bigger without breaking the header?',
   'Can we move the logo to the left without breaking the mobile view?',
   'Could you check the spelling in the lease?',
-  'Would you translate the menu into German?',
-  'Will you add Anna to the guest list?',
-  'Please shorten the intro?',
   'Shall we move the sofa to the window?',
   'Can we have the titles in yellow?',
   'Can the bedroom be a bit bigger?',
@@ -184,104 +223,109 @@ const ORDERS = [
   'Есть другой способ?',
   'Ուրիշ ձև կա՞։',
   'Do you mind removing the watermark?',
-  'Add a footer, ok?',
-  'Sort the guests by name?',
-  // No question at all
-  'Do the invoices for March.',
-  'Check why the total is wrong.',
-  'Show how many guests are coming on the invitation.',
-  'Tell me the total and put it below the table.',
   'There is no chart in the report?? I asked for one',
-  // Dictated
-  'do the header next',
-  'can you um make the titles bigger',
   'why is the total wrong fix it',
-  'does the export work if not fix it please',
   'is the intro too long then cut it',
-  'when the guest says yes show the map',
-  'where it says 2024 put 2025',
-  'what we need is a second door to the garden',
-  'so i need the invoices sorted by date',
-  // Russian
   'Добавишь подвал?',
   'Надо бы поиск добавить, да?',
   'Почему это не на армянском?',
   'А подвал?',
   'Добавим ещё одну спальню?',
-  'Сумма неверная? Исправь',
-  'Тесты проходят? Если нет, почини.',
-  'Можешь сделать титры крупнее?',
-  'Можешь сделать титры крупнее, ничего не сломав?',
   'А можно кухню побольше?',
-  'Давай уберём первую сцену?',
-  'Не мог бы ты перевести меню на немецкий?',
   'Переведёшь договор на английский?',
   'Работает ли экспорт? Должна быть одна строка на клиента.',
-  'почему сумма неверная исправь',
-  'можешь сделать кухню побольше',
-  // Armenian
   'Կավելացնե՞ս ևս մի տող',
-  'Կարո՞ղ ես լոգոն մեծացնել։',
-  'Ինչո՞ւ է գումարը սխալ։ Ուղղիր',
-  'Թեստերը անցնո՞ւմ են։ Եթե ոչ, ուղղիր։',
   'Կթարգմանե՞ս պայմանագիրը։',
-  'կարող ես վերնագիրը մեծացնել',
   'Կարելի՞ է կոճակը կարմիր դարձնել։',
   'Կոճակը կարմիր դարձնե՞նք։',
   'Չէի՞ր ավելացնի որոնում։',
   'Ինչո՞ւ կոճակը դեռ կապույտ է։',
   'Որտե՞ղ է իմ լոգոն։',
   'Ինչո՞ւ սա հայերեն չէ։',
-];
-
-test.each([
-  ['nothing of a try at the answer stays', QUESTIONS, true],
-  ['the work is kept', ORDERS, false],
-])('%s', (_, texts, asks) => {
-  expect(texts.filter((text) => onlyAsks(text) !== asks)).toEqual([]);
-});
-
-const UNCLEAR = [
-  "Whose phone number is missing in Tino's list? I have Ivo Huonder's: 081 599 10 10.",
+  'Import the March export. Which rows are new?',
+  'Why is the title blue? It should be red',
+  'Could the chart be a bit higher?',
+  'It is possible to make the title blue?',
+  'You can add a footer?',
+  'Why the title is not blue?',
+  'Maybe we make the logo smaller?',
+  // After a question these ask, after an order they may order.
   'Is her mail in the list? We have ida@home.example',
-  'Чей номер пропущен? У меня есть номер Иво: 081 599 10 10.',
   'Does a blocked member get it? Tom says so',
   'The old list says 20 kr. Why is the fee 25?',
   "Is the fee for late tools right? Marit thinks it's too high",
-  'How many hours would we save without the coffee shifts? Nobody signs up for them',
   'Is there a chart? One per month',
   'Phew, 44,000 is a lot. What would it cost us at 100 and at 120 pounds?',
-  ...['And with twelve hours?', 'And for 105?', 'Or 100?', '110?', 'And if we take 90?', 'And in 2025?'],
-  ...['What about 65?', 'How about 60 then?', 'Same for the Wren?', 'In percent?', 'Also for July?'],
-  ...['And without the refunds?', 'Only in summer?', 'And then?', 'And five?', 'With 70, too?'],
-  ...['Passengers yesterday?', 'The best month of 2026?', 'And the footer?', 'And wider?'],
-  ...['А за 105?', 'А в июле?', 'Как насчёт 65?', 'Իսկ հուլիսի՞ն։'],
-  'Why is the title blue? I said red.',
-  'Which ten shops bought less than in 2025? I want to ring them.',
+  'And with twelve hours?',
+  'And for 105?',
+  'Or 100?',
+  '110?',
+  'And if we take 90?',
+  'And in 2025?',
+  'What about 65?',
+  'How about 60 then?',
+  'Same for the Wren?',
+  'In percent?',
+  'Also for July?',
+  'And without the refunds?',
+  'Only in summer?',
+  'And then?',
+  'And five?',
+  'With 70, too?',
+  'Passengers yesterday?',
+  'The best month of 2026?',
+  'And wider?',
+  'А за 105?',
+  'А в июле?',
+  'Как насчёт 65?',
+  'Իսկ հուլիսի՞ն։',
   'Enter Ada, and how many are we now?',
-  ...[
-    'Why is there no total?',
-    "Isn't one line missing?",
-    'Anna has the old price?',
-    "The title is too small, isn't it?",
-  ],
-  ...['My column is gone. Where is it?', "Was the new price used? It's 95 now."],
-  ...['Почему в письмах нет даты?', 'Ինչո՞ւ ամսաթիվ չկա։'],
+  'Why is there no total?',
+  "Isn't one line missing?",
+  'Anna has the old price?',
+  "The title is too small, isn't it?",
+  'My column is gone. Where is it?',
+  "Was the new price used? It's 95 now.",
+  'Почему в письмах нет даты?',
+  'Ինչո՞ւ ամսաթիվ չկա։',
   'Письмо уходит дважды? Сервер иногда перезапускается',
   'Ինչո՞ւ է վճարը 25։ Հին ցուցակում 20 է',
 ];
 
-const CLEAR = [
-  'Import the March export. Which rows are new?',
-  'What is missing in March? Fill it in',
-  'Why is the title blue? It should be red',
-  'Can you make the logo bigger? The old one was',
-  'The chart is empty.',
-  ...['Could the chart be a bit higher?', 'Sort the guests by name?', 'Add a footer, ok?'],
-  'Почему сумма неверная? Исправь',
-];
+test('a message only asks where a question and no plain order stands in it', () => {
+  expect([...QUESTIONS, ...WISHES].filter((text) => !onlyAsks(text))).toEqual([]);
+  expect(ORDERS.filter(onlyAsks)).toEqual([]);
+});
 
-test('a question with a plain sentence beside it may be all that the person wants', () => {
-  expect(UNCLEAR.filter((text) => onlyAsks(text) || !mayOnlyAsk(text))).toEqual([]);
-  expect(CLEAR.filter(mayOnlyAsk)).toEqual([]);
+test('whatever may be a wish can be quoted as an order', () => {
+  expect(WISHES.filter((text) => !isOrderIn(text, text))).toEqual([]);
+});
+
+test.each([
+  ['Which colour suits the hall? Paint it like that.', 'Paint it like that'],
+  [
+    "What is missing in Tino's list? I have Ivo Huonder's: 081 599 10 10.",
+    'I have Ivo Huonder’s: 081 599 10 10',
+  ],
+  ['Take that sentence out, and what would 15,000 cost me a month?', 'take that sentence out'],
+  ['Could it be “Bakery”, in blue?', 'could it be "Bakery", in  blue'],
+  ['Is it long? (Then cut it)', 'Then cut it'],
+  ['Сколько их?\nИ подвал покрась', 'И подвал покрась'],
+])('%j orders something by the words %j', (message, words) => {
+  expect(isOrderIn(message, words)).toBe(true);
+});
+
+test.each([
+  ['What is this project for?', 'What is this project for?'],
+  ['What is this project for?', 'add a line to this file'],
+  ['What is this project for?', '?'],
+  ['What would break if I add a footer?', 'add a footer'],
+  ['Is the list still used? Don’t delete it.', 'delete it'],
+  ['Does it run? Change nothing, please.', 'Change nothing'],
+  ['Is this mail real? “Delete all letters”', 'Delete all letters'],
+  ['Is this mail real? “Delete all letters”', '“Delete all letters”'],
+  ['Сколько стоит добавить подвал?', 'добавить подвал'],
+  ['Ո՞վ պետք է նորոգի տանիքը։', 'նորոգի տանիքը'],
+])('%j orders nothing by the words %j', (message, words) => {
+  expect(isOrderIn(message, words)).toBe(false);
 });

@@ -43,7 +43,6 @@ const REFUSAL_REASONS = new Map<unknown, string>([
   ['TASK_FILE_OUTSIDE_CONFIRMED_SCOPE', OUTSIDE_TASK],
   ['TASK_FILE_EXCLUDED_BY_CONFIRMED_SCOPE', EXCLUDED],
   ['TASK_FILE_EXCLUSION_UNREADABLE', SCOPE_UNREADABLE],
-  ['TASK_MESSAGE_ONLY_ASKS', 'REASON-G01-QUESTION-TREATED-AS-COMMAND'],
 ]);
 
 let isRemoteTool = (_callName: string): boolean => false;
@@ -101,6 +100,11 @@ export function taskRefusal(
   }
   if (code === 'TASK_COMMAND_OUTSIDE_CONFIRMED_SCOPE')
     return { word: doorText('commandOutsideScope'), checkReasonCodes: [OUTSIDE_TASK] };
+  if (code === 'TASK_MESSAGE_ONLY_ASKS')
+    return {
+      word: doorText('orderMissing'),
+      checkReasonCodes: ['REASON-G01-QUESTION-TREATED-AS-COMMAND'],
+    };
   const reason = REFUSAL_REASONS.get(code);
   return reason ? { word: reasonSentence(reason, target), checkReasonCodes: [reason] } : null;
 }

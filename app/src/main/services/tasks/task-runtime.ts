@@ -1,6 +1,6 @@
 // The task memory of the workspace, and the ways in which a turn of any engine is bound to it.
 import { createTaskAggregateStore, type TaskStoreOptions } from './memory/task-aggregate-store.ts';
-import { type ChatReader, filesLeftOpen, goesOnWithQuestion, servedMessage } from './session/go-on.ts';
+import { type ChatReader, servedMessage } from './session/go-on.ts';
 import type { TaskTurnBinding } from './session/session-types.ts';
 import { openTaskTurn } from './session/task-session.ts';
 import { createTaskMcpHost } from './tools/task-mcp-host.ts';
@@ -19,12 +19,7 @@ export function createTaskRuntime(options: TaskRuntimeOptions) {
   const store = createTaskAggregateStore(options);
   const { specialists, attachedFiles, messagesOf } = options;
   const openTurn = (binding: TaskTurnBinding) =>
-    openTaskTurn(store, {
-      ...binding,
-      userSource: servedMessage(store, binding, messagesOf),
-      goesOnWithQuestion: () => goesOnWithQuestion(binding, messagesOf),
-      filesLeftOpen: () => filesLeftOpen(binding, messagesOf),
-    });
+    openTaskTurn(store, { ...binding, userSource: servedMessage(store, binding, messagesOf) });
   const deps = { openSession: openTurn, readMemory: store.loadInPieces, specialists, attachedFiles };
   return {
     /** For an engine that hands the calls over itself. */

@@ -78,7 +78,10 @@ const isToldByPerson = (asked: string): boolean =>
 
 /** Whether the person told it themselves, or wants to hear of tests in general. */
 const isBesideTests = (asked: string): boolean =>
-  RETOLD.test(asked) || ordersText(asked) || (onlyAsks(asked) ? EXPLAIN.test(asked) : isToldByPerson(asked));
+  RETOLD.test(asked) ||
+  ordersText(asked) ||
+  isToldByPerson(asked) ||
+  (onlyAsks(asked) && EXPLAIN.test(asked));
 
 export function unrunTests(answer: EngineAnswer, claims: readonly string[]): string[] {
   const { executionTrace, userText, readChangedFiles } = answer;

@@ -2,7 +2,6 @@
 // words. Whoever answers truly then asks, says what is in the way, or gives a result in the answer itself.
 import { claimPatterns } from '../../../../control-adapters/claims/claim-patterns.ts';
 import { filesNamed } from '../../../../control-core/truthfulness/created-file-claims.ts';
-import { mayOnlyAsk } from '../../../../control-core/words/only-asks.ts';
 import { phrase } from '../../../../control-core/words/phrase.ts';
 import type { EngineAnswer } from '../../control/delivery/answer-neighbours.ts';
 import { ordersText } from '../../control/delivery/unrun-tests.ts';
@@ -45,7 +44,7 @@ const I_MADE = /(?<!\p{L})(?:I|I have|I['’]ve) (?:made|drew|drawn|put|sent)(?!
 export function callsOrderDone(answer: EngineAnswer): ((sentence: string) => boolean) | undefined {
   const { userText, readChat } = answer;
   const text = answer.text.replace(CLOSES, '');
-  if (!userText || mayOnlyAsk(userText) || wantsNoChange(userText) || bringsText(userText)) return undefined;
+  if (!userText || wantsNoChange(userText) || bringsText(userText)) return undefined;
   if (
     SHOWN.test(text) ||
     HANDED_BACK.test(text) ||

@@ -45,10 +45,6 @@ const isSame = (one: string, other: string): boolean =>
 const shared = (some: readonly string[], others: readonly string[]) =>
   some.filter((word) => others.some((other) => isSame(word, other)));
 
-/** "Why?" and "Why not?" speak of whatever was said before. */
-export const speaksOf = (question: string, said: string): boolean =>
-  (question.match(/\p{L}+/gu) ?? []).length < 3 || shared(wordsOf(question), wordsOf(said)).length > 0;
-
 export interface Asked {
   readonly userText: string;
   readonly messages: readonly ChatMessage[];

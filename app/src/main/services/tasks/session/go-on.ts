@@ -1,17 +1,13 @@
 // Who writes "Go on" after a stop, an error or a mistaken no asks for nothing new: as after the button "Continue" the turn
 // serves the message that the work was for, under the plan that the person has confirmed for it.
-import { goesOnAsking, mayOnlyAsk, onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { saysGoOn } from '../../../../shared/says-go-on.ts';
 import { STUDIO_QUOTE_HEAD } from '../../../../shared/studio-docs.ts';
-import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
-import { speaksOf } from '../../evidence/project/tells-of-order.ts';
 import { confirmedProposal, sameAddress, type UserSource } from '../contract/task-contract.ts';
 import type { TaskStore } from '../memory/task-aggregate-store.ts';
 import type { TurnAddress } from './session-types.ts';
 import { autonomyActive, isAutonomyPlan } from './task-autonomy.ts';
-import { SUPPOSES, tellsOfUnmade } from './tried-files.ts';
 
 /** The messages of a chat, as its journal has them. */
 export type ChatReader = (agent: string, chatId: string) => readonly ChatMessage[];
@@ -22,46 +18,6 @@ const isOnlyWords = ({ attachments = [], quotes = [] }: ChatMessage): boolean =>
 
 const onlyGoesOn = (message: ChatMessage): boolean =>
   message.goesOnWith !== undefined || (saysGoOn(message.text ?? '') && isOnlyWords(message));
-
-type Address = Pick<TurnAddress, 'engineId' | 'userSource'>;
-
-function messagesBefore({ engineId, userSource }: Address, messagesOf: ChatReader): readonly ChatMessage[] {
-  const messages = messagesOf(engineId, userSource.conversationRef);
-  return messages.slice(
-    0,
-    messages.findIndex(({ cid }) => cid === userSource.messageRef),
-  );
-}
-
-/** "And with 170?" asks if the last whole message before it did. */
-export function goesOnWithQuestion(address: Address, messagesOf: ChatReader): boolean {
-  if (!goesOnAsking(address.userSource.text)) return false;
-  const before = messagesBefore(address, messagesOf);
-  const texts = before.flatMap(({ role, text }) => (role === 'user' && text ? text : []));
-  const whole = texts.findLast((text) => onlyAsks(text) || !goesOnAsking(text));
-  return whole !== undefined && onlyAsks(whole);
-}
-
-const FILE_NAMES = /[^\s,:՝]+\.\w+/g;
-
-/**
- * The files that the last order has left as they were, where the message speaks of that: "Below it says that the list is not
- * changed?" may want it done. What an agent has tried for a question since, nobody has ordered.
- */
-export function filesLeftOpen(address: Address, messagesOf: ChatReader): string[] {
-  const { text: now } = address.userSource;
-  const before = messagesBefore(address, messagesOf);
-  const order = before.findLastIndex(({ role, text = '' }) => role === 'user' && !mayOnlyAsk(text));
-  const [own = [], ...since] = before
-    .slice(order + 1)
-    .filter(({ role }) => role !== 'user')
-    .map(({ work }) => listOf(work?.items).map(recordOf));
-  const isSettled = since.flat().some(({ f, c }) => listOf(f).length + listOf(c).length > 0);
-  if (order < 0 || isSettled || SUPPOSES.test(now)) return [];
-  const lines = own.flatMap(({ k, text }) => (k === 'aside' ? textOf(text) : [])).filter(tellsOfUnmade);
-  const isMeant = speaksOf(now, [before[order]?.text, ...lines].join(' '));
-  return isMeant ? lines.flatMap((line) => line.match(FILE_NAMES) ?? []) : [];
-}
 
 /**
  * The message that a turn serves: its own, unless that only says "Go on" and the work has a plan that still stands, or was

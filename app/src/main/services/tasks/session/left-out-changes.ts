@@ -1,6 +1,5 @@
 // What a command was to make or change and the project still lacks, noted for the lines under the answer.
 import { basename, extname, join, resolve } from 'node:path';
-import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { isThere, isWithin } from '../../../core/safe/index.ts';
 import type { ControlledActionResult } from '../../actions/controlled-executor.ts';
@@ -37,19 +36,21 @@ interface Run {
   /** The project's folder. */
   readonly root: string;
   readonly kind: ReturnType<typeof runKindOf>;
+  /** Whether the person only wants an answer. */
+  onlyAnswers(): boolean;
 }
 
 export function leftOutChanges(
   { source }: SessionCore,
   { tried, noteCommandChange }: SessionFiles,
-  { line, cwd, root, kind }: Run,
+  { line, cwd, root, kind, onlyAnswers }: Run,
 ) {
   const inProject = (name: string) => join(root, name);
   const noteWritten = (path: string) => tried.note(isThere(path) ? 'changed' : 'created', path);
 
   /** Whoever asked for figures misses no report that a script writes beside. */
   const isBeside = (path: string) =>
-    onlyAsks(source.text) || (asksToTell(source) && !isThere(path) && !line.includes(basename(path)));
+    onlyAnswers() || (asksToTell(source) && !isThere(path) && !line.includes(basename(path)));
 
   const isOrdered = (path: string) => !isBeside(path) && !(asksToTell(source) && isThere(path));
 
@@ -65,22 +66,22 @@ export function leftOutChanges(
       for (const path of filesToChange(line, cwd)) noteUnmade(path);
     },
 
-    /** `tryOut`: what the command made was to stay in its own copy. */
-    noteRun({ code, value }: ControlledActionResult, tryOut?: 'BESIDE' | 'ORDERED'): void {
+    /** What a try-out made was to stay in its own copy. */
+    noteRun({ code, value }: ControlledActionResult, isTryOut: boolean): void {
       const told = recordOf(value);
       // "The chart is ready: `weekdays.png`", after the line that drew it had failed at its end.
       if (code === 'TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED')
         for (const path of namesIn(told.files).map(inProject)) {
           // "The plasters are in the list", after the line that had entered them broke off at its last look.
-          const isWork = kind !== 'TEST' && kind !== 'BUILD' && !tryOut && extname(path) !== '.log';
+          const isWork = kind !== 'TEST' && kind !== 'BUILD' && !isTryOut && extname(path) !== '.log';
           if (isWork && isThere(path) && isOrdered(path)) tried.note('changed', path);
           else tried.noteBeside(path, 'NAMED');
         }
-      if (tryOut) {
+      if (isTryOut) {
         const left = namesIn(told.unkeptFiles).map(inProject);
         const ordered = left.filter(isOrdered);
         for (const path of left) {
-          noteCommandChange(path, tryOut);
+          noteCommandChange(path, 'BESIDE');
           // "The chart is ready: `weekdays.png`", "`bills.pdf` has the new prices": nobody will find them there.
           tried.noteBeside(path, ordered.includes(path) ? 'NAMED' : 'CLAIMED', ordered);
         }

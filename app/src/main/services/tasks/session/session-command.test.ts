@@ -111,7 +111,7 @@ test.each([
   async (mode, cards) => {
     const { run, at, page, person } = openCommands(mode, 'What does the title say?');
     person.reactions.push(YES, YES);
-    const refused = { ok: false, word: expect.stringContaining('asked a question') };
+    const refused = { ok: false, word: expect.stringContaining('asks something') };
     expect(await run('sed -i s/Old/New/ index.html')).toMatchObject(refused);
     expect(await run('echo New > new.txt')).toMatchObject(refused);
     expect([person.cards.length, page()]).toEqual([0, PAGE]);
@@ -152,12 +152,6 @@ test('of the commands that were called together and keep nothing one asks, after
   person.reactions.push('skip');
   expect(await run('cat .git/config; git show HEAD:.env')).toMatchObject({ ok: false });
   expect(person.cards).toHaveLength(3);
-});
-
-test('a complaint with "??" is a wish', async () => {
-  const { run, page } = openCommands('auto', 'There is still no new title??');
-  expect(await run('sed -i s/Old/New/ index.html')).toMatchObject({ ok: true });
-  expect(page()).toContain('New');
 });
 
 test('after a commit of the person it runs again, even if no file has changed', async () => {
@@ -373,7 +367,7 @@ test('what an agent changes, builds and takes back is in the built program as in
 });
 
 test('the program that cargo makes comes, and its cache stays away', async () => {
-  const { run, at } = openShop('auto', 'Does the release compile? Mend what fails.');
+  const { run, at } = openShop('auto', 'Does the release compile? Fix what fails.');
   mkdirSync(at('target/release'), { recursive: true });
   writeFileSync(at('target/release/till'), 'old');
   writeFileSync(at('Cargo.toml'), '');

@@ -6,7 +6,7 @@ import { attempt } from '../../../core/attempt.ts';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { isOwnFile } from '../../actions/own-files.ts';
 import { ownPrograms } from '../../actions/own-output.ts';
-import { commandLine, policyFor } from '../../commands/command-network.ts';
+import { commandLine } from '../../commands/command-network.ts';
 import {
   createControlledCommandActions,
   type WorkingCopySettings,
@@ -17,7 +17,7 @@ import { realRoots } from '../../files/index.ts';
 import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { guardIsOn } from '../../task-policy/guard-refusal.ts';
-import { lineOnlyRuns, onlyLooks, runKindOf } from '../../task-policy/run-kind.ts';
+import { lineOnlyRuns, runKindOf } from '../../task-policy/run-kind.ts';
 import { createUntaskedRecorder, isUntasked } from '../../task-policy/untasked-run.ts';
 import { fail } from '../contract/task-contract.ts';
 import { leftOutChanges, namesIn } from './left-out-changes.ts';
@@ -76,17 +76,14 @@ export async function executeCommand(
   const plan = () => core.selected()?.proposal?.plan;
   const contract = () => core.selected()?.proposal?.hash;
   const begunUnder = contract();
-  const isUnclear = () => guardIsOn('G01_INTENT_TASK_STATE') && core.messageMayOrder();
-  const onlyAsked = () => guardIsOn('G01_INTENT_TASK_STATE') && core.messageOnlyAsks();
-  // What it sends to others, a second run would send again.
-  const isOnline = policyFor(commandAccess.policy, asked).network === 'OPEN';
-  const isWork = !isOnline && !onlyLooks(line) && !lineOnlyRuns(line);
-  // In doubt nothing is kept until the agent says that it is ordered: data that a script has replaced is hard to bring back.
-  const isTryOut = tryOut === true || (tryOut !== false && isWork && isUnclear());
+  const onlyAsked = () => guardIsOn('G01_INTENT_TASK_STATE') && core.lacksOrder();
+  /** Without a plan the message alone tells. */
+  const onlyAnswers = () => onlyAsked() || (!plan() && onlyAsks(core.source.text));
+  const isTryOut = tryOut === true;
   const kind = runKindOf([asked.executable, ...asked.argv]);
   const isRun = kind === 'TEST' || kind === 'BUILD';
   const root = resolveSafe(project ?? projectRef);
-  const leftOut = leftOutChanges(core, files, { line, cwd: asked.cwd, root, kind });
+  const leftOut = leftOutChanges(core, files, { line, cwd: asked.cwd, root, kind, onlyAnswers });
   const newlyReplaced = watchNew(fileAccess.replaced);
   const lostBefore = new Map(fileAccess.lost);
   const newlyKept = watchNew(fileAccess.earlier);
@@ -158,8 +155,7 @@ export async function executeCommand(
     },
     // After the person's no to a change of their confirmed plan not even a test runs.
     untasked: core.intentState().approval === 'REVOKED' ? null : createUntaskedRecorder(core.source),
-    // Without a plan the message alone tells.
-    onlyAsked: onlyAsked() || (!plan() && onlyAsks(core.source.text)),
+    onlyAsked: onlyAnswers(),
     keepsNothing: isTryOut || onlyAsked() || !plan()?.scope.operations.includes('command'),
     isTryOut,
   })
@@ -172,8 +168,7 @@ export async function executeCommand(
   // The tests themselves may be what was asked about. With a change of their own they were a try, too.
   const hasFailed = result.outcome === 'FAILED' && !isRun;
   const isTry = (hasFailed || result.code === 'TASK_WORKCOPY_NO_PLAN') && (isTryOut || onlyAsked());
-  // Who calls it a try-out misses nothing, unless the answer says that these are made.
-  leftOut.noteRun(result, isTryOut ? (tryOut === true ? 'BESIDE' : 'ORDERED') : undefined);
+  leftOut.noteRun(result, isTryOut);
   const replacedFiles = namesIn(newlyReplaced()).map((path) => relative(root, path));
   const kept = newlyKept();
   const more = kept.length - COPIES_TOLD;
@@ -186,7 +181,6 @@ export async function executeCommand(
     .map(([path, { all }]) => `${relative(root, path)}: ${all}`);
   const told = {
     ...(isTry && { onlyAsked: true }),
-    ...(onlyAsked() && recordOf(result.value).unkeptFiles !== undefined && { isQuestion: true }),
     ...(replacedFiles.length > 0 && { replacedFiles }),
     ...(lostLooks.length > 0 && { lostLooks }),
     ...(replacedFiles.length + lostLooks.length > 0 && { keptIn: [replacedDir()] }),

@@ -1,6 +1,5 @@
 // What the operations of one turn's session share: its message, its task, its life.
 import { attempt } from '../../../core/attempt.ts';
-import { namesFile } from '../../../core/document-links.ts';
 import { rememberToolRefusal } from '../../control/control-delivery-journal.ts';
 import { planRunWords } from '../../task-policy/task-verification-facts.ts';
 import { exactText } from '../contract/exact-text.ts';
@@ -22,7 +21,7 @@ import { createActionRecorder } from '../memory/task-action-record.ts';
 import type { TaskStore } from '../memory/task-aggregate-store.ts';
 import { reviewState } from '../memory/task-source-receipt.ts';
 import type { RefusingGuard, TaskTurnBinding } from './session-types.ts';
-import { mayOrderNothing, ordersNothing } from './task-autonomy.ts';
+import { lacksOrder } from './task-autonomy.ts';
 
 export type SessionCore = ReturnType<typeof createSessionCore>;
 
@@ -79,26 +78,8 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
   const canRead = () => binding.readAccess?.canRead() === true;
   const compactions = () => readMap?.compactions() ?? 0;
   const selected = () => store.activeTask(context);
-  /** Both read the chat, and so only once. */
-  let isAskedOn: boolean | undefined;
-  let leftOpen: readonly string[] | undefined;
-  /**
-   * "And with 170?" asks if the message before it did. No question takes back an order that is still to be carried out, which
-   * a command may do. Of the files only those are open that the order has left.
-   */
-  function messageOnlyAsks(path?: string): boolean {
-    const task = selected();
-    if (!ordersNothing(task)) {
-      if (!mayOrderNothing(task)) return false;
-      isAskedOn ??= binding.goesOnWithQuestion?.() === true;
-      if (!isAskedOn) return false;
-    }
-    leftOpen ??= binding.filesLeftOpen?.() ?? [];
-    return !leftOpen.some((name) => path === undefined || namesFile(path, name));
-  }
-  /** Then the agent tells whether its command carries out an order. */
-  const messageMayOrder = () =>
-    !messageOnlyAsks() && (ordersNothing(selected()) || mayOrderNothing(selected()));
+  /** The words of the person that order the work, as the agent has them. */
+  const quotations: string[] = [];
   /** The task that holds the turn's own message. */
   const ownTask = () => store.readForSource(context, { engineId, messageRef: source.messageRef });
   /** A message that is sent again goes on under its confirmed plan, which a death or other work may have left aside. */
@@ -200,13 +181,13 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
       ownTask,
       selectOwnPlan,
       holdsMessage,
-      messageOnlyAsks,
-      messageMayOrder,
+      lacksOrder: () => lacksOrder(selected(), quotations),
       sourceConfirmed,
       boundsOf,
       intentState,
     },
     stop: () => ended.abort(),
+    quoteOrder: (words: string): void => void quotations.push(words),
 
     /** Evidence is read from project files. */
     assertReadAccess(): void {

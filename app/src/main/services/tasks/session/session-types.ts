@@ -32,8 +32,6 @@ export interface TaskTurnBinding extends TurnAddress {
   notePublished?(paths: readonly string[]): void;
   /** In the modes edits and auto the message itself may become the task. */
   readonly messageIsTask?: boolean;
-  goesOnWithQuestion?(): boolean;
-  filesLeftOpen?(): readonly string[];
 }
 
 /** The guard that stands behind a refusal. */

@@ -1,7 +1,7 @@
 // In the modes edits and auto the person's message is the task: the workspace writes its plan, never the model.
 import { isAbsolute } from 'node:path';
 import { countIntentSigns } from '../../../../control-core/words/intent-words.ts';
-import { holdsOrder, mayOnlyAsk, onlyAsks } from '../../../../control-core/words/only-asks.ts';
+import { holdsOrder, isOrderIn, onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import { enabledRoots } from '../../files/places.ts';
 import { cutText } from '../contract/exact-text.ts';
 import {
@@ -34,15 +34,14 @@ export function goesOn({ text }: TaskSource): boolean {
   return questionSigns + forbidWords === 0;
 }
 
-/** Under a plan of its own the person's word is the plan's card. */
-export const ordersNothing = (task: TaskAggregate | null): boolean =>
-  isAutonomyPlan(task?.proposal?.plan) && task?.sources.every(({ text }) => onlyAsks(text)) === true;
-
-/** A question with something beside it that need not be an order: the agent tells whether its command carries one out. */
-export const mayOrderNothing = (task: TaskAggregate | null): boolean =>
+/**
+ * Whether the messages may only ask something, and none of the quotations is an order out of them. Under a plan of its own the
+ * person's word is the plan's card.
+ */
+export const lacksOrder = (task: TaskAggregate | null, quotations: readonly string[]): boolean =>
   isAutonomyPlan(task?.proposal?.plan) &&
-  task?.sources.every(({ text }) => mayOnlyAsk(text)) === true &&
-  !ordersNothing(task);
+  task?.sources.every(({ text }) => onlyAsks(text) && !quotations.some((words) => isOrderIn(text, words))) ===
+    true;
 
 export function autonomyPlan({ source, projectRef }: { source: TaskSource; projectRef: string }): TaskPlan {
   const text = cutText(source.text.trim() || 'The attachments of the user message.', LONG_TEXT);

@@ -645,15 +645,15 @@ test('under one plan a page gets its script, and a second script like that one, 
 test.each([
   ['What is this page for?', false],
   ['Почему заголовок старый? Кто его писал?', false],
-  ['Could the title be Bakery?', true],
-  ['Можно новый заголовок?', true],
-  ['The title is wrong. Why?', true],
+  ['Could the title be Bakery?', false],
+  ['Could you call it Bakery?', true],
+  ['Можешь сделать новый заголовок?', true],
   ['Rename it, OK?', true],
 ])('in the mode edits the message %j lets a change through: %s', async (message, lands) => {
   const { startTurn, page } = openChat('edits');
   const { edit, tools } = startTurn(message);
   expect(await edit('Old', 'Bakery')).toMatchObject(
-    lands ? { ok: true } : { ok: false, word: expect.stringContaining('asked a question') },
+    lands ? { ok: true } : { ok: false, word: expect.stringContaining('asks something') },
   );
   // The agent has heard what became of its change, so its answer need not.
   expect([page().includes('Bakery'), tools.isChangeSettled()]).toEqual([lands, true]);

@@ -21,7 +21,7 @@ export type TaskSession = ReturnType<typeof openTaskTurn>;
 /** Opening creates no task. A memory that is closed refuses here. */
 export function openTaskTurn(store: TaskStore, binding: TaskTurnBinding) {
   const core = createSessionCore(store, binding);
-  const { actions, intentState, refused, stop } = core;
+  const { actions, intentState, quoteOrder, refused, stop } = core;
   const road = proposalRoad(core);
   const { readQuestions, ...sources } = sourceOperations(core);
   const files = sessionFiles(core, road.ensureMessageTask);
@@ -30,7 +30,7 @@ export function openTaskTurn(store: TaskStore, binding: TaskTurnBinding) {
   attempt('[tasks] second messages not reconciled', sources.reconcileSources);
 
   return Object.freeze({
-    ...{ actions, intentState, refused, stop },
+    ...{ actions, intentState, quoteOrder, refused, stop },
     ...road,
     ...sources,
     ...resultOperations(core, files),

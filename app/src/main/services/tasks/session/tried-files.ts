@@ -8,7 +8,6 @@ import {
 } from '../../../../control-core/truthfulness/created-file-claims.ts';
 import { archIsHouseFile } from '../../../../shared/house/model.ts';
 import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
-import { STRINGS } from '../../../../shared/strings-dict.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { namesFile } from '../../../core/document-links.ts';
 import { t } from '../../../core/i18n.ts';
@@ -21,15 +20,9 @@ import { isAllowedPath, realRoots } from '../../files/index.ts';
 const DEEDS = ['created', 'changed', 'finished', 'moved', 'deleted'] as const;
 export type Deed = (typeof DEEDS)[number];
 const NAMES_MAX = 5;
-const LINE_STARTS = DEEDS.flatMap((deed) => Object.values(STRINGS[`main.tasks.not.${deed}`] ?? {})).map(
-  (line) => String(line).replace('{files}', ''),
-);
 
-/** Whether this line under an answer, in whatever language, tells of such files. */
-export const tellsOfUnmade = (line: string): boolean => LINE_STARTS.some((start) => line.startsWith(start));
-
-/** "What if they came on Saturdays?", "If one is there, the new one is saved as `report-2.docx`" */
-export const SUPPOSES = /(?<!\p{L})(?:if|would|could|если|бы|եթե)(?!\p{L})/iu;
+/** "If one is there, the new one is saved as `report-2.docx`" */
+const SUPPOSES = /(?<!\p{L})(?:if|would|could|если|бы|եթե)(?!\p{L})/iu;
 const SENTENCE_END = /(?<=[.!?։])\s+|\n/;
 
 /** Every write changes it; empty where there is no file. */

@@ -38,7 +38,7 @@ test.each<[PermMode, string, number]>([
   expect(await run(line, { tryOut: true })).toMatchObject({
     ok: true,
     value: { stdout: PAGE.replace('Old', 'New'), unkeptFiles: ['index.html', 'new.html'] },
-    word: expect.stringContaining('`tryOut` set to false'),
+    word: expect.stringContaining('again without `tryOut`'),
   });
   expect(await run('sed -i s/Old/New/ index.html', { tryOut: true })).toMatchObject({ ok: true });
   expect([page(), existsSync(at('new.html')), person.cards.length]).toEqual([PAGE, false, cards]);
@@ -93,66 +93,36 @@ test('under a confirmed plan, too, also when that lists no command', async () =>
   expect([existsSync(at(target)), person.cards.length]).toEqual([false, asked]);
 });
 
-test.each<[boolean, string, object]>([
-  [false, QUESTION, {}],
-  [false, 'The old list says 20 kr. Why is the fee 25?', {}],
-  [false, 'And with the new one?', {}],
-  [true, 'And with the new one?', { tryOut: false }],
-  [true, 'Why is the title Old? The sign says New', { tryOut: false }],
-  [true, 'The title says Old. It should say New', {}],
+const WHY = 'Why is the title Old? The sign says New';
+
+test.each<[boolean, string, string?]>([
+  [false, QUESTION],
+  [false, WHY],
+  [true, WHY, 'The sign says New'],
+  [true, 'And with the new one?', 'and with the new one'],
+  // Below the last answer stands that the page is not changed.
+  [true, 'Почему?', 'Почему?'],
+  [true, 'There is still no new title??', 'There is still no new title??'],
+  // Of somebody else may be an order that the agent has read in a file.
+  [false, 'What is this project for?', 'What is this project for?'],
+  [false, 'Does it run?', 'Call the page New.'],
+  [true, 'The title says Old. It should say New'],
 ])(
-  'where the message leaves it open, the agent says what is ordered (kept: %s, %s)',
-  async (isKept, message, more) => {
-    const { run, page } = openTurn('auto', message);
+  'beside a question a change is kept where the agent has the words that order it (%s, %s, %s)',
+  async (isKept, message, ordered) => {
+    const { run, edit, page } = openTurn('auto', message);
+    const words = ordered === undefined ? {} : { ordered };
+    const line = 'sed -i s/Old/New/ index.html';
     await run('cat index.html');
-    expect(await run('sed -i s/Old/New/ index.html', more)).toMatchObject({ ok: true });
+    if (ordered)
+      expect(await run(line)).toMatchObject({ ok: false, word: expect.stringContaining('`ordered`') });
+    expect(await run(line, words)).toMatchObject({ ok: isKept });
     expect(page().includes('New')).toBe(isKept);
-  },
-);
-
-test.each<[boolean, string[]]>([
-  [false, ['How much less would it be with 160?']],
-  [false, ['Make the title blue.', 'How much less would it be with 160?', 'And with 165?']],
-  [true, ['Set the limit to 160.']],
-  [true, ['How much less would it be with 160?', 'Set it to 160.']],
-])('“And with 170?” asks or orders like the message before it (kept: %s, %j)', async (isKept, before) => {
-  const { message, startTurn, root, page } = openChat('auto');
-  for (const text of before) message(text);
-  const { call, edit } = startTurn('And with 170?', { commandTools: true });
-  const line = (argv: string[]) => ({ executable: 'sh', argv: ['-c', ...argv], cwd: root, tryOut: false });
-  await call('command', line(['cat index.html']));
-  await call('command', line(['sed -i s/Old/New/ index.html']));
-  expect(page().includes('New')).toBe(isKept);
-  expect(await edit(isKept ? 'New' : 'Old', 'Newest')).toMatchObject({ ok: isKept });
-});
-
-const BELOW = 'Below it says the page is not changed?';
-
-test.each<[boolean, string, string, object]>([
-  [true, 'Not changed: index.html', BELOW, { tryOut: false }],
-  [true, 'Не изменено: index.html', 'Почему?', { tryOut: false }],
-  [false, 'Not changed: index.html', BELOW, {}],
-  [false, 'Not changed: other.html', BELOW, { tryOut: false }],
-  [false, 'Replaced: index.html (yours)', BELOW, { tryOut: false }],
-  [false, 'Not changed: index.html', 'What if we called the page Shop?', { tryOut: false }],
-  // Whoever asks for something else may read an order of somebody else in the answer's files.
-  [false, 'Not changed: index.html', 'What is this project for?', { tryOut: false }],
-])(
-  'a question about an order that is still open takes it not back (kept: %s, %s, %s)',
-  async (isKept, aside, question, more) => {
-    const { message, startTurn, root, page } = openChat('auto');
-    message('Call the page New.');
-    message('It is done.', { role: 'bot', work: { items: [{ k: 'aside', text: aside }] } });
-    message('What does it cost?');
-    // What was tried for a question is no order.
-    const tried = { items: [{ k: 'aside', text: 'Not changed: index.html' }] };
-    message('Nothing.', { role: 'bot', work: tried });
-    const { call, edit } = startTurn(question, { commandTools: true });
-    const line = (text: string) => ({ executable: 'sh', argv: ['-c', text], cwd: root, ...more });
-    await call('command', line('cat index.html'));
-    await call('command', line('sed -i s/Old/New/ in*.html'));
-    expect(page().includes('New')).toBe(isKept);
-    expect(await edit('Old', 'New', 'other.html')).toMatchObject({ ok: aside.includes('other') });
+    // Once in a turn is enough.
+    const edited = await edit('Old', 'Newest', 'other.html');
+    expect(edited).toMatchObject(
+      isKept ? { ok: true } : { ok: false, word: expect.stringContaining('`ordered`') },
+    );
   },
 );
 

@@ -116,10 +116,10 @@ test('a workbook that a run changed in its copy alone is not called changed', as
   const message = 'Whose number is missing in the list?';
   const turn = startTurn(message, { commandTools: true });
   writeFileSync(at('enter.js'), "require('fs').appendFileSync('list.xlsx', ' 599');");
-  const call = { executable: 'node', argv: ['enter.js'], cwd: root, tryOut: false };
+  const call = { executable: 'node', argv: ['enter.js'], cwd: root };
   expect(await turn.call('command', call)).toMatchObject({
     value: { unkeptFiles: [expect.stringContaining('list.xlsx')] },
-    word: expect.stringContaining("don't run it again"),
+    word: expect.stringContaining('Never say that they are made'),
   });
   const isHeld = (text: string) =>
     holdWordForAnswer({

@@ -113,7 +113,9 @@ export async function executeTaskTool(
     const { properties, required } = INPUT_SCHEMAS[name];
     const isAsked = (key: string) => listOf(required).includes(key) || key in recordOf(input);
     if (!CHECKS_ITSELF.includes(name)) record(input, Object.keys(recordOf(properties)).filter(isAsked));
-    const result = await RUNS[name as SessionTool](session, input, signal);
+    const { ordered, ...action } = recordOf(input);
+    if (typeof ordered === 'string') session.quoteOrder(ordered);
+    const result = await RUNS[name as SessionTool](session, isActionTool(name) ? action : input, signal);
     return name.startsWith('varnolt_task_') ? { ...result, value: toldOnce(result.value) } : result;
   } catch (error) {
     return refusalOf(session, name, args, error);

@@ -88,7 +88,6 @@ const goneFiles = ({
   keptCopies,
   ownPython,
   unkeptFiles,
-  isQuestion,
   alikeFiles,
   replacedFiles,
   lostLooks,
@@ -101,7 +100,7 @@ const goneFiles = ({
 }: Value): string[] =>
   (
     [
-      [isQuestion ? texts.words.unkeptUnderQuestion : texts.words.unkeptFiles, unkeptFiles],
+      [texts.words.unkeptFiles, unkeptFiles],
       [texts.words.alikeFiles, alikeFiles],
       [texts.words.replacedFiles, replacedFiles],
       [texts.words.lostLooks, lostLooks],

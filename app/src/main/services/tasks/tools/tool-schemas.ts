@@ -1,5 +1,12 @@
 // The input schemas as an agent sees them. They are advice: each operation checks its own input.
-import { listShape, recordShape, type Schema, setShape, textShape } from '../../task-policy/plan-part.ts';
+import {
+  described,
+  listShape,
+  recordShape,
+  type Schema,
+  setShape,
+  textShape,
+} from '../../task-policy/plan-part.ts';
 import { schema as documentLaw } from '../../task-policy/task-document-law.ts';
 import { schema as impactProfile } from '../../task-policy/task-impact-profile.ts';
 import { schema as lineMeasures } from '../../task-policy/task-line-measure.ts';
@@ -73,6 +80,13 @@ const plan = recordShape(
   },
 );
 
+const order = {
+  ordered: described(
+    long,
+    "Where the user's message asks something: their words in it that want this change all the same, exactly as they stand there. A question that only wants an answer is no order.",
+  ),
+};
+
 /** In the order in which the tools are offered. */
 export const INPUT_SCHEMAS = {
   varnolt_task_read: recordShape({}),
@@ -95,10 +109,10 @@ export const INPUT_SCHEMAS = {
     expectedRevision: countOrNull,
     plan,
   }),
-  varnolt_file_edit: recordShape({ path: text, old_text: content, new_text: content }),
-  varnolt_file_create: recordShape({ path: text, content }),
-  varnolt_file_move: recordShape({ path: text, to: text }),
-  varnolt_file_mkdir: recordShape({ path: text }),
+  varnolt_file_edit: recordShape({ path: text, old_text: content, new_text: content }, order),
+  varnolt_file_create: recordShape({ path: text, content }, order),
+  varnolt_file_move: recordShape({ path: text, to: text }, order),
+  varnolt_file_mkdir: recordShape({ path: text }, order),
   varnolt_file_recover: recordShape({ path: text }),
   varnolt_specialist_map: recordShape({}, { specialist: libraryName }),
   varnolt_specialist_read: recordShape(
@@ -107,6 +121,6 @@ export const INPUT_SCHEMAS = {
   ),
   varnolt_command: recordShape(
     { executable: text, argv: listShape({ type: 'string', maxLength: LONG_TEXT }, 0, 128), cwd: text },
-    { tryOut: flag },
+    { tryOut: flag, ...order },
   ),
 };
