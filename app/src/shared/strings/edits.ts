@@ -111,6 +111,7 @@ export const editsStrings: Strings = {
   'main.shown.Italic': { ru: 'Курсив', en: 'Italic', hy: 'Շեղատառ' },
   'main.shown.Underlined': { ru: 'Подчёркнутый', en: 'Underlined', hy: 'Ընդգծված' },
   'main.shown.Struck': { ru: 'Зачёркнутый', en: 'Struck out', hy: 'Գծանցված' },
+  'main.shown.Style': { ru: 'Стиль', en: 'Style', hy: 'Ոճ' },
   'main.shown.Formula': { ru: 'Формула', en: 'Formula', hy: 'Բանաձև' },
   'main.shown.Field': { ru: 'Поле или ссылка', en: 'Field or link', hy: 'Դաշտ կամ հղում' },
   'main.perm.oldStays': {

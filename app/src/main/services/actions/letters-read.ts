@@ -90,6 +90,8 @@ export async function withLettersRead(turn: FileTurn, given: readonly CopyChange
       ...change,
       ...(change.made && rows && { made: { ...change.made, rows } }),
       ...(lost && { lost }),
+      // A line of the agent's own may add to a letter. What another program makes anew may lack more than anybody compares.
+      ...(rows?.go === '' && !change.mayLoseWords && ({ isLonger: true } as const)),
       ...(forms.length > 0 && isOwnWriting(turn, change) && { forms }),
       ...(ofRun.has(change) && ({ isOfRun: true } as const)),
       ...(theirs.has(change) && (isWorkedIn(change) || isLess) && ({ mayLoseWords: true } as const)),

@@ -26,7 +26,7 @@ export function lengthInWords(made: Length): string[] {
 /** The readers of documents name in English what these show beside their words. */
 export const inPersonsWords = (text: string): string =>
   text.replace(
-    /\((Picture|Chart|Comment|Colour|Bold|Italic|Underlined|Struck|Formula|Field)(?=[\s,:)])/g,
+    /\((Picture|Chart|Comment|Colour|Bold|Italic|Underlined|Struck|Style|Formula|Field)(?=[\s,:)])/g,
     (_, name: string) => `(${t(`main.shown.${name}`)}`,
   );
 

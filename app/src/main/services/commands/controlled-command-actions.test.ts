@@ -1103,6 +1103,20 @@ test('the person’s words that an agent has put back are missed when it makes t
   expect(person.cards.at(-1)?.change).toContain('− PS: Bring a coat');
 });
 
+test('a letter of the person to which an agent only adds a sentence isn’t told as replaced', async () => {
+  configureDocReaders(documentReaders);
+  const { run, at, access } = openCommands('auto');
+  writeFileSync(at('ada.docx'), await docxWith('Dear Ada', 'Bring a coat'));
+  writeFileSync(at('longer.docx'), await docxWith('Dear Ada', 'We meet at six', 'Bring a coat'));
+  writeFileSync(at('other.docx'), await docxWith('Dear Ada', 'We meet at six'));
+  await run('cp', 'longer.docx', 'ada.docx');
+  expect(access.replaced.size).toBe(0);
+  access.written.clear();
+  writeFileSync(at('ada.docx'), await docxWith('Dear Ada', 'Bring a coat'));
+  await run('cp', 'other.docx', 'ada.docx');
+  expect(access.replaced.size).toBe(1);
+});
+
 test('so they are in each of many such letters, and where the new one can’t be read', async () => {
   const { run, at, access } = openCommands('auto');
   const names = Array.from({ length: 12 }, (_, n) => `${n}.pdf`);

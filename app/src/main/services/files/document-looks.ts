@@ -9,8 +9,10 @@ export interface DocumentRead {
   readonly looks: Looks;
 }
 
-const LOOK = /<(highlight|shd|fgColor|color|b|i|u|strike)(\s[^>]*?)?\/?>/g;
+const LOOK = /<(pStyle|highlight|shd|fgColor|color|b|i|u|strike)(\s[^>]*?)?\/?>/g;
 const NAMES: Readonly<Record<string, string>> = { b: 'Bold', i: 'Italic', u: 'Underlined', strike: 'Struck' };
+/** By these a line is a heading, or a point of a list. */
+const STYLES = /^(?:Heading|Title|Subtitle|List|Quote)/;
 const OFF = /^(?:0|false|none)$/;
 /** Black or white, or the number of one of the two. */
 const NO_COLOUR = /^(?:|auto|none|[01]|6[45]|(?:..)?(?:0{6}|F{6}))$/i;
@@ -18,7 +20,9 @@ const NO_COLOUR = /^(?:|auto|none|[01]|6[45]|(?:..)?(?:0{6}|F{6}))$/i;
 /** The looks that these properties of a piece of text, a cell or a font give it. */
 export const looksOf = (properties: string): string[] =>
   [...properties.matchAll(LOOK)].flatMap(([, name = '', attributes = '']) => {
-    if (NAMES[name]) return OFF.test(valueIn(attributes, '(?:w:)?val')) ? [] : NAMES[name];
+    const value = valueIn(attributes, '(?:w:)?val');
+    if (name === 'pStyle') return STYLES.test(value) ? `Style:${value}` : [];
+    if (NAMES[name]) return OFF.test(value) ? [] : NAMES[name];
     const colour = valueIn(attributes, name === 'shd' ? 'w:fill' : '(?:w:val|rgb|theme|indexed)');
     return NO_COLOUR.test(colour) ? [] : `Colour:${colour.slice(-6)}`;
   });
