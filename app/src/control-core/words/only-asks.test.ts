@@ -78,6 +78,7 @@ const QUESTIONS = [
   'does the budget round wages correctly',
   'um so why is the kitchen smaller than in the first plan',
   'how many guests said yes',
+  'which plant did we throw away most because of frost',
   'hey what is the total of the march invoices',
   'ok and is the roof included in the estimate',
   'would our tests notice a wrong wage',

@@ -24,7 +24,7 @@ const ASKS_FOR = holding(
 /** A question that was dictated has no sign. "When the guest says yes show the map" is none. */
 const OPENS_QUESTION = opening(
   'why|who(?:se)?|whether|how (?:many|much|long|old|big|far|often)|do (?:we|i|you|they|any)',
-  '(?:(?:what|which|when|where|how) )?(?:is|are|was|were|has|does|did|will|would|can|could)|what happen\\p{L}*',
+  '(?:(?:what|which|when|where|how) |(?:what|which) \\p{L}+ )?(?:is|are|was|were|has|does|did|will|would|can|could)|what happen\\p{L}*',
   '(?:tell me|explain(?: to me)?|i wonder)(?= (?:wh|how|if))',
   'почему|зачем|сколько|кто|чей|как(?:ой|ая|ое|ие)|что (?:будет|такое|значит|случилось|это)|\\p{L}+ ли',
   '(?:скажи|подскажи|расскажи|объясни)(?:те)?(?= ?,)',
