@@ -330,3 +330,7 @@ test.each([
 ])('%j orders nothing by the words %j', (message, words) => {
   expect(isOrderIn(message, words)).toBe(false);
 });
+
+test('a quotation of any length is looked up', () => {
+  expect(isOrderIn('Does it run?', 'x'.repeat(300_000))).toBe(false);
+});

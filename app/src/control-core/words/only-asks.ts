@@ -89,7 +89,7 @@ export const saidBesideQuestions = (message: string): string =>
     .filter((sentence) => !asks(sentence))
     .join(' ');
 
-/** In words. Nobody needs more to find the place. */
+/** In words, none of which is longer in letters. Nobody needs more to find the place. */
 const LONGEST_QUOTATION = 99;
 
 /**
@@ -100,7 +100,7 @@ export function isOrderIn(message: string, quotation: string): boolean {
   const said = saidIn(message);
   const quoted =
     saidIn(quotation)
-      .match(/[\p{L}\d]+/gu)
+      .match(/[\p{L}\d]{1,99}/gu)
       ?.slice(0, LONGEST_QUOTATION) ?? [];
   const words = new RegExp(`(?<![\\p{L}\\d])${quoted.join('[^\\p{L}\\d]+')}(?![\\p{L}\\d])`, 'iu');
   const at = quoted.length > 0 ? said.search(words) : -1;

@@ -83,7 +83,7 @@ const plan = recordShape(
 const order = {
   ordered: described(
     long,
-    "Where the user's message asks something: their words in it that want this change all the same, exactly as they stand there. A question that only wants an answer is no order.",
+    "Where the user's message asks something: the sentence in it that wants this change all the same, whole and exactly as it stands there. A question that only wants an answer is no order.",
   ),
 };
 
