@@ -140,7 +140,7 @@ async function extractDocx(bytes: Buffer): Promise<DocumentRead> {
   const pictures = await pictureLines(zip, places);
   return {
     text: withAside(words, [...others.map((comment) => comment.trim()), ...pictures].join('\n')),
-    looks: letterLooks(parts.map(withoutMarks)),
+    looks: letterLooks(parts.map(withoutMarks), await partOf(zip, 'word/styles.xml')),
   };
 }
 

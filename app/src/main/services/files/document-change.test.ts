@@ -5,6 +5,7 @@ import {
   DeletedTextRun,
   Document,
   ExternalHyperlink,
+  HeadingLevel,
   ImageRun,
   InsertedTextRun,
   type IRunOptions,
@@ -82,6 +83,19 @@ test('a letter whose words are written anew tells which pictures, comments, mark
     lost: { things: [], looks: [] },
     rows: { come: expect.stringContaining('(Colour:) please') },
   });
+});
+
+test('a heading that becomes plain text is told, also where Word speaks Russian', async () => {
+  const lines = [
+    new Paragraph({ heading: HeadingLevel.HEADING_1, children: [word('Our prices')] }),
+    new Paragraph({ children: [word('From May')] }),
+  ];
+  const zip = await JSZip.loadAsync(await Packer.toBuffer(new Document({ sections: [{ children: lines }] })));
+  for (const part of ['word/styles.xml', 'word/document.xml'])
+    zip.file(part, ((await zip.file(part)?.async('string')) ?? '').replaceAll('"Heading1"', '"1"'));
+  const old = await zip.generateAsync({ type: 'uint8array' });
+  const change = await changeOf('docx', old, await withPlainWords(old));
+  expect(change?.lost.looks).toEqual(['(Style:) Our prices']);
 });
 
 test('a yellow line in which somebody has recorded a change tells that its yellow goes', async () => {

@@ -12,7 +12,7 @@ export interface DocumentRead {
 const LOOK = /<(pStyle|highlight|shd|fgColor|color|b|i|u|strike)(\s[^>]*?)?\/?>/g;
 const NAMES: Readonly<Record<string, string>> = { b: 'Bold', i: 'Italic', u: 'Underlined', strike: 'Struck' };
 /** By these a line is a heading, or a point of a list. */
-const STYLES = /^(?:Heading|Title|Subtitle|List|Quote)/;
+const STYLES = /^(?:Heading|Title|Subtitle|List|Quote)/i;
 const OFF = /^(?:0|false|none)$/;
 /** Black or white, or the number of one of the two. */
 const NO_COLOUR = /^(?:|auto|none|[01]|6[45]|(?:..)?(?:0{6}|F{6}))$/i;
@@ -21,7 +21,7 @@ const NO_COLOUR = /^(?:|auto|none|[01]|6[45]|(?:..)?(?:0{6}|F{6}))$/i;
 export const looksOf = (properties: string): string[] =>
   [...properties.matchAll(LOOK)].flatMap(([, name = '', attributes = '']) => {
     const value = valueIn(attributes, '(?:w:)?val');
-    if (name === 'pStyle') return STYLES.test(value) ? `Style:${value}` : [];
+    if (name === 'pStyle') return STYLES.test(value) ? `Style:${value.toLowerCase()}` : [];
     if (NAMES[name]) return OFF.test(value) ? [] : NAMES[name];
     const colour = valueIn(attributes, name === 'shd' ? 'w:fill' : '(?:w:val|rgb|theme|indexed)');
     return NO_COLOUR.test(colour) ? [] : `Colour:${colour.slice(-6)}`;
@@ -32,17 +32,29 @@ export function addWords(found: Record<string, string>, looks: readonly string[]
 }
 
 /** An office program that saves a table in a ready style writes that into each of its cells, too. */
-const STYLED_TABLE = /<tbl>\s*<tblPr>\s*<tblStyle w:val="(?!Table(?:Grid|Normal)")[\s\S]*?<\/tbl>/g;
+const STYLED_TABLE =
+  /<tbl>\s*<tblPr>\s*<tblStyle w:val="(?!(?:Table ?Grid|Table ?Normal|Normal Table)")[\s\S]*?<\/tbl>/gi;
 const OF_STYLE = /<(?:b|i)(?:\s[^>]*)?\/>|<shd\s[^>]*themeFill[^>]*>/g;
 /** What stands there is filled in, worked out or leads somewhere. */
 const FIELD = /fldCharType="begin"[\s\S]*?fldCharType="end"/g;
 
+/** A Russian Word calls the style "heading 1" `1` in its letters. Only in the list of styles it has one name everywhere. */
+function withStyleNames(part: string, styles: string): string {
+  const names = new Map(
+    elements(styles, 'style').map(({ attributes, inner }) => [
+      valueIn(attributes, 'w:styleId'),
+      valueIn(elements(inner, 'name')[0]?.attributes ?? '', 'w:val'),
+    ]),
+  );
+  return part.replace(/(<(?:pStyle|tblStyle) w:val=")([^"]*)/g, (_, tag, id) => tag + (names.get(id) || id));
+}
+
 /** Of these parts of a letter: its text, its heads and feet. */
-export function letterLooks(parts: readonly string[]): Looks {
+export function letterLooks(parts: readonly string[], styles: string): Looks {
   const looks: Record<string, string> = {};
   const wordsIn = (xml: string) => textIn(xml.replace(/<(?:tab|br|cr)\b[^>]*>|<\/p>/g, '<t> </t>'));
   for (const part of parts) {
-    const xml = part.replace(STYLED_TABLE, (table) => table.replace(OF_STYLE, ''));
+    const xml = withStyleNames(part, styles).replace(STYLED_TABLE, (table) => table.replace(OF_STYLE, ''));
     for (const name of ['r', 'p', 'tc'])
       for (const { inner } of elements(xml, name)) {
         const [properties] = elements(inner, `${name}Pr`);
