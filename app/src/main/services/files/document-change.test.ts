@@ -168,6 +168,18 @@ test.each<[string, [string, string?][], [string, string?][], string[]]>([
   expect(change?.lost).toEqual({ things: [], looks: lost });
 });
 
+test('of a workbook that a script saves without its text boxes, their words are told', async () => {
+  const rels = (kind: string, target: string) =>
+    `<Relationships><Relationship Id="r1" Type="http://a.org/relationships/${kind}" Target="${target}"/></Relationships>`;
+  const box = (text: string) => `<sp><txBody><p><r><t>${text}</t></r></p></txBody></sp>`;
+  const now = await sheet(['Berg 12']);
+  const zip = await JSZip.loadAsync(now);
+  zip.file('xl/_rels/a.xml.rels', rels('drawing', 'drawing1.xml'));
+  zip.file('xl/drawing1.xml', `<wsDr>${box('Ask Leo (Peg) first')}</wsDr>`);
+  const change = await changeOf('xlsx', await zip.generateAsync({ type: 'uint8array' }), now);
+  expect(change?.lost.things).toEqual(['(Text box:) Ask Leo (Peg) first']);
+});
+
 test('so is a sheet that loses its list to choose from and its colours by rule', async () => {
   const rules =
     '<conditionalFormatting><cfRule/></conditionalFormatting><dataValidations><dataValidation/></dataValidations>';

@@ -60,12 +60,13 @@ function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
 }
 
 /** What a document shows beside its words. */
-const THINGS = ['Picture', 'Chart', 'Comment'];
+const THINGS = ['Picture', 'Chart', 'Comment', 'Text box'];
 
 /** Of each kind as many as there are fewer now. One that takes another's place is no loss. */
 const lostThings = (old: string, now: string): string[] =>
   THINGS.flatMap((kind) => {
-    const form = new RegExp(`\\(${kind}\\b[^)]*\\)`, 'g');
+    // In a workbook its words stand behind it.
+    const form = new RegExp(`\\(${kind}\\b[^)]*(?:(?<=:)\\).*|\\))`, 'g');
     const [had, has] = [old.match(form) ?? [], now.match(form) ?? []];
     return without(had, has).slice(0, Math.max(0, had.length - has.length));
   });
