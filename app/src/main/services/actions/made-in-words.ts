@@ -23,11 +23,14 @@ export function lengthInWords(made: Length): string[] {
   ];
 }
 
-/** The readers of documents name in English what these show beside their words. */
+const SHOWN =
+  /\((Picture|Chart|Comment|Text box|Deleted|Added|Colour|Bold|Italic|Underlined|Struck|Style|Formula|Field)((?: (?:on|by) [^:()]+)?)(?=[\s,:)])/g;
+
+/** The readers of documents name in English what these show beside their words: "(Comment on B2 by Ott:)". */
 export const inPersonsWords = (text: string): string =>
   text.replace(
-    /\((Picture|Chart|Comment|Colour|Bold|Italic|Underlined|Struck|Style|Formula|Field)(?=[\s,:)])/g,
-    (_, name: string) => `(${t(`main.shown.${name}`)}`,
+    SHOWN,
+    (_, name: string, where: string) => `(${t(`main.shown.${name}`)}${where.replace(/ (?:on|by) /g, ', ')}`,
   );
 
 /** All that a card can tell of a picture, a document or a long table, and where the old one stays. */
