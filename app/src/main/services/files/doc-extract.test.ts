@@ -5,11 +5,18 @@ import {
   CommentReference,
   DeletedTextRun,
   Document,
+  Math as Equation,
   Footer,
   FootnoteReferenceRun,
   Header,
   ImageRun,
   InsertedTextRun,
+  MathFraction,
+  MathRadical,
+  MathRun,
+  MathSquareBrackets,
+  MathSum,
+  MathSuperScript,
   Packer,
   Paragraph,
   type ParagraphChild,
@@ -180,6 +187,25 @@ test('what somebody has struck out of a contract and written into it is told wit
     ok: true,
     content:
       '1. Not before (Deleted by B. Keller: 15 June)(Added by B. Keller: 25 May).\n\n(Deleted by B. Keller: 2. No insecticides.)\n\n3. On foot.',
+  });
+});
+
+test('an equation stands in the text as people type it', async () => {
+  const words = (text: string) => [new MathRun(text)];
+  const equation = new Equation({
+    children: [
+      ...words('S(t)=1-'),
+      new MathSuperScript({ children: words('e'), superScript: words('-0.04t') }),
+      ...words('+'),
+      new MathFraction({ numerator: words('a+b'), denominator: words('2') }),
+      new MathSum({ children: words('x'), subScript: words('i=1'), superScript: words('n') }),
+      new MathRadical({ children: [new MathSquareBrackets({ children: words('y<2') })], degree: words('3') }),
+    ],
+  });
+  const paper = await docxWith('It follows', new Paragraph({ children: [equation] }), 'for each day.');
+  expect(await extract('paper.docx', paper)).toEqual({
+    ok: true,
+    content: 'It follows\n\nS(t)=1-e^(-0.04t)+(a+b)/(2)∑_(i=1)^(n)x[3]√([y<2])\n\nfor each day.',
   });
 });
 

@@ -7,6 +7,7 @@ import { sliceUnicodeChunk } from '../../core/text.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocReply } from './doc-limits.ts';
 import { changeOf } from './document-change.ts';
 import { type DocumentRead, letterLooks } from './document-looks.ts';
+import { withSpelledEquations } from './equations.ts';
 import { newFormsInSheets } from './new-forms.ts';
 import { partOf, pictureLines } from './office-xml.ts';
 import { commentLine, extractXlsx, onOneLine } from './sheet-text.ts';
@@ -112,11 +113,24 @@ async function textAround(zip: JSZip, parts: RegExp): Promise<string> {
 /** In these stands what a letter shows. */
 const LETTER_PARTS = /^word\/(?:document\d*|(?:head|foot)er\d*|(?:foot|end)notes)\.xml$/;
 
+/** The document with its equations and recorded changes as plain text, for a reader that knows neither. */
+async function inPlainText(bytes: Buffer, zip: JSZip, places: readonly string[]): Promise<Buffer> {
+  let isOther = false;
+  for (const place of places) {
+    const xml = (await zip.file(place)?.async('string')) ?? '';
+    const plain = markChanges(withSpelledEquations(xml));
+    if (plain === xml) continue;
+    zip.file(place, plain);
+    isOther = true;
+  }
+  return isOther ? zip.generateAsync({ type: 'nodebuffer' }) : bytes;
+}
+
 async function extractDocx(bytes: Buffer): Promise<DocumentRead> {
   const { default: mammoth } = await import('mammoth');
   const zip = await JSZip.loadAsync(bytes);
   const places = zip.file(LETTER_PARTS).map(({ name }) => name);
-  const buffer = (await markChanges(zip, places)) ? await zip.generateAsync({ type: 'nodebuffer' }) : bytes;
+  const buffer = await inPlainText(bytes, zip, places);
   let text = '';
   let comments: readonly DocxComment[] = [];
   const transformDocument = (document: DocxPart & { readonly comments: readonly DocxComment[] }) => {

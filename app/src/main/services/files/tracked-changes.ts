@@ -1,6 +1,5 @@
 // What somebody has struck out of a Word document, or written into it, while Word recorded that. Its readers leave out the one
 // and take the other for old text, but whoever gets a contract back asks for just that.
-import type JSZip from 'jszip';
 
 /** Around a change stand signs that no text holds: before who has made it, before its words, and behind them. */
 const [BEGIN, WORDS, END] = ['\uE000', '\uE001', '\uE002'];
@@ -10,7 +9,9 @@ const ONLY_SPACE = /\uE000[^\uE001]*\uE001(\s*)\uE002/g;
 
 const run = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
 
-function marked(xml: string): string {
+/** The XML of a part of the document, in which changes are plain text. */
+export function markChanges(xml: string): string {
+  if (xml.search(CHANGE) < 0) return xml;
   const shown = xml.replace(CHANGE, (_, closes, name, attributes, isEmpty) => {
     // It would join two lines, or take away a row with its words.
     if (isEmpty) return '';
@@ -19,18 +20,6 @@ function marked(xml: string): string {
     return run(closes ? END : `${BEGIN}${deed}${author ? ` by ${author}` : ''}${WORDS}`);
   });
   return shown.replace(/<(\/?)w:delText\b/g, '<$1w:t');
-}
-
-/** Whether these parts of the document held changes, which are plain text in them from now on. */
-export async function markChanges(zip: JSZip, parts: readonly string[]): Promise<boolean> {
-  let hasChanges = false;
-  for (const part of parts) {
-    const xml = (await zip.file(part)?.async('string')) ?? '';
-    if (xml.search(CHANGE) < 0) continue;
-    zip.file(part, marked(xml));
-    hasChanges = true;
-  }
-  return hasChanges;
 }
 
 /** "not before (Deleted by B. Keller: 15 June)(Added by B. Keller: 25 May)" */
