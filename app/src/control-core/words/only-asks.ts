@@ -31,9 +31,14 @@ const OPENS_QUESTION = opening(
   'ինչու|ով|քանի|ինչքան|ինչ է|(?:ասա|պատմիր|բացատրիր)(?= ?,? թե)',
 );
 
-/** They ask for an answer, whatever follows. "Why is there no total?" and "Where is my logo?" may want it made. */
+/**
+ * They ask for an answer, whatever follows. "Why is there no total?", "When will it be done?" and "What happened to my logo?"
+ * may want it made.
+ */
 const ASKS_TO_KNOW = opening(
-  '(?:what|who|whose|which|when|how)(?! about)|что|кто|чей|сколько|как(?:ой|ая|ое|ие)?(?! насч[её]т)|когда|ինչ|ով|քանի|ինչքան|երբ|ինչպես',
+  "(?:what|who|whose|which|how)(?! (?:about|come|happened|i|we)(?!\\p{L})|['’]s (?:with|up))",
+  '(?:что|кто|чей|сколько|как(?:ой|ая|ое|ие)?)(?! (?:насч[её]т|там|со?)(?!\\p{L}))',
+  '(?:ինչ|ով|քանի|ինչքան|ինչպես)(?! եղավ)',
 );
 const FORBIDS = holding(
   "(?:do not|don['’]t) (?:change|edit|touch|do|fix) anything(?! else)|(?:change|edit|touch) nothing",

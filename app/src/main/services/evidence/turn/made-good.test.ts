@@ -49,11 +49,14 @@ test.each([
   expect(madeGoodBy({}, 'a', call, 'Too big').madeGood).toEqual(madeGood);
 });
 
-test('a call past the limit of a long job is no failed work', () => {
-  const call = { name: OWN, args: '{}', target: '/p', word: 'FAILED' } as const;
-  const answer = JSON.stringify({ ok: false, code: 'TASK_TOOL_CALL_LIMIT' });
-  expect(madeGoodBy({}, 'a', call, answer).madeGood).toEqual(['a']);
-});
+test.each(['TASK_TOOL_CALL_LIMIT', 'TASK_MESSAGE_ONLY_ASKS'])(
+  'a call past the limit of a long job, or beside a mere question, is no failed work (%s)',
+  (code) => {
+    const call = { name: OWN, args: '{}', target: '/p', word: 'FAILED' } as const;
+    const answer = JSON.stringify({ ok: false, code });
+    expect(madeGoodBy({}, 'a', call, answer).madeGood).toEqual(['a']);
+  },
+);
 
 test.each(['FAILED', 'UNKNOWN'] as const)(
   'a mistake that an agent makes on purpose, to see its new test fail, is no failed work (%s)',

@@ -151,8 +151,9 @@ export function madeGoodBy(
   // The last calls of a long job never run, and the answer says that it stops here.
   const isPastLimit = told?.code === 'TASK_TOOL_CALL_LIMIT';
   const { ownPython, onlyAsked, exitCode, isChangeLost } = recordOf(told?.value);
-  // A try on the way to an answer was to do no work that the person could miss, however it ended.
-  const isTry = onlyAsked === true;
+  // A try on the way to an answer was to do no work that the person could miss, however it ended. Nor was a change that
+  // nobody has ordered.
+  const isTry = onlyAsked === true || told?.code === 'TASK_MESSAGE_ONLY_ASKS';
   if (isPastLimit || isTry || (call?.word === 'FAILED' && FILE_LOOKS.has(call.name)))
     return { madeGood: [toolId] };
   const command = call && commandOf(call);

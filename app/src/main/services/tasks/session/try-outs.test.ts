@@ -110,7 +110,7 @@ test.each<[boolean, string, string?]>([
 ])(
   'beside a question a change is kept where the agent has the words that order it (%s, %s, %s)',
   async (isKept, message, ordered) => {
-    const { run, edit, page } = openTurn('auto', message);
+    const { run, edit, page, tools } = openTurn('auto', message);
     const words = ordered === undefined ? {} : { ordered };
     const line = 'sed -i s/Old/New/ index.html';
     await run('cat index.html');
@@ -121,8 +121,11 @@ test.each<[boolean, string, string?]>([
     // Once in a turn is enough.
     const edited = await edit('Old', 'Newest', 'other.html');
     expect(edited).toMatchObject(
-      isKept ? { ok: true } : { ok: false, word: expect.stringContaining('`ordered`') },
+      // A sub-agent reads there what it may quote.
+      isKept ? { ok: true } : { ok: false, word: expect.stringContaining(message) },
     );
+    // Whoever only asks misses no change.
+    expect(statusLine({ tools })).toEqual([]);
   },
 );
 

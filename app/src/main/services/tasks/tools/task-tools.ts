@@ -150,7 +150,12 @@ function guardOf(
   const ofIntent = taskRefusal(code, session?.intentState, typeof path === 'string' ? path : undefined);
   if (ofIntent) {
     // Where the message is the task there is no plan to widen: the path itself is at fault.
-    const word = fields?.at === 'path' ? doorText('outsideProjects') : ofIntent.word;
+    const own = fields?.at === 'path' ? doorText('outsideProjects') : ofIntent.word;
+    // A sub-agent has never seen the message, and others quote an earlier one.
+    const word =
+      code === 'TASK_MESSAGE_ONLY_ASKS'
+        ? `${own} ${doorText('messageToQuote', { message: session?.messageText() })}`
+        : own;
     return { ...ofIntent, word, guardId: 'G01_INTENT_TASK_STATE', isAboutPlan: false };
   }
   const ofPlan = requirementRefusal(code) ?? scopeRefusal(code, fields) ?? commandRefusal(code);

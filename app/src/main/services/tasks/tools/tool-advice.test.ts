@@ -44,6 +44,7 @@ test('whatever refuses a call, the agent hears what happened and what to do', as
   for (const code of codes) {
     const session = {
       intentState: () => null,
+      messageText: () => 'Why?',
       refused() {},
       executeCommand: () => fail(code),
     } as unknown as TaskSession;

@@ -113,7 +113,7 @@ export const INPUT_SCHEMAS = {
   varnolt_file_create: recordShape({ path: text, content }, order),
   varnolt_file_move: recordShape({ path: text, to: text }, order),
   varnolt_file_mkdir: recordShape({ path: text }, order),
-  varnolt_file_recover: recordShape({ path: text }),
+  varnolt_file_recover: recordShape({ path: text }, order),
   varnolt_specialist_map: recordShape({}, { specialist: libraryName }),
   varnolt_specialist_read: recordShape(
     { specialist: libraryName, skill: libraryName },
