@@ -14,6 +14,13 @@ const SPELLED: Readonly<Record<string, string>> = {
 const PART = /<(\/?)m:(sup|sub|num|den|rad)>/g;
 const ROOT = /<m:rad>(?:<m:radPr\/>|<m:radPr>[\s\S]*?<\/m:radPr>)?(?:<m:deg>([\s\S]*?)<\/m:deg>)?/g;
 
+/** A row of a matrix, and equations below one another. */
+const ROWS = /<m:(mr|eqArr)>[\s\S]*?<\/m:\1>/g;
+const withRows = (equation: string): string =>
+  equation
+    .replace(ROWS, (rows, kind) => rows.replace(/<\/m:e>\s*<m:e>/g, kind === 'mr' ? ', ' : '; '))
+    .replace(/<\/m:mr>\s*<m:mr>/g, '; ');
+
 const valueOr = (usual: string, properties: string, name: string): string =>
   new RegExp(`<m:${name} m:val="([^"]*)"`).exec(properties)?.[1] ?? usual;
 
@@ -36,5 +43,8 @@ function spelled(equation: string): string {
 /** The XML of a part of the document, in which each equation is plain text. */
 export const withSpelledEquations = (xml: string): string =>
   xml
-    .replace(EQUATION, (equation) => `<w:r><w:t xml:space="preserve">${spelled(equation)}</w:t></w:r>`)
+    .replace(
+      EQUATION,
+      (equation) => `<w:r><w:t xml:space="preserve">${spelled(withRows(equation))}</w:t></w:r>`,
+    )
     .replace(/<\/?m:oMathPara\b[^>]*>|<m:oMathParaPr>[\s\S]*?<\/m:oMathParaPr>/g, '');
