@@ -53,10 +53,10 @@ test.each([
 
 test('in a file a paragraph flows that an editor has broken, and an address does not', () => {
   const long = 'Each plot was visited five times a year, between April and August, and each';
-  const typed = `${long} visit took two hours, so that nobody went home before noon.`;
-  const text = `${long}\nvisit took two hours.\n\nMs Ott\nMain Street 5\n\n${long}\\\nvisit\n\n${long}  \nvisit\n\n${typed}\nMs Ott`;
+  const typed = `${long} visit took two hours, so that nobody went home before noon`;
+  const text = `${long}\nvisit took two hours.\n\nMs Ott\nMain Street 5\n\n${long}\\\nvisit\n\n${long}  \nvisit\n\n${typed}\nMs Ott\n\n${long} took hours.\nBest regards\nOtt`;
   expect(renderMd(text, undefined, undefined, true)).toBe(
-    `<p>${long} visit took two hours.</p><p>Ms Ott<br>Main Street 5</p><p>${long}<br>visit</p><p>${long} <br>visit</p><p>${typed}<br>Ms Ott</p>`,
+    `<p>${long} visit took two hours.</p><p>Ms Ott<br>Main Street 5</p><p>${long}<br>visit</p><p>${long} <br>visit</p><p>${typed}<br>Ms Ott</p><p>${long} took hours.<br>Best regards<br>Ott</p>`,
   );
 });
 

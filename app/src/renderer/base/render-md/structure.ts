@@ -17,8 +17,11 @@ interface Place {
 
 /** Deeper lists go on at this level, deeper quotations keep their marks. */
 const DEEPEST = 8;
-/** The lines of an address or a verse are shorter than those that an editor has broken, and a paragraph in one line is longer. */
-const LONG_LINE = /^([^\n]{60,120}[^\\\s])\n/gm;
+/**
+ * The lines of an address or a verse are shorter than those that an editor has broken, and a paragraph in one line is longer.
+ * A short line behind the end of a sentence is a greeting.
+ */
+const LONG_LINE = /^([^\n]{60,120}[^\\\s])\n(?!(?<=[.!?։]\n)[^\n]{0,59}(?:\n|$))/gm;
 // With "s": text copied from elsewhere may hold line signs that end no line here.
 const HEADING = /^(#{1,6})\s+(.+)$/s;
 export const ITEM = /^( *)([-*]|\d{1,9}[.)])(?:[ \t]+(.*))?$/s;
