@@ -81,10 +81,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     const target = realTarget(path);
     if (pathResolved(target) && readDisabledGuardIds().includes(INTENT_GUARD)) return target;
     // An earlier message that only asked says nothing about this one.
-    if (core.lacksOrder() && core.holdsMessage(task)) {
-      if (target) tried.noteUnordered(target);
-      refuseOutsidePlan('TASK_MESSAGE_ONLY_ASKS');
-    }
+    if (core.lacksOrder() && core.holdsMessage(task)) refuseOutsidePlan('TASK_MESSAGE_ONLY_ASKS');
     if (!bounds.operations.includes(operation)) {
       const rule = `Operation "${operation}" is not in the confirmed plan; add it and propose the plan again for confirmation.`;
       refuseOutsidePlan('TASK_OPERATION_OUTSIDE_CONFIRMED_SCOPE', { at: 'plan.scope.operations', rule });

@@ -144,21 +144,14 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
         });
     });
 
-  /** `run`: all that the same run has left. Who takes one of them for made means the others, too. */
-  function noteBeside(given: string, told: BesideTold, run: readonly string[] = []): void {
-    const path = realOf(given);
-    if (!besides.has(path) && !settled.has(path))
-      besides.set(path, { told, stamp: stampOf(path), since: Date.now(), run });
-  }
-
   return {
     lines,
     note,
-    noteBeside,
-    /** The person only asked something, and misses no change, unless the answer calls it made. */
-    noteUnordered(path: string): void {
-      tried.delete(path);
-      noteBeside(path, 'CLAIMED');
+    /** `run`: all that the same run has left. Who takes one of them for made means the others, too. */
+    noteBeside(given: string, told: BesideTold, run: readonly string[] = []): void {
+      const path = realOf(given);
+      if (!besides.has(path) && !settled.has(path))
+        besides.set(path, { told, stamp: stampOf(path), since: Date.now(), run });
     },
     settle: (path: string): void => void settled.add(realOf(path)),
     noteHeld: (paths: readonly string[]): void => void held.push(paths.map(realOf)),

@@ -124,8 +124,8 @@ test.each<[boolean, string, string?]>([
       // A sub-agent reads there what it may quote.
       isKept ? { ok: true } : { ok: false, word: expect.stringContaining(message) },
     );
-    // Whoever only asks misses no change.
-    expect(statusLine({ tools })).toEqual([]);
+    // The answer may call it done all the same.
+    expect(statusLine({ tools })).toEqual(isKept ? [] : ['Not changed: other.html']);
   },
 );
 
