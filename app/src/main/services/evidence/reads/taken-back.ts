@@ -190,9 +190,8 @@ export function withTakenBack(chatId: string | undefined, prompt: string): strin
     .map(([real, left]) => ({ real, left, stamp: stampOf(real), revision: wholeRevision(real) }));
   const undone = touched.filter(({ real, left, revision }) => standsAgain(real, left, revision));
   const changed = touched.filter((each) => each.revision !== each.left.revision && !undone.includes(each));
-  last.told = new Map(
-    [...undone, ...changed].map(({ real, stamp, revision }) => [real, { stamp, revision }]),
-  );
+  // Also what only looks changed, as after a git checkout and back, is read just once.
+  last.told = new Map(touched.map(({ real, stamp, revision }) => [real, { stamp, revision }]));
   const pathsOf = (files: typeof touched) => files.map(({ real }) => real);
   const words = [wordOf(pathsOf(undone)), changedWord(pathsOf(changed)), unmadeWord(last.unmade)]
     .filter(Boolean)
