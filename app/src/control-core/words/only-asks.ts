@@ -96,12 +96,19 @@ export const saidBesideQuestions = (message: string): string =>
 
 /** In words, none of which is longer in letters. Nobody needs more to find the place. */
 const LONGEST_QUOTATION = 99;
+const MOST_PARTS = 20;
+
+/** One of them may order something beside a mere question: "What does it cost, and could it stand in the letter?" */
+const QUOTED_PARTS = /(?<=[.!?։…])\s+|\n|[,;]\s+(?=(?:and|but|also|и|а|но|և|իսկ)\s)/iu;
 
 /**
  * Whether these are words of the message that may order something: "What would break if I add a footer?" doesn't by "add a
  * footer", nor does "Don't delete it" by "delete it".
  */
-export function isOrderIn(message: string, quotation: string): boolean {
+export const isOrderIn = (message: string, quotation: string): boolean =>
+  quotation.split(QUOTED_PARTS, MOST_PARTS).some((part) => mayOrder(message, part));
+
+function mayOrder(message: string, quotation: string): boolean {
   const said = saidIn(message);
   const quoted =
     saidIn(quotation)
