@@ -24,7 +24,8 @@ const inTurn = fewAtOnce(4);
 /** Nobody saves two letters so close to one another. */
 const TOGETHER_MS = 2_000;
 
-const linesOf = (text: string): number => text.split('\n').length;
+/** The lines of a letter, and the cells of a table: a column may go from rows that all come again. */
+const piecesOf = (text: string): number => text.split(/[\n\t]/).filter((piece) => piece.trim()).length;
 
 /** No agent has made these, but a run of the person's own script, and nobody has saved them since. */
 function leftByRun(changes: readonly CopyChange[]): Set<CopyChange> {
@@ -54,7 +55,7 @@ async function sinceAnswer(turn: FileTurn, change: CopyChange): Promise<Document
 
 /**
  * The card for a letter shows what in it goes and comes. An agent may also make one anew in its own words, without those of
- * the person that it had put back: then fewer lines come than go.
+ * the person that it had put back: then less comes than goes.
  */
 export async function withLettersRead(turn: FileTurn, given: readonly CopyChange[]): Promise<CopyChange[]> {
   const changes: CopyChange[] = [];
@@ -85,7 +86,7 @@ export async function withLettersRead(turn: FileTurn, given: readonly CopyChange
   return changes.map((change) => {
     const { rows, lost, forms = [] } = read.get(change) ?? {};
     // Of a letter that nobody has read they may be gone, too.
-    const isLess = !rows || linesOf(rows.go) > linesOf(rows.come);
+    const isLess = !rows || piecesOf(rows.go) > piecesOf(rows.come);
     return {
       ...change,
       ...(change.made && rows && { made: { ...change.made, rows } }),

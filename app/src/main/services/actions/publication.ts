@@ -148,7 +148,8 @@ export async function publish(
       const own = movedFrom ? forMove(asking, movedFrom) : asking;
       const isBeside = change.content === null || publication.isBeside?.(change.path) === true;
       const isUnjudged = open.has(change) && (isBuild(change) || isBeside);
-      const isWorked = isWorkedIn(change) && leftAs(change.path, change.beforeRevision) !== undefined;
+      const left = leftAs(change.path, change.beforeRevision);
+      const isWorked = left === 'WITH_THEIRS' || (isWorkedIn(change) && left !== undefined);
       const { outputKind, movedText } = change;
       const staging = { impactChanges, outputKind, isUnjudged, isWorkedIn: isWorked, movedText };
       const stage = stageOf(own, registered, identity, staging, [...folders]);

@@ -27,7 +27,7 @@ import { projectFolder } from '../evidence/project/testing/project-folder.ts';
 import { appAnswerOutcome, commandEnd } from '../evidence/turn/claude-task-actions.ts';
 import { configureDocReaders } from '../files/index.ts';
 import { documentReaders } from '../files/testing/document-readers.ts';
-import { docxWith } from '../files/testing/documents.ts';
+import { docxLines, docxTable, docxWith } from '../files/testing/documents.ts';
 import { fillDisk } from '../files/testing/full-disk.ts';
 import { untaskedHistory } from '../task-policy/untasked-run.ts';
 import { keepForRecovery } from './copies/command-copy.ts';
@@ -1101,6 +1101,26 @@ test('the person’s words that an agent has put back are missed when it makes t
   nextAnswer();
   expect(await write('25 March')).toBe(1);
   expect(person.cards.at(-1)?.change).toContain('− PS: Bring a coat');
+});
+
+test('a column that the person has typed into a table is missed also where an agent has sorted it since', async () => {
+  configureDocReaders(documentReaders);
+  const { run, at, access, person } = openCommands('ask');
+  const tableOf = (...rows: string[]) =>
+    docxWith(docxTable(...rows.map((row) => row.split(' ').map((cell) => docxLines(cell)))));
+  const write = async (...rows: string[]) => {
+    writeFileSync(at('new.docx'), await tableOf(...rows));
+    access.replaced.clear();
+    access.written.clear();
+    await run('cp', 'new.docx', 'shops.docx');
+    return access.replaced.size;
+  };
+  await write('Shop Sales', 'Ada 9.4', 'Bo 12.3');
+  writeFileSync(at('shops.docx'), await tableOf('Shop Sales Visit', 'Ada 9.4 Tuesday', 'Bo 12.3 back-door'));
+  await write('Shop Sales Visit', 'Bo 12.3 back-door', 'Ada 9.4 Tuesday');
+  expect(await write('Shop Sales Visit', 'Bo 12 back-door', 'Ada 9 Tuesday')).toBe(0);
+  expect(person.cards.at(-1)?.change).toContain(t('main.perm.workedIn'));
+  expect(await write('Shop Sales', 'Bo 12', 'Ada 9')).toBe(1);
 });
 
 test('a letter of the person to which an agent only adds a sentence isn’t told as replaced', async () => {
