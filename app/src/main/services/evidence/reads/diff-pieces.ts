@@ -12,15 +12,20 @@ const nameIn = (shown: string) => unquoted(shown.replace(/\t$/, '')).replace(/^b
 function piecesIn(output: string): [name: string, piece: string][] {
   const pieces: [string, string][] = [];
   let name: string | undefined;
-  let isInside = false;
+  /** How many stand before each line of a piece: more than one where a merge has a conflict. None outside. */
+  let signs = 0;
   for (const line of output.split('\n')) {
     const last = pieces.at(-1);
-    if (line.startsWith('diff --git ')) isInside = false;
-    else if (!isInside && line.startsWith('+++ ')) name = nameIn(line.slice(4));
-    else if (line.startsWith('@@ ') && name) isInside = pieces.push([name, '']) > 0;
-    else if (isInside && last && /^[+ ]/.test(line)) last[1] += `${line.slice(1)}\n`;
-    else if (isInside && last && line.startsWith('\\')) last[1] = last[1].replace(/\n$/, '');
-    else if (!line.startsWith('-')) isInside = false;
+    const [, marks] = /^@(@+) /.exec(line) ?? [];
+    const sign = line.slice(0, signs);
+    if (line.startsWith('diff --')) signs = 0;
+    else if (!signs && line.startsWith('+++ ')) name = nameIn(line.slice(4));
+    else if (marks && name) {
+      pieces.push([name, '']);
+      signs = marks.length;
+    } else if (last && /^[+ ]+$/.test(sign)) last[1] += `${line.slice(signs)}\n`;
+    else if (signs && last && line.startsWith('\\')) last[1] = last[1].replace(/\n$/, '');
+    else if (!sign.includes('-')) signs = 0;
   }
   return pieces.filter(([, piece]) => piece.trim());
 }
