@@ -1,5 +1,5 @@
 // The road from a plan to the person's decision. Every check runs before the first write.
-import { dirname, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
 import { isThere, isWithin } from '../../../core/safe/index.ts';
@@ -71,20 +71,21 @@ function checkAgentPlan(plan: TaskPlan): void {
   if (anySecret(plan)) fail('TASK_PLAN_UNREVIEWABLE', NO_SECRETS);
 }
 
-const holdsDocuments = (folder: string): boolean => {
-  const names = namesIn(folder);
-  return names.length > 0 && names.every(isMadeKind);
+/** Charts, letters and tables: programs put them there. */
+const holdsOutput = (folder: string): boolean => {
+  const names = namesIn(folder).filter((name) => !name.startsWith('.') && !isFolder(join(folder, name)));
+  return names.length > 0 && names.every((name) => isMadeKind(name) || isData(name));
 };
 
 /**
  * Else the person would agree to a plan that lets no file change. Files that only move need no entries of their own, nor do
- * those of a build, and letters that a script writes.
+ * those of a build, and what a script puts out.
  */
 function assertFilesNamed({ scope: { operations }, impact }: TaskPlan, projectRef: string): void {
   const onlyMoves = operations.includes('move_file') && !operations.includes('edit_file');
   const changesFiles = !onlyMoves && operations.some((operation) => /_file$/.test(operation));
   const isFilled = (path: string) =>
-    operations.includes('command') && (isBuildFolder(path) || holdsDocuments(path));
+    operations.includes('command') && (isBuildFolder(path) || holdsOutput(path));
   const paths = impact.map(({ target }) => resolve(projectRef, target));
   if (changesFiles && paths[0] && paths.every((path) => isFolder(path) && !isFilled(path)))
     fail('TASK_IMPACT_FOLDER');

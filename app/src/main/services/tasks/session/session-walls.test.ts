@@ -201,19 +201,25 @@ test('a plan that only moves files names their folders, also when both are there
 
 test('a plan that names a folder covers the tables and reports which a program of the project puts there', async () => {
   const { startTurn, at, root, person, page } = openChat('ask');
-  mkdirSync(at('out'));
-  writeFileSync(at('out/density.csv'), 'year;pairs\n');
-  writeFileSync(at('run.sh'), 'echo "2027;4" >> out/density.csv; echo "Four pairs" > out/report.md\n');
+  mkdirSync(at('reports'));
+  writeFileSync(at('reports/density.csv'), 'year;pairs\n');
+  writeFileSync(
+    at('run.sh'),
+    'echo "2027;4" >> reports/density.csv; echo "Four pairs" > reports/report.md\n',
+  );
   const { call, propose } = startTurn('Make the tables anew.', { commandTools: true });
   person.reactions.push(...Array(9).fill(YES));
   await propose(({ scope, impact }) => ({
-    scope: { ...scope, operations: ['command', 'create_file', 'edit_file'], targets: ['out'] },
-    impact: [{ ...impact[0], target: 'out' }],
+    scope: { ...scope, operations: ['command', 'create_file', 'edit_file'], targets: ['reports'] },
+    impact: [{ ...impact[0], target: 'reports' }],
   }));
   expect(await call('command', { executable: 'sh', argv: ['run.sh'], cwd: root })).toMatchObject({
     ok: true,
   });
-  expect([page('out/density.csv'), page('out/report.md')]).toEqual(['year;pairs\n2027;4\n', 'Four pairs\n']);
+  expect([page('reports/density.csv'), page('reports/report.md')]).toEqual([
+    'year;pairs\n2027;4\n',
+    'Four pairs\n',
+  ]);
 });
 
 test.each(['ask', 'edits'] as const)(
