@@ -4,7 +4,7 @@ import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
 import { isThere, isWithin } from '../../../core/safe/index.ts';
 import { checkPath, readCurrent } from '../../edits/provider-edits.ts';
-import { isAllowedPath, isData, isMadeKind, isStudio, realRoots } from '../../files/index.ts';
+import { isAllowedPath, isData, isMadeKind, isPageKind, isStudio, realRoots } from '../../files/index.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { type ScopeState, scopeReader, targetKey } from '../../task-policy/plan-scope.ts';
 import { assertMessagesServed, assertRequirementNotes } from '../../task-policy/task-requirement-policy.ts';
@@ -71,11 +71,16 @@ function checkAgentPlan(plan: TaskPlan): void {
   if (anySecret(plan)) fail('TASK_PLAN_UNREVIEWABLE', NO_SECRETS);
 }
 
-/** Charts, letters and tables: programs put them there. */
-const holdsOutput = (folder: string): boolean => {
-  const names = namesIn(folder).filter((name) => !name.startsWith('.') && !isFolder(join(folder, name)));
-  return names.length > 0 && names.every((name) => isMadeKind(name) || isData(name));
-};
+/** Charts, letters and tables: programs put them there, and some reports beside. There may be thousands. */
+function holdsOutput(folder: string): boolean {
+  const names = namesIn(folder).filter((name) => !name.startsWith('.'));
+  const others = names.filter((name) => !(isMadeKind(name) || isData(name)));
+  const reports = others.filter(isPageKind);
+  return (
+    names.length - others.length > reports.length &&
+    others.every((name) => isPageKind(name) || isFolder(join(folder, name)))
+  );
+}
 
 /**
  * Else the person would agree to a plan that lets no file change. Files that only move need no entries of their own, nor do

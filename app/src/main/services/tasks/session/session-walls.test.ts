@@ -199,27 +199,27 @@ test('a plan that only moves files names their folders, also when both are there
   expect(readdirSync(at('archive'))).toEqual(['a.md', 'b.md']);
 });
 
-test('a plan that names a folder covers the tables and reports which a program of the project puts there', async () => {
+test('a plan that names a folder covers the tables and reports which a program of the project puts there, also the next time', async () => {
   const { startTurn, at, root, person, page } = openChat('ask');
   mkdirSync(at('reports'));
   writeFileSync(at('reports/density.csv'), 'year;pairs\n');
   writeFileSync(
     at('run.sh'),
-    'echo "2027;4" >> reports/density.csv; echo "Four pairs" > reports/report.md\n',
+    'echo "2027;4" >> reports/density.csv; echo "Four pairs, $(wc -l < reports/density.csv)" > reports/report.md; echo a > reports/days.csv\n',
   );
-  const { call, propose } = startTurn('Make the tables anew.', { commandTools: true });
   person.reactions.push(...Array(9).fill(YES));
-  await propose(({ scope, impact }) => ({
-    scope: { ...scope, operations: ['command', 'create_file', 'edit_file'], targets: ['reports'] },
-    impact: [{ ...impact[0], target: 'reports' }],
-  }));
-  expect(await call('command', { executable: 'sh', argv: ['run.sh'], cwd: root })).toMatchObject({
-    ok: true,
-  });
-  expect([page('reports/density.csv'), page('reports/report.md')]).toEqual([
-    'year;pairs\n2027;4\n',
-    'Four pairs\n',
-  ]);
+  for (const lines of [2, 3]) {
+    const { call, propose, tools } = startTurn('Make the tables anew.', { commandTools: true });
+    await propose(({ scope, impact }) => ({
+      scope: { ...scope, operations: ['command', 'create_file', 'edit_file'], targets: ['reports'] },
+      impact: [{ ...impact[0], target: 'reports' }],
+    }));
+    expect(await call('command', { executable: 'sh', argv: ['run.sh'], cwd: root })).toMatchObject({
+      ok: true,
+    });
+    expect(page('reports/report.md')).toBe(`Four pairs, ${lines}\n`);
+    tools.close();
+  }
 });
 
 test.each(['ask', 'edits'] as const)(
