@@ -21,6 +21,9 @@ const READ_MAX = 10;
 /** A large one takes much memory. */
 const inTurn = fewAtOnce(4);
 
+/** Of these also pictures and looks are compared. */
+const TELLS_ALL = /\.(?:docx|xlsx)$/i;
+
 /** Nobody saves two letters so close to one another. */
 const TOGETHER_MS = 2_000;
 
@@ -75,10 +78,8 @@ export async function withLettersRead(turn: FileTurn, given: readonly CopyChange
   const theirs = new Set(letters.filter((change) => isWorkedIn(change) || mayHoldTheirs(change)));
   const ofRun = leftByRun(changes);
   // A script makes its letters as before. A line of the agent's own may take a picture away with a word.
-  const shown = new Set([
-    ...theirs,
-    ...letters.filter((each) => turn.isWatched() || !(each.outputKind || each.isSame)),
-  ]);
+  const isOwn = ({ path, outputKind, isSame }: CopyChange) => !outputKind && !isSame && TELLS_ALL.test(path);
+  const shown = new Set([...theirs, ...letters.filter((each) => turn.isWatched() || isOwn(each))]);
   const byHand = [...shown].filter((change) => !ofRun.has(change));
   const first = [...new Set([...byHand, ...shown])].slice(0, READ_MAX);
   const found = await Promise.all(first.map((change) => inTurn(() => sinceAnswer(turn, change))));
@@ -92,7 +93,7 @@ export async function withLettersRead(turn: FileTurn, given: readonly CopyChange
       ...(change.made && rows && { made: { ...change.made, rows } }),
       ...(lost && { lost }),
       // A line of the agent's own may add to a letter. What another program makes anew may lack more than anybody compares.
-      ...(rows?.go === '' && !change.mayLoseWords && ({ isLonger: true } as const)),
+      ...(rows?.go === '' && isOwn(change) && !change.mayLoseWords && ({ isLonger: true } as const)),
       ...(forms.length > 0 && isOwnWriting(turn, change) && { forms }),
       ...(ofRun.has(change) && ({ isOfRun: true } as const)),
       ...(theirs.has(change) && (isWorkedIn(change) || isLess) && ({ mayLoseWords: true } as const)),

@@ -30,15 +30,17 @@ const isColour = (look: string): boolean => look.startsWith('Colour');
  * is another one now, or a new row has moved the stripes of a table. Nor where one of these stripes is marked in yellow.
  */
 function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
-  const [all, allNow] = [counted(old.text), counted(now.text)];
   const coloured = Object.keys(now.looks).filter(isColour);
-  return Object.entries(old.looks).flatMap(([look, words]) => {
+  const changed = Object.entries(old.looks).flatMap(([look, words]) => {
     const alike = isColour(look) && coloured.includes(look) ? coloured : [look];
-    const [had, has, hasThis] = [
-      counted(words),
-      counted(alike.map((each) => now.looks[each] ?? '').join('')),
-      counted(now.looks[look]),
-    ];
+    const stay = alike.map((each) => now.looks[each] ?? '').join('');
+    const pieces = without(words.split('\n'), stay.split('\n')).filter(Boolean);
+    return pieces.length > 0 ? { look, words, stay, pieces } : [];
+  });
+  if (changed.length === 0) return [];
+  const [all, allNow] = [counted(old.text), counted(now.text)];
+  return changed.flatMap(({ look, words, stay, pieces }) => {
+    const [had, has, hasThis] = [counted(words), counted(stay), counted(now.looks[look])];
     const left = new Map<string, number>();
     const isLost = (word: string) => {
       const key = bare(word);
@@ -48,8 +50,9 @@ function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
       return count > 0;
     };
     // Of a sentence that has gone, a small word may well stand elsewhere.
-    const pieces = words.split('\n').map((piece) => piece.split(/\s+/).filter(bare));
-    const lost = pieces.filter((piece) => piece.filter(isLost).length * 2 >= Math.max(1, piece.length));
+    const lost = pieces
+      .map((piece) => piece.split(/\s+/).filter(bare))
+      .filter((piece) => piece.filter(isLost).length * 2 >= Math.max(1, piece.length));
     const others = new Set((now.looks[look] ?? '').split(/\s+/).map(bare));
     const gained = [...others].filter((word) => hasThis(word) > had(word)).length;
     if (lost.flat().length <= gained * 2) return [];
