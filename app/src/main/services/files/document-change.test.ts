@@ -162,6 +162,19 @@ test.each<[string, [string, string?][], [string, string?][], string[]]>([
     [['Neu 7'], ['Berg 12', GREY], ['Tal 9'], ['See 4', GREY], ['Au 3']],
     [],
   ],
+  [
+    'sorted, while the marks stay in their places',
+    [['Berg 12', YELLOW], ['Tal 9'], ['See 4'], ['Au 3']],
+    [['Au 3', YELLOW], ['See 4'], ['Tal 9'], ['Berg 12']],
+    ['(Colour:) Berg · 12'],
+  ],
+  [
+    'sorted with its marks',
+    [['Berg 12', YELLOW], ['Tal 9'], ['Au 3']],
+    [['Tal 9'], ['Au 3'], ['Berg 12', YELLOW]],
+    [],
+  ],
+  ['sorted under its stripes', STRIPED, [['Au 3'], ['See 4', GREY], ['Tal 9'], ['Berg 12', GREY]], []],
   ['a stripe is marked by order', STRIPED, [['Berg 12'], ['Tal 9', YELLOW], ['See 4'], ['Au 3', GREY]], []],
 ])('of a workbook that is %s, it is told which words lose their colour', async (_, old, now, lost) => {
   const change = await changeOf('xlsx', await sheet(...old), await sheet(...now));

@@ -27,7 +27,8 @@ const isColour = (look: string): boolean => look.startsWith('Colour');
 
 /**
  * A line for each look that words have lost which are there still. None where others have it in their place: the best month
- * is another one now, or a new row has moved the stripes of a table. Nor where one of these stripes is marked in yellow.
+ * is another one now, or a new row has moved the stripes of a table. Nor where one of these stripes is marked in yellow. But
+ * where the rows are only sorted anew, a few marks that stay in their places stand beside others now.
  */
 function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
   const coloured = Object.keys(now.looks).filter(isColour);
@@ -39,6 +40,7 @@ function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
   });
   if (changed.length === 0) return [];
   const [all, allNow] = [counted(old.text), counted(now.text)];
+  const [sorted, sortedNow] = [old, now].map(({ text }) => text.split(/\s+/).sort().join(' '));
   return changed.flatMap(({ look, words, stay, pieces }) => {
     const [had, has, hasThis] = [counted(words), counted(stay), counted(now.looks[look])];
     const left = new Map<string, number>();
@@ -55,7 +57,8 @@ function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
       .filter((piece) => piece.filter(isLost).length * 2 >= Math.max(1, piece.length));
     const others = new Set((now.looks[look] ?? '').split(/\s+/).map(bare));
     const gained = [...others].filter((word) => hasThis(word) > had(word)).length;
-    if (lost.flat().length <= gained * 2) return [];
+    const isMisplaced = sorted === sortedNow && words.length * 3 < old.text.length;
+    if (lost.flat().length <= (isMisplaced ? 0 : gained * 2)) return [];
     const shown = lost.map((piece) => piece.join(' ')).join(' · ');
     const cut = shown.length > LOOK_MAX_CHARS ? `${shown.slice(0, LOOK_MAX_CHARS)}…` : shown;
     return `(${look.split(':')[0]}:) ${cut}`;
