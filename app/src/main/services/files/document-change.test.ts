@@ -181,16 +181,20 @@ test.each<[string, [string, string?][], [string, string?][], string[]]>([
   expect(change?.lost).toEqual({ things: [], looks: lost });
 });
 
-test('of a workbook that a script saves without its text boxes, their words are told', async () => {
+test('of a workbook that a script saves without what is drawn beside the cells, that is told', async () => {
   const rels = (kind: string, target: string) =>
     `<Relationships><Relationship Id="r1" Type="http://a.org/relationships/${kind}" Target="${target}"/></Relationships>`;
-  const box = (text: string) => `<sp><txBody><p><r><t>${text}</t></r></p></txBody></sp>`;
+  const shape = (name: string, text = '') =>
+    `<sp><nvSpPr><cNvPr id="2" name="${name}"/></nvSpPr><txBody><p><r><t>${text}</t></r></p></txBody></sp>`;
   const now = await sheet(['Berg 12']);
   const zip = await JSZip.loadAsync(now);
   zip.file('xl/_rels/a.xml.rels', rels('drawing', 'drawing1.xml'));
-  zip.file('xl/drawing1.xml', `<wsDr>${box('Ask Leo (Peg) first')}</wsDr>`);
+  zip.file('xl/drawing1.xml', `<wsDr>${shape('Note', 'Ask Leo (Peg) first')}${shape('Oval 2')}</wsDr>`);
+  const trends = '<extLst><x14:sparklineGroup><xm:f>A1:B1</xm:f></x14:sparklineGroup></extLst>';
+  const xml = (await zip.file('xl/a.xml')?.async('string')) ?? '';
+  zip.file('xl/a.xml', xml.replace('</worksheet>', `${trends}$&`));
   const change = await changeOf('xlsx', await zip.generateAsync({ type: 'uint8array' }), now);
-  expect(change?.lost.things).toEqual(['(Text box:) Ask Leo (Peg) first']);
+  expect(change?.lost.things).toEqual(['(Chart)', '(Text box:) Ask Leo (Peg) first', '(Shape, Oval 2)']);
 });
 
 test('so is a sheet that loses its list to choose from and its colours by rule', async () => {

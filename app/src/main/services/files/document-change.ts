@@ -66,7 +66,7 @@ function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
 }
 
 /** What a document shows beside its words. */
-const THINGS = ['Picture', 'Chart', 'Comment', 'Text box'];
+const THINGS = ['Picture', 'Chart', 'Comment', 'Text box', 'Shape'];
 
 /** Of each kind as many as there are fewer now. One that takes another's place is no loss. */
 const lostThings = (old: string, now: string): string[] =>

@@ -35,6 +35,16 @@ export async function partsUnder(zip: JSZip, path: string) {
 /** By these a part names what it shows in its place. */
 const SHOWS = /\s\w+:(?:embed|id|link)="([^"]*)"/g;
 
+/** Circles, arrows and lines with which people mark something. What is written in one is told by itself. */
+const shapeLines = (xml: string): string[] =>
+  ['sp', 'cxnSp', 'wsp']
+    .flatMap((kind) => elements(xml, kind))
+    .filter(({ inner }) => !textIn(inner).trim())
+    .map(({ inner }) => {
+      const [, name = ''] = /<cNvPr\s[^>]*?name="([^"()]+)"/.exec(inner) ?? [];
+      return name ? `(Shape, ${withXmlSigns(name)})` : '(Shape)';
+    });
+
 /**
  * A line for each picture, so that the lines of two states tell that one went or took another's place, though nobody reads
  * what it shows. A chart's figures stand in its cells. Only what these parts still show counts: a program that takes a
@@ -52,7 +62,7 @@ export async function pictureLines(zip: JSZip, holders: readonly string[]): Prom
       const { length = 0 } = (await zip.file(path)?.async('uint8array')) ?? {};
       return `(Picture, ${(length / 1024).toFixed(1)} KB)`;
     });
-    return (await Promise.all(shown)).flat();
+    return [...(await Promise.all(shown)).flat(), ...shapeLines(xml)];
   });
   return (await Promise.all(lines)).flat();
 }

@@ -188,7 +188,10 @@ export async function extractXlsx(bytes: Buffer): Promise<DocumentRead> {
     // Cells may take their colour by a rule, or their words from a list.
     if (/<cfRule\b/.test(sheet)) addWords(looks, ['Colour:rule'], name);
     if (/<dataValidation\b/.test(sheet)) addWords(looks, ['Field'], name);
-    texts.push([`# ${name}`, ...lines, ...(await besideCells(zip, place)), ...marginLines(sheet)].join('\n'));
+    // Small ones may stand in the cells themselves.
+    const charts = elements(sheet, 'sparklineGroup').map(() => '(Chart)');
+    const beside = [...(await besideCells(zip, place)), ...charts, ...marginLines(sheet)];
+    texts.push([`# ${name}`, ...lines, ...beside].join('\n'));
   }
   return { text: texts.join('\n\n'), looks };
 }
