@@ -197,6 +197,32 @@ test('of a workbook that a script saves without what is drawn beside the cells, 
   expect(change?.lost.things).toEqual(['(Chart)', '(Text box:) Ask Leo (Peg) first', '(Shape, Oval 2)']);
 });
 
+test('a comment that stays in its place while the rows are sorted is told by the words that it stood beside', async () => {
+  const withComment = async (...rows: [string][]) => {
+    const zip = await JSZip.loadAsync(await sheet(...rows));
+    const xml = (await zip.file('xl/a.xml')?.async('string')) ?? '';
+    let place = 0;
+    zip.file(
+      'xl/a.xml',
+      xml.replace(/<c /g, () => `<c r="A${++place}" `),
+    );
+    const type = 'http://a.org/relationships/comments';
+    const relationship = `<Relationship Id="r1" Type="${type}" Target="comments.xml"/>`;
+    zip.file('xl/_rels/a.xml.rels', `<Relationships>${relationship}</Relationships>`);
+    zip.file(
+      'xl/comments.xml',
+      '<comments><comment ref="A1"><text><t>Sister pays</t></text></comment></comments>',
+    );
+    return zip.generateAsync({ type: 'uint8array' });
+  };
+  const change = await changeOf(
+    'xlsx',
+    await withComment(['Emil'], ['Ada'], ['Karl'], ['Otto']),
+    await withComment(['Ada'], ['Emil'], ['Karl'], ['Otto']),
+  );
+  expect(change?.lost).toEqual({ things: [], looks: ['(Comment:) Emil'] });
+});
+
 test('so is a sheet that loses its list to choose from and its colours by rule', async () => {
   const rules =
     '<conditionalFormatting><cfRule/></conditionalFormatting><dataValidations><dataValidation/></dataValidations>';

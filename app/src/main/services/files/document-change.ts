@@ -58,6 +58,8 @@ function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
     const others = new Set((now.looks[look] ?? '').split(/\s+/).map(bare));
     const gained = [...others].filter((word) => hasThis(word) > had(word)).length;
     const isMisplaced = sorted === sortedNow && words.length * 3 < old.text.length;
+    // One that is gone is told by its own words.
+    if (look === 'Comment' && !isMisplaced) return [];
     if (lost.flat().length <= (isMisplaced ? 0 : gained * 2)) return [];
     const shown = lost.map((piece) => piece.join(' ')).join(' · ');
     const cut = shown.length > LOOK_MAX_CHARS ? `${shown.slice(0, LOOK_MAX_CHARS)}…` : shown;

@@ -159,18 +159,20 @@ export async function extractXlsx(bytes: Buffer): Promise<DocumentRead> {
   for (const { attributes } of elements(workbook, 'sheet')) {
     const place = places.get(valueIn(attributes, '\\w+:id')) ?? '';
     const sheet = await part(place);
+    const beside = await besideCells(zip, place);
+    const commented = new Set(beside.map((line) => /^\(Comment on (\w+)/.exec(line)?.[1]));
     let last = 0;
     const lines = elements(sheet, 'row').flatMap(({ attributes: row, inner }) => {
       const cells: string[] = [];
       for (const cell of elements(inner, 'c')) {
-        const column = columnOf(valueIn(cell.attributes, 'r'));
+        const ref = valueIn(cell.attributes, 'r');
+        const column = columnOf(ref);
         const text = cellText(cell.attributes, cell.inner).replace(/\s+/g, ' ');
         const isWorkedOut = /<f[\s>]/.test(cell.inner);
-        addWords(
-          looks,
-          [...(looksOfStyle[+valueIn(cell.attributes, 's')] ?? []), ...(isWorkedOut ? ['Formula'] : [])],
-          text,
+        const own = [isWorkedOut && 'Formula', commented.has(ref) && 'Comment'].filter(
+          (look) => look !== false,
         );
+        addWords(looks, [...(looksOfStyle[+valueIn(cell.attributes, 's')] ?? []), ...own], text);
         cells[column < 0 ? cells.length : column] = text;
       }
       // One program writes empty cells at a row's end, and the next one leaves them out.
@@ -190,8 +192,7 @@ export async function extractXlsx(bytes: Buffer): Promise<DocumentRead> {
     if (/<dataValidation\b/.test(sheet)) addWords(looks, ['Field'], name);
     // Small ones may stand in the cells themselves.
     const charts = elements(sheet, 'sparklineGroup').map(() => '(Chart)');
-    const beside = [...(await besideCells(zip, place)), ...charts, ...marginLines(sheet)];
-    texts.push([`# ${name}`, ...lines, ...beside].join('\n'));
+    texts.push([`# ${name}`, ...lines, ...beside, ...charts, ...marginLines(sheet)].join('\n'));
   }
   return { text: texts.join('\n\n'), looks };
 }
