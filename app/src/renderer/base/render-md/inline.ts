@@ -27,6 +27,9 @@ const linkify = (text: string, blocks: Blocks) =>
 
 const STRONG_UNDERSCORES = /(?<![\p{L}\p{N}_])__(?!\s)([^_]+)(?<!\s)__(?![\p{L}\p{N}_])/gu;
 
+/** What is settled, as agents and people mark it in a list. */
+const STRUCK = /~~(?!\s)([^~\n]+)(?<!\s)~~/g;
+
 /** "35 000 ₽" stays on one line. A row of room numbers must not. */
 const SUM = /(?<![\d.,])\d{1,3}(?: \d{3}){1,3}(?!\d)(?: [₽€$֏%])?|\d [₽€$֏%]/g;
 
@@ -35,6 +38,7 @@ const emphasize = (markup: string) =>
     .replace(STRONG, '<strong>$1</strong>')
     .replace(STRONG_UNDERSCORES, '<strong>$1</strong>')
     .replace(EMPHASIS, '<em>$1</em>')
+    .replace(STRUCK, '<s>$1</s>')
     .replace(SUM, '<span class="whole">$&</span>')
     .replace(FOOTNOTE, '<sup>$1$2</sup>');
 

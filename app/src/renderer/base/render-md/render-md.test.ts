@@ -43,6 +43,10 @@ test.each([
   ['````\n```\n````\nx', '<pre class="code-block"><code>```</code></pre><p>x</p>'],
   ['2 * 3 * 4, a*b*c, my__var__x', '<p>2 * 3 * 4, a*b*c, my__var__x</p>'],
   ['**a *b* c** и *d*', '<p><strong>a <em>b</em> c</strong> и <em>d</em></p>'],
+  [
+    '- ~~**Bill 4:** too much.~~ It has come.',
+    '<ul><li><s><strong>Bill 4:</strong> too much.</s> It has come.</li></ul>',
+  ],
   ['`a*b*` и ``c`d``', '<p><code>a*b*</code> и <code>c`d</code></p>'],
   [
     'чайник[^3]: да, `x[^1]`\n[^3]: из лагеря',
