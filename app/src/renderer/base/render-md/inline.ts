@@ -14,7 +14,7 @@ export function inlineHtml(text: string, blocks: Blocks, sources?: readonly Answ
 /** The safe markup of a table cell. Without `blocks`, links stay text. */
 export function cellInline(raw: string, blocks?: Blocks): string {
   const text = raw.trim();
-  if (!/[&<>*_`[:]/.test(text)) return text;
+  if (!/[&<>*_~`[:]/.test(text)) return text;
   const own: Blocks = blocks ?? [];
   const withoutCode = takeCode(text, (code) => keep(own, `<code>${escapeHtml(code)}</code>`));
   const linked = blocks ? linkify(withoutCode, blocks) : escapeHtml(withoutCode);

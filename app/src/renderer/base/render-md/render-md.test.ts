@@ -88,6 +88,10 @@ test('a number stays in one line with its unit, and nothing else in a table does
   ]);
 });
 
+test('what is settled is struck through in a table, too', () => {
+  expect(show('|a|\n|-|\n|~~Bill 4~~|').querySelector('td s')?.textContent).toBe('Bill 4');
+});
+
 test('a table has one cell for each heading, aligned like it', () => {
   const table = show(
     '| a | b | c |\n|:--|:-:|--:|\n| 1 |\n| `x` | **2** | [d](https://d.io) | 4 |',
