@@ -108,6 +108,7 @@ export const editsStrings: Strings = {
   'main.shown.Comment': { ru: 'Комментарий', en: 'Comment', hy: 'Մեկնաբանություն' },
   'main.shown.Text box': { ru: 'Надпись', en: 'Text box', hy: 'Տեքստային դաշտ' },
   'main.shown.Shape': { ru: 'Фигура', en: 'Shape', hy: 'Ձև' },
+  'main.shown.Words': { ru: 'Слова', en: 'Words', hy: 'Բառեր' },
   'main.shown.Deleted': { ru: 'Удалено', en: 'Deleted', hy: 'Ջնջված է' },
   'main.shown.Added': { ru: 'Добавлено', en: 'Added', hy: 'Ավելացված է' },
   'main.shown.Colour': { ru: 'Цвет', en: 'Colour', hy: 'Գույն' },

@@ -64,7 +64,7 @@ export interface FileAccess {
   readonly copies: Map<string, string>;
   /** By path, the copy that holds a document as it was before the answer. */
   readonly before: Map<string, string>;
-  /** By path, what a document has lost since then beside its words, and what of it the person would miss. */
+  /** By path, what a document has lost since then, and what of it the person would miss. */
   readonly lost: Map<string, { readonly all: string; readonly missed: string }>;
   /** Where the earlier versions of documents lie that agents had made, in case the person wants one back. */
   readonly earlier: Set<string>;

@@ -27,9 +27,6 @@ const TELLS_ALL = /\.(?:docx|xlsx)$/i;
 /** Nobody saves two letters so close to one another. */
 const TOGETHER_MS = 2_000;
 
-/** The lines of a letter, and the cells of a table: a column may go from rows that all come again. */
-const piecesOf = (text: string): number => text.split(/[\n\t]/).filter((piece) => piece.trim()).length;
-
 /** No agent has made these, but a run of the person's own script, and nobody has saved them since. */
 function leftByRun(changes: readonly CopyChange[]): Set<CopyChange> {
   const found = changes
@@ -53,7 +50,7 @@ async function sinceAnswer(turn: FileTurn, change: CopyChange): Promise<Document
   if (!found || turn.written.get(path) !== beforeRevision) return found;
   const before = turn.before.get(path);
   const since = before && (await documentChange(before, made.at));
-  return { ...found, lost: since ? since.lost : { things: [], looks: [] } };
+  return { ...found, lost: since ? since.lost : { words: [], things: [], looks: [] } };
 }
 
 /**
@@ -87,7 +84,7 @@ export async function withLettersRead(turn: FileTurn, given: readonly CopyChange
   return changes.map((change) => {
     const { rows, lost, forms = [] } = read.get(change) ?? {};
     // Of a letter that nobody has read they may be gone, too.
-    const isLess = !rows || piecesOf(rows.go) > piecesOf(rows.come);
+    const isLess = !rows || lost?.words[0] !== undefined;
     return {
       ...change,
       ...(change.made && rows && { made: { ...change.made, rows } }),

@@ -262,15 +262,16 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
   }
 }
 
-/** What a document has lost beside its words. Of a look that only programs have given it the person misses nothing. */
+/** What a document has lost. Of words and looks that only programs have given it the person misses nothing. */
 function noteLost({ before, lost, written }: FileTurn, change: CopyChange, copy: string | undefined): void {
   const { path } = change;
   if (copy && isOfficeKind(path) && !written.has(path)) before.set(path, copy);
   if (!change.lost) return;
-  const { things, looks } = change.lost;
-  const all = [...things, ...looks].join('; ');
+  const { words, things, looks } = change.lost;
+  const isWorked = isWorkedIn(change);
+  const all = [...(isWorked ? words : []), ...things, ...looks].join('; ');
   lost.delete(path);
-  if (all) lost.set(path, { all, missed: isWorkedIn(change) ? all : things.join('; ') });
+  if (all) lost.set(path, { all, missed: isWorked ? all : things.join('; ') });
 }
 
 function propose(turn: FileTurn, change: CopyChange): edits.Registration {

@@ -1120,7 +1120,10 @@ test('a column that the person has typed into a table is missed also where an ag
   await write('Shop Sales Visit', 'Bo 12.3 back-door', 'Ada 9.4 Tuesday');
   expect(await write('Shop Sales Visit', 'Bo 12 back-door', 'Ada 9 Tuesday')).toBe(0);
   expect(person.cards.at(-1)?.change).toContain(t('main.perm.workedIn'));
-  expect(await write('Shop Sales', 'Bo 12', 'Ada 9')).toBe(1);
+  expect([await write('Shop Sales', 'Bo 12', 'Ada 9'), [...access.lost.values()]]).toMatchObject([
+    1,
+    [{ missed: '(Words:) Visit · back-door · Tuesday' }],
+  ]);
 });
 
 test('a letter of the person to which an agent only adds a sentence isn’t told as replaced', async () => {

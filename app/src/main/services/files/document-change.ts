@@ -5,14 +5,26 @@ import type { DocumentRead } from './document-looks.ts';
 export interface DocumentChange {
   /** The lines that go and come. Missing where that is too much to be read. */
   readonly rows?: { readonly go: string; readonly come: string };
-  /** What it no longer shows beside its words, a line for each: pictures, charts and comments, and the looks of words that stay. */
-  readonly lost: { readonly things: readonly string[]; readonly looks: readonly string[] };
+  /**
+   * What it no longer has, a line for each: words in whose place none came, pictures, charts and comments, and the looks of
+   * words that stay.
+   */
+  readonly lost: {
+    readonly words: readonly string[];
+    readonly things: readonly string[];
+    readonly looks: readonly string[];
+  };
   /** Of a workbook: values that mean the same in another form, and lost sheets. */
   readonly forms?: readonly string[];
 }
 
-/** So much of each look tells the person where to look. */
-const LOOK_MAX_CHARS = 300;
+/** So much tells the person where to look. */
+const SHOWN_MAX_CHARS = 300;
+
+const inShort = (pieces: readonly string[]): string => {
+  const shown = pieces.join(' · ');
+  return shown.length > SHOWN_MAX_CHARS ? `${shown.slice(0, SHOWN_MAX_CHARS)}…` : shown;
+};
 
 /** "treasurer" is the same word before a comma. */
 const bare = (word: string): string => word.replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, '');
@@ -61,9 +73,7 @@ function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
     // One that is gone is told by its own words.
     if (look === 'Comment' && !isMisplaced) return [];
     if (lost.flat().length <= (isMisplaced ? 0 : gained * 2)) return [];
-    const shown = lost.map((piece) => piece.join(' ')).join(' · ');
-    const cut = shown.length > LOOK_MAX_CHARS ? `${shown.slice(0, LOOK_MAX_CHARS)}…` : shown;
-    return `(${look.split(':')[0]}:) ${cut}`;
+    return `(${look.split(':')[0]}:) ${inShort(lost.map((piece) => piece.join(' ')))}`;
   });
 }
 
@@ -79,12 +89,32 @@ const lostThings = (old: string, now: string): string[] =>
     return without(had, has).slice(0, Math.max(0, had.length - has.length));
   });
 
+const BESIDE_WORDS = new RegExp(`^\\((?:${THINGS.join('|')})\\b`);
+const FIGURE = /^[\d\s.,:%€$£()+-]+$/;
+
+/** A new figure takes the place of an old one, and a new word or sentence that of another. */
+function lostWords(old: string, now: string): string[] {
+  const [before, after] = [old, now].map((text) =>
+    text.split('\n').filter((line) => !BESIDE_WORDS.test(line)),
+  ) as [string[], string[]];
+  const cellsOf = (lines: readonly string[]) =>
+    lines.flatMap((line) => line.split('\t')).filter((cell) => cell.trim());
+  const [go, come] = [cellsOf(without(before, after)), cellsOf(without(after, before))];
+  const [lost, gained] = [without(go, come), without(come, go)];
+  const missing = [false, true].flatMap((isFigure) => {
+    const gone = lost.filter((cell) => FIGURE.test(cell) === isFigure);
+    const isMore = gone.length > gained.filter((cell) => FIGURE.test(cell) === isFigure).length;
+    return isMore ? gone : [];
+  });
+  return missing.length > 0 ? [`(Words:) ${inShort(missing)}`] : [];
+}
+
 export function changeOf(old: DocumentRead, now: DocumentRead): DocumentChange {
   const rows = changedLines(old.text, now.text);
   const [looks, marked] = [lostLooks(old, now), lostLooks(now, old)];
   const linesOf = (lines: readonly string[]) => lines.map((line) => `${line}\n`).join('');
   return {
-    lost: { things: lostThings(old.text, now.text), looks },
+    lost: { words: lostWords(old.text, now.text), things: lostThings(old.text, now.text), looks },
     ...(rows && { rows: { go: rows.go + linesOf(looks), come: rows.come + linesOf(marked) } }),
   };
 }

@@ -253,7 +253,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
           return files ? [t(`main.tasks.${deed}`, { files, folder, copies: kept })] : [];
         });
       },
-      /** What documents have lost beside their words, where no card has shown it. Told once, at the end: the agent may mend it. */
+      /** What documents have lost, where no card has shown it. Told once, at the end: the agent may mend it. */
       takeLost(): string[] {
         const { lost, isWatched } = binding.fileAccess ?? {};
         const missed = isWatched?.() ? [] : [...(lost ?? [])].filter(([, each]) => each.missed);
