@@ -23,16 +23,12 @@ test.each([
     'name,phone,price,since\nMay,825399,12.00,2027-01-02\n"Lee, Jo",555,12.34,NA\nOtt,8742550,8.40,\n',
     ['08742550 → 8742550'],
   ],
-  ['semicolons and a row more', `${LIST.replaceAll(',', ';')}Ott;1;2;\n`, ['"," → ";"']],
+  ['semicolons and a row more, by order', `${LIST.replaceAll(',', ';')}Ott;1;2;\n`, []],
   ['a column less', 'name,price,since\nOtt,8.40,\nMay,12.00,2027-01-02\n"Lee, Jo",12.34,NA\n', []],
   ['a column with a new name', edited([/,0/g, ','], ['phone', 'mobile']), ['08742550 → 8742550']],
   ['numbers without their zeros, by order', edited([/,0/g, ',']), []],
   ['days in another form, by order', edited(['2027-01-02', '02.01.2027']), []],
-  [
-    'the same beside a new row',
-    `${edited(['2027-01-02', '02.01.2027'])}Ott,1,2,\n`,
-    ['2027-01-02 → 02.01.2027'],
-  ],
+  ['the same beside a new row', `${edited(['2027-01-02', '02.01.2027'])}Ott,1,2,\n`, []],
   [
     'rounded prices, of which one only loses a zero',
     edited(['8.40', '8.4'], ['12.00', '12.1'], ['12.34', '12.3'], ['Ott', 'Orr']),
@@ -50,6 +46,15 @@ test('a bank names no columns in its first row, and other tables several alike',
   expect(formsIn(list, raised.replaceAll(';0', ';'))).toEqual(['0911 → 911']);
   const named = list.slice(list.indexOf('Day'));
   expect(formsIn(named, named.replace('9.10', '9.20'))).toEqual([]);
+});
+
+test('what a program has written in its own forms may get its old ones again', () => {
+  const list = 'Größe;Code;Seit\n1,50;00417;02.01.2027\n2,10;00980;13.01.2027\n';
+  const made = 'Größe,Code,Seit\n1.5,417,2027-01-02\n2.1,980,2027-01-13\n';
+  const tables = [Buffer.from(list, 'latin1'), Buffer.from(made)] as const;
+  const forms = ['";" → ","', 'ANSI → UTF-8', '1,50 → 1.5', '00417 → 417', '02.01.2027 → 2027-01-02'];
+  expect(newForms(...tables)).toEqual(forms);
+  expect(newForms(tables[1], tables[0])).toEqual([]);
 });
 
 test('one long row among many short ones takes no room in these', () => {

@@ -1,5 +1,6 @@
 // Values of a table that have got another form and mean the same, as where a program reads them as numbers and writes them
-// back: of 08742550 it makes 8742550, of 8.40 8.4, and of "NA" nothing. Few orders want that, and nobody sees it.
+// back: of 08742550 it makes 8742550, of 8.40 8.4, and of "NA" nothing. Few orders want that, and nobody sees it. All other
+// forms, such as 08742550 again or 01.02.2027, no program writes unasked.
 import { isAscii } from 'node:buffer';
 import { without } from './changed-words.ts';
 import { encodingOf, readableText } from './text-file.ts';
@@ -7,6 +8,12 @@ import { encodingOf, readableText } from './text-file.ts';
 const EMPTY = /^(?:#?n\/?a|<na>|nan|null|none)$/i;
 const DAY = /^(\d{1,4})[-./](\d{1,2})[-./](\d{1,4})(?:[ T]00:00(?::00)?)?$/;
 const SIGNS = ['\t', ';', '|', ','];
+/** A number, a day or a truth as programs write it by themselves, and of a whole table its sign, its numbered rows and its encoding. */
+const UNASKED =
+  /^(?:-?(?:0|[1-9]\d*)(?:\.(?:0|\d*[1-9]))?(?:e[-+]?\d+)?|\d{4}-\d\d-\d\d\b.*|true|false|","|"", .*|UTF-8)$/i;
+const isUnasked = ([, now]: Form): boolean => UNASKED.test(now) || EMPTY.test(now) || now === '';
+
+type Form = readonly [old: string, now: string];
 
 interface Column {
   readonly name: string;
@@ -57,7 +64,7 @@ function columnsOf(table: string): Column[] {
   return columns;
 }
 
-const arrow = (old: string, now: string): string => `${old || '""'} → ${now || '""'}`;
+const arrow = ([old, now]: Form): string => `${old || '""'} → ${now || '""'}`;
 
 /** For each old one that of its name, or one of a new name in its place. Several may have one name, or none. */
 function partnersOf<Each extends { readonly name: string }>(old: readonly Each[], now: readonly Each[]) {
@@ -71,15 +78,13 @@ function partnersOf<Each extends { readonly name: string }>(old: readonly Each[]
 }
 
 /** The sign between its cells, and its encoding. */
-function formsOfFile(tables: readonly Buffer[], texts: readonly string[]): string[] {
+function formsOfFile(tables: readonly Buffer[], texts: readonly string[]): Form[] {
   const signs = texts.map(partedBy);
   const shown = signs.includes('\n') ? [] : signs.map((sign) => JSON.stringify(sign));
   const encodings = tables.map(encodingOf);
   // Once the only umlaut has gone, nothing tells them apart.
   const isAny = encodings.includes('ANSI') && tables.some((table) => isAscii(table));
-  return [shown, isAny ? [] : encodings].flatMap(([old = '', now = '']) =>
-    old === now ? [] : arrow(old, now),
-  );
+  return [shown, isAny ? [] : encodings].flatMap(([old = '', now = '']) => (old === now ? [] : [[old, now]]));
 }
 
 /**
@@ -91,7 +96,7 @@ export function newForms(before: Buffer, after: Buffer): string[] {
   const [old = [], now = []] = texts.map(columnsOf);
   const forms = formsOfFile([before, after], texts);
   // Some programs number the rows unasked.
-  if (now[0]?.name === '' && old[0]?.name) forms.push(arrow(old[0].name, `"", ${now[1]?.name}`));
+  if (now[0]?.name === '' && old[0]?.name) forms.push([old[0].name, `"", ${now[1]?.name}`]);
   const [names, newNames] = [old.map(({ name }) => name), now.map(({ name }) => name)];
   let changed = forms.length + without(names, newNames).length + without(newNames, names).length;
   const partners = partnersOf(old, now);
@@ -100,13 +105,15 @@ export function newForms(before: Buffer, after: Buffer): string[] {
     if (cells.join('\n') === others.join('\n')) continue;
     const [go, come] = [without(cells, others), without(others, cells)];
     const written = new Map(come.map((cell) => [meaningOf(cell), cell]));
-    const same = go.filter((cell) => written.has(meaningOf(cell)));
-    const [first] = same;
+    const same = go.flatMap((cell): Form[] => {
+      const form = written.get(meaningOf(cell));
+      return form === undefined ? [] : [[cell, form]];
+    });
     changed += same.length === go.length && go.length === come.length ? 1 : 2;
-    if (first !== undefined && same.length * 2 >= Math.min(go.length, come.length))
-      forms.push(arrow(first, written.get(meaningOf(first)) ?? ''));
+    if (same.length * 2 >= Math.min(go.length, come.length))
+      forms.push(...same.filter(isUnasked).slice(0, 1));
   }
-  return changed === 1 ? [] : forms;
+  return changed === 1 ? [] : forms.filter(isUnasked).map(arrow);
 }
 
 /** Each sheet stands under its name. */
@@ -124,7 +131,7 @@ export function newFormsInSheets(before: string, after: string): string[] {
   const forms = old.flatMap(({ name, rows }, at) => {
     const other = partners[at];
     isChanged ||= other !== undefined && !other.rows.equals(rows);
-    return other ? newForms(rows, other.rows) : arrow(name, '');
+    return other ? newForms(rows, other.rows) : arrow([name, '']);
   });
   return isChanged ? forms : [];
 }
