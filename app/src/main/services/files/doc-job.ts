@@ -173,8 +173,11 @@ export async function handleJob(fp: string, ext: string, maxChars: number, oldPa
     // The file may have been replaced since the main process looked.
     if (paths.some((path) => statSync(path).size > DOC_MAX_BYTES)) return { ok: false, kind: 'src-too-big' };
     const read: DocumentRead[] = [];
-    for (const path of paths) read.push((await READERS[ext]?.(readFileSync(path))) ?? NOTHING);
-    if (read.some(({ text }) => text.length > DOC_TEXT_MAX_CHARS)) return { ok: false, kind: 'text-too-big' };
+    for (const path of paths) {
+      const document = (await READERS[ext]?.(readFileSync(path))) ?? NOTHING;
+      if (document.text.length > DOC_TEXT_MAX_CHARS) return { ok: false, kind: 'text-too-big' };
+      read.push(document);
+    }
     const [now = NOTHING, old = NOTHING] = read;
     const forms = ext === '.xlsx' ? { forms: newFormsInSheets(old.text, now.text) } : {};
     // Of a scan nobody can tell.

@@ -6,11 +6,13 @@ import { withXmlSigns } from '../../../shared/xml-signs.ts';
 export const valueIn = (attributes: string, name: string): string =>
   withXmlSigns(new RegExp(`(?:^|\\s)${name}="([^"]*)"`).exec(attributes)?.[1] ?? '');
 
-/** The elements of that name, none of which holds another of them. */
-export function elements(xml: string, name: string): { attributes: string; inner: string }[] {
+/** The elements of that name, none of which holds another of them, as they are asked for. */
+export function* eachElement(xml: string, name: string) {
   const form = new RegExp(`<${name}(\\s[^>]*?)?(?:/>|>([\\s\\S]*?)</${name}>)`, 'g');
-  return [...xml.matchAll(form)].map(([, attributes = '', inner = '']) => ({ attributes, inner }));
+  for (const [, attributes = '', inner = ''] of xml.matchAll(form)) yield { attributes, inner };
 }
+
+export const elements = (xml: string, name: string) => [...eachElement(xml, name)];
 
 /** All pieces of a text, but not how Japanese signs are read aloud. */
 export const textIn = (xml: string): string =>

@@ -2,8 +2,9 @@
 // Below its rows stands what people have put on and beside the cells: comments, text boxes, pictures.
 import JSZip from 'jszip';
 import { withXmlSigns } from '../../../shared/xml-signs.ts';
+import { DOC_TEXT_MAX_CHARS } from './doc-limits.ts';
 import { addWords, type DocumentRead, looksOf } from './document-looks.ts';
-import { elements, partOf, partsUnder, pictureLines, textIn, valueIn } from './office-xml.ts';
+import { eachElement, elements, partOf, partsUnder, pictureLines, textIn, valueIn } from './office-xml.ts';
 
 const DAY_MS = 86_400_000;
 /** Days from the first day that Excel counts to 1970. */
@@ -156,13 +157,15 @@ export async function extractXlsx(bytes: Buffer): Promise<DocumentRead> {
   }
 
   const texts: string[] = [];
+  let length = 0;
   for (const { attributes } of elements(workbook, 'sheet')) {
     const place = places.get(valueIn(attributes, '\\w+:id')) ?? '';
     const sheet = await part(place);
     const beside = await besideCells(zip, place);
     const commented = new Set(beside.map((line) => /^\(Comment on (\w+)/.exec(line)?.[1]));
     let last = 0;
-    const lines = elements(sheet, 'row').flatMap(({ attributes: row, inner }) => {
+    const lines: string[] = [];
+    for (const { attributes: row, inner } of eachElement(sheet, 'row')) {
       const cells: string[] = [];
       for (const cell of elements(inner, 'c')) {
         const ref = valueIn(cell.attributes, 'r');
@@ -179,13 +182,17 @@ export async function extractXlsx(bytes: Buffer): Promise<DocumentRead> {
       const line = Array.from(cells, (cell = '') => cell)
         .join('\t')
         .trimEnd();
-      if (!line) return [];
+      if (!line) continue;
       // Whoever counts the lines finds the row that the person means.
       const number = +valueIn(row, 'r') || last + 1;
       const empty = Math.max(number - last - 1, 0);
       last = number;
-      return empty > EMPTY_ROWS ? [`(Row ${number}:)`, line] : [...Array<string>(empty).fill(''), line];
-    });
+      if (empty > EMPTY_ROWS) lines.push(`(Row ${number}:)`, line);
+      else lines.push(...Array<string>(empty).fill(''), line);
+      length += line.length;
+      // It will be refused, and the rest would take long.
+      if (length > DOC_TEXT_MAX_CHARS) break;
+    }
     const name = valueIn(attributes, 'name');
     // Cells may take their colour by a rule, or their words from a list.
     if (/<cfRule\b/.test(sheet)) addWords(looks, ['Colour:rule'], name);

@@ -155,7 +155,6 @@ function filtersOff(listing: string): Setting[] {
     .map((key) => key.slice(0, key.lastIndexOf('.')));
   return [...new Set(filters)].flatMap((filter): Setting[] => [
     [`${filter}.clean`, ''],
-    [`${filter}.smudge`, ''],
     [`${filter}.process`, ''],
     [`${filter}.required`, 'false'],
   ]);
