@@ -97,6 +97,11 @@ export const gitStrings: Strings = {
     hy: 'Նախագծի սեփական ստուգումը մերժեց այն՝\n{error}\nՏերմինալում {line} ցույց կտա ամբողջ պատասխանը',
   },
   'main.git.commitDefault': { ru: 'Сохранённая версия', en: 'Saved version', hy: 'Պահպանված տարբերակ' },
+  'main.git.documentDiff': {
+    ru: 'Чтобы увидеть изменённые слова, нажмите имя этого файла выше.',
+    en: 'To see the changed words, press this file’s name above.',
+    hy: 'Փոփոխված բառերը տեսնելու համար սեղմեք այս ֆայլի անունը վերևում։',
+  },
   'main.git.logErr': {
     ru: 'Не удалось прочитать список версий.',
     en: 'Could not read the list of versions.',

@@ -17,7 +17,9 @@ import { gitLine } from '../../../shared/git-line.ts';
 import { recordOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { namesIn } from '../../core/look-up.ts';
-import { watchTree } from '../files/index.ts';
+import { configureDocReaders, watchTree } from '../files/index.ts';
+import { documentReaders } from '../files/testing/document-readers.ts';
+import { docxWith } from '../files/testing/documents.ts';
 import { PATHS_CAP } from './changed-paths.ts';
 import { refuse } from './refusals.ts';
 import { createRepoWatch } from './repo-watch.ts';
@@ -326,6 +328,29 @@ test('a moved file is one change, and a new folder shows its files; each can be 
   };
   expect(await Promise.all(changes.map(lines))).toEqual([['-one', '+two'], ['+last'], ['+fresh'], null]);
   expect(git('status', '--porcelain')).toBe(before);
+});
+
+test('of a Word letter the window shows the words that came and went', async () => {
+  configureDocReaders(documentReaders);
+  const { root, git } = repository();
+  const write = async (name: string, text: string) =>
+    writeFileSync(join(root, name), await docxWith('Dear Ms Ott', text));
+  await write('my letter.docx', 'It costs 7 euro.');
+  git('add', '.');
+  git('commit', '-qm', 'letter');
+  await write('my letter.docx', 'It costs 8 euro.');
+  await write('new.docx', 'It is new.');
+  const page = gitWindow([root]);
+  const shown = async (file?: string) => {
+    const answer = await page.gitDiff(root, 0, file);
+    return (
+      answer.ok &&
+      answer.isRepo &&
+      answer.diff.split('\n').filter((line) => /^(?!diff|index|new)./.test(line))
+    );
+  };
+  expect(await shown('"my letter.docx"')).toEqual(['-It costs 7 euro.', '+It costs 8 euro.']);
+  expect(await shown()).toEqual([t('main.git.documentDiff'), t('changes.noText')]);
 });
 
 test('photos that were put into a folder are moves, and none seems deleted', async () => {

@@ -11,6 +11,7 @@ import type {
 import { headOf } from '../../../shared/utils-text.ts';
 import { lookAtFolder, whileAnswering } from '../../core/folder-looks.ts';
 import { namesOf, projectPaths, unquoted } from './changed-paths.ts';
+import { documentDiff, withDocuments } from './document-diff.ts';
 import { parseGithubRemote } from './github-remote.ts';
 import { changedInside } from './inner-repositories.ts';
 import { withNewFiles } from './new-files.ts';
@@ -61,7 +62,9 @@ export async function readDiff(dir: string, from?: number, file?: string): Promi
     if (error) return { ok: false, error };
     if (!isRepo) return noRepo(dir);
     // Below 0: cut at the runner's cap.
-    const diff = diffs.map(({ code, stdout }) => (code <= 0 ? stdout : '')).join('');
+    const text = diffs.map(({ code, stdout }) => (code <= 0 ? stdout : '')).join('');
+    const words = file ? await documentDiff((await repoRootOf(dir)) ?? dir, namesOf(file)) : undefined;
+    const diff = withDocuments(text, words);
     return {
       ok: true,
       isRepo,

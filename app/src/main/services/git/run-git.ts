@@ -155,6 +155,7 @@ function filtersOff(listing: string): Setting[] {
     .map((key) => key.slice(0, key.lastIndexOf('.')));
   return [...new Set(filters)].flatMap((filter): Setting[] => [
     [`${filter}.clean`, ''],
+    [`${filter}.smudge`, ''],
     [`${filter}.process`, ''],
     [`${filter}.required`, 'false'],
   ]);
