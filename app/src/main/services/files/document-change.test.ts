@@ -176,6 +176,25 @@ test.each<[string, [string, string?][], [string, string?][], string[]]>([
     [],
   ],
   ['sorted under its stripes', STRIPED, [['Au 3'], ['See 4', GREY], ['Tal 9'], ['Berg 12', GREY]], []],
+  [
+    'sorted and changed in one cell, while the marks stay in their places',
+    [['Berg 12', YELLOW], ['Tal 9'], ['See 4'], ['Au 3'], ['Moos 5'], ['Ried 6']],
+    [['Au 3', YELLOW], ['Berg 12'], ['Moos 8'], ['Ried 6'], ['See 4'], ['Tal 9']],
+    ['(Colour:) Berg · 12'],
+  ],
+  ['saved without the figures of its formulas', [['Berg 12'], ['Tal 9']], [['Berg =7+5'], ['Tal 9']], []],
+  [
+    'two figures have changed places in it',
+    [['Berg 12', YELLOW], ['Tal 9'], ['See 4'], ['Au 3']],
+    [['Berg 9', YELLOW], ['Tal 12'], ['See 4'], ['Au 3']],
+    [],
+  ],
+  [
+    'all that was yellow is marked in another colour',
+    [['Berg 12', YELLOW], ['Tal 9'], ['See 4', YELLOW]],
+    [['Berg 12', GREY], ['Tal 9'], ['See 4', GREY]],
+    [],
+  ],
   ['a stripe is marked by order', STRIPED, [['Berg 12'], ['Tal 9', YELLOW], ['See 4'], ['Au 3', GREY]], []],
 ])('of a workbook that is %s, it is told which words lose their colour', async (_, old, now, lost) => {
   const change = await changeOf('xlsx', await sheet(...old), await sheet(...now));

@@ -35,25 +35,39 @@ function counted(text = ''): (word: string) => number {
   return (word) => counts.get(word) ?? 0;
 }
 
-const isColour = (look: string): boolean => look.startsWith('Colour');
+const linesOf = (text = ''): string[] => text.split('\n').filter(Boolean);
+
+/** Another look of the same kind has taken over these pieces, and little else: orange instead of yellow. */
+const takesOver = (
+  other: string,
+  pieces: readonly string[],
+  old: DocumentRead,
+  now: DocumentRead,
+): boolean => {
+  const gained = without(linesOf(now.looks[other]), linesOf(old.looks[other]));
+  return gained.length < pieces.length * 2 && without(pieces, gained).length === 0;
+};
 
 /**
  * A line for each look that words have lost which are there still. None where others have it in their place: the best month
- * is another one now, or a new row has moved the stripes of a table. Nor where one of these stripes is marked in yellow. But
- * where the rows are only sorted anew, a few marks that stay in their places stand beside others now.
+ * is another one now, or a new row has moved the stripes of a table. Nor where they have only got another colour. But where
+ * the rows are sorted anew, a few marks that stay in their places stand beside others now.
  */
 function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
-  const coloured = Object.keys(now.looks).filter(isColour);
   const changed = Object.entries(old.looks).flatMap(([look, words]) => {
-    const alike = isColour(look) && coloured.includes(look) ? coloured : [look];
-    const stay = alike.map((each) => now.looks[each] ?? '').join('');
-    const pieces = without(words.split('\n'), stay.split('\n')).filter(Boolean);
-    return pieces.length > 0 ? { look, words, stay, pieces } : [];
+    const [kind = ''] = look.split(':');
+    const others = Object.keys(now.looks).filter((other) => other.startsWith(`${kind}:`));
+    const plain = without(linesOf(words), linesOf(now.looks[look]));
+    const isOther = others.includes(look) || others.some((other) => takesOver(other, plain, old, now));
+    const stay = (isOther ? others : [look]).map((each) => now.looks[each] ?? '').join('');
+    const pieces = without(plain, linesOf(stay));
+    return pieces.length > 0 ? { look, kind, words, stay, pieces } : [];
   });
   if (changed.length === 0) return [];
   const [all, allNow] = [counted(old.text), counted(now.text)];
-  const [sorted, sortedNow] = [old, now].map(({ text }) => text.split(/\s+/).sort().join(' '));
-  return changed.flatMap(({ look, words, stay, pieces }) => {
+  const [oldWords, newWords] = [old, now].map(({ text }) => text.split(/\s+/)) as [string[], string[]];
+  const isSorted = without(oldWords, newWords).length * 10 < oldWords.length;
+  return changed.flatMap(({ look, kind, words, stay, pieces }) => {
     const [had, has, hasThis] = [counted(words), counted(stay), counted(now.looks[look])];
     const left = new Map<string, number>();
     const isLost = (word: string) => {
@@ -69,11 +83,13 @@ function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
       .filter((piece) => piece.filter(isLost).length * 2 >= Math.max(1, piece.length));
     const others = new Set((now.looks[look] ?? '').split(/\s+/).map(bare));
     const gained = [...others].filter((word) => hasThis(word) > had(word)).length;
-    const isMisplaced = sorted === sortedNow && words.length * 3 < old.text.length;
+    const stays = isSorted && old.places?.[look] !== undefined && old.places[look] === now.places?.[look];
+    // A figure may well be another one, but a name has gone elsewhere.
+    const isMisplaced = stays && words.length * 3 < old.text.length && /\p{L}/u.test(lost.flat().join(''));
     // One that is gone is told by its own words.
-    if (look === 'Comment' && !isMisplaced) return [];
+    if (kind === 'Comment' && !isMisplaced) return [];
     if (lost.flat().length <= (isMisplaced ? 0 : gained * 2)) return [];
-    return `(${look.split(':')[0]}:) ${inShort(lost.map((piece) => piece.join(' ')))}`;
+    return `(${kind}:) ${inShort(lost.map((piece) => piece.join(' ')))}`;
   });
 }
 
@@ -90,7 +106,8 @@ const lostThings = (old: string, now: string): string[] =>
   });
 
 const BESIDE_WORDS = new RegExp(`^\\((?:${THINGS.join('|')})\\b`);
-const FIGURE = /^[\d\s.,:%€$£()+-]+$/;
+/** A script writes a formula without the figure that it gives. */
+const FIGURE = /^(?:=.*|[\d\s.,:%€$£()+-]+)$/;
 
 /** A new figure takes the place of an old one, and a new word or sentence that of another. */
 function lostWords(old: string, now: string): string[] {
@@ -112,9 +129,9 @@ function lostWords(old: string, now: string): string[] {
 export function changeOf(old: DocumentRead, now: DocumentRead): DocumentChange {
   const rows = changedLines(old.text, now.text);
   const [looks, marked] = [lostLooks(old, now), lostLooks(now, old)];
-  const linesOf = (lines: readonly string[]) => lines.map((line) => `${line}\n`).join('');
+  const joined = (lines: readonly string[]) => lines.map((line) => `${line}\n`).join('');
   return {
     lost: { words: lostWords(old.text, now.text), things: lostThings(old.text, now.text), looks },
-    ...(rows && { rows: { go: rows.go + linesOf(looks), come: rows.come + linesOf(marked) } }),
+    ...(rows && { rows: { go: rows.go + joined(looks), come: rows.come + joined(marked) } }),
   };
 }

@@ -7,6 +7,8 @@ export type Looks = Readonly<Record<string, string>>;
 export interface DocumentRead {
   readonly text: string;
   readonly looks: Looks;
+  /** Of a workbook: by the look, the cells that have it. */
+  readonly places?: Looks;
 }
 
 const LOOK = /<(pStyle|highlight|shd|fgColor|color|b|i|u|strike)(\s[^>]*?)?\/?>/g;

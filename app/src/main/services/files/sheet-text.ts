@@ -138,8 +138,9 @@ export async function extractXlsx(bytes: Buffer): Promise<DocumentRead> {
   const styles = await part('xl/styles.xml');
   const [isDate, looksOfStyle] = [datesByStyle(styles), looksByStyle(styles)];
   const looks: Record<string, string> = {};
+  const places: Record<string, string> = {};
   const startsIn1904 = /<workbookPr\b[^>]*date1904="(?:1|true)"/.test(workbook);
-  const places = new Map((await partsUnder(zip, 'xl/workbook.xml')).map(({ id, path }) => [id, path]));
+  const sheets = new Map((await partsUnder(zip, 'xl/workbook.xml')).map(({ id, path }) => [id, path]));
 
   function cellText(attributes: string, inner: string): string {
     const kind = valueIn(attributes, 't');
@@ -159,7 +160,7 @@ export async function extractXlsx(bytes: Buffer): Promise<DocumentRead> {
   const texts: string[] = [];
   let length = 0;
   for (const { attributes } of elements(workbook, 'sheet')) {
-    const place = places.get(valueIn(attributes, '\\w+:id')) ?? '';
+    const place = sheets.get(valueIn(attributes, '\\w+:id')) ?? '';
     const sheet = await part(place);
     const beside = await besideCells(zip, place);
     const commented = new Set(beside.map((line) => /^\(Comment on (\w+)/.exec(line)?.[1]));
@@ -175,8 +176,11 @@ export async function extractXlsx(bytes: Buffer): Promise<DocumentRead> {
         const own = [isWorkedOut && 'Formula', commented.has(ref) && 'Comment'].filter(
           (look) => look !== false,
         );
-        addWords(looks, [...(looksOfStyle[+valueIn(cell.attributes, 's')] ?? []), ...own], text);
-        cells[column < 0 ? cells.length : column] = text;
+        const all = [...(looksOfStyle[+valueIn(cell.attributes, 's')] ?? []), ...own];
+        const at = column < 0 ? cells.length : column;
+        addWords(looks, all, text);
+        if (text) addWords(places, all, `${texts.length}:${lines.length}:${at}`);
+        cells[at] = text;
       }
       // One program writes empty cells at a row's end, and the next one leaves them out.
       const line = Array.from(cells, (cell = '') => cell)
@@ -201,5 +205,5 @@ export async function extractXlsx(bytes: Buffer): Promise<DocumentRead> {
     const charts = elements(sheet, 'sparklineGroup').map(() => '(Chart)');
     texts.push([`# ${name}`, ...lines, ...beside, ...charts, ...marginLines(sheet)].join('\n'));
   }
-  return { text: texts.join('\n\n'), looks };
+  return { text: texts.join('\n\n'), looks, places };
 }
