@@ -13,6 +13,7 @@ import {
 import { leftAs, type PageChange, pageChange } from './agents-left.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
+import { isOwnFile } from './own-files.ts';
 import { isBuild, isWorkedIn } from './own-output.ts';
 import { isOwnWriting } from './tables-read.ts';
 
@@ -75,8 +76,13 @@ export async function withLettersRead(turn: FileTurn, given: readonly CopyChange
   const theirs = new Set(letters.filter((change) => isWorkedIn(change) || mayHoldTheirs(change)));
   const ofRun = leftByRun(changes);
   // A script makes its letters as before. A line of the agent's own may take a picture away with a word.
-  const isOwn = ({ path, outputKind, isSame }: CopyChange) => !outputKind && !isSame && TELLS_ALL.test(path);
-  const shown = new Set([...theirs, ...letters.filter((each) => turn.isWatched() || isOwn(each))]);
+  const own = new Set(
+    letters.filter(
+      ({ path, outputKind, isSame }) =>
+        !outputKind && !isSame && TELLS_ALL.test(path) && !isOwnFile(turn.made, path),
+    ),
+  );
+  const shown = new Set([...theirs, ...own, ...(turn.isWatched() ? letters : [])]);
   const byHand = [...shown].filter((change) => !ofRun.has(change));
   const first = [...new Set([...byHand, ...shown])].slice(0, READ_MAX);
   const found = await Promise.all(first.map((change) => inTurn(() => sinceAnswer(turn, change))));
@@ -88,9 +94,9 @@ export async function withLettersRead(turn: FileTurn, given: readonly CopyChange
     return {
       ...change,
       ...(change.made && rows && { made: { ...change.made, rows } }),
-      ...(lost && { lost }),
+      ...(lost && (own.has(change) || theirs.has(change)) && { lost }),
       // A line of the agent's own may add to a letter. What another program makes anew may lack more than anybody compares.
-      ...(rows?.go === '' && isOwn(change) && !change.mayLoseWords && ({ isLonger: true } as const)),
+      ...(rows?.go === '' && own.has(change) && !change.mayLoseWords && ({ isLonger: true } as const)),
       ...(forms.length > 0 && isOwnWriting(turn, change) && { forms }),
       ...(ofRun.has(change) && ({ isOfRun: true } as const)),
       ...(theirs.has(change) && (isWorkedIn(change) || isLess) && ({ mayLoseWords: true } as const)),
