@@ -20,7 +20,7 @@ export const shortened = (text: string, length: number): string =>
 const GREETING =
   'здравствуй(?:те)?|добр(?:ый|ое) (?:день|утро|вечер)|good (?:morning|afternoon|evening)(?=[,.!])|բարև(?: ձեզ)?';
 const PLEASE =
-  'будь(?:те)? (?:добр[аы]?|любезн[аы]?)|пожалуйста|помоги(?:те)? мне(?!(?:, пожалуйста,)? (?:со?|во?|на|по) )|please|help me(?!(?:, please,)? (?:with|to|in|on|out) )|խնդրում եմ';
+  '(?:would|will) you(?= (?:please|kindly) )|(?:can|could) you|kindly|не мог(?:ли|ла)? бы (?:вы|ты)|мо(?:жешь|жете)(?: ли (?:вы|ты))?|կարո՞?ղ (?:եք|ես)|будь(?:те)? (?:добр[аы]?|любезн[аы]?)|пожалуйста|помоги(?:те)? мне(?!(?:, пожалуйста,)? (?:со?|во?|на|по) )|please|help me(?!(?:, please,)? (?:with|to|in|on|out) )|խնդրում եմ';
 
 /** What a dictation begins with. "So that it fits" is something else. */
 const OPENER =
