@@ -42,6 +42,18 @@ test('what “Discard changes” brings back is whose it was', () => {
   ]);
 });
 
+test('a letter into which an agent puts the person’s words back, which a script had taken away, may hold them', () => {
+  const path = '/work/shop/ada.docx';
+  noteLeft(path, 'made', { isMade: true });
+  noteLeft(path, 'anew', { isMade: true, before: 'typed' });
+  noteLeft(path, 'mended', { isMade: true, isByOrder: true, before: 'anew' });
+  expect(['typed', 'anew', 'mended'].map((state) => leftAs(path, state))).toEqual([
+    'CHANGED',
+    'OUTPUT',
+    'WITH_THEIRS',
+  ]);
+});
+
 test('so it is with the lines of a page', () => {
   const path = '/work/shop/menu.md';
   const write = (before: string | null, after: string) => {

@@ -13,10 +13,11 @@ const file = recordFile(() => join(userDataDir(), 'agents-left.json'), { damaged
 
 /**
  * How an agent has left a file, by the sign before its digest. What it has put into a document in its own words, `BY_ORDER`,
- * no program knows. `WITH_THEIRS`: the person had worked in that document, so it may hold their words, too.
+ * no program knows. `WITH_THEIRS`: the person had worked in that document, so it may hold their words, too. `CHANGED`: the
+ * person themselves have left it so.
  */
-const SIGNS = { OUTPUT: '', BY_ORDER: '+', WITH_THEIRS: '!' } as const;
-const KINDS = ['OUTPUT', 'BY_ORDER', 'WITH_THEIRS'] as const;
+const SIGNS = { OUTPUT: '', BY_ORDER: '+', WITH_THEIRS: '!', CHANGED: '?' } as const;
+const KINDS = ['OUTPUT', 'BY_ORDER', 'WITH_THEIRS', 'CHANGED'] as const;
 
 /** A longer page is a program's, and nobody types into it. */
 const PAGE_LINES_MAX = 1_000;
@@ -105,10 +106,14 @@ export interface Leaving {
 
 export function noteLeft(path: string, revision: string, leaving: Leaving): void {
   const { movedFrom, isByOrder, isMade, page, before = null } = leaving;
-  const hadTheirs = before !== null && !['OUTPUT', 'BY_ORDER'].includes(leftAs(path, before) ?? '');
-  const kind = isByOrder && isOfficeKind(path) ? (hadTheirs ? 'WITH_THEIRS' : 'BY_ORDER') : 'OUTPUT';
+  const was = before === null ? 'OUTPUT' : leftAs(path, before);
+  const all = statesOf(path);
+  // An agent may put their words back that a script has taken away.
+  const mayHaveTheirs = (was !== 'OUTPUT' && was !== 'BY_ORDER') || all.some((each) => /^[!?]/.test(each));
+  const kind = isByOrder && isOfficeKind(path) ? (mayHaveTheirs ? 'WITH_THEIRS' : 'BY_ORDER') : 'OUTPUT';
   const state = SIGNS[kind] + revision.slice(0, DIGEST_CHARS);
-  const earlier = statesOf(path).filter((each) => !isOf(each, revision));
+  const theirs = was === 'CHANGED' ? [SIGNS.CHANGED + before?.slice(0, DIGEST_CHARS)] : [];
+  const earlier = [...new Set([...theirs, ...all])].filter((each) => !isOf(each, revision));
   const states = [state, ...earlier].slice(0, STATES).join(',') + (page ? ` ${page.lines}` : '');
   const note = movedFrom === undefined ? (isMade || page || isData(path)) && states : known().get(movedFrom);
   if (!note) return;
@@ -125,13 +130,10 @@ export function followLeft(from: string, to: string): void {
 const noteOf = (path: string): string[] => known().get(path)?.split(' ') ?? [];
 const statesOf = (path: string): string[] => noteOf(path)[0]?.split(',') ?? [];
 const isOf = (state: string, revision: string | null): boolean =>
-  revision?.startsWith(state.replace(/^[+!]/, '')) === true;
+  revision?.startsWith(state.replace(/^[+!?]/, '')) === true;
 
 /** `CHANGED`: somebody else has worked in it since. Nothing where no agent ever wrote the file. */
-export function leftAs(
-  path: string,
-  revision: string | null,
-): (typeof KINDS)[number] | 'CHANGED' | undefined {
+export function leftAs(path: string, revision: string | null): (typeof KINDS)[number] | undefined {
   const states = statesOf(path);
   if (states.length === 0) return undefined;
   const state = states.find((each) => isOf(each, revision));
