@@ -158,7 +158,7 @@ async function extractDocx(bytes: Buffer): Promise<DocumentRead> {
   };
 }
 
-const READERS: Readonly<Record<string, (bytes: Buffer) => Promise<DocumentRead>>> = {
+const READERS: Readonly<Record<string, (bytes: Buffer, earlier?: DocumentRead) => Promise<DocumentRead>>> = {
   '.pdf': extractPdf,
   '.docx': extractDocx,
   '.xlsx': extractXlsx,
@@ -169,16 +169,16 @@ const NOTHING: DocumentRead = { text: '', looks: {} };
 /** `oldPath`: an earlier state of the document, with which it is compared. */
 export async function handleJob(fp: string, ext: string, maxChars: number, oldPath = ''): Promise<DocReply> {
   try {
-    const paths = oldPath ? [fp, oldPath] : [fp];
+    const paths = oldPath ? [oldPath, fp] : [fp];
     // The file may have been replaced since the main process looked.
     if (paths.some((path) => statSync(path).size > DOC_MAX_BYTES)) return { ok: false, kind: 'src-too-big' };
     const read: DocumentRead[] = [];
     for (const path of paths) {
-      const document = (await READERS[ext]?.(readFileSync(path))) ?? NOTHING;
+      const document = (await READERS[ext]?.(readFileSync(path), read[0])) ?? NOTHING;
       if (document.text.length > DOC_TEXT_MAX_CHARS) return { ok: false, kind: 'text-too-big' };
       read.push(document);
     }
-    const [now = NOTHING, old = NOTHING] = read;
+    const [now = NOTHING, old = NOTHING] = read.reverse();
     const forms = ext === '.xlsx' ? { forms: newFormsInSheets(old.text, now.text) } : {};
     // Of a scan nobody can tell.
     const isRead = old.text.trim() && now.text.trim();

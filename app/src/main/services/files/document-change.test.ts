@@ -201,6 +201,29 @@ test.each<[string, [string, string?][], [string, string?][], string[]]>([
   expect(change?.lost).toMatchObject({ things: [], looks: lost });
 });
 
+test('of a workbook that a script saves without the figures of its formulas only the rows that it has changed are shown', async () => {
+  const withRows = async (...rows: string[]) => {
+    const zip = await JSZip.loadAsync(await sheet());
+    const xml = rows.map((cells, at) => `<row r="${at + 1}">${cells}</row>`).join('');
+    zip.file('xl/a.xml', `<worksheet><sheetData>${xml}</sheetData></worksheet>`);
+    return zip.generateAsync({ type: 'uint8array' });
+  };
+  const change = await changeOf(
+    'xlsx',
+    await withRows(
+      '<c r="A1"><v>2</v></c><c r="B1"><f t="shared" ref="B1:B2" si="0">A1*$A$1</f><v>4</v></c>',
+      '<c r="A2"><v>3</v></c><c r="B2"><f t="shared" si="0"/><v>6</v></c>',
+      '<c r="A3"><v>5</v></c><c r="B3"><f>SUM(A1:A2)</f><v>5</v></c>',
+    ),
+    await withRows(
+      '<c r="A1"><v>2</v></c><c r="B1"><f>A1*$A$1</f><v/></c>',
+      '<c r="A2"><v>3</v></c><c r="B2"><f>A2*$A$1</f><v/></c>',
+      '<c r="A3"><v>5</v></c><c r="B3"><f>SUM(A1:A3)</f><v/></c>',
+    ),
+  );
+  expect(change?.rows).toEqual({ go: '5\t5\n', come: '5\t=SUM(A1:A3)\n' });
+});
+
 test('of a workbook that a script saves without what is drawn beside the cells, that is told', async () => {
   const rels = (kind: string, target: string) =>
     `<Relationships><Relationship Id="r1" Type="http://a.org/relationships/${kind}" Target="${target}"/></Relationships>`;

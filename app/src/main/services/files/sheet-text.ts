@@ -67,6 +67,23 @@ function columnOf(place: string): number {
   return [...letters].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1;
 }
 
+const CELL = /(\$?)\b([A-Z]{1,3})(\$?)(\d+)\b(?!\()/g;
+
+/** A formula is the same in each row down which it is filled, and some programs write it only in the first. */
+function formulaReader() {
+  const shared = new Map<string, string>();
+  return ({ attributes, inner }: { attributes: string; inner: string }, column: number, row: number) => {
+    const group = valueIn(attributes, 'si');
+    if (!inner && group) return shared.get(group) ?? '';
+    const formula = `=${withXmlSigns(inner)}`.replace(CELL, (_, holdsColumn, letters, holdsRow, number) => {
+      const at = columnOf(letters);
+      return `[${holdsColumn ? `$${at}` : at - column},${holdsRow ? `$${number}` : number - row}]`;
+    });
+    if (group) shared.set(group, formula);
+    return formula;
+  };
+}
+
 /** There an `&` leads a font, a size, a colour, a page number, or an `&` of the text. */
 const MARGIN_CODE = /&(?:"[^"]*"|K[\dA-F]{6}|\d+|.)/g;
 
@@ -129,7 +146,8 @@ async function besideCells(zip: JSZip, sheet: string): Promise<string[]> {
   ];
 }
 
-export async function extractXlsx(bytes: Buffer): Promise<DocumentRead> {
+/** `earlier`: a state of it with which it is compared. */
+export async function extractXlsx(bytes: Buffer, earlier?: DocumentRead): Promise<DocumentRead> {
   const zip = await JSZip.loadAsync(bytes);
   const part = (path: string) => partOf(zip, path);
   const workbook = await part('xl/workbook.xml');
@@ -139,6 +157,7 @@ export async function extractXlsx(bytes: Buffer): Promise<DocumentRead> {
   const [isDate, looksOfStyle] = [datesByStyle(styles), looksByStyle(styles)];
   const looks: Record<string, string> = {};
   const places: Record<string, string> = {};
+  const rows = new Map<string, string>();
   const startsIn1904 = /<workbookPr\b[^>]*date1904="(?:1|true)"/.test(workbook);
   const sheets = new Map((await partsUnder(zip, 'xl/workbook.xml')).map(({ id, path }) => [id, path]));
 
@@ -164,31 +183,39 @@ export async function extractXlsx(bytes: Buffer): Promise<DocumentRead> {
     const sheet = await part(place);
     const beside = await besideCells(zip, place);
     const commented = new Set(beside.map((line) => /^\(Comment on (\w+)/.exec(line)?.[1]));
+    const formulaOf = formulaReader();
     let last = 0;
     const lines: string[] = [];
     for (const { attributes: row, inner } of eachElement(sheet, 'row')) {
+      // Whoever counts the lines finds the row that the person means.
+      const number = +valueIn(row, 'r') || last + 1;
       const cells: string[] = [];
+      const typed: string[] = [];
+      const marks: [at: number, looks: string[]][] = [];
       for (const cell of elements(inner, 'c')) {
         const ref = valueIn(cell.attributes, 'r');
         const column = columnOf(ref);
-        const text = cellText(cell.attributes, cell.inner).replace(/\s+/g, ' ');
-        const isWorkedOut = /<f[\s>]/.test(cell.inner);
-        const own = [isWorkedOut && 'Formula', commented.has(ref) && 'Comment'].filter(
-          (look) => look !== false,
-        );
-        const all = [...(looksOfStyle[+valueIn(cell.attributes, 's')] ?? []), ...own];
         const at = column < 0 ? cells.length : column;
-        addWords(looks, all, text);
-        if (text) addWords(places, all, `${texts.length}:${lines.length}:${at}`);
-        cells[at] = text;
+        const [formula] = elements(cell.inner, 'f');
+        cells[at] = cellText(cell.attributes, cell.inner).replace(/\s+/g, ' ');
+        typed[at] = formula ? formulaOf(formula, at, number) : cells[at];
+        const own = [...(formula ? ['Formula'] : []), ...(commented.has(ref) ? ['Comment'] : [])];
+        marks.push([at, [...(looksOfStyle[+valueIn(cell.attributes, 's')] ?? []), ...own]]);
       }
       // One program writes empty cells at a row's end, and the next one leaves them out.
-      const line = Array.from(cells, (cell = '') => cell)
+      const read = Array.from(cells, (cell = '') => cell)
         .join('\t')
         .trimEnd();
-      if (!line) continue;
-      // Whoever counts the lines finds the row that the person means.
-      const number = +valueIn(row, 'r') || last + 1;
+      if (!read) continue;
+      const key = typed.join('\t');
+      // A script saves its formulas without the figures that they give.
+      const line = (/(?:^|\t)=/.test(read) && earlier?.rows?.get(key)) || read;
+      if (key !== cells.join('\t')) rows.set(key, line);
+      const words = line.split('\t');
+      for (const [at, all] of marks) {
+        addWords(looks, all, words[at] ?? '');
+        if (words[at]) addWords(places, all, `${texts.length}:${number}:${at}`);
+      }
       const empty = Math.max(number - last - 1, 0);
       last = number;
       if (empty > EMPTY_ROWS) lines.push(`(Row ${number}:)`, line);
@@ -205,5 +232,5 @@ export async function extractXlsx(bytes: Buffer): Promise<DocumentRead> {
     const charts = elements(sheet, 'sparklineGroup').map(() => '(Chart)');
     texts.push([`# ${name}`, ...lines, ...beside, ...charts, ...marginLines(sheet)].join('\n'));
   }
-  return { text: texts.join('\n\n'), looks, places };
+  return { text: texts.join('\n\n'), looks, places, rows };
 }
