@@ -182,7 +182,6 @@ test.each<[string, [string, string?][], [string, string?][], string[]]>([
     [['Au 3', YELLOW], ['Berg 12'], ['Moos 8'], ['Ried 6'], ['See 4'], ['Tal 9']],
     ['(Colour:) Berg · 12'],
   ],
-  ['saved without the figures of its formulas', [['Berg 12'], ['Tal 9']], [['Berg =7+5'], ['Tal 9']], []],
   [
     'two figures have changed places in it',
     [['Berg 12', YELLOW], ['Tal 9'], ['See 4'], ['Au 3']],
@@ -199,6 +198,17 @@ test.each<[string, [string, string?][], [string, string?][], string[]]>([
 ])('of a workbook that is %s, it is told which words lose their colour', async (_, old, now, lost) => {
   const change = await changeOf('xlsx', await sheet(...old), await sheet(...now));
   expect(change?.lost).toMatchObject({ things: [], looks: lost });
+});
+
+test.each<[string, string[], string[], string[]]>([
+  ['a word stands where a figure did', ['Berg 12', 'Tal 9'], ['Berg free', 'Tal 9'], []],
+  ['a formula has no figure yet', ['Berg 12', 'Tal 9'], ['Berg =7+5', 'Tal 9'], []],
+  ['a row goes', ['Berg 12', 'Tal 9'], ['Tal 9'], ['(Words:) Berg · 12']],
+  ['notes give way to figures', ['Berg open', 'Tal paid'], ['Berg 5', 'Tal 7'], ['(Words:) open · paid']],
+])('of a workbook it is told which words go when %s', async (_, old, now, words) => {
+  const withRows = (rows: string[]) => sheet(...rows.map((row): [string] => [row]));
+  const change = await changeOf('xlsx', await withRows(old), await withRows(now));
+  expect(change?.lost).toEqual({ words, things: [], looks: [] });
 });
 
 test('of a workbook that a script saves without the figures of its formulas only the rows that it has changed are shown', async () => {

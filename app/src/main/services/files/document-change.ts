@@ -118,9 +118,12 @@ function lostWords(old: string, now: string): string[] {
     lines.flatMap((line) => line.split('\t')).filter((cell) => cell.trim());
   const [go, come] = [cellsOf(without(before, after)), cellsOf(without(after, before))];
   const [lost, gained] = [without(go, come), without(come, go)];
+  const isLess = lost.length > gained.length;
   const missing = [false, true].flatMap((isFigure) => {
     const gone = lost.filter((cell) => FIGURE.test(cell) === isFigure);
-    const isMore = gone.length > gained.filter((cell) => FIGURE.test(cell) === isFigure).length;
+    const others = gained.filter((cell) => FIGURE.test(cell) === isFigure);
+    // "Sold out" may stand where a price did, or the other way round. But figures replace no column of notes.
+    const isMore = isLess ? gone.length > others.length : !isFigure && gone.length > others.length + 1;
     return isMore ? gone : [];
   });
   return missing.length > 0 ? [`(Words:) ${inShort(missing)}`] : [];
