@@ -200,6 +200,18 @@ test.each<[string, [string, string?][], [string, string?][], string[]]>([
   expect(change?.lost).toMatchObject({ things: [], looks: lost });
 });
 
+test('an office program that writes the lighter colours of a theme in another way takes no mark away', async () => {
+  const now = await sheet(['Berg 12', GREY], ['Tal 9'], ['See 4', YELLOW]);
+  const zip = await JSZip.loadAsync(now);
+  const styles = (await zip.file('xl/styles.xml')?.async('string')) ?? '';
+  const inTheme = styles
+    .replace(`rgb="${GREY}"`, 'theme="4" tint="0.8"')
+    .replace(`rgb="${YELLOW}"`, 'theme="4" tint="0.4"');
+  zip.file('xl/styles.xml', inTheme);
+  const change = await changeOf('xlsx', await zip.generateAsync({ type: 'uint8array' }), now);
+  expect(change?.lost.looks).toEqual([]);
+});
+
 test.each<[string, string[], string[], string[]]>([
   ['a word stands where a figure did', ['Berg 12', 'Tal 9'], ['Berg free', 'Tal 9'], []],
   ['a formula has no figure yet', ['Berg 12', 'Tal 9'], ['Berg =7+5', 'Tal 9'], []],

@@ -37,7 +37,7 @@ function counted(text = ''): (word: string) => number {
 
 const linesOf = (text = ''): string[] => text.split('\n').filter(Boolean);
 
-/** Another look of the same kind has taken over these pieces, and little else: orange instead of yellow. */
+/** Another look of the same kind has taken over most of these pieces, and little else: orange instead of yellow. */
 const takesOver = (
   other: string,
   pieces: readonly string[],
@@ -45,7 +45,8 @@ const takesOver = (
   now: DocumentRead,
 ): boolean => {
   const gained = without(linesOf(now.looks[other]), linesOf(old.looks[other]));
-  return gained.length < pieces.length * 2 && without(pieces, gained).length === 0;
+  const shared = pieces.length - without(pieces, gained).length;
+  return shared * 2 > Math.max(pieces.length, gained.length);
 };
 
 /**

@@ -28,7 +28,8 @@ export const looksOf = (properties: string): string[] =>
     if (name === 'pStyle') return STYLES.test(value) ? `Style:${value.toLowerCase()}` : [];
     if (NAMES[name]) return OFF.test(value) ? [] : NAMES[name];
     const colour = valueIn(attributes, name === 'shd' ? 'w:fill' : '(?:w:val|rgb|theme|indexed)');
-    return NO_COLOUR.test(colour) ? [] : `Colour:${colour.slice(-6)}`;
+    // A workbook names many colours as lighter ones of a few.
+    return NO_COLOUR.test(colour) ? [] : `Colour:${colour.slice(-6)}${valueIn(attributes, 'tint')}`;
   });
 
 export function addWords(found: Record<string, string>, looks: readonly string[], words: string): void {

@@ -20,7 +20,7 @@ export const onOneLine = (text: string): string => text.replace(/\s+/g, ' ').tri
 
 /** Excel begins a note with its author's name. */
 export function commentLine(place: string, text: string, author = ''): string {
-  const by = author && !text.startsWith(author) ? ` by ${author}` : '';
+  const by = author.trim() && !text.startsWith(author) ? ` by ${author}` : '';
   return `(Comment on ${place}${by}:) ${onOneLine(text)}`;
 }
 
@@ -208,8 +208,9 @@ export async function extractXlsx(bytes: Buffer, earlier?: DocumentRead): Promis
         .trimEnd();
       if (!read) continue;
       const key = typed.join('\t');
-      // A script saves its formulas without the figures that they give.
-      const line = (/(?:^|\t)=/.test(read) && earlier?.rows?.get(key)) || read;
+      // A script saves its formulas without the figures that they give, and an office program adds these.
+      const known = earlier?.rows?.get(key) ?? read;
+      const line = /(?:^|\t)=/.test(`${known}\t${read}`) ? known : read;
       if (key !== cells.join('\t')) rows.set(key, line);
       const words = line.split('\t');
       for (const [at, all] of marks) {
