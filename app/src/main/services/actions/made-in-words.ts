@@ -39,10 +39,15 @@ export function madeInWords(made: MadeFile, isWorkedIn: boolean, inside = made.r
   if (made.isGone) return t('main.perm.goes', { folder });
   const linesOf = (text = '') => text.split('\n').filter(Boolean);
   const come = linesOf(inside?.come);
-  const go = losingLines(linesOf(inside?.go), come);
-  const rows = [...go.map((row) => `− ${row}`), ...come.map((row) => `+ ${row}`)].map(inPersonsWords);
+  const { more = 0 } = inside ?? {};
+  const go = more > 0 ? linesOf(inside?.go) : losingLines(linesOf(inside?.go), come);
+  const rows = [
+    ...go.map((row) => `− ${row}`),
+    ...come.map((row) => `+ ${row}`),
+    ...(more > 0 ? [`… ${t('main.control.afterRunMore', { n: more })}`] : []),
+  ].map(inPersonsWords);
   const unseen = made.replacesTheirs ? t('main.perm.unseen') : '';
-  const word = inside ? (go.length > 0 ? '' : t('main.perm.wordsStay')) : unseen;
+  const word = inside ? (go.length + more > 0 ? '' : t('main.perm.wordsStay')) : unseen;
   const stays = made.replacesTheirs ? t('main.perm.oldStays', { folder }) : '';
   const worked = isWorkedIn ? [t('main.perm.workedIn')] : [];
   return [...worked, ...lengthInWords(made), ...rows, `${word} ${stays}`.trim()].filter(Boolean).join('\n');

@@ -884,16 +884,22 @@ test.each([
   ['echo 2024-06-01,-99,rent >> data/a.csv', ['+ 2024-06-01,-99,rent']],
   ["sed -i '70000s/12/13/' data/a.csv", ['− 2024-05-01,12,loop', '+ 2024-05-01,13,loop']],
   ["sed -i '1i day,sum,kind' data/a.csv", ['+ day,sum,kind']],
-  ["sed -i 's/12/13/' data/a.csv", []],
+  [
+    "sed -i 's/12/13/' data/a.csv",
+    [
+      ...Array(20).fill('− 2024-05-01,12,loop'),
+      ...Array(20).fill('+ 2024-05-01,13,loop'),
+      `… ${t('main.control.afterRunMore', { n: 69_980 })}`,
+    ],
+  ],
 ])('before `%s` writes into a long table, the card shows which rows differ', async (line, rows) => {
   const files = { ...TREE, 'data/a.csv': '2024-05-01,12,loop\n'.repeat(70_000) };
   const { run, person } = openCommands('edits', files);
   expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
   const told = person.cards.find(({ kind }) => kind === 'edit')?.change?.split('\n') ?? [];
-  expect(told.filter((each) => /^[−+] /.test(each))).toEqual(rows);
+  expect(told.filter((each) => /^[−+…] /.test(each))).toEqual(rows);
   const losesRow = rows.some((row) => row.startsWith('−'));
-  const [staying, unseen] = [/^Все слова в нём остаются. Прежний файл/, /показать нельзя.* Прежний файл/];
-  expect(told.at(-1)).toMatch(losesRow ? /^Прежний файл/ : rows.length > 0 ? staying : unseen);
+  expect(told.at(-1)).toMatch(losesRow ? /^Прежний файл/ : /^Все слова в нём остаются. Прежний файл/);
 });
 
 test('a script turns a table in an old encoding into UTF-8, and the old one is kept', async () => {

@@ -1,7 +1,16 @@
 // What differs between two states of a letter or a workbook, for the person who decides between them.
 
-/** More nobody reads on a card. */
+/** More nobody reads on a card: then the first lines tell what kind of change it is. */
 const SHOWN_MAX_CHARS = 16_000;
+const FIRST_LINES = 20;
+const FIRST_LINE_MAX_CHARS = 500;
+
+export interface ChangedLines {
+  readonly go: string;
+  readonly come: string;
+  /** Where these are only the first: how many more go or come. */
+  readonly more?: number;
+}
 
 /** Those that the others lack. A row that only moves, as where a script sorts them anew, goes nowhere. */
 export function without(lines: readonly string[], others: readonly string[]): string[] {
@@ -14,17 +23,20 @@ export function without(lines: readonly string[], others: readonly string[]): st
   });
 }
 
-const joined = (lines: readonly string[]): string =>
-  lines
-    .filter((line) => line.trim())
-    .map((line) => `${line}\n`)
-    .join('');
+export const joined = (lines: readonly string[]): string => lines.map((line) => `${line}\n`).join('');
 
-/** The lines that go and come: none where all only move. Nothing where that is too much to be read. */
-export function changedLines(before: string, after: string): { go: string; come: string } | undefined {
+/** The lines that go and come: none where all only move. Nothing where they are too long to be read. */
+export function changedLines(before: string, after: string): ChangedLines | undefined {
   const [old, now] = [before, after].map((text) => text.split(/\r?\n/)) as [string[], string[]];
-  const [go, come] = [joined(without(old, now)), joined(without(now, old))];
-  return go.length + come.length <= SHOWN_MAX_CHARS ? { go, come } : undefined;
+  const [go, come] = [without(old, now), without(now, old)].map((lines) =>
+    lines.filter((line) => line.trim()),
+  ) as [string[], string[]];
+  const whole = { go: joined(go), come: joined(come) };
+  if (whole.go.length + whole.come.length <= SHOWN_MAX_CHARS) return whole;
+  const [first, firstNow] = [go.slice(0, FIRST_LINES), come.slice(0, FIRST_LINES)];
+  const isReadable = [...first, ...firstNow].every((line) => line.length <= FIRST_LINE_MAX_CHARS);
+  const more = Math.max(go.length, come.length) - FIRST_LINES;
+  return isReadable && more > 0 ? { go: joined(first), come: joined(firstNow), more } : undefined;
 }
 
 const cellsOf = (line: string): string[] =>

@@ -1,10 +1,10 @@
 // What a changed letter or workbook has lost, beside the words that everybody compares: a picture, or the yellow of who has paid.
-import { changedLines, without } from './changed-words.ts';
+import { type ChangedLines, changedLines, joined, without } from './changed-words.ts';
 import type { DocumentRead } from './document-looks.ts';
 
 export interface DocumentChange {
   /** The lines that go and come. Missing where that is too much to be read. */
-  readonly rows?: { readonly go: string; readonly come: string };
+  readonly rows?: ChangedLines;
   /**
    * What it no longer has, a line for each: words in whose place none came, pictures, charts and comments, and the looks of
    * words that stay.
@@ -133,9 +133,8 @@ function lostWords(old: string, now: string): string[] {
 export function changeOf(old: DocumentRead, now: DocumentRead): DocumentChange {
   const rows = changedLines(old.text, now.text);
   const [looks, marked] = [lostLooks(old, now), lostLooks(now, old)];
-  const joined = (lines: readonly string[]) => lines.map((line) => `${line}\n`).join('');
   return {
     lost: { words: lostWords(old.text, now.text), things: lostThings(old.text, now.text), looks },
-    ...(rows && { rows: { go: rows.go + joined(looks), come: rows.come + joined(marked) } }),
+    ...(rows && { rows: { ...rows, go: rows.go + joined(looks), come: rows.come + joined(marked) } }),
   };
 }

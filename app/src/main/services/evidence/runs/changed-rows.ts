@@ -1,14 +1,9 @@
 // What a script has changed in a long table. Few scripts change more than some rows, and a card can show these.
-import { changedLines } from '../../files/changed-words.ts';
+import { type ChangedLines, changedLines } from '../../files/changed-words.ts';
 import { readableText } from '../../files/text-file.ts';
 
 const STEP_BYTES = 64 * 1024;
 const LINE_END = 10;
-
-export interface ChangedRows {
-  readonly go: string;
-  readonly come: string;
-}
 
 /** How many bytes two states have in common; `from` their beginning, or their end. */
 function common(one: Buffer, other: Buffer, from: 'START' | 'END', most: number): number {
@@ -43,8 +38,8 @@ export function keepsAll(old: Buffer, now: Buffer): boolean {
   return found === rows.length;
 }
 
-/** The rows that go and come, in whatever encoding. Nothing where that is too much to be read. */
-export function changedRows(old: Buffer, now: Buffer): ChangedRows | undefined {
+/** The rows that go and come, in whatever encoding. Nothing where they can't be read. */
+export function changedRows(old: Buffer, now: Buffer): ChangedLines | undefined {
   const shorter = Math.min(old.length, now.length);
   const differs = common(old, now, 'START', shorter);
   const start = differs === 0 ? 0 : old.lastIndexOf(LINE_END, differs - 1) + 1;

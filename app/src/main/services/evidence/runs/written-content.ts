@@ -3,6 +3,7 @@ import { basename, extname } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { kindOf } from '../../../../shared/studio-docs.ts';
 import { readPlainFile } from '../../../core/safe/index.ts';
+import type { ChangedLines } from '../../files/changed-words.ts';
 import {
   isData,
   isLongData,
@@ -13,7 +14,6 @@ import {
   MADE_MAX_BYTES,
   textMaxBytes,
 } from '../../files/index.ts';
-import type { ChangedRows } from './changed-rows.ts';
 import { hasKeyWithin, holdsKey } from './known-bytes.ts';
 import { isText, linesIn } from './project-files.ts';
 
@@ -28,7 +28,7 @@ export interface MadeFile {
   /** The file in whose place it comes. */
   readonly before?: Pick<MadeFile, 'size' | 'lines'>;
   /** Of a table of which only some rows differ. */
-  readonly rows?: ChangedRows;
+  readonly rows?: ChangedLines;
   /** In its place stands a file of the person, whose bytes are nowhere else. */
   readonly replacesTheirs?: boolean;
   /** Nothing comes in the old one's place: it goes as soon as it is empty. */
