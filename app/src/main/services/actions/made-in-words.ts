@@ -33,6 +33,10 @@ export const inPersonsWords = (text: string): string =>
     (_, name: string, where: string) => `(${t(`main.shown.${name}`)}${where.replace(/ (?:on|by) /g, ', ')}`,
   );
 
+/** Where only the first lines are shown. */
+export const moreLines = ({ more = 0 }: { readonly more?: number } = {}): string[] =>
+  more > 0 ? [`… ${t('main.control.afterRunMore', { n: more })}`] : [];
+
 /** All that a card can tell of a picture, a document or a long table, and where the old one stays. */
 export function madeInWords(made: MadeFile, isWorkedIn: boolean, inside = made.rows): string {
   const folder = replacedDir();
@@ -41,13 +45,11 @@ export function madeInWords(made: MadeFile, isWorkedIn: boolean, inside = made.r
   const come = linesOf(inside?.come);
   const { more = 0 } = inside ?? {};
   const go = more > 0 ? linesOf(inside?.go) : losingLines(linesOf(inside?.go), come);
-  const rows = [
-    ...go.map((row) => `− ${row}`),
-    ...come.map((row) => `+ ${row}`),
-    ...(more > 0 ? [`… ${t('main.control.afterRunMore', { n: more })}`] : []),
-  ].map(inPersonsWords);
+  const rows = [...go.map((row) => `− ${row}`), ...come.map((row) => `+ ${row}`), ...moreLines(inside)].map(
+    inPersonsWords,
+  );
   const unseen = made.replacesTheirs ? t('main.perm.unseen') : '';
-  const word = inside ? (go.length + more > 0 ? '' : t('main.perm.wordsStay')) : unseen;
+  const word = inside ? (go.length > 0 ? '' : t('main.perm.wordsStay')) : unseen;
   const stays = made.replacesTheirs ? t('main.perm.oldStays', { folder }) : '';
   const worked = isWorkedIn ? [t('main.perm.workedIn')] : [];
   return [...worked, ...lengthInWords(made), ...rows, `${word} ${stays}`.trim()].filter(Boolean).join('\n');

@@ -2,7 +2,7 @@
 import { join } from 'node:path';
 import { t } from '../../core/i18n.ts';
 import { ownTemp, removeFolder } from '../../core/own-temp.ts';
-import { inPersonsWords } from '../actions/made-in-words.ts';
+import { inPersonsWords, moreLines } from '../actions/made-in-words.ts';
 import { documentChange, isOfficeKind } from '../files/index.ts';
 import { runGit } from './run-git.ts';
 
@@ -28,7 +28,10 @@ export async function documentDiff(root: string, names: readonly string[]): Prom
     await runGit(['read-tree', 'HEAD'], root, index);
     await runGit(['checkout-index', `--prefix=${folder}/`, '--', old], root, index);
     const { rows } = (await documentChange(join(folder, old), join(root, now))) ?? {};
-    return rows ? signed('-', rows.go) + signed('+', rows.come) || t('main.perm.wordsStay') : '';
+    if (!rows) return '';
+    return (
+      signed('-', rows.go) + signed('+', rows.come) + moreLines(rows).join('') || t('main.perm.wordsStay')
+    );
   } finally {
     await removeFolder(folder);
   }

@@ -336,6 +336,14 @@ test('of a Word letter the window shows the words that came and went', async () 
   const write = async (name: string, text: string) =>
     writeFileSync(join(root, name), await docxWith('Dear Ms Ott', text));
   await write('my letter.docx', 'It costs 7 euro.');
+  const writeList = async (price: number) =>
+    writeFileSync(
+      join(root, 'list.docx'),
+      await docxWith(
+        ...Array.from({ length: 500 }, (_none, n) => `Item ${n} costs ${price} euro this year.`),
+      ),
+    );
+  await writeList(7);
   git('add', '.');
   git('commit', '-qm', 'letter');
   await write('my letter.docx', 'It costs 8 euro.');
@@ -351,6 +359,9 @@ test('of a Word letter the window shows the words that came and went', async () 
   };
   expect(await shown('"my letter.docx"')).toEqual(['-It costs 7 euro.', '+It costs 8 euro.']);
   expect(await shown()).toEqual([t('main.git.documentDiff'), t('changes.noText')]);
+  await writeList(8);
+  const list = await shown('list.docx');
+  expect(list && [list.length, list.at(-1)]).toEqual([41, `… ${t('main.control.afterRunMore', { n: 480 })}`]);
 });
 
 test('photos that were put into a folder are moves, and none seems deleted', async () => {
