@@ -57,6 +57,14 @@ test('what a program has written in its own forms may get its old ones again', (
   expect(newForms(tables[1], tables[0])).toEqual([]);
 });
 
+test('a table from Windows loses its line ends beside the numbers that are entered, or another one gets them', () => {
+  const tables = [LIST.replaceAll('\n', '\r\n'), edited(['555', '556'], ['8.40', '9.10'])].map((text) =>
+    Buffer.from(text),
+  );
+  expect(newForms(...(tables as [Buffer, Buffer]))).toEqual(['CRLF → LF']);
+  expect(newForms(...(tables.reverse() as [Buffer, Buffer]))).toEqual(['LF → CRLF']);
+});
+
 test('one long row among many short ones takes no room in these', () => {
   const table = `a,b\n${'1,'.repeat(100_000)}\n${'5,6\n'.repeat(100_000)}`;
   expect(newForms(Buffer.from(table), Buffer.from(`${table}7,8\n`))).toEqual([]);

@@ -8,9 +8,9 @@ import { encodingOf, readableText } from './text-file.ts';
 const EMPTY = /^(?:#?n\/?a|<na>|nan|null|none)$/i;
 const DAY = /^(\d{1,4})[-./](\d{1,2})[-./](\d{1,4})(?:[ T]00:00(?::00)?)?$/;
 const SIGNS = ['\t', ';', '|', ','];
-/** A number, a day or a truth as programs write it by themselves, and of a whole table its sign, its numbered rows and its encoding. */
+/** A number, a day or a truth as programs write it by themselves, and of a whole table its sign, its numbered rows, its line ends and its encoding. */
 const UNASKED =
-  /^(?:-?(?:0|[1-9]\d*)(?:\.(?:0|\d*[1-9]))?(?:e[-+]?\d+)?|\d{4}-\d\d-\d\d\b.*|true|false|","|"", .*|UTF-8)$/i;
+  /^(?:-?(?:0|[1-9]\d*)(?:\.(?:0|\d*[1-9]))?(?:e[-+]?\d+)?|\d{4}-\d\d-\d\d\b.*|true|false|","|"", .*|(?:CR)?LF|UTF-8)$/i;
 const isUnasked = ([, now]: Form): boolean => UNASKED.test(now) || EMPTY.test(now) || now === '';
 
 type Form = readonly [old: string, now: string];
@@ -77,14 +77,17 @@ function partnersOf<Each extends { readonly name: string }>(old: readonly Each[]
   });
 }
 
-/** The sign between its cells, and its encoding. */
+/** The sign between its cells, its encoding, and how its lines end: with others, each line counts as changed. */
 function formsOfFile(tables: readonly Buffer[], texts: readonly string[]): Form[] {
   const signs = texts.map(partedBy);
   const shown = signs.includes('\n') ? [] : signs.map((sign) => JSON.stringify(sign));
   const encodings = tables.map(encodingOf);
   // Once the only umlaut has gone, nothing tells them apart.
   const isAny = encodings.includes('ANSI') && tables.some((table) => isAscii(table));
-  return [shown, isAny ? [] : encodings].flatMap(([old = '', now = '']) => (old === now ? [] : [[old, now]]));
+  const ends = texts.map((text) => (text.includes('\r\n') ? 'CRLF' : 'LF'));
+  return [shown, isAny ? [] : encodings, ends].flatMap(([old = '', now = '']) =>
+    old === now ? [] : [[old, now]],
+  );
 }
 
 /**
