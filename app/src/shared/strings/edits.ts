@@ -106,7 +106,7 @@ export const editsStrings: Strings = {
   'main.shown.Picture': { ru: 'Картинка', en: 'Picture', hy: 'Նկար' },
   'main.shown.Chart': { ru: 'Диаграмма', en: 'Chart', hy: 'Գծապատկեր' },
   'main.shown.Comment': { ru: 'Комментарий', en: 'Comment', hy: 'Մեկնաբանություն' },
-  'main.shown.Text box': { ru: 'Надпись', en: 'Text box', hy: 'Տեքստային դաշտ' },
+  'main.shown.Textbox': { ru: 'Надпись', en: 'Text box', hy: 'Տեքստային դաշտ' },
   'main.shown.Shape': { ru: 'Фигура', en: 'Shape', hy: 'Ձև' },
   'main.shown.Words': { ru: 'Слова', en: 'Words', hy: 'Բառեր' },
   'main.shown.Deleted': { ru: 'Удалено', en: 'Deleted', hy: 'Ջնջված է' },

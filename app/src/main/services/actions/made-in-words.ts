@@ -30,7 +30,8 @@ const SHOWN =
 export const inPersonsWords = (text: string): string =>
   text.replace(
     SHOWN,
-    (_, name: string, where: string) => `(${t(`main.shown.${name}`)}${where.replace(/ (?:on|by) /g, ', ')}`,
+    (_, name: string, where: string) =>
+      `(${t(`main.shown.${name.replace(' ', '')}`)}${where.replace(/ (?:on|by) /g, ', ')}`,
   );
 
 /** Where only the first lines are shown. */
