@@ -2,6 +2,9 @@
 // ordered that, as a rule, so the agent hears of it first.
 import { breathe } from '../../core/breathe.ts';
 import { disk } from '../../core/safe/index.ts';
+import { readFileSync } from '../../core/safe/patient-fs.ts';
+import { copiesOf } from '../edits/kept-copies.ts';
+import { haveSameBytes } from '../evidence/runs/native-run-check.ts';
 import { isTable, newForms } from '../files/index.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
@@ -20,16 +23,28 @@ function headOf(path: string): Buffer {
 export const isOwnWriting = (turn: FileTurn, { path, outputKind }: CopyChange): boolean =>
   (!outputKind || ownPrograms(turn).length > 0) && !isOwnFile(turn.made, path);
 
+/** An old state that was kept comes back as it was: the command has written nothing of it. */
+async function isBroughtBack({ path, content, made }: CopyChange): Promise<boolean> {
+  const text = Buffer.from(content ?? '');
+  for (const copy of copiesOf(path)) {
+    if (disk().stat(copy)?.size !== (made?.size ?? text.length)) continue;
+    if (made ? await haveSameBytes(copy, made.at) : readFileSync(copy).equals(text)) return true;
+  }
+  return false;
+}
+
 export async function withTablesRead(turn: FileTurn, changes: readonly CopyChange[]): Promise<CopyChange[]> {
   const read: CopyChange[] = [];
-  for (const change of changes) {
+  for (const { forms: inSheets = [], ...change } of changes) {
     const { path, operation, content, made, isLonger } = change;
     const isRewritten = operation === 'edit_file' && isTable(path) && !(isLonger || made?.isGone);
+    let forms = inSheets;
     if (isRewritten && isOwnWriting(turn, change)) {
       await breathe();
-      const forms = newForms(headOf(path), made ? headOf(made.at) : Buffer.from(content ?? ''));
-      read.push(forms.length > 0 ? { ...change, forms } : change);
-    } else read.push(change);
+      forms = newForms(headOf(path), made ? headOf(made.at) : Buffer.from(content ?? ''));
+    }
+    const isNew = forms.length > 0 && !(await isBroughtBack(change));
+    read.push(isNew ? { ...change, forms } : change);
   }
   return read;
 }

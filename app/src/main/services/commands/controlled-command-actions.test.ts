@@ -743,6 +743,17 @@ test('an agent hears before the person’s phone numbers lose their zeros, and b
   expect([...access.replaced]).toEqual([`${at('list.csv')} (${t('main.perm.isYours')}, 0911 → 911)`]);
 });
 
+test('an old table that was kept comes back at once, whatever form its values have', async () => {
+  const list = 'name,phone,code\nOtt,911,2763\nMay,825,1099\n';
+  const { run, read, text } = openCommands('auto', { 'list.csv': list });
+  read('list.csv');
+  expect(await run('sed', '-i', 's/,\\([0-9]\\)/,0\\1/g', 'list.csv')).toMatchObject({ ok: true });
+  expect(text('list.csv')).toContain('0911');
+  const [copy = ''] = readdirSync(replacedDir());
+  expect(await run('cp', join(replacedDir(), copy), 'list.csv')).toMatchObject({ ok: true });
+  expect(text('list.csv')).toBe(list);
+});
+
 test('the fast copy that a script of the person keeps of its table is renewed without a word', async () => {
   const { run, access, at, root, person } = openCommands('edits', {
     'report.sh': `printf '\\0new' > cache/table.pkl\n`,

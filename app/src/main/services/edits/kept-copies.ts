@@ -33,6 +33,9 @@ export function noteCopies(copies: readonly (readonly [copy: string, path: strin
 export const newestCopies = (): ReadonlyMap<string, string> =>
   new Map([...known()].map(([copy, path]) => [path, copy]));
 
+export const copiesOf = (path: string): string[] =>
+  [...known()].flatMap(([copy, file]) => (file === path ? copy : []));
+
 /**
  * Those of the project's files, for a line that names their folder, and a list of which file each one is: many a folder has a
  * file of the same name.
