@@ -161,11 +161,10 @@ export async function extractXlsx(bytes: Buffer, earlier?: DocumentRead): Promis
   const startsIn1904 = /<workbookPr\b[^>]*date1904="(?:1|true)"/.test(workbook);
   const sheets = new Map((await partsUnder(zip, 'xl/workbook.xml')).map(({ id, path }) => [id, path]));
 
-  function cellText(attributes: string, inner: string): string {
+  function cellText(attributes: string, inner: string, formula = ''): string {
     const kind = valueIn(attributes, 't');
     if (kind === 'inlineStr') return textIn(inner);
     const value = withXmlSigns(elements(inner, 'v')[0]?.inner ?? '');
-    const formula = elements(inner, 'f')[0]?.inner;
     // A script has written it, and no office program has worked it out yet.
     if (!value) return formula ? `=${withXmlSigns(formula)}` : '';
     if (kind === 's') return shared[+value] ?? '';
@@ -196,8 +195,8 @@ export async function extractXlsx(bytes: Buffer, earlier?: DocumentRead): Promis
         const ref = valueIn(cell.attributes, 'r');
         const column = columnOf(ref);
         const at = column < 0 ? cells.length : column;
-        const [formula] = elements(cell.inner, 'f');
-        cells[at] = cellText(cell.attributes, cell.inner).replace(/\s+/g, ' ');
+        const [formula] = cell.inner.includes('<f') ? elements(cell.inner, 'f') : [];
+        cells[at] = cellText(cell.attributes, cell.inner, formula?.inner).replace(/\s+/g, ' ');
         typed[at] = formula ? formulaOf(formula, at, number) : cells[at];
         const own = [...(formula ? ['Formula'] : []), ...(commented.has(ref) ? ['Comment'] : [])];
         marks.push([at, [...(looksOfStyle[+valueIn(cell.attributes, 's')] ?? []), ...own]]);
