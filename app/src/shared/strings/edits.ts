@@ -118,6 +118,11 @@ export const editsStrings: Strings = {
   'main.shown.Struck': { ru: 'Зачёркнутый', en: 'Struck out', hy: 'Գծանցված' },
   'main.shown.Style': { ru: 'Стиль', en: 'Style', hy: 'Ոճ' },
   'main.shown.Formula': { ru: 'Формула', en: 'Formula', hy: 'Բանաձև' },
+  'main.shown.Layout': {
+    ru: 'Ширина столбцов, фильтр',
+    en: 'Column widths, filter',
+    hy: 'Սյունակների լայնություն, զտիչ',
+  },
   'main.shown.Field': { ru: 'Поле или ссылка', en: 'Field or link', hy: 'Դաշտ կամ հղում' },
   'main.perm.oldStays': {
     ru: 'Прежний файл останется в папке {folder}',

@@ -294,13 +294,17 @@ test('a comment that stays in its place while the rows are sorted is told by the
   expect(change?.lost).toEqual({ words: [], things: [], looks: ['(Comment:) Emil'] });
 });
 
-test('so is a sheet that loses its list to choose from and its colours by rule', async () => {
+test('so is a sheet of mere values, without its list to choose from, its colours by rule and its widths', async () => {
   const rules =
     '<conditionalFormatting><cfRule/></conditionalFormatting><dataValidations><dataValidation/></dataValidations>';
   const [old, now] = await Promise.all([sheet(['Berg 12']), sheet(['Berg 12'])]);
   const zip = await JSZip.loadAsync(old);
   const xml = (await zip.file('xl/a.xml')?.async('string')) ?? '';
-  zip.file('xl/a.xml', xml.replace('</worksheet>', `${rules}$&`));
+  zip.file('xl/a.xml', xml.replace('</worksheet>', `<cols><col/></cols>${rules}$&`));
   const change = await changeOf('xlsx', await zip.generateAsync({ type: 'uint8array' }), now);
-  expect(change?.lost.looks).toEqual(['(Colour:) Towns', '(Field:) Towns']);
+  expect(change?.lost.looks).toEqual([
+    '(Colour:) Towns: Berg 12',
+    '(Field:) Towns: Berg 12',
+    '(Layout:) Towns: Berg 12',
+  ]);
 });

@@ -225,9 +225,14 @@ export async function extractXlsx(bytes: Buffer, earlier?: DocumentRead): Promis
       if (length > DOC_TEXT_MAX_CHARS) break;
     }
     const name = valueIn(attributes, 'name');
-    // Cells may take their colour by a rule, or their words from a list.
-    if (/<cfRule\b/.test(sheet)) addWords(looks, ['Colour:rule'], name);
-    if (/<dataValidation\b/.test(sheet)) addWords(looks, ['Field'], name);
+    // Cells may take their colour by a rule, or their words from a list. A program that writes mere values takes all of this away.
+    const ofSheet = [
+      ...(/<cfRule\b/.test(sheet) ? ['Colour:rule'] : []),
+      ...(/<dataValidation\b/.test(sheet) ? ['Field'] : []),
+      ...(/<(?:col|pane|autoFilter|mergeCell)\b/.test(sheet) ? ['Layout'] : []),
+    ];
+    // That may name the sheet anew.
+    addWords(looks, ofSheet, `${name}: ${lines.find(Boolean) ?? ''}`);
     // Small ones may stand in the cells themselves.
     const charts = elements(sheet, 'sparklineGroup').map(() => '(Chart)');
     texts.push([`# ${name}`, ...lines, ...beside, ...charts, ...marginLines(sheet)].join('\n'));
