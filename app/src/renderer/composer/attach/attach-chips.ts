@@ -7,14 +7,17 @@ import { keyActivate } from '../../base/elements.ts';
 import { t } from '../../base/i18n.ts';
 import { pressedAt } from '../../base/popup.ts';
 import { refreshSendState } from '../../send/send-button.ts';
+import { hasQueue } from '../../state/agents.ts';
 import { calls } from '../../state/calls/index.ts';
 import { knownInst } from '../../state/windows.ts';
 import { colOfInstance, focusInput } from '../../windows/lookups.ts';
+import { windowCaps } from '../provider-models.ts';
 
 /** Shows above the window's input which files go with its next message. */
 export function renderAttach(instanceId: string): void {
   const col = colOfInstance(instanceId);
-  const inst = knownInst(col?.dataset.agent ?? '', instanceId);
+  const { agent = '' } = col?.dataset ?? {};
+  const inst = knownInst(agent, instanceId);
   if (!col || !inst) return;
   const chips = inst.attachments.map((attachment, at) => {
     const label = el('span', 'att-label', tellingName(attachment.name));
@@ -28,6 +31,8 @@ export function renderAttach(instanceId: string): void {
     remove.ariaLabel = t('attach.removeAttach');
     const isCut = attachment.kind === 'text' && attachment.truncated;
     const cut = isCut ? [el('span', 'side-note whole', t('attach.beginning'))] : [];
+    if (isCut && 'path' in attachment && attachment.path && !hasQueue(agent))
+      void forgetCut(agent, instanceId, cut);
     return el(
       'span',
       'att-chip',
@@ -40,6 +45,12 @@ export function renderAttach(instanceId: string): void {
   col.querySelector('.attach-row')?.remove();
   if (chips.length > 0) col.querySelector('.composer-top')?.before(el('div', 'attach-row', ...chips));
   refreshSendState(col);
+}
+
+/** A model with commands looks through the whole file, wherever the message cuts it. */
+async function forgetCut(agent: string, instanceId: string, notes: readonly HTMLElement[]): Promise<void> {
+  const { hasCommands } = await windowCaps(agent, instanceId);
+  if (hasCommands) for (const note of notes) note.remove();
 }
 
 /** Makes an element open the attachment, by pointer and by keyboard. */

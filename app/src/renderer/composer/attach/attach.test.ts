@@ -56,8 +56,8 @@ test.each([
 });
 
 test.each([
-  ['folder', 'a.PNG book.xlsx d.zip scan.pdf'],
-  ['plan', 'a.PNG'],
+  ['folder', 'a.PNG book.xlsx d.zip scan.pdf long.csv'],
+  ['plan', 'a.PNG long.csv'],
 ])('a model by key that may “%s” takes %s', async (level, kept) => {
   projects.push({ path: '/p', enabled: true });
   onTestFinished(() => void projects.splice(0));
@@ -68,12 +68,16 @@ test.each([
     { name: 'book.xlsx', kind: 'file', path: '/up/book.xlsx', content: 'June 7', truncated: false },
     { name: 'd.zip', kind: 'file', path: '/up/d.zip' },
     { name: 'scan.pdf', kind: 'doc-error', error: 'It is a scan', path: '/up/scan.pdf' },
+    { ...text('long.csv'), path: '/up/long.csv' },
   ]);
   expect(texts(col, '.att-label').join(' ')).toBe(kept);
   const told = fileBlocks(xInst(col.dataset.instanceId ?? '').attachments).join('\n');
   const places = [...told.matchAll(/itself lies at (\S+), for your commands/g)].map(([, path]) => path);
   expect(places.join(' ')).toBe(level === 'plan' ? '' : '/up/book.xlsx /up/d.zip /up/scan.pdf');
   expect(texts(document, '.toast').join()).toContain('It is a scan');
+  // By its commands it reads on.
+  await settled();
+  expect(texts(col, '.att-chip .side-note')).toEqual(level === 'plan' ? ['only the beginning'] : []);
 });
 
 test('a message that is sent anew in other words keeps its files and quotes', async () => {
