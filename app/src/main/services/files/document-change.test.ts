@@ -302,9 +302,5 @@ test('so is a sheet of mere values, without its list to choose from, its colours
   const xml = (await zip.file('xl/a.xml')?.async('string')) ?? '';
   zip.file('xl/a.xml', xml.replace('</worksheet>', `<cols><col/></cols>${rules}$&`));
   const change = await changeOf('xlsx', await zip.generateAsync({ type: 'uint8array' }), now);
-  expect(change?.lost.looks).toEqual([
-    '(Colour:) Towns: Berg 12',
-    '(Field:) Towns: Berg 12',
-    '(Layout:) Towns: Berg 12',
-  ]);
+  expect(change?.lost.looks).toEqual(['(Colour:) Towns', '(Field:) Towns', '(Layout:) Towns']);
 });

@@ -94,6 +94,12 @@ function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
   });
 }
 
+/** A program that writes mere values takes all of this away, and may name the sheet anew. */
+const lostOfSheets = (old: DocumentRead, now: DocumentRead): string[] =>
+  Object.entries(old.ofSheets ?? {}).flatMap(([look, names]) =>
+    now.ofSheets?.[look] ? [] : `(${look}:) ${inShort(linesOf(names))}`,
+  );
+
 /** What a document shows beside its words. */
 const THINGS = ['Picture', 'Chart', 'Comment', 'Text box', 'Shape'];
 
@@ -132,7 +138,10 @@ function lostWords(old: string, now: string): string[] {
 
 export function changeOf(old: DocumentRead, now: DocumentRead): DocumentChange {
   const rows = changedLines(old.text, now.text);
-  const [looks, marked] = [lostLooks(old, now), lostLooks(now, old)];
+  const [looks, marked] = [
+    [...lostLooks(old, now), ...lostOfSheets(old, now)],
+    [...lostLooks(now, old), ...lostOfSheets(now, old)],
+  ];
   return {
     lost: { words: lostWords(old.text, now.text), things: lostThings(old.text, now.text), looks },
     ...(rows && { rows: { ...rows, go: rows.go + joined(looks), come: rows.come + joined(marked) } }),

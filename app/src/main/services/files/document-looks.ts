@@ -9,6 +9,8 @@ export interface DocumentRead {
   readonly looks: Looks;
   /** Of a workbook: by the look, the cells that have it. */
   readonly places?: Looks;
+  /** The sheets that have more than their cells: rules, lists to choose from, widths. */
+  readonly ofSheets?: Looks;
   /** Also its rows with formulas: by what is typed in one and how the rest is worked out, what it says. */
   readonly rows?: ReadonlyMap<string, string>;
 }

@@ -157,6 +157,7 @@ export async function extractXlsx(bytes: Buffer, earlier?: DocumentRead): Promis
   const [isDate, looksOfStyle] = [datesByStyle(styles), looksByStyle(styles)];
   const looks: Record<string, string> = {};
   const places: Record<string, string> = {};
+  const ofSheets: Record<string, string> = {};
   const rows = new Map<string, string>();
   const startsIn1904 = /<workbookPr\b[^>]*date1904="(?:1|true)"/.test(workbook);
   const sheets = new Map((await partsUnder(zip, 'xl/workbook.xml')).map(({ id, path }) => [id, path]));
@@ -225,17 +226,13 @@ export async function extractXlsx(bytes: Buffer, earlier?: DocumentRead): Promis
       if (length > DOC_TEXT_MAX_CHARS) break;
     }
     const name = valueIn(attributes, 'name');
-    // Cells may take their colour by a rule, or their words from a list. A program that writes mere values takes all of this away.
-    const ofSheet = [
-      ...(/<cfRule\b/.test(sheet) ? ['Colour:rule'] : []),
-      ...(/<dataValidation\b/.test(sheet) ? ['Field'] : []),
-      ...(/<(?:col|pane|autoFilter|mergeCell)\b/.test(sheet) ? ['Layout'] : []),
-    ];
-    // That may name the sheet anew.
-    addWords(looks, ofSheet, `${name}: ${lines.find(Boolean) ?? ''}`);
+    // Cells may take their colour by a rule, or their words from a list.
+    if (/<cfRule\b/.test(sheet)) addWords(ofSheets, ['Colour'], name);
+    if (/<dataValidation\b/.test(sheet)) addWords(ofSheets, ['Field'], name);
+    if (/<(?:col|pane|autoFilter|mergeCell)\b/.test(sheet)) addWords(ofSheets, ['Layout'], name);
     // Small ones may stand in the cells themselves.
     const charts = elements(sheet, 'sparklineGroup').map(() => '(Chart)');
     texts.push([`# ${name}`, ...lines, ...beside, ...charts, ...marginLines(sheet)].join('\n'));
   }
-  return { text: texts.join('\n\n'), looks, places, rows };
+  return { text: texts.join('\n\n'), looks, places, rows, ofSheets };
 }
