@@ -71,14 +71,15 @@ function checkAgentPlan(plan: TaskPlan): void {
   if (anySecret(plan)) fail('TASK_PLAN_UNREVIEWABLE', NO_SECRETS);
 }
 
-/** Charts, letters and tables: programs put them there, and some reports beside. There may be thousands. */
+/** Charts, letters and tables: programs put them there, and some reports beside. There may be thousands, or none yet. */
 function holdsOutput(folder: string): boolean {
   const names = namesIn(folder).filter((name) => !name.startsWith('.'));
   const others = names.filter((name) => !(isMadeKind(name) || isData(name)));
   const reports = others.filter(isPageKind);
   return (
-    names.length - others.length > reports.length &&
-    others.every((name) => isPageKind(name) || isFolder(join(folder, name)))
+    names.length === 0 ||
+    (names.length - others.length >= Math.max(1, reports.length) &&
+      others.every((name) => isPageKind(name) || isFolder(join(folder, name))))
   );
 }
 

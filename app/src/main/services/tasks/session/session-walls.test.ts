@@ -202,13 +202,12 @@ test('a plan that only moves files names their folders, also when both are there
 test('a plan that names a folder covers the tables and reports which a program of the project puts there, also the next time', async () => {
   const { startTurn, at, root, person, page } = openChat('ask');
   mkdirSync(at('reports'));
-  writeFileSync(at('reports/density.csv'), 'year;pairs\n');
   writeFileSync(
     at('run.sh'),
-    'echo "2027;4" >> reports/density.csv; echo "Four pairs, $(wc -l < reports/density.csv)" > reports/report.md; echo a > reports/days.csv\n',
+    'echo "2027;4" >> reports/density.csv; echo "Four pairs, $(wc -l < reports/density.csv)" > reports/report.md\n',
   );
   person.reactions.push(...Array(9).fill(YES));
-  for (const lines of [2, 3]) {
+  for (const lines of [1, 2]) {
     const { call, propose, tools } = startTurn('Make the tables anew.', { commandTools: true });
     await propose(({ scope, impact }) => ({
       scope: { ...scope, operations: ['command', 'create_file', 'edit_file'], targets: ['reports'] },
