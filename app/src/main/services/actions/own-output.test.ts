@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { createReadMap } from '../evidence/reads/agent-read-map.ts';
 import { leftAs, noteLeft } from './agents-left.ts';
 import { noteOwnOutput } from './own-output.ts';
 
@@ -13,7 +14,10 @@ test.each([
   ['import bills; bills.write_all()', 0],
   ["import bills; bills.write('H012', 'H171')", 0],
 ])('only a letter that the line itself names holds what the agent put there by order: %s', (line, count) => {
-  const turn = { instanceId: 'one', written: new Map(), found: new Map(), made: new Map() };
+  const turn = {
+    ...{ instanceId: 'one', written: new Map(), found: new Map(), made: new Map() },
+    readMap: createReadMap(),
+  };
   for (const path of LETTERS) noteLeft(path, 'old', { isMade: true });
   const changes = LETTERS.map((path) => ({
     ...{ path, operation: 'edit_file' as const, beforeRevision: 'old', content: '' },

@@ -143,10 +143,12 @@ export function noteOwnOutput(
     written,
     found,
     made: ownFiles,
-  }: Pick<FileAccess, 'instanceId' | 'written' | 'found' | 'made'>,
+    readMap,
+  }: Pick<FileAccess, 'instanceId' | 'written' | 'found' | 'made' | 'readMap'>,
   changes: readonly CopyChange[],
   line = '',
 ): void {
+  const own = readMap.ownChanges();
   for (const change of changes) {
     const { path, operation, beforeRevision, content, movedFrom, made, page } = change;
     if (content === null) noteOwnWrite(ownFiles, { path, before: null });
@@ -160,6 +162,7 @@ export function noteOwnOutput(
     const revision = made?.hash ?? written.get(movedFrom ?? '') ?? sha256Hex(content);
     written.set(path, revision);
     if (beforeRevision && !found.has(path)) found.set(path, beforeRevision);
+    if (isMadeKind(path) || isData(path)) own.noteMade(path, beforeRevision, revision);
     const leaving = {
       movedFrom,
       isByOrder: isByOrder(change, line),

@@ -3,7 +3,7 @@
 import { dirname } from 'node:path';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { isThere, resolveSafe } from '../../../core/safe/index.ts';
-import { branchAt, isData, isMadeKind, MADE_MAX_BYTES } from '../../files/index.ts';
+import { branchAt, MADE_MAX_BYTES } from '../../files/index.ts';
 import { fileRevision, statOf } from './disk-snapshots.ts';
 
 const CHATS_MAX = 64;
@@ -19,6 +19,9 @@ interface OwnChange {
   /** The time of the file's last change that the agent knows of. Only after another one there is something to tell. */
   readonly stamp: number | undefined;
 }
+interface Left extends OwnChange {
+  readonly revision: string | null;
+}
 type Replaced = ReadonlyMap<string, OwnChange>;
 const stampOf = (real: string) => statOf(real)?.ctimeMs;
 const firstOf = ({ before }: OwnChange): string | null | undefined => [...before][0];
@@ -28,6 +31,8 @@ export type OwnChanges = ReturnType<typeof createOwnChanges>;
 /** `known` answers the revision in which the turn knows a file. Every key is a real path. */
 export function createOwnChanges(known: (real: string) => string | null) {
   const replaced = new Map<string, OwnChange>();
+  /** Pictures, documents and long tables as a command has left them: the turn knows no text of these. */
+  const made = new Map<string, Left>();
   /** The files of which the turn was told that its change may be gone. */
   const told = new Set<string>();
   /** What the turn itself has moved away or deleted, maybe of an earlier turn. */
@@ -45,6 +50,13 @@ export function createOwnChanges(known: (real: string) => string | null) {
       });
       told.delete(real);
     },
+    noteMade(real: string, found: string | null, revision: string): void {
+      const { before = new Set([found]) } = made.get(real) ?? {};
+      made.delete(real);
+      const now = { before, branch: branchAt(dirname(real)), stamp: stampOf(real), revision };
+      dropOldest(made.set(real, now), MADE_MAX);
+    },
+    made: (): ReadonlyMap<string, Left> => made,
     hasReplaced: (real: string, revision: string): boolean =>
       replaced.get(real)?.before.has(revision) === true,
     /** Who comes back to this revision takes nothing of the turn's away. */
@@ -55,7 +67,7 @@ export function createOwnChanges(known: (real: string) => string | null) {
     },
     hasRemoved: (real: string): boolean => removed.has(real),
     clear(): void {
-      for (const each of [replaced, told, removed]) each.clear();
+      for (const each of [replaced, made, told, removed]) each.clear();
     },
     /** To be asked before the turn's own move, and noted after it. */
     moved(from: string): (to: string) => void {
@@ -129,9 +141,6 @@ export function takenBackWords(own: OwnChanges | undefined): string {
   return wordOf(files);
 }
 
-interface Left extends OwnChange {
-  readonly revision: string | null;
-}
 type State = Pick<Left, 'stamp' | 'revision'>;
 
 /** By chat, what its turns have changed, how the files stood of which the next one was told, and what stands below the last answer. */
@@ -141,20 +150,14 @@ const lastChanges = new Map<
 >();
 const wholeRevision = (real: string) => fileRevision(real, MADE_MAX_BYTES);
 
-/** What a turn leaves behind beside the texts that it knows. */
-interface TurnEnd {
-  /** What the person reads below its answer of files that are not made. */
-  readonly unmade: readonly string[];
-  /** By path, the digests of what its commands have left, and of what stood there before the first. */
-  readonly written: ReadonlyMap<string, string>;
-  readonly found: ReadonlyMap<string, string>;
-}
-
-/** A turn that never began has no changes, and nobody has heard what it was to be told. */
+/**
+ * A turn that never began has no changes, and nobody has heard what it was to be told. `unmade`: what the person reads below
+ * its answer of files that are not made.
+ */
 export function noteTurnEnd(
   chatId: string,
   own: OwnChanges | undefined,
-  { unmade = [], written = new Map(), found = new Map() }: Partial<TurnEnd> = {},
+  unmade: readonly string[] = [],
 ): void {
   if (!own) return;
   const { replaced = new Map(), told } = lastChanges.get(chatId) ?? {};
@@ -171,12 +174,7 @@ export function noteTurnEnd(
     const all = [...(left.get(real)?.before ?? []), ...change.before].filter((each) => each !== revision);
     left.set(real, { ...change, before: new Set(all), revision });
   }
-  // Of pictures, documents and long tables the turn knows no text.
-  const made = [...written].filter(([real]) => (isMadeKind(real) || isData(real)) && isThere(real));
-  for (const [real, revision] of made.slice(-MADE_MAX)) {
-    const before = new Set([found.get(real) ?? null]);
-    remember(real, { before, branch: branchAt(dirname(real)), stamp: stampOf(real) }, revision);
-  }
+  for (const [real, change] of own.made()) if (isThere(real)) remember(real, change, change.revision);
   for (const [real, change] of own.untold()) remember(real, change, own.leftIn(real));
   dropOldest(lastChanges.set(chatId, { replaced: left, told: new Map(), unmade }), CHATS_MAX);
 }

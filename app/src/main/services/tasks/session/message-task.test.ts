@@ -346,11 +346,13 @@ test('so it is with a chart and a table of 1.2 MB that a command has written, an
     ok: true,
     value: { appliedFiles: 2 },
   });
+  // The agent still answers.
+  writeFileSync(at('chart.pdf'), '%PDF 20 %%EOF');
   tools.close();
   const next = () => withTakenBack('chat', 'How warm was it?');
-  expect(next()).toBe('How warm was it?');
+  expect(next()).toMatch(/changed.* \S+chart\.pdf\./);
+  expect(next()).not.toContain('sensors.csv');
   writeFileSync(at('sensors.csv'), rows(21));
-  writeFileSync(at('chart.pdf'), '%PDF 20 %%EOF');
   expect(next()).toMatch(/taken back your last changes of \S+sensors\.csv\..*changed.* \S+chart\.pdf\./);
 });
 

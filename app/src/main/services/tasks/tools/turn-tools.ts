@@ -6,7 +6,7 @@ import { inputOnDisk } from '../../../core/disk-names.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
 import { isSilent, isThere, resolveSafe } from '../../../core/safe/index.ts';
 import { removeShown, showTemporary } from '../../../core/shown-temp.ts';
-import { type FileAccess, fileAccessForTurn } from '../../actions/controlled-file-actions.ts';
+import { fileAccessForTurn } from '../../actions/controlled-file-actions.ts';
 import { type CommandCapability, commandAccessForTurn } from '../../commands/controlled-command-access.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { noteToolCommandOutput } from '../../evidence/reads/read-receipts.ts';
@@ -95,7 +95,6 @@ export function createTurnTools(
   const waits = permissionAgent === 'claude' ? createCommandWaits() : undefined;
   let lifecycle: TurnLifecycle | undefined;
   let opened: TaskSession | undefined;
-  let fileAccess: FileAccess | undefined;
   let isEnded = false;
   let answer = '';
   /** What the person reads below it of files that are not made. */
@@ -119,14 +118,13 @@ export function createTurnTools(
 
   function session(): TaskSession {
     const readMap = lifecycle?.readMap;
-    const canWrite = () => fileTools && isAlive();
-    fileAccess ??= readMap && fileAccessForTurn({ ...access, readMap, canWrite });
     opened ??= openSession({
       ...binding,
       isAlive,
       commandAccess: commands(),
       commandsIn: commands,
-      fileAccess,
+      fileAccess:
+        readMap && fileAccessForTurn({ ...access, readMap, canWrite: () => fileTools && isAlive() }),
       readAccess: { canRead: () => fileRead },
       notePublished: (paths) => lifecycle?.turnSteps?.notePublished(paths),
       messageIsTask: true,
@@ -373,7 +371,7 @@ export function createTurnTools(
       opened?.close();
       for (const { places } of commandAccess.values()) places.close();
       removeShown(userSource.conversationRef);
-      noteTurnEnd(userSource.conversationRef, lifecycle?.readMap?.ownChanges(), { ...fileAccess, unmade });
+      noteTurnEnd(userSource.conversationRef, lifecycle?.readMap?.ownChanges(), unmade);
       keepSeen(userSource.conversationRef, lifecycle?.readMap);
     },
   };
