@@ -28,7 +28,7 @@ const linkify = (text: string, blocks: Blocks) =>
 const STRONG_UNDERSCORES = /(?<![\p{L}\p{N}_])__(?!\s)([^_]+)(?<!\s)__(?![\p{L}\p{N}_])/gu;
 
 /** What is settled, as agents and people mark it in a list. */
-const STRUCK = /~~(?!\s)([^~\n]+)(?<!\s)~~/g;
+const STRUCK = /~~(?!\s)([^~\n]+(?:~[^~\n]+)*)(?<!\s)~~/g;
 
 /** "35 000 ₽" stays on one line. A row of room numbers must not. */
 const SUM = /(?<![\d.,])\d{1,3}(?: \d{3}){1,3}(?!\d)(?: [₽€$֏%])?|\d [₽€$֏%]/g;

@@ -66,7 +66,7 @@ function withoutTail(address: string): string {
     const last = address[end - 1] as string;
     if (last === ')' && extra > 0) extra -= 1;
     else if (
-      !/[.,:;!?'*»”…\]]/.test(last) ||
+      !/[.,:;!?'*~»”…\]]/.test(last) ||
       (last === ';' && ENDS_IN_ENTITY.test(address.slice(end - 5, end)))
     )
       break;

@@ -47,6 +47,7 @@ test.each([
     '- ~~**Bill 4:** too much.~~ It has come.',
     '<ul><li><s><strong>Bill 4:</strong> too much.</s> It has come.</li></ul>',
   ],
+  ['~~Order ~20 chairs~~', '<p><s>Order ~20 chairs</s></p>'],
   ['`a*b*` и ``c`d``', '<p><code>a*b*</code> и <code>c`d</code></p>'],
   [
     'чайник[^3]: да, `x[^1]`\n[^3]: из лагеря',
@@ -62,6 +63,24 @@ test('in a file a paragraph flows that an editor has broken, and an address does
   expect(renderMd(text, undefined, undefined, true)).toBe(
     `<p>${long} visit took two hours.</p><p>Ms Ott<br>Main Street 5</p><p>${long}<br>visit</p><p>${long} <br>visit</p><p>${typed}<br>Ms Ott</p><p>${long} took hours.<br>Best regards<br>Ott</p>`,
   );
+});
+
+test.each([
+  ['**Present:** Anna, Bert, Carl, Dora, Emil, Fritz, Gustav, Hanna, Ida', '**Absent:** Jo'],
+  ['The balcony of the second floor needs new paint before the summer party', '✅ The keys are back'],
+  ['Собрать показания счётчиков во всех квартирах первого и второго этажа;', '– сверить их с прошлыми'],
+])('in a file lines that begin as items do stay apart: %s', (line, next) => {
+  const [paragraph] = renderMd(`${line}\n${next}`, undefined, undefined, true).split('<br>');
+  expect(paragraph).not.toContain(next.slice(-5));
+});
+
+test('what goes on below a task belongs to it', () => {
+  const long = 'Ask the plumber whether the pipe in the cellar holds another winter, or';
+  const task = `- [ ] ${long}\n  must go.\n\n  He has a key.`;
+  const shown = document.createElement('div');
+  shown.innerHTML = renderMd(task, undefined, undefined, true);
+  expect(shown.querySelector('.md-task')?.textContent).toBe(`${long} must go.`);
+  expect(shown.querySelector('li > p')?.textContent).toBe('He has a key.');
 });
 
 test('a number stays in one line with its unit, and nothing else in a table does', () => {

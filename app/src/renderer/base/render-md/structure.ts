@@ -17,11 +17,19 @@ interface Place {
 
 /** Deeper lists go on at this level, deeper quotations keep their marks. */
 const DEEPEST = 8;
+/** "**Absent:** Jo", "✅ Paid", "• Two keys", and behind the end of a sentence or an item "– two keys". */
+const OWN_LINE = /^(?:\*\*[^*]+:|[•·\u25A0-\u27BF\p{Extended_Pictographic}])/u;
+const isLong = (line: string) => line.length > 60;
+
 /**
- * The lines of an address or a verse are shorter than those that an editor has broken, and a paragraph in one line is longer.
- * A short line behind the end of a sentence is a greeting.
+ * Whether an editor has broken a line of a file here. Those of an address or a verse are shorter, and a paragraph in one line
+ * is longer. A short line behind the end of a sentence is a greeting.
  */
-const LONG_LINE = /^([^\n]{60,120}[^\\\s])\n(?!(?<=[.!?։]\n)[^\n]{0,59}(?:\n|$))/gm;
+function goesOn(line: string, next: string): boolean {
+  if (!isLong(line) || line.length > 121 || /[\\\s]$/.test(line) || OWN_LINE.test(next)) return false;
+  return !(/[.!?։]$/.test(line) && !isLong(next)) && !(/[.!?։;:]$/.test(line) && /^[–—] /.test(next));
+}
+
 // With "s": text copied from elsewhere may hold line signs that end no line here.
 const HEADING = /^(#{1,6})\s+(.+)$/s;
 export const ITEM = /^( *)([-*]|\d{1,9}[.)])(?:[ \t]+(.*))?$/s;
@@ -54,8 +62,13 @@ function linesMarkup(lines: readonly string[], place: Place): string {
   const shown: string[] = [];
   let paragraph: string[] = [];
   const endParagraph = () => {
-    const text = paragraph.join('\n');
-    if (text) shown.push(`<p>${inline(place.flows ? text.replace(LONG_LINE, '$1 ') : text)}</p>`);
+    const endOf = (line: string, at: number) =>
+      place.flows && goesOn(line, paragraph[at + 1] ?? '') ? ' ' : '\n';
+    const text = paragraph
+      .map((line, at) => line + endOf(line, at))
+      .join('')
+      .trimEnd();
+    if (text) shown.push(`<p>${inline(text)}</p>`);
     paragraph = [];
   };
   for (let at = 0; at < lines.length; ) {
@@ -134,6 +147,8 @@ function itemMarkup(lines: readonly string[], numbered: boolean, place: Place): 
   if (text === undefined) return `<li>${linesMarkup(lines, place).replace(/^<p>([\s\S]*?)<\/p>/, '$1')}</li>`;
   const state = mark === '~' ? ' half' : mark?.trim() ? ' done' : '';
   const box = `<span class="md-task-box${state}">${state === ' done' ? '✓' : ''}</span>`;
-  const row = `<div class="md-task">${box}<span>${inlineHtml(text, place.blocks, place.sources)}</span></div>`;
-  return `<li class="md-task-item">${row}${linesMarkup(lines.slice(1), place)}</li>`;
+  const whole = linesMarkup([text, ...lines.slice(1)], place);
+  const [, words = inlineHtml(text, place.blocks, place.sources), rest = linesMarkup(lines.slice(1), place)] =
+    /^<p>([\s\S]*?)<\/p>([\s\S]*)$/.exec(whole) ?? [];
+  return `<li class="md-task-item"><div class="md-task">${box}<span>${words}</span></div>${rest}</li>`;
 }
