@@ -1,15 +1,17 @@
 // Tells an agent that somebody took its changes back, or has changed its files since: it would make the changes once more,
 // call them done, or answer by what it remembers.
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
+import { attempt, orElse } from '../../../core/attempt.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { isThere, resolveSafe } from '../../../core/safe/index.ts';
-import { branchAt, MADE_MAX_BYTES } from '../../files/index.ts';
+import { userDataDir } from '../../../core/user-data.ts';
+import { branchAt, MADE_MAX_BYTES, recordFile } from '../../files/index.ts';
 import { fileRevision, statOf } from './disk-snapshots.ts';
 
 const CHATS_MAX = 64;
 const NAMED_MAX = 20;
-/** Of a thousand letters the last ones tell enough. */
-const MADE_MAX = 200;
+/** Of a thousand letters the last ones tell enough, and of all files after a restart. */
+const LAST_MAX = 200;
 
 interface OwnChange {
   /** The revisions that a turn's changes of one file took the place of; null for none. */
@@ -54,7 +56,7 @@ export function createOwnChanges(known: (real: string) => string | null) {
       const { before = new Set([found]) } = made.get(real) ?? {};
       made.delete(real);
       const now = { before, branch: branchAt(dirname(real)), stamp: stampOf(real), revision };
-      dropOldest(made.set(real, now), MADE_MAX);
+      dropOldest(made.set(real, now), LAST_MAX);
     },
     made: (): ReadonlyMap<string, Left> => made,
     hasReplaced: (real: string, revision: string): boolean =>
@@ -143,11 +145,38 @@ export function takenBackWords(own: OwnChanges | undefined): string {
 
 type State = Pick<Left, 'stamp' | 'revision'>;
 
-/** By chat, what its turns have changed, how the files stood of which the next one was told, and what stands below the last answer. */
-const lastChanges = new Map<
-  string,
-  { replaced: ReadonlyMap<string, Left>; told: ReadonlyMap<string, State>; unmade: readonly string[] }
->();
+interface LastChanges {
+  /** What the chat's turns have changed. */
+  replaced: ReadonlyMap<string, Left>;
+  /** How the files stood of which the next turn was told. Only while that runs. */
+  told?: ReadonlyMap<string, State>;
+  /** What stands below the last answer. */
+  unmade: readonly string[];
+}
+
+/** People go on with a chat the next day, and work in its files before. */
+const file = recordFile(() => join(userDataDir(), 'last-changes.json'), { damaged: 'replace', mode: 0o600 });
+/** By chat. */
+let lastChanges: Map<string, LastChanges> | undefined;
+
+function stored(): Map<string, LastChanges> {
+  const chats = Object.entries(file.read()) as [string, { files: [string, Left][]; unmade: string[] }][];
+  const leftAs = ([real, left]: [string, Left]) => [real, { ...left, before: new Set(left.before) }] as const;
+  return new Map(
+    chats.map(([id, { files, unmade }]) => [id, { replaced: new Map(files.map(leftAs)), unmade }]),
+  );
+}
+const known = () => (lastChanges ??= orElse(stored, new Map()));
+
+/** After a crash nothing is known of a chat whose turn still ran: its own changes would pass for somebody else's. */
+function save(): void {
+  const chats = [...known()].flatMap(([id, { replaced, told, unmade }]) => {
+    const files = [...replaced].map(([real, left]) => [real, { ...left, before: [...left.before] }]);
+    return told ? [] : [[id, { files: files.slice(-LAST_MAX), unmade }]];
+  });
+  attempt('[evidence] last changes are not noted', () => file.write(Object.fromEntries(chats)));
+}
+
 const wholeRevision = (real: string) => fileRevision(real, MADE_MAX_BYTES);
 
 /**
@@ -160,7 +189,7 @@ export function noteTurnEnd(
   unmade: readonly string[] = [],
 ): void {
   if (!own) return;
-  const { replaced = new Map(), told } = lastChanges.get(chatId) ?? {};
+  const { replaced = new Map(), told } = known().get(chatId) ?? {};
   const left = new Map<string, Left>();
   for (const [real, each] of replaced) {
     if (own.hasRemoved(real)) continue;
@@ -172,16 +201,18 @@ export function noteTurnEnd(
   function remember(real: string, change: OwnChange, revision: string | null): void {
     // What earlier turns took the place of stands there again, too, when somebody goes back that far.
     const all = [...(left.get(real)?.before ?? []), ...change.before].filter((each) => each !== revision);
+    left.delete(real);
     left.set(real, { ...change, before: new Set(all), revision });
   }
   for (const [real, change] of own.made()) if (isThere(real)) remember(real, change, change.revision);
   for (const [real, change] of own.untold()) remember(real, change, own.leftIn(real));
-  dropOldest(lastChanges.set(chatId, { replaced: left, told: new Map(), unmade }), CHATS_MAX);
+  dropOldest(known().set(chatId, { replaced: left, unmade }), CHATS_MAX);
+  save();
 }
 
 /** The text of the chat's next turn, after what has happened to its files since the last one. A command must stay as it is. */
 export function withTakenBack(chatId: string | undefined, prompt: string): string {
-  const last = lastChanges.get(chatId ?? '');
+  const last = known().get(chatId ?? '');
   if (!last || prompt.startsWith('/')) return prompt;
   const touched = [...last.replaced]
     .filter(([real, { stamp, branch }]) => stampOf(real) !== stamp && branch === branchAt(dirname(real)))
@@ -190,6 +221,7 @@ export function withTakenBack(chatId: string | undefined, prompt: string): strin
   const changed = touched.filter((each) => each.revision !== each.left.revision && !undone.includes(each));
   // Also what only looks changed, as after a git checkout and back, is read just once.
   last.told = new Map(touched.map(({ real, stamp, revision }) => [real, { stamp, revision }]));
+  save();
   const pathsOf = (files: typeof touched) => files.map(({ real }) => real);
   const words = [wordOf(pathsOf(undone)), changedWord(pathsOf(changed)), unmadeWord(last.unmade)]
     .filter(Boolean)

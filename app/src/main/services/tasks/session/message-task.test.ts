@@ -336,6 +336,24 @@ test('an agent hears once with the next message that somebody else has changed, 
   expect(next()).toBe('When do we open?');
 });
 
+test('so it is after a restart, but not of a turn that still ran', async () => {
+  const { startTurn, at, page } = openChat('edits');
+  const afterRestart = async () => {
+    vi.resetModules();
+    const { withTakenBack: next } = await import('../../evidence/reads/taken-back.ts');
+    return next('chat', 'When do we open?');
+  };
+  const first = startTurn();
+  expect(await first.edit('Old', 'At eight')).toMatchObject({ ok: true });
+  first.tools.close();
+  expect(await afterRestart()).toBe('When do we open?');
+  startTurn('When do we open?').tools.close();
+  writeFileSync(at('index.html'), page().replace('eight', 'nine'));
+  expect(await afterRestart()).toMatch(/somebody else has changed.*index\.html/);
+  // That turn never came to its end.
+  expect(await afterRestart()).toBe('When do we open?');
+});
+
 test('so it is with a chart and a table of 1.2 MB that a command has written, and no model reads whole', async () => {
   const { startTurn, at, root } = openChat('auto');
   const rows = (temperature: number) => `P33,${temperature}\n`.repeat(150_000);
