@@ -26,6 +26,7 @@ import { partialReadParams } from '../services/evidence/project/read-map-upkeep.
 import { turnLooks } from '../services/evidence/project/turn-changes.ts';
 import { unmadeClaims } from '../services/evidence/project/unmade-claims.ts';
 import { untouchedFiles } from '../services/evidence/project/untouched-files.ts';
+import { followChanges } from '../services/evidence/reads/taken-back.ts';
 import { adviseAfterAnswer, markFalseAnswer } from '../services/evidence/steps/answer-advice.ts';
 import { asListed, backupsDir, onProjectMove } from '../services/files/index.ts';
 import { archCheckText } from '../services/house/arch-check.ts';
@@ -64,6 +65,7 @@ export function wireControl({ registry, shell, onRootsChanged, tellPage }: Works
     void providerEdits.followProject(from, to);
     followCutMoves(from, to);
     followLeft(from, to);
+    followChanges(from, to);
   });
   // Nothing is changed in a project before it is open.
   onRootsChanged(async () => {

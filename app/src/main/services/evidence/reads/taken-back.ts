@@ -5,7 +5,7 @@ import { attempt, orElse } from '../../../core/attempt.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { isThere, resolveSafe } from '../../../core/safe/index.ts';
 import { userDataDir } from '../../../core/user-data.ts';
-import { branchAt, MADE_MAX_BYTES, recordFile } from '../../files/index.ts';
+import { branchAt, MADE_MAX_BYTES, placeAfterMove, recordFile } from '../../files/index.ts';
 import { fileRevision, statOf } from './disk-snapshots.ts';
 
 const CHATS_MAX = 64;
@@ -175,6 +175,13 @@ function save(): void {
     return told ? [] : [[id, { files: files.slice(-LAST_MAX), unmade }]];
   });
   attempt('[evidence] last changes are not noted', () => file.write(Object.fromEntries(chats)));
+}
+
+export function followChanges(from: string, to: string): void {
+  const placeOf = placeAfterMove(from, to);
+  for (const last of known().values())
+    last.replaced = new Map([...last.replaced].map(([real, left]) => [placeOf(real), left]));
+  save();
 }
 
 const wholeRevision = (real: string) => fileRevision(real, MADE_MAX_BYTES);

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
-import { withTakenBack } from '../../evidence/reads/taken-back.ts';
+import { followChanges, withTakenBack } from '../../evidence/reads/taken-back.ts';
 import type { ActionRecorder, TaskPlan } from '../contract/task-contract.ts';
 import { confirmedTurn, openChat, PAGE, statusLine } from '../testing/turn.ts';
 
@@ -372,6 +372,20 @@ test('so it is with a chart and a table of 1.2 MB that a command has written, an
   expect(next()).not.toContain('sensors.csv');
   writeFileSync(at('sensors.csv'), rows(21));
   expect(next()).toMatch(/taken back your last changes of \S+sensors\.csv\..*changed.* \S+chart\.pdf\./);
+});
+
+test('who has moved the whole project has changed no file of an agent', async () => {
+  const { startTurn, root } = openChat('edits');
+  const { edit, tools } = startTurn();
+  expect(await edit('Old', 'New')).toMatchObject({ ok: true });
+  tools.close();
+  const next = () => withTakenBack('chat', 'When do we open?');
+  renameSync(root, `${root}-2027`);
+  expect(next()).toContain('moved');
+  followChanges(root, `${root}-2027`);
+  expect(next()).toBe('When do we open?');
+  renameSync(`${root}-2027`, root);
+  followChanges(`${root}-2027`, root);
 });
 
 test('an agent that has itself looked again hears no more that somebody has changed its file', async () => {
