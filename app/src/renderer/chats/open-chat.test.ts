@@ -97,6 +97,11 @@ test('a chat that is open in a window behind another comes to the front there', 
     return inFront();
   });
   expect([fronts, xInst('gpt-1').chat]).toEqual([['gpt-1', 'gpt-2'], chats[0]]);
+  // With all that stands there, such as the report of a scheduled task, which no chat keeps.
+  const feed = feedOf(colOfInstance('gpt-1'));
+  feed?.insertAdjacentHTML('beforeend', '<div class="bubble-row"><div class="turn-report"></div></div>');
+  openChatFromProject('gpt', chats[0]);
+  expect(feed?.querySelector('.turn-report')).not.toBeNull();
 });
 
 test('a new chat in a project makes it the open one', () => {

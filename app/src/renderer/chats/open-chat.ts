@@ -18,6 +18,7 @@ import { restoreChatInWindow } from '../windows/layout.ts';
 import { allGroups, feedOf, focusInput, groupOf, openWindowsOf, winsInGroup } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 import { frontOf, setActiveTab } from '../windows/tabs.ts';
+import { chatStoreUnloaded } from './chat-loading.ts';
 import { findPoolChat } from './chat-pool.ts';
 import { openChatInWindow, startNewChatInWindow } from './window-chat.ts';
 
@@ -37,7 +38,9 @@ export function openChatFromProject(agent: string, chat: Chat): void {
   const col = shown ?? freeWindow(agent);
   const { instanceId = '' } = col.dataset;
   setActiveTab(groupOf(col), instanceId);
-  openChatInWindow(agent, instanceId, chat);
+  // Drawn anew it would lack what isn't saved with it, such as the reports of what was done.
+  const isDrawn = shown && feedOf(shown)?.querySelector('.bubble-row') && !chatStoreUnloaded(agent, chat);
+  if (!isDrawn) openChatInWindow(agent, instanceId, chat);
   markChatProject(chat);
   focusInput(col);
 }
