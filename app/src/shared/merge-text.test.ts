@@ -13,6 +13,20 @@ test.each([
     '| Clean sand | 0.5 t | 1 100 |',
   ],
   ['6 500 ₽', '6 700 ₽', '7 500 ₽', undefined],
+  ['6,5', '6,7', '7,5', undefined],
+  // An agent adds a column while somebody corrects a name.
+  [
+    '1;Kiefer;Uffing\n2;Lenz;Au\n',
+    '1;Kiefer-Braun;Uffing\n2;Lenz;Au\n',
+    '1;Kiefer;Uffing;k@a.example\n2;Lenz;Au;\n',
+    '1;Kiefer-Braun;Uffing;k@a.example\n2;Lenz;Au;\n',
+  ],
+  [
+    'Kiefer,3,Uffing\n',
+    'Kiefer-Braun,3,Uffing\n',
+    'Kiefer,3,Uffing,k@a.example\n',
+    'Kiefer-Braun,3,Uffing,k@a.example\n',
+  ],
   ['a\nb\nc\n', 'a\nb typed\nc\n', 'Another text\n', undefined],
 ])('%j, changed to %j and to %j', (before, own, other, merged) => {
   expect(mergeText(before, own, other)).toBe(merged);

@@ -9,8 +9,15 @@ interface Region {
   readonly other: Piece[];
 }
 
-/** Line by line, and word by word where both have changed the same lines. */
-const UNITS = [/(?<=\n)/, /(?<=\s)/];
+/**
+ * Line by line, and where both have changed the same lines cell by cell, and at last word by word. There two that stand side
+ * by side may be one number: "6 500" or "6,5".
+ */
+const UNITS = [
+  { end: /(?<=\n)/, room: 0 },
+  { end: /(?<=[;\t|])/, room: 0 },
+  { end: /(?<=\s)|(?<=,)(?!\d{3}(?!\d))/, room: 1 },
+];
 
 /** Nothing where both have changed the same words. */
 export function mergeText(before: string, own: string, other: string): string | undefined {
@@ -23,10 +30,9 @@ function merge(before: string, own: string, other: string, level: number): strin
   if (own === before) return other;
   const unit = UNITS[level];
   if (!unit) return undefined;
-  const units = before.split(unit);
-  const changes = (text: string) => changedPieces(units, text.split(unit));
-  // Two words side by side may be one number: "6 500".
-  const room = level === 0 ? 0 : 1;
+  const { end, room } = unit;
+  const units = before.split(end);
+  const changes = (text: string) => changedPieces(units, text.split(end));
 
   let merged = '';
   let done = 0;
