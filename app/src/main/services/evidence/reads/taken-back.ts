@@ -34,7 +34,7 @@ export type OwnChanges = ReturnType<typeof createOwnChanges>;
 export function createOwnChanges(known: (real: string) => string | null) {
   const replaced = new Map<string, OwnChange>();
   /** Pictures, documents and long tables as a command has left them: the turn knows no text of these. */
-  const made = new Map<string, Left>();
+  const made = new Map<string, Omit<Left, 'branch'>>();
   /** The files of which the turn was told that its change may be gone. */
   const told = new Set<string>();
   /** What the turn itself has moved away or deleted, maybe of an earlier turn. */
@@ -55,10 +55,9 @@ export function createOwnChanges(known: (real: string) => string | null) {
     noteMade(real: string, found: string | null, revision: string): void {
       const { before = new Set([found]) } = made.get(real) ?? {};
       made.delete(real);
-      const now = { before, branch: branchAt(dirname(real)), stamp: stampOf(real), revision };
-      dropOldest(made.set(real, now), LAST_MAX);
+      dropOldest(made.set(real, { before, stamp: stampOf(real), revision }), LAST_MAX);
     },
-    made: (): ReadonlyMap<string, Left> => made,
+    made: () => [...made].filter(([real]) => isThere(real)),
     hasReplaced: (real: string, revision: string): boolean =>
       replaced.get(real)?.before.has(revision) === true,
     /** Who comes back to this revision takes nothing of the turn's away. */
@@ -211,7 +210,8 @@ export function noteTurnEnd(
     left.delete(real);
     left.set(real, { ...change, before: new Set(all), revision });
   }
-  for (const [real, change] of own.made()) if (isThere(real)) remember(real, change, change.revision);
+  for (const [real, change] of own.made())
+    remember(real, { ...change, branch: branchAt(dirname(real)) }, change.revision);
   for (const [real, change] of own.untold()) remember(real, change, own.leftIn(real));
   dropOldest(known().set(chatId, { replaced: left, unmade }), CHATS_MAX);
   save();
