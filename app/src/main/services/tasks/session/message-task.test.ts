@@ -350,6 +350,11 @@ test('so it is after a restart, but not of a turn that still ran', async () => {
   startTurn('When do we open?').tools.close();
   writeFileSync(at('index.html'), page().replace('eight', 'nine'));
   expect(await afterRestart()).toMatch(/somebody else has changed.*index\.html/);
+  const { noteTurnEnd, withTakenBack: next } = await import('../../evidence/reads/taken-back.ts');
+  const { createReadMap } = await import('../../evidence/reads/agent-read-map.ts');
+  const others = Array.from({ length: 70 }, (_, at) => `chat ${at}`);
+  for (const chat of others) noteTurnEnd(chat, createReadMap().ownChanges());
+  expect(next('chat', 'Go on')).toContain('index.html');
   // That turn never came to its end.
   expect(await afterRestart()).toBe('When do we open?');
 });
