@@ -979,7 +979,10 @@ test('a script packs files of the project, but no other ones and no secrets, and
       '-c',
       `${before}; printf '%%PDF %%%%EOF' > new.pdf; echo A > /tmp/a.sh; python3 -m zipfile -c all.zip ${names}`,
     );
-  const refused = (why: string) => ({ ok: false, value: { files: [`all.zip (${why}: leave it out)`] } });
+  const refused = (why: string) => ({
+    ok: false,
+    value: { files: [expect.stringContaining(`all.zip (${why}: `)] },
+  });
   expect(await pack('docs new.pdf /tmp/a.sh')).toMatchObject(refused('a.sh in it is no file of the project'));
   expect(await pack('key.js')).toMatchObject(refused('key.js in it holds a key'));
   const inTar =

@@ -124,13 +124,14 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
     const bytes = unpacked(entry);
     // Folders, and the files that are closed to commands.
     if (bytes?.length === 0) return undefined;
-    if (isSurelySecret(entry.name) || namesakes.some(isSecretFile)) return 'is a file of secrets';
+    if (isSurelySecret(entry.name) || namesakes.some(isSecretFile))
+      return 'is a file of secrets: leave it out';
     let isKnown = false;
     for (const file of namesakes)
       isKnown ||= (await fileState(file))?.size === entry.size && bytes?.equals(readPlainFile(file)) === true;
     if (!bytes || !(isKnown || (await isPacked(basename(entry.name), bytes.length, () => bytes))))
-      return 'is no file of the project';
-    return (await hasKeyWithin(bytes, alive)) ? 'holds a key' : undefined;
+      return 'is no file of the project: save it there, too, or leave it out';
+    return (await hasKeyWithin(bytes, alive)) ? 'holds a key: leave it out' : undefined;
   }
 
   return {
@@ -146,7 +147,7 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
         await breathe();
         alive();
         const fault = await faultOf(entry, namesakes.get(basename(entry.name)) ?? []);
-        if (fault) return `${entry.name} in it ${fault}: leave it out`;
+        if (fault) return `${entry.name} in it ${fault}`;
       }
       return undefined;
     },
