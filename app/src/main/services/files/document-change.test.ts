@@ -86,6 +86,11 @@ test('a letter whose words are written anew tells which pictures, comments, mark
   });
 });
 
+test('of a bold sentence that goes, a small word may stand elsewhere', async () => {
+  const old = await letter([word('Please pay by 5 May', { bold: true })], ['Ada']);
+  expect((await changeOf('docx', old, await letter(['We come by train'], ['Ada'])))?.lost.looks).toEqual([]);
+});
+
 test('a heading that becomes plain text is told, also where Word speaks Russian', async () => {
   const lines = [
     new Paragraph({ heading: HeadingLevel.HEADING_1, children: [word('Our prices')] }),
