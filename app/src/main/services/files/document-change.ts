@@ -35,6 +35,8 @@ function counted(text = ''): (word: string) => number {
   return (word) => counts.get(word) ?? 0;
 }
 
+/** More come from a program that gives each figure its shade. */
+const MARK_COLOURS_MAX = 100;
 const linesOf = (text = ''): string[] => text.split('\n').filter(Boolean);
 
 /** Another look of the same kind has taken over most of these pieces, and little else: orange instead of yellow. */
@@ -55,8 +57,10 @@ const takesOver = (
  * the rows are sorted anew, a few marks that stay in their places stand beside others now.
  */
 function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
+  const colours = Object.keys(old.looks).filter((look) => look.startsWith('Colour:'));
   const changed = Object.entries(old.looks).flatMap(([look, words]) => {
     const [kind = ''] = look.split(':');
+    if (kind === 'Colour' && colours.length > MARK_COLOURS_MAX) return [];
     const others = Object.keys(now.looks).filter((other) => other.startsWith(`${kind}:`));
     const plain = without(linesOf(words), linesOf(now.looks[look]));
     const isOther = others.includes(look) || others.some((other) => takesOver(other, plain, old, now));
