@@ -32,26 +32,22 @@ test('what “Discard changes” brings back is whose it was', () => {
     ['/work/shop/bob.docx', typed],
   ] as const) {
     noteLeft(path, first, { isMade: true });
-    noteLeft(path, second, { isMade: true, before });
+    noteLeft(path, second, { isMade: true });
     expect(leftAs(path, before)).toBe(before === typed ? 'CHANGED' : 'OUTPUT');
   }
-  noteLeft('/work/shop/ada.docx', first, { isMade: true, isByOrder: true, before: second });
-  expect(['ada', 'bob'].map((name) => leftAs(`/work/shop/${name}.docx`, first))).toEqual([
-    'BY_ORDER',
-    'OUTPUT',
-  ]);
 });
 
-test('a letter into which an agent puts the person’s words back, which a script had taken away, may hold them', () => {
+test('the person’s words that an agent puts back, after a script had taken them away, are theirs', () => {
   const path = '/work/shop/ada.docx';
-  noteLeft(path, 'made', { isMade: true });
-  noteLeft(path, 'anew', { isMade: true, before: 'typed' });
-  noteLeft(path, 'mended', { isMade: true, isByOrder: true, before: 'anew' });
-  expect(['typed', 'anew', 'mended'].map((state) => leftAs(path, state))).toEqual([
-    'CHANGED',
-    'OUTPUT',
-    'WITH_THEIRS',
-  ]);
+  const write = (before: string | null, after: string, isByOrder: boolean) => {
+    const writing = { isByOrder, runsProgram: !isByOrder, mayHoldTyped: false, revision: before };
+    const page = pageChange(path, before, after, writing);
+    noteLeft(path, after, { isMade: true, page });
+    return page?.losesTyped;
+  };
+  const [letter, typed] = ['Dear Ada', 'Dear Ada\nBring a coat'];
+  expect([write(null, letter, false), write(typed, letter, false)]).toEqual([false, true]);
+  expect([write(letter, typed, true), write(typed, letter, true)]).toEqual([false, true]);
 });
 
 test('so it is with the lines of a page', () => {

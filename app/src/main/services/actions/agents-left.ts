@@ -11,16 +11,16 @@ import { inNewPlace, isData, isOfficeKind, isPageKind, recordFile, shortPictures
 const FILES = 10_000;
 const file = recordFile(() => join(userDataDir(), 'agents-left.json'), { damaged: 'replace', mode: 0o600 });
 
-/**
- * How an agent has left a file, by the sign before its digest. What it has put into a document in its own words, `BY_ORDER`,
- * no program knows. `WITH_THEIRS`: the person had worked in that document, so it may hold their words, too. `CHANGED`: the
- * person themselves have left it so.
- */
-const SIGNS = { OUTPUT: '', BY_ORDER: '+', WITH_THEIRS: '!', CHANGED: '?' } as const;
-const KINDS = ['OUTPUT', 'BY_ORDER', 'WITH_THEIRS', 'CHANGED'] as const;
-
 /** A longer page is a program's, and nobody types into it. */
 const PAGE_LINES_MAX = 1_000;
+/** A longer workbook is compared as a whole. */
+export const DOCUMENT_PIECES_MAX = 3_000;
+/** Of so many states of a document the pieces are known: a script may write hundreds each month. */
+const GENERATIONS = 4;
+/** Stands before the sum of a line that an order has put into a document: no program knows it. */
+const ORDERED = '+';
+/** The person had typed it, and it has gone. Whoever puts it back puts back their word. */
+const MISSED = '!';
 
 /** How many states of a file are known: "Discard changes" may bring back what an agent had left before. */
 const STATES = 16;
@@ -59,11 +59,24 @@ function save(): void {
   });
 }
 
-/** What a change does to a page that an agent has made. */
+/** What a change does to a page that an agent has made, or to a document. */
 export interface PageChange {
   /** What agents have written there, the latest first. All other lines the person has typed. */
   readonly lines: string;
+  readonly holdsTyped: boolean;
   readonly losesTyped: boolean;
+}
+
+/** Of a document. */
+interface Writing {
+  /** In the agent's own words, and not what a program has put out. */
+  readonly isByOrder: boolean;
+  /** A program ran that knows nothing of what orders have put there. */
+  readonly runsProgram: boolean;
+  /** It is compared as a whole, so the new one may hold the person's words, too. */
+  readonly mayHoldTyped: boolean;
+  /** The digest of the old one. */
+  readonly revision: string | null;
 }
 
 /** Another program may lay the same words out anew. */
@@ -78,44 +91,58 @@ const linesOf = (text: string): Set<string> =>
   );
 
 /** `before`: null for a new page. Nothing for a page that no agent has made: there each order changes the person's words. */
-export function pageChange(path: string, before: string | null, after: string): PageChange | undefined {
-  const [, own] = before === null ? ['', ''] : noteOf(path);
-  if (!isPageKind(path) || own === undefined) return undefined;
-  const agents = new Set(own.split(','));
-  const typed = [...linesOf(before ?? '')].filter((line) => !agents.has(line));
-  const lines = linesOf(after);
-  const losesTyped = typed.some((line) => !lines.has(line));
-  for (const line of typed) lines.delete(line);
-  if (lines.size > PAGE_LINES_MAX) return undefined;
+export function pageChange(
+  path: string,
+  before: string | null,
+  after: string,
+  writing?: Writing,
+): PageChange | undefined {
+  const [, noted] = before === null ? ['', ''] : noteOf(path);
+  if (!(writing || (isPageKind(path) && noted !== undefined))) return undefined;
+  const [old, lines] = [linesOf(before ?? ''), linesOf(after)];
+  const max = writing ? DOCUMENT_PIECES_MAX : PAGE_LINES_MAX;
+  if (lines.size > max) return undefined;
+  const isAgents = noted === undefined && leftAs(path, writing?.revision ?? null) === 'OUTPUT';
+  const agents = new Set(isAgents ? old : noted?.split(','));
+  const isOrdered = (line: string) => agents.has(ORDERED + line);
+  const typed = [...old].filter((line) => !agents.has(line));
+  const gone = typed.filter((line) => !lines.has(line));
+  const losesTyped = gone.some((line) => writing?.runsProgram || !isOrdered(line));
+  // A letter that no agent knew is a program's of the person, which has now made all of it again.
+  const isKnown = noted !== undefined || !writing?.runsProgram;
+  const isPersons = (line: string) =>
+    isKnown && ((old.has(line) && !agents.has(line)) || agents.has(MISSED + line));
+  const signed = (line: string) => (!writing?.isByOrder || agents.has(line) ? line : ORDERED + line);
+  const own =
+    writing?.mayHoldTyped && losesTyped && writing.isByOrder
+      ? []
+      : [...lines].filter((line) => !isPersons(line)).map(signed);
+  const kept = typed.filter((line) => lines.has(line) && isOrdered(line)).map((line) => ORDERED + line);
+  const missed = isKnown ? gone.filter((line) => !isOrdered(line)).map((line) => MISSED + line) : [];
   // "Discard changes" may bring back what they wrote before.
-  const all = [...new Set([...lines, ...agents])].slice(0, PAGE_LINES_MAX);
-  return { lines: all.join(','), losesTyped };
+  const all = [...new Set([...own, ...kept, ...missed, ...agents])];
+  return {
+    lines: all.slice(0, writing ? lines.size * GENERATIONS + STATES : max).join(','),
+    holdsTyped: typed.some((line) => !isOrdered(line)),
+    losesTyped,
+  };
 }
 
 export interface Leaving {
   /** A file stays whose it was, wherever it is moved. */
   readonly movedFrom?: string | undefined;
-  /** A change in the agent's own words, and not what a program has put out. */
-  readonly isByOrder?: boolean;
   /** It has no text: a letter, a picture, or what a script keeps for its next run. */
   readonly isMade?: boolean;
   readonly page?: PageChange | undefined;
-  /** The digest of what it took the place of. */
-  readonly before?: string | null;
 }
 
-export function noteLeft(path: string, revision: string, leaving: Leaving): void {
-  const { movedFrom, isByOrder, isMade, page, before = null } = leaving;
-  const was = before === null ? 'OUTPUT' : leftAs(path, before);
-  const all = statesOf(path);
-  // An agent may put their words back that a script has taken away.
-  const mayHaveTheirs = (was !== 'OUTPUT' && was !== 'BY_ORDER') || all.some((each) => /^[!?]/.test(each));
-  const kind = isByOrder && isOfficeKind(path) ? (mayHaveTheirs ? 'WITH_THEIRS' : 'BY_ORDER') : 'OUTPUT';
-  const state = SIGNS[kind] + revision.slice(0, DIGEST_CHARS);
-  const theirs = was === 'CHANGED' ? [SIGNS.CHANGED + before?.slice(0, DIGEST_CHARS)] : [];
-  const earlier = [...new Set([...theirs, ...all])].filter((each) => !isOf(each, revision));
-  const states = [state, ...earlier].slice(0, STATES).join(',') + (page ? ` ${page.lines}` : '');
-  const note = movedFrom === undefined ? (isMade || page || isData(path)) && states : known().get(movedFrom);
+export function noteLeft(path: string, revision: string, { movedFrom, isMade, page }: Leaving): void {
+  const state = revision.slice(0, DIGEST_CHARS);
+  const states = [state, ...statesOf(path).filter((each) => each !== state)].slice(0, STATES).join(',');
+  // A document that says the same as before has no new lines.
+  const lines = page ? page.lines : isOfficeKind(path) ? noteOf(path)[1] : undefined;
+  const all = lines === undefined ? states : `${states} ${lines}`;
+  const note = movedFrom === undefined ? (isMade || page || isData(path)) && all : known().get(movedFrom);
   if (!note) return;
   known().delete(path);
   known().set(path, note);
@@ -129,13 +156,10 @@ export function followLeft(from: string, to: string): void {
 
 const noteOf = (path: string): string[] => known().get(path)?.split(' ') ?? [];
 const statesOf = (path: string): string[] => noteOf(path)[0]?.split(',') ?? [];
-const isOf = (state: string, revision: string | null): boolean =>
-  revision?.startsWith(state.replace(/^[+!?]/, '')) === true;
 
 /** `CHANGED`: somebody else has worked in it since. Nothing where no agent ever wrote the file. */
-export function leftAs(path: string, revision: string | null): (typeof KINDS)[number] | undefined {
+export function leftAs(path: string, revision: string | null): 'OUTPUT' | 'CHANGED' | undefined {
   const states = statesOf(path);
   if (states.length === 0) return undefined;
-  const state = states.find((each) => isOf(each, revision));
-  return state === undefined ? 'CHANGED' : (KINDS.find((kind) => SIGNS[kind] === state[0]) ?? 'OUTPUT');
+  return states.includes(revision?.slice(0, DIGEST_CHARS) ?? '') ? 'OUTPUT' : 'CHANGED';
 }

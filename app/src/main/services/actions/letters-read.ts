@@ -3,18 +3,20 @@ import { breathe } from '../../core/breathe.ts';
 import { fewAtOnce } from '../../core/few-at-once.ts';
 import { disk } from '../../core/safe/index.ts';
 import { readCurrent } from '../edits/provider-edits.ts';
+import type { MadeFile } from '../evidence/runs/native-run-check.ts';
 import {
   type DocumentChange,
   documentChange,
+  documentPieces,
   isOfficeKind,
   isPageKind,
   isSameDocument,
 } from '../files/index.ts';
-import { leftAs, type PageChange, pageChange } from './agents-left.ts';
+import { DOCUMENT_PIECES_MAX, leftAs, type PageChange, pageChange } from './agents-left.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
 import { isOwnFile } from './own-files.ts';
-import { isBuild, isWorkedIn } from './own-output.ts';
+import { isBuild, isByOrder, isWorkedIn } from './own-output.ts';
 import { isOwnWriting } from './tables-read.ts';
 
 /** Each takes a moment, and nobody reads more on one card. */
@@ -54,69 +56,66 @@ async function sinceAnswer(turn: FileTurn, change: CopyChange): Promise<Document
   return { ...found, lost: since ? since.lost : { words: [], things: [], looks: [] } };
 }
 
-/**
- * The card for a letter shows what in it goes and comes. An agent may also make one anew in its own words, without those of
- * the person that it had put back: then less comes than goes.
- */
-export async function withLettersRead(turn: FileTurn, given: readonly CopyChange[]): Promise<CopyChange[]> {
-  const changes: CopyChange[] = [];
-  for (const change of given) {
-    const { path, made } = change;
-    if (!made || made.isGone || !isOfficeKind(path)) changes.push(change);
-    else {
-      await breathe();
-      changes.push(isSameDocument(path, made.at) ? { ...change, isSame: true } : change);
-    }
-  }
+/** The card for a letter shows what in it goes and comes. */
+export async function withLettersRead(turn: FileTurn, changes: readonly CopyChange[]): Promise<CopyChange[]> {
   const letters = changes.filter(
     ({ path, operation, made }) => operation === 'edit_file' && made && !made.isGone && isOfficeKind(path),
   );
-  const mayHoldTheirs = ({ path, beforeRevision }: CopyChange) =>
-    leftAs(path, beforeRevision) === 'WITH_THEIRS' && turn.written.get(path) !== beforeRevision;
-  const theirs = new Set(letters.filter((change) => isWorkedIn(change) || mayHoldTheirs(change)));
   const ofRun = leftByRun(changes);
   // A script makes its letters as before. A line of the agent's own may take a picture away with a word.
-  const own = new Set(
-    letters.filter(
-      ({ path, outputKind, isSame }) =>
-        !outputKind && !isSame && TELLS_ALL.test(path) && !isOwnFile(turn.made, path),
-    ),
-  );
-  const shown = new Set([...theirs, ...own, ...(turn.isWatched() ? letters : [])]);
-  const byHand = [...shown].filter((change) => !ofRun.has(change));
+  const isOwn = ({ path, outputKind, isSame }: CopyChange) =>
+    !outputKind && !isSame && TELLS_ALL.test(path) && !isOwnFile(turn.made, path);
+  const mayLose = (change: CopyChange) => isWorkedIn(change) || isOwn(change);
+  const shown = letters.filter((change) => turn.isWatched() || mayLose(change));
+  const byHand = shown.filter((change) => !ofRun.has(change));
   const first = [...new Set([...byHand, ...shown])].slice(0, READ_MAX);
   const found = await Promise.all(first.map((change) => inTurn(() => sinceAnswer(turn, change))));
   const read = new Map(first.map((change, at) => [change, found[at]]));
   return changes.map((change) => {
     const { rows, lost, forms = [] } = read.get(change) ?? {};
-    // Of a letter that nobody has read they may be gone, too.
-    const isLess = !rows || lost?.words[0] !== undefined;
     return {
       ...change,
       ...(change.made && rows && { made: { ...change.made, rows } }),
-      ...(lost && (own.has(change) || theirs.has(change)) && { lost }),
-      // A line of the agent's own may add to a letter. What another program makes anew may lack more than anybody compares.
-      ...(rows?.go === '' && own.has(change) && !change.mayLoseWords && ({ isLonger: true } as const)),
+      ...(lost && mayLose(change) && { lost }),
       ...(forms.length > 0 && isOwnWriting(turn, change) && { forms }),
       ...(ofRun.has(change) && ({ isOfRun: true } as const)),
-      ...(theirs.has(change) && (isWorkedIn(change) || isLess) && ({ mayLoseWords: true } as const)),
     };
   });
 }
 
-async function pageIn({ path, operation, content }: CopyChange): Promise<PageChange | undefined> {
-  await breathe();
+/** A PDF is compared as a whole, and so is a very long workbook. */
+const piecesOf = (path: string, revision: string): string => {
+  const pieces = documentPieces(path);
+  return pieces && pieces.split('\n').length <= DOCUMENT_PIECES_MAX ? pieces : revision;
+};
+
+function documentIn(change: CopyChange, made: MadeFile, line: string): PageChange | undefined {
+  const { path, beforeRevision: revision, mayLoseWords = false } = change;
+  const before = revision && piecesOf(path, revision);
+  const after = made.isGone ? '' : piecesOf(made.at, made.hash);
+  return pageChange(path, before, after, {
+    ...{ revision, mayHoldTyped: after === made.hash },
+    ...{ isByOrder: isByOrder(change, line), runsProgram: mayLoseWords },
+  });
+}
+
+function pageIn({ path, operation, content }: CopyChange): PageChange | undefined {
   if (content === null || operation === 'create_file') return pageChange(path, null, content ?? '');
   const old = readCurrent(path);
   return old.ok ? pageChange(path, old.content, content) : undefined;
 }
 
-/** Whether a page loses what the person has typed into it since an agent made it. */
-export async function withPagesRead(changes: readonly CopyChange[]): Promise<CopyChange[]> {
+/** Whether a page or a document loses what the person has typed into it, or an agent by their order. */
+export async function withPagesRead(changes: readonly CopyChange[], line = ''): Promise<CopyChange[]> {
   const read: CopyChange[] = [];
   for (const change of changes) {
-    const isPage = isPageKind(change.path) && !(change.movedFrom || change.made || isBuild(change));
-    read.push(isPage ? { ...change, page: await pageIn(change) } : change);
+    const { path, made, movedFrom } = change;
+    const isDocument = made !== undefined && isOfficeKind(path);
+    const isPage = isPageKind(path) && !(movedFrom || made || isBuild(change));
+    if (isPage || isDocument) await breathe();
+    if (isDocument && !made.isGone && isSameDocument(path, made.at)) read.push({ ...change, isSame: true });
+    else if (isDocument) read.push({ ...change, page: documentIn(change, made, line) });
+    else read.push(isPage ? { ...change, page: pageIn(change) } : change);
   }
   return read;
 }

@@ -26,7 +26,7 @@ interface OwnWrite extends Leaving {
 /** After each write of the agent, by a tool or by a command. */
 export function noteOwnWrite(made: OwnFiles, { path, before, after = FOLDER, ...leaving }: OwnWrite): void {
   const { movedFrom } = leaving;
-  if (after !== FOLDER) noteLeft(path, after, { ...leaving, before });
+  if (after !== FOLDER) noteLeft(path, after, leaving);
   const left = movedFrom === undefined ? after : made.get(movedFrom);
   const isOwn = movedFrom !== undefined || before === null || made.get(path) === before;
   if (isOwn && left !== undefined) made.set(path, left);

@@ -7,7 +7,7 @@ import { dropOldest } from '../../core/drop-oldest.ts';
 import type { Writer } from '../edits/provider-edits.ts';
 import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.ts';
 import { isDataFormat } from '../evidence/runs/native-run-check.ts';
-import { hasHashedName, isBuiltKind, isData, isKeptKind, isMadeKind } from '../files/index.ts';
+import { hasHashedName, isBuiltKind, isData, isKeptKind, isMadeKind, isOfficeKind } from '../files/index.ts';
 import { leftAs } from './agents-left.ts';
 import type { FileAccess } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
@@ -78,12 +78,11 @@ export function deletesByOwnProgram(turn: OfTurn, change: CopyChange): boolean {
 
 /** The person, or a program of theirs, has worked in it since an agent last did, or it holds such words: they would miss that. */
 export function isTheirs(change: CopyChange): boolean {
-  const { path, operation, beforeRevision, made, page, mayLoseWords } = change;
+  const { path, operation, beforeRevision, made, page } = change;
   if (page?.losesTyped) return true;
-  if (change.isSame) return false;
+  if (change.isSame || (page && isOfficeKind(path))) return false;
   if (operation !== 'edit_file' || !(made || isData(path)) || isBuild(change) || isKept(change)) return false;
-  const left = leftAs(path, beforeRevision);
-  return left !== 'OUTPUT' && (mayLoseWords || left === 'CHANGED' || left === undefined);
+  return leftAs(path, beforeRevision) !== 'OUTPUT';
 }
 
 /** Whether a card marks this letter or picture among the others. */
@@ -119,13 +118,11 @@ export const filesAsFound = ({ written, found }: Pick<FileAccess, 'written' | 'f
   [...found].flatMap(([path, revision]) => (written.get(path) === revision ? path : []));
 
 /**
- * The agent has put something into this file by order, or kept there what somebody else had. A line may also run the
- * script that makes all the others: those are the script's.
+ * The agent has put something into this file by order. A line may also run the script that makes all the others: those are the
+ * script's.
  */
-function isByOrder({ path, operation, beforeRevision, outputKind }: CopyChange, line: string): boolean {
-  if (operation !== 'edit_file' || outputKind) return false;
-  return namesInPieces(line, path) || leftAs(path, beforeRevision) !== 'OUTPUT';
-}
+export const isByOrder = ({ path, operation, outputKind }: CopyChange, line: string): boolean =>
+  operation === 'edit_file' && !outputKind && namesInPieces(line, path);
 
 const piecesOf = (text: string): string[] => text.split(/[^\p{L}\p{N}]+/u).filter(Boolean);
 
@@ -146,7 +143,6 @@ export function noteOwnOutput(
     readMap,
   }: Pick<FileAccess, 'instanceId' | 'written' | 'found' | 'made' | 'readMap'>,
   changes: readonly CopyChange[],
-  line = '',
 ): void {
   const own = readMap.ownChanges();
   for (const change of changes) {
@@ -163,12 +159,7 @@ export function noteOwnOutput(
     written.set(path, revision);
     if (beforeRevision && !found.has(path)) found.set(path, beforeRevision);
     if (isMadeKind(path) || isData(path)) own.noteMade(path, beforeRevision, revision);
-    const leaving = {
-      movedFrom,
-      isByOrder: isByOrder(change, line),
-      isMade: made !== undefined && !isBuild(change),
-      page,
-    };
+    const leaving = { movedFrom, isMade: made !== undefined && !isBuild(change), page };
     noteOwnWrite(ownFiles, { path, before: beforeRevision, after: revision, ...leaving });
     dropOldest(left.set(path, { revision, maker: isOwn ? instanceId : null }), FILES);
   }

@@ -89,7 +89,10 @@ export async function publish(
   if (tooMuch) return refusal(tooMuch);
   const manifest = checkedManifest(given);
   if (!manifest) return false;
-  const changes = await withTablesRead(turn, await withPagesRead(await withLettersRead(turn, manifest)));
+  const changes = await withTablesRead(
+    turn,
+    await withLettersRead(turn, await withPagesRead(manifest, publication.line)),
+  );
   const { identity } = publication;
   const assertOpen = () => {
     if (!isOpen(turn)) fail('TASK_TURN_CLOSED');
@@ -148,8 +151,8 @@ export async function publish(
       const own = movedFrom ? forMove(asking, movedFrom) : asking;
       const isBeside = change.content === null || publication.isBeside?.(change.path) === true;
       const isUnjudged = open.has(change) && (isBuild(change) || isBeside);
-      const left = leftAs(change.path, change.beforeRevision);
-      const isWorked = left === 'WITH_THEIRS' || (isWorkedIn(change) && left !== undefined);
+      const isTyped = isWorkedIn(change) || (change.made !== undefined && change.page?.holdsTyped === true);
+      const isWorked = isTyped && leftAs(change.path, change.beforeRevision) !== undefined;
       const { outputKind, movedText } = change;
       const staging = { impactChanges, outputKind, isUnjudged, isWorkedIn: isWorked, movedText };
       const stage = stageOf(own, registered, identity, staging, [...folders]);
@@ -202,7 +205,7 @@ export async function publish(
       const isWritten = written === true || (written !== false && (written.ok || written === IMPACT_CHANGED));
       if (isWritten) {
         noteReplaced(turn, changes, stages);
-        noteOwnOutput(turn, changes, publication.line);
+        noteOwnOutput(turn, changes);
         for (const stage of stages) stage.noteAlike();
         for (const note of moved.notes) note();
       }
@@ -239,7 +242,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     const isReplaced =
       isShorter(change) ||
       stage?.takesRows() ||
-      change.page?.losesTyped ||
+      (!made && change.page?.losesTyped) ||
       change.forms ||
       (isPersons && !isOfAnswer && (made || stage?.isWorkedOut));
     const told = turn.replacedWords.get(path);

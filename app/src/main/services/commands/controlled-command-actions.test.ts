@@ -1123,6 +1123,31 @@ test('the person’s words that an agent has put back are missed when it makes t
   expect(person.cards.at(-1)?.change).toContain('− PS: Bring a coat');
 });
 
+test('a sentence that the person has typed into an agent’s paragraph is missed however often that was changed since', async () => {
+  configureDocReaders(documentReaders);
+  const { run, at, access } = openCommands('auto', { 'make.sh': 'cp new.docx out.docx\n' });
+  /** By order, or by a script of the project. */
+  const write = async (text: string, ...line: string[]) => {
+    writeFileSync(at('new.docx'), await docxWith(text));
+    access.replaced.clear();
+    access.written.clear();
+    expect(await run(...((line[0] ? line : ['cp', 'new.docx', 'out.docx']) as [string]))).toMatchObject({
+      ok: true,
+    });
+    return [...access.replaced];
+  };
+  await write('We sold 1,234 trees.');
+  const theirs = 'The north house had no heater.';
+  writeFileSync(at('out.docx'), await docxWith(`We sold 1,234 trees. ${theirs}`));
+  for (const text of ['We sold 1,200 trees.', 'We sold many trees.', 'Many trees went.', 'Trees went.'])
+    expect(await write(`${text} ${theirs}`)).toEqual([]);
+  expect(await write(`We sold 1,300 trees. ${theirs}`, 'sh', 'make.sh')).toEqual([
+    `${at('out.docx')} (${t('main.perm.isYours')})`,
+  ]);
+  expect(await write(`We sold 1,400 trees. ${theirs}`, 'sh', 'make.sh')).toEqual([]);
+  expect(await write('We sold 1,400 trees.')).toEqual([`${at('out.docx')} (${t('main.perm.isYours')})`]);
+});
+
 test('a column that the person has typed into a table is missed also where an agent has sorted it since', async () => {
   configureDocReaders(documentReaders);
   const { run, at, access, person } = openCommands('ask');

@@ -1,0 +1,35 @@
+// The words of a letter, a workbook or a deck in small pieces, to tell which of them stay. It takes some milliseconds, so it
+// needs no process of its own, and sees no more than the text of a document.
+import { orElse } from '../../core/attempt.ts';
+import { disk } from '../../core/safe/index.ts';
+import { isZip, zipEntries } from '../../core/zip-entries.ts';
+
+/** A larger one is compared as a whole. */
+const FILE_MAX_BYTES = 4 * 1024 * 1024;
+const PART_MAX_BYTES = 8 * 1024 * 1024;
+
+const PARTS =
+  /^(?:word\/(?:document|(?:head|foot)er|(?:foot|end)notes)|xl\/(?:sharedStrings|worksheets\/sheet)|ppt\/slides\/slide)\d*\.xml$/;
+const LINE_END = /<\/(?:\w+:)?(?:p|si|is)>/;
+const WORDS = /<(?:\w+:)?t(?:\s[^>]*)?>([^<]*)|<(?:\w+:)?(?:tab|br)\b/g;
+/** What a formula has worked out, and the place of a shared text, is nobody's word. */
+const NUMBER = /<(?:\w+:)?c(?:\s(?!t="[^n])[\w:]+="[^"]*")*\s*>\s*<(?:\w+:)?v>([^<]*)/g;
+
+/** A sentence, a cell or a number on each line: whoever adds to a paragraph leaves the rest of it. */
+function piecesIn(xml: string): string[] {
+  const texts = xml
+    .split(LINE_END)
+    .map((line) => Array.from(line.matchAll(WORDS), ([, text]) => text ?? '\n').join(''));
+  // Excel writes 421.4 as 421.39999999999998.
+  const numbers = Array.from(xml.matchAll(NUMBER), ([, value]) => String(+Number(value).toPrecision(15)));
+  return [...texts.flatMap((text) => text.split(/(?<=[.!?;:])\s+/)), ...numbers];
+}
+
+/** Empty for what has no such text, as a PDF. */
+export const documentPieces = (path: string): string =>
+  orElse(() => {
+    if ((disk().stat(path)?.size ?? 0) > FILE_MAX_BYTES) return '';
+    const bytes = disk().bytes(path);
+    const parts = isZip(bytes) ? [...zipEntries(bytes)].filter(({ name }) => PARTS.test(name)) : [];
+    return parts.flatMap(({ read }) => piecesIn(read(PART_MAX_BYTES)?.toString() ?? '')).join('\n');
+  }, '') ?? '';
