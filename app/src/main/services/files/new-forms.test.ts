@@ -24,6 +24,7 @@ test.each([
     ['08742550 → 8742550'],
   ],
   ['semicolons and a row more, by order', `${LIST.replaceAll(',', ';')}Ott;1;2;\n`, []],
+  ['another price and another day', edited(['8.40', '9.10'], ['2027-01-02', '2027-02-01']), []],
   ['a column less', 'name,price,since\nOtt,8.40,\nMay,12.00,2027-01-02\n"Lee, Jo",12.34,NA\n', []],
   ['a column with a new name', edited([/,0/g, ','], ['phone', 'mobile']), ['08742550 → 8742550']],
   ['numbers without their zeros, by order', edited([/,0/g, ',']), []],

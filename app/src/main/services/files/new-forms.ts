@@ -35,6 +35,9 @@ function meaningOf(cell: string): string {
   return text && !Number.isNaN(number) ? String(number) : cell;
 }
 
+/** "2027-10-01" is another day than "2027-01-10", and no other form of it. */
+const shapeOf = (cell: string): string => cell.replace(/\d/g, '0');
+
 /** The sign that most rows have: a title may stand above them. A table of one column needs none. */
 function partedBy(table: string): string {
   const rows = table.split('\n', 30).filter((row) => row.trim());
@@ -110,7 +113,7 @@ export function newForms(before: Buffer, after: Buffer): string[] {
     const written = new Map(come.map((cell) => [meaningOf(cell), cell]));
     const same = go.flatMap((cell): Form[] => {
       const form = written.get(meaningOf(cell));
-      return form === undefined ? [] : [[cell, form]];
+      return form === undefined || shapeOf(form) === shapeOf(cell) ? [] : [[cell, form]];
     });
     changed += same.length === go.length && go.length === come.length ? 1 : 2;
     if (same.length * 2 >= Math.min(go.length, come.length))
