@@ -86,7 +86,7 @@ export async function withLettersRead(turn: FileTurn, changes: readonly CopyChan
 /** A PDF is compared as a whole, and so is a very long workbook. */
 const piecesOf = (path: string, revision: string): string => {
   const pieces = documentPieces(path);
-  return pieces && pieces.split('\n').length <= DOCUMENT_PIECES_MAX ? pieces : revision;
+  return pieces && new Set(pieces.split('\n')).size <= DOCUMENT_PIECES_MAX ? pieces : revision;
 };
 
 function documentIn(change: CopyChange, made: MadeFile, line: string): PageChange | undefined {

@@ -33,10 +33,7 @@ export interface CopyChange {
    * where git ignores the file. `BUILD`: there, too, but beside a program of the agent's own.
    */
   readonly outputKind?: 'PLAIN' | 'IGNORED' | 'BUILD';
-  /**
-   * What somebody has put into the file by hand may be missing: a program has run in the line that knows nothing of it, or the
-   * new text is shorter.
-   */
+  /** A program has run in the line that knows nothing of what an order has put into the file. */
   readonly mayLoseWords?: true;
   /** A script of the person wrote it together with others, and they have not worked in it since. */
   readonly isOfRun?: true;

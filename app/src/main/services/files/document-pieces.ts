@@ -4,9 +4,9 @@ import { orElse } from '../../core/attempt.ts';
 import { disk } from '../../core/safe/index.ts';
 import { isZip, zipEntries } from '../../core/zip-entries.ts';
 
-/** A larger one is compared as a whole. */
-const FILE_MAX_BYTES = 4 * 1024 * 1024;
-const PART_MAX_BYTES = 8 * 1024 * 1024;
+/** A document with more is compared as a whole. All else waits meanwhile. */
+const FILE_MAX_BYTES = 16 * 1024 * 1024;
+const PART_MAX_BYTES = 2 * 1024 * 1024;
 
 const PARTS =
   /^(?:word\/(?:document|(?:head|foot)er|(?:foot|end)notes)|xl\/(?:sharedStrings|worksheets\/sheet)|ppt\/slides\/slide)\d*\.xml$/;
@@ -31,5 +31,6 @@ export const documentPieces = (path: string): string =>
     if ((disk().stat(path)?.size ?? 0) > FILE_MAX_BYTES) return '';
     const bytes = disk().bytes(path);
     const parts = isZip(bytes) ? [...zipEntries(bytes)].filter(({ name }) => PARTS.test(name)) : [];
+    if (parts.some(({ size }) => size > PART_MAX_BYTES)) return '';
     return parts.flatMap(({ read }) => piecesIn(read(PART_MAX_BYTES)?.toString() ?? '')).join('\n');
   }, '') ?? '';
