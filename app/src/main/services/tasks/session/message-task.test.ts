@@ -393,6 +393,19 @@ test('who has moved the whole project has changed no file of an agent', async ()
   followChanges(`${root}-2027`, root);
 });
 
+test('an agent hears that you have corrected its new letter while it still answered', async () => {
+  const { startTurn, at, root } = openChat('auto');
+  writeFileSync(at('note.sh'), "printf '%%PDF at seven %%%%EOF' > $1.pdf\n");
+  const { call, tools } = startTurn('Write a note to the cooks.', { commandTools: true });
+  for (const name of ['cooks', 'carriers'])
+    expect(await call('command', { executable: 'sh', argv: ['note.sh', name], cwd: root })).toMatchObject({
+      ok: true,
+    });
+  writeFileSync(at('cooks.pdf'), '%PDF at half past six %%EOF');
+  tools.close();
+  expect(withTakenBack('chat', 'At what time?')).toMatch(/somebody else has changed.* \S+cooks\.pdf\./);
+});
+
 test('an agent that has itself looked again hears no more that somebody has changed its file', async () => {
   const { startTurn, at, page } = openChat('edits');
   const first = startTurn();
