@@ -100,10 +100,9 @@ type CommonEvent =
   | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
   /**
    * Only Codex tells that it begins to write. `answered`: the latest words are an answer, and the agent goes on. `next`:
-   * the latest message of the person gets an answer of its own, of which nothing that was said before is a part. `aside`:
-   * the latest words were a passing remark, though no step follows.
+   * the latest message of the person gets an answer of its own, of which nothing that was said before is a part.
    */
-  | { readonly type: 'phase'; readonly phase: 'writing' | 'reconnecting' | 'answered' | 'next' | 'aside' }
+  | { readonly type: 'phase'; readonly phase: 'writing' | 'reconnecting' | 'answered' | 'next' }
   | {
       readonly type: 'subagent';
       readonly agentId: string;

@@ -88,7 +88,6 @@ const DRAW: { readonly [Type in keyof TurnEvents]?: (turn: FeedTurn, data: TurnE
     if (phase === 'writing') return beginMessage(turn);
     if (phase === 'answered') return pinToBottom(turn, () => closeAnswerSegment(turn, true));
     if (phase === 'next') return beginNextAnswer(turn);
-    if (phase === 'aside') return pinToBottom(turn, () => closeAnswerSegment(turn));
     turn._reconnecting = true;
     setLivePhase(turn);
   },

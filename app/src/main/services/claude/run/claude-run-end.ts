@@ -173,8 +173,9 @@ export function goOn(run: ClaudeRun): void {
     send(run, { type: 'phase', phase: 'answered' });
     send(run, { type: 'phase', phase: 'next' });
   } else if (waitsForOthers(run.shown.slice(run.stepsAt.at(-1)))) {
-    run.stepsAt.push(run.shown.length);
-    send(run, { type: 'phase', phase: 'aside' });
+    // Beside that it may tell what the first helper has found, and says it no second time.
+    for (const places of [run.stepsAt, run.answersAt]) places.push(run.shown.length);
+    send(run, { type: 'phase', phase: 'answered' });
   }
   endRelayHold(run);
   endSubWait(run);

@@ -58,15 +58,17 @@ const inTime = (look: () => unknown) =>
     })
     .toBeTruthy();
 
-test('what the agent says of its wait between two reports is no part of the answer', async () => {
+test('what the agent tells of one report while it waits for the next stays in sight, apart from its last words', async () => {
   const turn = await play([
-    ...[says.text('One is done. I wait for the other helper.'), says.result()],
+    ...[says.text('Ask Groß for the note. I wait for the other helper.'), says.result()],
     ...[REPORTED, INIT, says.text('Both are fine.'), says.result()],
   ]);
   const saved = () => turn.events.find(({ kind }) => kind === 'answerSaved');
   await inTime(saved);
-  expect(saved()).toMatchObject({ told: 'Both are fine.' });
-  expect(turn.stream()).toContainEqual(expect.objectContaining({ type: 'phase', phase: 'aside' }));
+  expect(saved()).toMatchObject({
+    told: 'Ask Groß for the note. I wait for the other helper.\n\nBoth are fine.',
+  });
+  expect(turn.stream()).toContainEqual(expect.objectContaining({ type: 'phase', phase: 'answered' }));
 });
 
 test('a turn waits for its sub-agent; the agent takes up the report by itself and is not pushed', async () => {
