@@ -65,6 +65,8 @@ export interface PageChange {
   readonly lines: string;
   readonly holdsTyped: boolean;
   readonly losesTyped: boolean;
+  /** What a program has taken out of a document that the person or an order had put there. */
+  readonly missing?: readonly string[];
 }
 
 /** Of a document. */
@@ -79,14 +81,14 @@ interface Writing {
   readonly revision: string | null;
 }
 
-/** Another program may lay the same words out anew. */
-const linesOf = (text: string): Set<string> =>
-  new Set(
+/** By its sum. Another program may lay the same words out anew. */
+const linesOf = (text: string): Map<string, string> =>
+  new Map(
     shortPictures(text)
       .shown.split('\n')
       .flatMap((line) => {
         const words = line.replace(/[^\p{L}\p{N}]+/gu, '');
-        return words ? textSum(words).toString(36) : [];
+        return words ? [[textSum(words).toString(36), line]] : [];
       }),
   );
 
@@ -103,9 +105,9 @@ export function pageChange(
   const max = writing ? DOCUMENT_PIECES_MAX : PAGE_LINES_MAX;
   if (lines.size > max) return undefined;
   const isAgents = noted === undefined && leftAs(path, writing?.revision ?? null) === 'OUTPUT';
-  const agents = new Set(isAgents ? old : noted?.split(','));
+  const agents = new Set(isAgents ? old.keys() : noted?.split(','));
   const isOrdered = (line: string) => agents.has(ORDERED + line);
-  const typed = [...old].filter((line) => !agents.has(line));
+  const typed = [...old.keys()].filter((line) => !agents.has(line));
   const gone = typed.filter((line) => !lines.has(line));
   const losesTyped = gone.some((line) => writing?.runsProgram || !isOrdered(line));
   // A letter that no agent knew is a program's of the person, which has now made all of it again.
@@ -116,7 +118,7 @@ export function pageChange(
   const own =
     writing?.mayHoldTyped && losesTyped && writing.isByOrder
       ? []
-      : [...lines].filter((line) => !isPersons(line)).map(signed);
+      : [...lines.keys()].filter((line) => !isPersons(line)).map(signed);
   const kept = typed.filter((line) => lines.has(line) && isOrdered(line)).map((line) => ORDERED + line);
   const missed = isKnown ? gone.filter((line) => !isOrdered(line)).map((line) => MISSED + line) : [];
   // "Discard changes" may bring back what they wrote before.
@@ -125,6 +127,9 @@ export function pageChange(
     lines: all.slice(0, writing ? lines.size * GENERATIONS + STATES : max).join(','),
     holdsTyped: typed.some((line) => !isOrdered(line)),
     losesTyped,
+    ...(isKnown &&
+      writing?.runsProgram &&
+      !writing.mayHoldTyped && { missing: gone.flatMap((line) => old.get(line) ?? []) }),
   };
 }
 

@@ -15,7 +15,7 @@ import { newestCopies } from '../edits/kept-copies.ts';
 import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
-import { isDatabase, isOfficeKind } from '../files/index.ts';
+import { inShort, isDatabase, isOfficeKind } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { leftAs } from './agents-left.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
@@ -269,10 +269,12 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
 function noteLost({ before, lost, written }: FileTurn, change: CopyChange, copy: string | undefined): void {
   const { path } = change;
   if (copy && isOfficeKind(path) && !written.has(path)) before.set(path, copy);
-  if (!change.lost) return;
-  const { words, things, looks } = change.lost;
+  const { missing = [] } = change.page ?? {};
+  if (!change.lost && missing.length === 0) return;
+  const { words, things, looks } = change.lost ?? { words: [], things: [], looks: [] };
+  const own = missing.length > 0 ? [`(Words:) ${inShort(missing)}`] : words;
   const isWorked = isWorkedIn(change);
-  const all = [...(isWorked ? words : []), ...things, ...looks].join('; ');
+  const all = [...(isWorked ? own : []), ...things, ...looks].join('; ');
   lost.delete(path);
   if (all) lost.set(path, { all, missed: isWorked ? all : things.join('; ') });
 }

@@ -1145,7 +1145,9 @@ test('a sentence that the person has typed into an agent’s paragraph is missed
     `${at('out.docx')} (${t('main.perm.isYours')})`,
   ]);
   expect(await write(`We sold 1,400 trees. ${theirs}`, 'sh', 'make.sh')).toEqual([]);
-  expect(await write('We sold 1,400 trees.')).toEqual([`${at('out.docx')} (${t('main.perm.isYours')})`]);
+  const longer = 'We sold 1,500 trees. Others sold more. So it goes.';
+  expect(await write(longer, 'sh', 'make.sh')).toEqual([`${at('out.docx')} (${t('main.perm.isYours')})`]);
+  expect([...access.lost.values()]).toMatchObject([{ missed: `(Words:) ${theirs}` }]);
 });
 
 test('a column that the person has typed into a table is missed also where an agent has sorted it since', async () => {

@@ -21,7 +21,7 @@ export interface DocumentChange {
 /** So much tells the person where to look. */
 const SHOWN_MAX_CHARS = 300;
 
-const inShort = (pieces: readonly string[]): string => {
+export const inShort = (pieces: readonly string[]): string => {
   const shown = pieces.join(' · ');
   return shown.length > SHOWN_MAX_CHARS ? `${shown.slice(0, SHOWN_MAX_CHARS)}…` : shown;
 };

@@ -29,6 +29,7 @@ export { isRepository } from './closed-names.ts';
 export { isCloudPlaceholder } from './cloud-placeholder.ts';
 export { configureDocReaders, documentChange } from './doc-extract.ts';
 export type { DocumentChange } from './document-change.ts';
+export { inShort } from './document-change.ts';
 export { documentPieces } from './document-pieces.ts';
 export { copyDurable, fsyncDirs, mkdirsDurable, setMode } from './durable.ts';
 export { ATTACH_MAX_FILES, type FilesDeps, register } from './file-channels.ts';
