@@ -117,6 +117,7 @@ const QUESTIONS = [
 ];
 
 const ORDERS = [
+  'Enter a new deviation: 2 January, freezer alarm. And 2026-14 is for T. Kern, due 31 January.',
   'Why is the total wrong? Fix it',
   'Do we have a French version? If not, write one.',
   'Is the sum in D12 right? Correct it if it isn’t.',

@@ -11,7 +11,7 @@ const SMALL_WORDS = new RegExp(
   `^(?:${any(
     'u[mh]+|e[rh]m*|hm+|so|ok(?:ay)?|well|hey|hi|and|but|also|now|then|just|or|if (?:not|so)|otherwise|please',
     'э+м*|ну|слушай(?:те)?|а|и|но|так|вот|короче|кстати|ладно|լսիր|լավ|իսկ|և|դե',
-  )}\\P{L}+)+(?=\\p{L})`,
+  )}[^\\p{L}\\d]+)+(?=[\\p{L}\\d])`,
   'iu',
 );
 
