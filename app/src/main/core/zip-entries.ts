@@ -40,7 +40,7 @@ function entryBytes(zip: Buffer, at: number, maxBytes: number): Buffer | undefin
   const start = local + 30 + zip.readUInt16LE(local + 26) + zip.readUInt16LE(local + 28);
   const data = zip.subarray(start, start + zip.readUInt32LE(at + 20));
   const method = zip.readUInt16LE(at + 10);
-  if (method === METHODS.stored) return data;
+  if (method === METHODS.stored) return data.length <= maxBytes ? data : undefined;
   return method === METHODS.deflated
     ? inflateRawSync(data, { maxOutputLength: Math.max(1, maxBytes) })
     : undefined;

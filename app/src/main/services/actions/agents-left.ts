@@ -65,7 +65,7 @@ export interface PageChange {
   readonly lines: string;
   readonly holdsTyped: boolean;
   readonly losesTyped: boolean;
-  /** What a program has taken out of a document that the person or an order had put there. */
+  /** What has gone from a document that the person had put there, or before a program an order. */
   readonly missing?: readonly string[];
 }
 
@@ -109,7 +109,8 @@ export function pageChange(
   const isOrdered = (line: string) => agents.has(ORDERED + line);
   const typed = [...old.keys()].filter((line) => !agents.has(line));
   const gone = typed.filter((line) => !lines.has(line));
-  const losesTyped = gone.some((line) => writing?.runsProgram || !isOrdered(line));
+  const missing = gone.filter((line) => writing?.runsProgram || !isOrdered(line));
+  const losesTyped = missing.length > 0;
   // A letter that no agent knew is a program's of the person, which has now made all of it again.
   const isKnown = noted !== undefined || !writing?.runsProgram;
   const isPersons = (line: string) =>
@@ -128,8 +129,8 @@ export function pageChange(
     holdsTyped: typed.some((line) => !isOrdered(line)),
     losesTyped,
     ...(isKnown &&
-      writing?.runsProgram &&
-      !writing.mayHoldTyped && { missing: gone.flatMap((line) => old.get(line) ?? []) }),
+      writing &&
+      !writing.mayHoldTyped && { missing: missing.flatMap((line) => old.get(line) ?? []) }),
   };
 }
 
@@ -160,7 +161,8 @@ export function followLeft(from: string, to: string): void {
 }
 
 const noteOf = (path: string): string[] => known().get(path)?.split(' ') ?? [];
-const statesOf = (path: string): string[] => noteOf(path)[0]?.split(',') ?? [];
+/** Earlier versions have a plus before a state in which an order has left a document. */
+const statesOf = (path: string): string[] => noteOf(path)[0]?.replaceAll('+', '').split(',') ?? [];
 
 /** `CHANGED`: somebody else has worked in it since. Nothing where no agent ever wrote the file. */
 export function leftAs(path: string, revision: string | null): 'OUTPUT' | 'CHANGED' | undefined {

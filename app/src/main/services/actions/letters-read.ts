@@ -94,7 +94,7 @@ function documentIn(change: CopyChange, made: MadeFile, line: string): PageChang
   const before = revision && piecesOf(path, revision);
   const after = made.isGone ? '' : piecesOf(made.at, made.hash);
   return pageChange(path, before, after, {
-    ...{ revision, mayHoldTyped: after === made.hash },
+    ...{ revision, mayHoldTyped: before === revision || after === made.hash },
     ...{ isByOrder: isByOrder(change, line), runsProgram: mayLoseWords },
   });
 }

@@ -272,7 +272,9 @@ function noteLost({ before, lost, written }: FileTurn, change: CopyChange, copy:
   const { missing = [] } = change.page ?? {};
   if (!change.lost && missing.length === 0) return;
   const { words, things, looks } = change.lost ?? { words: [], things: [], looks: [] };
-  const own = missing.length > 0 ? [`(Words:) ${inShort(missing)}`] : words;
+  // An order may put their words in another way.
+  const isMissed = missing.length > 0 && (change.mayLoseWords || words.length > 0);
+  const own = isMissed ? [`(Words:) ${inShort(missing)}`] : words;
   const isWorked = isWorkedIn(change);
   const all = [...(isWorked ? own : []), ...things, ...looks].join('; ');
   lost.delete(path);

@@ -1,25 +1,33 @@
 // The words of a letter, a workbook or a deck in small pieces, to tell which of them stay. It takes some milliseconds, so it
 // needs no process of its own, and sees no more than the text of a document.
+import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { orElse } from '../../core/attempt.ts';
 import { disk } from '../../core/safe/index.ts';
 import { isZip, zipEntries } from '../../core/zip-entries.ts';
 
 /** A document with more is compared as a whole. All else waits meanwhile. */
 const FILE_MAX_BYTES = 16 * 1024 * 1024;
-const PART_MAX_BYTES = 2 * 1024 * 1024;
+const TEXT_MAX_BYTES = 4 * 1024 * 1024;
 
 const PARTS =
   /^(?:word\/(?:document|(?:head|foot)er|(?:foot|end)notes)|xl\/(?:sharedStrings|worksheets\/sheet)|ppt\/slides\/slide)\d*\.xml$/;
 const LINE_END = /<\/(?:\w+:)?(?:p|si|is)>/;
-const WORDS = /<(?:\w+:)?t(?:\s[^>]*)?>([^<]*)|<(?:\w+:)?(?:tab|br)\b/g;
+const WORDS = /<(?:\w+:)?t(?:\s[^<>]*)?>([^<]*)|<(?:\w+:)?(?:tab|br)\b/g;
 /** What a formula has worked out, and the place of a shared text, is nobody's word. */
-const NUMBER = /<(?:\w+:)?c(?:\s(?!t="[^n])[\w:]+="[^"]*")*\s*>\s*<(?:\w+:)?v>([^<]*)/g;
+const NUMBER = /<(?:\w+:)?c(?:\s(?!t="[^n])[\w:]+="[^"<]*")*\s*>\s*<(?:\w+:)?v>([^<]*)/g;
+
+/** Word fills in the number of a page where an agent has only asked for it. */
+const withoutFields = (xml: string): string =>
+  xml
+    .split('fldCharType="end"')
+    .map((part) => part.split('fldCharType="begin"', 1)[0])
+    .join('');
 
 /** A sentence, a cell or a number on each line: whoever adds to a paragraph leaves the rest of it. */
 function piecesIn(xml: string): string[] {
-  const texts = xml
+  const texts = withoutFields(xml)
     .split(LINE_END)
-    .map((line) => Array.from(line.matchAll(WORDS), ([, text]) => text ?? '\n').join(''));
+    .map((line) => withXmlSigns(Array.from(line.matchAll(WORDS), ([, text]) => text ?? '\n').join('')));
   // Excel writes 421.4 as 421.39999999999998.
   const numbers = Array.from(xml.matchAll(NUMBER), ([, value]) => String(+Number(value).toPrecision(15)));
   return [...texts.flatMap((text) => text.split(/(?<=[.!?;:])\s+/)), ...numbers];
@@ -31,6 +39,6 @@ export const documentPieces = (path: string): string =>
     if ((disk().stat(path)?.size ?? 0) > FILE_MAX_BYTES) return '';
     const bytes = disk().bytes(path);
     const parts = isZip(bytes) ? [...zipEntries(bytes)].filter(({ name }) => PARTS.test(name)) : [];
-    if (parts.some(({ size }) => size > PART_MAX_BYTES)) return '';
-    return parts.flatMap(({ read }) => piecesIn(read(PART_MAX_BYTES)?.toString() ?? '')).join('\n');
+    if (parts.reduce((all, { size }) => all + size, 0) > TEXT_MAX_BYTES) return '';
+    return parts.flatMap(({ read, size }) => piecesIn(read(size)?.toString() ?? '')).join('\n');
   }, '') ?? '';
