@@ -115,7 +115,7 @@ export const editsStrings: Strings = {
   'main.shown.Bold': { ru: 'Полужирный', en: 'Bold', hy: 'Թավ' },
   'main.shown.Italic': { ru: 'Курсив', en: 'Italic', hy: 'Շեղատառ' },
   'main.shown.Underlined': { ru: 'Подчёркнутый', en: 'Underlined', hy: 'Ընդգծված' },
-  'main.shown.Struck': { ru: 'Зачёркнутый', en: 'Struck out', hy: 'Գծանցված' },
+  'main.shown.Struck': { ru: 'Зачёркнутый', en: 'Struck out', hy: 'Վրագծված' },
   'main.shown.Style': { ru: 'Стиль', en: 'Style', hy: 'Ոճ' },
   'main.shown.Formula': { ru: 'Формула', en: 'Formula', hy: 'Բանաձև' },
   'main.shown.Layout': {
