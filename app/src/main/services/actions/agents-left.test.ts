@@ -37,17 +37,26 @@ test('what “Discard changes” brings back is whose it was', () => {
   }
 });
 
+/** Answers whether that loses words of the person, or of an order. */
+const writeIn = (path: string) => (before: string | null, after: string, isByOrder: boolean) => {
+  const writing = { isByOrder, runsProgram: !isByOrder, mayHoldTyped: false, revision: before };
+  const page = pageChange(path, before, after, writing);
+  noteLeft(path, after, { isMade: true, page });
+  return page?.losesTyped;
+};
+
 test('the person’s words that an agent puts back, after a script had taken them away, are theirs', () => {
-  const path = '/work/shop/ada.docx';
-  const write = (before: string | null, after: string, isByOrder: boolean) => {
-    const writing = { isByOrder, runsProgram: !isByOrder, mayHoldTyped: false, revision: before };
-    const page = pageChange(path, before, after, writing);
-    noteLeft(path, after, { isMade: true, page });
-    return page?.losesTyped;
-  };
+  const write = writeIn('/work/shop/ada.docx');
   const [letter, typed] = ['Dear Ada', 'Dear Ada\nBring a coat'];
   expect([write(null, letter, false), write(typed, letter, false)]).toEqual([false, true]);
   expect([write(letter, typed, true), write(typed, letter, true)]).toEqual([false, true]);
+});
+
+test('they are missed also where an earlier version has noted only the state of the letter', () => {
+  const path = '/work/shop/eve.docx';
+  noteLeft(path, 'Eve', { isMade: true });
+  const write = writeIn(path);
+  expect([write('Eve\nCoat', 'Ben\nCoat', false), write('Ben\nCoat', 'Ben', false)]).toEqual([true, true]);
 });
 
 test('so it is with the lines of a page', () => {

@@ -13,8 +13,6 @@ const file = recordFile(() => join(userDataDir(), 'agents-left.json'), { damaged
 
 /** A longer page is a program's, and nobody types into it. */
 const PAGE_LINES_MAX = 1_000;
-/** A longer workbook is compared as a whole. */
-export const DOCUMENT_PIECES_MAX = 3_000;
 /** Of so many states of a document the pieces are known: a script may write hundreds each month. */
 const GENERATIONS = 4;
 /** Stands before the sum of a line that an order has put into a document: no program knows it. */
@@ -102,17 +100,17 @@ export function pageChange(
   const [, noted] = before === null ? ['', ''] : noteOf(path);
   if (!(writing || (isPageKind(path) && noted !== undefined))) return undefined;
   const [old, lines] = [linesOf(before ?? ''), linesOf(after)];
-  const max = writing ? DOCUMENT_PIECES_MAX : PAGE_LINES_MAX;
-  if (lines.size > max) return undefined;
-  const isAgents = noted === undefined && leftAs(path, writing?.revision ?? null) === 'OUTPUT';
-  const agents = new Set(isAgents ? old.keys() : noted?.split(','));
+  if (!writing && lines.size > PAGE_LINES_MAX) return undefined;
+  // An earlier version noted no words of documents.
+  const was = noted === undefined ? leftAs(path, writing?.revision ?? null) : undefined;
+  const agents = new Set(was === 'OUTPUT' ? old.keys() : noted?.split(','));
   const isOrdered = (line: string) => agents.has(ORDERED + line);
   const typed = [...old.keys()].filter((line) => !agents.has(line));
   const gone = typed.filter((line) => !lines.has(line));
   const missing = gone.filter((line) => writing?.runsProgram || !isOrdered(line));
   const losesTyped = missing.length > 0;
   // A letter that no agent knew is a program's of the person, which has now made all of it again.
-  const isKnown = noted !== undefined || !writing?.runsProgram;
+  const isKnown = (noted ?? was) !== undefined || !writing?.runsProgram;
   const isPersons = (line: string) =>
     isKnown && ((old.has(line) && !agents.has(line)) || agents.has(MISSED + line));
   const signed = (line: string) => (!writing?.isByOrder || agents.has(line) ? line : ORDERED + line);
@@ -125,7 +123,7 @@ export function pageChange(
   // "Discard changes" may bring back what they wrote before.
   const all = [...new Set([...own, ...kept, ...missed, ...agents])];
   return {
-    lines: all.slice(0, writing ? lines.size * GENERATIONS + STATES : max).join(','),
+    lines: all.slice(0, writing ? lines.size * GENERATIONS + STATES : PAGE_LINES_MAX).join(','),
     holdsTyped: typed.some((line) => !isOrdered(line)),
     losesTyped,
     ...(isKnown &&

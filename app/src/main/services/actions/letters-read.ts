@@ -12,7 +12,7 @@ import {
   isPageKind,
   isSameDocument,
 } from '../files/index.ts';
-import { DOCUMENT_PIECES_MAX, leftAs, type PageChange, pageChange } from './agents-left.ts';
+import { leftAs, type PageChange, pageChange } from './agents-left.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
 import { isOwnFile } from './own-files.ts';
@@ -83,10 +83,12 @@ export async function withLettersRead(turn: FileTurn, changes: readonly CopyChan
   });
 }
 
+const PIECES_MAX = 3_000;
+
 /** A PDF is compared as a whole, and so is a very long workbook. */
 const piecesOf = (path: string, revision: string): string => {
   const pieces = documentPieces(path);
-  return pieces && new Set(pieces.split('\n')).size <= DOCUMENT_PIECES_MAX ? pieces : revision;
+  return pieces && new Set(pieces.split('\n')).size <= PIECES_MAX ? pieces : revision;
 };
 
 function documentIn(change: CopyChange, made: MadeFile, line: string): PageChange | undefined {
