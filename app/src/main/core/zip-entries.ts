@@ -4,7 +4,7 @@ const HEADS = { local: 0x04034b50, central: 0x02014b50, end: 0x06054b50 };
 const METHODS = { stored: 0, deflated: 8 };
 const END_BYTES = 22;
 
-interface ZipEntry {
+export interface ZipEntry {
   /** A folder's ends with a slash. */
   readonly name: string;
   /** Unpacked, as the archive says. */

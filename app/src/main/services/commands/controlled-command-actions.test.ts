@@ -14,6 +14,7 @@ import {
 } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
+import { ImageRun, Paragraph } from 'docx';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { PermMode } from '../../../shared/channels/access.ts';
@@ -1171,6 +1172,32 @@ test('a column that the person has typed into a table is missed also where an ag
     1,
     [{ missed: '(Words:) Visit · back-door · Tuesday' }],
   ]);
+});
+
+test('a signature that the person has put into a letter of a script is missed like a sentence', async () => {
+  configureDocReaders(documentReaders);
+  const { run, at, access } = openCommands('auto', { 'letter.sh': 'cp $1.docx ada.docx\n' });
+  const picture = (bytes: number) =>
+    new Paragraph({
+      children: [
+        new ImageRun({ type: 'png', data: Buffer.alloc(bytes), transformation: { width: 9, height: 9 } }),
+      ],
+    });
+  for (const [month, chart] of [
+    ['March', 3000],
+    ['April', 3100],
+    ['May', 3200],
+  ] as const)
+    writeFileSync(at(`${month}.docx`), await docxWith(`Dear Ada, see you in ${month}`, picture(chart)));
+  await run('sh', 'letter.sh', 'March');
+  access.written.clear();
+  await run('sh', 'letter.sh', 'April');
+  expect([...access.replaced]).toEqual([]);
+  writeFileSync(at('ada.docx'), await docxWith('Dear Ada, see you in April', picture(3100), picture(4608)));
+  access.written.clear();
+  await run('sh', 'letter.sh', 'May');
+  expect([...access.replaced]).toEqual([expect.stringContaining(t('main.perm.isYours'))]);
+  expect([...access.lost.values()]).toMatchObject([{ missed: expect.stringContaining('Picture, 4.5') }]);
 });
 
 test('a letter of the person to which an agent only adds a sentence isn’t told as replaced', async () => {

@@ -3,7 +3,7 @@
 import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { orElse } from '../../core/attempt.ts';
 import { disk } from '../../core/safe/index.ts';
-import { isZip, zipEntries } from '../../core/zip-entries.ts';
+import { isZip, type ZipEntry, zipEntries } from '../../core/zip-entries.ts';
 
 /** A document with more is compared as a whole. All else waits meanwhile. */
 const FILE_MAX_BYTES = 16 * 1024 * 1024;
@@ -33,12 +33,31 @@ function piecesIn(xml: string): string[] {
   return [...texts.flatMap((text) => text.split(/(?<=[.!?;:])\s+/)), ...numbers];
 }
 
+/** A signature is somebody's work like a sentence. Its size to the byte tells it from others; only what is shown counts. */
+function picturesIn(entries: ReadonlyMap<string, ZipEntry>): string[] {
+  const textOf = (name: string) => entries.get(name)?.read(TEXT_MAX_BYTES)?.toString() ?? '';
+  return [...entries.keys()].flatMap((name) => {
+    const [, folder = '', part = ''] = /^(.*\/)_rels\/(.+)\.rels$/.exec(name) ?? [];
+    const pictures = part ? [...textOf(name).matchAll(/<[^>]*Target="[^"]*(media\/[^"]+)"[^>]*>/g)] : [];
+    const text = pictures.length > 0 ? textOf(folder + part) : '';
+    return pictures.flatMap(([relation, picture = '']) => {
+      const [, id = ''] = /\sId="([^"]+)"/.exec(relation) ?? [];
+      const { size } = entries.get(`${folder.split('/')[0]}/${picture}`) ?? {};
+      return size && text.includes(`"${id}"`) ? `(Picture, ${(size / 1024).toFixed(3)} KB)` : [];
+    });
+  });
+}
+
 /** Empty for what has no such text, as a PDF. */
 export const documentPieces = (path: string): string =>
   orElse(() => {
     if ((disk().stat(path)?.size ?? 0) > FILE_MAX_BYTES) return '';
     const bytes = disk().bytes(path);
-    const parts = isZip(bytes) ? [...zipEntries(bytes)].filter(({ name }) => PARTS.test(name)) : [];
+    const entries = new Map(
+      isZip(bytes) ? Array.from(zipEntries(bytes), (entry) => [entry.name, entry]) : [],
+    );
+    const parts = [...entries.values()].filter(({ name }) => PARTS.test(name));
     if (parts.reduce((all, { size }) => all + size, 0) > TEXT_MAX_BYTES) return '';
-    return parts.flatMap(({ read, size }) => piecesIn(read(size)?.toString() ?? '')).join('\n');
+    const words = parts.flatMap(({ read, size }) => piecesIn(read(size)?.toString() ?? ''));
+    return [...words, ...picturesIn(entries)].join('\n');
   }, '') ?? '';
