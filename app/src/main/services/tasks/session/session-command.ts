@@ -169,6 +169,8 @@ export async function executeCommand(
   const hasFailed = result.outcome === 'FAILED' && !isRun;
   const isTry = (hasFailed || result.code === 'TASK_WORKCOPY_NO_PLAN') && (isTryOut || onlyAsked());
   leftOut.noteRun(result, isTryOut);
+  const isUnkept = isTry || listOf(recordOf(result.value).unkeptFiles).length > 0;
+  const isQuotedInVain = isUnkept && !isTryOut && core.hasQuoted() && onlyAsked();
   const replacedFiles = namesIn(newlyReplaced()).map((path) => relative(root, path));
   const kept = newlyKept();
   const more = kept.length - COPIES_TOLD;
@@ -181,6 +183,7 @@ export async function executeCommand(
     .map(([path, { all }]) => `${relative(root, path)}: ${all}`);
   const told = {
     ...(isTry && { onlyAsked: true }),
+    ...(isQuotedInVain && { messageToQuote: [core.messageText()] }),
     ...(replacedFiles.length > 0 && { replacedFiles }),
     ...(lostLooks.length > 0 && { lostLooks }),
     ...(replacedFiles.length + lostLooks.length > 0 && { keptIn: [replacedDir()] }),

@@ -2,7 +2,7 @@
 import { attempt } from '../../../core/attempt.ts';
 import { rememberToolRefusal } from '../../control/control-delivery-journal.ts';
 import { planRunWords } from '../../task-policy/task-verification-facts.ts';
-import { exactText } from '../contract/exact-text.ts';
+import { cutText, exactText } from '../contract/exact-text.ts';
 import {
   source as checkedSource,
   confirmedProposal,
@@ -25,6 +25,7 @@ import { lacksOrder } from './task-autonomy.ts';
 
 export type SessionCore = ReturnType<typeof createSessionCore>;
 
+const QUOTED_TEXT = 4000;
 /** The doors ask for it at every step, and the messages may be long. */
 const sourceHashes = new WeakMap<readonly TaskSource[], string>();
 
@@ -188,6 +189,10 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
     },
     stop: () => ended.abort(),
     quoteOrder: (words: string): void => void quotations.push(words),
+    hasQuoted: () => quotations.length > 0,
+    /** What the person has written for the task, as far as an agent needs it to quote them. */
+    messageText: () =>
+      cutText((selected()?.sources ?? [source]).map((each) => each.text).join('\n'), QUOTED_TEXT),
 
     /** Evidence is read from project files. */
     assertReadAccess(): void {

@@ -45,6 +45,15 @@ test.each<[PermMode, string, number]>([
   expect(statusLine({ tools })).toEqual([]);
 });
 
+test('an agent that quotes an order out of an earlier message hears which message counts', async () => {
+  const { run, page } = openTurn('auto', 'It says not changed??');
+  const line = `python3 -c 'open("index.html", "w").write("New")'`;
+  const word = expect.stringContaining('no earlier one counts: “It says not changed??”');
+  expect(await run(line, { ordered: 'Give the page a new title.' })).toMatchObject({ word });
+  expect(page()).toBe(PAGE);
+  expect(await run(line)).toMatchObject({ word: expect.stringContaining('in `ordered`') });
+});
+
 test('who calls one file of a mere try done is told of all that it has left, and so is the agent with the next message', async () => {
   const { run, tools } = openTurn('auto', 'Write the letters anew, and the PDF again.');
   const line = 'for n in 1 2; do echo Dear > letter-$n.csv; done; sed -i s/Old/New/ index.html';

@@ -88,6 +88,7 @@ const goneFiles = ({
   keptCopies,
   ownPython,
   unkeptFiles,
+  messageToQuote,
   alikeFiles,
   replacedFiles,
   lostLooks,
@@ -101,6 +102,7 @@ const goneFiles = ({
   (
     [
       [texts.words.unkeptFiles, unkeptFiles],
+      [texts.words.messageToQuote, messageToQuote],
       [texts.words.alikeFiles, alikeFiles],
       [texts.words.replacedFiles, replacedFiles],
       [texts.words.lostLooks, lostLooks],
