@@ -4,6 +4,7 @@ import * as chatStore from '../services/chats/chat-store/index.ts';
 import * as turnDraft from '../services/chats/turn-draft.ts';
 import * as turnReplay from '../services/chats/turn-replay.ts';
 import * as turnRescue from '../services/chats/turn-rescue.ts';
+import { followBranch } from '../services/evidence/reads/taken-back.ts';
 import type { Desk } from '../services/media/media-desk.ts';
 import * as outbox from '../services/outbox/outbox.ts';
 import { detachedPage } from '../services/window/detached-windows.ts';
@@ -18,6 +19,7 @@ export function wireChats({ registry, getMainWindow }: Workspace, desk: Desk) {
     getMainWindow,
     getUserDataDir: userDataDir,
     isAnswered: turnRescue.hasLive,
+    onBranched: followBranch,
     onWorkSaved: turnReplay.saved,
     removeBelongings: (agent, chatId) => removeBelongings(agent, chatId, codex),
     onDeleted(agent, chatId) {

@@ -31,7 +31,8 @@ async function takeOwnFiles(agent: string, branch: Chat): Promise<void> {
   }
 }
 
-function openBranch(agent: string, instanceId: string, branch: Chat): void {
+function openBranch(agent: string, instanceId: string, source: Chat, branch: Chat): void {
+  sundrel().chatsBranched(source.id, branch.id);
   chatsOf(agent).unshift(branch);
   persistChatReplace(agent, branch);
   void takeOwnFiles(agent, branch);
@@ -56,7 +57,7 @@ export async function branchClaudeChatFrom(instanceId: string, chat: Chat, msg: 
   // Claude forks a session at its end. Any earlier branch begins a new one, which is told the copied messages.
   const isAtEnd = chat.messages.at(-1) === msg && chat.sessionId === msg.sid && !chat.forkPending;
   if (!isAtEnd) Object.assign(branch, { sessionId: null, forkPending: false });
-  openBranch('claude', instanceId, branch);
+  openBranch('claude', instanceId, chat, branch);
 }
 
 /** Codex forks a thread only at its end, so the branch holds the whole chat whichever answer was chosen. */
@@ -72,7 +73,7 @@ export async function branchCodexChatFrom(instanceId: string, chat: Chat, msg: C
     const branch = newBranchChat('codex', chat, msg, Date.now());
     if (!branch) return;
     Object.assign(branch, { threadId: forked.threadId, acct: branch.acct || codexAccount.fp || null });
-    openBranch('codex', instanceId, branch);
+    openBranch('codex', instanceId, chat, branch);
   } catch (error) {
     flashStatus(t('chat.branchFailed', { err: messageOf(error) || t('common.error') }));
   } finally {

@@ -43,7 +43,11 @@ const titles = () =>
 
 beforeEach(() => {
   openPage();
-  Object.assign(window.sundrel, { outboxDetach() {}, turnsOrphans: async () => ({ ok: false }) });
+  Object.assign(window.sundrel, {
+    chatsBranched() {},
+    outboxDetach() {},
+    turnsOrphans: async () => ({ ok: false }),
+  });
   for (const agent of ['claude', 'codex']) setChats(agent);
   projects.splice(0, Number.POSITIVE_INFINITY, { path: '/a', enabled: true });
   codexAccount.fp = 'me';

@@ -40,6 +40,7 @@ beforeEach(() => {
     sundrel: {
       outboxAttach: answer,
       outboxDetach() {},
+      chatsBranched() {},
       turnsOrphans: answer,
       onChatsSpaceWarning() {},
       onWordsUnsaved() {},

@@ -1,6 +1,6 @@
 import type { ChatIndexEntry, ChatMessage, ChatSnapshot } from '../chat-records.ts';
 import type { MediaAnswer } from '../media/runs.ts';
-import { event, invoke } from './contract.ts';
+import { event, invoke, send } from './contract.ts';
 
 /** `error` is for the log; the window shows texts of its own. */
 export type ChatRefusal = {
@@ -69,6 +69,8 @@ export const chatsBridge = {
     [agent: string, chatId: string, messages: readonly ChatMessage[], snapshot?: ChatSnapshot],
     ChatWrite
   >('chats:replace'),
+  /** A new chat goes on from an answer of another one, and its agent knows what that one has done. */
+  chatsBranched: send<[fromId: string, branchId: string]>('chats:branched'),
   chatsDelete: invoke<[agent: string, chatId: string], ChatWrite>('chats:delete'),
   chatsMigrate: invoke<[agent: string, chats: readonly unknown[]], ChatWrite>('chats:migrate'),
   chatsDiskUsage: invoke<[], ChatsDiskUsage>('chats:disk-usage'),

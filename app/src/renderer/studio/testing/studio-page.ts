@@ -40,6 +40,7 @@ export function openStudioPage(methods: object = {}) {
     },
     mediaNames: () => MEDIA_NAMES,
     setPlanUnit() {},
+    chatsBranched() {},
     studioList: async () => ({
       ok: true,
       docs: [...disk].map(([path, { mtimeMs }]) => ({

@@ -27,6 +27,7 @@ export interface ChatStoreDeps {
   removeBelongings?(agent: string, chatId: string): Promise<void>;
   /** The person deleted a chat. A full disk may keep it until the window asks again. */
   onDeleted?(agent: string, chatId: string): void;
+  onBranched?(fromId: string, branchId: string): void;
   /** A window has saved what belongs to this answer beside its text. */
   onWorkSaved?(cid: string): void;
   /** Size of the chats folder from which the window is warned. */
@@ -56,6 +57,9 @@ export function register<Event>(registry: Registry<Event>, deps: ChatStoreDeps):
     },
     chatsUpdateMeta: withArguments(updateMeta),
     chatsReplace: withArguments(replaceChat),
+    chatsBranched: (_event, fromId, branchId) => {
+      if (validId(fromId) && validId(branchId)) deps.onBranched?.(fromId, branchId);
+    },
     chatsDelete: async (_event, agent, chatId) => {
       const isAnswered = () => deps.isAnswered?.(agent, chatId) === true;
       if (!isAnswered() && validAgent(agent) && validId(chatId)) await deps.removeBelongings?.(agent, chatId);

@@ -183,6 +183,14 @@ export function followChanges(from: string, to: string): void {
   save();
 }
 
+/** A branch's agent remembers what that of its source has written. */
+export function followBranch(fromId: string, branchId: string): void {
+  const { replaced } = known().get(fromId) ?? {};
+  if (!replaced) return;
+  dropOldest(known().set(branchId, { replaced, unmade: [] }), CHATS_MAX);
+  save();
+}
+
 const wholeRevision = (real: string) => fileRevision(real, MADE_MAX_BYTES);
 
 /**

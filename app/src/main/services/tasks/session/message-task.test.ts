@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
-import { followChanges, withTakenBack } from '../../evidence/reads/taken-back.ts';
+import { followBranch, followChanges, withTakenBack } from '../../evidence/reads/taken-back.ts';
 import type { ActionRecorder, TaskPlan } from '../contract/task-contract.ts';
 import { confirmedTurn, openChat, PAGE, statusLine } from '../testing/turn.ts';
 
@@ -327,11 +327,12 @@ test('an agent hears once with the next message that somebody else has changed, 
   tools.close();
   writeFileSync(at('index.html'), page());
   expect(next()).toBe('When do we open?');
+  followBranch('chat', 'branch');
   writeFileSync(at('index.html'), page().replace('eight', 'nine'));
   rmSync(at('other.html'));
-  expect(next()).toMatch(
-    /somebody else has changed, moved or deleted .*index\.html, .*other\.html\. Look again/,
-  );
+  const told = /somebody else has changed, moved or deleted .*index\.html, .*other\.html\. Look again/;
+  expect(next()).toMatch(told);
+  expect(withTakenBack('branch', 'When do we open?')).toMatch(told);
   startTurn('When do we open?').tools.close();
   expect(next()).toBe('When do we open?');
 });
