@@ -11,6 +11,7 @@ import { filmEditProblem } from '../edits/film-edit.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import type { MadeFile } from '../evidence/runs/native-run-check.ts';
 import { isWritablePath } from '../files/index.ts';
+import { asOpened } from '../permissions/change-preview.ts';
 import { acceptOrReject, type CardPage, request, type TextChange } from '../permissions/permissions.ts';
 import { refusalWord } from '../permissions/step-card-answer.ts';
 import { currentChangePermission, readIntent } from '../task-policy/task-intent-facts.ts';
@@ -143,6 +144,9 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     const isUnplanned = isPaidAtOnce && read && !read.paidAllowed;
     if (isRoutine && !isUnplanned && editsAllowed(principal) && (!isProtected || isGranted())) return true;
 
+    // The words of a changed document have been compared already.
+    const isOpen = operation === 'create_file' && !together && !recovery;
+    const shown = isOpen && changes ? await Promise.all(changes.map(asOpened)) : changes;
     const restored = input.restoreCreated ? 'main.perm.restoreCreated' : 'main.perm.restoreOriginal';
     const names = together?.join('\n') ?? path;
     const card = recovery
@@ -159,7 +163,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
           fileCount: together?.length,
           deletes,
           movedFrom,
-          changes,
+          changes: shown,
         } as const);
     const bulkSafe = isRoutine && !isProtected && principal === permissionAgent;
     const answer = await request({

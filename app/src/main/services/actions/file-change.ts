@@ -22,6 +22,7 @@ import { otherLayoutWord } from '../evidence/reads/other-layout.ts';
 import { takenBackWord } from '../evidence/reads/taken-back.ts';
 import {
   documentChange,
+  documentLines,
   isBinaryName,
   isData,
   isOfficeKind,
@@ -110,12 +111,16 @@ export function followFileChange(
   const oldText = kind === 'EDIT' ? proposal.oldText : staging?.movedText;
   const { made } = proposal;
   const isWorked = staging?.isWorkedIn === true;
-  const isUnread = kind === 'EDIT' && isOfficeKind(path) && !made?.rows && !made?.isGone;
+  const isUnread = isOfficeKind(path) && !made?.rows && !made?.isGone;
   const textChange: TextChange = made
     ? {
         newText: madeInWords(made, isWorked),
         ...(isUnread && {
-          whenOpened: async () => madeInWords(made, isWorked, (await documentChange(path, made.at))?.rows),
+          whenOpened: async () => {
+            const rows =
+              kind === 'EDIT' ? (await documentChange(path, made.at))?.rows : documentLines(made.at);
+            return madeInWords(made, isWorked, await rows);
+          },
         }),
       }
     : { newText: change.newText ?? newText, ...(oldText !== undefined && { oldText }) };

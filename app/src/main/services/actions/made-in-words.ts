@@ -46,11 +46,14 @@ export function madeInWords(made: MadeFile, isWorkedIn: boolean, inside = made.r
   const come = linesOf(inside?.come);
   const { more = 0 } = inside ?? {};
   const go = more > 0 ? linesOf(inside?.go) : losingLines(linesOf(inside?.go), come);
-  const rows = [...go.map((row) => `− ${row}`), ...come.map((row) => `+ ${row}`), ...moreLines(inside)].map(
-    inPersonsWords,
-  );
+  const rows = [
+    ...go.map((row) => `− ${row}`),
+    ...come.map((row) => (made.before ? `+ ${row}` : row)),
+    ...moreLines(inside),
+  ].map(inPersonsWords);
   const unseen = made.replacesTheirs ? t('main.perm.unseen') : '';
-  const word = inside ? (go.length > 0 ? '' : t('main.perm.wordsStay')) : unseen;
+  const stay = made.before && go.length === 0 ? t('main.perm.wordsStay') : '';
+  const word = inside ? stay : unseen;
   const stays = made.replacesTheirs ? t('main.perm.oldStays', { folder }) : '';
   const worked = isWorkedIn ? [t('main.perm.workedIn')] : [];
   return [...worked, ...lengthInWords(made), ...rows, `${word} ${stays}`.trim()].filter(Boolean).join('\n');

@@ -1274,7 +1274,8 @@ test('who sees each change reads what goes and comes also in a letter that only 
     writeFileSync(at('new.docx'), await docxWith(...words));
     expect(await run('cp', 'new.docx', 'ada.docx')).toMatchObject({ ok: true });
   }
-  expect(person.cards.at(-1)?.change?.split('\n').slice(1)).toEqual(['− Two seats', '+ Three seats']);
+  const shown = person.cards.flatMap(({ change }) => (change ? [change.split('\n').slice(1)] : []));
+  expect([shown[0], shown[2]]).toEqual([['Dear Ada'], ['− Two seats', '+ Three seats']]);
 });
 
 test('of many letters that a script makes anew the same is read of each one that the person opens', async () => {
@@ -1290,6 +1291,7 @@ test('of many letters that a script makes anew the same is read of each one that
     const line = 'for n in $(seq 40); do cp new.docx $n.docx; done';
     expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
   }
+  expect(opened[0]).toMatch(/\nDear Ada\n7 February$/);
   expect(opened.at(-1)).toMatch(/\n− 7 February\n\+ 14 February$/);
 });
 

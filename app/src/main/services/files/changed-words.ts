@@ -39,6 +39,17 @@ export function changedLines(before: string, after: string): ChangedLines | unde
   return isReadable && more > 0 ? { go: joined(first), come: joined(firstNow), more } : undefined;
 }
 
+/** What stands in a new document, or how a long one begins. */
+export function newLines(text: string): ChangedLines {
+  const lines = text.split(/\r?\n/).filter((line) => line.trim());
+  let length = 0;
+  const shown = lines.filter((line) => {
+    length += line.length;
+    return length <= SHOWN_MAX_CHARS;
+  });
+  return { go: '', come: joined(shown), more: lines.length - shown.length };
+}
+
 const cellsOf = (line: string): string[] =>
   line.split(/[\t;,]/).flatMap((cell) => (cell.trim() ? [cell.trim()] : []));
 

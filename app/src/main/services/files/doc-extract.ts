@@ -10,6 +10,7 @@ import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { statSync } from '../../core/safe/patient-fs.ts';
 import type { Workers } from '../../core/workers.ts';
+import { type ChangedLines, newLines } from './changed-words.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, DOC_TEXT_RETURN_MAX_CHARS, type DocJob } from './doc-limits.ts';
 import type { DocumentChange } from './document-change.ts';
 
@@ -125,4 +126,11 @@ export async function documentChange(oldPath: string, newPath: string): Promise<
   const options = { isWhole: true, timeoutMs: COMPARE_TIMEOUT_MS, oldPath };
   const read = readers && (await extractDocText(readers, newPath, options));
   return read?.ok ? read.change : undefined;
+}
+
+/** The words of a new document. Nothing where it has none, or they can't be read. */
+export async function documentLines(path: string): Promise<ChangedLines | undefined> {
+  const read =
+    readers && (await extractDocText(readers, path, { isWhole: true, timeoutMs: COMPARE_TIMEOUT_MS }));
+  return read?.ok ? newLines(read.content) : undefined;
 }

@@ -27,7 +27,7 @@ export {
 } from './chat-uploads.ts';
 export { isRepository } from './closed-names.ts';
 export { isCloudPlaceholder } from './cloud-placeholder.ts';
-export { configureDocReaders, documentChange } from './doc-extract.ts';
+export { configureDocReaders, documentChange, documentLines } from './doc-extract.ts';
 export type { DocumentChange } from './document-change.ts';
 export { inShort } from './document-change.ts';
 export { documentPieces } from './document-pieces.ts';

@@ -11,6 +11,11 @@ export interface TextChange {
   readonly whenOpened?: () => Promise<string>;
 }
 
+export const asOpened = async (change: TextChange): Promise<TextChange> => ({
+  ...change,
+  newText: (await change.whenOpened?.()) ?? change.newText,
+});
+
 /** A long text that goes must not push out of sight what comes. */
 const GONE_MAX = 1_000;
 

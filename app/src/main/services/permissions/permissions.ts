@@ -19,7 +19,7 @@ import { type Registry, serve } from '../../core/serve.ts';
 import { type BuiltCard, buildCard, cardInBrief, questionFromAway, refusalOf, remoteCardOf } from './card.ts';
 import { logCard } from './card-log.ts';
 import { answerOf, closed, refusalWith } from './card-reply.ts';
-import { changePreview, type TextChange } from './change-preview.ts';
+import { asOpened, changePreview, type TextChange } from './change-preview.ts';
 import type {
   CardPage,
   PermissionAnswer,
@@ -265,9 +265,7 @@ export function createPermissions() {
         async permChange(event, permId, place) {
           const open = cards.get(textOf(permId));
           const change = open && open.page === event.sender ? open.changes[Number(place)] : undefined;
-          if (!change) return '';
-          const { newText, whenOpened } = change;
-          return changePreview([{ ...change, newText: (await whenOpened?.()) ?? newText }]).text;
+          return change ? changePreview([await asOpened(change)]).text : '';
         },
         sayBeside(event, permId, said) {
           const open = cards.get(textOf(permId));
