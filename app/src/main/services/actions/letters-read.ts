@@ -53,7 +53,13 @@ async function sinceAnswer(turn: FileTurn, change: CopyChange): Promise<Document
   if (!found || turn.written.get(path) !== beforeRevision) return found;
   const before = turn.before.get(path);
   const since = before && (await documentChange(before, made.at));
-  return { ...found, lost: since ? since.lost : { words: [], things: [], looks: [] } };
+  // A later line may bring back the form that an earlier one has changed.
+  const isAsBefore = since && since.forms?.length === 0;
+  return {
+    ...found,
+    lost: since ? since.lost : { words: [], things: [], looks: [] },
+    ...(isAsBefore && { forms: [] }),
+  };
 }
 
 /** The card for a letter shows what in it goes and comes. */

@@ -28,7 +28,7 @@ import { projectFolder } from '../evidence/project/testing/project-folder.ts';
 import { appAnswerOutcome, commandEnd } from '../evidence/turn/claude-task-actions.ts';
 import { configureDocReaders } from '../files/index.ts';
 import { documentReaders } from '../files/testing/document-readers.ts';
-import { docxLines, docxTable, docxWith } from '../files/testing/documents.ts';
+import { docxLines, docxTable, docxWith, xlsxWith } from '../files/testing/documents.ts';
 import { fillDisk } from '../files/testing/full-disk.ts';
 import { untaskedHistory } from '../task-policy/untasked-run.ts';
 import { keepForRecovery } from './copies/command-copy.ts';
@@ -753,6 +753,25 @@ test('an old table that was kept comes back at once, whatever form its values ha
   const [copy = ''] = readdirSync(replacedDir());
   expect(await run('cp', join(replacedDir(), copy), 'list.csv')).toMatchObject({ ok: true });
   expect(text('list.csv')).toBe(list);
+});
+
+test('a workbook gets the old form of its days back at once, which the same answer had changed', async () => {
+  configureDocReaders(documentReaders);
+  const { run, at } = openCommands('auto');
+  const write = async (name: string, ...rows: string[]) => {
+    const cells = rows.map((row) => `<row><c t="inlineStr"><is><t>${row}</t></is></c></row>`).join('');
+    const parts = {
+      'workbook.xml': '<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>',
+      '_rels/workbook.xml.rels': '<Relationships><Relationship Id="r1" Target="a.xml"/></Relationships>',
+      'a.xml': `<worksheet><sheetData>${cells}</sheetData></worksheet>`,
+    };
+    writeFileSync(at(name), await xlsxWith(parts));
+  };
+  await write('days.xlsx', 'Day', '2026-12-01', '2026-12-02');
+  await write('other.xlsx', 'Day', '01.12.2026', '02.12.2026', 'Sum');
+  await write('old.xlsx', 'Day', '2026-12-01', '2026-12-02', 'Sum', 'Chart');
+  expect(await run('cp', 'other.xlsx', 'days.xlsx')).toMatchObject({ ok: true });
+  expect(await run('cp', 'old.xlsx', 'days.xlsx')).toMatchObject({ ok: true });
 });
 
 test('the fast copy that a script of the person keeps of its table is renewed without a word', async () => {
