@@ -13,6 +13,7 @@ test.each([
     '| Clean sand | 0.5 t | 1 100 |',
   ],
   ['6 500 ₽', '6 700 ₽', '7 500 ₽', undefined],
+  ['6&nbsp;500 ₽', '6&nbsp;700 ₽', '7&nbsp;500 ₽', undefined],
   ['6,5', '6,7', '7,5', undefined],
   // An agent adds a column while somebody corrects a name.
   [
@@ -27,6 +28,13 @@ test.each([
     'Kiefer,3,Uffing,k@a.example\n',
     'Kiefer-Braun,3,Uffing,k@a.example\n',
   ],
+  // So in any row, also where the new cell holds the same as the one beside it.
+  ['Lenz;Au\nMai;\n', 'Lenz;Au\nMai-Groß;3\n', 'Lenz;Au;\nMai;;\n', 'Lenz;Au;\nMai-Groß;3;\n'],
+  ['Lenz,Au\nMai,Au\n', 'Lenz,Au\nGroß,Au\n', 'Lenz,Au,x\nMai,Au,y\n', 'Lenz,Au,x\nGroß,Au,y\n'],
+  // Both add a cell to one row.
+  ['Lenz;Au\n', 'Lenz;Au;typed\n', 'Lenz;Au;new\n', undefined],
+  // Both add the same line.
+  ['a\nc\nd\n', 'a\nb\nc\nd\n', 'a\nb\nc\ne\n', 'a\nb\nc\ne\n'],
   ['a\nb\nc\n', 'a\nb typed\nc\n', 'Another text\n', undefined],
 ])('%j, changed to %j and to %j', (before, own, other, merged) => {
   expect(mergeText(before, own, other)).toBe(merged);

@@ -11,12 +11,13 @@ interface Region {
 
 /**
  * Line by line, and where both have changed the same lines cell by cell, and at last word by word. There two that stand side
- * by side may be one number: "6 500" or "6,5".
+ * by side may be one number: "6 500" or "6,5". Neither that comma nor the sign in "6&nbsp;500"
+ * separates cells.
  */
 const UNITS = [
   { end: /(?<=\n)/, room: 0 },
-  { end: /(?<=[;\t|])/, room: 0 },
-  { end: /(?<=\s)|(?<=,)(?!\d{3}(?!\d))/, room: 1 },
+  { end: /(?=[\t|\n])|(?<=\n)|(?=;)(?<!&#?\w+)|(?=,)(?<!\d)|(?=,(?!\d))/, room: 0 },
+  { end: /(?<=\s)|(?=\n)|(?<=,)(?!\d{3}(?!\d))/, room: 1 },
 ];
 
 /** Nothing where both have changed the same words. */
@@ -28,11 +29,14 @@ export function mergeText(before: string, own: string, other: string): string | 
 function merge(before: string, own: string, other: string, level: number): string | undefined {
   if (own === other || other === before) return own;
   if (own === before) return other;
+  // Both have put lines at the same place.
+  if (before === '' && level === 1) return own + other;
   const unit = UNITS[level];
   if (!unit) return undefined;
   const { end, room } = unit;
   const units = before.split(end);
-  const changes = (text: string) => changedPieces(units, text.split(end));
+  const changes = (text: string) =>
+    changedPieces(units, text.split(end)).map((piece, n, all) => atEnd(piece, units, all[n + 1]?.at));
 
   let merged = '';
   let done = 0;
@@ -48,6 +52,16 @@ function merge(before: string, own: string, other: string, level: number): strin
   return merged + units.slice(done).join('');
 }
 
+/** Of cells that hold the same, the last is the new one: more columns are added at the end than before it. */
+function atEnd(piece: Piece, units: readonly string[], next = units.length): Piece {
+  const { at, go, come } = piece;
+  if (go.length > 0) return piece;
+  let by = 0;
+  while (at + by < next && units[at + by] === come[by % come.length]) by += 1;
+  const turned = by % come.length;
+  return { at: at + by, go, come: [...come.slice(turned), ...come.slice(0, turned)] };
+}
+
 function regionsOf(own: readonly Piece[], other: readonly Piece[], room: number): Region[] {
   const regions: Region[] = [];
   // What is put between two units comes before a change of the second.
@@ -55,7 +69,8 @@ function regionsOf(own: readonly Piece[], other: readonly Piece[], room: number)
   for (const piece of inOrder) {
     const [from, to] = [piece.at, piece.at + piece.go.length];
     const last = regions.at(-1);
-    const region = last && from < last.to + room ? last : { from, to, own: [], other: [] };
+    const region =
+      last && (from < last.to + room || to === last.from) ? last : { from, to, own: [], other: [] };
     if (region !== last) regions.push(region);
     region.to = Math.max(region.to, to);
     region[own.includes(piece) ? 'own' : 'other'].push(piece);
