@@ -85,6 +85,11 @@ test('a chat dragged from the list opens on the screen where it is dropped', asy
     ({ dataset }) => dataset.instanceId,
   );
   expect([rows.length, windows, xInst('gpt-1').chat?.title]).toEqual([2, ['gpt-1'], 'One']);
+  const feed = feedOf(colOfInstance('gpt-1'));
+  feed?.insertAdjacentHTML('beforeend', '<div class="bubble-row"><div class="turn-report"></div></div>');
+  drag('dragstart', rows[1]);
+  drag('drop', screen.querySelector('.gbody'));
+  expect(feed?.querySelector('.turn-report')).not.toBeNull();
 });
 
 test('a chat that is open in a window behind another comes to the front there', () => {

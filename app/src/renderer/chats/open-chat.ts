@@ -14,7 +14,6 @@ import {
 } from '../state/projects.ts';
 import { pendingOf } from '../state/turns.ts';
 import { chatIdOfWindow, knownInst } from '../state/windows.ts';
-import { restoreChatInWindow } from '../windows/layout.ts';
 import { allGroups, feedOf, focusInput, groupOf, openWindowsOf, winsInGroup } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 import { frontOf, setActiveTab } from '../windows/tabs.ts';
@@ -25,6 +24,13 @@ import { openChatInWindow, startNewChatInWindow } from './window-chat.ts';
 function markChatProject(chat: Chat): void {
   const project = projectAt(chatProjectPath(chat));
   if (project) selectFoldersProject(project.path);
+}
+
+/** Drawn anew, a chat would lack what isn't saved with it, such as the reports of what was done. */
+function drawIn(col: HTMLElement, chat: Chat): void {
+  const { agent = '', instanceId = '' } = col.dataset;
+  const isShown = knownInst(agent, instanceId)?.chat === chat && feedOf(col)?.querySelector('.bubble-row');
+  if (!isShown || chatStoreUnloaded(agent, chat)) openChatInWindow(agent, instanceId, chat);
 }
 
 /**
@@ -38,9 +44,7 @@ export function openChatFromProject(agent: string, chat: Chat): void {
   const col = shown ?? freeWindow(agent);
   const { instanceId = '' } = col.dataset;
   setActiveTab(groupOf(col), instanceId);
-  // Drawn anew it would lack what isn't saved with it, such as the reports of what was done.
-  const isDrawn = shown && feedOf(shown)?.querySelector('.bubble-row') && !chatStoreUnloaded(agent, chat);
-  if (!isDrawn) openChatInWindow(agent, instanceId, chat);
+  drawIn(col, chat);
   markChatProject(chat);
   focusInput(col);
 }
@@ -55,10 +59,9 @@ export function openChatInGroup(agent: string, chatId: string, screen: HTMLEleme
     own.find((each) => !isTaken(each)) ??
     openAgentWindow(agent, screen, openWindowsOf(agent).length > 0) ??
     own[0];
-  const { instanceId } = col?.dataset ?? {};
-  if (!instanceId) return;
-  restoreChatInWindow(agent, instanceId, chatId);
-  setActiveTab(screen, instanceId);
+  if (!col?.dataset.instanceId) return;
+  drawIn(col, found.chat);
+  setActiveTab(screen, col.dataset.instanceId);
   markChatProject(found.chat);
 }
 

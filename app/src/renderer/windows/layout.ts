@@ -164,7 +164,7 @@ async function takeTurnBack(agent: OutboxAgent, instanceId: string, chatId: stri
 }
 
 /** A chat that was deleted meanwhile leaves the window empty. */
-export function restoreChatInWindow(agent: string, instanceId: string, chatId: string): void {
+function restoreChatInWindow(agent: string, instanceId: string, chatId: string): void {
   const chat = findLoadedChat(agent, chatId);
   if (chat) openChatInWindow(agent, instanceId, chat);
 }
