@@ -15,7 +15,7 @@ import { newestCopies } from '../edits/kept-copies.ts';
 import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
-import { inShort, isDatabase, isOfficeKind } from '../files/index.ts';
+import { inShort, isColour, isDatabase, isOfficeKind } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { leftAs } from './agents-left.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
@@ -269,7 +269,8 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
 function noteLost({ before, lost, written }: FileTurn, change: CopyChange, copy: string | undefined): void {
   const { path } = change;
   if (copy && isOfficeKind(path) && !written.has(path)) before.set(path, copy);
-  const { missing = [] } = change.page ?? {};
+  // Which words have lost their colour is told by the looks.
+  const missing = (change.page?.missing ?? []).filter((piece) => !isColour(piece));
   if (!change.lost && missing.length === 0) return;
   const { words, things, looks } = change.lost ?? { words: [], things: [], looks: [] };
   // An order may put their words in another way.

@@ -755,23 +755,49 @@ test('an old table that was kept comes back at once, whatever form its values ha
   expect(text('list.csv')).toBe(list);
 });
 
+/** A workbook with a text in each row. One that begins with "!" is yellow, and the first one grey. */
+function bookWith(...rows: string[]): Promise<Buffer> {
+  const cells = rows.map((row, at) => {
+    const style = at === 0 ? 1 : row.startsWith('!') ? 2 : 0;
+    return `<row><c s="${style}" t="inlineStr"><is><t>${row.replace('!', '')}</t></is></c></row>`;
+  });
+  const fills = ['', '<fgColor rgb="FFEEEEEE"/>', '<fgColor rgb="FFFFFF00"/>'].map(
+    (colour) => `<fill><patternFill>${colour}</patternFill></fill>`,
+  );
+  const formats = [0, 1, 2].map((at) => `<xf fontId="0" fillId="${at}"/>`);
+  return xlsxWith({
+    'workbook.xml': '<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>',
+    '_rels/workbook.xml.rels':
+      '<Relationships><Relationship Id="r1" Target="worksheets/sheet1.xml"/></Relationships>',
+    'styles.xml': `<styleSheet><fonts><font/></fonts><fills>${fills.join('')}</fills><cellXfs>${formats.join('')}</cellXfs></styleSheet>`,
+    'worksheets/sheet1.xml': `<worksheet><sheetData>${cells.join('')}</sheetData></worksheet>`,
+  });
+}
+
 test('a workbook gets the old form of its days back at once, which the same answer had changed', async () => {
   configureDocReaders(documentReaders);
   const { run, at } = openCommands('auto');
-  const write = async (name: string, ...rows: string[]) => {
-    const cells = rows.map((row) => `<row><c t="inlineStr"><is><t>${row}</t></is></c></row>`).join('');
-    const parts = {
-      'workbook.xml': '<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>',
-      '_rels/workbook.xml.rels': '<Relationships><Relationship Id="r1" Target="a.xml"/></Relationships>',
-      'a.xml': `<worksheet><sheetData>${cells}</sheetData></worksheet>`,
-    };
-    writeFileSync(at(name), await xlsxWith(parts));
-  };
-  await write('days.xlsx', 'Day', '2026-12-01', '2026-12-02');
-  await write('other.xlsx', 'Day', '01.12.2026', '02.12.2026', 'Sum');
-  await write('old.xlsx', 'Day', '2026-12-01', '2026-12-02', 'Sum', 'Chart');
+  writeFileSync(at('days.xlsx'), await bookWith('Day', '2026-12-01', '2026-12-02'));
+  writeFileSync(at('other.xlsx'), await bookWith('Day', '01.12.2026', '02.12.2026', 'Sum'));
+  writeFileSync(at('old.xlsx'), await bookWith('Day', '2026-12-01', '2026-12-02', 'Sum', 'Chart'));
   expect(await run('cp', 'other.xlsx', 'days.xlsx')).toMatchObject({ ok: true });
   expect(await run('cp', 'old.xlsx', 'days.xlsx')).toMatchObject({ ok: true });
+});
+
+test('rows that the person has only marked in a list of a script are missed when it makes the list anew', async () => {
+  configureDocReaders(documentReaders);
+  const { run, at, access } = openCommands('auto', { 'list.sh': 'cp new.xlsx farms.xlsx\n' });
+  const make = async (...rows: string[]) => {
+    writeFileSync(at('new.xlsx'), await bookWith('Farm', ...rows));
+    access.written.clear();
+    expect(await run('sh', 'list.sh')).toMatchObject({ ok: true });
+    return [...access.lost.values()];
+  };
+  await make('Berg', 'Tal');
+  expect([await make('Berg', 'Tal', 'See'), access.replaced.size]).toEqual([[], 0]);
+  writeFileSync(at('farms.xlsx'), await bookWith('Farm', 'Berg', '!Tal', 'See'));
+  expect(await make('Berg', 'Tal', 'See', 'Au')).toMatchObject([{ missed: '(Colour:) Tal' }]);
+  expect([...access.replaced]).toEqual([expect.stringContaining(t('main.perm.isYours'))]);
 });
 
 test('the fast copy that a script of the person keeps of its table is renewed without a word', async () => {

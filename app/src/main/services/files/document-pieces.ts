@@ -4,6 +4,7 @@ import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { orElse } from '../../core/attempt.ts';
 import { disk } from '../../core/safe/index.ts';
 import { isZip, type ZipEntry, zipEntries } from '../../core/zip-entries.ts';
+import { elements, valueIn } from './office-xml.ts';
 
 /** A document with more is compared as a whole. All else waits meanwhile. */
 const FILE_MAX_BYTES = 16 * 1024 * 1024;
@@ -11,6 +12,8 @@ const TEXT_MAX_BYTES = 4 * 1024 * 1024;
 
 const PARTS =
   /^(?:word\/(?:document|(?:head|foot)er|(?:foot|end)notes)|xl\/(?:sharedStrings|worksheets\/sheet)|ppt\/slides\/slide)\d*\.xml$/;
+const COLOUR = '(Colour, ';
+export const isColour = (piece: string): boolean => piece.startsWith(COLOUR);
 const LINE_END = /<\/(?:\w+:)?(?:p|si|is)>/;
 const WORDS = /<(?:\w+:)?t(?:\s[^<>]*)?>([^<]*)|<(?:\w+:)?(?:tab|br)\b/g;
 /** What a formula has worked out, and the place of a shared text, is nobody's word. */
@@ -48,6 +51,22 @@ function picturesIn(entries: ReadonlyMap<string, ZipEntry>): string[] {
   });
 }
 
+const HIGHLIGHT = /<w:highlight w:val="(?!none)(\w+)"/g;
+
+/** Somebody who marks rows in a list of a program does so in a colour that this doesn't use. White is none. */
+function coloursIn(styles: string, texts: readonly string[]): string[] {
+  const [fills, formats] = ['fills', 'cellXfs'].map((name) => elements(styles, name)[0]?.inner ?? '');
+  const colours = elements(fills ?? '', 'fill').map(
+    ({ inner }) => /<fgColor [^>]*?rgb="..(?!FFFFFF)(\w{6})"/i.exec(inner)?.[1],
+  );
+  const inCells = elements(formats ?? '', 'xf').flatMap(({ attributes }, at) => {
+    const colour = colours[Number(valueIn(attributes, 'fillId'))];
+    return colour && texts.some((text) => text.includes(` s="${at}"`)) ? colour.toUpperCase() : [];
+  });
+  const inText = texts.flatMap((text) => Array.from(text.matchAll(HIGHLIGHT), ([, colour]) => colour));
+  return [...new Set([...inCells, ...inText])].map((colour) => `${COLOUR}${colour})`);
+}
+
 /** Empty for what has no such text, as a PDF. */
 export const documentPieces = (path: string): string =>
   orElse(() => {
@@ -58,6 +77,7 @@ export const documentPieces = (path: string): string =>
     );
     const parts = [...entries.values()].filter(({ name }) => PARTS.test(name));
     if (parts.reduce((all, { size }) => all + size, 0) > TEXT_MAX_BYTES) return '';
-    const words = parts.flatMap(({ read, size }) => piecesIn(read(size)?.toString() ?? ''));
-    return [...words, ...picturesIn(entries)].join('\n');
+    const texts = parts.map(({ read, size }) => read(size)?.toString() ?? '');
+    const styles = entries.get('xl/styles.xml')?.read(TEXT_MAX_BYTES)?.toString() ?? '';
+    return [...texts.flatMap(piecesIn), ...picturesIn(entries), ...coloursIn(styles, texts)].join('\n');
   }, '') ?? '';

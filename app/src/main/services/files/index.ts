@@ -30,7 +30,7 @@ export { isCloudPlaceholder } from './cloud-placeholder.ts';
 export { configureDocReaders, documentChange, documentLines } from './doc-extract.ts';
 export type { DocumentChange } from './document-change.ts';
 export { inShort } from './document-change.ts';
-export { documentPieces } from './document-pieces.ts';
+export { documentPieces, isColour } from './document-pieces.ts';
 export { copyDurable, fsyncDirs, mkdirsDurable, setMode } from './durable.ts';
 export { ATTACH_MAX_FILES, type FilesDeps, register } from './file-channels.ts';
 export { closedNames, type FsEvent, onFsChange, syncWatchRoots } from './fs-watch.ts';
