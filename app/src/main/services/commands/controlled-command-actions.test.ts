@@ -878,7 +878,7 @@ test('of two files of a command the one that it wrote last is the newer one', as
   }
 });
 
-test('an agent hears of data that somebody changed while its command read them', async () => {
+test('an agent hears of data and scripts that somebody changed while its command read them', async () => {
   const { run, at } = openCommands('edits', { 'data/a.csv': '1', 'b.csv': '2' });
   writeFileSync(
     at('sum.py'),
@@ -887,6 +887,10 @@ test('an agent hears of data that somebody changed while its command read them',
   const later = Date.now() / 1000 + 600;
   utimesSync(at('data/a.csv'), later, later);
   expect(await run('python3', 'sum.py')).toMatchObject({ value: { changedMeanwhile: ['data/a.csv'] } });
+  utimesSync(at('sum.py'), later, later);
+  expect(await run('python3', 'sum.py')).toMatchObject({
+    value: { changedMeanwhile: ['sum.py', 'data/a.csv'] },
+  });
 });
 
 test('a script makes a PDF beside the Word file of its name, and one called like an older one', async () => {

@@ -6,6 +6,7 @@ import { orElse } from '../../../core/attempt.ts';
 import { namesIn } from '../../../core/look-up.ts';
 import { disk, isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { isKeptCopy } from '../../edits/provider-edits.ts';
+import { isCode } from '../../evidence/project/project-snapshot-facts.ts';
 import { isData, realRoots } from '../../files/index.ts';
 import { isPersonsPlace } from '../../task-policy/outside-writes.ts';
 import { type CommandRequest, type CommandRunResult, SYSTEM_READ_ROOTS } from '../sandbox/job-types.ts';
@@ -135,9 +136,11 @@ function closedFilesIn(said: string, hasPrinted: boolean, { root, hidden, toldCl
     .slice(0, NAMED_MAX);
 }
 
-/** Data that a command or its scripts name and that somebody has changed since it began: it may have read the old ones. */
+/** Data and programs that a command or its scripts name and somebody has changed since it began: it may have read the old ones. */
 function changedMeanwhile(said: string, root: string, cwd: string, startedMs: number): string[] {
-  const named = [...wordsIn(`${said} ${withJoinedPaths(said)}`)].filter(isData);
+  const named = [...wordsIn(`${said} ${withJoinedPaths(said)}`)].filter(
+    (name) => isData(name) || isCode(name),
+  );
   const changedAt = (path: string) => orElse(() => disk().stat(path)?.mtimeMs, 0) ?? 0;
   const places = new Set(named.flatMap((name) => [resolve(cwd, name), resolve(root, name)]));
   return [...places]
