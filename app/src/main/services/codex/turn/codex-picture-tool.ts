@@ -2,6 +2,7 @@
 // shows, also what was attached in another chat, and ask nobody.
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
+import { keptCopiesWord } from '../../engines/kept-copies.ts';
 import { readPicture } from '../../engines/message-picture.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
 import { settleProjects } from '../../files/index.ts';
@@ -41,7 +42,7 @@ async function lookAt(turn: CodexTurn, input: unknown): Promise<Look> {
   const belt = turnBelt(turn.ag, turn.rec.chatId);
   const isOpen = (file: string) => belt(file) || readAnywhereOf(turn)?.(file) === true;
   const path = turn.task?.showTemporary(asked, belt) ?? resolveSafe(asked);
-  if (!isOpen(path)) return { text: WORDS.closed };
+  if (!isOpen(path)) return { text: keptCopiesWord([path], isOpen) ?? WORDS.closed };
   const picture = readPicture(path, { types: TYPES, maxSide: MAX_SIDE, isOurs: isOpen });
   return 'error' in picture ? { text: WORDS[picture.error] } : picture;
 }
