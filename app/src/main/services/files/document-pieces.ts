@@ -53,11 +53,11 @@ function picturesIn(entries: ReadonlyMap<string, ZipEntry>): string[] {
 
 const HIGHLIGHT = /<w:highlight w:val="(?!none)(\w+)"/g;
 
-/** Somebody who marks rows in a list of a program does so in a colour that this doesn't use. White is none. */
+/** Somebody who marks rows in a list of a program does so in a colour that this doesn't use. White and black are none. */
 function coloursIn(styles: string, texts: readonly string[]): string[] {
   const [fills, formats] = ['fills', 'cellXfs'].map((name) => elements(styles, name)[0]?.inner ?? '');
   const colours = elements(fills ?? '', 'fill').map(
-    ({ inner }) => /<fgColor [^>]*?rgb="..(?!FFFFFF)(\w{6})"/i.exec(inner)?.[1],
+    ({ inner }) => /<fgColor [^>]*?rgb="..(?!F{6}|0{6})(\w{6})"/i.exec(inner)?.[1],
   );
   const inCells = elements(formats ?? '', 'xf').flatMap(({ attributes }, at) => {
     const colour = colours[Number(valueIn(attributes, 'fillId'))];
