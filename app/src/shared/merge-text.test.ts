@@ -14,6 +14,8 @@ test.each([
   ],
   ['6 500 ₽', '6 700 ₽', '7 500 ₽', undefined],
   ['6&nbsp;500 ₽', '6&nbsp;700 ₽', '7&nbsp;500 ₽', undefined],
+  ['1 000,50 ₽', '2 000,50 ₽', '1 000,75 ₽', undefined],
+  ['12 500 000 ₽', '13 500 000 ₽', '12 500 900 ₽', undefined],
   ['6,5', '6,7', '7,5', undefined],
   // An agent adds a column while somebody corrects a name.
   [

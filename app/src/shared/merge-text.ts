@@ -17,7 +17,7 @@ interface Region {
 const UNITS = [
   { end: /(?<=\n)/, room: 0 },
   { end: /(?=[\t|\n])|(?<=\n)|(?=;)(?<!&#?\w+)|(?=,)(?<!\d)|(?=,(?!\d))/, room: 0 },
-  { end: /(?<=\s)|(?=\n)|(?<=,)(?!\d{3}(?!\d))/, room: 1 },
+  { end: /(?<=\s)(?<!\d.(?=\d{3}))|(?=\n)/, room: 1 },
 ];
 
 /** Nothing where both have changed the same words. */
