@@ -11,8 +11,7 @@ interface Region {
 
 /**
  * Line by line, and where both have changed the same lines cell by cell, and at last word by word. There two that stand side
- * by side may be one number: "6 500" or "6,5". Neither that comma nor the sign in "6&nbsp;500"
- * separates cells.
+ * by side may be one number: "6 500". And what stands in "6,5" and "6&nbsp;500" separates no cells.
  */
 const UNITS = [
   { end: /(?<=\n)/, room: 0 },

@@ -755,16 +755,15 @@ test('an old table that was kept comes back at once, whatever form its values ha
   expect(text('list.csv')).toBe(list);
 });
 
-/** A workbook with a text in each row. One that begins with "!" is yellow, and the first one grey. */
+/** A workbook with a text in each row. The first is grey, one with "!" yellow, and one with "?" has a colour of the theme. */
 function bookWith(...rows: string[]): Promise<Buffer> {
   const cells = rows.map((row, at) => {
-    const style = at === 0 ? 1 : row.startsWith('!') ? 2 : 0;
-    return `<row><c s="${style}" t="inlineStr"><is><t>${row.replace('!', '')}</t></is></c></row>`;
+    const style = at === 0 ? 1 : row.startsWith('!') ? 2 : row.startsWith('?') ? 3 : 0;
+    return `<row><c s="${style}" t="inlineStr"><is><t>${row.replace(/^[!?]/, '')}</t></is></c></row>`;
   });
-  const fills = ['', '<fgColor rgb="FFEEEEEE"/>', '<fgColor rgb="FFFFFF00"/>'].map(
-    (colour) => `<fill><patternFill>${colour}</patternFill></fill>`,
-  );
-  const formats = [0, 1, 2].map((at) => `<xf fontId="0" fillId="${at}"/>`);
+  const colours = ['rgb="FFFFFFFF"', 'rgb="FFEEEEEE"', 'rgb="FFFFFF00"', 'theme="7" tint="0.8"'];
+  const fills = colours.map((colour) => `<fill><patternFill><fgColor ${colour}/></patternFill></fill>`);
+  const formats = colours.map((_, at) => `<xf fontId="0" fillId="${at}"/>`);
   return xlsxWith({
     'workbook.xml': '<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>',
     '_rels/workbook.xml.rels':
@@ -795,9 +794,12 @@ test('rows that the person has only marked in a list of a script are missed when
   };
   await make('Berg', 'Tal');
   expect([await make('Berg', 'Tal', 'See'), access.replaced.size]).toEqual([[], 0]);
-  writeFileSync(at('farms.xlsx'), await bookWith('Farm', 'Berg', '!Tal', 'See'));
-  expect(await make('Berg', 'Tal', 'See', 'Au')).toMatchObject([{ missed: '(Colour:) Tal' }]);
-  expect([...access.replaced]).toEqual([expect.stringContaining(t('main.perm.isYours'))]);
+  for (const marked of ['!Tal', '?Tal']) {
+    writeFileSync(at('farms.xlsx'), await bookWith('Farm', 'Berg', marked, 'See'));
+    access.replaced.clear();
+    expect(await make('Berg', 'Tal', 'See', 'Au')).toMatchObject([{ missed: '(Colour:) Tal' }]);
+    expect([...access.replaced]).toEqual([expect.stringContaining(t('main.perm.isYours'))]);
+  }
 });
 
 test('the fast copy that a script of the person keeps of its table is renewed without a word', async () => {

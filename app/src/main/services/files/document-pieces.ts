@@ -4,6 +4,7 @@ import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { orElse } from '../../core/attempt.ts';
 import { disk } from '../../core/safe/index.ts';
 import { isZip, type ZipEntry, zipEntries } from '../../core/zip-entries.ts';
+import { looksOf } from './document-looks.ts';
 import { elements, valueIn } from './office-xml.ts';
 
 /** A document with more is compared as a whole. All else waits meanwhile. */
@@ -56,9 +57,7 @@ const HIGHLIGHT = /<w:highlight w:val="(?!none)(\w+)"/g;
 /** Somebody who marks rows in a list of a program does so in a colour that this doesn't use. White and black are none. */
 function coloursIn(styles: string, texts: readonly string[]): string[] {
   const [fills, formats] = ['fills', 'cellXfs'].map((name) => elements(styles, name)[0]?.inner ?? '');
-  const colours = elements(fills ?? '', 'fill').map(
-    ({ inner }) => /<fgColor [^>]*?rgb="..(?!F{6}|0{6})(\w{6})"/i.exec(inner)?.[1],
-  );
+  const colours = elements(fills ?? '', 'fill').map(({ inner }) => looksOf(inner)[0]?.replace('Colour:', ''));
   const inCells = elements(formats ?? '', 'xf').flatMap(({ attributes }, at) => {
     const colour = colours[Number(valueIn(attributes, 'fillId'))];
     return colour && texts.some((text) => text.includes(` s="${at}"`)) ? colour.toUpperCase() : [];
