@@ -38,6 +38,13 @@ test.each([
   // Both add the same line.
   ['a\nc\nd\n', 'a\nb\nc\nd\n', 'a\nb\nc\ne\n', 'a\nb\nc\ne\n'],
   ['a\nb\nc\n', 'a\nb typed\nc\n', 'Another text\n', undefined],
+  // An empty line is filled that the other takes out, or the end of the last one goes.
+  ['a\n\nb\n', 'a\nTyped\nb\n', 'a\nb\n', 'a\nTyped\nb\n'],
+  ['a\n\nb\n', 'a\nTyped\nb\n', 'a\nB\n', undefined],
+  ['a\nb\n', 'a\nb\nTyped', 'a\nb', 'a\nb\nTyped'],
+  ['a\n', 'a', 'Typed', undefined],
+  // The other sorts the rows.
+  ['Ott;3\nLenz;3\nAu;3\n', 'Ott;3\nLenz;3\nAu;4\n', 'Au;3\nLenz;3\nOtt;3\n', 'Au;4\nLenz;3\nOtt;3\n'],
 ])('%j, changed to %j and to %j', (before, own, other, merged) => {
   expect(mergeText(before, own, other)).toBe(merged);
 });

@@ -22,14 +22,32 @@ const UNITS = [
 /** Nothing where both have changed the same words. */
 export function mergeText(before: string, own: string, other: string): string | undefined {
   // With an end of its own, the last line isn't changed by what is added below it.
-  return merge(`${before}\n`, `${own}\n`, `${other}\n`, 0)?.slice(0, -1);
+  return inNewOrder(before, own, other) ?? merge(`${before}\n`, `${own}\n`, `${other}\n`, 0)?.slice(0, -1);
 }
+
+/** Where the other has only sorted the lines, each takes along what was typed in it. */
+function inNewOrder(before: string, own: string, other: string): string | undefined {
+  const lines = before.split('\n');
+  const sorted = other.split('\n');
+  const [from, to] = [placesByText(lines), placesByText(sorted)];
+  const isSorted = from.length === to.length && from.every((at, n) => lines[at] === sorted[to[n] ?? 0]);
+  const typed = own.split('\n');
+  if (!isSorted || changedPieces(lines, typed).some(({ go, come }) => go.length !== come.length))
+    return undefined;
+  for (const [n, at] of from.entries()) sorted[to[n] ?? 0] = typed[at] ?? '';
+  return sorted.join('\n');
+}
+
+const placesByText = (lines: readonly string[]): number[] =>
+  Array.from(lines, (text, at) => ({ text, at }))
+    .sort((one, two) => (one.text < two.text ? -1 : one.text > two.text ? 1 : 0))
+    .map(({ at }) => at);
 
 function merge(before: string, own: string, other: string, level: number): string | undefined {
   if (own === other || other === before) return own;
   if (own === before) return other;
-  // Both have put lines at the same place.
-  if (before === '' && level === 1) return own + other;
+  // Both have put lines at the same place, or filled the same empty line.
+  if (level === 1 && (before === '' || before === '\n')) return own + other;
   const unit = UNITS[level];
   if (!unit) return undefined;
   const { end, room } = unit;
@@ -37,13 +55,17 @@ function merge(before: string, own: string, other: string, level: number): strin
   const changes = (text: string) =>
     changedPieces(units, text.split(end)).map((piece, n, all) => atEnd(piece, units, all[n + 1]?.at));
 
+  const [mine, theirs] = [changes(own), changes(other)];
+  // Words must not slip into the next line when the other has taken the end of theirs.
+  if (level > 0 && [...mine, ...theirs].some(({ go }) => go.includes('\n'))) return undefined;
+
   let merged = '';
   let done = 0;
-  for (const region of regionsOf(changes(own), changes(other), room)) {
+  for (const region of regionsOf(mine, theirs, room)) {
     const { from, to } = region;
     const stretch = units.slice(from, to).join('');
-    const [mine, theirs] = [region.own, region.other].map((pieces) => changed(units, from, to, pieces));
-    const joined = merge(stretch, mine ?? '', theirs ?? '', level + 1);
+    const [one, two] = [region.own, region.other].map((pieces) => changed(units, from, to, pieces));
+    const joined = merge(stretch, one ?? '', two ?? '', level + 1);
     if (joined === undefined) return undefined;
     merged += units.slice(done, from).join('') + joined;
     done = to;
