@@ -42,6 +42,7 @@ test.each([
   ['a\n\nb\n', 'a\nTyped\nb\n', 'a\nb\n', 'a\nTyped\nb\n'],
   ['a\n\nb\n', 'a\nTyped\nb\n', 'a\nB\n', undefined],
   ['a\nb\n', 'a\nb\nTyped', 'a\nb', 'a\nb\nTyped'],
+  ['', 'Typed', 'Theirs', undefined],
   ['a\n', 'a', 'Typed', undefined],
   // The other sorts the rows.
   ['Ott;3\nLenz;3\nAu;3\n', 'Ott;3\nLenz;3\nAu;4\n', 'Au;3\nLenz;3\nOtt;3\n', 'Au;4\nLenz;3\nOtt;3\n'],

@@ -46,8 +46,8 @@ const placesByText = (lines: readonly string[]): number[] =>
 function merge(before: string, own: string, other: string, level: number): string | undefined {
   if (own === other || other === before) return own;
   if (own === before) return other;
-  // Both have put lines at the same place, or filled the same empty line.
-  if (level === 1 && (before === '' || before === '\n')) return own + other;
+  // Both have put lines at the same place, or one has filled an empty line that the other takes out.
+  if (level === 1 && (before === '' || (before === '\n' && !(own && other)))) return own + other;
   const unit = UNITS[level];
   if (!unit) return undefined;
   const { end, room } = unit;
