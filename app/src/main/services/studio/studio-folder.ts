@@ -25,6 +25,8 @@ const NO_LINK = constants.O_WRONLY | constants.O_CREAT | constants.O_TRUNC | con
 export function folderName(name: unknown): string {
   const words = textOf(name)
     .normalize()
+    // "Let's plan" gives "Lets plan": a quote in a path would break the commands of agents.
+    .replace(/(?<=\p{L})['’](?=\p{L})/gu, '')
     .replace(/[^\p{L}\p{N} _-]+/gu, ' ')
     .replace(/\s+/g, ' ')
     .trim();

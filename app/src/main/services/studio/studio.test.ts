@@ -57,6 +57,7 @@ test.each([
   [`${'a'.repeat(35)} bbbb cccc`, 'a'.repeat(35)],
   ['x'.repeat(50), 'x'.repeat(40)],
   ['../../etc', 'etc'],
+  ["Let's plan 'Kim’s' party", 'Lets plan Kims party'],
   ['?!', 'Чат'],
   [undefined, 'Чат'],
   ['Напиши план праздника улицы Садовой на 17 мая', 'Напиши план праздника улицы Садовой'],
