@@ -69,7 +69,7 @@ export interface FileAccess {
   readonly lost: Map<string, { readonly all: string; readonly missed: string }>;
   /** Where the earlier versions of documents lie that agents had made, in case the person wants one back. */
   readonly earlier: Set<string>;
-  /** Command lines whose agent has heard in what forms they write old values of a table. Then it may want them so. */
+  /** Command lines whose agent has heard what they spoil in a table: the form of old values, or formulas. Then it may want that. */
   readonly toldForms: Set<string>;
   /** What may do the job of the last changes already, and was never read: told with the answer to them. */
   readonly alike: Set<string>;

@@ -52,13 +52,13 @@ async function sinceAnswer(turn: FileTurn, change: CopyChange): Promise<Document
   const found = made && (await documentChange(path, made.at));
   if (!found || turn.written.get(path) !== beforeRevision) return found;
   const before = turn.before.get(path);
-  const since = before && (await documentChange(before, made.at));
-  // A later line may bring back the form that an earlier one has changed.
-  const isAsBefore = since && since.forms?.length === 0;
+  const since = before ? await documentChange(before, made.at) : undefined;
   return {
     ...found,
     lost: since ? since.lost : { words: [], things: [], looks: [] },
-    ...(isAsBefore && { forms: [] }),
+    // A later line may put right what an earlier one has changed.
+    ...(since?.forms?.length === 0 && { forms: [] }),
+    ...(since?.stale?.length === 0 && { stale: [] }),
   };
 }
 
@@ -78,12 +78,13 @@ export async function withLettersRead(turn: FileTurn, changes: readonly CopyChan
   const found = await Promise.all(first.map((change) => inTurn(() => sinceAnswer(turn, change))));
   const read = new Map(first.map((change, at) => [change, found[at]]));
   return changes.map((change) => {
-    const { rows, lost, forms = [] } = read.get(change) ?? {};
+    const { rows, lost, forms = [], stale = [] } = read.get(change) ?? {};
     return {
       ...change,
       ...(change.made && rows && { made: { ...change.made, rows } }),
       ...(lost && mayLose(change) && { lost }),
       ...(forms.length > 0 && isOwnWriting(turn, change) && { forms }),
+      ...(stale.length > 0 && isOwnWriting(turn, change) && { stale }),
       ...(ofRun.has(change) && ({ isOfRun: true } as const)),
     };
   });

@@ -49,6 +49,19 @@ export const declinedWord = (path: string, said: string | null): string =>
 export const refusedWord = (path: string, why: string | undefined): string =>
   `${path} could not be changed, so ${NOTHING_APPLIED}. ${why ?? 'It is no longer what the command found: look at it, then run the command again.'}`;
 
+const PLACES_MAX = 12;
+
+/** Empty where all formulas still count what they did. */
+export function wordForFormulas(changes: readonly CopyChange[]): string {
+  const books = changes.flatMap(({ path, stale = [] }) => {
+    const more = stale.length > PLACES_MAX ? ` and ${stale.length - PLACES_MAX} more` : '';
+    return stale.length > 0 ? `${path} (${stale.slice(0, PLACES_MAX).join(', ')}${more})` : [];
+  });
+  return books.length === 0
+    ? ''
+    : `The command would add or take out rows of a workbook and leave formulas that then count the wrong cells, since openpyxl changes no formula with the rows, so ${NOTHING_APPLIED}: ${books.join(', ')}. Write these formulas anew in the same command, so that a sum counts the new rows, too. Only if each is right as it stands, run the very same command again.`;
+}
+
 /** Empty where no table has got such values. */
 export function wordForForms(changes: readonly CopyChange[]): string {
   const tables = changes.flatMap(({ path, forms }) => (forms ? `${path} (${forms.join('; ')})` : []));

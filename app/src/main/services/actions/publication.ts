@@ -42,6 +42,7 @@ import {
   refusedWord,
   sizeWord,
   wordForForms,
+  wordForFormulas,
   wordForHolds,
 } from './publication-words.ts';
 import { isJointMove, isOneCard, isOpenPlace, isSweep, oneCardTurn } from './sweep.ts';
@@ -168,10 +169,10 @@ export async function publish(
     const word = wordForHolds(holds, (await publication.outsidePlan?.()) ?? '');
     if (word) return refusal(word);
     const { line = '' } = publication;
-    const formsWord = wordForForms(changes);
-    if (formsWord && !turn.toldForms.has(line)) {
+    const tableWords = [wordForForms(changes), wordForFormulas(changes)].filter(Boolean).join('\n');
+    if (tableWords && !turn.toldForms.has(line)) {
       turn.toldForms.add(line);
-      return refusal(formsWord);
+      return refusal(tableWords);
     }
     for (const [index, stage] of stages.entries()) {
       const change = changes[index] as CopyChange;

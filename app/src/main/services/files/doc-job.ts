@@ -11,6 +11,7 @@ import { withSpelledEquations } from './equations.ts';
 import { newFormsInSheets } from './new-forms.ts';
 import { partOf, pictureLines } from './office-xml.ts';
 import { commentLine, extractXlsx, onOneLine } from './sheet-text.ts';
+import { staleFormulas } from './stale-formulas.ts';
 import { markChanges, tellChanges, withoutMarks } from './tracked-changes.ts';
 
 /** A scan stays without text, also where somebody has commented on it. */
@@ -179,10 +180,11 @@ export async function handleJob(fp: string, ext: string, maxChars: number, oldPa
       read.push(document);
     }
     const [now = NOTHING, old = NOTHING] = read.reverse();
-    const forms = ext === '.xlsx' ? { forms: newFormsInSheets(old.text, now.text) } : {};
+    const ofBook =
+      ext === '.xlsx' ? { forms: newFormsInSheets(old.text, now.text), stale: staleFormulas(old, now) } : {};
     // Of a scan nobody can tell.
     const isRead = old.text.trim() && now.text.trim();
-    const change = isRead ? { change: { ...changeOf(old, now), ...forms } } : {};
+    const change = isRead ? { change: { ...changeOf(old, now), ...ofBook } } : {};
     return {
       ok: true,
       text: sliceUnicodeChunk(now.text.trimStart(), 0, maxChars).content,

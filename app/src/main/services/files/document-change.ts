@@ -16,6 +16,8 @@ export interface DocumentChange {
   };
   /** Of a workbook: values that mean the same in another form, and lost sheets. */
   readonly forms?: readonly string[];
+  /** Of a workbook: the places of formulas that count other cells than before. */
+  readonly stale?: readonly string[];
 }
 
 /** So much tells the person where to look. */

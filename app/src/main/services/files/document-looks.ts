@@ -13,6 +13,8 @@ export interface DocumentRead {
   readonly ofSheets?: Looks;
   /** Also its rows with formulas: by what is typed in one and how the rest is worked out, what it says. */
   readonly rows?: ReadonlyMap<string, string>;
+  /** By sheet and by the number of the row, what is typed in its cells. */
+  readonly cells?: ReadonlyMap<string, readonly (readonly string[])[]>;
 }
 
 const LOOK = /<(pStyle|highlight|shd|fgColor|color|b|i|u|strike)(\s[^>]*?)?\/?>/g;

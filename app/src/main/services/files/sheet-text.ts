@@ -159,6 +159,7 @@ export async function extractXlsx(bytes: Buffer, earlier?: DocumentRead): Promis
   const places: Record<string, string> = {};
   const ofSheets: Record<string, string> = {};
   const rows = new Map<string, string>();
+  const cellsOfSheets = new Map<string, string[][]>();
   const startsIn1904 = /<workbookPr\b[^>]*date1904="(?:1|true)"/.test(workbook);
   const sheets = new Map((await partsUnder(zip, 'xl/workbook.xml')).map(({ id, path }) => [id, path]));
 
@@ -184,6 +185,7 @@ export async function extractXlsx(bytes: Buffer, earlier?: DocumentRead): Promis
     const beside = await besideCells(zip, place);
     const commented = new Set(beside.map((line) => /^\(Comment on (\w+)/.exec(line)?.[1]));
     const formulaOf = formulaReader();
+    const typedRows: string[][] = [];
     let last = 0;
     const lines: string[] = [];
     for (const { attributes: row, inner } of eachElement(sheet, 'row')) {
@@ -207,6 +209,7 @@ export async function extractXlsx(bytes: Buffer, earlier?: DocumentRead): Promis
         .join('\t')
         .trimEnd();
       if (!read) continue;
+      typedRows[number] = typed;
       const key = typed.join('\t');
       // A script saves its formulas without the figures that they give, and an office program adds these.
       const known = earlier?.rows?.get(key) ?? read;
@@ -226,6 +229,7 @@ export async function extractXlsx(bytes: Buffer, earlier?: DocumentRead): Promis
       if (length > DOC_TEXT_MAX_CHARS) break;
     }
     const name = valueIn(attributes, 'name');
+    cellsOfSheets.set(name, typedRows);
     // Cells may take their colour by a rule, or their words from a list.
     if (/<cfRule\b/.test(sheet)) addWords(ofSheets, ['Colour'], name);
     if (/<dataValidation\b/.test(sheet)) addWords(ofSheets, ['Field'], name);
@@ -234,5 +238,5 @@ export async function extractXlsx(bytes: Buffer, earlier?: DocumentRead): Promis
     const charts = elements(sheet, 'sparklineGroup').map(() => '(Chart)');
     texts.push([`# ${name}`, ...lines, ...beside, ...charts, ...marginLines(sheet)].join('\n'));
   }
-  return { text: texts.join('\n\n'), looks, places, rows, ofSheets };
+  return { text: texts.join('\n\n'), looks, places, rows, ofSheets, cells: cellsOfSheets };
 }

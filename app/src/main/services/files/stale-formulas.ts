@@ -1,0 +1,68 @@
+// Formulas of a workbook that count other cells than before, because a program has put rows in or taken some out. An office
+// program changes the formulas with the rows; openpyxl leaves each as it was, so a sum lacks the new row, and nobody sees it.
+import type { DocumentRead } from './document-looks.ts';
+
+type Rows = readonly (readonly string[] | undefined)[];
+
+/** The last rows, which stand higher or lower by so many now. `from`: the first of them, in its old place. */
+interface Moved {
+  readonly by: number;
+  readonly from: number;
+}
+
+/** One cell or several, maybe of another sheet, in a formula whose rows are `fixed`. */
+const PLACES = /(?:('(?:[^']|'')+'|[\p{L}\p{N}_.]+)!)?\[([^,]+),\$(\d+)\](?::\[[^,]+,\$(\d+)\])?/gu;
+const isFormula = (cell = ''): boolean => cell.startsWith('=');
+const isNumber = (cell = ''): boolean => /\d/.test(cell) && !Number.isNaN(Number(cell));
+
+/** As the formula stands in the cell: it names its rows by their numbers. */
+const fixed = (formula: string, row: number): string =>
+  formula.replace(/,(-?\d+)\]/g, (_, away) => `,$${row + Number(away)}]`);
+
+function movedRows(old: Rows, now: Rows): Moved {
+  const plain = (row: readonly string[] = []) =>
+    row
+      .map((cell) => (isFormula(cell) ? '=' : cell))
+      .join('\t')
+      .trimEnd();
+  const isSame = (fromEnd: number) => plain(old.at(-fromEnd)) === plain(now.at(-fromEnd));
+  let same = 0;
+  while (same < Math.min(old.length, now.length) && isSame(same + 1)) same++;
+  return { by: now.length - old.length, from: old.length - same };
+}
+
+const columnName = (at: number): string =>
+  at < 0 ? '' : columnName(Math.floor(at / 26) - 1) + String.fromCharCode(65 + (at % 26));
+
+/** Their places, such as "Prices!C12". */
+export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: DocumentRead): string[] {
+  if (!old || !now) return [];
+  const moved = new Map([...old].map(([name, rows]) => [name, movedRows(rows, now.get(name) ?? [])]));
+  if ([...moved.values()].every(({ by }) => by === 0)) return [];
+
+  /** Whether other cells stand there now, or a new one right below those that are counted. */
+  const isStale = (formula: string, own: string, at: number): boolean =>
+    [...formula.matchAll(PLACES)].some(([, named, column = '', first, last]) => {
+      const sheet = named?.replace(/^'|'$/g, '').replaceAll("''", "'") ?? own;
+      const { by, from } = moved.get(sheet) ?? { by: 0, from: 0 };
+      const end = Number(last ?? first);
+      if (by === 0 || end >= (old.get(sheet)?.length ?? 0)) return false;
+      const counted = column.startsWith('$') ? Number(column.slice(1)) : at + Number(column);
+      return (
+        end >= from || (last !== undefined && end === from - 1 && isNumber(now.get(sheet)?.[from]?.[counted]))
+      );
+    });
+
+  return [...old].flatMap(([name, rows]) => {
+    const { by, from } = moved.get(name) as Moved;
+    return rows.flatMap((row = [], number) =>
+      row.flatMap((cell, at) => {
+        if (!isFormula(cell)) return [];
+        const place = number < from ? number : number + by;
+        const formula = fixed(cell, number);
+        const isUnchanged = fixed(now.get(name)?.[place]?.[at] ?? '', place) === formula;
+        return isUnchanged && isStale(formula, name, at) ? `${name}!${columnName(at)}${place}` : [];
+      }),
+    );
+  });
+}
