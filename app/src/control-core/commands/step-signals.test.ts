@@ -44,6 +44,8 @@ test.each([
   ["bash -lc 'echo $(whoami)'", 'EXPLICIT'],
   ['for f in $(git ls-files); do wc -l $f; done', 'UNREADABLE'],
   ['for f in a b; do echo "$(wc -l < "$f")"; done', 'EXPLICIT'],
+  ['for FILE in a b; do echo "$(wc -l < "$FILE")"; done', 'EXPLICIT'],
+  ['PATH=/tmp/x; echo "$(ls $PATH)"', 'HIDDEN'],
   ['for p in rm; do echo "$($p a)"; done', 'HIDDEN'],
   ['go test $(go list ./... | grep -v worker)', 'EXPLICIT'],
   ['tmp=$(mktemp -d) && go build -o "$tmp/month" ./cmd/month', 'UNREADABLE'],

@@ -10,12 +10,12 @@ const PRINTED = /[\uE000\uE001]/;
 const PRINTS_NAME =
   /^\s*(?:pwd|git (?:(?:merge-base|describe|rev-list) [^|;&<>\n]+|rev-parse (?:--show-toplevel|(?:--short )?HEAD)|branch --show-current))\s*$/;
 
-/** Names that the line itself gives a value. Upper-case ones and `path` steer the shell. */
-const NAMED = /(?:^|[\s;&|(])(?:read((?: -\w+)*(?: [a-z_]\w*)+)|([a-z_]\w*)=)/g;
-const LOOPED = /(?:^|[\s;&|(])for ([a-z_]\w*) in\s+([^;\n]*)/g;
+/** Names that the line itself gives a value. */
+const NAMED = /(?:^|[\s;&|(])(?:read((?: -\w+)*(?: [a-zA-Z_]\w*)+)|([a-zA-Z_]\w*)=)/g;
+const LOOPED = /(?:^|[\s;&|(])for ([a-zA-Z_]\w*) in\s+([^;\n]*)/g;
 const PLAIN_LIST = /^[^\r|&<>(){}$"'\\`~#\uE000\uE001]+$/;
 const MAX_LOOPED = 64;
-const VARIABLE = /\$(?:\{([a-z_]\w*)\}|([a-z_]\w*))/g;
+const VARIABLE = /\$(?:\{([a-zA-Z_]\w*)\}|([a-zA-Z_]\w*))/g;
 
 type Opener = '"' | '(' | '$(';
 
@@ -60,7 +60,7 @@ export const isPrinted = (word: string): boolean => PRINTED.test(word);
 
 /** `while read f; do wc -l "$f"; done`: what the line's own variables hold is known no better than what is printed. */
 function withVariables(text: string, names: readonly string[], value = ANY_WORDS): string {
-  const own = new Set(names.filter((name) => name && !name.endsWith('path')));
+  const own = new Set(names.filter((name) => name && !/path$/i.test(name)));
   return own.size === 0
     ? text
     : text.replace(VARIABLE, (use, braced, bare) => (own.has(braced ?? bare) ? value : use));
