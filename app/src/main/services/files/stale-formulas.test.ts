@@ -36,12 +36,17 @@ test.each([
   ],
   [
     'a row above the total',
-    'Name Hours Pay\nAda 4 =B2*20\nBo 5 =B3*20\nCy 7 =B4*20\nDi 6 =B5*20\nTotal =SUM(B2:B4) =SUM(C2:C5)',
-    ['List!B6', 'Front!A1'],
+    'Name Hours Pay\nAda 4 =B2*20\nBo 5 =B3*20\nCy 7 =B4*20\nDi 6 =B5*20\nTotal =SUM(B2:B4) =SUM(C2:C4)',
+    ['List!B6', 'List!C6', 'Front!A1'],
   ],
   [
     'one row less',
     'Name Hours Pay\nBo 5 =B2*20\nCy 7 =B3*20\nTotal =SUM(B2:B4) =SUM(C2:C3)',
+    ['List!B4', 'Front!A1'],
+  ],
+  [
+    'its last row less',
+    'Name Hours Pay\nAda 4 =B2*20\nBo 5 =B3*20\nTotal =SUM(B2:B4) =SUM(C2:C3)',
     ['List!B4', 'Front!A1'],
   ],
   ['an empty row above the total', LIST.replace('\nTotal', '\n\nTotal'), ['Front!A1']],

@@ -26,9 +26,10 @@ function movedRows(old: Rows, now: Rows): Moved {
       .join('\t')
       .trimEnd();
   const isSame = (fromEnd: number) => plain(old.at(-fromEnd)) === plain(now.at(-fromEnd));
+  const by = now.length - old.length;
   let same = 0;
-  while (same < Math.min(old.length, now.length) && isSame(same + 1)) same++;
-  return { by: now.length - old.length, from: old.length - same };
+  while (by !== 0 && same < Math.min(old.length, now.length) && isSame(same + 1)) same++;
+  return { by, from: old.length - same };
 }
 
 const columnName = (at: number): string =>
@@ -40,7 +41,13 @@ export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: Docu
   const moved = new Map([...old].map(([name, rows]) => [name, movedRows(rows, now.get(name) ?? [])]));
   if ([...moved.values()].every(({ by }) => by === 0)) return [];
 
-  /** Whether other cells stand there now, or a new one right below those that are counted. */
+  /** A number, or worked out like the one above it. */
+  const isOneMore = (rows: Rows = [], row: number, column: number): boolean => {
+    const [above, cell] = [rows[row - 1]?.[column], rows[row]?.[column]];
+    return isFormula(cell) ? cell === above : isNumber(cell);
+  };
+
+  /** Whether other cells stand there now, or one more right below those that are counted. */
   const isStale = (formula: string, own: string, at: number): boolean =>
     [...formula.matchAll(PLACES)].some(([, named, column = '', first, last]) => {
       const sheet = named?.replace(/^'|'$/g, '').replaceAll("''", "'") ?? own;
@@ -49,7 +56,8 @@ export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: Docu
       if (by === 0 || end >= (old.get(sheet)?.length ?? 0)) return false;
       const counted = column.startsWith('$') ? Number(column.slice(1)) : at + Number(column);
       return (
-        end >= from || (last !== undefined && end === from - 1 && isNumber(now.get(sheet)?.[from]?.[counted]))
+        end >= from + Math.min(by, 0) ||
+        (last !== undefined && end === from - 1 && isOneMore(now.get(sheet), from, counted))
       );
     });
 
@@ -57,7 +65,8 @@ export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: Docu
     const { by, from } = moved.get(name) as Moved;
     return rows.flatMap((row = [], number) =>
       row.flatMap((cell, at) => {
-        if (!isFormula(cell)) return [];
+        const isGone = number < from && number >= from + by;
+        if (!isFormula(cell) || isGone) return [];
         const place = number < from ? number : number + by;
         const formula = fixed(cell, number);
         const isUnchanged = fixed(now.get(name)?.[place]?.[at] ?? '', place) === formula;
