@@ -89,6 +89,7 @@ test('what a file holds decides where colours and chapters have such names, too'
       'password-reset.md',
       '# Reset\nOpens https://acme.example/api/v2/reset by OAuth2.\n```json\n{"password": "S3cretPass99"}\n```',
     ],
+    ['password-help.md', '# Help\n\nTell us.\n'],
     ['auth.json', '{"signIn": "Anmelden", "github": "GitHub-Anmeldung"}'],
     ['chapter.asc', '= How keys work'],
   ] as const;
@@ -98,6 +99,7 @@ test('what a file holds decides where colours and chapters have such names, too'
     ['Passwords.md', 'bank: Summer2024!'],
     ['credentials.json', '{"private_key": "-----BEGIN PRIVATE KEY-----\\nMIIEvQIBADANBgkqhkiG9w0B\\n"}'],
     ['password.txt', 'butterfly'],
+    ['wifi-password.md', '# Wi-Fi\n\nbutterfly\n'],
     ['my-passwords.md', 'bank: butterfly'],
     ['wallet-secret.md', 'orbit velvet candle river'],
     ['db-credentials.yaml', 'user: anna\npassword: butterfly'],

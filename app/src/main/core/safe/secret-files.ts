@@ -124,6 +124,9 @@ const WORDS = /[^\s"'`,;|=<>()[\]{}]{6,}/g;
 const COLOUR = /^(?:#|0x)[\da-f]{3,8}$/i;
 const EVERYDAY_PART = /^(?:\p{L}*\d{0,3}|\d+\p{L}{0,4}|\d+T\d+)$/u;
 
+/** Below a title at most: "# Wi-Fi" and "butterfly". */
+const LONE_WORD = /^\s*(?:#.*\n\s*)?[^\s#{}<>[\]]+\s*$/;
+
 function looksLikePassword(word: string): boolean {
   return !COLOUR.test(word) && !word.split(/[^\p{L}\d]+/u).every((part) => EVERYDAY_PART.test(part));
 }
@@ -137,7 +140,7 @@ function isHarmless(path: string, isAsked: boolean): boolean {
     const text = readPlainFile(path).toString();
     if (redactSecrets(text) !== text) return false;
     const prose = text.replace(EXAMPLES, '');
-    return !NAMED_VALUE.test(prose) && !prose.match(WORDS)?.some(looksLikePassword);
+    return !LONE_WORD.test(text) && !NAMED_VALUE.test(prose) && !prose.match(WORDS)?.some(looksLikePassword);
   } catch {
     return false;
   }
