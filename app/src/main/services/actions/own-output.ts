@@ -146,7 +146,7 @@ export function noteOwnOutput(
 ): void {
   const own = readMap.ownChanges();
   for (const change of changes) {
-    const { path, operation, beforeRevision, content, movedFrom, made, page } = change;
+    const { path, operation, beforeRevision, content, movedFrom, isWhole, made, page } = change;
     if (content === null) noteOwnWrite(ownFiles, { path, before: null });
     if (content === null) continue;
     // After the person's yes a picture is the script's. A table that a script only adds to stays theirs.
@@ -158,7 +158,7 @@ export function noteOwnOutput(
     const revision = made?.hash ?? written.get(movedFrom ?? '') ?? sha256Hex(content);
     written.set(path, revision);
     if (beforeRevision && !found.has(path)) found.set(path, beforeRevision);
-    if (isMadeKind(path) || isData(path)) own.noteMade(path, beforeRevision, revision);
+    if (!isWhole && (isMadeKind(path) || isData(path))) own.noteMade(path, beforeRevision, revision);
     const leaving = { movedFrom, isMade: made !== undefined && !isBuild(change), page };
     noteOwnWrite(ownFiles, { path, before: beforeRevision, after: revision, ...leaving });
     dropOldest(left.set(path, { revision, maker: isOwn ? instanceId : null }), FILES);

@@ -37,8 +37,8 @@ export function createOwnChanges(known: (real: string) => string | null) {
   const made = new Map<string, Omit<Left, 'branch'>>();
   /** The files of which the turn was told that its change may be gone. */
   const told = new Set<string>();
-  /** What the turn itself has moved away or deleted, maybe of an earlier turn. */
-  const removed = new Set<string>();
+  /** What the turn itself has deleted or moved away, maybe of an earlier turn, and where it lies now. */
+  const removed = new Map<string, string | undefined>();
 
   return {
     paths: () => [...replaced.keys()],
@@ -64,16 +64,23 @@ export function createOwnChanges(known: (real: string) => string | null) {
     keep: (real: string, revision: string): void => void replaced.get(real)?.before.delete(revision),
     forget(real: string): void {
       replaced.delete(real);
-      removed.add(real);
+      if (!removed.has(real)) removed.set(real, undefined);
     },
-    hasRemoved: (real: string): boolean => removed.has(real),
+    /** Nothing where the turn has deleted the file. */
+    placeOf: (real: string): string | undefined => (removed.has(real) ? removed.get(real) : real),
     clear(): void {
       for (const each of [replaced, made, told, removed]) each.clear();
     },
     /** To be asked before the turn's own move, and noted after it. */
     moved(from: string): (to: string) => void {
-      const before = replaced.get(from);
-      return (to) => void (before && replaced.set(to, { ...before, stamp: stampOf(to) }));
+      const [before, left] = [replaced.get(from), made.get(from)];
+      return (to) => {
+        const stamp = stampOf(to);
+        if (before) replaced.set(to, { ...before, stamp });
+        if (left) made.set(to, { ...left, stamp });
+        for (const [old, place] of removed) if (place === from) removed.set(old, to);
+        removed.set(from, to).delete(to);
+      };
     },
     /** Somebody has changed the file after the turn did, so that what it wrote may be gone. */
     mayBeGone: (real: string): boolean => replaced.has(real) && known(real) !== fileRevision(real),
@@ -206,11 +213,13 @@ export function noteTurnEnd(
   const { replaced = new Map(), told } = known().get(chatId) ?? {};
   const left = new Map<string, Left>();
   for (const [real, each] of replaced) {
-    if (own.hasRemoved(real)) continue;
+    const place = own.placeOf(real);
+    if (!place) continue;
     const isToldNow = own.isTold(real) && { stamp: stampOf(real), revision: wholeRevision(real) };
     const seen = own.leftIn(real);
     const isSeen = seen && seen !== each.revision && { revision: seen };
-    left.set(real, { ...each, ...(told?.get(real) ?? isToldNow), ...isSeen });
+    const isMoved = place !== real && { stamp: stampOf(place) };
+    left.set(place, { ...each, ...(told?.get(real) ?? isToldNow), ...isSeen, ...isMoved });
   }
   function remember(real: string, change: OwnChange, revision: string | null): void {
     // What earlier turns took the place of stands there again, too, when somebody goes back that far.

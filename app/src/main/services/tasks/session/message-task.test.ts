@@ -407,6 +407,26 @@ test('an agent hears that you have corrected its new letter while it still answe
   expect(withTakenBack('chat', 'At what time?')).toMatch(/somebody else has changed.* \S+cooks\.pdf\./);
 });
 
+test('a letter that an agent has moved by a command is known to it in its new place', async () => {
+  const { startTurn, at, root } = openChat('auto');
+  writeFileSync(at('note.sh'), "printf '%%PDF at seven %%%%EOF' > cooks.pdf; echo at seven > cooks.csv\n");
+  writeFileSync(at('photo.pdf'), '%PDF mine %%EOF');
+  for (const line of ['sh note.sh', 'mkdir 2027 && mv cooks.* photo.pdf 2027/']) {
+    const { call, tools } = startTurn('Write a note to the cooks, and file the letters.', {
+      commandTools: true,
+    });
+    const [executable = '', ...argv] = line.startsWith('sh') ? line.split(' ') : ['sh', '-c', line];
+    expect(await call('command', { executable, argv, cwd: root })).toMatchObject({ ok: true });
+    tools.close();
+    expect(withTakenBack('chat', 'At what time?')).toBe('At what time?');
+  }
+  writeFileSync(at('2027/cooks.pdf'), '%PDF at half past six %%EOF');
+  writeFileSync(at('2027/cooks.csv'), 'at half past six');
+  expect(withTakenBack('chat', 'At what time?')).toMatch(
+    /somebody else has changed.* \S+2027\/cooks\.\w+, \S+2027\/cooks\.\w+\. /,
+  );
+});
+
 test('an agent that has itself looked again hears no more that somebody has changed its file', async () => {
   const { startTurn, at, page } = openChat('edits');
   const first = startTurn();
