@@ -56,6 +56,11 @@ test.each([
   expect(staleFormulas(await bookOf(LIST), await bookOf(now))).toEqual(stale);
 });
 
+test('a sum above a list is right also when its last rows are gone', async () => {
+  const [list, shorter] = ['Sum =SUM(B2:B4)\nAda 4\nBo 5\nCy 7', 'Sum =SUM(B2:B4)\nAda 4\nBo 5'];
+  expect(staleFormulas(await bookOf(list, '=List!B1'), await bookOf(shorter, '=List!B1'))).toEqual([]);
+});
+
 test('none is named where the formulas went along with the rows', async () => {
   const now =
     'Name Hours Pay\nAda 4 =B2*20\nAl 6 =B3*20\nBo 5 =B4*20\nCy 7 =B5*20\nTotal =SUM(B2:B5) =SUM(C2:C5)';

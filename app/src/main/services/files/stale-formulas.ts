@@ -53,7 +53,10 @@ export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: Docu
       const sheet = named?.replace(/^'|'$/g, '').replaceAll("''", "'") ?? own;
       const { by, from } = moved.get(sheet) ?? { by: 0, from: 0 };
       const end = Number(last ?? first);
-      if (by === 0 || end >= (old.get(sheet)?.length ?? 0)) return false;
+      const height = old.get(sheet)?.length ?? 0;
+      // Where only the last rows are gone, a sum counts empty cells in their place.
+      const isRight = last !== undefined && by < 0 && from === height;
+      if (by === 0 || end >= height || isRight) return false;
       const counted = column.startsWith('$') ? Number(column.slice(1)) : at + Number(column);
       return (
         end >= from + Math.min(by, 0) ||
