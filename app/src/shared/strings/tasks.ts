@@ -162,6 +162,11 @@ export const tasksStrings: Strings = {
     en: 'No longer shown: {files}. The old file is kept — to bring it back, ask the agent for it',
     hy: 'Այլևս չի երևում՝ {files}։ Նախկին ֆայլը պահպանված է — վերադարձնելու համար խնդրեք գործակալին',
   },
+  'main.tasks.isBack': {
+    ru: 'Вы это убрали, но оно снова здесь: {files}. Чтобы убрать, попросите об этом агента',
+    en: 'You had taken this out, and it is back: {files}. To have it out again, ask the agent for it',
+    hy: 'Դուք սա հանել էիք, բայց այն կրկին այստեղ է՝ {files}։ Նորից հանելու համար խնդրեք գործակալին',
+  },
   'main.tasks.restored': {
     ru: 'Возвращено как было: {files}',
     en: 'Put back as it was: {files}',

@@ -1,44 +1,69 @@
-// How agents have left pictures, documents and tables, also before the last start. A note that one of them was replaced is
-// worth reading only where somebody else has worked in it since.
+// How agents have left pictures, documents and tables, also before the last start: somebody else may have worked in them since.
+// Of what people type into, the whole state is kept, so that the next run of a program can be compared with it.
 import { join } from 'node:path';
-import { textSum } from '../../../shared/text-sum.ts';
-import { textOf } from '../../../shared/values.ts';
+import { isRecord, listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { inNewPlace, isData, isOfficeKind, isPageKind, recordFile, shortPictures } from '../files/index.ts';
+import {
+  type HandEdit,
+  type HandWork,
+  inNewPlace,
+  isData,
+  isOfficeKind,
+  recordFile,
+} from '../files/index.ts';
 
 const FILES = 10_000;
 const file = recordFile(() => join(userDataDir(), 'agents-left.json'), { damaged: 'replace', mode: 0o600 });
-
-/** A longer page is a program's, and nobody types into it. */
-const PAGE_LINES_MAX = 1_000;
-/** Of so many states of a document the pieces are known: a script may write hundreds each month. */
-const GENERATIONS = 4;
-/** Stands before the sum of a line that an order has put into a document: no program knows it. */
-const ORDERED = '+';
-/** The person had typed it, and it has gone. Whoever puts it back puts back their word. */
-const MISSED = '!';
 
 /** How many states of a file are known: "Discard changes" may bring back what an agent had left before. */
 const STATES = 16;
 /** Enough of a digest to tell the states of one file apart. */
 const DIGEST_CHARS = 12;
 
-/**
- * By path, the states in which agents have left the file, the latest first, and behind a blank the sums of those lines of a
- * page that they have written.
- */
-let left: Map<string, string> | undefined;
+/** What somebody's own work in a file is compared with. */
+export interface Base {
+  /** The digest of the state, under which its bytes are kept. */
+  readonly state: string;
+  /** What they had done before, and that state has kept. */
+  readonly edits: readonly HandEdit[];
+}
+
+/** By whose writing. An order of the person puts something into a file that the program knows nothing of. */
+export interface Bases {
+  readonly program?: Base | undefined;
+  readonly agent?: Base | undefined;
+}
+
+interface Note extends Bases {
+  /** In which agents have left the file, the latest first. */
+  readonly states: readonly string[];
+}
+
+let left: Map<string, Note> | undefined;
 let isSaving = false;
 
-function known(): Map<string, string> {
-  left ??= new Map(Object.entries(file.read()).map(([path, revision]) => [path, textOf(revision)]));
+function baseIn(value: unknown): Base | undefined {
+  const { state, edits } = recordOf(value);
+  return textOf(state) ? { state: textOf(state), edits: listOf(edits).filter(isRecord) as never } : undefined;
+}
+
+function noteIn(value: unknown): Note {
+  // Earlier versions noted the states in a text, and behind them sums of the words.
+  if (typeof value === 'string')
+    return { states: (value.split(' ', 1)[0] ?? '').replaceAll('+', '').split(',') };
+  const { states, program, agent } = recordOf(value);
+  return { states: listOf(states).map(textOf), program: baseIn(program), agent: baseIn(agent) };
+}
+
+function known(): Map<string, Note> {
+  left ??= new Map(Object.entries(file.read()).map(([path, note]) => [path, noteIn(note)]));
   return left;
 }
 
 /** A script may change thousands of tables at once. They push out no letter, which may hold the person's words. */
-function forgetOldest(files: Map<string, string>): void {
+function forgetOldest(files: Map<string, Note>): void {
   for (const path of files.keys()) {
     if (files.size <= FILES) return;
     if (!isOfficeKind(path)) files.delete(path);
@@ -57,96 +82,37 @@ function save(): void {
   });
 }
 
-/** What a change does to a page that an agent has made, or to a document. */
-export interface PageChange {
-  /** What agents have written there, the latest first. All other lines the person has typed. */
-  readonly lines: string;
-  readonly holdsTyped: boolean;
-  readonly losesTyped: boolean;
-  /** What has gone from a document that the person had put there, or before a program an order. */
-  readonly missing?: readonly string[];
-}
-
-/** Of a document. */
-interface Writing {
-  /** In the agent's own words, and not what a program has put out. */
-  readonly isByOrder: boolean;
-  /** A program ran that knows nothing of what orders have put there. */
-  readonly runsProgram: boolean;
-  /** It is compared as a whole, so the new one may hold the person's words, too. */
-  readonly mayHoldTyped: boolean;
-  /** The digest of the old one. */
-  readonly revision: string | null;
-}
-
-/** By its sum. Another program may lay the same words out anew. */
-const linesOf = (text: string): Map<string, string> =>
-  new Map(
-    shortPictures(text)
-      .shown.split('\n')
-      .flatMap((line) => {
-        const words = line.replace(/[^\p{L}\p{N}]+/gu, '');
-        return words ? [[textSum(words).toString(36), line]] : [];
-      }),
-  );
-
-/** `before`: null for a new page. Nothing for a page that no agent has made: there each order changes the person's words. */
-export function pageChange(
-  path: string,
-  before: string | null,
-  after: string,
-  writing?: Writing,
-): PageChange | undefined {
-  const [, noted] = before === null ? ['', ''] : noteOf(path);
-  if (!(writing || (isPageKind(path) && noted !== undefined))) return undefined;
-  const [old, lines] = [linesOf(before ?? ''), linesOf(after)];
-  if (!writing && lines.size > PAGE_LINES_MAX) return undefined;
-  // An earlier version noted no words of documents.
-  const was = noted === undefined ? leftAs(path, writing?.revision ?? null) : undefined;
-  const agents = new Set(was === 'OUTPUT' ? old.keys() : noted?.split(','));
-  const isOrdered = (line: string) => agents.has(ORDERED + line);
-  const typed = [...old.keys()].filter((line) => !agents.has(line));
-  const gone = typed.filter((line) => !lines.has(line));
-  const missing = gone.filter((line) => writing?.runsProgram || !isOrdered(line));
-  const losesTyped = missing.length > 0;
-  // A letter that no agent knew is a program's of the person, which has now made all of it again.
-  const isKnown = (noted ?? was) !== undefined || !writing?.runsProgram;
-  const isPersons = (line: string) =>
-    isKnown && ((old.has(line) && !agents.has(line)) || agents.has(MISSED + line));
-  const signed = (line: string) => (!writing?.isByOrder || agents.has(line) ? line : ORDERED + line);
-  const own =
-    writing?.mayHoldTyped && losesTyped && writing.isByOrder
-      ? []
-      : [...lines.keys()].filter((line) => !isPersons(line)).map(signed);
-  const kept = typed.filter((line) => lines.has(line) && isOrdered(line)).map((line) => ORDERED + line);
-  const missed = isKnown ? gone.filter((line) => !isOrdered(line)).map((line) => MISSED + line) : [];
-  // "Discard changes" may bring back what they wrote before.
-  const all = [...new Set([...own, ...kept, ...missed, ...agents])];
-  return {
-    lines: all.slice(0, writing ? lines.size * GENERATIONS + STATES : PAGE_LINES_MAX).join(','),
-    holdsTyped: typed.some((line) => !isOrdered(line)),
-    losesTyped,
-    ...(isKnown &&
-      writing &&
-      !writing.mayHoldTyped && { missing: missing.flatMap((line) => old.get(line) ?? []) }),
-  };
-}
-
 export interface Leaving {
   /** A file stays whose it was, wherever it is moved. */
   readonly movedFrom?: string | undefined;
   /** It has no text: a letter, a picture, or what a script keeps for its next run. */
   readonly isMade?: boolean;
-  readonly page?: PageChange | undefined;
+  /** By whom it is written now, and what of the person's work is still in it. */
+  readonly bases?: Partial<Record<keyof Bases, readonly HandEdit[]>> | undefined;
 }
 
-export function noteLeft(path: string, revision: string, { movedFrom, isMade, page }: Leaving): void {
-  const state = revision.slice(0, DIGEST_CHARS);
-  const states = [state, ...statesOf(path).filter((each) => each !== state)].slice(0, STATES).join(',');
-  // A document that says the same as before has no new lines.
-  const lines = page ? page.lines : isOfficeKind(path) ? noteOf(path)[1] : undefined;
-  const all = lines === undefined ? states : `${states} ${lines}`;
-  const note = movedFrom === undefined ? (isMade || page || isData(path)) && all : known().get(movedFrom);
+/** What a change does to somebody's own work in a file. */
+export interface WorkChange {
+  readonly isThere: boolean;
+  readonly isUndone: boolean;
+  /** Missing where the states can only be compared as a whole. */
+  readonly words?: Pick<HandWork, 'lost' | 'back'>;
+  /** What the new state has kept of it. */
+  readonly bases?: Leaving['bases'];
+}
+
+export const stateOf = (revision: string): string => revision.slice(0, DIGEST_CHARS);
+
+export function noteLeft(path: string, revision: string, { movedFrom, isMade, bases }: Leaving): void {
+  const state = stateOf(revision);
+  const { states = [], program, agent } = known().get(path) ?? {};
+  const next = (edits: readonly HandEdit[] | undefined, old?: Base) => (edits ? { state, edits } : old);
+  const own = {
+    states: [state, ...states.filter((each) => each !== state)].slice(0, STATES),
+    program: next(bases?.program, program),
+    agent: next(bases?.agent, agent),
+  };
+  const note = movedFrom === undefined ? (isMade || bases || isData(path)) && own : known().get(movedFrom);
   if (!note) return;
   known().delete(path);
   known().set(path, note);
@@ -158,13 +124,15 @@ export function followLeft(from: string, to: string): void {
   save();
 }
 
-const noteOf = (path: string): string[] => known().get(path)?.split(' ') ?? [];
-/** Earlier versions have a plus before a state in which an order has left a document. */
-const statesOf = (path: string): string[] => noteOf(path)[0]?.replaceAll('+', '').split(',') ?? [];
-
 /** `CHANGED`: somebody else has worked in it since. Nothing where no agent ever wrote the file. */
 export function leftAs(path: string, revision: string | null): 'OUTPUT' | 'CHANGED' | undefined {
-  const states = statesOf(path);
+  const { states = [] } = known().get(path) ?? {};
   if (states.length === 0) return undefined;
-  return states.includes(revision?.slice(0, DIGEST_CHARS) ?? '') ? 'OUTPUT' : 'CHANGED';
+  return states.includes(stateOf(revision ?? '')) ? 'OUTPUT' : 'CHANGED';
 }
+
+export const basesOf = (path: string): Bases => known().get(path) ?? {};
+
+/** All states that some file is still compared with. */
+export const statesInUse = (): ReadonlySet<string> =>
+  new Set([...known().values()].flatMap(({ program, agent }) => [program?.state ?? '', agent?.state ?? '']));

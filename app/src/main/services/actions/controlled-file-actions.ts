@@ -12,8 +12,8 @@ import { routeIdFor } from '../doors/control-action-throat.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, postCreationScan, walked } from '../evidence/project/project-snapshot.ts';
 import { takenBackWord } from '../evidence/reads/taken-back.ts';
-import { isPageKind, isStudio, isWritablePath } from '../files/index.ts';
-import { pageChange } from './agents-left.ts';
+import { isStudio, isTypedKind, isWritablePath } from '../files/index.ts';
+import { stateOf } from './agents-left.ts';
 import {
   type ActionIdentity,
   type ControlledActionResult,
@@ -23,6 +23,8 @@ import {
 import type { OwnFiles } from './file-access.ts';
 import { type FileChange, followFileChange, KIND_OF, OPERATION_OF } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
+import { workAfterTool } from './hand-work.ts';
+import { keepState } from './kept-states.ts';
 import { deleteOwn, noteOwnWrite } from './own-files.ts';
 import { type Publication, publish } from './publication.ts';
 
@@ -138,10 +140,11 @@ function noteToolWrite(made: OwnFiles, { proposal, context }: edits.Registered, 
   const { kind, path, oldText, newText } = proposal;
   const now = kind === 'directory' ? undefined : edits.readCurrent(path, true);
   const before = kind === 'edit' ? context.hash : null;
-  const text = isPageKind(path) ? edits.readCurrent(path) : undefined;
+  const text = isTypedKind(path) && !movedFrom ? edits.readCurrent(path) : undefined;
   const old = text?.ok && before ? text.content.replace(newText, () => oldText) : null;
-  const page = text?.ok ? pageChange(path, old, text.content) : undefined;
-  noteOwnWrite(made, { path, before, movedFrom, page, ...(now?.ok && { after: now.hash }) });
+  const bases = text?.ok ? workAfterTool(path, old, text.content) : undefined;
+  noteOwnWrite(made, { path, before, movedFrom, bases, ...(now?.ok && { after: now.hash }) });
+  if (bases && text?.ok && now?.ok) keepState(stateOf(now.hash), { text: text.content });
 }
 
 /** From the registered proposal alone, never from the arguments. */

@@ -15,6 +15,7 @@ import { asOpened } from '../permissions/change-preview.ts';
 import { acceptOrReject, type CardPage, request, type TextChange } from '../permissions/permissions.ts';
 import { refusalWord } from '../permissions/step-card-answer.ts';
 import { currentChangePermission, readIntent } from '../task-policy/task-intent-facts.ts';
+import type { Base } from './agents-left.ts';
 import type { ConsentRequest } from './controlled-executor.ts';
 
 const PRINCIPAL_MAX = 256;
@@ -65,8 +66,10 @@ export interface FileAccess {
   readonly copies: Map<string, string>;
   /** By path, the copy that holds a document as it was before the answer. */
   readonly before: Map<string, string>;
-  /** By path, what a document has lost since then, and what of it the person would miss. */
-  readonly lost: Map<string, { readonly all: string; readonly missed: string }>;
+  /** By path, what the person's work in it is told from, where a command of this answer has undone some of it. */
+  readonly bases: Map<string, Base>;
+  /** By path, what has gone since then, what of it the person would miss, and what is back that they had taken out. */
+  readonly lost: Map<string, { readonly gone: string; readonly missed: string; readonly back: string }>;
   /** Where the earlier versions of documents lie that agents had made, in case the person wants one back. */
   readonly earlier: Set<string>;
   /** Command lines whose agent has heard what they spoil in a table: the form of old values, or formulas. Then it may want that. */
@@ -202,6 +205,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     replaced: new Set<string>(),
     replacedWords: new Map(),
     before: new Map(),
+    bases: new Map(),
     lost: new Map(),
     earlier: new Set<string>(),
     copies: new Map<string, string>(),

@@ -1,22 +1,12 @@
-// What a letter, a workbook or a page would lose or gain by a command, in its words: of the bytes nobody can tell.
-import { breathe } from '../../core/breathe.ts';
+// What a letter or a workbook would lose or gain by a command, in its words: of the bytes nobody can tell.
 import { fewAtOnce } from '../../core/few-at-once.ts';
 import { disk } from '../../core/safe/index.ts';
-import { readCurrent } from '../edits/provider-edits.ts';
-import type { MadeFile } from '../evidence/runs/native-run-check.ts';
-import {
-  type DocumentChange,
-  documentChange,
-  documentPieces,
-  isOfficeKind,
-  isPageKind,
-  isSameDocument,
-} from '../files/index.ts';
-import { leftAs, type PageChange, pageChange } from './agents-left.ts';
+import { type DocumentChange, documentChange, isOfficeKind } from '../files/index.ts';
+import { leftAs } from './agents-left.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
 import { isOwnFile } from './own-files.ts';
-import { isBuild, isByOrder, isWorkedIn } from './own-output.ts';
+import { isWorkedIn } from './own-output.ts';
 import { isOwnWriting } from './tables-read.ts';
 
 /** Each takes a moment, and nobody reads more on one card. */
@@ -88,43 +78,4 @@ export async function withLettersRead(turn: FileTurn, changes: readonly CopyChan
       ...(ofRun.has(change) && ({ isOfRun: true } as const)),
     };
   });
-}
-
-const PIECES_MAX = 3_000;
-
-/** A PDF is compared as a whole, and so is a very long workbook. */
-const piecesOf = (path: string, revision: string): string => {
-  const pieces = documentPieces(path);
-  return pieces && new Set(pieces.split('\n')).size <= PIECES_MAX ? pieces : revision;
-};
-
-function documentIn(change: CopyChange, made: MadeFile, line: string): PageChange | undefined {
-  const { path, beforeRevision: revision, mayLoseWords = false } = change;
-  const before = revision && piecesOf(path, revision);
-  const after = made.isGone ? '' : piecesOf(made.at, made.hash);
-  return pageChange(path, before, after, {
-    ...{ revision, mayHoldTyped: before === revision || after === made.hash },
-    ...{ isByOrder: isByOrder(change, line), runsProgram: mayLoseWords },
-  });
-}
-
-function pageIn({ path, operation, content }: CopyChange): PageChange | undefined {
-  if (content === null || operation === 'create_file') return pageChange(path, null, content ?? '');
-  const old = readCurrent(path);
-  return old.ok ? pageChange(path, old.content, content) : undefined;
-}
-
-/** Whether a page or a document loses what the person has typed into it, or an agent by their order. */
-export async function withPagesRead(changes: readonly CopyChange[], line = ''): Promise<CopyChange[]> {
-  const read: CopyChange[] = [];
-  for (const change of changes) {
-    const { path, made, movedFrom } = change;
-    const isDocument = made !== undefined && isOfficeKind(path);
-    const isPage = isPageKind(path) && !(movedFrom || made || isBuild(change));
-    if (isPage || isDocument) await breathe();
-    if (isDocument && !made.isGone && isSameDocument(path, made.at)) read.push({ ...change, isSame: true });
-    else if (isDocument) read.push({ ...change, page: documentIn(change, made, line) });
-    else read.push(isPage ? { ...change, page: pageIn(change) } : change);
-  }
-  return read;
 }

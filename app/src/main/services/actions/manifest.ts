@@ -5,7 +5,7 @@ import type { FileOperation } from '../edits/provider-edit-batch.ts';
 import { PENDING_MAX } from '../edits/provider-edits.ts';
 import type { MadeFile } from '../evidence/runs/native-run-check.ts';
 import { type DocumentChange, isMadeKind } from '../files/index.ts';
-import type { PageChange } from './agents-left.ts';
+import type { WorkChange } from './agents-left.ts';
 
 /** One thing that a command changed in its copy. */
 export interface CopyChange {
@@ -45,8 +45,8 @@ export interface CopyChange {
   readonly stale?: readonly string[];
   /** Of a document: what it no longer shows beside its words, such as pictures, since before the answer. */
   readonly lost?: DocumentChange['lost'];
-  /** Of a page that an agent has made. */
-  readonly page?: PageChange | undefined;
+  /** Of what people type into: what becomes of their own work there. */
+  readonly work?: WorkChange | undefined;
 }
 
 /** A copy of the changes; nothing unless they can be published as one batch. */

@@ -7,7 +7,7 @@ import { dropOldest } from '../../core/drop-oldest.ts';
 import type { Writer } from '../edits/provider-edits.ts';
 import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.ts';
 import { isDataFormat } from '../evidence/runs/native-run-check.ts';
-import { hasHashedName, isBuiltKind, isData, isKeptKind, isMadeKind, isOfficeKind } from '../files/index.ts';
+import { hasHashedName, isBuiltKind, isData, isKeptKind, isMadeKind } from '../files/index.ts';
 import { leftAs } from './agents-left.ts';
 import type { FileAccess } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
@@ -78,9 +78,8 @@ export function deletesByOwnProgram(turn: OfTurn, change: CopyChange): boolean {
 
 /** The person, or a program of theirs, has worked in it since an agent last did, or it holds such words: they would miss that. */
 export function isTheirs(change: CopyChange): boolean {
-  const { path, operation, beforeRevision, made, page } = change;
-  if (page?.losesTyped) return true;
-  if (change.isSame || (page && isOfficeKind(path))) return false;
+  const { path, operation, beforeRevision, made, work } = change;
+  if (change.isSame || work) return work?.isUndone === true;
   if (operation !== 'edit_file' || !(made || isData(path)) || isBuild(change) || isKept(change)) return false;
   return leftAs(path, beforeRevision) !== 'OUTPUT';
 }
@@ -102,7 +101,7 @@ export function keepsOldOf(
   change: CopyChange,
 ): Writer | undefined {
   const { path, operation, beforeRevision, made, outputKind } = change;
-  if (replacesData(change) || change.page?.losesTyped) return 'PERSON';
+  if (replacesData(change) || change.work?.isUndone) return 'PERSON';
   // Somebody may have written a page or a script there by hand, but no bundle.
   if (isBuild(change) && (hasHashedName(path) || lastChange(path, beforeRevision))) return undefined;
   // A program makes its thousand pages of JSON again; what an agent's own words have done to a table, nothing does.
@@ -146,7 +145,7 @@ export function noteOwnOutput(
 ): void {
   const own = readMap.ownChanges();
   for (const change of changes) {
-    const { path, operation, beforeRevision, content, movedFrom, isWhole, made, page } = change;
+    const { path, operation, beforeRevision, content, movedFrom, isWhole, made, work } = change;
     if (content === null) noteOwnWrite(ownFiles, { path, before: null });
     if (content === null) continue;
     // After the person's yes a picture is the script's. A table that a script only adds to stays theirs.
@@ -159,7 +158,7 @@ export function noteOwnOutput(
     written.set(path, revision);
     if (beforeRevision && !found.has(path)) found.set(path, beforeRevision);
     if (!isWhole && (isMadeKind(path) || isData(path))) own.noteMade(path, beforeRevision, revision);
-    const leaving = { movedFrom, isMade: made !== undefined && !isBuild(change), page };
+    const leaving = { movedFrom, isMade: made !== undefined && !isBuild(change), bases: work?.bases };
     noteOwnWrite(ownFiles, { path, before: beforeRevision, after: revision, ...leaving });
     dropOldest(left.set(path, { revision, maker: isOwn ? instanceId : null }), FILES);
   }

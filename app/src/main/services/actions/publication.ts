@@ -15,14 +15,15 @@ import { newestCopies } from '../edits/kept-copies.ts';
 import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
-import { inShort, isColour, isDatabase, isOfficeKind } from '../files/index.ts';
+import { isDatabase, isOfficeKind } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { leftAs } from './agents-left.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
 import { type FileChange, followFileChange, KIND_OF, type Staging } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
-import { withLettersRead, withPagesRead } from './letters-read.ts';
+import { keepStates, withWorkRead } from './hand-work.ts';
+import { withLettersRead } from './letters-read.ts';
 import { lengthInWords } from './made-in-words.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import { IMPACT_CHANGED, readMoved, retireMoved } from './moved-sources.ts';
@@ -92,7 +93,7 @@ export async function publish(
   if (!manifest) return false;
   const changes = await withTablesRead(
     turn,
-    await withLettersRead(turn, await withPagesRead(manifest, publication.line)),
+    await withLettersRead(turn, await withWorkRead(turn, manifest, publication.line)),
   );
   const { identity } = publication;
   const assertOpen = () => {
@@ -152,7 +153,7 @@ export async function publish(
       const own = movedFrom ? forMove(asking, movedFrom) : asking;
       const isBeside = change.content === null || publication.isBeside?.(change.path) === true;
       const isUnjudged = open.has(change) && (isBuild(change) || isBeside);
-      const isTyped = isWorkedIn(change) || (change.made !== undefined && change.page?.holdsTyped === true);
+      const isTyped = isWorkedIn(change) || (change.made !== undefined && change.work?.isThere === true);
       const isWorked = isTyped && leftAs(change.path, change.beforeRevision) !== undefined;
       const { outputKind, movedText } = change;
       const staging = { impactChanges, outputKind, isUnjudged, isWorkedIn: isWorked, movedText };
@@ -207,6 +208,7 @@ export async function publish(
       if (isWritten) {
         noteReplaced(turn, changes, stages);
         noteOwnOutput(turn, changes);
+        await keepStates(turn, changes);
         for (const stage of stages) stage.noteAlike();
         for (const note of moved.notes) note();
       }
@@ -243,7 +245,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     const isReplaced =
       isShorter(change) ||
       stage?.takesRows() ||
-      (!made && change.page?.losesTyped) ||
+      (!made && change.work?.isUndone) ||
       change.forms ||
       (isPersons && !isOfAnswer && (made || stage?.isWorkedOut));
     const told = turn.replacedWords.get(path);
@@ -266,21 +268,24 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
   }
 }
 
-/** What a document has lost. Of words and looks that only programs have given it the person misses nothing. */
+/**
+ * What a file has lost of the person's own work, and what a document has lost beside its words. Of words and looks that only
+ * programs have given it the person misses nothing.
+ */
 function noteLost({ before, lost, written }: FileTurn, change: CopyChange, copy: string | undefined): void {
-  const { path } = change;
-  if (copy && isOfficeKind(path) && !written.has(path)) before.set(path, copy);
-  // Which words have lost their colour is told by the looks.
-  const missing = (change.page?.missing ?? []).filter((piece) => !isColour(piece));
-  if (!change.lost && missing.length === 0) return;
+  const { path, work, outputKind } = change;
+  if (copy && (isOfficeKind(path) || work?.isUndone) && !written.has(path)) before.set(path, copy);
+  if (!change.lost && !work?.words) return;
   const { words, things, looks } = change.lost ?? { words: [], things: [], looks: [] };
-  // An order may put their words in another way.
-  const isMissed = missing.length > 0 && (change.mayLoseWords || words.length > 0);
-  const own = isMissed ? [`(Words:) ${inShort(missing)}`] : words;
   const isWorked = isWorkedIn(change);
-  const all = [...(isWorked ? own : []), ...things, ...looks].join('; ');
+  const own = work?.words?.lost ?? (isWorked ? words : []);
+  // What a program leaves out of its own letters, it has put there.
+  const others = outputKind && work?.words ? [] : [...things, ...looks];
+  const gone = [...new Set([...own, ...others])].join('; ');
+  const back = work?.words?.back.join('; ') ?? '';
   lost.delete(path);
-  if (all) lost.set(path, { all, missed: isWorked ? all : things.join('; ') });
+  if (gone || back)
+    lost.set(path, { gone, back, missed: isWorked || work?.isUndone ? gone : things.join('; ') });
 }
 
 function propose(turn: FileTurn, change: CopyChange): edits.Registration {

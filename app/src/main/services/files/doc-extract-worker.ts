@@ -1,12 +1,11 @@
 // The program that reads one document. The main process ends it after its answer.
-import { recordOf, textOf } from '../../../shared/values.ts';
 import { openParentChannel } from '../../core/workers.ts';
 import { handleJob } from './doc-job.ts';
+import type { DocJob } from './doc-limits.ts';
 
 const parent = openParentChannel(
   async (message) => {
-    const { fp, ext, maxChars, oldPath } = recordOf(message);
-    await parent.send(await handleJob(textOf(fp), textOf(ext), Number(maxChars), textOf(oldPath)));
+    await parent.send(await handleJob(message as DocJob));
   },
   () => process.exit(1),
 );

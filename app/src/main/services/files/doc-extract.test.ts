@@ -34,7 +34,7 @@ type Conduct = (worker: EventEmitter, job: { fp: string; ext: string; maxChars: 
 
 const refusal = (key: string, fmt = '') => ({ ok: false, error: t(`main.doc.${key}`, { fmt, mb: 25 }) });
 const doesItsJob: Conduct = async (worker, { fp, ext, maxChars }) => {
-  worker.emit('message', await handleJob(fp, ext, maxChars));
+  worker.emit('message', await handleJob({ fp, ext, maxChars, oldPath: '' }));
   worker.emit('exit', 0);
 };
 

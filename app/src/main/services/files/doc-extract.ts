@@ -13,6 +13,7 @@ import type { Workers } from '../../core/workers.ts';
 import { type ChangedLines, newLines } from './changed-words.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, DOC_TEXT_RETURN_MAX_CHARS, type DocJob } from './doc-limits.ts';
 import type { DocumentChange } from './document-change.ts';
+import type { HandEdit, HandWork } from './hand-edits.ts';
 
 const DOC_PARSE_TIMEOUT_MS = 30_000;
 /** The person's card waits for it. */
@@ -39,16 +40,22 @@ const REFUSALS = new Map([
   ['crashed', 'main.doc.crashed'],
 ]);
 
-type Outcome = { readonly text: string; readonly change?: DocumentChange } | { readonly reason: string };
+type Outcome =
+  | { readonly text: string; readonly change?: DocumentChange; readonly work?: HandWork }
+  | { readonly reason: string };
 
 export const hasPlacedText = (ext: string): boolean => PLACED_DOC_EXT.includes(ext);
 export const isDocExt = (ext: string): boolean => ATTACH_DOC_EXT.includes(ext) || DOC_UNSUPPORTED.has(ext);
 
 function outcomeOf(message: unknown, maxChars: number): Outcome {
-  const { ok, text, kind, change } = recordOf(message);
+  const { ok, text, kind, change, work } = recordOf(message);
   if (ok !== true || typeof text !== 'string') return { reason: textOf(kind) || 'no reason' };
   if (text.length > maxChars) return { reason: 'text-too-big' };
-  return change === undefined ? { text } : { text, change: change as DocumentChange };
+  return {
+    text,
+    ...(change !== undefined && { change: change as DocumentChange }),
+    ...(work !== undefined && { work: work as HandWork }),
+  };
 }
 
 async function extractInWorker(workers: Workers, job: DocJob, timeoutMs: number): Promise<Outcome> {
@@ -126,6 +133,18 @@ export async function documentChange(oldPath: string, newPath: string): Promise<
   const options = { isWhole: true, timeoutMs: COMPARE_TIMEOUT_MS, oldPath };
   const read = readers && (await extractDocText(readers, newPath, options));
   return read?.ok ? read.change : undefined;
+}
+
+/** What somebody has done in a document by hand, and what of it the next state undoes. Nothing where that can't be told. */
+export async function documentWork(
+  [basePath, oldPath, fp]: readonly [base: string, mine: string, next: string],
+  earlier: readonly HandEdit[],
+): Promise<HandWork | undefined> {
+  if (!readers) return undefined;
+  const ext = extname(oldPath).toLowerCase();
+  const job = { fp, ext, maxChars: DOC_TEXT_MAX_CHARS, oldPath, basePath, earlier };
+  const outcome = await extractInWorker(readers, job, COMPARE_TIMEOUT_MS).catch(() => undefined);
+  return outcome && 'work' in outcome ? outcome.work : undefined;
 }
 
 /** The words of a new document. Nothing where it has none, or they can't be read. */

@@ -4,13 +4,14 @@ import JSZip from 'jszip';
 import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { warn } from '../../core/log.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
-import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocReply } from './doc-limits.ts';
+import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocJob, type DocReply } from './doc-limits.ts';
 import { changeOf } from './document-change.ts';
 import { type DocumentRead, letterLooks } from './document-looks.ts';
 import { withSpelledEquations } from './equations.ts';
+import { handWork } from './hand-edits.ts';
 import { newFormsInSheets } from './new-forms.ts';
-import { partOf, pictureLines } from './office-xml.ts';
-import { commentLine, extractXlsx, onOneLine } from './sheet-text.ts';
+import { elements, partOf, pictureLines, textIn } from './office-xml.ts';
+import { commentLine, extractXlsx, onOneLine, type Reading } from './sheet-text.ts';
 import { staleFormulas } from './stale-formulas.ts';
 import { markChanges, tellChanges, withoutMarks } from './tracked-changes.ts';
 
@@ -159,27 +160,40 @@ async function extractDocx(bytes: Buffer): Promise<DocumentRead> {
   };
 }
 
-const READERS: Readonly<Record<string, (bytes: Buffer, earlier?: DocumentRead) => Promise<DocumentRead>>> = {
+/** Only to compare its states: the words of each slide, and its pictures. */
+async function extractPptx(bytes: Buffer): Promise<DocumentRead> {
+  const zip = await JSZip.loadAsync(bytes);
+  const slides = zip.file(/^ppt\/slides\/slide\d+\.xml$/).map(({ name }) => name);
+  const parts = await Promise.all(slides.map((slide) => partOf(zip, slide)));
+  const lines = parts.flatMap((xml) => elements(xml, 'p').map(({ inner }) => textIn(inner)));
+  return { text: [...lines, ...(await pictureLines(zip, slides))].join('\n'), looks: {} };
+}
+
+const READERS: Readonly<Record<string, (bytes: Buffer, reading: Reading) => Promise<DocumentRead>>> = {
   '.pdf': extractPdf,
   '.docx': extractDocx,
   '.xlsx': extractXlsx,
+  '.pptx': extractPptx,
 };
 
 const NOTHING: DocumentRead = { text: '', looks: {} };
 
-/** `oldPath`: an earlier state of the document, with which it is compared. */
-export async function handleJob(fp: string, ext: string, maxChars: number, oldPath = ''): Promise<DocReply> {
+export async function handleJob(job: DocJob): Promise<DocReply> {
+  const { fp, ext, maxChars, oldPath, basePath = '', earlier } = job;
   try {
-    const paths = oldPath ? [oldPath, fp] : [fp];
+    const paths = [basePath, oldPath, fp].filter(Boolean);
     // The file may have been replaced since the main process looked.
     if (paths.some((path) => statSync(path).size > DOC_MAX_BYTES)) return { ok: false, kind: 'src-too-big' };
     const read: DocumentRead[] = [];
     for (const path of paths) {
-      const document = (await READERS[ext]?.(readFileSync(path), read[0])) ?? NOTHING;
+      const document =
+        (await READERS[ext]?.(readFileSync(path), basePath ? { isForHands: true } : { earlier: read[0] })) ??
+        NOTHING;
       if (document.text.length > DOC_TEXT_MAX_CHARS) return { ok: false, kind: 'text-too-big' };
       read.push(document);
     }
-    const [now = NOTHING, old = NOTHING] = read.reverse();
+    const [now = NOTHING, old = NOTHING, base] = read.reverse();
+    if (base) return { ok: true, text: '', work: handWork([base, old, now], earlier) };
     const ofBook =
       ext === '.xlsx' ? { forms: newFormsInSheets(old.text, now.text), stale: staleFormulas(old, now) } : {};
     // Of a scan nobody can tell.

@@ -1,5 +1,6 @@
 // What the main process and the worker that reads a document agree on.
 import type { DocumentChange } from './document-change.ts';
+import type { HandEdit, HandWork } from './hand-edits.ts';
 
 export const DOC_MAX_BYTES = 25 * 1024 * 1024;
 export const DOC_TEXT_MAX_CHARS = 5_000_000;
@@ -12,8 +13,12 @@ export interface DocJob {
   readonly maxChars: number;
   /** An earlier state of the document, with which it is compared. */
   readonly oldPath: string;
+  /** The state that a program left there before somebody worked in it. */
+  readonly basePath?: string;
+  /** What of their earlier work that program has kept. */
+  readonly earlier?: readonly HandEdit[];
 }
 
 export type DocReply =
-  | { readonly ok: true; readonly text: string; readonly change?: DocumentChange }
+  | { readonly ok: true; readonly text: string; readonly change?: DocumentChange; readonly work?: HandWork }
   | { readonly ok: false; readonly kind: 'src-too-big' | 'text-too-big' | 'parse' | 'locked' };

@@ -36,7 +36,7 @@ type Answer = (event: string, ...args: unknown[]) => unknown;
 const fork = () => {
   const worker = new EventEmitter();
   const send = async ({ fp, ext, maxChars }: { fp: string; ext: string; maxChars: number }) =>
-    worker.emit('message', await handleJob(fp, ext, maxChars));
+    worker.emit('message', await handleJob({ fp, ext, maxChars, oldPath: '' }));
   return Object.assign(worker, { pid: 1, kill: () => true, send }) as never;
 };
 

@@ -27,13 +27,13 @@ export {
 } from './chat-uploads.ts';
 export { isRepository } from './closed-names.ts';
 export { isCloudPlaceholder } from './cloud-placeholder.ts';
-export { configureDocReaders, documentChange, documentLines } from './doc-extract.ts';
+export { configureDocReaders, documentChange, documentLines, documentWork } from './doc-extract.ts';
 export type { DocumentChange } from './document-change.ts';
 export { inShort } from './document-change.ts';
-export { documentPieces, isColour } from './document-pieces.ts';
 export { copyDurable, fsyncDirs, mkdirsDurable, setMode } from './durable.ts';
 export { ATTACH_MAX_FILES, type FilesDeps, register } from './file-channels.ts';
 export { closedNames, type FsEvent, onFsChange, syncWatchRoots } from './fs-watch.ts';
+export { type HandEdit, type HandWork, handWork } from './hand-edits.ts';
 export { listDirSafe } from './list-dir.ts';
 export {
   hasHashedName,
@@ -47,6 +47,7 @@ export {
   isOfficeKind,
   isPageKind,
   isTable,
+  isTypedKind,
   MADE_MAX_BYTES,
 } from './made-file.ts';
 export { assertProjectThere, makeFolders } from './make-folders.ts';
@@ -103,6 +104,7 @@ export {
   WRITE_TEXT_LIMIT,
 } from './text-file.ts';
 export { watchTree } from './tree-watcher.ts';
+export { typedText } from './typed-text.ts';
 export { clearUnfinishedWrites } from './unfinished-writes.ts';
 export { VIEW_IMG_MAX_BYTES } from './viewer.ts';
 export { walkProjects } from './walk-projects.ts';

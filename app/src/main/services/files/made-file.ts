@@ -57,8 +57,11 @@ export const hasHashedName = (path: string): boolean =>
 /** What builds are made of. Where git ignores it, nobody works in it. */
 export const isBuiltKind = (path: string): boolean => BUILT.test(path) || hasHashedName(path);
 
-/** A person types into it though a program has made it, and would miss that when the program makes it anew. */
 export const isPageKind = (path: string): boolean => /\.(?:html?|md|txt)$/i.test(path);
+
+/** A person types into it though a program has made it, and would miss that when the program makes it anew. */
+export const isTypedKind = (path: string): boolean =>
+  isPageKind(path) || /\.(?:eml|ics|vcf|rtf|tex|rst|adoc|org)$/i.test(path);
 
 const DATA = /\.(?:[ct]sv|tab|jsonl?|ndjson|geojson|xml|gpx|kml|ics|vcf|sql|txt|log)$/i;
 /** Programs obey these, so they are judged, and none is as long as a table. */

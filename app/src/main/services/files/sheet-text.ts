@@ -146,8 +146,20 @@ async function besideCells(zip: JSZip, sheet: string): Promise<string[]> {
   ];
 }
 
-/** `earlier`: a state of it with which it is compared. */
-export async function extractXlsx(bytes: Buffer, earlier?: DocumentRead): Promise<DocumentRead> {
+/** What a formula works out is nobody's work, and each row that comes above moves the cells that it names. */
+const withoutCells = (formula: string): string => formula.replace(/\[[^\]]*\]/g, '…');
+
+export interface Reading {
+  /** A state of it with which it is compared. */
+  readonly earlier?: DocumentRead | undefined;
+  /** Only what people do in it counts. */
+  readonly isForHands?: boolean;
+}
+
+export async function extractXlsx(
+  bytes: Buffer,
+  { earlier, isForHands = false }: Reading = {},
+): Promise<DocumentRead> {
   const zip = await JSZip.loadAsync(bytes);
   const part = (path: string) => partOf(zip, path);
   const workbook = await part('xl/workbook.xml');
@@ -201,6 +213,10 @@ export async function extractXlsx(bytes: Buffer, earlier?: DocumentRead): Promis
         const [formula] = cell.inner.includes('<f') ? elements(cell.inner, 'f') : [];
         cells[at] = cellText(cell.attributes, cell.inner, formula?.inner).replace(/\s+/g, ' ');
         typed[at] = formula ? formulaOf(formula, at, number) : cells[at];
+        if (isForHands && formula) {
+          cells[at] = withoutCells(typed[at]);
+          continue;
+        }
         const own = [...(formula ? ['Formula'] : []), ...(commented.has(ref) ? ['Comment'] : [])];
         marks.push([at, [...(looksOfStyle[+valueIn(cell.attributes, 's')] ?? []), ...own]]);
       }

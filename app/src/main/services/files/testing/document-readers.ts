@@ -8,8 +8,7 @@ export const documentReaders: Workers = {
   memoryMB: () => 0,
   fork() {
     const worker = new EventEmitter();
-    const send = ({ fp, ext, maxChars, oldPath }: DocJob) =>
-      void handleJob(fp, ext, maxChars, oldPath).then((reply) => worker.emit('message', reply));
+    const send = (job: DocJob) => void handleJob(job).then((reply) => worker.emit('message', reply));
     return Object.assign(worker, { kill: () => {}, send }) as never;
   },
 };

@@ -178,14 +178,17 @@ export async function executeCommand(
     ...kept.slice(0, COPIES_TOLD),
     ...(more > 0 ? [`and ${more} more, which the list \`places-*.tsv\` beside them names`] : []),
   ];
-  const lostLooks = [...fileAccess.lost]
-    .filter(([path, { all }]) => lostBefore.get(path)?.all !== all)
-    .map(([path, { all }]) => `${relative(root, path)}: ${all}`);
+  const newlyLost = (part: 'gone' | 'back') =>
+    [...fileAccess.lost]
+      .filter(([path, lost]) => lost[part] && lostBefore.get(path)?.[part] !== lost[part])
+      .map(([path, lost]) => `${relative(root, path)}: ${lost[part]}`);
+  const [lostLooks, broughtBack] = [newlyLost('gone'), newlyLost('back')];
   const told = {
     ...(isTry && { onlyAsked: true }),
     ...(isQuotedInVain && { messageToQuote: [core.messageText()] }),
     ...(replacedFiles.length > 0 && { replacedFiles }),
     ...(lostLooks.length > 0 && { lostLooks }),
+    ...(broughtBack.length > 0 && { broughtBack }),
     ...(replacedFiles.length + lostLooks.length > 0 && { keptIn: [replacedDir()] }),
     ...(earlierVersions.length > 0 && { earlierVersions }),
   };

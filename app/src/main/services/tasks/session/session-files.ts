@@ -256,10 +256,15 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       /** What documents have lost, where no card has shown it. Told once, at the end: the agent may mend it. */
       takeLost(): string[] {
         const { lost, isWatched } = binding.fileAccess ?? {};
-        const missed = isWatched?.() ? [] : [...(lost ?? [])].filter(([, each]) => each.missed);
+        const files = isWatched?.() ? [] : [...(lost ?? [])];
         lost?.clear();
-        const told = missed.map(([path, each]) => `${path} – ${inPersonsWords(each.missed)}`);
-        return told.length > 0 ? [t('main.tasks.lost', { files: firstNames(binding.projectRef, told) })] : [];
+        return (['missed', 'back'] as const).flatMap((part) => {
+          const told = files.flatMap(([path, each]) =>
+            each[part] ? `${path} – ${inPersonsWords(each[part])}` : [],
+          );
+          const key = `main.tasks.${part === 'back' ? 'isBack' : 'lost'}`;
+          return told.length > 0 ? [t(key, { files: firstNames(binding.projectRef, told) })] : [];
+        });
       },
       createFile: trying('created', mutating('create_file', 'create')),
       createDirectory: mutating('create_directory', 'directory'),

@@ -1,0 +1,136 @@
+// What a change does to somebody's own work in a file that agents and programs write: the words that they have typed into it,
+// taken out or marked. It is told from three states: how the file was left, what stands there, and what is to come.
+import { extname } from 'node:path';
+import { orElse } from '../../core/attempt.ts';
+import { breathe } from '../../core/breathe.ts';
+import { fewAtOnce } from '../../core/few-at-once.ts';
+import { readFileSync } from '../../core/safe/patient-fs.ts';
+import {
+  documentWork,
+  type HandWork,
+  handWork,
+  isOfficeKind,
+  isSameDocument,
+  isTypedKind,
+  typedText,
+} from '../files/index.ts';
+import { type Base, basesOf, type Leaving, leftAs, stateOf, type WorkChange } from './agents-left.ts';
+import type { FileTurn } from './file-turn.ts';
+import { holdState, keepState, keptState, pruneStates } from './kept-states.ts';
+import type { CopyChange } from './manifest.ts';
+import { isBuild, isByOrder } from './own-output.ts';
+
+/** A longer page is a program's, and nobody types into it. */
+const LINES_MAX = 1_000;
+/** Each takes a process of its own. */
+const inTurn = fewAtOnce(4);
+
+const NOTHING = { isThere: false, isUndone: false } as const;
+/** Nobody knows what of the work is in the new state. */
+const ALL = { isThere: true, isUndone: true } as const;
+
+const readOf = (path: string, text: string) => ({ text: typedText(path, text), looks: {} });
+type Read = ReturnType<typeof readOf>;
+const isLong = (text: string): boolean => text.split('\n', LINES_MAX + 1).length > LINES_MAX;
+
+/** What an order changes, the programs that write the file know nothing of. */
+const basesFor = (isOrder: boolean, kept: HandWork['kept'] = []): Leaving['bases'] =>
+  isOrder ? { agent: kept } : { agent: kept, program: kept };
+
+interface States {
+  readonly base: Base;
+  /** Where the bytes are that the change replaces. */
+  readonly mine: string;
+}
+
+/** What the file is compared with. A later command of the same answer may put right what an earlier one has undone. */
+function statesFor(turn: FileTurn, change: CopyChange, isOrder: boolean): States | undefined {
+  const { path, beforeRevision, mayLoseWords } = change;
+  const [base, mine] = [turn.bases.get(path), turn.before.get(path)];
+  if (base && mine && turn.written.get(path) === beforeRevision) return { base, mine };
+  const { agent, program } = basesOf(path);
+  const last = isOrder && !mayLoseWords ? agent : program;
+  return last && { base: last, mine: path };
+}
+
+/** Nothing where that can't be told. */
+function compare({ path, content, made }: CopyChange, { base, mine }: States, left: string) {
+  if (made) return inTurn(() => documentWork([left, mine, made.isGone ? left : made.at], base.edits));
+  const textAt = (place: string) => readOf(path, readFileSync(place, 'utf8'));
+  return orElse(
+    () => handWork([textAt(left), textAt(mine), readOf(path, content ?? '')], base.edits),
+    undefined,
+  );
+}
+
+async function workIn(turn: FileTurn, change: CopyChange, line: string): Promise<WorkChange | undefined> {
+  const { path, operation, beforeRevision, made } = change;
+  if (operation === 'create_file') return { ...NOTHING, bases: basesFor(false) };
+  const isOrder = isByOrder(change, line);
+  const states = statesFor(turn, change, isOrder);
+  const left = states && keptState(states.base.state);
+  if (!states || !left) {
+    const was = leftAs(path, beforeRevision);
+    if (!made && !was) return undefined;
+    return { ...(was === 'OUTPUT' ? NOTHING : ALL), bases: basesFor(isOrder) };
+  }
+  const { base, mine } = states;
+  const isUntouched = mine === path && base.state === stateOf(beforeRevision ?? '');
+  if (isUntouched && base.edits.length === 0) return { ...NOTHING, bases: basesFor(isOrder) };
+  const work = await compare(change, states, left);
+  const count = (work?.kept.length ?? 0) + (work?.lost.length ?? 0) + (work?.back.length ?? 0);
+  // A tick or a signature in a PDF is no text.
+  if (!work || (count === 0 && !isUntouched && extname(path).toLowerCase() === '.pdf'))
+    return { ...ALL, bases: basesFor(isOrder) };
+  const isUndone = work.lost.length + work.back.length > 0;
+  if (isUndone && mine === path) {
+    turn.bases.set(path, base);
+    holdState(base.state);
+  }
+  return { isThere: count > 0, isUndone, words: work, bases: basesFor(isOrder, work.kept) };
+}
+
+async function withWork(turn: FileTurn, change: CopyChange, line: string): Promise<CopyChange> {
+  const { path, made, movedFrom, content } = change;
+  const isDocument = made !== undefined && isOfficeKind(path);
+  const isPage = !made && isTypedKind(path) && !isLong(content ?? '');
+  if (movedFrom || isBuild(change) || content === null || !(isPage || isDocument)) return change;
+  if (made && !made.isGone && isSameDocument(path, made.at)) return { ...change, isSame: true };
+  return { ...change, work: await workIn(turn, change, line) };
+}
+
+export async function withWorkRead(
+  turn: FileTurn,
+  changes: readonly CopyChange[],
+  line = '',
+): Promise<CopyChange[]> {
+  const read: Promise<CopyChange>[] = [];
+  for (const change of changes) {
+    await breathe();
+    read.push(withWork(turn, change, line));
+  }
+  return Promise.all(read);
+}
+
+/** Once the changes are written. */
+export async function keepStates(turn: FileTurn, changes: readonly CopyChange[]): Promise<void> {
+  const typed = changes.filter(({ work, made }) => work?.bases && !made?.isGone);
+  for (const { path, made, content } of typed) {
+    await breathe();
+    keepState(stateOf(turn.written.get(path) ?? ''), made ? { at: made.at } : { text: content ?? '' });
+  }
+  if (typed.length > 0) pruneStates();
+}
+
+/** After a file tool has written a page. `old`: null where there was none. */
+export function workAfterTool(path: string, old: string | null, next: string): Leaving['bases'] {
+  if (!isTypedKind(path) || isLong(next)) return undefined;
+  if (old === null) return basesFor(false);
+  const { agent } = basesOf(path);
+  const left = agent && keptState(agent.state);
+  if (!left) return undefined;
+  const base = readFileSync(left, 'utf8');
+  const states = [base, old, next].map((text) => readOf(path, text)) as [Read, Read, Read];
+  const isUntouched = base === old && agent.edits.length === 0;
+  return basesFor(true, isUntouched ? [] : handWork(states, agent.edits).kept);
+}

@@ -1,0 +1,76 @@
+// What a person has done by hand in a file that a script makes again.
+import { execFileSync } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
+import { Paragraph, TextRun } from 'docx';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { recordOf } from '../../../../shared/values.ts';
+import { useRealWorker } from '../../commands/testing/real-worker.ts';
+import { configureDocReaders } from '../../files/index.ts';
+import { documentReaders } from '../../files/testing/document-readers.ts';
+import { docxWith } from '../../files/testing/documents.ts';
+import { openChat } from '../testing/turn.ts';
+
+beforeAll(useRealWorker);
+configureDocReaders(documentReaders);
+
+type Write = (lines: readonly string[]) => Promise<Uint8Array | string> | string;
+const letter: Write = ([first = '', ...lines]) =>
+  docxWith(
+    first,
+    ...lines.map(
+      (line) => new Paragraph({ children: [new TextRun({ text: line, bold: line.startsWith('!') })] }),
+    ),
+  );
+const page: Write = (lines) => lines.join('\n');
+/** As Python writes one, with the time at which it did. */
+const mail: Write = (lines) =>
+  `Subject: =?utf-8?q?Gr=C3=BC=C3=9Fe?=\nDate: ${new Date().toISOString()}\nContent-Transfer-Encoding: base64\n\n${Buffer.from(lines.join('\n')).toString('base64')}\n`;
+
+/** A script writes the file, the person works in it, and the next day the script writes it again. */
+async function twoDays(name: string, write: Write, states: readonly (readonly string[])[]) {
+  const chat = openChat('auto');
+  execFileSync('git', ['init', '-q', chat.root]);
+  writeFileSync(chat.at('make.sh'), `cat next > ${name}\n`);
+  const [first = [], mine = [], ...others] = states;
+  const told: unknown[] = [];
+  const runs = [first, ...others].entries();
+  for (const [day, lines] of runs) {
+    writeFileSync(chat.at('next'), await write(lines));
+    if (day === 1) writeFileSync(chat.at(name), await write(mine));
+    const turn = chat.startTurn(`Run the script for day ${day}.`, { commandTools: true });
+    const answer = await turn.call('command', { executable: 'sh', argv: ['make.sh'], cwd: chat.root });
+    expect(answer).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
+    const send = vi.fn(() => true);
+    turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
+    const { lostLooks, broughtBack } = recordOf(answer.value);
+    const below = JSON.stringify(send.mock.calls);
+    told.push({ lostLooks, broughtBack, below });
+  }
+  return told.slice(1) as { lostLooks?: string[]; broughtBack?: string[]; below: string }[];
+}
+
+const LETTER = ['Dear Ada', 'Please pay by 5 May', 'Bring a cake'];
+
+test.each<[string, string, Write]>([
+  ['letter.docx', 'a letter', letter],
+  ['mail.eml', 'a mail draft', mail],
+  ['menu.md', 'a page', page],
+])(
+  '%s: what the person has typed into %s or taken out is told when the script makes it anew',
+  async (name, _, write) => {
+    const next = ['Dear Ada', 'Please pay by 6 May', 'Bring a cake'];
+    const [typed] = await twoDays(name, write, [LETTER, [...LETTER, 'PS: Call Nora'], next]);
+    expect(typed).toMatchObject({ lostLooks: [`${name}: (Words:) PS: Call Nora`] });
+    expect(typed?.below).toContain('PS: Call Nora');
+    const [taken] = await twoDays(name, write, [LETTER, LETTER.slice(0, 2), next]);
+    expect(taken).toMatchObject({ lostLooks: undefined, broughtBack: [`${name}: (Words:) Bring a cake`] });
+    expect(taken?.below).toContain('Bring a cake');
+    const [kept, lost] = await twoDays(name, write, [
+      LETTER,
+      [...LETTER, 'PS: Call Nora'],
+      [...next, 'PS: Call Nora'],
+      next,
+    ]);
+    expect([kept?.lostLooks, lost?.lostLooks]).toEqual([undefined, [`${name}: (Words:) PS: Call Nora`]]);
+  },
+);
