@@ -172,6 +172,11 @@ export const tasksStrings: Strings = {
     en: 'Put back as it was: {files}',
     hy: 'Վերադարձվել է նախկին տեսքին՝ {files}',
   },
+  'main.tasks.openElsewhere': {
+    ru: 'Похоже, ещё открыто в другой программе: {files}. Там виден прежний текст, и сохранение сотрёт эту правку. Скопируйте то, что только что набрали, закройте файл там без сохранения и откройте снова',
+    en: 'Still open in another program, it seems: {files}. It shows the old text there, and saving it would take this change away. Copy what you have just typed, close the file there without saving, and open it again',
+    hy: 'Կարծես դեռ բաց է այլ ծրագրում՝ {files}։ Այնտեղ երևում է նախկին տեքստը, և պահելը կջնջի այս փոփոխությունը։ Պատճենեք այն, ինչ նոր եք մուտքագրել, փակեք ֆայլն այնտեղ առանց պահելու և կրկին բացեք',
+  },
   'main.tasks.removed': {
     ru: 'Удалено: {files}. Копия осталась в папке {folder}',
     en: 'Deleted: {files}. A copy stays in {folder}',

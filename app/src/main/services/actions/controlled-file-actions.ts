@@ -112,7 +112,7 @@ async function act(
           async dispatch(_input, { identity }) {
             const written = await write(turn, registered, change, identity);
             if (written.ok) noteToolWrite(turn.made, registered, movedFrom);
-            if (written.ok) change.noteAlike();
+            if (written.ok) change.noteWritten();
             turn.readMap.followPerson(proposal.path);
             writerWord = 'error' in written ? written.error : undefined;
             return reportOf(registered, change, written);

@@ -76,6 +76,8 @@ export interface FileAccess {
   readonly toldForms: Set<string>;
   /** What may do the job of the last changes already, and was never read: told with the answer to them. */
   readonly alike: Set<string>;
+  /** What this turn has changed while another program of the person had it open. */
+  readonly openElsewhere: Set<string>;
   /** By path, the digest of what this turn's commands have left. */
   readonly written: Map<string, string>;
   /** By path, the digest of what stood there before the turn's first command. */
@@ -211,6 +213,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     copies: new Map<string, string>(),
     toldForms: new Set<string>(),
     alike: new Set<string>(),
+    openElsewhere: new Set<string>(),
     written: new Map<string, string>(),
     found: new Map<string, string>(),
     made: new Map<string, string>(),

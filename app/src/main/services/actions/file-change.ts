@@ -26,6 +26,7 @@ import {
   isBinaryName,
   isData,
   isOfficeKind,
+  isOpenElsewhere,
   isWritablePath,
   movesWhole,
   shortPictures,
@@ -329,8 +330,10 @@ export function followFileChange(
     word: () => (hold ? hold.word + hold.unseen : null),
     hold: () => hold,
     remark: () => remark,
-    /** Once it is written. */
-    noteAlike(): void {
+    /** Once it is written: what the agent hears with the answer. */
+    noteWritten(): void {
+      const place = turn.movedFrom ?? path;
+      if (kind !== 'CREATE_DIRECTORY' && isOpenElsewhere(place)) turn.openElsewhere.add(path);
       if (!known || isWorkedOut || turn.alike.size >= MOST_NAMED) return;
       const { hasRead } = readMap.readStateOf(path);
       for (const file of unreadAlike(path, known, hasRead)) turn.alike.add(relOfPath(file));

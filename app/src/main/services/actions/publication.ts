@@ -209,7 +209,7 @@ export async function publish(
         noteReplaced(turn, changes, stages);
         noteOwnOutput(turn, changes);
         await keepStates(turn, changes);
-        for (const stage of stages) stage.noteAlike();
+        for (const stage of stages) stage.noteWritten();
         for (const note of moved.notes) note();
       }
       return (isWritten && (await retireMoved(turn, changes))) || written;

@@ -52,6 +52,7 @@ export {
 } from './made-file.ts';
 export { assertProjectThere, makeFolders } from './make-folders.ts';
 export { newForms } from './new-forms.ts';
+export { isOpenElsewhere, OPEN_SIGNS } from './open-elsewhere.ts';
 export {
   hasSkippedSegment,
   isAllowedPath,

@@ -1,6 +1,7 @@
 import { sep } from 'node:path';
 import { FS_SKIP, isDiskFolder } from '../../../shared/file-types.ts';
 import { isSecretFile, isWithin, multiNamed, resolveSafe } from '../../core/safe/index.ts';
+import { isOpenSign } from './open-elsewhere.ts';
 import { closedFolders, realRoots } from './places.ts';
 
 export type WriteDenyReason =
@@ -44,5 +45,5 @@ export function hasSkippedSegment(path: string): boolean {
 }
 
 export function isSkippedName(name: string): boolean {
-  return FS_SKIP.has(name.toLowerCase()) || isDiskFolder(name);
+  return FS_SKIP.has(name.toLowerCase()) || isDiskFolder(name) || isOpenSign(name);
 }

@@ -133,12 +133,12 @@ test('the first save works where git knows no author, and one off a branch stage
   expect(git('status', '--porcelain')).toBe('?? b.md');
 });
 
-test('where a whole stick is one repository, no version takes its trash along', async () => {
+test('no version takes along the trash of a stick that is one repository, nor the signs of open documents', async () => {
   const { root, git, write, read } = repository();
   const page = gitWindow([root]);
   const exclude = () => read('.git/info/exclude');
-  const before = exclude();
-  expect([await page.gitStatus(), exclude()]).toMatchObject([{ count: 0 }, before]);
+  write({ '.~lock.letter.docx#': '', 'post/~$tter.docx': '' });
+  expect(await page.gitStatus()).toMatchObject({ count: 0 });
   const deleted = '.Trash-1000/files/photo.jpg';
   write({ [deleted]: 'private', 'System Volume Information/x': '', '.trash/note.md': '', 'b.md': '' });
   expect(await page.gitStatus()).toMatchObject({ changes: [{ file: '.trash/note.md' }, { file: 'b.md' }] });

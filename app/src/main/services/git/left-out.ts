@@ -5,6 +5,7 @@ import { diskReader } from '../../core/disk-reader.ts';
 import { warn } from '../../core/log.ts';
 import { holdsSecret, isSurelySecret } from '../../core/safe/index.ts';
 import { mkdirSync } from '../../core/safe/patient-fs.ts';
+import { OPEN_SIGNS } from '../files/index.ts';
 import { sharedGitFolderOf } from './git-folder.ts';
 import { runGit } from './run-git.ts';
 
@@ -38,7 +39,7 @@ async function savedOf(paths: readonly string[], root: string): Promise<Set<stri
 }
 
 /**
- * What no version is to take along: installed libraries; where a whole disk is one repository, its trash, which stands
+ * What no version is to take along: installed libraries; the signs of files that are open in an office program; where a whole disk is one repository, its trash, which stands
  * among the files; and in a project with a studio the halves of films that are being made, or were when the workspace
  * crashed. So git is told to pass them over, in the repository's own list that goes nowhere else.
  */
@@ -52,6 +53,7 @@ export async function leaveOutOfVersions(root: string, project: string): Promise
     (await Promise.all([...folders].map((folder) => librariesIn(folder, root)))).flat(),
   );
   const lines = [
+    ...OPEN_SIGNS,
     ...trash.map(({ name }) => `/${name}/`),
     ...[...libraries].map((path) => `/${path}`),
     ...(hasStudio ? [`${PART_NAME}*`] : []),

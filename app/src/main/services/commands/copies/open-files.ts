@@ -5,7 +5,7 @@ import { attempt } from '../../../core/attempt.ts';
 import { crashHold } from '../../../core/crash-hold.ts';
 import { filesInUse } from '../../../core/in-use.ts';
 import { disk, isThere, readPlainFile, resolveSafe } from '../../../core/safe/index.ts';
-import { isDatabase } from '../../files/index.ts';
+import { isDatabase, isOpenElsewhere } from '../../files/index.ts';
 import { pagesOf } from './database-pages.ts';
 
 /** What a script has added to a file, from this place on. Of `touch state/last-run` only the time counts. */
@@ -44,7 +44,8 @@ export async function sortOpen(
   const additions: Addition[] = [];
   const kept = files.filter((name) => {
     if (isOpenDatabase(name)) return false;
-    if (!open.get(join(project, name))) {
+    // An office program saves the whole file anew, and asks before it does so over a newer one.
+    if (!open.get(join(project, name)) || isOpenElsewhere(join(project, name))) {
       const isTouched = mayAdd(name) && hasOnlyNewTime(join(project, name), join(changes, name));
       if (isTouched) additions.push({ name, at: disk().stat(join(project, name))?.size ?? 0 });
       return !isTouched;

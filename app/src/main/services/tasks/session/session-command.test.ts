@@ -1,9 +1,11 @@
 // What the person writes while a command runs, or after it has failed.
 import { execFileSync } from 'node:child_process';
 import {
+  closeSync,
   cpSync,
   existsSync,
   mkdirSync,
+  openSync,
   readdirSync,
   readFileSync,
   rmSync,
@@ -13,7 +15,7 @@ import {
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { ImageRun, Paragraph } from 'docx';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { PermMode } from '../../../../shared/channels/access.ts';
 import { recordOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
@@ -876,3 +878,28 @@ test.each([
     expect(send.mock.calls.flat().filter((each) => recordOf(each).text === text)).toHaveLength(notes);
   },
 );
+
+test('a letter changes while it is open in an office program, and the agent and the person hear that it is', async () => {
+  const { run, at, tools } = openCommands('auto');
+  mkdirSync(at('post'));
+  for (const name of ['post/letter.docx', 'post/invoice.docx', 'closed.docx'])
+    writeFileSync(at(name), await docxWith('40 euros'));
+  writeFileSync(at('new.docx'), await docxWith('50 euros'));
+  const signs = ['post/.~lock.letter.docx#', 'post/~$voice.docx'];
+  for (const sign of signs) writeFileSync(at(sign), ',Ann,desk,02.01.2027 03:45,;');
+  // LibreOffice keeps the document itself open, too.
+  const office = openSync(at('post/letter.docx'), 'r+');
+  onTestFinished(() => closeSync(office));
+  expect(await run('for f in post/*.docx closed.docx; do cp new.docx $f; done')).toMatchObject({
+    ok: true,
+    value: { appliedNames: ['closed.docx', 'post/invoice.docx', 'post/letter.docx'] },
+    word: expect.stringMatching(/open in another program.*: \S+invoice\.docx, \S+letter\.docx\. If/),
+  });
+  const send = vi.fn(() => true);
+  tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
+  const text = t('main.tasks.openElsewhere', { files: 'post/invoice.docx, post/letter.docx' });
+  expect(send).toHaveBeenCalledWith({ type: 'note', text, aside: true });
+  // The signs are no files of the project.
+  expect(await run('mv post letters')).toMatchObject({ ok: true });
+  expect(readdirSync(at('letters'))).toEqual(['invoice.docx', 'letter.docx']);
+});

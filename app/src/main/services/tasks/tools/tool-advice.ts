@@ -36,14 +36,14 @@ export function withAdvice(
   result: TaskToolResult,
   intent: TaskIntentState | null,
   isMessageTask: boolean,
-  alikeFiles: readonly string[] = [],
+  told: Value = {},
 ): TaskToolResult {
   const value = recordOf(result.value);
   // Where nothing had to be done, only the value says why.
   const advice = result.ok
     ? isTaskCode(value.code) && adviceFor(value.code)
     : adviceOn(result, value, intent, isMessageTask);
-  const word = [advice || result.word, ...goneFiles({ ...value, alikeFiles })].filter(Boolean).join(' ');
+  const word = [advice || result.word, ...goneFiles({ ...value, ...told })].filter(Boolean).join(' ');
   const files = listOf(value.files);
   const short = files.length > LISTED ? { value: { ...value, files: files.slice(0, LISTED) } } : {};
   return { ...result, ...short, ...(word && { word }) };
@@ -90,6 +90,7 @@ const goneFiles = ({
   unkeptFiles,
   messageToQuote,
   alikeFiles,
+  openElsewhere,
   replacedFiles,
   lostLooks,
   broughtBack,
@@ -105,6 +106,7 @@ const goneFiles = ({
       [texts.words.unkeptFiles, unkeptFiles],
       [texts.words.messageToQuote, messageToQuote],
       [texts.words.alikeFiles, alikeFiles],
+      [texts.words.openElsewhere, openElsewhere],
       [texts.words.replacedFiles, replacedFiles],
       [texts.words.lostLooks, lostLooks],
       [texts.words.broughtBack, broughtBack],

@@ -254,7 +254,10 @@ export function createTurnTools(
         result,
         opened ? orElse(intentState, null) : null,
         capabilities().messageTask === true,
-        orElse(() => opened?.takeAlike(), []),
+        {
+          alikeFiles: orElse(() => opened?.takeAlike(), []),
+          openElsewhere: orElse(() => opened?.takeOpenElsewhere(), []),
+        },
       );
     } catch (error) {
       return refusal(taskCodeOf(error) ?? 'TASK_OPERATION_UNAVAILABLE');
@@ -348,9 +351,10 @@ export function createTurnTools(
         const inProject = files.map((file) => relative(resolveSafe(projectRef), file));
         if (files.length > 0 && isAnswering()) send({ type: 'undone', files: [...files, ...inProject] });
       });
-      attempt('[tasks] lost pictures not told', () => {
-        if (isAnswering())
-          for (const text of opened?.takeLost() ?? []) send({ type: 'note', text, aside: true });
+      attempt('[tasks] lost pictures and open files not told', () => {
+        if (isAnswering() && opened)
+          for (const text of [...opened.takeLost(), ...opened.takeStillOpen()])
+            send({ type: 'note', text, aside: true });
       });
       attempt('[tasks] unmade changes not told', () => {
         if (isAnswering() && opened?.messageDeclined() === false)
