@@ -54,9 +54,13 @@ export function leftOutChanges(
 
   const isOrdered = (path: string) => !isBeside(path) && !(asksToTell(source) && isThere(path));
 
+  /** "Gisela pays 60. And who hasn't paid yet?": the agent has taken that for an order, and says "She pays 60 now". */
+  const isMeant = (path: string) => isThere(path) && line.includes(basename(path));
+
   function noteUnmade(path: string, deed: Deed = 'created'): void {
-    noteCommandChange(path, isBeside(path) ? 'BESIDE' : 'ORDERED');
-    if (isBeside(path)) tried.noteBeside(path, 'CLAIMED');
+    const isMissed = isMeant(path) || !isBeside(path);
+    noteCommandChange(path, isMissed ? 'ORDERED' : 'BESIDE');
+    if (!isMissed) tried.noteBeside(path, 'CLAIMED');
     else tried.note(deed, path, true);
   }
 

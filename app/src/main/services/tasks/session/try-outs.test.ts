@@ -134,7 +134,7 @@ test.each<[boolean, string, string?]>([
       isKept ? { ok: true } : { ok: false, word: expect.stringContaining(message) },
     );
     // The answer may call it done all the same.
-    expect(statusLine({ tools })).toEqual(isKept ? [] : ['Not changed: other.html']);
+    expect(statusLine({ tools })).toEqual(isKept ? [] : ['Not changed: index.html, other.html']);
   },
 );
 

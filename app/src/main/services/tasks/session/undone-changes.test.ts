@@ -149,6 +149,16 @@ test('a workbook that a run changed in its copy alone is not called changed', as
   expect(statusLine(turn)).toEqual(['Не изменено: list.xlsx']);
 });
 
+test('what an agent itself entered beside a question, and no run has kept, is told whatever it says', async () => {
+  const { startTurn, root, at } = openChat('auto');
+  writeFileSync(at('list.csv'), 'Gisela;45\n');
+  const turn = startTurn('Gisela pays 60. And who has not paid yet?', { commandTools: true });
+  const call = { executable: 'sed', argv: ['-i', 's/45/60/', 'list.csv'], cwd: root };
+  await turn.call('command', call);
+  turn.tools.noteText('Gisela pays 60 now. Ivo has not paid yet.');
+  expect(statusLine(turn)).toEqual(['Не изменено: list.csv']);
+});
+
 test('what a line that broke off was to change is told as unchanged, until a later one has changed it', async () => {
   const { startTurn, root, at } = openChat('auto');
   writeFileSync(at('list.csv'), 'Knives;35\n');
