@@ -1,7 +1,7 @@
 // How agents have left pictures, documents and tables, also before the last start: somebody else may have worked in them since.
 // Of what people type into, the whole state is kept, so that the next run of a program can be compared with it.
 import { join } from 'node:path';
-import { isRecord, listOf, recordOf, textOf } from '../../../shared/values.ts';
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { userDataDir } from '../../core/user-data.ts';
@@ -46,7 +46,9 @@ let isSaving = false;
 
 function baseIn(value: unknown): Base | undefined {
   const { state, edits } = recordOf(value);
-  return textOf(state) ? { state: textOf(state), edits: listOf(edits).filter(isRecord) as never } : undefined;
+  return textOf(state)
+    ? { state: textOf(state), edits: listOf(edits).filter((edit) => textOf(recordOf(edit).of)) as never }
+    : undefined;
 }
 
 function noteIn(value: unknown): Note {

@@ -46,6 +46,14 @@ export interface FileConsentRequest
 /** By real path, the digest of what the agent has left there. */
 export type OwnFiles = Map<string, string>;
 
+export interface Lost {
+  readonly gone: string;
+  readonly missed: string;
+  readonly back: string;
+  /** A program has written the file anew, and knows nothing of their work in it. */
+  readonly isOfProgram: boolean;
+}
+
 /** Built by an engine's adapter, never from a tool's arguments. */
 export interface FileAccess {
   canWrite(): boolean;
@@ -69,7 +77,7 @@ export interface FileAccess {
   /** By path, what the person's work in it is told from, where a command of this answer has undone some of it. */
   readonly bases: Map<string, Base>;
   /** By path, what has gone since then, what of it the person would miss, and what is back that they had taken out. */
-  readonly lost: Map<string, { readonly gone: string; readonly missed: string; readonly back: string }>;
+  readonly lost: Map<string, Lost>;
   /** Where the earlier versions of documents lie that agents had made, in case the person wants one back. */
   readonly earlier: Set<string>;
   /** Command lines whose agent has heard what they spoil in a table: the form of old values, or formulas. Then it may want that. */

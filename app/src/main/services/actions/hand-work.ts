@@ -9,8 +9,8 @@ import {
   documentWork,
   type HandWork,
   handWork,
-  isOfficeKind,
   isSameDocument,
+  isTypedDocument,
   isTypedKind,
   typedText,
 } from '../files/index.ts';
@@ -75,7 +75,12 @@ async function workIn(turn: FileTurn, change: CopyChange, line: string): Promise
     return { ...(was === 'OUTPUT' ? NOTHING : ALL), bases: basesFor(isOrder) };
   }
   const { base, mine } = states;
-  const isUntouched = mine === path && base.state === stateOf(beforeRevision ?? '');
+  const { agent, program } = basesOf(path);
+  const [now, last] = [stateOf(beforeRevision ?? ''), [agent?.state, program?.state]];
+  // "Discard changes" has brought back what an agent had left before.
+  if (!last.includes(now) && leftAs(path, beforeRevision) === 'OUTPUT')
+    return { ...NOTHING, bases: basesFor(isOrder) };
+  const isUntouched = mine === path && base.state === now;
   if (isUntouched && base.edits.length === 0) return { ...NOTHING, bases: basesFor(isOrder) };
   const work = await compare(change, states, left);
   const count = (work?.kept.length ?? 0) + (work?.lost.length ?? 0) + (work?.back.length ?? 0);
@@ -92,7 +97,7 @@ async function workIn(turn: FileTurn, change: CopyChange, line: string): Promise
 
 async function withWork(turn: FileTurn, change: CopyChange, line: string): Promise<CopyChange> {
   const { path, made, movedFrom, content } = change;
-  const isDocument = made !== undefined && isOfficeKind(path);
+  const isDocument = made !== undefined && isTypedDocument(path);
   const isPage = !made && isTypedKind(path) && !isLong(content ?? '');
   if (movedFrom || isBuild(change) || content === null || !(isPage || isDocument)) return change;
   if (made && !made.isGone && isSameDocument(path, made.at)) return { ...change, isSame: true };

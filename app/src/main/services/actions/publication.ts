@@ -280,12 +280,13 @@ function noteLost({ before, lost, written }: FileTurn, change: CopyChange, copy:
   const isWorked = isWorkedIn(change);
   const own = work?.words?.lost ?? (isWorked ? words : []);
   // What a program leaves out of its own letters, it has put there.
-  const others = outputKind && work?.words ? [] : [...things, ...looks];
+  const isOfProgram = outputKind !== undefined && work?.words !== undefined;
+  const others = isOfProgram ? [] : [...things, ...looks];
   const gone = [...new Set([...own, ...others])].join('; ');
   const back = work?.words?.back.join('; ') ?? '';
   lost.delete(path);
-  if (gone || back)
-    lost.set(path, { gone, back, missed: isWorked || work?.isUndone ? gone : things.join('; ') });
+  const missed = isWorked || work?.isUndone ? gone : things.join('; ');
+  if (gone || back) lost.set(path, { gone, missed, back, isOfProgram });
 }
 
 function propose(turn: FileTurn, change: CopyChange): edits.Registration {

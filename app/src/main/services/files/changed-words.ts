@@ -13,12 +13,17 @@ export interface ChangedLines {
 }
 
 /** Those that the others lack. A row that only moves, as where a script sorts them anew, goes nowhere. */
-export function without(lines: readonly string[], others: readonly string[]): string[] {
-  const left = new Map<string, number>();
-  for (const line of others) left.set(line, (left.get(line) ?? 0) + 1);
+export function without<Line>(
+  lines: readonly Line[],
+  others: readonly Line[],
+  keyOf: (line: Line) => unknown = (line) => line,
+): Line[] {
+  const left = new Map<unknown, number>();
+  for (const key of others.map(keyOf)) left.set(key, (left.get(key) ?? 0) + 1);
   return lines.filter((line) => {
-    const count = left.get(line) ?? 0;
-    left.set(line, count - 1);
+    const key = keyOf(line);
+    const count = left.get(key) ?? 0;
+    left.set(key, count - 1);
     return count <= 0;
   });
 }

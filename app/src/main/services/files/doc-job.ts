@@ -10,7 +10,8 @@ import { type DocumentRead, letterLooks } from './document-looks.ts';
 import { withSpelledEquations } from './equations.ts';
 import { handWork } from './hand-edits.ts';
 import { newFormsInSheets } from './new-forms.ts';
-import { elements, partOf, pictureLines, textIn } from './office-xml.ts';
+import { partOf, pictureLines } from './office-xml.ts';
+import { extractOdf, extractPptx } from './other-documents.ts';
 import { commentLine, extractXlsx, onOneLine, type Reading } from './sheet-text.ts';
 import { staleFormulas } from './stale-formulas.ts';
 import { markChanges, tellChanges, withoutMarks } from './tracked-changes.ts';
@@ -160,20 +161,14 @@ async function extractDocx(bytes: Buffer): Promise<DocumentRead> {
   };
 }
 
-/** Only to compare its states: the words of each slide, and its pictures. */
-async function extractPptx(bytes: Buffer): Promise<DocumentRead> {
-  const zip = await JSZip.loadAsync(bytes);
-  const slides = zip.file(/^ppt\/slides\/slide\d+\.xml$/).map(({ name }) => name);
-  const parts = await Promise.all(slides.map((slide) => partOf(zip, slide)));
-  const lines = parts.flatMap((xml) => elements(xml, 'p').map(({ inner }) => textIn(inner)));
-  return { text: [...lines, ...(await pictureLines(zip, slides))].join('\n'), looks: {} };
-}
-
 const READERS: Readonly<Record<string, (bytes: Buffer, reading: Reading) => Promise<DocumentRead>>> = {
   '.pdf': extractPdf,
   '.docx': extractDocx,
   '.xlsx': extractXlsx,
   '.pptx': extractPptx,
+  '.odt': extractOdf,
+  '.ods': extractOdf,
+  '.odp': extractOdf,
 };
 
 const NOTHING: DocumentRead = { text: '', looks: {} };

@@ -4,14 +4,17 @@ import { without } from './changed-words.ts';
 import { inShort, lostThings, takesOver } from './document-change.ts';
 import type { DocumentRead } from './document-looks.ts';
 
+type Family = 'words' | 'marks' | 'things' | 'settings';
+
 /** `was` is missing where something only came, `now` where it only went. */
 export interface HandEdit {
-  /** How the words look, such as `Colour:FFFF00`, or what stands beside them. Missing for the words themselves. */
+  readonly of: Family;
+  /** How the words look, such as `Colour:FFFF00`, or what stands beside them. */
   readonly look?: string;
   readonly was?: string;
   readonly now?: string;
-  /** How often it stands there since. */
-  readonly times: number;
+  /** How often it stands there since, or how wide it is. */
+  readonly count: number;
 }
 
 export interface HandWork {
@@ -36,20 +39,23 @@ interface State extends DocumentRead {
 }
 
 const EDITS_MAX = 500;
-/** So many words are hardly somewhere else by chance. */
-const SENTENCE_WORDS = 3;
+/** Of so few words half may be the same by chance. */
+const SHORT_WORDS = 3;
 /** More pairs take too long: then each piece counts as new. */
 const PAIRS_MAX = 1_000_000;
 const BESIDE_WORDS = /^\((?:Picture|Chart|Comment|Text box|Shape|Row \d+)\b/;
+/** In a letter it stands where it was put. */
+const COMMENT = /\s*\(Comment\b[^:()]*: [^()]*\)/g;
 
 const pieceOf = (text: string): Piece => {
   const words = text.match(/[\p{L}\p{N}]+/gu) ?? [];
-  return { text: text.trim(), words, key: words.join('') };
+  return { text: text.trim(), words, key: words.join(' ') };
 };
 
 /** A row of a table on each line, or a sentence: whoever adds to a paragraph leaves the rest of it. */
 const piecesOf = (text: string): Piece[] =>
   text
+    .replace(COMMENT, '')
     .split('\n')
     .filter((line) => !BESIDE_WORDS.test(line))
     .flatMap((line) => (line.includes('\t') ? line : line.split(/(?<=[.!?])\s+/)))
@@ -60,30 +66,20 @@ function stateOf(read: DocumentRead): State {
   const pieces = piecesOf(read.text);
   const counts = new Map<string, number>();
   for (const { key } of pieces) counts.set(key, (counts.get(key) ?? 0) + 1);
-  const whole = pieces.map(({ key }) => key).join('');
+  const whole = ` ${pieces.map(({ key }) => key).join(' ')} `;
   return { ...read, pieces, whole, count: (key) => counts.get(key) ?? 0 };
 }
 
 const linesOf = (text = ''): string[] => text.split('\n').filter(Boolean);
 const kindOf = (look: string): string => look.split(':', 1)[0] ?? '';
 
-const says = ({ whole, count }: State, { words, key }: Piece): boolean =>
-  count(key) > 0 || (words.length >= SENTENCE_WORDS && whole.includes(key));
+const hasWords = ({ whole }: State, { key }: Piece): boolean => whole.includes(` ${key} `);
+/** A single word may stand there by chance. */
+const says = (state: State, piece: Piece): boolean =>
+  state.count(piece.key) > 0 || (piece.words.length > 1 && hasWords(state, piece));
 
-/** Those pieces of a state that the other one doesn't say. */
-function beyond({ pieces }: State, other: State): Piece[] {
-  const keys = without(
-    pieces.map(({ key }) => key),
-    other.pieces.map(({ key }) => key),
-  );
-  const left = new Map<string, number>();
-  for (const key of keys) left.set(key, (left.get(key) ?? 0) + 1);
-  return pieces.filter((piece) => {
-    const count = left.get(piece.key) ?? 0;
-    left.set(piece.key, count - 1);
-    return count > 0 && !(other.count(piece.key) === 0 && says(other, piece));
-  });
-}
+/** Those pieces of a state that the other one doesn't have, or not as often. */
+const beyond = (state: State, other: State): Piece[] => without(state.pieces, other.pieces, ({ key }) => key);
 
 /** The piece that shares most words with this one, and at least half. A short row is another one if it begins otherwise. */
 function nearest(pieces: readonly Piece[], { words }: Piece): Piece | undefined {
@@ -91,7 +87,7 @@ function nearest(pieces: readonly Piece[], { words }: Piece): Piece | undefined 
   let most = 0;
   for (const piece of pieces) {
     const longer = Math.max(words.length, piece.words.length);
-    if (longer <= SENTENCE_WORDS && words[0] !== piece.words[0]) continue;
+    if (longer <= SHORT_WORDS && words[0] !== piece.words[0]) continue;
     const shared = (words.length - without(words, piece.words).length) / longer;
     if (shared >= 0.5 && shared > most) [best, most] = [piece, shared];
   }
@@ -99,77 +95,114 @@ function nearest(pieces: readonly Piece[], { words }: Piece): Piece | undefined 
 }
 
 function wordEdits(base: State, mine: State): HandEdit[] {
-  const [come, go] = [beyond(mine, base), beyond(base, mine)];
-  const left = new Set(come.length * go.length > PAIRS_MAX ? [] : go);
+  // What is only laid out in other lines was there before.
+  const isOther = (state: State) => (piece: Piece) => state.count(piece.key) > 0 || !says(state, piece);
+  const come = beyond(mine, base).filter(isOther(base));
+  const go = beyond(base, mine);
+  const left = new Set(go);
   const edits = come.map((piece) => {
-    const old = nearest([...left], piece);
+    const old = come.length * go.length > PAIRS_MAX ? undefined : nearest([...left], piece);
     if (old) left.delete(old);
-    return { ...(old && { was: old.text }), now: piece.text, times: mine.count(piece.key) };
+    return { of: 'words' as const, ...(old && { was: old.text }), now: piece.text, count: 1 };
   });
-  return [...edits, ...[...left].map(({ text, key }) => ({ was: text, times: mine.count(key) }))];
+  const gone = [...left].filter(isOther(mine)).map(({ text, key }) => ({
+    of: 'words' as const,
+    was: text,
+    count: mine.count(key),
+  }));
+  return [...edits, ...gone];
 }
 
-/** The words that look so in one state and not in the other, which has them, too. */
-const marksBeyond = (one: State, other: State): { look: string; text: string }[] =>
-  Object.entries(one.looks).flatMap(([look, lines]) => {
-    const pieces = linesOf(lines);
-    // One program names a colour in another way than the next.
-    const isRenamed = (each: string) =>
-      kindOf(each) === kindOf(look) && !(each in one.looks) && takesOver(each, pieces, one, other);
-    const same = look in other.looks ? look : Object.keys(other.looks).find(isRenamed);
-    const known = pieceOf(other.looks[same ?? ''] ?? '').words;
-    return kindOf(look) === 'Comment'
-      ? []
-      : pieces.flatMap((text) => {
-          const piece = pieceOf(text);
-          const isNew = without(piece.words, known).length * 2 > piece.words.length;
-          return isNew && other.whole.includes(piece.key) ? { look, text } : [];
-        });
-  });
-
-const thingsIn = (text: string, kind: string): number =>
-  text.split('\n').filter((line) => line.startsWith(`(${kind}`)).length;
-const thingOf = (line: string): string => /^\(([A-Z][a-z]+(?: box)?)/.exec(line)?.[1] ?? '';
-
-function lookEdits(base: State, mine: State): HandEdit[] {
-  const things = (from: State, to: State) =>
-    lostThings(from.text, to.text).map((text) => ({ look: thingOf(text), text }));
-  const sheets = (from: State, to: State) =>
-    Object.entries(from.ofSheets ?? {}).flatMap(([look, text]) =>
-      to.ofSheets?.[look] ? [] : { look: `${look} of a sheet`, text: text.trim() },
-    );
-  const all = (from: State, to: State) => [
-    ...marksBeyond(from, to),
-    ...things(from, to),
-    ...sheets(from, to),
-  ];
-  const timesOf = (look: string) => thingsIn(mine.text, look);
-  return [
-    ...all(mine, base).map(({ look, text }) => ({ look, now: text, times: timesOf(look) })),
-    ...all(base, mine).map(({ look, text }) => ({ look, was: text, times: timesOf(look) })),
-  ];
+interface Found {
+  readonly look: string;
+  readonly text: string;
 }
+
+/** What documents have beside their words. */
+interface Beside {
+  /** What only the first one has. */
+  beyond(one: State, other: State): readonly Found[];
+  /** Nothing where nobody could miss it. */
+  countIn(state: State, found: Found): number | undefined;
+}
+
+/** Words that look so in one state and not in the other, which has them, too. */
+const marks: Beside = {
+  beyond: (one, other) =>
+    Object.entries(one.looks).flatMap(([look, lines]) => {
+      const pieces = linesOf(lines);
+      // One program names a colour in another way than the next.
+      const isRenamed = (each: string) =>
+        kindOf(each) === kindOf(look) && !(each in one.looks) && takesOver(each, pieces, one, other);
+      const same = look in other.looks ? look : Object.keys(other.looks).find(isRenamed);
+      const known = pieceOf(other.looks[same ?? ''] ?? '').words;
+      const isNew = (piece: Piece) =>
+        without(piece.words, known).length * 2 > piece.words.length && hasWords(other, piece);
+      // One that is gone is told by its own words.
+      return kindOf(look) === 'Comment'
+        ? []
+        : pieces.flatMap((text) => (isNew(pieceOf(text)) ? { look, text } : []));
+    }),
+  countIn(state, { look, text }) {
+    const piece = pieceOf(text);
+    const { words } = piece;
+    if (!hasWords(state, piece)) return undefined;
+    return without(words, pieceOf(state.looks[look] ?? '').words).length * 2 <= words.length ? 1 : 0;
+  },
+};
+
+/** Pictures, charts and comments: one in whose place another stands is no loss. */
+const things: Beside = {
+  beyond: (one, other) =>
+    lostThings(one.text, other.text).map((text) => ({ look: /^\((\w+)/.exec(text)?.[1] ?? '', text })),
+  countIn: ({ text }, { look }) => text.split(`(${look}`).length - 1,
+};
+
+const settingsOf = ({ ofSheets = {}, widths = {} }: State): ReadonlyMap<string, number> =>
+  new Map([
+    ...Object.keys(ofSheets).map((look) => [look, 1] as const),
+    ...Object.entries(widths).map(([column, width]) => [`Layout:${column}`, width] as const),
+  ]);
+/** Each program rounds the width of a column in its own way. */
+const ROUNDED = 0.85;
+
+const settings: Beside = {
+  beyond(one, other) {
+    const known = settingsOf(other);
+    const isWider = ([look, size]: readonly [string, number]) => (known.get(look) ?? 0) < size * ROUNDED;
+    const wider = [...settingsOf(one)].filter(isWider);
+    const isTold = ([look]: readonly [string, number]) => wider.some(([each]) => each.startsWith(`${look}:`));
+    return wider
+      .filter((each) => !isTold(each))
+      .map(([look]) => ({ look, text: look.split(':')[1] ?? one.ofSheets?.[look]?.trim() ?? '' }));
+  },
+  countIn: (state, { look }) => settingsOf(state).get(look) ?? 0,
+};
+
+const BESIDE = { marks, things, settings };
+
+const besideEdits = (base: State, mine: State): HandEdit[] =>
+  (['marks', 'things', 'settings'] as const).flatMap((of) => {
+    const { beyond: only, countIn } = BESIDE[of];
+    const countOf = (found: Found) => countIn(mine, found) ?? 0;
+    return [
+      ...only(mine, base).map((found) => ({ of, look: found.look, now: found.text, count: countOf(found) })),
+      // Nobody misses that a column is narrow.
+      ...(of === 'settings' ? [] : only(base, mine)).map((found) => ({
+        ...{ of, look: found.look, was: found.text, count: countOf(found) },
+      })),
+    ];
+  });
 
 /** Whether the state still has what somebody has done. `come`: the pieces that are new in it. */
-function holds(state: State, come: readonly Piece[], { look, was = '', now, times }: HandEdit): boolean {
-  if (look === undefined && now === undefined)
-    return state.count(pieceOf(was).key) <= times && !nearest(come, pieceOf(was));
-  if (look === undefined)
-    return says(state, pieceOf(now ?? '')) || hasTyped(come, pieceOf(was), pieceOf(now ?? ''));
-  const text = now ?? was;
-  const isThere = () => {
-    const [sheetLook = '', ofSheet] = look.split(' of a ');
-    if (ofSheet) return Boolean(state.ofSheets?.[sheetLook]);
-    const { words } = pieceOf(text);
-    return without(words, pieceOf(state.looks[look] ?? '').words).length * 2 <= words.length;
-  };
-  if (/^\(/.test(text)) {
-    const count = thingsIn(state.text, look);
-    return now === undefined ? count <= times : count >= times;
-  }
-  // Where the words have gone, nobody misses their colour.
-  if (!look.endsWith(' of a sheet') && !state.whole.includes(pieceOf(text).key)) return true;
-  return isThere() === (now !== undefined);
+function holds(state: State, come: readonly Piece[], edit: HandEdit): boolean {
+  const { of, look = '', was = '', now, count } = edit;
+  const [old, piece] = [pieceOf(was), pieceOf(now ?? '')];
+  if (of === 'words' && now === undefined) return state.count(old.key) <= count && !nearest(come, old);
+  if (of === 'words') return says(state, piece) || hasTyped(come, old, piece);
+  const found = BESIDE[of].countIn(state, { look, text: now ?? was });
+  if (found === undefined) return true;
+  return now === undefined ? found <= count : found >= count * ROUNDED;
 }
 
 /** A program may have put another date into their sentence, or another figure beside their note. */
@@ -181,28 +214,29 @@ function hasTyped(come: readonly Piece[], old: Piece, piece: Piece): boolean {
   return without(without(old.words, piece.words), near.words).length > 0;
 }
 
-const cellsOf = (row: string): string[] => row.split('\t').filter((cell) => /[\p{L}\p{N}]/u.test(cell));
+const cellsOf = (row: string): string[] =>
+  row.split('\t').flatMap((cell) => (/[\p{L}\p{N}]/u.test(cell) ? cell.replace(/\s+/g, ' ').trim() : []));
 
 /** Of a row the cells that they have changed, behind the one that tells which row it is. */
 function shownOf({ was = '', now = '' }: HandEdit): string {
   const cells = cellsOf(now);
-  const typed = without(cells, was.split('\t'));
+  const typed = without(cells, cellsOf(was));
   const isFew = was !== '' && cells.length > 1 && typed.length > 0;
   return isFew ? [...new Set([cells[0], ...typed])].join(' · ') : cells.join(' · ');
 }
 
 function inWords(edits: readonly HandEdit[], textOf: (edit: HandEdit) => string): string[] {
   const kinds = new Map<string, string[]>();
-  const things: string[] = [];
+  const others: string[] = [];
   for (const edit of edits) {
     const text = textOf(edit);
-    const kind = kindOf(edit.look ?? 'Words').replace(' of a sheet', '');
-    if (/^\(/.test(text) && edit.look) things.push(text);
+    const kind = kindOf(edit.look ?? 'Words');
+    if (edit.of === 'things') others.push(text);
     else kinds.set(kind, [...(kinds.get(kind) ?? []), text]);
   }
   // They stand in a sentence.
   const shown = [...kinds].map(([kind, texts]) => `(${kind}:) ${inShort(texts).replace(/\.$/, '')}`);
-  return [...shown, ...things];
+  return [...shown, ...others];
 }
 
 /**
@@ -218,7 +252,7 @@ export function handWork(
   const edits = [
     ...earlier.filter((edit) => holds(now, typed, edit)),
     ...wordEdits(old, now),
-    ...lookEdits(old, now),
+    ...besideEdits(old, now),
   ].slice(0, EDITS_MAX);
   const kept = edits.filter((edit) => holds(then, come, edit));
   const undone = edits.filter((edit) => !kept.includes(edit));

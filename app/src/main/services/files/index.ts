@@ -47,6 +47,7 @@ export {
   isOfficeKind,
   isPageKind,
   isTable,
+  isTypedDocument,
   isTypedKind,
   MADE_MAX_BYTES,
 } from './made-file.ts';

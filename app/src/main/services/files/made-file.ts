@@ -40,6 +40,9 @@ export const isMadeKind = (path: string): boolean => KINDS.has(extname(path).toL
 /** Letters, bills and tables for people. */
 export const isOfficeKind = (path: string): boolean => /\.(?:docx|pdf|pptx|xlsx)$/i.test(path);
 
+/** People also work in those of LibreOffice. */
+export const isTypedDocument = (path: string): boolean => isOfficeKind(path) || /\.od[tsp]$/i.test(path);
+
 /** What a script or an application notes in it, its next run counts on. */
 export const isDatabase = (path: string): boolean => HEADS[extname(path).toLowerCase()] === SQLITE;
 
@@ -61,7 +64,7 @@ export const isPageKind = (path: string): boolean => /\.(?:html?|md|txt)$/i.test
 
 /** A person types into it though a program has made it, and would miss that when the program makes it anew. */
 export const isTypedKind = (path: string): boolean =>
-  isPageKind(path) || /\.(?:eml|ics|vcf|rtf|tex|rst|adoc|org)$/i.test(path);
+  isPageKind(path) || /\.(?:eml|ics|vcf|rtf|tex|rst|adoc|org|svg|[ct]sv)$/i.test(path);
 
 const DATA = /\.(?:[ct]sv|tab|jsonl?|ndjson|geojson|xml|gpx|kml|ics|vcf|sql|txt|log)$/i;
 /** Programs obey these, so they are judged, and none is as long as a table. */

@@ -11,6 +11,7 @@ const DAY_MS = 86_400_000;
 const DAYS_TO_1970 = 25_569;
 const DAYS_TO_1904 = 1462;
 const EMPTY_ROWS = 50;
+const COLUMNS_MAX = 100;
 /** The end of the year 9999. */
 const LAST_DAY = 2_958_466;
 /** Quoted letters, colours, escaped signs and gaps as wide as a letter say nothing of what the number is. */
@@ -66,6 +67,10 @@ function columnOf(place: string): number {
   const letters = /^[A-Z]+/.exec(place)?.[0] ?? '';
   return [...letters].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1;
 }
+
+/** The fourth column is "D", and the 28th "AB". */
+const nameOf = (column: number): string =>
+  (column > 26 ? nameOf(Math.ceil(column / 26) - 1) : '') + String.fromCharCode(65 + ((column - 1) % 26));
 
 const CELL = /(\$?)\b([A-Z]{1,3})(\$?)(\d+)\b(?!\()/g;
 
@@ -170,6 +175,7 @@ export async function extractXlsx(
   const looks: Record<string, string> = {};
   const places: Record<string, string> = {};
   const ofSheets: Record<string, string> = {};
+  const widths: Record<string, number> = {};
   const rows = new Map<string, string>();
   const cellsOfSheets = new Map<string, string[][]>();
   const startsIn1904 = /<workbookPr\b[^>]*date1904="(?:1|true)"/.test(workbook);
@@ -249,10 +255,14 @@ export async function extractXlsx(
     // Cells may take their colour by a rule, or their words from a list.
     if (/<cfRule\b/.test(sheet)) addWords(ofSheets, ['Colour'], name);
     if (/<dataValidation\b/.test(sheet)) addWords(ofSheets, ['Field'], name);
+    for (const { attributes: column } of elements(sheet, 'col'))
+      if (!/^(?:|0|false)$/.test(valueIn(column, 'customWidth')))
+        for (let at = +valueIn(column, 'min'); at <= Math.min(+valueIn(column, 'max'), COLUMNS_MAX); at += 1)
+          widths[`${name}, ${nameOf(at)}`] = +valueIn(column, 'width');
     if (/<(?:col|pane|autoFilter|mergeCell)\b/.test(sheet)) addWords(ofSheets, ['Layout'], name);
     // Small ones may stand in the cells themselves.
     const charts = elements(sheet, 'sparklineGroup').map(() => '(Chart)');
     texts.push([`# ${name}`, ...lines, ...beside, ...charts, ...marginLines(sheet)].join('\n'));
   }
-  return { text: texts.join('\n\n'), looks, places, rows, ofSheets, cells: cellsOfSheets };
+  return { text: texts.join('\n\n'), looks, places, rows, ofSheets, widths, cells: cellsOfSheets };
 }

@@ -45,8 +45,35 @@ function mailText(mail: string): string {
   return [...shown, ...(boundary ? parts.map((part) => mailText(part.trimStart())) : [text()])].join('\n');
 }
 
-const pageText = (page: string): string =>
-  withXmlSigns(page.replace(/<(style|script)\b[\s\S]*?<\/\1>/gi, '').replace(/<[^>]*>/g, ' '));
+/** A paragraph or a row on each line, its cells parted by tabs. */
+export const pageText = (page: string): string =>
+  withXmlSigns(
+    page
+      .replace(/<(style|script)\b[\s\S]*?<\/\1>|<!--[\s\S]*?-->/gi, '')
+      .replace(/(?:<\/(?:p|div)>\s*)*<\/(?:td|th|table-cell)>/gi, '\t')
+      .replace(/<\/(?:p|div|h\d?|li|tr|table-row|text|title|option)>|<br\b[^>]*>/gi, '\n')
+      .replace(/<[^>]*>/g, ' '),
+  );
+
+/** A font or a colour is named in a group of its own. */
+const RTF_GROUP = /\{([^{}]*)\}/;
+const RTF_SETTING = /^\s*\\(?:\*|(?:fonttbl|colortbl|stylesheet|info|pict|listtable|generator)\b)/;
+
+function richText(rtf: string): string {
+  let text = rtf;
+  while (RTF_GROUP.test(text))
+    text = text.replace(new RegExp(RTF_GROUP, 'g'), (_, inner) => (RTF_SETTING.test(inner) ? '' : inner));
+  return text
+    .replace(/(\\[a-z]+-?\d*)?[\r\n]+/gi, (_, word) => (word ? `${word} ` : ''))
+    .replace(/\\u(-?\d+) ?(?:\\'[\da-f]{2}|\?)?/gi, (_, code) => String.fromCharCode(Number(code) & 0xffff))
+    .replace(/\\'([\da-f]{2})/gi, (_, code) => decoded(Buffer.from(code, 'hex'), 'windows-1252'))
+    .replace(/\\(?:par|line|row)\b ?/g, '\n')
+    .replace(/\\(?:tab|cell)\b ?/g, '\t')
+    .replace(/\\[a-z]+-?\d* ?/gi, '');
+}
+
+/** Also one that is parted by semicolons, so that a price may have its comma. */
+const tableText = (table: string): string => table.replace(table.includes(';') ? /;/g : /,/g, '\t');
 
 /** A program that saves a calendar or a card anew writes these anew. */
 const OWN_LINES =
@@ -56,6 +83,9 @@ const READERS: Readonly<Record<string, (text: string) => string>> = {
   '.eml': mailText,
   '.html': pageText,
   '.htm': pageText,
+  '.svg': pageText,
+  '.rtf': richText,
+  '.csv': tableText,
   '.ics': (text) => text.replace(OWN_LINES, ''),
   '.vcf': (text) => text.replace(OWN_LINES, ''),
 };

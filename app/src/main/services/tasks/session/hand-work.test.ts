@@ -42,11 +42,11 @@ async function twoDays(name: string, write: Write, states: readonly (readonly st
     expect(answer).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
     const send = vi.fn(() => true);
     turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
-    const { lostLooks, broughtBack } = recordOf(answer.value);
+    const { lostWork, broughtBack } = recordOf(answer.value);
     const below = JSON.stringify(send.mock.calls);
-    told.push({ lostLooks, broughtBack, below });
+    told.push({ lostWork, broughtBack, below });
   }
-  return told.slice(1) as { lostLooks?: string[]; broughtBack?: string[]; below: string }[];
+  return told.slice(1) as { lostWork?: string[]; broughtBack?: string[]; below: string }[];
 }
 
 const LETTER = ['Dear Ada', 'Please pay by 5 May', 'Bring a cake'];
@@ -60,10 +60,10 @@ test.each<[string, string, Write]>([
   async (name, _, write) => {
     const next = ['Dear Ada', 'Please pay by 6 May', 'Bring a cake'];
     const [typed] = await twoDays(name, write, [LETTER, [...LETTER, 'PS: Call Nora'], next]);
-    expect(typed).toMatchObject({ lostLooks: [`${name}: (Words:) PS: Call Nora`] });
+    expect(typed).toMatchObject({ lostWork: [`${name}: (Words:) PS: Call Nora`] });
     expect(typed?.below).toContain('PS: Call Nora');
     const [taken] = await twoDays(name, write, [LETTER, LETTER.slice(0, 2), next]);
-    expect(taken).toMatchObject({ lostLooks: undefined, broughtBack: [`${name}: (Words:) Bring a cake`] });
+    expect(taken).toMatchObject({ lostWork: undefined, broughtBack: [`${name}: (Words:) Bring a cake`] });
     expect(taken?.below).toContain('Bring a cake');
     const [kept, lost] = await twoDays(name, write, [
       LETTER,
@@ -71,6 +71,6 @@ test.each<[string, string, Write]>([
       [...next, 'PS: Call Nora'],
       next,
     ]);
-    expect([kept?.lostLooks, lost?.lostLooks]).toEqual([undefined, [`${name}: (Words:) PS: Call Nora`]]);
+    expect([kept?.lostWork, lost?.lostWork]).toEqual([undefined, [`${name}: (Words:) PS: Call Nora`]]);
   },
 );

@@ -178,18 +178,21 @@ export async function executeCommand(
     ...kept.slice(0, COPIES_TOLD),
     ...(more > 0 ? [`and ${more} more, which the list \`places-*.tsv\` beside them names`] : []),
   ];
-  const newlyLost = (part: 'gone' | 'back') =>
+  const newlyLost = (part: 'gone' | 'back', ofProgram: boolean) =>
     [...fileAccess.lost]
       .filter(([path, lost]) => lost[part] && lostBefore.get(path)?.[part] !== lost[part])
+      .filter(([, { isOfProgram }]) => isOfProgram === ofProgram)
       .map(([path, lost]) => `${relative(root, path)}: ${lost[part]}`);
-  const [lostLooks, broughtBack] = [newlyLost('gone'), newlyLost('back')];
+  const [lostLooks, lostWork] = [newlyLost('gone', false), newlyLost('gone', true)];
+  const broughtBack = [...newlyLost('back', false), ...newlyLost('back', true)];
   const told = {
     ...(isTry && { onlyAsked: true }),
     ...(isQuotedInVain && { messageToQuote: [core.messageText()] }),
     ...(replacedFiles.length > 0 && { replacedFiles }),
     ...(lostLooks.length > 0 && { lostLooks }),
+    ...(lostWork.length > 0 && { lostWork }),
     ...(broughtBack.length > 0 && { broughtBack }),
-    ...(replacedFiles.length + lostLooks.length > 0 && { keptIn: [replacedDir()] }),
+    ...(replacedFiles.length + lostLooks.length + lostWork.length > 0 && { keptIn: [replacedDir()] }),
     ...(earlierVersions.length > 0 && { earlierVersions }),
   };
   return Object.keys(told).length > 0 ? { ...result, value: { ...recordOf(result.value), ...told } } : result;

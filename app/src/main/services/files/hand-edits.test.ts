@@ -1,0 +1,149 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import {
+  CommentReference,
+  Document,
+  type FileChild,
+  Packer,
+  Paragraph,
+  Table,
+  TableCell,
+  TableRow,
+  TextRun,
+} from 'docx';
+import { Workbook, type Worksheet } from 'exceljs';
+import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { configureDocReaders, documentWork } from './doc-extract.ts';
+import { handWork } from './hand-edits.ts';
+import { documentReaders } from './testing/document-readers.ts';
+import { typedText } from './typed-text.ts';
+
+configureDocReaders(documentReaders);
+
+const workIn = (path: string, ...states: [string, string, string]) => {
+  const [base, mine, next] = states.map((text) => ({ text: typedText(path, text), looks: {} }));
+  const { lost, back } = handWork([base, mine, next] as never);
+  return [...lost, ...back.map((each) => `Back: ${each}`)];
+};
+
+const LETTER = 'Dear Ada,\nplease pay 80 euros by 5 May. Bring a cake.\nBring a chair.\nKind regards';
+const NEXT = LETTER.replace('5 May', '6 May');
+
+test.each<[string, string, string, string[]]>([
+  ['a sentence is typed', `${LETTER}\nPS: Call Nora`, NEXT, ['(Words:) PS: Call Nora']],
+  ['a sentence is taken out', LETTER.replace('\nBring a chair.', ''), NEXT, ['Back: (Words:) Bring a chair']],
+  [
+    'one with the date is taken out',
+    LETTER.replace(/please.*?May\. /, ''),
+    NEXT,
+    ['Back: (Words:) please pay 80 euros by 5 May'],
+  ],
+  ['a figure is typed over', LETTER.replace('80', '95'), NEXT, ['(Words:) please pay 95 euros by 5 May']],
+  [
+    'a word is taken out of a sentence',
+    LETTER.replace('please ', ''),
+    NEXT,
+    ['Back: (Words:) please pay 80 euros by 5 May'],
+  ],
+  ['the new one has the typed words, too', `${LETTER}\nPS: Call Nora`, `${NEXT}\nPS: Call Nora`, []],
+  [
+    'the new one has another date in the sentence into which they typed',
+    LETTER.replace('May', 'May in cash'),
+    NEXT.replace('May', 'May in cash'),
+    [],
+  ],
+  ['the program has a new wording', LETTER, LETTER.replace('Bring a cake', 'We need many cakes'), []],
+  ['the lines are only in another order', LETTER.split('\n').reverse().join('\n'), NEXT, []],
+  ['the words are only laid out anew', LETTER.replaceAll('. ', '.\n').replace('by 5', 'by\n5'), NEXT, []],
+])('in a letter: %s', (_, mine, next, told) => {
+  expect(workIn('ada.txt', LETTER, mine, next)).toEqual(told);
+});
+
+const LIST = 'name,amount,note\nAda,80,\nBen,70,\nCy,60,\nDora,50,\n';
+
+test.each<[string, string, string, string[]]>([
+  [
+    'a note and a row are typed',
+    `${LIST.replace('Ben,70,', 'Ben,70,paid')}Eve,15,\n`,
+    LIST,
+    ['(Words:) Ben · paid · Eve · 15'],
+  ],
+  ['a row is taken out', LIST.replace('Cy,60,\n', ''), LIST.replace('60', '65'), ['Back: (Words:) Cy · 60']],
+  ['a figure is typed over', LIST.replace('80', '90'), LIST, ['(Words:) Ada · 90']],
+  [
+    'the new one keeps the note beside another figure',
+    LIST.replace('Ben,70,', 'Ben,70,paid'),
+    LIST.replace('Ben,70,', 'Ben,75,paid'),
+    [],
+  ],
+  [
+    'the new one has a column more',
+    LIST.replace('Ben,70,', 'Ben,70,paid'),
+    LIST.replace('Ben,70,', 'Ben,70,paid').replace(/$/gm, ',x'),
+    [],
+  ],
+  [
+    'the rows are sorted',
+    'name,amount,note\nDora,50,\nCy,60,\nBen,70,\nAda,80,\n',
+    LIST.replace('80', '81'),
+    [],
+  ],
+])('in a list: %s', (_, mine, next, told) => {
+  expect(workIn('list.csv', LIST, mine, next)).toEqual(told);
+});
+
+async function lostOf(kind: string, ...states: Uint8Array[]) {
+  const folder = tempFolder();
+  const paths = [...states.keys()].map((at) => join(folder, `${at}.${kind}`));
+  for (const [at, path] of paths.entries()) writeFileSync(path, states[at] ?? '');
+  return (await documentWork(paths as never, []))?.lost;
+}
+
+test('of a letter also what is only bold, shaded or commented on', async () => {
+  const letter = (date: string, isMarked = false) => {
+    const row = (text: string, fill?: string) => {
+      const look = fill ? { shading: { fill } } : {};
+      return new TableRow({ children: [new TableCell({ ...look, children: [new Paragraph(text)] })] });
+    };
+    const comment = isMarked ? [new CommentReference(0)] : [];
+    const children: FileChild[] = [
+      new Paragraph({ children: [new TextRun({ text: 'Dear Ada', bold: isMarked })] }),
+      new Paragraph({ children: [new TextRun(`please pay by ${date}`), ...comment] }),
+      new Table({ rows: [row('Berg', 'DDDDDD'), row('Tal', isMarked ? 'DDDDDD' : undefined)] }),
+    ];
+    const comments = { children: [{ id: 0, author: 'Otto', children: [new Paragraph('Ask her')] }] };
+    return Packer.toBuffer(new Document({ comments, sections: [{ children }] }));
+  };
+  expect(
+    await lostOf('docx', await letter('5 May'), await letter('5 May', true), await letter('6 May')),
+  ).toEqual(['(Bold:) Dear Ada', '(Colour:) Tal', '(Comment by Otto: Ask her)']);
+});
+
+test('of a list also a mark in a colour that it uses itself, a note and a wider column', async () => {
+  const list = (date: string, work = (_: Worksheet) => {}) => {
+    const book = new Workbook();
+    const sheet = book.addWorksheet('Towns');
+    sheet.addRows([
+      ['Town', 'Made'],
+      ['Berg', date],
+      ['Tal', date],
+      ['Sum', { formula: 'COUNTA(A2:A3)' }],
+    ]);
+    const yellow = { type: 'pattern', pattern: 'solid', fgColor: { argb: 'FFFFFF00' } } as const;
+    sheet.getCell('A1').fill = yellow;
+    sheet.getColumn(1).width = 20;
+    work(sheet);
+    return book.xlsx.writeBuffer() as unknown as Promise<Uint8Array>;
+  };
+  const mine = list('5 May', (sheet) => {
+    sheet.getCell('A3').fill = sheet.getCell('A1').fill;
+    sheet.getCell('A2').note = 'Ask Otto';
+    sheet.getColumn(2).width = 40;
+  });
+  expect(await lostOf('xlsx', await list('5 May'), await mine, await list('6 May'))).toEqual([
+    '(Colour:) Tal',
+    '(Layout:) Towns, B',
+    '(Comment on A2 by Author:) Ask Otto',
+  ]);
+});
