@@ -163,6 +163,8 @@ test('the viewer shows text, images and why it shows nothing', async () => {
   put('big.csv', 'Müller;12\n'.repeat(300_000));
   put('big.arch.json', '');
   truncateSync(project('big.arch.json'), 3 * 1024 * 1024);
+  put('draft.eml', 'Subject: Cards\nContent-Transfer-Encoding: quoted-printable\n\nCan we t=\nalk?');
+  put('plain.eml', 'Subject: Cards\n\nCan we talk?');
   put('.env', 'KEY=1');
   symlinkSync('.env', project('harmless.txt'));
   mkdirSync(project('.git'));
@@ -179,7 +181,9 @@ test('the viewer shows text, images and why it shows nothing', async () => {
   });
   expect(await view('late-zero.txt')).toMatchObject({ kind: 'text', truncated: false });
   expect(await view('dot.PNG')).toMatchObject({ kind: 'image', dataUrl: 'data:image/png;base64,cG5n' });
-  expect(await view('zero.txt')).toMatchObject({ kind: 'binary', note: t('main.files.binaryFile') });
+  for (const name of ['zero.txt', 'draft.eml'])
+    expect(await view(name)).toMatchObject({ kind: 'binary', note: t('main.files.binaryFile') });
+  expect(await view('plain.eml')).toMatchObject({ kind: 'text' });
   expect(await view('big.csv')).toMatchObject({
     truncated: true,
     content: 'Müller;12\n'.repeat(18_181),

@@ -30,6 +30,9 @@ const NOTES = {
   binary: 'main.files.binaryFile',
 } as const;
 
+/** Its words, and files that are attached to it, are pages of signs. The person's mail program shows it. */
+const ENCODED_MAIL = /^Content-Transfer-Encoding: *(?:base64|quoted-printable)/im;
+
 /** A file as the person sees it: unmasked, since it is their own. `ownerMayRead` admits the owner's own files. */
 export function viewFile(path: string, ownerMayRead: (path: string) => boolean): FileView {
   const note = (key: string) => ({ ok: true, kind: 'binary', name: basename(path), note: t(key) }) as const;
@@ -50,6 +53,7 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
     if (file.closed === 'tooBig' && isPage) return note('main.files.tooBigPage');
     if (file.closed) return note(NOTES[file.closed]);
     const text = readableText(file.bytes);
+    if (/\.eml$/i.test(path) && ENCODED_MAIL.test(text)) return note('main.files.binaryFile');
     const most = isWhole ? text.length : VIEW_TEXT_MAX;
     return {
       ok: true,
