@@ -117,6 +117,7 @@ export const editsStrings: Strings = {
   'main.shown.Underlined': { ru: 'Подчёркнутый', en: 'Underlined', hy: 'Ընդգծված' },
   'main.shown.Struck': { ru: 'Зачёркнутый', en: 'Struck out', hy: 'Վրագծված' },
   'main.shown.Style': { ru: 'Стиль', en: 'Style', hy: 'Ոճ' },
+  'main.shown.Wholefile': { ru: 'Весь файл', en: 'Whole file', hy: 'Ամբողջ ֆայլը' },
   'main.shown.Formula': { ru: 'Формула', en: 'Formula', hy: 'Բանաձև' },
   'main.shown.Layout': {
     ru: 'Ширина столбцов, фильтр',

@@ -1,9 +1,10 @@
 // What a change does to somebody's own work in a file that agents and programs write: the words that they have typed into it,
 // taken out or marked. It is told from three states: how the file was left, what stands there, and what is to come.
-import { extname } from 'node:path';
+import { dirname, extname, join } from 'node:path';
 import { orElse } from '../../core/attempt.ts';
 import { breathe } from '../../core/breathe.ts';
 import { fewAtOnce } from '../../core/few-at-once.ts';
+import { namesIn } from '../../core/look-up.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
 import {
   documentWork,
@@ -18,6 +19,7 @@ import { type Base, basesOf, type Leaving, leftAs, stateOf, type WorkChange } fr
 import type { FileTurn } from './file-turn.ts';
 import { holdState, keepState, keptState, pruneStates } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
+import { GONE } from './own-files.ts';
 import { isBuild, isByOrder } from './own-output.ts';
 
 /** A longer page is a program's, and nobody types into it. */
@@ -63,9 +65,20 @@ function compare({ path, content, made }: CopyChange, { base, mine }: States, le
   );
 }
 
+/** By somebody else than an agent. Who empties the whole folder only makes room for the next run. */
+function isTakenAway(path: string): boolean {
+  if (leftAs(path, GONE) !== 'CHANGED') return false;
+  const isBeside = (name: string) =>
+    extname(name) === extname(path) && leftAs(join(dirname(path), name), null) !== undefined;
+  return namesIn(dirname(path)).some(isBeside);
+}
+
 async function workIn(turn: FileTurn, change: CopyChange, line: string): Promise<WorkChange | undefined> {
   const { path, operation, beforeRevision, made } = change;
-  if (operation === 'create_file') return { ...NOTHING, bases: basesFor(false) };
+  if (operation === 'create_file') {
+    const words = { lost: [], back: ['(Whole file)'] };
+    return { ...NOTHING, ...(isTakenAway(path) && { words }), bases: basesFor(false) };
+  }
   const isOrder = isByOrder(change, line);
   const states = statesFor(turn, change, isOrder);
   const left = states && keptState(states.base.state);

@@ -2,18 +2,21 @@
 // something out, or what came of a script. Not so once anybody else has changed it. A copy stays in the backups.
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
+import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { orElse } from '../../core/attempt.ts';
 import { disk, readPlainFile } from '../../core/safe/index.ts';
 import { rmdirSync } from '../../core/safe/patient-fs.ts';
 import { fail } from '../../core/task-values.ts';
 import { readCurrent } from '../edits/provider-edits.ts';
-import { type Leaving, noteLeft } from './agents-left.ts';
+import { type Leaving, leftAs, noteLeft } from './agents-left.ts';
 import { type ControlledActionResult, createControlledExecutor } from './controlled-executor.ts';
 import type { OwnFiles } from './file-access.ts';
 import type { FileTurn } from './file-turn.ts';
 import { mayRetire, retire } from './retired-file.ts';
 
 const FOLDER = 'FOLDER';
+/** The state of a file that isn't there: who deletes one empties it first. */
+export const GONE = sha256Hex('');
 
 interface OwnWrite extends Leaving {
   readonly path: string;
@@ -23,10 +26,16 @@ interface OwnWrite extends Leaving {
   readonly after?: string;
 }
 
+/** Nobody else has taken it away. */
+function noteGone(path: string): void {
+  if (leftAs(path, GONE) === 'CHANGED') noteLeft(path, GONE, { isMade: true });
+}
+
 /** After each write of the agent, by a tool or by a command. */
 export function noteOwnWrite(made: OwnFiles, { path, before, after = FOLDER, ...leaving }: OwnWrite): void {
   const { movedFrom } = leaving;
   if (after !== FOLDER) noteLeft(path, after, leaving);
+  if (movedFrom !== undefined) noteGone(movedFrom);
   const left = movedFrom === undefined ? after : made.get(movedFrom);
   const isOwn = movedFrom !== undefined || before === null || made.get(path) === before;
   if (isOwn && left !== undefined) made.set(path, left);
@@ -73,6 +82,7 @@ export async function deleteOwn(
     if (made.get(path) === FOLDER) rmdirSync(path);
     else if (!retire(path, readPlainFile(path), null, isStillOwn)) fail('TASK_FILE_REVISION_CHANGED');
     made.delete(path);
+    noteGone(path);
   }
 
   const operations = {

@@ -1,6 +1,6 @@
 // What a person has done by hand in a file that a script makes again.
 import { execFileSync } from 'node:child_process';
-import { writeFileSync } from 'node:fs';
+import { rmSync, writeFileSync } from 'node:fs';
 import { Paragraph, TextRun } from 'docx';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { recordOf } from '../../../../shared/values.ts';
@@ -74,3 +74,27 @@ test.each<[string, string, Write]>([
     expect([kept?.lostWork, lost?.lostWork]).toEqual([undefined, [`${name}: (Words:) PS: Call Nora`]]);
   },
 );
+
+test('a letter that the person has deleted is told when the script makes it again, and none that its agent has', async () => {
+  const chat = openChat('auto');
+  writeFileSync(
+    chat.at('make.sh'),
+    'mkdir -p out; for n in ada bo cy; do echo Dear $n $1 > out/$n.md; done\n',
+  );
+  const run = async (line: string) => {
+    const turn = chat.startTurn('Put in the new day.', { commandTools: true });
+    const [executable = '', ...argv] = line.split(' ');
+    const answer = await turn.call('command', { executable, argv, cwd: chat.root });
+    expect(answer).toMatchObject({ ok: true });
+    const send = vi.fn(() => true);
+    turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
+    return [recordOf(answer.value).broughtBack, JSON.stringify(send.mock.calls).includes('out/bo.md –')];
+  };
+  expect(await run('sh make.sh Friday')).toEqual([undefined, false]);
+  rmSync(chat.at('out/bo.md'));
+  expect(await run('sh make.sh Sunday')).toEqual([['out/bo.md: (Whole file)'], true]);
+  await run('mv out/bo.md out/sent.md');
+  expect(await run('sh make.sh Monday')).toEqual([undefined, false]);
+  for (const name of ['ada', 'bo', 'cy', 'sent']) rmSync(chat.at(`out/${name}.md`));
+  expect(await run('sh make.sh Tuesday')).toEqual([undefined, false]);
+});
