@@ -175,6 +175,12 @@ test.each<[string, [string, string?][], [string, string?][], string[]]>([
     ['(Colour:) Berg · 12'],
   ],
   [
+    'sorted, while a mark stays in a row that now has fewer cells',
+    [['Berg 12 rung', YELLOW], ['Tal 9'], ['See 8'], ['Moos 7'], ['Ried 6'], ['Au 3']],
+    [['Au 3', YELLOW], ['Ried 6'], ['Moos 7'], ['See 8'], ['Tal 9'], ['Berg 12 rung']],
+    ['(Colour:) Berg · 12 · rung'],
+  ],
+  [
     'sorted with its marks',
     [['Berg 12', YELLOW], ['Tal 9'], ['Au 3']],
     [['Tal 9'], ['Au 3'], ['Berg 12', YELLOW]],

@@ -90,7 +90,10 @@ function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
       .filter((piece) => piece.filter(isLost).length * 2 >= Math.max(1, piece.length));
     const others = new Set((now.looks[look] ?? '').split(/\s+/).map(bare));
     const gained = [...others].filter((word) => hasThis(word) > had(word)).length;
-    const stays = isSorted && old.places?.[look] !== undefined && old.places[look] === now.places?.[look];
+    const [places, placesNow] = [linesOf(old.places?.[look]), linesOf(now.places?.[look])];
+    const shared = places.length - without(places, placesNow).length;
+    // The row that stands there now may have fewer cells, or more.
+    const stays = isSorted && shared > 0 && shared === Math.min(places.length, placesNow.length);
     // A figure may well be another one, but a name has gone elsewhere.
     const isMisplaced = stays && words.length * 3 < old.text.length && /\p{L}/u.test(lost.flat().join(''));
     // One that is gone is told by its own words.
