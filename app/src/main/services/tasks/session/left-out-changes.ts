@@ -97,6 +97,7 @@ export function leftOutChanges(
         const taken = /\bmv\b/.test(line) ? 'moved' : 'deleted';
         for (const name of namesIn(told.files)) tried.note(isTaking ? taken : 'created', inProject(name));
         for (const { name, deed } of deedsIn(told.otherFiles)) tried.note(deed, inProject(name));
+        if (isTaking) tried.noteHeld([...namesIn(told.files), ...namesIn(told.otherFiles)].map(inProject));
       }
       const isRun = kind === 'TEST' || kind === 'BUILD';
       // A command without a task publishes nothing.

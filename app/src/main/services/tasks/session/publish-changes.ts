@@ -1,5 +1,4 @@
 // Brings what a command changed in its copy into the project, as far as the plan's bounds admit it.
-import { basename } from 'node:path';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
@@ -102,7 +101,7 @@ export async function publishChanges(
   const places = wanted.map(({ path }) => path);
   if (isHeld) tried.noteHeld(places);
   if (isPublished) {
-    tried.settleHelpers(places, (path) => source.text.includes(basename(path)));
+    tried.settleHelpers(places, source.text);
     files.noteOtherChange();
     // The changes are in the project, whoever fails to hear of it.
     const published = changes

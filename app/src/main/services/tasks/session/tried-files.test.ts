@@ -173,6 +173,24 @@ test('a helper that the first run left and the next one cleared away is not told
   expect(told()).toEqual([]);
 });
 
+test.each([
+  ['Put 200 boxes into each list.', []],
+  ['Delete the old lists, and put 200 boxes into each.', ['Not deleted: lists/note.txt']],
+])(
+  'a note that a script would have deleted by the way is told only where that was ordered: %s',
+  async (order, told) => {
+    const { startTurn, at, root } = openChat('auto');
+    mkdirSync(at('lists'));
+    writeFileSync(at('lists/note.txt'), 'For Jutta\n');
+    const turn = startTurn(order, { commandTools: true });
+    const run = (line: string) => turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+    const split = 'mkdir -p lists; echo 1 > lists/1.txt';
+    expect(await run(`rm -r lists; ${split}`)).toMatchObject({ ok: false });
+    expect(await run(split)).toMatchObject({ ok: true });
+    expect(statusLine(turn)).toEqual(told);
+  },
+);
+
 test('a list that a first run has made and a later one should have renewed is told as not changed', async () => {
   const { startTurn, root, person } = openChat('edits');
   const turn = startTurn('Make the labels.', { commandTools: true });

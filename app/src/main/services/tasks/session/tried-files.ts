@@ -1,7 +1,7 @@
 // The files that the agent tried to create, change, move or delete in a turn, and that still are as they were. The
 // person reads their names under the answer, whatever the answer says.
 import { homedir } from 'node:os';
-import { extname, relative, resolve, sep } from 'node:path';
+import { basename, extname, relative, resolve, sep } from 'node:path';
 import {
   claimsUntouchedFile,
   fileNameRef,
@@ -68,6 +68,8 @@ export function firstNames(root: string, paths: readonly string[]): string {
 
 const SPEAKS_OF_BUILD =
   /(?<!\p{L})(?:(?:re)?buil[dt]|deploy|upload|(?:пере)?соб(?:ер|ра)|сборк|выклад|կառուց|հավաք|վերբեռն)/iu;
+const ORDERS_DELETION =
+  /(?<!\p{L})(?:delet|remov|clear|clean|discard|удал|убер|убра|очист|стер|сотр|ջնջ|հեռաց|մաքր)/iu;
 /** With that line the person has what the libraries lack. */
 const GIVES_INSTALL = /\b(?:npm|pnpm|yarn|bun) (?:add|ci|i|install|link)\b/;
 /** A path, also in the middle of a sentence. */
@@ -156,14 +158,16 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
     settle: (path: string): void => void settled.add(realOf(path)),
     noteHeld: (paths: readonly string[]): void => void held.push(paths.map(realOf)),
     /**
-     * A later run brought these. What the earlier one would have left beside them, and nobody has asked for, were its
-     * helpers: the agent has cleared them away.
+     * A later run brought these. What the earlier one would have left or deleted beside them, and nobody has asked for, were
+     * its helpers, or a slip: the agent has cleared them away, or lets the file be.
      */
-    settleHelpers(brought: readonly string[], isAsked: (path: string) => boolean): void {
+    settleHelpers(brought: readonly string[], order: string): void {
       const made = new Set(brought.map(realOf));
       const beside = held.filter((paths) => paths.some((path) => made.has(path))).flat();
+      const isHelper = (path: string) =>
+        tried.get(path)?.deed === 'deleted' ? !ORDERS_DELETION.test(order) : !stampOf(path);
       for (const path of beside)
-        if (!stampOf(path) && !names(confirmed(), path) && !isAsked(path)) settled.add(path);
+        if (isHelper(path) && !names(confirmed(), path) && !order.includes(basename(path))) settled.add(path);
     },
     /** Whether all that was planned or tried is made, and shown by the studio beside the chat. */
     isAllShown: (planned: readonly string[]): boolean =>
