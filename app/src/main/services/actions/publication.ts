@@ -251,6 +251,12 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     const told = turn.replacedWords.get(path);
     // Of several runs the person reads what there was before the first, and is after the last.
     const former = told && turn.replaced.delete(told.words) ? told : undefined;
+    // The agent has put their work back into the new file.
+    if (former && change.work?.words && !change.work.isUndone) {
+      turn.replacedWords.delete(path);
+      turn.copies.delete(path);
+      continue;
+    }
     if (!former && (change.isLonger || !isReplaced)) continue;
     const length = stage?.length(former?.before !== undefined);
     const before = former?.before ?? length?.before;

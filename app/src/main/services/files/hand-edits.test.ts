@@ -93,6 +93,19 @@ test.each<[string, string, string, string[]]>([
   expect(workIn('list.csv', LIST, mine, next)).toEqual(told);
 });
 
+test('what one run has kept beside a new date is missed when the next one drops it', () => {
+  const readOf = (text: string) => ({ text: text.replaceAll(',', '\t'), looks: {} });
+  const [base, mine, kept, next] = [
+    'Ada,80,,5 May',
+    'Ada,80,paid,5 May',
+    'Ada,80,paid,6 May',
+    'Ada,80,,7 May',
+  ].map(readOf) as [...Parameters<typeof handWork>[0], ReturnType<typeof readOf>];
+  const first = handWork([base, mine, kept]);
+  expect(first.lost).toEqual([]);
+  expect(handWork([kept, kept, next], first.kept).lost).toEqual(['(Words:) Ada · paid']);
+});
+
 async function lostOf(kind: string, ...states: Uint8Array[]) {
   const folder = tempFolder();
   const paths = [...states.keys()].map((at) => join(folder, `${at}.${kind}`));

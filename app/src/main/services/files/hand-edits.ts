@@ -199,15 +199,15 @@ function holds(state: State, come: readonly Piece[], edit: HandEdit): boolean {
   const { of, look = '', was = '', now, count } = edit;
   const [old, piece] = [pieceOf(was), pieceOf(now ?? '')];
   if (of === 'words' && now === undefined) return state.count(old.key) <= count && !nearest(come, old);
-  if (of === 'words') return says(state, piece) || hasTyped(come, old, piece);
+  if (of === 'words') return says(state, piece) || hasTyped(state, old, piece);
   const found = BESIDE[of].countIn(state, { look, text: now ?? was });
   if (found === undefined) return true;
   return now === undefined ? found <= count : found >= count * ROUNDED;
 }
 
 /** A program may have put another date into their sentence, or another figure beside their note. */
-function hasTyped(come: readonly Piece[], old: Piece, piece: Piece): boolean {
-  const near = nearest(come, piece);
+function hasTyped({ pieces }: State, old: Piece, piece: Piece): boolean {
+  const near = nearest(pieces, piece);
   if (!near) return false;
   const typed = without(piece.words, old.words);
   if (typed.length > 0) return without(typed, near.words).length * 5 <= typed.length;
