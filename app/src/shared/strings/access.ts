@@ -97,6 +97,11 @@ export const accessStrings: Strings = {
     en: 'The user allowed this, but such a folder opens only by a yes on the card in the window at the desk. Go on without it, or ask the user to paste the text.',
     hy: 'Այս պանակը կարելի է բացել միայն պատուհանի քարտից։',
   },
+  'main.perm.userReplied': {
+    ru: 'Человек не разрешил этот шаг и ответил: «{words}». Шаг не выполнен.',
+    en: 'The person did not allow this, and it was not done. They replied: “{words}” Do or answer now what they say. Make the same call again only if they ask for it.',
+    hy: 'Մարդը չթույլատրեց այս քայլը և պատասխանեց՝ «{words}»։ Քայլը չի կատարվել։',
+  },
   'main.perm.userDenied': {
     ru: 'Человек не разрешил этот шаг.',
     en: 'The person did not allow this step. Do not try it another way; go on without it, or ask what they would like instead.',

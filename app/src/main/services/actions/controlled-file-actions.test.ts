@@ -163,7 +163,7 @@ test.each<[string, (turn: Turn) => unknown, object]>([
   [
     'a No',
     () => ({ decision: 'deny', message: 'Keep it' }),
-    { code: 'TASK_EXECUTION_DECLINED', text: 'Keep it' },
+    { code: 'TASK_EXECUTION_DECLINED', text: expect.stringContaining('“Keep it”') },
   ],
   ['a stop', ({ stop }) => stop.abort(), { code: 'TASK_TURN_CLOSED' }],
   [

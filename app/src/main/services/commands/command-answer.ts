@@ -142,6 +142,9 @@ export async function publishChanges(
   return { proof: answer === true ? {} : { impact: frozen(impact) } };
 }
 
+/** By the person, on the card for a file. */
+const DECLINED = 'TASK_EXECUTION_DECLINED';
+
 function heldAnswer({ code, recoveryRef, text, files }: Readonly<Record<string, unknown>>, pending: Pending) {
   if (/^TASK_BATCH_[A-Z_]+$/.test(textOf(code)) && /^[0-9a-f-]{36}$/.test(textOf(recoveryRef))) {
     const publication = code === 'TASK_BATCH_ROLLED_BACK' ? 'NOT_APPLIED' : 'UNCONFIRMED';
@@ -151,7 +154,7 @@ function heldAnswer({ code, recoveryRef, text, files }: Readonly<Record<string, 
   if (code === 'TASK_IMPACT_RESULT_CHANGED') return pending('TASK_WORKCOPY_APPLY_UNCONFIRMED', 'UNCONFIRMED');
   if (code === 'TASK_WORKCOPY_OTHER_DISK') return pending(code, 'UNCONFIRMED', listOf(files).map(textOf));
   // A refusal with words comes before the first write.
-  const held = pending('TASK_WORKCOPY_CHANGES_NOT_APPLIED');
+  const held = pending(code === DECLINED ? DECLINED : 'TASK_WORKCOPY_CHANGES_NOT_APPLIED');
   // To read a whole lock file would be in vain where the install itself is the person's.
   return extended(held, textOf(text) && !held.value?.refusal ? { doorWord: text } : {});
 }
@@ -200,10 +203,10 @@ const FILES_HELD =
 /** Many an agent gives up at a refusal, so it first hears that the command itself has worked. */
 export function ranWellWord(
   { outcome }: CommandRunResult,
-  { value }: CommandRunResult,
+  { value, summary }: CommandRunResult,
   { onlyRuns, onlyWrote }: { readonly onlyRuns: boolean; readonly onlyWrote: boolean },
 ): { doorWord?: string } {
-  if (outcome !== 'SUCCEEDED' || value?.publication !== 'NOT_APPLIED') return {};
+  if (outcome !== 'SUCCEEDED' || value?.publication !== 'NOT_APPLIED' || summary.code === DECLINED) return {};
   const doorWord = textOf(value.doorWord);
   const word = onlyRuns ? RUN_SUCCEEDED : onlyWrote && doorWord ? FILES_HELD : '';
   return word ? { doorWord: [word, doorWord].filter(Boolean).join('\n') } : {};

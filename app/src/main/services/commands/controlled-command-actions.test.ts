@@ -1702,12 +1702,21 @@ test('in the mode ask each changed file gets its card, and one No writes none', 
   person.answer = ({ label }) => (label === 'other.txt' ? { message: 'Not that one' } : YES);
   expect((await run('sed', '-i', 's/o/0/', 'greet.txt', 'other.txt')).value).toMatchObject({
     publication: 'NOT_APPLIED',
-    doorWord: expect.stringMatching(/^Not that one\n.*other\.txt/),
+    doorWord: expect.stringMatching(/“Not that one”.*\n.*other\.txt/),
   });
   expect([person.cards.map(({ kind }) => kind), text('greet.txt')]).toEqual([
     ['command', 'edit', 'edit'],
     'helo\n',
   ]);
+});
+
+test('an agent whose new file the person declines with words hears these, and nothing else to do first', async () => {
+  const { run, person } = openCommands('ask');
+  person.answer = ({ kind }) => (kind === 'edit' ? { message: 'Call it bread.txt' } : YES);
+  expect(await run('sh', '-c', 'echo rye > list.txt')).toMatchObject({
+    code: 'TASK_EXECUTION_DECLINED',
+    value: { doorWord: expect.stringMatching(/^The person did not allow this.*“Call it bread\.txt”/) },
+  });
 });
 
 test.each([
@@ -1740,7 +1749,7 @@ test('what a formatter does to more files than anybody reads is asked for at onc
   person.answer = ({ fileCount }) => (fileCount ? { message: 'Not now' } : YES);
   // Nobody makes a folder before having seen what lies beside it.
   await format();
-  expect((await format()).value).toMatchObject({ doorWord: expect.stringMatching(/^Not now\n/) });
+  expect((await format()).value).toMatchObject({ doorWord: expect.stringMatching(/“Not now”/) });
   expect(new Set(names.map(text))).toEqual(new Set(['a( 1 )\n']));
   person.cards.length = 0;
   person.answer = () => YES;

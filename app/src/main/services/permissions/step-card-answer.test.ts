@@ -26,5 +26,9 @@ test("the person's words come before a guard's, and silence is not a No", () => 
   const words = [{ message: 'mine' }, {}, { closedReason: 'timeout' }].map((answer) =>
     refusalWord(check, { allow: false, ...answer }),
   );
-  expect(words).toEqual(['mine', 'loop', expect.stringContaining('did not answer')]);
+  expect(words).toEqual([
+    expect.stringContaining('“mine”'),
+    'loop',
+    expect.stringContaining('did not answer'),
+  ]);
 });

@@ -1,4 +1,5 @@
 // What the card of a step that the door looked at carries, and what the agent is told of the answer.
+import { agent } from '../../core/i18n.ts';
 import { unansweredWord } from './permissions.ts';
 
 /** English words for the agent; nothing when it may go on. */
@@ -51,4 +52,6 @@ export function approvedWord(check: Check, answer: StepAnswer, stepFields?: obje
 }
 
 export const refusalWord = (check: Check, answer: StepAnswer | undefined): string | null =>
-  answer?.message || (answer && check?.refusal?.(answer)) || unansweredWord(answer);
+  (answer?.message && agent('main.perm.userReplied', { words: answer.message })) ||
+  (answer && check?.refusal?.(answer)) ||
+  unansweredWord(answer);
