@@ -288,7 +288,11 @@ function noteLost({ before, lost, written }: FileTurn, change: CopyChange, copy:
   // What a program leaves out of its own letters, it has put there.
   const isOfProgram = outputKind !== undefined && work?.words !== undefined;
   const others = isOfProgram ? [] : [...things, ...looks];
-  const gone = [...new Set([...own, ...others])].join('; ');
+  // The same row may be told twice, once with fewer of its cells.
+  const all = [...new Set([...own, ...others])].toSorted((one, other) => other.length - one.length);
+  const isTold = (line: string, at: number) =>
+    all.slice(0, at).some((longer) => line.split(' · ').every((cell) => longer.includes(cell)));
+  const gone = all.filter((line, at) => !isTold(line, at)).join('; ');
   const back = work?.words?.back.join('; ') ?? '';
   lost.delete(path);
   const missed = isWorked || work?.isUndone ? gone : things.join('; ');
