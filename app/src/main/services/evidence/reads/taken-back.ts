@@ -134,10 +134,13 @@ const unmadeWord = (lines: readonly string[]): string =>
     ? ''
     : `Below your last answer the user has read “${lines.join('; ')}”. They may have done it themselves since: look before you call it done, and do it if it is missing and they still want it.`;
 
-const changedWord = (files: readonly string[]): string =>
-  files.length === 0
-    ? ''
-    : `Since you last wrote there, somebody else has changed, moved or deleted ${named(files)}. Look again before you say what stands there.`;
+function changedWord(files: readonly string[], isCut = false): string {
+  if (files.length === 0) return '';
+  const who = isCut
+    ? 'you yourself, in the answer that was cut off, or somebody else has'
+    : 'somebody else has';
+  return `Since you last wrote there, ${who} changed, moved or deleted ${named(files)}. Look again before you say what stands there.`;
+}
 
 /** The turn may have nothing more to do with the files. It hears of each once. */
 export function takenBackWords(own: OwnChanges | undefined): string {
@@ -158,6 +161,8 @@ interface LastChanges {
   told?: ReadonlyMap<string, State>;
   /** What stands below the last answer. */
   unmade: readonly string[];
+  /** The workspace has ended while a turn ran, and nobody knows what that has changed. */
+  readonly isCut?: boolean;
 }
 
 /** People go on with a chat the next day, and work in its files before. */
@@ -165,20 +170,25 @@ const file = recordFile(() => join(userDataDir(), 'last-changes.json'), { damage
 /** By chat. */
 let lastChanges: Map<string, LastChanges> | undefined;
 
+interface Stored extends Pick<LastChanges, 'unmade' | 'isCut'> {
+  readonly files: [string, Left][];
+}
+
 function stored(): Map<string, LastChanges> {
-  const chats = Object.entries(file.read()) as [string, { files: [string, Left][]; unmade: string[] }][];
+  const chats = Object.entries(file.read()) as [string, Stored][];
   const leftAs = ([real, left]: [string, Left]) => [real, { ...left, before: new Set(left.before) }] as const;
   return new Map(
-    chats.map(([id, { files, unmade }]) => [id, { replaced: new Map(files.map(leftAs)), unmade }]),
+    chats.map(([id, { files, ...last }]) => [id, { ...last, replaced: new Map(files.map(leftAs)) }]),
   );
 }
 const known = () => (lastChanges ??= orElse(stored, new Map()));
 
-/** After a crash nothing is known of a chat whose turn still ran: its own changes would pass for somebody else's. */
 function save(): void {
-  const chats = [...known()].flatMap(([id, { replaced, told, unmade }]) => {
+  const chats = [...known()].map(([id, { replaced, told, unmade, isCut }]) => {
     const files = [...replaced].map(([real, left]) => [real, { ...left, before: [...left.before] }]);
-    return told ? [] : [[id, { files: files.slice(-LAST_MAX), unmade }]];
+    // What stands below the answer before, the turn has heard.
+    const last = told ? { unmade: [], isCut: true } : { unmade, isCut };
+    return [id, { ...last, files: files.slice(-LAST_MAX) }];
   });
   attempt('[evidence] last changes are not noted', () => file.write(Object.fromEntries(chats)));
 }
@@ -243,13 +253,15 @@ export function withTakenBack(chatId: string | undefined, prompt: string): strin
   const touched = [...last.replaced]
     .filter(([real, { stamp, branch }]) => stampOf(real) !== stamp && branch === branchAt(dirname(real)))
     .map(([real, left]) => ({ real, left, stamp: stampOf(real), revision: wholeRevision(real) }));
-  const undone = touched.filter(({ real, left, revision }) => standsAgain(real, left, revision));
+  const undone = touched.filter(
+    ({ real, left, revision }) => !last.isCut && standsAgain(real, left, revision),
+  );
   const changed = touched.filter((each) => each.revision !== each.left.revision && !undone.includes(each));
   // Also what only looks changed, as after a git checkout and back, is read just once.
   last.told = new Map(touched.map(({ real, stamp, revision }) => [real, { stamp, revision }]));
   save();
   const pathsOf = (files: typeof touched) => files.map(({ real }) => real);
-  const words = [wordOf(pathsOf(undone)), changedWord(pathsOf(changed)), unmadeWord(last.unmade)]
+  const words = [wordOf(pathsOf(undone)), changedWord(pathsOf(changed), last.isCut), unmadeWord(last.unmade)]
     .filter(Boolean)
     .join(' ');
   return words ? `[From the workspace, not from the user] ${words}\n\n${prompt}` : prompt;

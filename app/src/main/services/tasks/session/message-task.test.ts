@@ -337,7 +337,7 @@ test('an agent hears once with the next message that somebody else has changed, 
   expect(next()).toBe('When do we open?');
 });
 
-test('so it is after a restart, but not of a turn that still ran', async () => {
+test('so it is after a restart, also where that has cut a turn off, which may have changed them itself', async () => {
   const { startTurn, at, page } = openChat('edits');
   const afterRestart = async () => {
     vi.resetModules();
@@ -357,6 +357,9 @@ test('so it is after a restart, but not of a turn that still ran', async () => {
   for (const chat of others) noteTurnEnd(chat, createReadMap().ownChanges());
   expect(next('chat', 'Go on')).toContain('index.html');
   // That turn never came to its end.
+  expect(await afterRestart()).toMatch(/you yourself, .*cut off, or somebody else has changed.*index\.html/);
+  const { noteTurnEnd: end } = await import('../../evidence/reads/taken-back.ts');
+  end('chat', createReadMap().ownChanges());
   expect(await afterRestart()).toBe('When do we open?');
 });
 
