@@ -232,8 +232,11 @@ export function followFileChange(
     return !now || (now.ok && now.hash === context.hash) || fail('TASK_FILE_REVISION_CHANGED');
   }
 
-  /** What the agent need not have read counts as read. */
-  function factsToJudge(facts: ContextFacts): ContextFacts {
+  /** What the agent need not have read counts as read, and what a program puts out is as long as its data. */
+  function factsToJudge(given: ContextFacts): ContextFacts {
+    const isMeasured = staging?.outputKind === undefined || !given.document;
+    const document = { ...given.document, wordsBefore: null, wordsAfter: null };
+    const facts = isMeasured ? given : { ...given, document };
     const isNothingNew =
       staging &&
       (isBuilt ||

@@ -33,8 +33,12 @@ export const isDocumentName = (path: string): boolean => hasDocumentKind(basenam
 /** How a door word names a link. */
 export const linkWord = (from: string, to: string): string => `${relOfPath(from)} → ${relOfPath(to)}`;
 
-/** The person decides how long a text in a chat's studio is. The measure is for the documents of the project. */
-const measuredWords = (real: string, text: unknown) => (studioOf(relOfPath(real)) ? null : proseWords(text));
+/**
+ * The person decides how long a text in a chat's studio is, and a plain text may be a list of members. The measure is for the
+ * documents of the project.
+ */
+const measuredWords = (real: string, text: unknown) =>
+  studioOf(relOfPath(real)) || /\.txt$/i.test(real) ? null : proseWords(text);
 
 /**
  * Where a link of the document may lead. A site or a code host counts `/page` from the project's root. What leads out of

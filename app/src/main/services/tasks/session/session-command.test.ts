@@ -205,6 +205,19 @@ test('a command writes into folders that its agent has not seen, and the answer 
   expect((await run('echo 1 > src/more.txt')).word).toBeUndefined();
 });
 
+test('a list and a report that programs put out may grow beyond the measure of a document, an own note may not', async () => {
+  const { run, at } = openCommands('auto');
+  for (const name of ['list.txt', 'report.md', 'note.md']) writeFileSync(at(name), 'Ann Elm 12\n');
+  const words = 'seq 1000 | sed s/$/m/ ';
+  writeFileSync(at('report.sh'), `${words} > report.md\n`);
+  await run('cat list.txt note.md');
+  expect(await run(`${words} > list.txt`)).toMatchObject({ ok: true });
+  expect(await run('sh report.sh')).toMatchObject({ ok: true });
+  expect(await run(`${words} > note.md`)).toMatchObject({
+    value: { doorWord: expect.stringContaining("a document's measure is 500") },
+  });
+});
+
 test('whoever turns in circles may still look around by a command', async () => {
   const { run, at } = openCommands('auto');
   writeFileSync(at('make.sh'), 'exit 1\n');
