@@ -6,6 +6,7 @@ import type { OpenDialogOptions } from '../core/shell-types.ts';
 import { userDataDir } from '../core/user-data.ts';
 import * as approvedRoots from '../services/access/approved-roots.ts';
 import * as seal from '../services/control/control-file-seal.ts';
+import { keepReplaced } from '../services/edits/provider-edits.ts';
 import { namedAlike } from '../services/evidence/project/enabled-projects.ts';
 import * as files from '../services/files/index.ts';
 import { pictureForModel } from '../services/media/media-picture.ts';
@@ -81,6 +82,7 @@ export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) 
     isApprovedRoot: approvedRoots.isApprovedRoot,
     leadsElsewhere: approvedRoots.leadsElsewhere,
     namedAlike,
+    keepOld: keepReplaced,
   });
   return {
     getProjectPaths: projectPaths.list,

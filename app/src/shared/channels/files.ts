@@ -155,9 +155,11 @@ export const filesBridge = {
     readonly (readonly [path: string, name: string])[]
   >('file:namesApart', { foreign: [] }),
   readFile: invoke<[path: string], FileView>('file:read'),
-  writeFile: invoke<[path: string, content: string, expectedMtimeMs?: number | null], SaveAnswer>(
-    'file:write',
-  ),
+  /** `keepsOld`: what stands there is newer than what the person has worked on. */
+  writeFile: invoke<
+    [path: string, content: string, expectedMtimeMs?: number | null, keepsOld?: boolean],
+    SaveAnswer
+  >('file:write'),
   onFsChanged: event<[change: FsChange]>('fs:changed'),
   /** A crash had left it half done. With one of its files. */
   onChangeUndone: event<[file: string]>('files:change-undone'),

@@ -38,9 +38,9 @@ export const viewerStrings: Strings = {
   },
   'files.saveRetry': { ru: 'Повторить', en: 'Try again', hy: 'Կրկնել' },
   'files.conflictOverwrite': {
-    ru: 'Файл на диске изменился или исчез, пока вы его правили. Записать вашу версию поверх?',
-    en: 'The file on disk changed or vanished while you were editing. Write your version over it?',
-    hy: 'Ֆայլը սկավառակի վրա փոխվել կամ անհետացել է, մինչ դուք խմբագրում էիք։ Գրե՞լ ձեր տարբերակը դրա վրա։',
+    ru: 'Файл на диске изменился или исчез, пока вы его правили. Записать вашу версию поверх? То, что там сейчас, сохранится, и агент сможет это вернуть.',
+    en: 'The file on disk changed or vanished while you were editing. Write your version over it? What is there now is kept, and an agent can bring it back.',
+    hy: 'Ֆայլը սկավառակի վրա փոխվել կամ անհետացել է, մինչ դուք խմբագրում էիք։ Գրե՞լ ձեր տարբերակը դրա վրա։ Այն, ինչ հիմա այնտեղ է, կպահպանվի, և գործակալը կկարողանա վերադարձնել։',
   },
   'files.overwrite': { ru: 'Перезаписать', en: 'Overwrite', hy: 'Վերագրել' },
   'files.conflictReload': {

@@ -172,6 +172,16 @@ export function createProviderEdits() {
     backupDir,
     replacedDir,
     isKeptCopy,
+    /** What the person writes over by hand, though it is newer than what they have worked on. */
+    keepReplaced(real: string, bytes: Uint8Array): void {
+      const kept = {
+        folder: replacedDir(),
+        number: table.nextNumber(),
+        target: real,
+        writer: 'PERSON',
+      } as const;
+      noteCopies([[backupFile(kept, bytes, false), real]]);
+    },
     newRevertBackup: () => revertBackup(backupDir, table.nextNumber()),
     ...createProposers(table, (...change) => deps.archCheckText?.(...change) ?? ''),
     proposedChange: table.proposedChange,
@@ -204,6 +214,7 @@ export const {
   backupDir,
   replacedDir,
   isKeptCopy,
+  keepReplaced,
   newRevertBackup,
   proposeEdit,
   proposeCreate,

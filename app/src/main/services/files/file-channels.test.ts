@@ -47,6 +47,8 @@ let picked: string[];
 /** Where that dialog opened. */
 let startedAt: string | undefined;
 let told: { detail?: string }[];
+/** What was written over, by its file. */
+let kept: [path: string, text: string][];
 let channels: Map<string, Answer>;
 const ask = (method: keyof typeof filesBridge, ...args: unknown[]) =>
   channels.get(filesBridge[method].channel)?.('window', ...args);
@@ -57,7 +59,7 @@ beforeEach(() => {
   for (const folder of ['project/sub', 'outside', 'data/design', 'documents'])
     mkdirSync(join(dir, folder), { recursive: true });
   vi.stubEnv('VARNOLT_USER_DATA', join(dir, 'data'));
-  [approved, picked, told, channels] = [[], [], [], new Map()];
+  [approved, picked, told, kept, channels] = [[], [], [], [], new Map()];
   const window = { isDestroyed: () => false, webContents: { send: () => {} } };
   const handle = (channel: string, answer: (event: string, ...args: never[]) => unknown) =>
     channels.set(channel, answer as Answer);
@@ -83,6 +85,7 @@ beforeEach(() => {
       leadsElsewhere: () => false,
       namedAlike: (path) =>
         path.endsWith('.css') ? [project('a/src/b.css'), project('c/src/b.css')] : [path],
+      keepOld: (path, bytes) => kept.push([path, String(bytes)]),
     },
   );
 });
@@ -233,7 +236,8 @@ test('a save meets a change on the other side', async () => {
   const conflict = { ok: false, conflict: true, error: t('main.files.writeConflict') };
   expect(await ask('writeFile', file, 'again', saved.mtimeMs - 1)).toEqual(conflict);
   expect(readFileSync(file, 'utf8')).toBe('mine');
-  expect(await ask('writeFile', file, 'over', null)).toMatchObject({ ok: true });
+  expect(await ask('writeFile', file, 'over', null, true)).toMatchObject({ ok: true });
+  expect(kept).toEqual([[file, 'mine']]);
   rmSync(file);
   expect(await ask('writeFile', file, 'again', saved.mtimeMs)).toEqual(conflict);
   expect(existsSync(file)).toBe(false);

@@ -24,7 +24,7 @@ import { configurePlaces, isOldVersion, type Places, settleProjects } from './pl
 import { createProjectFolder } from './project-folders.ts';
 import { isOpenableCandidate, resolveProjectFile } from './resolve-file.ts';
 import * as storagePlace from './storage-place.ts';
-import { saveFile, viewFile } from './viewer.ts';
+import { type KeepOld, saveFile, viewFile } from './viewer.ts';
 
 /** The most attachments of one pick or one drop. */
 export const ATTACH_MAX_FILES = 20;
@@ -48,6 +48,7 @@ export interface FilesDeps<Window extends WindowHandle> extends Places {
   readonly leadsElsewhere: (path: string, real: string) => boolean;
   /** The files of the same name in the same project. */
   readonly namedAlike?: (path: string) => readonly string[];
+  readonly keepOld: KeepOld;
   /** Admits the owner's own feedback file to the viewer. */
   readonly ownerReadablePath?: (path: string) => boolean;
 }
@@ -159,7 +160,9 @@ export function register<Event, Window extends WindowHandle>(
         return alike.length > 1 ? [[path, nameAmong(alike, place)] as const] : [];
       }),
     readFile: settled((path) => viewFile(pathOf(path), deps.ownerReadablePath ?? (() => false))),
-    writeFile: settled((path, content, expectedMtimeMs) => saveFile(pathOf(path), content, expectedMtimeMs)),
+    writeFile: settled((path, content, expectedMtimeMs, keepsOld) =>
+      saveFile(pathOf(path), content, expectedMtimeMs, keepsOld === true ? deps.keepOld : undefined),
+    ),
 
     storageGet: () => storagePlace.state(),
     storageSet: (_event, kind, id) => {

@@ -71,8 +71,16 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
   }
 }
 
+/** Puts the old bytes of a file where an agent finds them when the person wants them back. */
+export type KeepOld = (path: string, bytes: Uint8Array) => void;
+
 /** Saves over the file only if it is still the one that was read; without a mark, over whatever is there. */
-export function saveFile(path: string, content: string, expectedMtimeMs?: number | null): SaveAnswer {
+export function saveFile(
+  path: string,
+  content: string,
+  expectedMtimeMs?: number | null,
+  keepOld?: KeepOld,
+): SaveAnswer {
   try {
     // Through a link to the file behind it: a rename onto the link would cut it off.
     const target = resolveSafe(path);
@@ -91,6 +99,7 @@ export function saveFile(path: string, content: string, expectedMtimeMs?: number
       return { ...refuse('main.files.writeConflict'), conflict: true };
     }
     if (before && !holdsText(target, before)) return refuse('main.files.notUtf8');
+    if (before) keepOld?.(target, readFileSync(target));
     const mtimeMs = writeFileAtomic(target, String(content), {
       mode: before?.mode,
       checkParent: inStore ? isDesignStore : true,

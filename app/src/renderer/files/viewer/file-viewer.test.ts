@@ -12,6 +12,8 @@ import { openFileViewer } from './file-viewer.ts';
 import { withLineEndsOf } from './text-buffer.ts';
 
 let disk: { content: string; mtimeMs: number; truncated: boolean };
+/** What the main process has kept of the file. */
+let kept: string[];
 let duringWrite: () => void;
 
 const last = <Found extends HTMLElement>(selector: string) =>
@@ -33,10 +35,12 @@ beforeEach(() => {
   document.body.innerHTML = '<div id="app"></div>';
   disk = { content: 'one\r\ntwo\r\n', mtimeMs: 1, truncated: false };
   duringWrite = () => {};
+  kept = [];
   const readFile = async () => ({ ok: true, kind: 'text', name: 'a.txt', ...disk });
-  async function writeFile(_path: string, content: string, stamp: number | null) {
+  async function writeFile(_path: string, content: string, stamp: number | null, keepsOld: boolean) {
     if (stamp !== null && stamp !== disk.mtimeMs) return { ok: false, conflict: true };
     duringWrite();
+    if (keepsOld) kept.push(disk.content);
     return { ok: true, mtimeMs: changeOnDisk(content).mtimeMs };
   }
   const resolveFile = async (path: string) => ({ ok: true, path, moved: false });
@@ -142,6 +146,7 @@ test('a conflict writes nothing unless the person says so, and a reload that is 
   await press('common.save');
   await press('files.overwrite');
   await expect.poll(() => buttonOf('common.savedCheck') && disk.content).toBe('mine');
+  expect(kept).toEqual(['theirs']);
 
   type('mine again');
   changeOnDisk('the beginning', true);

@@ -60,10 +60,10 @@ export function createTextBuffer(
   const read = () => ask(() => sundrel().readFile(place.path));
 
   /** Without a stamp it writes over whatever is there. */
-  async function write(stamp: number | null, mayAsk: boolean): Promise<SaveOutcome> {
+  async function write(stamp: number | null, mayAsk: boolean, keepsOld = false): Promise<SaveOutcome> {
     const content = withLineEndsOf(disk.content, field.value);
     try {
-      const answer = await sundrel().writeFile(place.path, content, stamp);
+      const answer = await sundrel().writeFile(place.path, content, stamp, keepsOld);
       if (!answer.ok) return answer.conflict ? resolveConflict(mayAsk) : answer;
       // What was typed meanwhile is not in it, and so stays unsaved.
       remember({ ...disk, content, mtimeMs: answer.mtimeMs });
@@ -115,7 +115,7 @@ export function createTextBuffer(
     // An agent may change it again until the person answers: they don't agree to lose that.
     const asked = await read();
     const stamp = asked.ok && asked.kind === 'text' ? asked.mtimeMs : null;
-    if (await agrees(t('files.conflictOverwrite'), t('files.overwrite'))) return write(stamp, mayAsk);
+    if (await agrees(t('files.conflictOverwrite'), t('files.overwrite'))) return write(stamp, mayAsk, true);
     if (!(await agrees(t('files.conflictReload'), t('files.reload')))) return 'kept';
     const file = await read();
     if (!file.ok) return file;
