@@ -118,7 +118,7 @@ export const editsStrings: Strings = {
   'main.shown.Struck': { ru: 'Зачёркнутый', en: 'Struck out', hy: 'Վրագծված' },
   'main.shown.Style': { ru: 'Стиль', en: 'Style', hy: 'Ոճ' },
   'main.shown.Wholefile': { ru: 'Весь файл', en: 'Whole file', hy: 'Ամբողջ ֆայլը' },
-  'main.shown.Formula': { ru: 'Формула', en: 'Formula', hy: 'Բանաձև' },
+  'main.shown.Formula': { ru: 'Формулы за числами', en: 'Formulas behind', hy: 'Թվերի բանաձևերը' },
   'main.shown.Layout': {
     ru: 'Ширина столбцов, фильтр',
     en: 'Column widths, filter',

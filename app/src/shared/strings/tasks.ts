@@ -158,9 +158,9 @@ export const tasksStrings: Strings = {
     hy: 'Փոխարինվել է՝ {files}։ Նախկինը մնացել է {folder} պանակում՝ {copies} — վերադարձնելու համար խնդրեք գործակալին',
   },
   'main.tasks.lost': {
-    ru: 'Больше не видно: {files}. Прежний файл сохранён — чтобы вернуть, попросите об этом агента',
-    en: 'No longer shown: {files}. The old file is kept — to bring it back, ask the agent for it',
-    hy: 'Այլևս չի երևում՝ {files}։ Նախկին ֆայլը պահպանված է — վերադարձնելու համար խնդրեք գործակալին',
+    ru: 'Больше нет: {files}. Прежний файл сохранён — чтобы вернуть, попросите об этом агента',
+    en: 'No longer there: {files}. The old file is kept — to bring it back, ask the agent for it',
+    hy: 'Այլևս չկա՝ {files}։ Նախկին ֆայլը պահպանված է — վերադարձնելու համար խնդրեք գործակալին',
   },
   'main.tasks.isBack': {
     ru: 'Вы это убрали, но оно снова здесь: {files}. Чтобы убрать, попросите об этом агента',
