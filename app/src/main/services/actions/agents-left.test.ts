@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { followLeft, leftAs, noteLeft } from './agents-left.ts';
@@ -8,6 +10,14 @@ test('an agent’s letter is the agent’s also after its project was found in a
   noteLeft('/work/shop/ada.pdf', 'one', { isMade: true });
   followLeft('/work/shop', '/work/store');
   expect(leftAs('/work/store/ada.pdf', 'one')).toBe('OUTPUT');
+});
+
+test('in which letters the person had words of their own counts after an update, too', async () => {
+  const notes = { '/work/shop/ada.docx': 'one a1,!b2', '/work/shop/bob.docx': 'one a1,b2' };
+  writeFileSync(join(process.env.VARNOLT_USER_DATA ?? '', 'agents-left.json'), JSON.stringify(notes));
+  vi.resetModules();
+  const later = await import('./agents-left.ts');
+  expect(Object.keys(notes).map((path) => later.leftAs(path, 'one'))).toEqual([undefined, 'OUTPUT']);
 });
 
 test('thousands of changed tables push out no letter', async () => {

@@ -52,9 +52,12 @@ function baseIn(value: unknown): Base | undefined {
 }
 
 function noteIn(value: unknown): Note {
-  // Earlier versions noted the states in a text, and behind them sums of the words.
-  if (typeof value === 'string')
-    return { states: (value.split(' ', 1)[0] ?? '').replaceAll('+', '').split(',') };
+  // Earlier versions noted the states in a text, and behind them sums of the words: with a sign those that an order had put
+  // in, or that the person had missed. Of such a file nobody knows any more whose words it holds.
+  if (typeof value === 'string') {
+    const [states = '', sums = ''] = value.split(' ');
+    return { states: /[+!]/.test(sums) ? [] : states.replaceAll('+', '').split(',') };
+  }
   const { states, program, agent } = recordOf(value);
   return { states: listOf(states).map(textOf), program: baseIn(program), agent: baseIn(agent) };
 }
