@@ -80,6 +80,8 @@ export interface FileAccess {
   readonly lost: Map<string, Lost>;
   /** Where the earlier versions of documents lie that agents had made, in case the person wants one back. */
   readonly earlier: Set<string>;
+  /** In which tables a program of the person has written old values in another form. */
+  readonly newForms: Set<string>;
   /** Command lines whose agent has heard what they spoil in a table: the form of old values, or formulas. Then it may want that. */
   readonly toldForms: Set<string>;
   /** What may do the job of the last changes already, and was never read: told with the answer to them. */
@@ -218,6 +220,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     bases: new Map(),
     lost: new Map(),
     earlier: new Set<string>(),
+    newForms: new Set<string>(),
     copies: new Map<string, string>(),
     toldForms: new Set<string>(),
     alike: new Set<string>(),

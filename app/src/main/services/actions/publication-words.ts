@@ -5,8 +5,10 @@ import { doorWordForAll } from '../control/control-door-word.ts';
 import { PENDING_MAX } from '../edits/provider-edits.ts';
 import { isTooLong, MADE_MAX_BYTES } from '../files/index.ts';
 import type { Hold } from './file-change.ts';
+import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
 import { isWorkedIn } from './own-output.ts';
+import { isOwnWriting } from './tables-read.ts';
 
 const NOTHING_APPLIED = 'nothing that the command changed was applied';
 const SAID_NO =
@@ -51,8 +53,14 @@ export const refusedWord = (path: string, why: string | undefined): string =>
 
 const PLACES_MAX = 12;
 
+/** What the agent hears first, since nobody orders that, as a rule. */
+export const wordForTables = (turn: FileTurn, changes: readonly CopyChange[]): string =>
+  [wordForForms(changes.filter((change) => isOwnWriting(turn, change))), wordForFormulas(changes)]
+    .filter(Boolean)
+    .join('\n');
+
 /** Empty where all formulas still count what they did. */
-export function wordForFormulas(changes: readonly CopyChange[]): string {
+function wordForFormulas(changes: readonly CopyChange[]): string {
   const books = changes.flatMap(({ path, stale = [] }) => {
     const more = stale.length > PLACES_MAX ? ` and ${stale.length - PLACES_MAX} more` : '';
     return stale.length > 0 ? `${path} (${stale.slice(0, PLACES_MAX).join(', ')}${more})` : [];
@@ -63,7 +71,7 @@ export function wordForFormulas(changes: readonly CopyChange[]): string {
 }
 
 /** Empty where no table has got such values. */
-export function wordForForms(changes: readonly CopyChange[]): string {
+function wordForForms(changes: readonly CopyChange[]): string {
   const tables = changes.flatMap(({ path, forms }) => (forms ? `${path} (${forms.join('; ')})` : []));
   return tables.length === 0
     ? ''

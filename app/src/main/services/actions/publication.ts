@@ -42,12 +42,11 @@ import {
   filesInWords,
   refusedWord,
   sizeWord,
-  wordForForms,
-  wordForFormulas,
   wordForHolds,
+  wordForTables,
 } from './publication-words.ts';
 import { isJointMove, isOneCard, isOpenPlace, isSweep, oneCardTurn } from './sweep.ts';
-import { withTablesRead } from './tables-read.ts';
+import { isOwnWriting, withTablesRead } from './tables-read.ts';
 
 export interface Publication {
   /** The command's. */
@@ -170,7 +169,7 @@ export async function publish(
     const word = wordForHolds(holds, (await publication.outsidePlan?.()) ?? '');
     if (word) return refusal(word);
     const { line = '' } = publication;
-    const tableWords = [wordForForms(changes), wordForFormulas(changes)].filter(Boolean).join('\n');
+    const tableWords = wordForTables(turn, changes);
     if (tableWords && !turn.toldForms.has(line)) {
       turn.toldForms.add(line);
       return refusal(tableWords);
@@ -237,6 +236,8 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     const stage = stages[index];
     const isPersons = isTheirs(change);
     noteLost(turn, change, copies.get(path));
+    if (change.forms && !isOwnWriting(turn, change))
+      turn.newForms.add(`${path} (${change.forms.join('; ')})`);
     // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
     if (isOfficeKind(path) && !isPersons && keepsOldOf(turn, change))
       turn.earlier.add(copies.get(path) ?? path);

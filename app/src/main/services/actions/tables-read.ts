@@ -1,5 +1,5 @@
 // What a command has written anew in a table and only in another form, as where it reads phone numbers as numbers. Nobody has
-// ordered that, as a rule, so the agent hears of it first.
+// ordered that, as a rule, so the agent hears of it first; of what a program of the person has put out so, with the result.
 import { breathe } from '../../core/breathe.ts';
 import { disk } from '../../core/safe/index.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
@@ -14,12 +14,15 @@ import { ownPrograms } from './own-output.ts';
 /** More is not looked through: all else waits for that. */
 const READ_BYTES = 1_000_000;
 
+/** A script may write thousands. */
+const TABLES_MAX = 100;
+
 function headOf(path: string): Buffer {
   const head = disk().head(path, READ_BYTES);
   return head.length < READ_BYTES ? head : head.subarray(0, head.lastIndexOf('\n') + 1);
 }
 
-/** What a program of the person puts out has the form that they gave it, and in its own new files the agent is free. */
+/** A program of the person writes as they want it, and in its own new files the agent is free. */
 export const isOwnWriting = (turn: FileTurn, { path, outputKind }: CopyChange): boolean =>
   (!outputKind || ownPrograms(turn).length > 0) && !isOwnFile(turn.made, path);
 
@@ -35,11 +38,12 @@ async function isBroughtBack({ path, content, made }: CopyChange): Promise<boole
 
 export async function withTablesRead(turn: FileTurn, changes: readonly CopyChange[]): Promise<CopyChange[]> {
   const read: CopyChange[] = [];
+  let looked = 0;
   for (const { forms: inSheets = [], ...change } of changes) {
     const { path, operation, content, made, isLonger } = change;
     const isRewritten = operation === 'edit_file' && isTable(path) && !(isLonger || made?.isGone);
     let forms = inSheets;
-    if (isRewritten && isOwnWriting(turn, change)) {
+    if (isRewritten && !isOwnFile(turn.made, path) && looked++ < TABLES_MAX) {
       await breathe();
       forms = newForms(headOf(path), made ? headOf(made.at) : Buffer.from(content ?? ''));
     }

@@ -218,6 +218,18 @@ test('a list and a report that programs put out may grow beyond the measure of a
   });
 });
 
+test('a list whose codes lose their zeros by a script of the project is written, and the agent hears of it', async () => {
+  const { run, at } = openCommands('auto');
+  writeFileSync(at('tour.sh'), 'cat wards.csv > tour.csv\n');
+  writeFileSync(at('wards.csv'), 'code;ward;beds\n103;Cardiology;0\n104;Surgery;0\n');
+  writeFileSync(at('tour.csv'), 'code;ward;beds\n0103;Cardiology;28\n0104;Surgery;31\n');
+  expect(await run('sh tour.sh')).toMatchObject({
+    ok: true,
+    value: { newForms: [expect.stringContaining('tour.csv (0103 → 103)')] },
+    word: expect.stringContaining('saved in Excel'),
+  });
+});
+
 test('whoever turns in circles may still look around by a command', async () => {
   const { run, at } = openCommands('auto');
   writeFileSync(at('make.sh'), 'exit 1\n');

@@ -87,6 +87,7 @@ export async function executeCommand(
   const newlyReplaced = watchNew(fileAccess.replaced);
   const lostBefore = new Map(fileAccess.lost);
   const newlyKept = watchNew(fileAccess.earlier);
+  const newlyFormed = watchNew(fileAccess.newForms);
   let mayBeWritten = false;
   /** The word on the change says what to do first, and after that the very same command is the right one. */
   let isHeld = false;
@@ -172,6 +173,7 @@ export async function executeCommand(
   const isUnkept = isTry || listOf(recordOf(result.value).unkeptFiles).length > 0;
   const isQuotedInVain = isUnkept && !isTryOut && core.hasQuoted() && onlyAsked();
   const replacedFiles = namesIn(newlyReplaced()).map((path) => relative(root, path));
+  const newForms = newlyFormed();
   const kept = newlyKept();
   const more = kept.length - COPIES_TOLD;
   const earlierVersions = [
@@ -189,6 +191,7 @@ export async function executeCommand(
     ...(isTry && { onlyAsked: true }),
     ...(isQuotedInVain && { messageToQuote: [core.messageText()] }),
     ...(replacedFiles.length > 0 && { replacedFiles }),
+    ...(newForms.length > 0 && { newForms }),
     ...(lostLooks.length > 0 && { lostLooks }),
     ...(lostWork.length > 0 && { lostWork }),
     ...(broughtBack.length > 0 && { broughtBack }),
