@@ -21,6 +21,7 @@ const MARKS = { PERSON: 'yours_', PROGRAM: 'made_' };
 const GONE_MARK = 'gone_';
 /** The copy of what a program has made, or deleted. */
 const BY_PROGRAM = /^\d+_\d+_[0-9a-f]{6}_(?:made|(gone))_/;
+export const isByProgram = (copy: string): boolean => BY_PROGRAM.test(basename(copy));
 
 /** A table or a database changes daily, and so does what a program makes, unlike a picture of the person. */
 const hasVersions = (path: string, writer?: Writer): boolean =>

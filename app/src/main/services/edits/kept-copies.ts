@@ -9,6 +9,7 @@ import { dropOldest } from '../../core/drop-oldest.ts';
 import { isThere, isWithin } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { isData, placeAfterMove, recordFile } from '../files/index.ts';
+import { isByProgram } from './backups.ts';
 
 const COPIES = 10_000;
 /** Each file beside its project takes a command longer to start than the one before. */
@@ -49,10 +50,16 @@ export function copiesFor(line: string, project: string): string[] {
   const list = join(dirname(first), `places-${sha256Hex(project).slice(0, 6)}.tsv`);
   const rows = copies.map(([copy, path]) => `${relative(project, path)}\t${basename(copy)}\n`);
   attempt('[edits] no list of the kept copies', () => writeFileSync(list, rows.join(''), { mode: 0o600 }));
-  // Those that the line names come before all others, then letters and pictures, and of each file its newest copy.
   const newest = new Map(copies.map(([copy, path]) => [path, copy]));
+  /** The first that is true weighs more than all behind it. A script replaces its own letters by the hundred. */
   const rankOf = ([copy, path]: readonly [string, string]) =>
-    line.includes(parse(path).name) ? 3 : newest.get(path) !== copy ? 0 : isData(path) ? 1 : 2;
+    [
+      line.includes(basename(copy)),
+      line.includes(parse(path).name),
+      !isByProgram(copy),
+      newest.get(path) === copy,
+      !isData(path),
+    ].reduce((rank, isTrue) => rank * 2 + Number(isTrue), 0);
   const ranked = copies.map((each) => ({ copy: each[0], rank: rankOf(each) }));
   ranked.sort((one, other) => one.rank - other.rank);
   return [...ranked.slice(-SHOWN_MAX).map(({ copy }) => copy), list];
