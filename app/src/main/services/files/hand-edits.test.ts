@@ -122,7 +122,9 @@ test('of a letter also what is only bold, shaded or commented on', async () => {
     const comment = isMarked ? [new CommentReference(0)] : [];
     const children: FileChild[] = [
       new Paragraph({ children: [new TextRun({ text: 'Dear Ada', bold: isMarked })] }),
-      new Paragraph({ children: [new TextRun(`please pay by ${date}`), ...comment] }),
+      new Paragraph({
+        children: [new TextRun({ text: `please pay by ${date}`, bold: isMarked }), ...comment],
+      }),
       new Table({ rows: [row('Berg', 'DDDDDD'), row('Tal', isMarked ? 'DDDDDD' : undefined)] }),
     ];
     const comments = { children: [{ id: 0, author: 'Otto', children: [new Paragraph('Ask her')] }] };
@@ -130,7 +132,7 @@ test('of a letter also what is only bold, shaded or commented on', async () => {
   };
   expect(
     await lostOf('docx', await letter('5 May'), await letter('5 May', true), await letter('6 May')),
-  ).toEqual(['(Bold:) Dear Ada', '(Colour:) Tal', '(Comment by Otto: Ask her)']);
+  ).toEqual(['(Bold:) Dear Ada · please pay by 5 May', '(Colour:) Tal', '(Comment by Otto: Ask her)']);
 });
 
 test('of a list also a mark in a colour that it uses itself, a note and a wider column', async () => {

@@ -113,6 +113,12 @@ function wordEdits(base: State, mine: State): HandEdit[] {
   return [...edits, ...gone];
 }
 
+/** The same words, or those of the sentence that has another figure now. */
+function wordsThere(state: State, piece: Piece): readonly string[] | undefined {
+  if (hasWords(state, piece)) return piece.words;
+  return state.pieces.length * EDITS_MAX > PAIRS_MAX ? undefined : nearest(state.pieces, piece)?.words;
+}
+
 interface Found {
   readonly look: string;
   readonly text: string;
@@ -144,9 +150,8 @@ const marks: Beside = {
         : pieces.flatMap((text) => (isNew(pieceOf(text)) ? { look, text } : []));
     }),
   countIn(state, { look, text }) {
-    const piece = pieceOf(text);
-    const { words } = piece;
-    if (!hasWords(state, piece)) return undefined;
+    const words = wordsThere(state, pieceOf(text));
+    if (!words) return undefined;
     return without(words, pieceOf(state.looks[look] ?? '').words).length * 2 <= words.length ? 1 : 0;
   },
 };
