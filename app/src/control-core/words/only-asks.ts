@@ -32,13 +32,15 @@ const OPENS_QUESTION = opening(
 );
 
 /**
- * They ask for an answer, whatever follows. "Why is there no total?", "When will it be done?" and "What happened to my logo?"
+ * They ask for an answer, whatever follows, and so does "Should I delete it?". "Why is there no total?", "When will it be done?" and "What happened to my logo?"
  * may want it made.
  */
 const ASKS_TO_KNOW = opening(
   "(?:what|who|whose|which|how)(?! (?:about|come|happened|i|we)(?!\\p{L})|['’]s (?:with|up))",
+  '(?:should|must|ought|do|did|would) (?:i|we)|(?:is|would) it (?:be )?(?:ok(?:ay)?|safe|wise|better|enough|worth)',
   '(?:что|кто|чей|сколько|как(?:ой|ая|ое|ие)?)(?! (?:насч[её]т|там|со?)(?!\\p{L}))',
-  '(?:ինչ|ով|քանի|ինչքան|ինչպես)(?! եղավ)',
+  '(?:(?:мне|нам) )?(?:стоит|(?:нужно|надо|следует|безопасно) ли)',
+  '(?:ինչ|ով|քանի|ինչքան|ինչպես)(?! եղավ)|պետք է|արժե',
 );
 const FORBIDS = holding(
   "(?:do not|don['’]t) (?:change|edit|touch|do|fix) anything(?! else)|(?:change|edit|touch) nothing",
@@ -108,6 +110,10 @@ const QUOTED_PARTS = /(?<=[.!?։…])\s+|\n|[,;]\s+(?=(?:and|but|also|и|а|но
 export const isOrderIn = (message: string, quotation: string): boolean =>
   quotation.split(QUOTED_PARTS, MOST_PARTS).some((part) => mayOrder(message, part));
 
+/** Not the dot in `old.md`. */
+const CLAUSE_END = /[,;:.!?։](?=\s)|\n/u;
+const SENTENCE_END = /(?<=[.!?։])\s|\n/u;
+
 function mayOrder(message: string, quotation: string): boolean {
   const said = saidIn(message);
   const quoted =
@@ -117,8 +123,8 @@ function mayOrder(message: string, quotation: string): boolean {
   const words = new RegExp(`(?<![\\p{L}\\d])${quoted.join('[^\\p{L}\\d]+')}(?![\\p{L}\\d])`, 'iu');
   const at = quoted.length > 0 ? said.search(words) : -1;
   if (at < 0) return false;
-  const [before = ''] = /[^,;:.!?։\n]*$/u.exec(said.slice(0, at)) ?? [];
-  const [rest = ''] = /^[^.!?։\n]*[.!?։]?/u.exec(said.slice(at)) ?? [];
+  const before = said.slice(0, at).split(CLAUSE_END).at(-1) ?? '';
+  const [rest = ''] = said.slice(at).split(SENTENCE_END, 1);
   const clause = `${before}${rest}`.trim().replace(SMALL_WORDS, '');
   const asksToKnow = /[?？՞]/u.test(clause) && ASKS_TO_KNOW.test(clause.replaceAll('՞', ''));
   return !asksToKnow && clause.search(FORBIDS) !== 0 && !wordsOf(before).some((word) => NEGATIONS.has(word));
