@@ -13,6 +13,7 @@ import {
   isSameDocument,
   isTypedDocument,
   isTypedKind,
+  likelyWork,
   typedText,
 } from '../files/index.ts';
 import { type Base, basesOf, type Leaving, leftAs, stateOf, type WorkChange } from './agents-left.ts';
@@ -24,9 +25,13 @@ import { isBuild, isByOrder } from './own-output.ts';
 
 /** A longer page is a program's, and nobody types into it. */
 const LINES_MAX = 1_000;
+/** Of so many files nobody waits until each has been read. */
+const LARGE_RUN = 40;
 /** Each takes a process of its own. */
 const inTurn = fewAtOnce(4);
 
+/** Stands for a state that nobody has kept. */
+const UNKNOWN: Base = { state: 'unknown', edits: [] };
 const NOTHING = { isThere: false, isUndone: false } as const;
 /** Nobody knows what of the work is in the new state. */
 const ALL = { isThere: true, isUndone: true } as const;
@@ -38,6 +43,12 @@ const isLong = (text: string): boolean => text.split('\n', LINES_MAX + 1).length
 /** What an order changes, the programs that write the file know nothing of. */
 const basesFor = (isOrder: boolean, kept: HandWork['kept'] = []): Leaving['bases'] =>
   isOrder ? { agent: kept } : { agent: kept, program: kept };
+
+interface Run {
+  readonly turn: FileTurn;
+  readonly line: string;
+  readonly isLarge: boolean;
+}
 
 interface States {
   readonly base: Base;
@@ -65,6 +76,15 @@ function compare({ path, content, made }: CopyChange, { base, mine }: States, le
   );
 }
 
+/** The same where no state is kept with which it could be compared. Of many files that would take too long. */
+function likelyIn({ path, content, made }: CopyChange, mine: string) {
+  if (made) return made.isGone ? undefined : inTurn(() => documentWork([undefined, mine, made.at], []));
+  return orElse(
+    () => likelyWork(readOf(path, readFileSync(mine, 'utf8')), readOf(path, content ?? '')),
+    undefined,
+  );
+}
+
 /** By somebody else than an agent. Who empties the whole folder only makes room for the next run. */
 function isTakenAway(path: string): boolean {
   if (leftAs(path, GONE) !== 'CHANGED') return false;
@@ -73,8 +93,27 @@ function isTakenAway(path: string): boolean {
   return namesIn(dirname(path)).some(isBeside);
 }
 
-async function workIn(turn: FileTurn, change: CopyChange, line: string): Promise<WorkChange | undefined> {
-  const { path, operation, beforeRevision, made } = change;
+/** Nobody knows how a program has left it: it was the person's, or an earlier version kept no states. */
+async function workWithoutBase(
+  { turn, isLarge }: Run,
+  change: CopyChange,
+  isOrder: boolean,
+  mine: string,
+): Promise<WorkChange | undefined> {
+  const { path, beforeRevision, made } = change;
+  const [was, bases] = [leftAs(path, beforeRevision), basesFor(isOrder)];
+  if (was === 'OUTPUT' && mine === path) return { ...NOTHING, bases };
+  if (!made && !was && !/\.eml$/i.test(path)) return undefined;
+  const work = isLarge || (isOrder && mine === path) ? undefined : await likelyIn(change, mine);
+  if (!work) return { ...ALL, bases };
+  const isUndone = work.lost.length > 0;
+  if (isUndone && mine === path) turn.bases.set(path, UNKNOWN);
+  return { isThere: true, isUndone, words: work, bases };
+}
+
+async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefined> {
+  const { turn, line } = run;
+  const { path, operation, beforeRevision } = change;
   if (operation === 'create_file') {
     const words = { lost: [], back: ['(Whole file)'] };
     return { ...NOTHING, ...(isTakenAway(path) && { words }), bases: basesFor(false) };
@@ -82,11 +121,8 @@ async function workIn(turn: FileTurn, change: CopyChange, line: string): Promise
   const isOrder = isByOrder(change, line);
   const states = statesFor(turn, change, isOrder);
   const left = states && keptState(states.base.state);
-  if (!states || !left) {
-    const was = leftAs(path, beforeRevision);
-    if (!made && !was) return undefined;
-    return { ...(was === 'OUTPUT' ? NOTHING : ALL), bases: basesFor(isOrder) };
-  }
+  if (!states || !left)
+    return workWithoutBase(run, change, isOrder, states?.base === UNKNOWN ? states.mine : path);
   const { base, mine } = states;
   const { agent, program } = basesOf(path);
   const [now, last] = [stateOf(beforeRevision ?? ''), [agent?.state, program?.state]];
@@ -108,13 +144,13 @@ async function workIn(turn: FileTurn, change: CopyChange, line: string): Promise
   return { isThere: count > 0, isUndone, words: work, bases: basesFor(isOrder, work.kept) };
 }
 
-async function withWork(turn: FileTurn, change: CopyChange, line: string): Promise<CopyChange> {
+async function withWork(run: Run, change: CopyChange): Promise<CopyChange> {
   const { path, made, movedFrom, content } = change;
   const isDocument = made !== undefined && isTypedDocument(path);
   const isPage = !made && isTypedKind(path) && !isLong(content ?? '');
   if (movedFrom || isBuild(change) || content === null || !(isPage || isDocument)) return change;
   if (made && !made.isGone && isSameDocument(path, made.at)) return { ...change, isSame: true };
-  return { ...change, work: await workIn(turn, change, line) };
+  return { ...change, work: await workIn(run, change) };
 }
 
 export async function withWorkRead(
@@ -122,10 +158,11 @@ export async function withWorkRead(
   changes: readonly CopyChange[],
   line = '',
 ): Promise<CopyChange[]> {
+  const run = { turn, line, isLarge: changes.length > LARGE_RUN };
   const read: Promise<CopyChange>[] = [];
   for (const change of changes) {
     await breathe();
-    read.push(withWork(turn, change, line));
+    read.push(withWork(run, change));
   }
   return Promise.all(read);
 }

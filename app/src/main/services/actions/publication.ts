@@ -275,28 +275,27 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
   }
 }
 
-/**
- * What a file has lost of the person's own work, and what a document has lost beside its words. Of words and looks that only
- * programs have given it the person misses nothing.
- */
+/** Each once: the same row may be told twice, once with fewer of its cells. */
+function toldOnce(lines: readonly string[]): string {
+  const all = [...new Set(lines)].toSorted((one, other) => other.length - one.length);
+  const isTold = (line: string, at: number) =>
+    all.slice(0, at).some((longer) => line.split(' · ').every((cell) => longer.includes(cell)));
+  return all.filter((line, at) => !isTold(line, at)).join('; ');
+}
+
+/** What a file has lost of the person's own work, and where the agent has written it in its own words, also of its looks. */
 function noteLost({ before, lost, written }: FileTurn, change: CopyChange, copy: string | undefined): void {
   const { path, work, outputKind } = change;
   if (copy && (isOfficeKind(path) || work?.isUndone) && !written.has(path)) before.set(path, copy);
   if (!change.lost && !work?.words) return;
   const { words, things, looks } = change.lost ?? { words: [], things: [], looks: [] };
-  const isWorked = isWorkedIn(change);
-  const own = work?.words?.lost ?? (isWorked ? words : []);
-  // What a program leaves out of its own letters, it has put there.
+  const own = work?.words?.lost ?? (isWorkedIn(change) ? words : []);
+  // What a program leaves out of its own letters beside their work, it has put there.
   const isOfProgram = outputKind !== undefined && work?.words !== undefined;
-  const others = isOfProgram ? [] : [...things, ...looks];
-  // The same row may be told twice, once with fewer of its cells.
-  const all = [...new Set([...own, ...others])].toSorted((one, other) => other.length - one.length);
-  const isTold = (line: string, at: number) =>
-    all.slice(0, at).some((longer) => line.split(' · ').every((cell) => longer.includes(cell)));
-  const gone = all.filter((line, at) => !isTold(line, at)).join('; ');
+  const gone = toldOnce(isOfProgram ? own : [...own, ...things, ...looks]);
+  const missed = toldOnce([...own, ...(isOfProgram ? [] : things)]);
   const back = work?.words?.back.join('; ') ?? '';
   lost.delete(path);
-  const missed = isWorked || work?.isUndone ? gone : things.join('; ');
   if (gone || back) lost.set(path, { gone, missed, back, isOfProgram });
 }
 

@@ -8,7 +8,7 @@ import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocJob, type DocReply } from '.
 import { changeOf } from './document-change.ts';
 import { type DocumentRead, letterLooks } from './document-looks.ts';
 import { withSpelledEquations } from './equations.ts';
-import { handWork } from './hand-edits.ts';
+import { handWork, likelyWork } from './hand-edits.ts';
 import { newFormsInSheets } from './new-forms.ts';
 import { partOf, pictureLines } from './office-xml.ts';
 import { extractOdf, extractPptx } from './other-documents.ts';
@@ -175,6 +175,7 @@ const NOTHING: DocumentRead = { text: '', looks: {} };
 
 export async function handleJob(job: DocJob): Promise<DocReply> {
   const { fp, ext, maxChars, oldPath, basePath = '', earlier } = job;
+  const isForHands = earlier !== undefined;
   try {
     const paths = [basePath, oldPath, fp].filter(Boolean);
     // The file may have been replaced since the main process looked.
@@ -182,13 +183,14 @@ export async function handleJob(job: DocJob): Promise<DocReply> {
     const read: DocumentRead[] = [];
     for (const path of paths) {
       const document =
-        (await READERS[ext]?.(readFileSync(path), basePath ? { isForHands: true } : { earlier: read[0] })) ??
+        (await READERS[ext]?.(readFileSync(path), isForHands ? { isForHands } : { earlier: read[0] })) ??
         NOTHING;
       if (document.text.length > DOC_TEXT_MAX_CHARS) return { ok: false, kind: 'text-too-big' };
       read.push(document);
     }
     const [now = NOTHING, old = NOTHING, base] = read.reverse();
     if (base) return { ok: true, text: '', work: handWork([base, old, now], earlier) };
+    if (isForHands) return { ok: true, text: '', work: likelyWork(old, now) };
     const ofBook =
       ext === '.xlsx' ? { forms: newFormsInSheets(old.text, now.text), stale: staleFormulas(old, now) } : {};
     // Of a scan nobody can tell.

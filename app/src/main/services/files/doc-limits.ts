@@ -15,7 +15,7 @@ export interface DocJob {
   readonly oldPath: string;
   /** The state that a program left there before somebody worked in it. */
   readonly basePath?: string;
-  /** What of their earlier work that program has kept. */
+  /** What of their earlier work that program has kept. With this the answer tells only of their work. */
   readonly earlier?: readonly HandEdit[];
 }
 

@@ -15,7 +15,7 @@ import { Workbook, type Worksheet } from 'exceljs';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { configureDocReaders, documentWork } from './doc-extract.ts';
-import { handWork } from './hand-edits.ts';
+import { handWork, likelyWork } from './hand-edits.ts';
 import { documentReaders } from './testing/document-readers.ts';
 import { typedText } from './typed-text.ts';
 
@@ -91,6 +91,15 @@ test.each<[string, string, string, string[]]>([
   ],
 ])('in a list: %s', (_, mine, next, told) => {
   expect(workIn('list.csv', LIST, mine, next)).toEqual(told);
+});
+
+test('where nobody knows how a program had left the list, only what has nothing in its place now counts as typed', () => {
+  const readOf = (text: string) => ({ text, looks: {} });
+  const mine = 'Ada\t80\tpaid cash\t5 May\nBen\t70\t\t5 May\nEve\t15';
+  const next = 'Ada\t85\t\t6 June\nBen\t70\t\t6 June\nFay\t9';
+  expect(likelyWork(readOf(mine), readOf(next)).lost).toEqual([
+    '(Words:) Ada · 80 · paid cash · 5 May · Eve · 15',
+  ]);
 });
 
 test('what one run has kept beside a new date is missed when the next one drops it', () => {

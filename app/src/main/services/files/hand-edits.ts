@@ -245,6 +245,25 @@ function inWords(edits: readonly HandEdit[], textOf: (edit: HandEdit) => string)
 }
 
 /**
+ * What somebody has probably typed into a file of which nobody knows how a program had left it: the next state has nothing
+ * like it. Another figure or word in its place is the program's own.
+ */
+export function likelyWork(mine: DocumentRead, next: DocumentRead): HandWork {
+  const [now, then] = [stateOf(mine), stateOf(next)];
+  const edits = [...wordEdits(then, now), ...besideEdits(then, now)];
+  const namesIn = (text: string) => pieceOf(text).words.filter((word) => /\p{L}/u.test(word));
+  const lost = edits.filter(({ was, now: typed = '' }) => {
+    if (was === undefined || typed === '') return typed !== '';
+    const [mineOnly, nextOnly] = [
+      without(namesIn(typed), namesIn(was)),
+      without(namesIn(was), namesIn(typed)),
+    ];
+    return mineOnly.length > nextOnly.length;
+  });
+  return { kept: [], lost: inWords(lost, shownOf), back: [] };
+}
+
+/**
  * `base`: as a program has left it. `mine`: as somebody has worked in it since. `next`: what is to come into its place.
  * `earlier`: what they had done before, and the program has kept.
  */
