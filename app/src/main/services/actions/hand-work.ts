@@ -1,6 +1,6 @@
 // What a change does to somebody's own work in a file that agents and programs write: the words that they have typed into it,
 // taken out or marked. It is told from three states: how the file was left, what stands there, and what is to come.
-import { dirname, extname, join } from 'node:path';
+import { extname, join, parse } from 'node:path';
 import { orElse } from '../../core/attempt.ts';
 import { breathe } from '../../core/breathe.ts';
 import { fewAtOnce } from '../../core/few-at-once.ts';
@@ -88,9 +88,10 @@ function likelyIn({ path, content, made }: CopyChange, mine: string) {
 /** By somebody else than an agent. Who empties the whole folder only makes room for the next run. */
 function isTakenAway(path: string): boolean {
   if (leftAs(path, GONE) !== 'CHANGED') return false;
-  const isBeside = (name: string) =>
-    extname(name) === extname(path) && leftAs(join(dirname(path), name), null) !== undefined;
-  return namesIn(dirname(path)).some(isBeside);
+  const { dir, name, ext } = parse(path);
+  // Others of its kind, or the same list in another form.
+  const isLike = (other: string) => extname(other) === ext || parse(other).name === name;
+  return namesIn(dir).some((other) => isLike(other) && leftAs(join(dir, other), null) !== undefined);
 }
 
 /** Nobody knows how a program has left it: it was the person's, or an earlier version kept no states. */

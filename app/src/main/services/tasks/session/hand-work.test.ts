@@ -79,7 +79,7 @@ test('a letter that the person has deleted is told when the script makes it agai
   const chat = openChat('auto');
   writeFileSync(
     chat.at('make.sh'),
-    'mkdir -p out; for n in ada bo cy; do echo Dear $n $1 > out/$n.md; done\n',
+    'mkdir -p out; for n in ada bo cy; do echo Dear $n $1 > out/$n.md; done; echo $1 | tee out/all.csv > out/all.txt\n',
   );
   const run = async (line: string) => {
     const turn = chat.startTurn('Put in the new day.', { commandTools: true });
@@ -93,6 +93,8 @@ test('a letter that the person has deleted is told when the script makes it agai
   expect(await run('sh make.sh Friday')).toEqual([undefined, false]);
   rmSync(chat.at('out/bo.md'));
   expect(await run('sh make.sh Sunday')).toEqual([['out/bo.md: (Whole file)'], true]);
+  rmSync(chat.at('out/all.txt'));
+  expect(await run('sh make.sh Saturday')).toEqual([['out/all.txt: (Whole file)'], false]);
   await run('mv out/bo.md out/sent.md');
   expect(await run('sh make.sh Monday')).toEqual([undefined, false]);
   for (const name of ['ada', 'bo', 'cy', 'sent']) rmSync(chat.at(`out/${name}.md`));
