@@ -10,7 +10,7 @@ import { fileRevision, statOf } from './disk-snapshots.ts';
 
 const CHATS_MAX = 64;
 const NAMED_MAX = 20;
-/** Of a thousand letters the last ones tell enough, and of all files after a restart. */
+/** After a restart the last files tell enough. */
 const LAST_MAX = 200;
 
 interface OwnChange {
@@ -55,7 +55,7 @@ export function createOwnChanges(known: (real: string) => string | null) {
     noteMade(real: string, found: string | null, revision: string): void {
       const { before = new Set([found]) } = made.get(real) ?? {};
       made.delete(real);
-      dropOldest(made.set(real, { before, stamp: stampOf(real), revision }), LAST_MAX);
+      made.set(real, { before, stamp: stampOf(real), revision });
     },
     made: () => [...made].filter(([real]) => isThere(real)),
     hasReplaced: (real: string, revision: string): boolean =>

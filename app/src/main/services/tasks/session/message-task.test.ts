@@ -3,9 +3,10 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
-import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
-import { followBranch, followChanges, withTakenBack } from '../../evidence/reads/taken-back.ts';
+import { createReadMap, type ReadMap } from '../../evidence/reads/agent-read-map.ts';
+import { followBranch, followChanges, noteTurnEnd, withTakenBack } from '../../evidence/reads/taken-back.ts';
 import type { ActionRecorder, TaskPlan } from '../contract/task-contract.ts';
 import { confirmedTurn, openChat, PAGE, statusLine } from '../testing/turn.ts';
 
@@ -351,15 +352,14 @@ test('so it is after a restart, also where that has cut a turn off, which may ha
   startTurn('When do we open?').tools.close();
   writeFileSync(at('index.html'), page().replace('eight', 'nine'));
   expect(await afterRestart()).toMatch(/somebody else has changed.*index\.html/);
-  const { noteTurnEnd, withTakenBack: next } = await import('../../evidence/reads/taken-back.ts');
-  const { createReadMap } = await import('../../evidence/reads/agent-read-map.ts');
+  const { noteTurnEnd: end, withTakenBack: next } = await import('../../evidence/reads/taken-back.ts');
   const others = Array.from({ length: 70 }, (_, at) => `chat ${at}`);
-  for (const chat of others) noteTurnEnd(chat, createReadMap().ownChanges());
+  for (const chat of others) end(chat, createReadMap().ownChanges());
   expect(next('chat', 'Go on')).toContain('index.html');
   // That turn never came to its end.
   expect(await afterRestart()).toMatch(/you yourself, .*cut off, or somebody else has changed.*index\.html/);
-  const { noteTurnEnd: end } = await import('../../evidence/reads/taken-back.ts');
-  end('chat', createReadMap().ownChanges());
+  const { noteTurnEnd: endNow } = await import('../../evidence/reads/taken-back.ts');
+  endNow('chat', createReadMap().ownChanges());
   expect(await afterRestart()).toBe('When do we open?');
 });
 
@@ -381,6 +381,20 @@ test('so it is with a chart and a table of 1.2 MB that a command has written, an
   expect(next()).not.toContain('sensors.csv');
   writeFileSync(at('sensors.csv'), rows(21));
   expect(next()).toMatch(/taken back your last changes of \S+sensors\.csv\..*changed.* \S+chart\.pdf\./);
+});
+
+test('of hundreds of letters that a script makes twice nobody else has changed one', () => {
+  const { at } = openChat('auto');
+  const letters = Array.from({ length: 210 }, (_, n) => at(`${n}.pdf`));
+  for (const month of ['May', 'June']) {
+    const own = createReadMap().ownChanges();
+    for (const letter of letters.reverse()) {
+      writeFileSync(letter, month);
+      own.noteMade(letter, null, sha256Hex(month));
+    }
+    noteTurnEnd('chat', own);
+    expect(withTakenBack('chat', 'Is all ready?')).toBe('Is all ready?');
+  }
 });
 
 test('who has moved the whole project has changed no file of an agent', async () => {
