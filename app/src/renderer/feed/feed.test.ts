@@ -264,7 +264,7 @@ test('a saved answer looks as it did at its end', () => {
     { k: 'user', text: 'And this', qid: 'q1' },
     { k: 'user', text: 'Unknown', qid: 'q2' },
     { k: 'think', text: 'Old thought' },
-    { k: 'step', text: 'odd', st: 'x' },
+    { k: 'step', text: 'odd', st: 'x', c: ['out/fees.xlsx'] },
   ];
   const message: ChatMessage = {
     role: 'bot',
@@ -286,5 +286,6 @@ test('a saved answer looks as it did at its end', () => {
     'Done.',
     '',
   ]);
+  expect(textOf('.step').at(-1)).toMatch(/odd → fees\.xlsx$/);
   expect(textOf('.work-note.service')).toEqual(['The rest of the work is not recorded: it is too long']);
 });

@@ -1,6 +1,8 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import { stripMemoryMarkers } from '../../shared/memory-marker.ts';
+import { tellingName } from '../../shared/telling-name.ts';
 import { el } from '../base/el.ts';
+import { fileLink } from '../base/file-names.ts';
 import { t } from '../base/i18n.ts';
 import { setMd } from '../base/set-md.ts';
 import { keepPlaceFor } from '../send/queue-row.ts';
@@ -61,6 +63,15 @@ function savedNote(item: WorkItem, className: string): HTMLElement {
   return note;
 }
 
+const FILES_MAX = 30;
+
+/** What a command was is no help to find the files that it made yesterday. */
+function changedFiles(names: readonly string[]): (Node | string)[] {
+  const more = names.length - FILES_MAX;
+  const links = names.slice(0, FILES_MAX).flatMap((name) => [' ', fileLink(tellingName(name), name)]);
+  return [' →', ...links, ...(more > 0 ? [` ${t('turnReport.more', { n: more })}`] : [])];
+}
+
 function savedStep(item: WorkItem): HTMLElement {
   const row = stepRow(item.text);
   setMark(row, STATES.get(item.st ?? '') ?? 'unconfirmed');
@@ -68,6 +79,7 @@ function savedStep(item: WorkItem): HTMLElement {
   row.classList.toggle('made-good', item.g === 1);
   if (item.f) row._changedFiles = item.f;
   if (item.c) row._changedNames = item.c;
+  if (item.c) row.lastElementChild?.append(...changedFiles(item.c));
   if (item.r) row._runs = item.r;
   return row;
 }
