@@ -135,6 +135,11 @@ export const editsStrings: Strings = {
     en: 'You, or an agent by your order, have worked in this file.',
     hy: 'Այս ֆայլում աշխատել եք դուք կամ գործակալը՝ ձեր պատվերով։',
   },
+  'main.perm.openElsewhere': {
+    ru: 'Похоже, этот файл открыт в другой программе. Сначала сохраните и закройте его там.',
+    en: 'This file seems to be open in another program. Save and close it there first.',
+    hy: 'Այս ֆայլը կարծես բաց է այլ ծրագրում։ Նախ պահեք և փակեք այն այնտեղ։',
+  },
   'main.perm.isYours': { ru: 'ваш', en: 'yours', hy: 'ձերը' },
   'main.perm.isNew': { ru: 'новый', en: 'new', hy: 'նոր' },
   'main.perm.isDeleted': { ru: 'удаляется', en: 'is deleted', hy: 'ջնջվում է' },

@@ -3,6 +3,7 @@ import { basename, dirname, extname, join } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { foldName, MOST_NAMED } from '../../../control-core/words/names.ts';
 import { orElse } from '../../core/attempt.ts';
+import { t } from '../../core/i18n.ts';
 import { disk, isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { fail, hash } from '../../core/task-values.ts';
@@ -111,16 +112,19 @@ export function followFileChange(
   };
   const oldText = kind === 'EDIT' ? proposal.oldText : staging?.movedText;
   const { made } = proposal;
-  const isWorked = staging?.isWorkedIn === true;
+  const marks = [
+    staging?.isWorkedIn ? t('main.perm.workedIn') : '',
+    made && isOpenElsewhere(path) ? t('main.perm.openElsewhere') : '',
+  ];
   const isUnread = isOfficeKind(path) && !made?.rows && !made?.isGone;
   const textChange: TextChange = made
     ? {
-        newText: madeInWords(made, isWorked),
+        newText: madeInWords(made, marks),
         ...(isUnread && {
           whenOpened: async () => {
             const rows =
               kind === 'EDIT' ? (await documentChange(path, made.at))?.rows : documentLines(made.at);
-            return madeInWords(made, isWorked, await rows);
+            return madeInWords(made, marks, await rows);
           },
         }),
       }

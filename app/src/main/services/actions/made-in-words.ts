@@ -38,8 +38,8 @@ export const inPersonsWords = (text: string): string =>
 export const moreLines = ({ more = 0 }: { readonly more?: number } = {}): string[] =>
   more > 0 ? [`… ${t('main.control.afterRunMore', { n: more })}`] : [];
 
-/** All that a card can tell of a picture, a document or a long table, and where the old one stays. */
-export function madeInWords(made: MadeFile, isWorkedIn: boolean, inside = made.rows): string {
+/** All that a card can tell of a picture, a document or a long table, and where the old one stays. `marks` come first. */
+export function madeInWords(made: MadeFile, marks: readonly string[], inside = made.rows): string {
   const folder = replacedDir();
   if (made.isGone) return t('main.perm.goes', { folder });
   const linesOf = (text = '') => text.split('\n').filter(Boolean);
@@ -55,6 +55,5 @@ export function madeInWords(made: MadeFile, isWorkedIn: boolean, inside = made.r
   const stay = made.before && go.length === 0 ? t('main.perm.wordsStay') : '';
   const word = inside ? stay : unseen;
   const stays = made.replacesTheirs ? t('main.perm.oldStays', { folder }) : '';
-  const worked = isWorkedIn ? [t('main.perm.workedIn')] : [];
-  return [...worked, ...lengthInWords(made), ...rows, `${word} ${stays}`.trim()].filter(Boolean).join('\n');
+  return [...marks, ...lengthInWords(made), ...rows, `${word} ${stays}`.trim()].filter(Boolean).join('\n');
 }

@@ -928,3 +928,12 @@ test('a letter changes while it is open in an office program, and the agent and 
   expect(await run('mv post letters')).toMatchObject({ ok: true });
   expect(readdirSync(at('letters'))).toEqual(['invoice.docx', 'letter.docx']);
 });
+
+test('the card for a document says first that it is open in another program, where its words can still be saved', async () => {
+  const { run, at, person } = openCommands('edits');
+  person.reactions.push(YES, YES);
+  for (const name of ['letter.docx', 'new.docx']) writeFileSync(at(name), await docxWith(name));
+  writeFileSync(at('.~lock.letter.docx#'), '');
+  expect(await run('cp new.docx letter.docx')).toMatchObject({ ok: true });
+  expect(person.cards.at(-1)?.change).toMatch(t('main.perm.openElsewhere'));
+});
