@@ -66,7 +66,7 @@ function placesMeant(path: string, near: Element): string[] {
     const [only = path] = changed;
     if (changed.length === 1) return only === own || isOwnTurn ? [only, path] : [path, only];
     const inFull = [...bubble.querySelectorAll<HTMLElement>('.md-file')]
-      .filter(isAbove)
+      .filter((each) => isAbove(each) && !each.closest('.step'))
       .map(({ title }) => fileTargetFrom(title))
       .findLast((named) => named?.name === path && named.path !== path);
     if (inFull) return own && `/${own}`.endsWith(`/${inFull.path}`) ? [own, path] : [path, inFull.path];
