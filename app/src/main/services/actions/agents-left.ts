@@ -102,6 +102,8 @@ export interface WorkChange {
   readonly isUndone: boolean;
   /** Missing where the states can only be compared as a whole. */
   readonly words?: Pick<HandWork, 'lost' | 'back'>;
+  /** Some of the words may be the program's own of its last run. */
+  readonly isGuess?: true;
   /** What the new state has kept of it. */
   readonly bases?: Leaving['bases'];
 }

@@ -50,8 +50,8 @@ export interface Lost {
   readonly gone: string;
   readonly missed: string;
   readonly back: string;
-  /** A program has written the file anew, and knows nothing of their work in it. */
-  readonly isOfProgram: boolean;
+  /** The words for the agent. A program that has written the file anew knows nothing of their work in it. */
+  readonly word: 'lostLooks' | 'lostWork' | 'likelyWork';
 }
 
 /** Built by an engine's adapter, never from a tool's arguments. */

@@ -10,6 +10,7 @@ import {
   documentWork,
   type HandWork,
   handWork,
+  hasSameWriter,
   isSameDocument,
   isTypedDocument,
   isTypedKind,
@@ -103,13 +104,14 @@ async function workWithoutBase(
 ): Promise<WorkChange | undefined> {
   const { path, beforeRevision, made } = change;
   const [was, bases] = [leftAs(path, beforeRevision), basesFor(isOrder)];
-  if (was === 'OUTPUT' && mine === path) return { ...NOTHING, bases };
+  const isOutput = was === 'OUTPUT' || (made && !made.isGone && hasSameWriter(path, made.at));
+  if (isOutput && mine === path) return { ...NOTHING, bases };
   if (!made && !was && !/\.eml$/i.test(path)) return undefined;
   const work = isLarge || (isOrder && mine === path) ? undefined : await likelyIn(change, mine);
   if (!work) return { ...ALL, bases };
   const isUndone = work.lost.length > 0;
   if (isUndone && mine === path) turn.bases.set(path, UNKNOWN);
-  return { isThere: true, isUndone, words: work, bases };
+  return { isThere: true, isUndone, words: work, isGuess: true, bases };
 }
 
 async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefined> {

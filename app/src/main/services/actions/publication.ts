@@ -291,12 +291,12 @@ function noteLost({ before, lost, written }: FileTurn, change: CopyChange, copy:
   const { words, things, looks } = change.lost ?? { words: [], things: [], looks: [] };
   const own = work?.words?.lost ?? (isWorkedIn(change) ? words : []);
   // What a program leaves out of its own letters beside their work, it has put there.
-  const isOfProgram = outputKind !== undefined && work?.words !== undefined;
-  const gone = toldOnce(isOfProgram ? own : [...own, ...things, ...looks]);
-  const missed = toldOnce([...own, ...(isOfProgram ? [] : things)]);
+  const word = !(outputKind && work?.words) ? 'lostLooks' : work.isGuess ? 'likelyWork' : 'lostWork';
+  const gone = toldOnce(word === 'lostLooks' ? [...own, ...things, ...looks] : own);
+  const missed = toldOnce(word === 'lostLooks' ? [...own, ...things] : own);
   const back = work?.words?.back.join('; ') ?? '';
   lost.delete(path);
-  if (gone || back) lost.set(path, { gone, missed, back, isOfProgram });
+  if (gone || back) lost.set(path, { gone, missed, back, word });
 }
 
 function propose(turn: FileTurn, change: CopyChange): edits.Registration {

@@ -1199,7 +1199,7 @@ test('a sentence that the person has typed into an agent’s paragraph is missed
   expect(await write(`We sold 1,400 trees. ${theirs}`, 'sh', 'make.sh')).toEqual([]);
   const longer = 'We sold 1,500 trees. Others sold more. So it goes.';
   expect(await write(longer, 'sh', 'make.sh')).toEqual([`${at('out.docx')} (${t('main.perm.isYours')})`]);
-  expect([...access.lost.values()]).toMatchObject([{ missed: `(Words:) ${theirs}` }]);
+  expect([...access.lost.values()]).toMatchObject([{ missed: `(Words:) ${theirs.slice(0, -1)}` }]);
 });
 
 test('a column that the person has typed into a table is missed also where an agent has sorted it since', async () => {
@@ -1221,7 +1221,7 @@ test('a column that the person has typed into a table is missed also where an ag
   expect(person.cards.at(-1)?.change).toContain(t('main.perm.workedIn'));
   expect([await write('Shop Sales', 'Bo 12', 'Ada 9'), [...access.lost.values()]]).toMatchObject([
     1,
-    [{ missed: '(Words:) Visit · back-door · Tuesday' }],
+    [{ missed: '(Words:) Shop · Visit · Ada · Tuesday · Bo · back-door' }],
   ]);
 });
 
@@ -1276,7 +1276,8 @@ test('so they are in each of many such letters, and where the new one can’t be
   await write('April, and mine');
   access.replaced.clear();
   access.written.clear();
-  await write('May');
+  writeFileSync(at('make.sh'), `for n in ${names.join(' ')}; do printf '%%PDF May %%%%EOF' > $n; done`);
+  await run('sh', 'make.sh');
   expect(access.replaced.size).toBe(names.length);
 });
 

@@ -10,6 +10,8 @@ const ENTRY = 0x02014b50;
 const ENTRY_BYTES = 46;
 /** When and by whom it was written. */
 const OWN_FACTS = /^docProps\//;
+/** Each office program has its own words there, and most count those of the document. */
+const WRITER = /^docProps\/app\.xml /;
 
 /** Name and checksum of each part. */
 function partsOf(path: string): string[] {
@@ -26,14 +28,23 @@ function partsOf(path: string): string[] {
       number,
     ];
     const title = list.toString('latin1', from + ENTRY_BYTES, from + ENTRY_BYTES + name);
-    if (!OWN_FACTS.test(title)) parts.push(`${title} ${list.readUInt32LE(from + 16)}`);
+    parts.push(`${title} ${list.readUInt32LE(from + 16)}`);
     from += ENTRY_BYTES + name + extra + comment;
   }
   return parts.sort();
 }
 
 /** Whether two documents say and look the same. False for what is no Word, Excel or PowerPoint file. */
-export function isSameDocument(one: string, other: string): boolean {
-  const [parts, others] = [one, other].map((path) => orElse(() => partsOf(path), []));
-  return parts !== undefined && parts.length > 0 && parts.join('\n') === others?.join('\n');
+export const isSameDocument = (one: string, other: string): boolean =>
+  isSameIn(one, other, (part) => !OWN_FACTS.test(part));
+
+/** Nobody has saved the one in an office program since the script that has made both. */
+export const hasSameWriter = (one: string, other: string): boolean =>
+  isSameIn(one, other, (part) => WRITER.test(part));
+
+function isSameIn(one: string, other: string, counts: (part: string) => boolean): boolean {
+  const [parts = [], others = []] = [one, other].map((path) =>
+    (orElse(() => partsOf(path), []) ?? []).filter(counts),
+  );
+  return parts.length > 0 && parts.join('\n') === others.join('\n');
 }

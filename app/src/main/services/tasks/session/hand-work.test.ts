@@ -2,6 +2,7 @@
 import { execFileSync } from 'node:child_process';
 import { rmSync, writeFileSync } from 'node:fs';
 import { Paragraph, TextRun } from 'docx';
+import JSZip from 'jszip';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { recordOf } from '../../../../shared/values.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
@@ -99,4 +100,26 @@ test('a letter that the person has deleted is told when the script makes it agai
   expect(await run('sh make.sh Monday')).toEqual([undefined, false]);
   for (const name of ['ada', 'bo', 'cy', 'sent']) rmSync(chat.at(`out/${name}.md`));
   expect(await run('sh make.sh Tuesday')).toEqual([undefined, false]);
+});
+
+test('what only the person’s own script had written the month before nobody has typed by hand', async () => {
+  const run = async (old: Uint8Array) => {
+    const chat = openChat('auto');
+    writeFileSync(chat.at('make.sh'), 'cat next > report.docx\n');
+    writeFileSync(chat.at('report.docx'), old);
+    writeFileSync(chat.at('next'), await letter(['Report for January', 'Lenz bought most.']));
+    const turn = chat.startTurn('Make the report for January.', { commandTools: true });
+    const answer = await turn.call('command', { executable: 'sh', argv: ['make.sh'], cwd: chat.root });
+    const { replacedFiles, lostWork, likelyWork } = recordOf(answer.value);
+    return { replacedFiles, lostWork, likelyWork };
+  };
+  const december = (await letter(['Report for December', 'Merry Christmas to all!'])) as Uint8Array;
+  expect(await run(december)).toEqual({});
+  const zip = await JSZip.loadAsync(december);
+  zip.file('docProps/app.xml', '<Properties><Application>LibreOffice</Application></Properties>');
+  const saved = await zip.generateAsync({ type: 'uint8array' });
+  expect(await run(saved)).toEqual({
+    replacedFiles: ['report.docx'],
+    likelyWork: [expect.stringContaining('Merry Christmas')],
+  });
 });

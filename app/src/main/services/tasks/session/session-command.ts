@@ -4,6 +4,7 @@ import { codeOf } from '../../../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import type { Lost } from '../../actions/file-access.ts';
 import { isOwnFile } from '../../actions/own-files.ts';
 import { ownPrograms } from '../../actions/own-output.ts';
 import { commandLine } from '../../commands/command-network.ts';
@@ -180,13 +181,15 @@ export async function executeCommand(
     ...kept.slice(0, COPIES_TOLD),
     ...(more > 0 ? [`and ${more} more, which the list \`places-*.tsv\` beside them names`] : []),
   ];
-  const newlyLost = (part: 'gone' | 'back', ofProgram: boolean) =>
+  const newlyLost = (part: 'gone' | 'back', ...words: Lost['word'][]) =>
     [...fileAccess.lost]
       .filter(([path, lost]) => lost[part] && lostBefore.get(path)?.[part] !== lost[part])
-      .filter(([, { isOfProgram }]) => isOfProgram === ofProgram)
+      .filter(([, { word }]) => words.length === 0 || words.includes(word))
       .map(([path, lost]) => `${relative(root, path)}: ${lost[part]}`);
-  const [lostLooks, lostWork] = [newlyLost('gone', false), newlyLost('gone', true)];
-  const broughtBack = [...newlyLost('back', false), ...newlyLost('back', true)];
+  const lostLooks = newlyLost('gone', 'lostLooks');
+  const lostWork = newlyLost('gone', 'lostWork');
+  const likelyWork = newlyLost('gone', 'likelyWork');
+  const broughtBack = newlyLost('back');
   const told = {
     ...(isTry && { onlyAsked: true }),
     ...(isQuotedInVain && { messageToQuote: [core.messageText()] }),
@@ -194,8 +197,11 @@ export async function executeCommand(
     ...(newForms.length > 0 && { newForms }),
     ...(lostLooks.length > 0 && { lostLooks }),
     ...(lostWork.length > 0 && { lostWork }),
+    ...(likelyWork.length > 0 && { likelyWork }),
     ...(broughtBack.length > 0 && { broughtBack }),
-    ...(replacedFiles.length + lostLooks.length + lostWork.length > 0 && { keptIn: [replacedDir()] }),
+    ...([...replacedFiles, ...lostLooks, ...lostWork, ...likelyWork].length > 0 && {
+      keptIn: [replacedDir()],
+    }),
     ...(earlierVersions.length > 0 && { earlierVersions }),
   };
   return Object.keys(told).length > 0 ? { ...result, value: { ...recordOf(result.value), ...told } } : result;
