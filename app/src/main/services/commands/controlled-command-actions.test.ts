@@ -976,6 +976,14 @@ test('a script turns a table in an old encoding into UTF-8, and the old one is k
   expect(kept).toContainEqual(old);
 });
 
+test('the card for a new table in the encoding of old programs shows its rows', async () => {
+  const { run, person } = openCommands('ask');
+  expect(await run('sh', '-c', "printf 'Köln;592\\nMainz;7\\n' | iconv -t latin1 > a.csv")).toMatchObject({
+    ok: true,
+  });
+  expect(person.cards.at(-1)?.change).toMatch(/\nKöln;592\nMainz;7$/);
+});
+
 test('a script makes and changes long data of every kind', async () => {
   const { run } = openCommands('auto');
   const names = ['geojson', 'html', 'json', 'jsonl', 'log', 'sql', 'tsv', 'txt', 'xml'].map(

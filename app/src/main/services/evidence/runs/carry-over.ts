@@ -351,12 +351,16 @@ async function changeOf(
   if (!('why' in found) && [path, target].some(isSecretFile)) found = { why: 'a file of secrets' };
   if ('why' in found) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', ...found };
   const change = { relative, ...found };
-  if (!before) return { ...change, operation: 'create_file', beforeRevision: null, mode: state.mode };
+  const { made } = found;
+  const isTable = made?.lines !== undefined;
+  if (!before) {
+    const rows = isTable && changedRows(Buffer.alloc(0), readPlainFile(path));
+    const isNew = { operation: 'create_file', beforeRevision: null, mode: state.mode } as const;
+    return { ...change, ...(rows && { made: { ...made, rows } }), ...isNew };
+  }
   const old = readPlainFile(target);
   // To look through a long table takes seconds, in which the person may have saved it.
   if (await written.isOvertaken(relative)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
-  const { made } = found;
-  const isTable = made?.lines !== undefined;
   const now = readPlainFile(path);
   const rows = isTable && changedRows(old, now);
   return {
