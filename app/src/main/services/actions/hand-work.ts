@@ -34,8 +34,11 @@ const inTurn = fewAtOnce(4);
 /** Stands for a state that nobody has kept. */
 const UNKNOWN: Base = { state: 'unknown', edits: [] };
 const NOTHING = { isThere: false, isUndone: false } as const;
-/** Nobody knows what of the work is in the new state. */
-const ALL = { isThere: true, isUndone: true } as const;
+/** Nobody knows what of the work is in the new state. What a program writes is its own, but an agent may have kept all of it. */
+const allOf = (isOrder: boolean): WorkChange => ({
+  ...{ isThere: true, isUndone: true },
+  bases: basesFor(isOrder, isOrder ? [{ of: 'whole', count: 1 }] : []),
+});
 
 const readOf = (path: string, text: string) => ({ text: typedText(path, text), looks: {} });
 type Read = ReturnType<typeof readOf>;
@@ -104,11 +107,15 @@ async function workWithoutBase(
 ): Promise<WorkChange | undefined> {
   const { path, beforeRevision, made } = change;
   const [was, bases] = [leftAs(path, beforeRevision), basesFor(isOrder)];
-  const isOutput = was === 'OUTPUT' || (made && !made.isGone && hasSameWriter(path, made.at));
+  // An agent's own line may well open their letter and save it with what stood there about its writer.
+  const isOutput = was === 'OUTPUT' || (!isOrder && made && !made.isGone && hasSameWriter(path, made.at));
   if (isOutput && mine === path) return { ...NOTHING, bases };
   if (!made && !was && !/\.eml$/i.test(path)) return undefined;
-  const work = isLarge || (isOrder && mine === path) ? undefined : await likelyIn(change, mine);
-  if (!work) return { ...ALL, bases };
+  const work = isLarge ? undefined : await likelyIn(change, mine);
+  if (!work) return allOf(isOrder);
+  // What an order changes in their own letter is told by the letter's name, and what it adds not at all.
+  if (isOrder && mine === path)
+    return { isThere: true, isUndone: work.kept.length + work.lost.length > 0, bases };
   const isUndone = work.lost.length > 0;
   if (isUndone && mine === path) turn.bases.set(path, UNKNOWN);
   return { isThere: true, isUndone, words: work, isGuess: true, bases };
@@ -137,8 +144,7 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   const work = await compare(change, states, left);
   const count = (work?.kept.length ?? 0) + (work?.lost.length ?? 0) + (work?.back.length ?? 0);
   // A tick or a signature in a PDF is no text.
-  if (!work || (count === 0 && !isUntouched && extname(path).toLowerCase() === '.pdf'))
-    return { ...ALL, bases: basesFor(isOrder) };
+  if (!work || (count === 0 && !isUntouched && extname(path).toLowerCase() === '.pdf')) return allOf(isOrder);
   const isUndone = work.lost.length + work.back.length > 0;
   if (isUndone && mine === path) {
     turn.bases.set(path, base);

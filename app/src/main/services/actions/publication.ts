@@ -289,7 +289,7 @@ function noteLost({ before, lost, written }: FileTurn, change: CopyChange, copy:
   if (copy && (isOfficeKind(path) || work?.isUndone) && !written.has(path)) before.set(path, copy);
   if (!change.lost && !work?.words) return;
   const { words, things, looks } = change.lost ?? { words: [], things: [], looks: [] };
-  const own = work?.words?.lost ?? (isWorkedIn(change) ? words : []);
+  const own = work?.words?.lost ?? (isWorkedIn(change) ? [...words, ...looks] : []);
   // What a program leaves out of its own letters beside their work, it has put there.
   const word = !(outputKind && work?.words) ? 'lostLooks' : work.isGuess ? 'likelyWork' : 'lostWork';
   const gone = toldOnce(word === 'lostLooks' ? [...own, ...things, ...looks] : own);

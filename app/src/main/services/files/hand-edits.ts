@@ -4,7 +4,8 @@ import { without } from './changed-words.ts';
 import { inShort, lostThings, takesOver } from './document-change.ts';
 import type { DocumentRead } from './document-looks.ts';
 
-type Family = 'words' | 'marks' | 'things' | 'settings';
+/** `whole`: nobody can read what is in the file, and some of it may be theirs. */
+type Family = 'whole' | 'words' | 'marks' | 'things' | 'settings';
 
 /** `was` is missing where something only came, `now` where it only went. */
 export interface HandEdit {
@@ -96,8 +97,8 @@ function nearest(pieces: readonly Piece[], { words }: Piece): Piece | undefined 
 
 function wordEdits(base: State, mine: State): HandEdit[] {
   // What is only laid out in other lines was there before.
-  const isOther = (state: State) => (piece: Piece) => state.count(piece.key) > 0 || !says(state, piece);
-  const come = beyond(mine, base).filter(isOther(base));
+  const isNewTo = (state: State) => (piece: Piece) => state.count(piece.key) > 0 || !says(state, piece);
+  const come = beyond(mine, base).filter(isNewTo(base));
   const go = beyond(base, mine);
   const left = new Set(go);
   const edits = come.map((piece) => {
@@ -105,13 +106,17 @@ function wordEdits(base: State, mine: State): HandEdit[] {
     if (old) left.delete(old);
     return { of: 'words' as const, ...(old && { was: old.text }), now: piece.text, count: 1 };
   });
-  const gone = [...left].filter(isOther(mine)).map(({ text, key }) => ({
+  const gone = [...left].filter(isNewTo(mine)).map(({ text, key }) => ({
     of: 'words' as const,
     was: text,
     count: mine.count(key),
   }));
   return [...edits, ...gone];
 }
+
+/** Another row with the same mark may have half of the words, too. */
+const isOther = (missing: readonly string[], words: readonly string[]): boolean =>
+  missing.length > 0 && missing.length * 2 >= words.length;
 
 /** The same words, or those of the sentence that has another figure now. */
 function wordsThere(state: State, piece: Piece): readonly string[] | undefined {
@@ -143,7 +148,7 @@ const marks: Beside = {
       const same = look in other.looks ? look : Object.keys(other.looks).find(isRenamed);
       const known = pieceOf(other.looks[same ?? ''] ?? '').words;
       const isNew = (piece: Piece) =>
-        without(piece.words, known).length * 2 > piece.words.length && hasWords(other, piece);
+        isOther(without(piece.words, known), piece.words) && hasWords(other, piece);
       // One that is gone is told by its own words.
       return kindOf(look) === 'Comment'
         ? []
@@ -152,7 +157,7 @@ const marks: Beside = {
   countIn(state, { look, text }) {
     const words = wordsThere(state, pieceOf(text));
     if (!words) return undefined;
-    return without(words, pieceOf(state.looks[look] ?? '').words).length * 2 <= words.length ? 1 : 0;
+    return isOther(without(words, pieceOf(state.looks[look] ?? '').words), words) ? 0 : 1;
   },
 };
 
@@ -203,6 +208,7 @@ const besideEdits = (base: State, mine: State): HandEdit[] =>
 function holds(state: State, come: readonly Piece[], edit: HandEdit): boolean {
   const { of, look = '', was = '', now, count } = edit;
   const [old, piece] = [pieceOf(was), pieceOf(now ?? '')];
+  if (of === 'whole') return true;
   if (of === 'words' && now === undefined) return state.count(old.key) <= count && !nearest(come, old);
   if (of === 'words') return says(state, piece) || hasTyped(state, old, piece);
   const found = BESIDE[of].countIn(state, { look, text: now ?? was });
@@ -260,7 +266,8 @@ export function likelyWork(mine: DocumentRead, next: DocumentRead): HandWork {
     ];
     return mineOnly.length > nextOnly.length;
   });
-  return { kept: [], lost: inWords(lost, shownOf), back: [] };
+  const kept = edits.filter((edit) => edit.now !== undefined && !lost.includes(edit));
+  return { kept, lost: inWords(lost, shownOf), back: [] };
 }
 
 /**
