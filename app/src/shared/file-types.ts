@@ -1,5 +1,8 @@
-/** Folders of tools: never listed, searched, read or written. Compared in lower case. */
+/** In these a system notes how it shows a folder, or its pictures. */
+export const FOLDER_NOTES = ['.DS_Store', 'Thumbs.db'] as const;
+/** Besides, the folders of tools: never listed, searched, read or written. Compared in lower case. */
 export const FS_SKIP: ReadonlySet<string> = new Set([
+  ...FOLDER_NOTES.map((name) => name.toLowerCase()),
   ...['.git', '.hg', '.svn', 'node_modules', '__pycache__', '.venv', '.mypy_cache', '.pytest_cache'],
   ...['.gradle', '.next', '.turbo'],
 ]);

@@ -133,11 +133,11 @@ test('the first save works where git knows no author, and one off a branch stage
   expect(git('status', '--porcelain')).toBe('?? b.md');
 });
 
-test('no version takes along the trash of a stick that is one repository, nor the signs of open documents', async () => {
+test('no version takes along the trash of a stick that is one repository, nor what the system and office programs lay beside files', async () => {
   const { root, git, write, read } = repository();
   const page = gitWindow([root]);
   const exclude = () => read('.git/info/exclude');
-  write({ '.~lock.letter.docx#': '', 'post/~$tter.docx': '' });
+  write({ '.~lock.letter.docx#': '', 'post/~$tter.docx': '', 'post/.DS_Store': '' });
   expect(await page.gitStatus()).toMatchObject({ count: 0 });
   const deleted = '.Trash-1000/files/photo.jpg';
   write({ [deleted]: 'private', 'System Volume Information/x': '', '.trash/note.md': '', 'b.md': '' });

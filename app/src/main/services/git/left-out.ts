@@ -1,6 +1,6 @@
 import { join, relative } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
-import { isDiskFolder, PART_NAME, STUDIO_DIR } from '../../../shared/file-types.ts';
+import { FOLDER_NOTES, isDiskFolder, PART_NAME, STUDIO_DIR } from '../../../shared/file-types.ts';
 import { diskReader } from '../../core/disk-reader.ts';
 import { warn } from '../../core/log.ts';
 import { holdsSecret, isSurelySecret } from '../../core/safe/index.ts';
@@ -39,9 +39,10 @@ async function savedOf(paths: readonly string[], root: string): Promise<Set<stri
 }
 
 /**
- * What no version is to take along: installed libraries; the signs of files that are open in an office program; where a whole disk is one repository, its trash, which stands
- * among the files; and in a project with a studio the halves of films that are being made, or were when the workspace
- * crashed. So git is told to pass them over, in the repository's own list that goes nowhere else.
+ * What no version is to take along: installed libraries; what the system and office programs lay beside files; where a
+ * whole disk is one repository, its trash, which stands among the files; and in a project with a studio the halves of films
+ * that are being made, or were when the workspace crashed. So git is told to pass them over, in the repository's own list
+ * that goes nowhere else.
  */
 export async function leaveOutOfVersions(root: string, project: string): Promise<void> {
   const disk = diskReader(root);
@@ -53,6 +54,7 @@ export async function leaveOutOfVersions(root: string, project: string): Promise
     (await Promise.all([...folders].map((folder) => librariesIn(folder, root)))).flat(),
   );
   const lines = [
+    ...FOLDER_NOTES,
     ...OPEN_SIGNS,
     ...trash.map(({ name }) => `/${name}/`),
     ...[...libraries].map((path) => `/${path}`),
