@@ -15,6 +15,7 @@ import { extractOdf, extractPptx } from './other-documents.ts';
 import { commentLine, extractXlsx, onOneLine, type Reading } from './sheet-text.ts';
 import { staleFormulas } from './stale-formulas.ts';
 import { markChanges, tellChanges, withoutMarks } from './tracked-changes.ts';
+import { withoutResults } from './word-fields.ts';
 
 /** A scan stays without text, also where somebody has commented on it. */
 const withAside = (text: string, aside: string): string =>
@@ -117,11 +118,16 @@ async function textAround(zip: JSZip, parts: RegExp): Promise<string> {
 const LETTER_PARTS = /^word\/(?:document\d*|(?:head|foot)er\d*|(?:foot|end)notes)\.xml$/;
 
 /** The document with its equations and recorded changes as plain text, for a reader that knows neither. */
-async function inPlainText(bytes: Buffer, zip: JSZip, places: readonly string[]): Promise<Buffer> {
+async function inPlainText(
+  bytes: Buffer,
+  zip: JSZip,
+  places: readonly string[],
+  isForHands: boolean,
+): Promise<Buffer> {
   let isOther = false;
   for (const place of places) {
     const xml = (await zip.file(place)?.async('string')) ?? '';
-    const plain = markChanges(withSpelledEquations(xml));
+    const plain = markChanges(withSpelledEquations(isForHands ? withoutResults(xml) : xml));
     if (plain === xml) continue;
     zip.file(place, plain);
     isOther = true;
@@ -129,11 +135,11 @@ async function inPlainText(bytes: Buffer, zip: JSZip, places: readonly string[])
   return isOther ? zip.generateAsync({ type: 'nodebuffer' }) : bytes;
 }
 
-async function extractDocx(bytes: Buffer): Promise<DocumentRead> {
+async function extractDocx(bytes: Buffer, { isForHands = false }: Reading): Promise<DocumentRead> {
   const { default: mammoth } = await import('mammoth');
   const zip = await JSZip.loadAsync(bytes);
   const places = zip.file(LETTER_PARTS).map(({ name }) => name);
-  const buffer = await inPlainText(bytes, zip, places);
+  const buffer = await inPlainText(bytes, zip, places, isForHands);
   let text = '';
   let comments: readonly DocxComment[] = [];
   const transformDocument = (document: DocxPart & { readonly comments: readonly DocxComment[] }) => {
