@@ -150,7 +150,12 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
     turn.bases.set(path, base);
     holdState(base.state);
   }
-  return { isThere: count > 0, isUndone, words: work, bases: basesFor(isOrder, work.kept) };
+  return {
+    isThere: count > 0,
+    isUndone,
+    words: work,
+    bases: basesFor(isOrder, [...work.kept, ...(work.missed ?? [])]),
+  };
 }
 
 async function withWork(run: Run, change: CopyChange): Promise<CopyChange> {

@@ -19,8 +19,10 @@ export interface HandEdit {
 }
 
 export interface HandWork {
-  /** What is there still. */
+  /** What is there still, or again. */
   readonly kept: readonly HandEdit[];
+  /** What has gone. Whoever puts it back puts back their work. */
+  readonly missed?: readonly HandEdit[];
   /** What goes with the next state, and what comes again that they had taken out. */
   readonly lost: readonly string[];
   readonly back: readonly string[];
@@ -280,16 +282,18 @@ export function handWork(
 ): HandWork {
   const [old, now, then] = [stateOf(base), stateOf(mine), stateOf(next)];
   const [typed, come] = [beyond(now, old), beyond(then, now)];
-  const edits = [
-    ...earlier.filter((edit) => holds(now, typed, edit)),
-    ...wordEdits(old, now),
-    ...besideEdits(old, now),
-  ].slice(0, EDITS_MAX);
-  const kept = edits.filter((edit) => holds(then, come, edit));
-  const undone = edits.filter((edit) => !kept.includes(edit));
+  const fresh = [...wordEdits(old, now), ...besideEdits(old, now)];
+  const isFresh = ({ of, look, now: text }: HandEdit) =>
+    fresh.some((edit) => edit.of === of && edit.look === look && edit.now === text);
+  const known = earlier.filter((edit) => !isFresh(edit));
+  const edits = [...known.filter((edit) => holds(now, typed, edit)), ...fresh].slice(0, EDITS_MAX);
+  const isThere = (edit: HandEdit) => holds(then, come, edit);
+  const undone = edits.filter((edit) => !isThere(edit));
   const lost = undone.filter((edit) => edit.now !== undefined);
+  const gone = [...known.filter((edit) => edit.now !== undefined && !edits.includes(edit)), ...lost];
   return {
-    kept,
+    kept: [...edits.filter((edit) => !undone.includes(edit)), ...gone.filter(isThere)],
+    missed: gone.filter((edit) => !isThere(edit)).slice(0, EDITS_MAX),
     lost: inWords(lost, shownOf),
     back: inWords(
       undone.filter((edit) => !lost.includes(edit)),

@@ -123,3 +123,22 @@ test('what only the person’s own script had written the month before nobody ha
     likelyWork: [expect.stringContaining('Merry Christmas')],
   });
 });
+
+test('remarks that the agent has brought back by order are missed again when it makes the list anew', async () => {
+  const chat = openChat('auto');
+  writeFileSync(chat.at('next'), await letter(['Ada 12', 'Bo 15', 'Cy 18']));
+  const theirs = await letter(['Ada 12', 'Bo 15 says yes on Friday', 'Cy 18']);
+  writeFileSync(chat.at('kept'), theirs);
+  const run = async (line: string) => {
+    const turn = chat.startTurn('Do it, please.', { commandTools: true });
+    const answer = await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+    expect(answer).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
+    return recordOf(answer.value).lostLooks;
+  };
+  await run('cat next > list.docx');
+  writeFileSync(chat.at('list.docx'), theirs);
+  const told = [expect.stringContaining('says yes on Friday')];
+  expect(await run('cat next > list.docx')).toEqual(told);
+  expect(await run('cat kept > list.docx')).toBeUndefined();
+  expect(await run('cat next > list.docx')).toEqual(told);
+});
