@@ -905,7 +905,7 @@ test.each([
 );
 
 test('a letter changes while it is open in an office program, and the agent and the person hear that it is', async () => {
-  const { run, at, tools } = openCommands('auto');
+  const { run, at, told } = openCommands('auto');
   mkdirSync(at('post'));
   for (const name of ['post/letter.docx', 'post/invoice.docx', 'closed.docx'])
     writeFileSync(at(name), await docxWith('40 euros'));
@@ -920,10 +920,7 @@ test('a letter changes while it is open in an office program, and the agent and 
     value: { appliedNames: ['closed.docx', 'post/invoice.docx', 'post/letter.docx'] },
     word: expect.stringMatching(/open in another program.*: \S+invoice\.docx, \S+letter\.docx\. If/),
   });
-  const send = vi.fn(() => true);
-  tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
-  const text = t('main.tasks.openElsewhere', { files: 'post/invoice.docx, post/letter.docx' });
-  expect(send).toHaveBeenCalledWith({ type: 'note', text, aside: true });
+  expect(told).toContain(t('main.tasks.openElsewhere', { files: 'post/invoice.docx, post/letter.docx' }));
   // The signs are no files of the project.
   expect(await run('mv post letters')).toMatchObject({ ok: true });
   expect(readdirSync(at('letters'))).toEqual(['invoice.docx', 'letter.docx']);

@@ -231,11 +231,11 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
         alike?.clear();
         return names;
       },
-      /** What another program still shows as it was, and may save so. The agent hears of each once. */
-      takeOpenElsewhere(): string[] {
+      /** What another program still shows as it was, and may save so. Each is told once. */
+      takeOpenElsewhere(): string {
         const open = [...(binding.fileAccess?.openElsewhere ?? [])].filter((path) => !toldOpen.has(path));
         for (const path of open) toldOpen.add(path);
-        return open;
+        return firstNames(binding.projectRef, open);
       },
       isAllShown: () =>
         tried.isAllShown(core.selected()?.proposal?.plan.impact.map(({ target }) => target) ?? []),
@@ -259,13 +259,6 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
           paths.clear();
           return files ? [t(`main.tasks.${deed}`, { files, folder, copies: kept })] : [];
         });
-      },
-      /** The same for the person, at the end. */
-      takeStillOpen(): string[] {
-        const files = firstNames(binding.projectRef, [...toldOpen]);
-        toldOpen.clear();
-        binding.fileAccess?.openElsewhere.clear();
-        return files ? [t('main.tasks.openElsewhere', { files })] : [];
       },
       /** What documents have lost, where no card has shown it. Told once, at the end: the agent may mend it. */
       takeLost(): string[] {

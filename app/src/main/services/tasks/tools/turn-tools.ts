@@ -3,6 +3,7 @@ import { relative } from 'node:path';
 import { isRecord, recordOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { inputOnDisk } from '../../../core/disk-names.ts';
+import { t } from '../../../core/i18n.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
 import { isSilent, isThere, resolveSafe } from '../../../core/safe/index.ts';
 import { removeShown, showTemporary } from '../../../core/shown-temp.ts';
@@ -250,14 +251,15 @@ export function createTurnTools(
         signal,
         specialists,
       );
+      const files = orElse(() => opened?.takeOpenElsewhere(), '');
+      // At once: the person may save it there while the agent works on, or stop the answer.
+      if (files)
+        lifecycle?.tell?.({ type: 'note', text: t('main.tasks.openElsewhere', { files }), aside: true });
       return withAdvice(
         result,
         opened ? orElse(intentState, null) : null,
         capabilities().messageTask === true,
-        {
-          alikeFiles: orElse(() => opened?.takeAlike(), []),
-          openElsewhere: orElse(() => opened?.takeOpenElsewhere(), []),
-        },
+        { alikeFiles: orElse(() => opened?.takeAlike(), []), openElsewhere: files ? [files] : [] },
       );
     } catch (error) {
       return refusal(taskCodeOf(error) ?? 'TASK_OPERATION_UNAVAILABLE');
@@ -351,10 +353,9 @@ export function createTurnTools(
         const inProject = files.map((file) => relative(resolveSafe(projectRef), file));
         if (files.length > 0 && isAnswering()) send({ type: 'undone', files: [...files, ...inProject] });
       });
-      attempt('[tasks] lost pictures and open files not told', () => {
+      attempt('[tasks] lost pictures not told', () => {
         if (isAnswering() && opened)
-          for (const text of [...opened.takeLost(), ...opened.takeStillOpen()])
-            send({ type: 'note', text, aside: true });
+          for (const text of opened.takeLost()) send({ type: 'note', text, aside: true });
       });
       attempt('[tasks] unmade changes not told', () => {
         if (isAnswering() && opened?.messageDeclined() === false)
