@@ -48,6 +48,8 @@ const isLong = (text: string): boolean => text.split('\n', LINES_MAX + 1).length
 const basesFor = (isOrder: boolean, kept: HandWork['kept'] = []): Leaving['bases'] =>
   isOrder ? { agent: kept } : { agent: kept, program: kept };
 
+const editsAfter = ({ kept, missed = [] }: HandWork) => [...kept, ...missed];
+
 interface Run {
   readonly turn: FileTurn;
   readonly line: string;
@@ -154,7 +156,7 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
     isThere: count > 0,
     isUndone,
     words: work,
-    bases: basesFor(isOrder, [...work.kept, ...(work.missed ?? [])]),
+    bases: basesFor(isOrder, editsAfter(work)),
   };
 }
 
@@ -201,5 +203,5 @@ export function workAfterTool(path: string, old: string | null, next: string): L
   const base = readFileSync(left, 'utf8');
   const states = [base, old, next].map((text) => readOf(path, text)) as [Read, Read, Read];
   const isUntouched = base === old && agent.edits.length === 0;
-  return basesFor(true, isUntouched ? [] : handWork(states, agent.edits).kept);
+  return basesFor(true, isUntouched ? [] : editsAfter(handWork(states, agent.edits)));
 }
