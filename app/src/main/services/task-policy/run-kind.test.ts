@@ -101,6 +101,7 @@ test('a line that only moves files writes nothing else', () => {
     '/usr/bin/mv -v a b',
     'mkdir -p x && mv *.rs x/; rmdir old',
     'cd src && mv "$f" b',
+    'cp kept/old.csv list.csv',
   ];
   expect(lines.filter((line) => !lineOnlyMoves(line))).toEqual([]);
   const others = [

@@ -124,14 +124,14 @@ export function heldPartWord(line: string, isHeld = (command: string) => !onlyLo
 }
 
 /** The machine's own programs: a script of the project named `mv` may do anything. */
-const MOVER = /^(?:(?:\/usr)?\/bin\/)?(mv|mkdir|rmdir|cd)$/;
+const MOVER = /^(?:(?:\/usr)?\/bin\/)?(mv|cp|mkdir|rmdir|cd)$/;
 
-/** Nothing but moves, and the folders for them: what such a line does is all in the changes that it brings back. */
+/** Nothing but moves, copies and the folders for them: what such a line does is all in the changes that it brings back. */
 export function lineOnlyMoves(text: unknown): boolean {
   const line = splitLine(text);
   if (!line || line.misread || line.parts.some(({ redirect, subst }) => redirect || subst)) return false;
   const movers = line.parts.map(({ words: [program = ''] }) => MOVER.exec(program)?.[1]);
-  return movers.includes('mv') && !movers.includes(undefined);
+  return ['mv', 'cp'].some((mover) => movers.includes(mover)) && !movers.includes(undefined);
 }
 
 /** A scan's pages as pictures in /tmp, where the agent can look at them. Words are parted by a zero byte. */
