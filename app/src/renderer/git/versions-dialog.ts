@@ -1,5 +1,5 @@
 // The two ways back: to the last saved version, or to an earlier one.
-import type { Done, VersionEntry } from '../../shared/channels/git.ts';
+import type { VersionEntry, WayBack } from '../../shared/channels/git.ts';
 import { gitLine } from '../../shared/git-line.ts';
 import { fmtVerDate } from '../../shared/utils-text.ts';
 import { ask } from '../base/ask.ts';
@@ -12,11 +12,11 @@ import { flashDismiss, flashStatus, toastWhile } from '../base/toast.ts';
 import { refreshGit, type VersionsTarget } from './git-state.ts';
 import { forgetFailure, tellFailure } from './save-version.ts';
 
-interface WayBack {
+interface Way {
   readonly question: string;
   /** Keys of the texts. */
   readonly words: { label: string; running: string; done: string; failed: string };
-  run(): Promise<Done<{ note?: string; stashed?: true }>>;
+  run(): Promise<WayBack<{ note?: string; stashed?: true }>>;
 }
 
 const DISCARD = {
@@ -44,7 +44,7 @@ export async function openVersionsModal({ dir, name }: VersionsTarget, trigger: 
   const line = gitLine(dir ?? '.', 'stash', 'pop');
   let isBusy = false;
 
-  function wayButton({ question, words, run }: WayBack): HTMLElement {
+  function wayButton({ question, words, run }: Way): HTMLElement {
     const label = t(words.label);
     const control = button('btn small', go, label);
     async function go(): Promise<void> {
@@ -57,9 +57,11 @@ export async function openVersionsModal({ dir, name }: VersionsTarget, trigger: 
       void refreshGit();
       if (!answer.ok) return tellFailure(words.failed, answer.error);
       forgetFailure(words.failed);
+      const said = answer.note ?? t(words.done, { line });
       // Whoever pressed by mistake needs the way back.
-      if (answer.stashed) flashDismiss(t(words.done, { line }), undefined, t('common.close'));
-      else flashStatus(answer.note ?? t(words.done));
+      if (answer.stashed || answer.stillOpen)
+        flashDismiss([said, answer.stillOpen].filter(Boolean).join('\n'), undefined, t('common.close'));
+      else flashStatus(said);
       dialog.close();
     }
     return control;

@@ -83,6 +83,8 @@ export type RepoAnswer<Read> =
   | Refusal;
 
 export type Done<More = unknown> = ({ readonly ok: true } & More) | Refusal;
+/** `stillOpen` tells which of the files another program still shows as they were. */
+export type WayBack<More> = Done<More & { readonly stillOpen?: string }>;
 
 export const gitBridge = {
   gitStatus: invoke<[dir?: Folder], RepoAnswer<ProjectStatus>>('git:status'),
@@ -97,8 +99,8 @@ export const gitBridge = {
   gitDiff: invoke<[dir?: Folder, from?: number, file?: string], RepoAnswer<ProjectDiff>>('git:diff'),
   gitCommit: invoke<[message: string, dir?: Folder], Done<{ committed: true; note?: string }>>('git:commit'),
   gitLog: invoke<[dir?: Folder], RepoAnswer<ProjectLog>>('git:log'),
-  gitRevertUnsaved: invoke<[dir?: Folder], Done<{ stashed: true }>>('git:revert-unsaved'),
-  gitRestoreVersion: invoke<[hash: string, dir?: Folder], Done<{ note?: string }>>('git:restore-version'),
+  gitRevertUnsaved: invoke<[dir?: Folder], WayBack<{ stashed: true }>>('git:revert-unsaved'),
+  gitRestoreVersion: invoke<[hash: string, dir?: Folder], WayBack<{ note?: string }>>('git:restore-version'),
   gitPushInfo: invoke<[dir?: Folder], PushInfo | Refusal>('git:push-info'),
   gitPush: invoke<[dir?: Folder], Done>('git:push'),
   githubLogin: invoke<[token: string], Done<{ login: string }>>('github:login'),

@@ -162,6 +162,11 @@ export const gitStrings: Strings = {
     en: 'This is already the current version.',
     hy: 'Սա հենց ընթացիկ տարբերակն է։',
   },
+  'main.git.stillOpen': {
+    ru: 'Похоже, ещё открыто в другой программе: {files}. Там видно то, что было до этого: закройте файл без сохранения и откройте снова.',
+    en: 'Still open in another program, it seems: {files}. What you see there is from before: close it without saving, and open it again.',
+    hy: 'Կարծես դեռ բաց է այլ ծրագրում՝ {files}։ Այնտեղ երևում է նախկինը. փակեք ֆայլն առանց պահելու և կրկին բացեք։',
+  },
   'main.git.restoreIgnored': {
     ru: 'Откат затёр бы «{file}»: git его сейчас не отслеживает, и копии нигде нет. Перенесите его в другое место и повторите.',
     en: 'Going back would overwrite “{file}”, which git now ignores and keeps no copy of. Move it elsewhere and try again.',

@@ -198,6 +198,16 @@ test('a file of secrets gets into no version by the button, and one that was add
   expect(git('ls-files', 'site').split('\n')).toEqual(['site/.env.example', 'site/a.py', 'site/b.py']);
 });
 
+test('both ways back tell which of their files another program still shows as they were', async () => {
+  const { root, write, first, save } = repository();
+  const page = gitWindow([root]);
+  write({ '.~lock.a.md#': ',ann,desk,02.01.2027 03:45,;', 'a.md': 'two' });
+  const stillOpen = t('main.git.stillOpen', { files: 'a.md' });
+  expect(await page.gitRevertUnsaved()).toEqual({ ok: true, stashed: true, stillOpen });
+  save('more', { 'a.md': 'two', 'b.md': '' });
+  expect(await page.gitRestoreVersion(first)).toEqual({ ok: true, stillOpen });
+});
+
 test('a new file of secrets stays where it is when all else that is unsaved goes into the reserve', async () => {
   const { root, git, read, write } = repository();
   write({ 'a.md': 'two', 'b.md': '', '.env': 'PASSWORD=1' });

@@ -1,7 +1,7 @@
 // Going back keeps the history: what is unsaved becomes a version, and the way back is one more.
 import { join, resolve } from 'node:path';
 import type { Refusal } from '../../../shared/channels/files.ts';
-import type { Done } from '../../../shared/channels/git.ts';
+import type { WayBack } from '../../../shared/channels/git.ts';
 import { STUDIO_DIR } from '../../../shared/file-types.ts';
 import { orElse } from '../../core/attempt.ts';
 import { diskReader } from '../../core/disk-reader.ts';
@@ -21,11 +21,12 @@ import { isDeadLock, ON_DISK, runGit } from './run-git.ts';
 import { commit, hadNothingToCommit, runAsAuthor, STUDIOS, stageAll } from './save-version.ts';
 import type { GitRunResult } from './spawn-git.ts';
 import { keepingIgnored } from './still-ignored.ts';
+import { stillOpen } from './still-open.ts';
 import { refuseForUnfinished } from './unfinished-work.ts';
 
 const headOf = async (dir: string) => (await runGit(['rev-parse', 'HEAD'], dir)).stdout.trim();
 
-export async function restoreVersion(project: string, version: string): Promise<Done<{ note?: string }>> {
+export async function restoreVersion(project: string, version: string): Promise<WayBack<{ note?: string }>> {
   // From the root: the project's own folder may not be there in the old version.
   const dir = (await repoRootOf(project)) ?? project;
   const branch = await currentBranch(dir);
@@ -51,7 +52,7 @@ async function goTo(
   project: string,
   dir: string,
   head: string,
-): Promise<Done<{ note?: string }>> {
+): Promise<WayBack<{ note?: string }>> {
   const returning = await returningIn(project, dir);
   // The safety version would lack these, too: from here on git ignores them.
   const { without } = await leaveOutSecrets(dir);
@@ -90,7 +91,9 @@ async function goTo(
     return failedWithin(lockIn(forgotten.stderr) ? forgotten : reverted, 'main.git.revertConflict');
   }
   const saved = await saveWayBack(hash, dir);
-  return saved.code === 0 ? { ok: true } : failed(saved, 'main.git.rollbackFail');
+  return saved.code === 0
+    ? { ok: true, ...stillOpen(dir, namesIn(changed)) }
+    : failed(saved, 'main.git.rollbackFail');
 }
 
 async function saveWayBack(hash: string, dir: string): Promise<GitRunResult> {

@@ -1,6 +1,6 @@
 import { userInfo } from 'node:os';
 import { join, resolve } from 'node:path';
-import type { Done } from '../../../shared/channels/git.ts';
+import type { Done, WayBack } from '../../../shared/channels/git.ts';
 import { STUDIO_DIR } from '../../../shared/file-types.ts';
 import { gitLine } from '../../../shared/git-line.ts';
 import { RECORDED } from '../../../shared/media/names.ts';
@@ -15,6 +15,7 @@ import { movedOutOfStudios, restoreNamed } from './moved-out.ts';
 import { failed, refuse, said } from './refusals.ts';
 import { runGit } from './run-git.ts';
 import type { GitRunResult } from './spawn-git.ts';
+import { stillOpen } from './still-open.ts';
 import { refuseForUnfinished } from './unfinished-work.ts';
 
 /** Git refuses to record anything without an author. Where it knows none, that is the person's login. */
@@ -130,7 +131,7 @@ export const STUDIOS = `**/${STUDIO_DIR}/**`;
 const DISCARDED = ['--', '.', `:(exclude,glob)${STUDIOS}`];
 
 /** Nothing is thrown away: the changes and the new files go into a stash. Agents can read that, so secrets stay. */
-export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true }>> {
+export async function discardUnsaved(dir: string): Promise<WayBack<{ stashed: true }>> {
   const { without: secrets } = await leaveOutSecrets(dir);
   const folder = (await runGit(['rev-parse', '--show-prefix'], dir)).stdout.trimEnd();
   // With a path of another folder among them, git would leave the new files where they are.
@@ -147,6 +148,7 @@ export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true 
   // Before a lock the stash only fails, without a word.
   const free = await runGit(['add', '--refresh', ':/'], dir);
   if (free.code !== 0) return failed(free, 'main.git.revertFail');
+  const changed = await runGit(['diff', '--name-only', '-z', '--relative', 'HEAD', ...paths], dir);
   const newestReserve = async () =>
     (await runGit(['rev-parse', '-q', '--verify', 'refs/stash'], dir)).stdout.trim();
   const before = await newestReserve();
@@ -155,7 +157,7 @@ export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true 
   mkdirSync(dir, { recursive: true });
   if (parked.code === 0) {
     await returnToStudios(dir);
-    return { ok: true, stashed: true };
+    return { ok: true, stashed: true, ...stillOpen(dir, changed.stdout.split('\0').filter(Boolean)) };
   }
   // Which file an unfinished merge still holds is told among the plain output.
   const failure = failed({ ...parked, stderr: parked.stderr.trim() || parked.stdout }, 'main.git.revertFail');
