@@ -78,6 +78,18 @@ test.each<[string, string, string, string[]]>([
     [],
   ],
   [
+    'the new one keeps a remark that is longer than its row',
+    LIST.replace('Ben,70,', 'Ben,70,ring him again on Monday'),
+    LIST.replace('Ben,70,', 'Ben,75,ring him again on Monday'),
+    [],
+  ],
+  [
+    'the new one lacks the row, too, and has a like figure elsewhere',
+    LIST.replace('Cy,60,\n', ''),
+    LIST.replace('Cy,60,\n', '').replace('Dora,50,', 'Dora,60,'),
+    [],
+  ],
+  [
     'the new one has a column more',
     LIST.replace('Ben,70,', 'Ben,70,paid'),
     LIST.replace('Ben,70,', 'Ben,70,paid').replace(/$/gm, ',x'),

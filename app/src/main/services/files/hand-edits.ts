@@ -31,6 +31,8 @@ export interface HandWork {
 interface Piece {
   readonly text: string;
   readonly words: readonly string[];
+  /** Of a row its cells, else the words. */
+  readonly parts: readonly string[];
   /** Another program may lay the same words out anew. */
   readonly key: string;
 }
@@ -50,9 +52,13 @@ const BESIDE_WORDS = /^\((?:Picture|Chart|Comment|Text box|Shape|Row \d+)\b/;
 /** In a letter it stands where it was put. */
 const COMMENT = /\s*\(Comment\b[^:()]*: [^()]*\)/g;
 
+const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];
+
 const pieceOf = (text: string): Piece => {
-  const words = text.match(/[\p{L}\p{N}]+/gu) ?? [];
-  return { text: text.trim(), words, key: words.join(' ') };
+  const words = wordsIn(text);
+  const cells = text.split('\t').map((cell) => wordsIn(cell).join(' '));
+  const parts = cells.length > 1 ? cells.filter(Boolean) : words;
+  return { text: text.trim(), words, parts, key: words.join(' ') };
 };
 
 /** A row of a table on each line, or a sentence: whoever adds to a paragraph leaves the rest of it. */
@@ -84,15 +90,20 @@ const says = (state: State, piece: Piece): boolean =>
 /** Those pieces of a state that the other one doesn't have, or not as often. */
 const beyond = (state: State, other: State): Piece[] => without(state.pieces, other.pieces, ({ key }) => key);
 
-/** The piece that shares most words with this one, and at least half. A short row is another one if it begins otherwise. */
-function nearest(pieces: readonly Piece[], { words }: Piece): Piece | undefined {
+/**
+ * The piece that shares most words with this one, or cells, and at least half, or has all of it. A short one is another if it
+ * begins otherwise.
+ */
+function nearest(pieces: readonly Piece[], { parts }: Piece): Piece | undefined {
   let best: Piece | undefined;
   let most = 0;
   for (const piece of pieces) {
-    const longer = Math.max(words.length, piece.words.length);
-    if (longer <= SHORT_WORDS && words[0] !== piece.words[0]) continue;
-    const shared = (words.length - without(words, piece.words).length) / longer;
-    if (shared >= 0.5 && shared > most) [best, most] = [piece, shared];
+    const shorter = Math.min(parts.length, piece.parts.length);
+    const longer = Math.max(parts.length, piece.parts.length);
+    if (longer <= SHORT_WORDS && parts[0] !== piece.parts[0]) continue;
+    const shared = parts.length - without(parts, piece.parts).length;
+    const isLike = shared * 2 >= longer || (shared === shorter && shorter > SHORT_WORDS);
+    if (isLike && shared / longer > most) [best, most] = [piece, shared / longer];
   }
   return best;
 }
