@@ -118,7 +118,7 @@ test.each(AGENTS)(
       { code: 'TASK_CONFIRMATION_REQUIRED' },
       DONE,
       DONE,
-      { ok: false, text: 'Not yet' },
+      { ok: false, text: expect.stringContaining('They replied: “Not yet”') },
       DONE,
     ]);
     expect(person.cards.map(({ kind }) => kind)).toEqual(['question', 'edit', 'edit']);

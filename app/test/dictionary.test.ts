@@ -53,6 +53,7 @@ const COMPOSED_IN_STEPS = [
   /^vcab\.ledger\./, // varnolt-cabinet.ts, from the service's word
   /^live\.(waiting|working)/, // two words, with nothing between them
   /^main\.taskCard\.(relation|mark|operation|run)\./, // task-card-text.ts
+  /^main\.shown\.Wholefile$/, // made-in-words.ts, from a name of two words
   /^main\.tool\.task\./, // tool-labels.ts, from the tool's name
   /^ds\.(glass\.preset|guide\.(a11y|texts))\./, // glass.ts and words.ts of shared/design
   /^mvideo\.range\.(voice|music|sound)$/, // range-bar.ts

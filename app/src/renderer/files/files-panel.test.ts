@@ -235,7 +235,7 @@ test('an open file is saved, and an unsaved text found, where the person finds t
   await expect.poll(() => projects[0]?.path).toBe('/w/new');
 
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 's', code: 'KeyS', ctrlKey: true, bubbles: true }));
-  await expect.poll(() => writeFile.mock.calls).toEqual([['/w/new/a.txt', 'two', 1]]);
+  await expect.poll(() => writeFile.mock.calls).toEqual([['/w/new/a.txt', 'two', 1, false]]);
   await showFile({ path: '/w/new/left.txt', name: 'left.txt', dir: false });
   expect(document.querySelectorAll('textarea')[1]?.value).toBe('half a page');
   const kept = JSON.parse(localStorage.getItem('files:unsaved') ?? '');
