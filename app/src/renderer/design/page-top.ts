@@ -92,7 +92,7 @@ async function exportAs(
   if (format !== 'docs' || !DS_SUFFIX.test(path))
     return (await copyToClipboard(write(ds))) ? t('ds.export.done') : '';
   const file = path.replace(DS_SUFFIX, '.docs.md');
-  const answer = await ask(() => sundrel().writeFile(file, write(ds), null));
+  const answer = await ask(() => sundrel().writeFile(file, write(ds), null, true));
   if (answer.ok) {
     // By itself a studio opens no new document while the person works in another.
     const studio = openStudios().find(({ sheet }) => sheet.contains(page));
