@@ -1,6 +1,7 @@
 import { MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
 import { permClassOf, permDeed, permRawText, permWhatText } from '../../shared/perm-phrase.ts';
 import { permStepsLine } from '../../shared/perm-steps.ts';
+import { saysOnly } from '../../shared/says-only.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { type ProjectEntry, projectAt, projectBaseName, projects, projectTitle } from '../state/projects.ts';
@@ -89,11 +90,12 @@ function grants(card: PermissionCard, host: CardHost): HTMLElement[] {
   return [...found, permLinkBtn(t('perm.card.allowRun'), hint, allowSuch)];
 }
 
-/** A No with the person's own words: why not, and what to do instead. */
+/** A No with the person's own words: why not, and what to do instead. Who writes a mere "Yes" means the card's yes. */
 function replyRow(card: PermissionCard, host: CardHost) {
   const send = () => {
     const message = field.value.trim();
-    if (message) host.decide({ allow: false, message });
+    if (saysOnly(message, 'yes', 'go', 'allow')) host.decide({ allow: true });
+    else if (message) host.decide({ allow: false, message });
   };
   const field = wordsField(t('perm.card.replyToggle'), t('perm.card.replyPlaceholder'), send);
   field.maxLength = MESSAGE_MAX;

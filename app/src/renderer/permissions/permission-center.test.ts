@@ -130,6 +130,18 @@ test('cards wait in order, and words typed on the first survive the arrival and 
   expect([one('.perm-card'), document.querySelectorAll('.toast').length]).toEqual([null, 1]);
 });
 
+test.each([
+  ['Yes, go ahead', { decision: 'allow' }],
+  ['Yes, but only the first', { decision: 'deny', message: 'Yes, but only the first' }],
+  ['Why?', { decision: 'deny', message: 'Why?' }],
+])('“Reply” with %j to a command answers %j', (words, answer) => {
+  const permId = ask('rm a');
+  press('Reply');
+  type(words);
+  press('Send');
+  expect(replies).toEqual([{ permId, ...answer }]);
+});
+
 test('a message takes the card away whose yes it makes void, and a press that came too late hears of it', () => {
   const toasts = () => [...document.querySelectorAll('.toast')].map((each) => each.textContent);
   const overtaken = 'The agent reads your message first, and asks again if needed. Closed: Delete “a”?';
