@@ -36,6 +36,13 @@ export interface Bases {
   readonly agent?: Base | undefined;
 }
 
+/** How a file stands there when an answer first changes it. */
+export interface FirstState {
+  readonly state: string;
+  readonly left: Bases;
+  readonly was: 'OUTPUT' | 'CHANGED' | undefined;
+}
+
 interface Note extends Bases {
   /** In which agents have left the file, the latest first. */
   readonly states: readonly string[];

@@ -15,7 +15,7 @@ import { asOpened } from '../permissions/change-preview.ts';
 import { acceptOrReject, type CardPage, request, type TextChange } from '../permissions/permissions.ts';
 import { refusalWord } from '../permissions/step-card-answer.ts';
 import { currentChangePermission, readIntent } from '../task-policy/task-intent-facts.ts';
-import type { Base } from './agents-left.ts';
+import type { FirstState } from './agents-left.ts';
 import type { ConsentRequest } from './controlled-executor.ts';
 
 const PRINCIPAL_MAX = 256;
@@ -74,8 +74,8 @@ export interface FileAccess {
   readonly copies: Map<string, string>;
   /** By path, the copy that holds a document as it was before the answer. */
   readonly before: Map<string, string>;
-  /** By path, what the person's work in it is told from, where a command of this answer has undone some of it. */
-  readonly bases: Map<string, Base>;
+  /** By path, how a file stood there before the answer first changed it. */
+  readonly first: Map<string, FirstState>;
   /** By path, what has gone since then, what of it the person would miss, and what is back that they had taken out. */
   readonly lost: Map<string, Lost>;
   /** Where the earlier versions of documents lie that agents had made, in case the person wants one back. */
@@ -217,7 +217,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     replaced: new Set<string>(),
     replacedWords: new Map(),
     before: new Map(),
-    bases: new Map(),
+    first: new Map(),
     lost: new Map(),
     earlier: new Set<string>(),
     newForms: new Set<string>(),

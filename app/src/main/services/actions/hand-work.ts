@@ -17,7 +17,15 @@ import {
   likelyWork,
   typedText,
 } from '../files/index.ts';
-import { type Base, basesOf, type Leaving, leftAs, stateOf, type WorkChange } from './agents-left.ts';
+import {
+  type Base,
+  basesOf,
+  type FirstState,
+  type Leaving,
+  leftAs,
+  stateOf,
+  type WorkChange,
+} from './agents-left.ts';
 import type { FileTurn } from './file-turn.ts';
 import { holdState, keepState, keptState, pruneStates } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
@@ -31,8 +39,6 @@ const LARGE_RUN = 40;
 /** Each takes a process of its own. */
 const inTurn = fewAtOnce(4);
 
-/** Stands for a state that nobody has kept. */
-const UNKNOWN: Base = { state: 'unknown', edits: [] };
 const NOTHING = { isThere: false, isUndone: false } as const;
 /** Nobody knows what of the work is in the new state. What a program writes is its own, but an agent may have kept all of it. */
 const allOf = (isOrder: boolean): WorkChange => ({
@@ -56,39 +62,37 @@ interface Run {
   readonly isLarge: boolean;
 }
 
+/** What a later command of the answer does to the person's work counts from there: it may put right what an earlier one has undone. */
+function firstState({ turn, isLarge }: Run, { path, beforeRevision }: CopyChange): FirstState | undefined {
+  if (turn.written.get(path) === beforeRevision) return turn.first.get(path);
+  const state = stateOf(beforeRevision ?? '');
+  const first = { state, left: basesOf(path), was: leftAs(path, beforeRevision) };
+  turn.first.set(path, first);
+  for (const each of [state, first.left.agent?.state, first.left.program?.state]) if (each) holdState(each);
+  if (!isLarge || first.left.program) keepState(state, { at: path });
+  return first;
+}
+
 interface States {
   readonly base: Base;
-  /** Where the bytes are that the change replaces. */
+  /** Where the bytes are in which the person may have worked. */
   readonly mine: string;
 }
 
-/** What the file is compared with. A later command of the same answer may put right what an earlier one has undone. */
-function statesFor(turn: FileTurn, change: CopyChange, isOrder: boolean): States | undefined {
-  const { path, beforeRevision, mayLoseWords } = change;
-  const [base, mine] = [turn.bases.get(path), turn.before.get(path)];
-  if (base && mine && turn.written.get(path) === beforeRevision) return { base, mine };
-  const { agent, program } = basesOf(path);
-  const last = isOrder && !mayLoseWords ? agent : program;
-  return last && { base: last, mine: path };
-}
+const readAt = (path: string, place: string): Read => readOf(path, readFileSync(place, 'utf8'));
 
 /** Nothing where that can't be told. */
 function compare({ path, content, made }: CopyChange, { base, mine }: States, left: string) {
-  if (made) return inTurn(() => documentWork([left, mine, made.isGone ? left : made.at], base.edits));
-  const textAt = (place: string) => readOf(path, readFileSync(place, 'utf8'));
-  return orElse(
-    () => handWork([textAt(left), textAt(mine), readOf(path, content ?? '')], base.edits),
-    undefined,
-  );
+  const { edits } = base;
+  if (made) return inTurn(() => documentWork(path, [left, mine, made.isGone ? left : made.at], edits));
+  const next = readOf(path, content ?? '');
+  return orElse(() => handWork([readAt(path, left), readAt(path, mine), next], edits), undefined);
 }
 
-/** The same where no state is kept with which it could be compared. Of many files that would take too long. */
+/** The same where no state is kept with which it could be compared. */
 function likelyIn({ path, content, made }: CopyChange, mine: string) {
-  if (made) return made.isGone ? undefined : inTurn(() => documentWork([undefined, mine, made.at], []));
-  return orElse(
-    () => likelyWork(readOf(path, readFileSync(mine, 'utf8')), readOf(path, content ?? '')),
-    undefined,
-  );
+  if (made) return made.isGone ? undefined : inTurn(() => documentWork(path, [undefined, mine, made.at], []));
+  return orElse(() => likelyWork(readAt(path, mine), readOf(path, content ?? '')), undefined);
 }
 
 /** By somebody else than an agent. Who empties the whole folder only makes room for the next run. */
@@ -102,71 +106,60 @@ function isTakenAway(path: string): boolean {
 
 /** Nobody knows how a program has left it: it was the person's, or an earlier version kept no states. */
 async function workWithoutBase(
-  { turn, isLarge }: Run,
+  { isLarge }: Run,
   change: CopyChange,
-  isOrder: boolean,
-  mine: string,
+  { was }: FirstState,
+  { mine, isOrder, isLater }: { mine: string; isOrder: boolean; isLater: boolean },
 ): Promise<WorkChange | undefined> {
-  const { path, beforeRevision, made } = change;
-  const [was, bases] = [leftAs(path, beforeRevision), basesFor(isOrder)];
+  const { path, made } = change;
+  const bases = basesFor(isOrder);
   // An agent's own line may well open their letter and save it with what stood there about its writer.
-  const isOutput = was === 'OUTPUT' || (!isOrder && made && !made.isGone && hasSameWriter(path, made.at));
-  if (isOutput && mine === path) return { ...NOTHING, bases };
+  const isOutput = was === 'OUTPUT' || (!isOrder && made && !made.isGone && hasSameWriter(mine, made.at));
+  if (isOutput) return { ...NOTHING, bases };
   if (!made && !was && !/\.eml$/i.test(path)) return undefined;
   const work = isLarge ? undefined : await likelyIn(change, mine);
   if (!work) return allOf(isOrder);
   // What an order changes in their own letter is told by the letter's name, and what it adds not at all.
-  if (isOrder && mine === path)
-    return { isThere: true, isUndone: work.kept.length + work.lost.length > 0, bases };
-  const isUndone = work.lost.length > 0;
-  if (isUndone && mine === path) turn.bases.set(path, UNKNOWN);
-  return { isThere: true, isUndone, words: work, isGuess: true, bases };
+  if (isOrder && !isLater) return { isThere: true, isUndone: work.kept.length + work.lost.length > 0, bases };
+  return { isThere: true, isUndone: work.lost.length > 0, words: work, isGuess: true, bases };
 }
 
-async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefined> {
+async function workIn(run: Run, change: CopyChange, first?: FirstState): Promise<WorkChange | undefined> {
   const { turn, line } = run;
-  const { path, operation, beforeRevision } = change;
+  const { path, operation, beforeRevision, mayLoseWords } = change;
   if (operation === 'create_file') {
     const words = { lost: [], back: ['(Whole file)'] };
     return { ...NOTHING, ...(isTakenAway(path) && { words }), bases: basesFor(false) };
   }
   const isOrder = isByOrder(change, line);
-  const states = statesFor(turn, change, isOrder);
-  const left = states && keptState(states.base.state);
-  if (!states || !left)
-    return workWithoutBase(run, change, isOrder, states?.base === UNKNOWN ? states.mine : path);
-  const { base, mine } = states;
-  const { agent, program } = basesOf(path);
-  const [now, last] = [stateOf(beforeRevision ?? ''), [agent?.state, program?.state]];
+  const isLater = turn.written.get(path) === beforeRevision;
+  const mine = isLater ? keptState(first?.state ?? '') : path;
+  // The answer itself has made it.
+  if (!first || !mine) return { ...NOTHING, bases: basesFor(isOrder) };
+  const { agent, program } = first.left;
+  const base = isOrder && !mayLoseWords ? agent : program;
+  const left = keptState(base?.state ?? '');
+  if (!base || !left) return workWithoutBase(run, change, first, { mine, isOrder, isLater });
+  const isUntouched = base.state === first.state;
   // "Discard changes" has brought back what an agent had left before.
-  if (!last.includes(now) && leftAs(path, beforeRevision) === 'OUTPUT')
-    return { ...NOTHING, bases: basesFor(isOrder) };
-  const isUntouched = mine === path && base.state === now;
-  if (isUntouched && base.edits.length === 0) return { ...NOTHING, bases: basesFor(isOrder) };
-  const work = await compare(change, states, left);
+  const isOlder = first.was === 'OUTPUT' && ![agent?.state, program?.state].includes(first.state);
+  if (isOlder || (isUntouched && base.edits.length === 0)) return { ...NOTHING, bases: basesFor(isOrder) };
+  const work = await compare(change, { base, mine }, left);
   const count = (work?.kept.length ?? 0) + (work?.lost.length ?? 0) + (work?.back.length ?? 0);
   // A tick or a signature in a PDF is no text.
   if (!work || (count === 0 && !isUntouched && extname(path).toLowerCase() === '.pdf')) return allOf(isOrder);
   const isUndone = work.lost.length + work.back.length > 0;
-  if (isUndone && mine === path) {
-    turn.bases.set(path, base);
-    holdState(base.state);
-  }
-  return {
-    isThere: count > 0,
-    isUndone,
-    words: work,
-    bases: basesFor(isOrder, editsAfter(work)),
-  };
+  return { isThere: count > 0, isUndone, words: work, bases: basesFor(isOrder, editsAfter(work)) };
 }
 
 async function withWork(run: Run, change: CopyChange): Promise<CopyChange> {
-  const { path, made, movedFrom, content } = change;
+  const { path, operation, made, movedFrom, content } = change;
   const isDocument = made !== undefined && isTypedDocument(path);
   const isPage = !made && isTypedKind(path) && !isLong(content ?? '');
   if (movedFrom || isBuild(change) || content === null || !(isPage || isDocument)) return change;
+  const first = operation === 'edit_file' ? firstState(run, change) : undefined;
   if (made && !made.isGone && isSameDocument(path, made.at)) return { ...change, isSame: true };
-  return { ...change, work: await workIn(run, change) };
+  return { ...change, work: await workIn(run, change, first) };
 }
 
 export async function withWorkRead(

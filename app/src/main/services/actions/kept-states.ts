@@ -1,10 +1,11 @@
 // The states in which agents and programs have left what people type into, by their digests. Without one, nobody can tell what
 // somebody has done in the file since, but nothing else is lost.
-import { copyFileSync, mkdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { attempt } from '../../core/attempt.ts';
 import { namesIn } from '../../core/look-up.ts';
 import { isThere } from '../../core/safe/index.ts';
+import { readFileSync } from '../../core/safe/patient-fs.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { statesInUse } from './agents-left.ts';
 
@@ -18,7 +19,7 @@ const held = new Set<string>();
 /** Nothing where it is no longer kept. */
 export function keptState(state: string): string | undefined {
   const path = join(folder(), state);
-  return isThere(path) ? path : undefined;
+  return state && isThere(path) ? path : undefined;
 }
 
 export const holdState = (state: string): unknown => held.add(state);
@@ -30,9 +31,7 @@ export function keepState(state: string, from: { readonly text: string } | { rea
     const now = new Date();
     if (isThere(path)) return utimesSync(path, now, now);
     mkdirSync(folder(), { recursive: true, mode: 0o700 });
-    if ('text' in from) return writeFileSync(path, from.text, { mode: 0o600 });
-    copyFileSync(from.at, path);
-    return utimesSync(path, now, now);
+    return writeFileSync(path, 'text' in from ? from.text : readFileSync(from.at), { mode: 0o600 });
   });
 }
 

@@ -137,11 +137,12 @@ export async function documentChange(oldPath: string, newPath: string): Promise<
 
 /** What somebody has done in a document by hand, and what of it the next state undoes. Nothing where that can't be told. */
 export async function documentWork(
+  name: string,
   [basePath, oldPath, fp]: readonly [base: string | undefined, mine: string, next: string],
   earlier: readonly HandEdit[],
 ): Promise<HandWork | undefined> {
   if (!readers) return undefined;
-  const ext = extname(oldPath).toLowerCase();
+  const ext = extname(name).toLowerCase();
   const job = { fp, ext, maxChars: DOC_TEXT_MAX_CHARS, oldPath, ...(basePath && { basePath }), earlier };
   const outcome = await extractInWorker(readers, job, COMPARE_TIMEOUT_MS).catch(() => undefined);
   return outcome && 'work' in outcome ? outcome.work : undefined;

@@ -131,7 +131,7 @@ async function lostOf(kind: string, ...states: Uint8Array[]) {
   const folder = tempFolder();
   const paths = [...states.keys()].map((at) => join(folder, `${at}.${kind}`));
   for (const [at, path] of paths.entries()) writeFileSync(path, states[at] ?? '');
-  return (await documentWork(paths as never, []))?.lost;
+  return (await documentWork(`a.${kind}`, paths as never, []))?.lost;
 }
 
 test('of a letter also what is only bold, shaded or commented on', async () => {

@@ -1,6 +1,6 @@
 // What a person has done by hand in a file that a script makes again.
 import { execFileSync } from 'node:child_process';
-import { rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { Paragraph, TextRun } from 'docx';
 import JSZip from 'jszip';
 import { beforeAll, expect, test, vi } from 'vitest';
@@ -141,4 +141,34 @@ test('remarks that the agent has brought back by order are missed again when it 
   expect(await run('cat next > list.docx')).toEqual(told);
   expect(await run('cat kept > list.docx')).toBeUndefined();
   expect(await run('cat next > list.docx')).toEqual(told);
+});
+
+test('within one answer an agent may try what it likes: only the person’s words are missed, until they are back', async () => {
+  const chat = openChat('auto');
+  writeFileSync(chat.at('make.sh'), 'cat next > menu.md\n');
+  /** What the agent hears of each line, and whether something stands below the answer. */
+  const answer = async (...lines: string[]) => {
+    const turn = chat.startTurn('Make the menu.', { commandTools: true });
+    const heard: unknown[] = [];
+    for (const [at, line] of lines.entries()) {
+      writeFileSync(chat.at('next'), `${PAGE}\nDay ${at}\n`);
+      const given = { executable: 'sh', argv: ['-c', line], cwd: chat.root };
+      if (existsSync(chat.at('menu.md')))
+        turn.readMap.noteReadOutput(chat.at('menu.md'), readFileSync(chat.at('menu.md'), 'utf8'));
+      const { lostWork, lostLooks } = recordOf((await turn.call('command', given)).value);
+      heard.push(lostWork ?? lostLooks);
+    }
+    const send = vi.fn(() => true);
+    turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
+    return [heard, JSON.stringify(send.mock.calls).includes('menu.md –')];
+  };
+  const PAGE = 'Monday: soup\nTuesday: pie';
+  const [make, addFruit] = ['sh make.sh', 'echo "Wednesday: fruit" >> menu.md'];
+  expect(await answer(make, addFruit, make)).toEqual([[undefined, undefined, undefined], false]);
+  writeFileSync(chat.at('menu.md'), `${PAGE}\nDay 2\nCall Nora\n`);
+  const gone = ['menu.md: (Words:) Call Nora'];
+  expect(await answer(addFruit, make, make)).toEqual([[undefined, gone, undefined], true]);
+  writeFileSync(chat.at('menu.md'), `${PAGE}\nDay 2\nCall Nora\n`);
+  expect(await answer(make, 'echo "Call Nora" >> menu.md')).toEqual([[gone, undefined], false]);
+  expect(await answer(make)).toEqual([[gone], true]);
 });
