@@ -127,6 +127,21 @@ test('what one run has kept beside a new date is missed when the next one drops 
   expect(handWork([kept, kept, next], first.kept).lost).toEqual(['(Words:) Ada · paid']);
 });
 
+test.each<[string, (weight: string, sum: string) => string]>([
+  ['a paragraph', (weight, sum) => `In May ${weight} t came. ${weight} loads were bad. We owe them £${sum}.`],
+  ['a sum in the text and in a table', (_, sum) => sum],
+  ['a figure of a row that has another new one', (weight) => weight],
+])('where all figures are new, a mark on %s is missed only if it has gone', (_, markedIn) => {
+  const report = (isMarked: boolean, ...[weight, sum]: [string, string]) => ({
+    text: `In May ${weight} t came. ${weight} loads were bad. We owe them £${sum}.\nPears\t${weight}\t9${sum}\nTotal\t${sum}`,
+    looks: { 'Colour:yellow': isMarked ? markedIn(weight, sum) : 'Report' },
+  });
+  const states = [report(false, '5.1', '849.68'), report(true, '5.1', '849.68')] as const;
+  const shown = markedIn('5.1', '849.68').replaceAll('. ', '. · ').replace(/\.$/, '');
+  expect(handWork([...states, report(false, '6.2', '952.74')]).lost).toEqual([`(Colour:) ${shown}`]);
+  expect(handWork([...states, report(true, '6.2', '952.74')]).lost).toEqual([]);
+});
+
 async function lostOf(kind: string, ...states: Uint8Array[]) {
   const folder = tempFolder();
   const paths = [...states.keys()].map((at) => join(folder, `${at}.${kind}`));

@@ -1,6 +1,6 @@
 // What somebody has done by hand in a file since a program wrote it, and what of that the program's next run undoes. Of three
 // states, what the program left, what stands there and what is to come, this needs no more than the words and how they look.
-import { without } from './changed-words.ts';
+import { joined, without } from './changed-words.ts';
 import { inShort, lostThings, takesOver } from './document-change.ts';
 import type { DocumentRead } from './document-looks.ts';
 
@@ -14,6 +14,8 @@ export interface HandEdit {
   readonly look?: string;
   readonly was?: string;
   readonly now?: string;
+  /** The sentences or rows of which only a part looks so. */
+  readonly around?: string | undefined;
   /** How often it stands there since, or how wide it is. */
   readonly count: number;
 }
@@ -35,6 +37,8 @@ interface Piece {
   readonly parts: readonly string[];
   /** Another program may lay the same words out anew. */
   readonly key: string;
+  /** The same without its figures: by this a line is known that a program writes anew. */
+  readonly names: string;
 }
 
 interface State extends DocumentRead {
@@ -48,6 +52,7 @@ const EDITS_MAX = 500;
 const SHORT_WORDS = 3;
 /** More pairs take too long: then each piece counts as new. */
 const PAIRS_MAX = 1_000_000;
+const AROUND_MAX = 5;
 const BESIDE_WORDS = /^\((?:Picture|Chart|Comment|Text box|Shape|Row \d+)\b/;
 /** In a letter it stands where it was put. */
 const COMMENT = /\s*\(Comment\b[^:()]*: [^()]*\)/g;
@@ -58,7 +63,8 @@ const pieceOf = (text: string): Piece => {
   const words = wordsIn(text);
   const cells = text.split('\t').map((cell) => wordsIn(cell).join(' '));
   const parts = cells.length > 1 ? cells.filter(Boolean) : words;
-  return { text: text.trim(), words, parts, key: words.join(' ') };
+  const names = words.filter((word) => !/\d/.test(word)).join(' ');
+  return { text: text.trim(), words, parts, key: words.join(' '), names };
 };
 
 /** A row of a table on each line, or a sentence: whoever adds to a paragraph leaves the rest of it. */
@@ -131,15 +137,26 @@ function wordEdits(base: State, mine: State): HandEdit[] {
 const isOther = (missing: readonly string[], words: readonly string[]): boolean =>
   missing.length > 0 && missing.length * 2 >= words.length;
 
-/** The same words, or those of the sentence that has another figure now. */
-function wordsThere(state: State, piece: Piece): readonly string[] | undefined {
-  if (hasWords(state, piece)) return piece.words;
-  return state.pieces.length * EDITS_MAX > PAIRS_MAX ? undefined : nearest(state.pieces, piece)?.words;
+/** These words, or the lines that have other figures in their place now. */
+function linesNow(state: State, piece: Piece): readonly Piece[] {
+  if (hasWords(state, piece)) return [piece];
+  const same = state.pieces.filter(({ names }) => names && names === piece.names);
+  if (same.length > 0 || state.pieces.length * EDITS_MAX > PAIRS_MAX) return same;
+  const near = nearest(state.pieces, piece);
+  return near ? [near] : [];
+}
+
+/** The sentences and rows of which these words are only a part. A sum may stand in the text and in a table. */
+function linesAround(state: State, { key }: Piece): string | undefined {
+  if (state.count(key) > 0 || state.pieces.length * EDITS_MAX > PAIRS_MAX) return undefined;
+  const lines = state.pieces.filter((piece) => ` ${piece.key} `.includes(` ${key} `));
+  return joined(lines.slice(0, AROUND_MAX).map(({ text }) => text));
 }
 
 interface Found {
   readonly look: string;
   readonly text: string;
+  readonly around?: string | undefined;
 }
 
 /** What documents have beside their words. */
@@ -165,12 +182,26 @@ const marks: Beside = {
       // One that is gone is told by its own words.
       return kindOf(look) === 'Comment'
         ? []
-        : pieces.flatMap((text) => (isNew(pieceOf(text)) ? { look, text } : []));
+        : piecesOf(lines)
+            .filter(isNew)
+            .slice(0, EDITS_MAX)
+            .map((piece) => ({ look, text: piece.text, around: linesAround(one, piece) }));
     }),
-  countIn(state, { look, text }) {
-    const words = wordsThere(state, pieceOf(text));
-    if (!words) return undefined;
-    return isOther(without(words, pieceOf(state.looks[look] ?? '').words), words) ? 0 : 1;
+  countIn(state, { look, text, around }) {
+    const piece = pieceOf(text);
+    const isPart = around && !hasWords(state, piece);
+    const inPlace = (isPart ? piecesOf(around) : [piece])
+      .flatMap((line) => {
+        const rest = without(line.words, piece.words);
+        return linesNow(state, line).map(({ words }) => without(words, rest));
+      })
+      .filter(({ length }) => length > 0);
+    if (inPlace.length === 0) return undefined;
+    const marked = pieceOf(state.looks[look] ?? '').words;
+    // Beside a marked figure the line may have other new ones.
+    const isMarked = (words: readonly string[]) =>
+      isPart ? without(words, marked).length < words.length : !isOther(without(words, marked), words);
+    return inPlace.some(isMarked) ? 1 : 0;
   },
 };
 
@@ -207,24 +238,25 @@ const BESIDE = { marks, things, settings };
 const besideEdits = (base: State, mine: State): HandEdit[] =>
   (['marks', 'things', 'settings'] as const).flatMap((of) => {
     const { beyond: only, countIn } = BESIDE[of];
+    const seen = ({ look, around }: Found) => ({ look, ...(around && { around }) });
     const countOf = (found: Found) => countIn(mine, found) ?? 0;
     return [
-      ...only(mine, base).map((found) => ({ of, look: found.look, now: found.text, count: countOf(found) })),
+      ...only(mine, base).map((found) => ({ of, ...seen(found), now: found.text, count: countOf(found) })),
       // Nobody misses that a column is narrow.
       ...(of === 'settings' ? [] : only(base, mine)).map((found) => ({
-        ...{ of, look: found.look, was: found.text, count: countOf(found) },
+        ...{ of, ...seen(found), was: found.text, count: countOf(found) },
       })),
     ];
   });
 
 /** Whether the state still has what somebody has done. `come`: the pieces that are new in it. */
 function holds(state: State, come: readonly Piece[], edit: HandEdit): boolean {
-  const { of, look = '', was = '', now, count } = edit;
+  const { of, look = '', was = '', now, around, count } = edit;
   const [old, piece] = [pieceOf(was), pieceOf(now ?? '')];
   if (of === 'whole') return true;
   if (of === 'words' && now === undefined) return state.count(old.key) <= count && !nearest(come, old);
   if (of === 'words') return says(state, piece) || hasTyped(state, old, piece);
-  const found = BESIDE[of].countIn(state, { look, text: now ?? was });
+  const found = BESIDE[of].countIn(state, { look, text: now ?? was, around });
   if (found === undefined) return true;
   return now === undefined ? found <= count : found >= count * ROUNDED;
 }
