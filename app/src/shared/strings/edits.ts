@@ -142,6 +142,7 @@ export const editsStrings: Strings = {
   },
   'main.perm.isYours': { ru: 'ваш', en: 'yours', hy: 'ձերը' },
   'main.perm.isNew': { ru: 'новый', en: 'new', hy: 'նոր' },
+  'main.perm.isBack': { ru: 'вы его убирали', en: 'you had taken it away', hy: 'դուք այն հեռացրել էիք' },
   'main.perm.isDeleted': { ru: 'удаляется', en: 'is deleted', hy: 'ջնջվում է' },
   'main.perm.goes': {
     ru: 'Файл удаляется. Копия останется в папке {folder}',

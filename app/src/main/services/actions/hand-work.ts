@@ -95,6 +95,9 @@ function likelyIn({ path, content, made }: CopyChange, mine: string) {
   return orElse(() => likelyWork(readAt(path, mine), readOf(path, content ?? '')), undefined);
 }
 
+const WHOLE_FILE = '(Whole file)';
+export const isBack = ({ work }: CopyChange): boolean => work?.words?.back.includes(WHOLE_FILE) === true;
+
 /** By somebody else than an agent. Who empties the whole folder only makes room for the next run. */
 function isTakenAway(path: string): boolean {
   if (leftAs(path, GONE) !== 'CHANGED') return false;
@@ -128,7 +131,7 @@ async function workIn(run: Run, change: CopyChange, first?: FirstState): Promise
   const { turn, line } = run;
   const { path, operation, beforeRevision, mayLoseWords } = change;
   if (operation === 'create_file') {
-    const words = { lost: [], back: ['(Whole file)'] };
+    const words = { lost: [], back: [WHOLE_FILE] };
     return { ...NOTHING, ...(isTakenAway(path) && { words }), bases: basesFor(false) };
   }
   const isOrder = isByOrder(change, line);

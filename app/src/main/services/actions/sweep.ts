@@ -8,6 +8,7 @@ import type { ContextFacts } from '../evidence/project/proposal-context-facts.ts
 import { isData, isWritablePath } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { FileTurn } from './file-turn.ts';
+import { isBack } from './hand-work.ts';
 import type { CopyChange } from './manifest.ts';
 import { deletesByOwnProgram, isWorkedIn, replacesPicture } from './own-output.ts';
 
@@ -84,7 +85,8 @@ export function oneCardTurn(
   const isFile = ({ content }: CopyChange) => content !== null;
   const written = covered.filter(isFile);
   const isGone = ({ made }: CopyChange) => made?.isGone === true;
-  const rankOf = (change: CopyChange) => (isWorkedIn(change) ? 0 : 2) + (isGone(change) ? 0 : 1);
+  const rankOf = (change: CopyChange) =>
+    (isWorkedIn(change) || isBack(change) ? 0 : 2) + (isGone(change) ? 0 : 1);
   // The documents in which the person has worked stand first, and of them and of the others what goes.
   const files = written.toSorted((one, other) => rankOf(one) - rankOf(other));
   const areTheirs = files.every(isWorkedIn);
@@ -97,6 +99,7 @@ export function oneCardTurn(
       isWorkedIn(change) && !areTheirs && t('main.perm.isYours'),
       isGone(change) && t('main.perm.isDeleted'),
       isNew(change) && !areNew && t('main.perm.isNew'),
+      isBack(change) && t('main.perm.isBack'),
     ].filter(Boolean);
     return marks.length > 0 ? `${path} (${marks.join(', ')})` : path;
   });

@@ -1432,8 +1432,8 @@ test('of many letters that are written anew, those in which the person has worke
   expect([...access.replaced]).toEqual(['3.pdf', '4.pdf'].map((name) => `${at(name)} (${yours})`));
 });
 
-test('the card for many files says that they are new, or which of them are', async () => {
-  const { run, person, root } = openCommands('ask');
+test('the card for many files says that they are new, or which of them are, and which the person had deleted', async () => {
+  const { run, person, root, at } = openCommands('ask');
   const make = (names: string) =>
     run('sh', '-c', `for n in ${names}; do printf '%%PDF %%%%EOF' > $n.pdf; done`);
   await make('1 2 3 4');
@@ -1442,6 +1442,10 @@ test('the card for many files says that they are new, or which of them are', asy
   expect(cards.map(({ creates }) => creates)).toEqual(['file', undefined]);
   expect(cards[1]?.detail.split('\n')).toContain(`${join(root, '5.pdf')} (${t('main.perm.isNew')})`);
   expect(cards[1]?.detail.split('\n')).toContain(join(root, '4.pdf'));
+  rmSync(at('3.pdf'));
+  await run('sh', '-c', "for n in 1 2 3 4; do printf '%%PDF later %%%%EOF' > $n.pdf; done");
+  const isBack = `${t('main.perm.isNew')}, ${t('main.perm.isBack')}`;
+  expect(person.cards.at(-1)?.detail.split('\n')[0]).toBe(`${at('3.pdf')} (${isBack})`);
 });
 
 test.each([
