@@ -50,6 +50,7 @@ export {
   isTypedDocument,
   isTypedKind,
   MADE_MAX_BYTES,
+  mayRunMacro,
 } from './made-file.ts';
 export { assertProjectThere, makeFolders } from './make-folders.ts';
 export { newForms } from './new-forms.ts';

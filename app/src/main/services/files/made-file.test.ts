@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { isBuiltKind } from './made-file.ts';
+import { isBuiltKind, mayRunMacro } from './made-file.ts';
+import { odfWith } from './testing/documents.ts';
 
 test.each([
   ['assets/logo-BSCNiteP.png', true],
@@ -13,4 +14,15 @@ test.each([
   ['bill-8a3f01c2.pdf', false],
 ])('%s is part of a build: %s', (name, isBuilt) => {
   expect(isBuiltKind(name)).toBe(isBuilt);
+});
+
+const CALL = '<script:event-listener xlink:href="vnd.sun.star.script:Tools.Start"/>';
+test.each([
+  ['letter.odt', { 'content.xml': 'The macro is in Basic/Standard' }, false],
+  ['letter.odt', { 'content.xml': '', 'Basic/script-lc.xml': '' }, true],
+  ['list.ods', { 'content.xml': CALL }, true],
+  // Word and Excel keep macros in files of other names.
+  ['letter.docx', { 'content.xml': CALL }, false],
+])('%s with the parts %j may run a macro: %s', async (name, parts, mayRun) => {
+  expect(mayRunMacro(name, await odfWith(parts))).toBe(mayRun);
 });

@@ -2,7 +2,9 @@
 // such bytes, so a command may bring only the kinds that are looked at and never run, and their bytes have to be what the
 // name says. A document that its script never closed lacks its end.
 import { basename, extname } from 'node:path';
+import { orElse } from '../../core/attempt.ts';
 import { isImageBytes } from '../../core/img.ts';
+import { type ZipEntry, zipEntries } from '../../core/zip-entries.ts';
 import { JUDGED_MAX_BYTES } from './text-file.ts';
 
 /** Of one command, or of the old ones in whose place they come. Each is held in memory while it is looked at. */
@@ -15,6 +17,10 @@ const DOCUMENTS: Readonly<Record<string, readonly [head: string, end: string]>> 
   '.docx': ZIP,
   '.xlsx': ZIP,
   '.pptx': ZIP,
+  // LibreOffice's own.
+  '.odt': ZIP,
+  '.ods': ZIP,
+  '.odp': ZIP,
   // What lies in it is looked at, too.
   '.zip': ZIP,
 };
@@ -38,7 +44,7 @@ const KINDS = new Set([...Object.keys({ ...DOCUMENTS, ...HEADS }), '.png', '.jpg
 export const isMadeKind = (path: string): boolean => KINDS.has(extname(path).toLowerCase());
 
 /** Letters, bills and tables for people. */
-export const isOfficeKind = (path: string): boolean => /\.(?:docx|pdf|pptx|xlsx)$/i.test(path);
+export const isOfficeKind = (path: string): boolean => /\.(?:docx|pdf|pptx|xlsx|od[tsp])$/i.test(path);
 
 /** People also work in those of LibreOffice. */
 export const isTypedDocument = (path: string): boolean => isOfficeKind(path) || /\.od[tsp]$/i.test(path);
@@ -90,4 +96,18 @@ export function isMadeFile(path: string, bytes: Buffer): boolean {
   const [head, end] = DOCUMENTS[ext] ?? [];
   if (!head || !end) return isImageBytes(bytes, ext);
   return bytes.toString('latin1', 0, head.length) === head && bytes.subarray(-END_BYTES).includes(end);
+}
+
+/** What a macro lies in, and what can call one that the program brings along. */
+const MACRO_PART = /^(?:Basic|Scripts)\//;
+const CALLING_PART = /(?:^|\/)(?:content|styles)\.xml$/;
+const MACRO_CALL = 'vnd.sun.star.script:';
+
+/** LibreOffice keeps macros in files of the usual names, other than Word. What can't be read may hold one, too. */
+export function mayRunMacro(path: string, bytes: Buffer): boolean {
+  if (!/\.od[tsp]$/i.test(path)) return false;
+  const runs = ({ name, read }: ZipEntry) =>
+    MACRO_PART.test(name) ||
+    (CALLING_PART.test(name) && read(MADE_MAX_BYTES)?.includes(MACRO_CALL) !== false);
+  return orElse(() => [...zipEntries(bytes)].some(runs), true);
 }

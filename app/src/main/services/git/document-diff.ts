@@ -9,7 +9,7 @@ import { runGit } from './run-git.ts';
 const signed = (sign: string, lines: string): string => inPersonsWords(lines).replace(/^(?=.)/gm, sign);
 
 const BINARY = /^Binary files (.*) differ$/gm;
-const DOCUMENTS = /^"?a\/.*\.(?:docx|xlsx|pdf)"?$/i;
+const DOCUMENTS = /^"?a\/.*\.(?:docx|xlsx|pptx|pdf|od[tsp])"?$/i;
 
 /** In place of git's word on the files that have no text. `words`: what `documentDiff` has found in the one that is shown. */
 export const withDocuments = (diff: string, words?: string): string =>

@@ -12,6 +12,7 @@ import {
   isStudioPage,
   isTooLong,
   MADE_MAX_BYTES,
+  mayRunMacro,
   textMaxBytes,
 } from '../../files/index.ts';
 import { hasKeyWithin, holdsKey } from './known-bytes.ts';
@@ -64,9 +65,9 @@ export async function contentIn(path: string, size: number, alive: () => void): 
   }
   if (size > MADE_MAX_BYTES) return { why: TOO_LARGE };
   const bytes = readPlainFile(path);
-  return isMadeFile(path, bytes)
-    ? asMade(path, bytes)
-    : { why: `no whole ${extname(path).slice(1).toUpperCase()} file: does the script close it?` };
+  if (!isMadeFile(path, bytes))
+    return { why: `no whole ${extname(path).slice(1).toUpperCase()} file: does the script close it?` };
+  return mayRunMacro(path, bytes) ? { why: 'holds a macro' } : asMade(path, bytes);
 }
 
 /** It comes by its bytes, in whatever encoding. */

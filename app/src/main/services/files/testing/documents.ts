@@ -63,9 +63,13 @@ export const docxTable = (...rows: Paragraph[][]): Table =>
     ),
   });
 
-/** A workbook of these parts of its file, below `xl`. */
-export function xlsxWith(parts: Readonly<Record<string, string>>): Promise<Buffer> {
+/** A document of LibreOffice, of these parts of its file. */
+export function odfWith(parts: Readonly<Record<string, string>>): Promise<Buffer> {
   const zip = new JSZip();
-  for (const [name, xml] of Object.entries(parts)) zip.file(`xl/${name}`, xml);
+  for (const [name, xml] of Object.entries(parts)) zip.file(name, xml);
   return zip.generateAsync({ type: 'nodebuffer' });
 }
+
+/** A workbook of these parts of its file, below `xl`. */
+export const xlsxWith = (parts: Readonly<Record<string, string>>): Promise<Buffer> =>
+  odfWith(Object.fromEntries(Object.entries(parts).map(([name, xml]) => [`xl/${name}`, xml])));

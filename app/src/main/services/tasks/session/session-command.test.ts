@@ -25,7 +25,7 @@ import { backupDir, replacedDir } from '../../edits/provider-edits.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { configureDocReaders } from '../../files/index.ts';
 import { documentReaders } from '../../files/testing/document-readers.ts';
-import { docxWith, pdfWith } from '../../files/testing/documents.ts';
+import { docxWith, odfWith, pdfWith } from '../../files/testing/documents.ts';
 import { fillDisk } from '../../files/testing/full-disk.ts';
 import { openChat, PAGE, statusLine } from '../testing/turn.ts';
 
@@ -933,4 +933,18 @@ test('the card for a document says first that it is open in another program, whe
   writeFileSync(at('.~lock.letter.docx#'), '');
   expect(await run('cp new.docx letter.docx')).toMatchObject({ ok: true });
   expect(person.cards.at(-1)?.change).toMatch(t('main.perm.openElsewhere'));
+});
+
+test('an agent changes a letter of LibreOffice, and the card shows its words', async () => {
+  configureDocReaders(documentReaders);
+  const { run, at, person } = openCommands('edits');
+  person.reactions.push(YES, YES);
+  const letter = (text: string) =>
+    odfWith({
+      'content.xml': `<office:body><text:p>Dear Ann</text:p><text:p>${text}</text:p></office:body>`,
+    });
+  writeFileSync(at('letter.odt'), await letter('40 euros'));
+  writeFileSync(at('new.odt'), await letter('50 euros'));
+  expect(await run('cp new.odt letter.odt')).toMatchObject({ ok: true });
+  expect(person.cards.at(-1)?.change).toMatch(/\n− +40 euros\n\+ +50 euros\n/);
 });
