@@ -114,6 +114,23 @@ test('where nobody knows how a program had left the list, only what has nothing 
   ]);
 });
 
+const MONTH = 'member,jan,feb,sum,note\n0103,12,7.5,19.5,\n0104,3,40,43,\n0105,8,1,9,\n';
+const NEXT_MONTH = 'member,feb,mar,sum,note\n0103,7.5,6,13.5,\n0104,40,2,42,\n0105,1,33,34,\n';
+
+test.each<[string, string, string, string[]]>([
+  ['forgets their note', MONTH.replace('43,', '43,moved'), NEXT_MONTH, ['(Words:) 0104 · moved']],
+  ['keeps their note', MONTH.replace('43,', '43,moved'), NEXT_MONTH.replace('42,', '42,moved'), []],
+  [
+    'has the row again that they took out',
+    MONTH.replace(/0104.*\n/, ''),
+    NEXT_MONTH,
+    ['Back: (Words:) 0104 · 3 · 40 · 43'],
+  ],
+  ['lacks it, too', MONTH.replace(/0104.*\n/, ''), NEXT_MONTH.replace(/0104.*\n/, ''), []],
+])('of a list in which all figures are new, the next one %s', (_, mine, next, told) => {
+  expect(workIn('list.csv', MONTH, mine, next)).toEqual(told);
+});
+
 test('what one run has kept beside a new date is missed when the next one drops it', () => {
   const readOf = (text: string) => ({ text: text.replaceAll(',', '\t'), looks: {} });
   const [base, mine, kept, next] = [

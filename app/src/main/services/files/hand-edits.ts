@@ -33,8 +33,9 @@ export interface HandWork {
 interface Piece {
   readonly text: string;
   readonly words: readonly string[];
-  /** Of a row its cells, else the words. */
+  /** Of a row the cells that tell which one it is, else the words. */
   readonly parts: readonly string[];
+  readonly isRow: boolean;
   /** Another program may lay the same words out anew. */
   readonly key: string;
   /** The same without its figures: by this a line is known that a program writes anew. */
@@ -52,6 +53,7 @@ const EDITS_MAX = 500;
 const SHORT_WORDS = 3;
 /** More pairs take too long: then each piece counts as new. */
 const PAIRS_MAX = 1_000_000;
+const DAY = /^\d+ \d+ \d+$/;
 const AROUND_MAX = 5;
 const BESIDE_WORDS = /^\((?:Picture|Chart|Comment|Text box|Shape|Row \d+)\b/;
 /** In a letter it stands where it was put. */
@@ -61,10 +63,13 @@ const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];
 
 const pieceOf = (text: string): Piece => {
   const words = wordsIn(text);
-  const cells = text.split('\t').map((cell) => wordsIn(cell).join(' '));
-  const parts = cells.length > 1 ? cells.filter(Boolean) : words;
+  const cells = text.split('\t');
+  const isRow = cells.length > 1;
+  // All figures of a list may be new each month.
+  const telling = cells.filter((cell, at) => at === 0 || /\p{L}|^0\d/u.test(cell));
+  const parts = isRow ? telling.flatMap((cell) => wordsIn(cell).join(' ') || []) : words;
   const names = words.filter((word) => !/\d/.test(word)).join(' ');
-  return { text: text.trim(), words, parts, key: words.join(' '), names };
+  return { text: text.trim(), words, parts, isRow, key: words.join(' '), names };
 };
 
 /** A row of a table on each line, or a sentence: whoever adds to a paragraph leaves the rest of it. */
@@ -100,15 +105,20 @@ const beyond = (state: State, other: State): Piece[] => without(state.pieces, ot
  * The piece that shares most words with this one, or cells, and at least half, or has all of it. A short one is another if it
  * begins otherwise.
  */
-function nearest(pieces: readonly Piece[], { parts }: Piece): Piece | undefined {
+function nearest(pieces: readonly Piece[], { parts, isRow }: Piece): Piece | undefined {
   let best: Piece | undefined;
   let most = 0;
+  // On one day, or in one town, several rows may begin so.
+  const isOneOfSome =
+    isRow && (DAY.test(parts[0] ?? '') || pieces.filter((each) => each.parts[0] === parts[0]).length > 1);
   for (const piece of pieces) {
     const shorter = Math.min(parts.length, piece.parts.length);
     const longer = Math.max(parts.length, piece.parts.length);
     if (longer <= SHORT_WORDS && parts[0] !== piece.parts[0]) continue;
     const shared = parts.length - without(parts, piece.parts).length;
-    const isLike = shared * 2 >= longer || (shared === shorter && shorter > SHORT_WORDS);
+    const isLike =
+      shared * 2 >= longer + Number(isOneOfSome && shorter > 1) ||
+      (shared === shorter && shorter > SHORT_WORDS);
     if (isLike && shared / longer > most) [best, most] = [piece, shared / longer];
   }
   return best;
