@@ -54,7 +54,9 @@ const SHORT_WORDS = 3;
 /** More pairs take too long: then each piece counts as new. */
 const PAIRS_MAX = 1_000_000;
 const DAY = /^\d+ \d+ \d+$/;
-const AROUND_MAX = 5;
+/** The first marks tell enough, and so do the first lines in which the words stand. */
+const MARKS_MAX = 50;
+const LINES_MAX = 5;
 const BESIDE_WORDS = /^\((?:Picture|Chart|Comment|Text box|Shape|Row \d+)\b/;
 /** In a letter it stands where it was put. */
 const COMMENT = /\s*\(Comment\b[^:()]*: [^()]*\)/g;
@@ -158,9 +160,9 @@ function linesNow(state: State, piece: Piece): readonly Piece[] {
 
 /** The sentences and rows of which these words are only a part. A sum may stand in the text and in a table. */
 function linesAround(state: State, { key }: Piece): string | undefined {
-  if (state.count(key) > 0 || state.pieces.length * EDITS_MAX > PAIRS_MAX) return undefined;
+  if (state.count(key) > 0) return undefined;
   const lines = state.pieces.filter((piece) => ` ${piece.key} `.includes(` ${key} `));
-  return joined(lines.slice(0, AROUND_MAX).map(({ text }) => text));
+  return joined(lines.slice(0, LINES_MAX).map(({ text }) => text));
 }
 
 interface Found {
@@ -195,7 +197,10 @@ const marks: Beside = {
         : piecesOf(lines)
             .filter(isNew)
             .slice(0, EDITS_MAX)
-            .map((piece) => ({ look, text: piece.text, around: linesAround(one, piece) }));
+            .map((piece, at) => ({
+              ...{ look, text: piece.text },
+              ...(at < MARKS_MAX && { around: linesAround(one, piece) }),
+            }));
     }),
   countIn(state, { look, text, around }) {
     const piece = pieceOf(text);
