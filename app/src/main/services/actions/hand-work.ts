@@ -40,10 +40,12 @@ const LARGE_RUN = 40;
 const inTurn = fewAtOnce(4);
 
 const NOTHING = { isThere: false, isUndone: false } as const;
+/** Some of the file may be theirs, and nobody knows what. */
+const UNSURE: HandWork['kept'] = [{ of: 'whole', count: 1 }];
 /** Nobody knows what of the work is in the new state. What a program writes is its own, but an agent may have kept all of it. */
 const allOf = (isOrder: boolean): WorkChange => ({
   ...{ isThere: true, isUndone: true },
-  bases: basesFor(isOrder, isOrder ? [{ of: 'whole', count: 1 }] : []),
+  bases: basesFor(isOrder, isOrder ? UNSURE : []),
 });
 
 const readOf = (path: string, text: string) => ({ text: typedText(path, text), looks: {} });
@@ -115,16 +117,27 @@ async function workWithoutBase(
   { mine, isOrder, isLater }: { mine: string; isOrder: boolean; isLater: boolean },
 ): Promise<WorkChange | undefined> {
   const { path, made } = change;
-  const bases = basesFor(isOrder);
+  if (was === 'OUTPUT') return { ...NOTHING, bases: basesFor(isOrder) };
+  const bases = basesFor(isOrder, UNSURE);
   // An agent's own line may well open their letter and save it with what stood there about its writer.
-  const isOutput = was === 'OUTPUT' || (!isOrder && made && !made.isGone && hasSameWriter(mine, made.at));
-  if (isOutput) return { ...NOTHING, bases };
+  if (!isOrder && made && !made.isGone && hasSameWriter(mine, made.at)) return { ...NOTHING, bases };
   if (!made && !was && !/\.eml$/i.test(path)) return undefined;
   const work = isLarge ? undefined : await likelyIn(change, mine);
   if (!work) return allOf(isOrder);
   // What an order changes in their own letter is told by the letter's name, and what it adds not at all.
   if (isOrder && !isLater) return { isThere: true, isUndone: work.kept.length + work.lost.length > 0, bases };
-  return { isThere: true, isUndone: work.lost.length > 0, words: work, isGuess: true, bases };
+  const isUndone = work.lost.length > 0;
+  const told = { isThere: true, isUndone, words: work, isGuess: true } as const;
+  return { ...told, bases: isUndone ? basesFor(isOrder) : bases };
+}
+
+/** Once a script writes all of a file anew, what an earlier one had only kept may have been the person's. */
+async function keptBefore({ isLarge }: Run, change: CopyChange, left: string): Promise<WorkChange> {
+  const { made } = change;
+  const isAnew = !isLarge && made && !made.isGone && !hasSameWriter(left, made.at);
+  const work = isAnew ? await likelyIn(change, left) : undefined;
+  if (!work?.lost.length) return { ...NOTHING, bases: basesFor(false, UNSURE) };
+  return { isThere: true, isUndone: true, words: work, isGuess: true, bases: basesFor(false) };
 }
 
 async function workIn(run: Run, change: CopyChange, first?: FirstState): Promise<WorkChange | undefined> {
@@ -147,6 +160,8 @@ async function workIn(run: Run, change: CopyChange, first?: FirstState): Promise
   // "Discard changes" has brought back what an agent had left before.
   const isOlder = first.was === 'OUTPUT' && ![agent?.state, program?.state].includes(first.state);
   if (isOlder || (isUntouched && base.edits.length === 0)) return { ...NOTHING, bases: basesFor(isOrder) };
+  if (isUntouched && !isOrder && base.edits.every(({ of }) => of === 'whole'))
+    return keptBefore(run, change, left);
   const work = await compare(change, { base, mine }, left);
   const count = (work?.kept.length ?? 0) + (work?.lost.length ?? 0) + (work?.back.length ?? 0);
   // A tick or a signature in a PDF is no text.

@@ -124,6 +124,32 @@ test('what only the person’s own script had written the month before nobody ha
   });
 });
 
+test('a sentence in a letter of the person is missed, too, once a script that had kept it writes all of it anew', async () => {
+  const chat = openChat('auto');
+  writeFileSync(chat.at('make.sh'), 'cat next > letter.docx\n');
+  const savedIn = async (program: string, ...lines: string[]) => {
+    const zip = await JSZip.loadAsync(await letter(lines));
+    zip.file('docProps/app.xml', `<Properties><Application>${program}</Application></Properties>`);
+    return zip.generateAsync({ type: 'uint8array' });
+  };
+  const run = async (next: Uint8Array) => {
+    writeFileSync(chat.at('next'), next);
+    const turn = chat.startTurn('Run the script.', { commandTools: true });
+    const answer = await turn.call('command', { executable: 'sh', argv: ['make.sh'], cwd: chat.root });
+    return recordOf(answer.value).likelyWork;
+  };
+  writeFileSync(
+    chat.at('letter.docx'),
+    await savedIn('Word', 'Dear Ada', 'See you on 5 May.', 'Bring a coat.'),
+  );
+  // It opens the letter and puts the new day into it.
+  expect(await run(await savedIn('Word', 'Dear Ada', 'See you on 6 May.', 'Bring a coat.'))).toBeUndefined();
+  expect(await run(await savedIn('Word', 'Dear Ada', 'See you on 7 May.', 'Bring a coat.'))).toBeUndefined();
+  const anew = await savedIn('Python', 'Dear Ada', 'See you on 8 May.');
+  expect(await run(anew)).toEqual(['letter.docx: (Words:) Bring a coat']);
+  expect(await run(await savedIn('Python', 'Dear Bo', 'Stay at home.'))).toBeUndefined();
+});
+
 test('remarks that the agent has brought back by order are missed again when it makes the list anew', async () => {
   const chat = openChat('auto');
   writeFileSync(chat.at('next'), await letter(['Ada 12', 'Bo 15', 'Cy 18']));
