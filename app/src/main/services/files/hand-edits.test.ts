@@ -131,6 +131,16 @@ test.each<[string, string, string, string[]]>([
   expect(workIn('list.csv', MONTH, mine, next)).toEqual(told);
 });
 
+test('a marked row keeps its mark beside new figures, though an old one stands in another row now', () => {
+  const readOf = (text: string, marked = '') => ({
+    text: text.replaceAll(',', '\t'),
+    looks: marked ? { 'Colour:FFFF00': marked.replaceAll(',', '\n') } : {},
+  });
+  const list = 'Ada,12,40\nBen,17,33';
+  const next = readOf('Ada,5,17\nBen,21,90', 'Ben,21,90');
+  expect(handWork([readOf(list), readOf(list, 'Ben,17,33'), next]).lost).toEqual([]);
+});
+
 test('what one run has kept beside a new date is missed when the next one drops it', () => {
   const readOf = (text: string) => ({ text: text.replaceAll(',', '\t'), looks: {} });
   const [base, mine, kept, next] = [

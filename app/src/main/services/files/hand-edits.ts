@@ -204,7 +204,8 @@ const marks: Beside = {
     }),
   countIn(state, { look, text, around }) {
     const piece = pieceOf(text);
-    const isPart = around && !hasWords(state, piece);
+    // The same figure may well stand in another row now.
+    const isPart = around && !(hasWords(state, piece) && /\p{L}/u.test(text));
     const inPlace = (isPart ? piecesOf(around) : [piece])
       .flatMap((line) => {
         const rest = without(line.words, piece.words);
