@@ -27,6 +27,12 @@ test.each([
   ['another price and another day', edited(['8.40', '9.10'], ['2027-01-02', '2027-02-01']), []],
   ['a column less', 'name,price,since\nOtt,8.40,\nMay,12.00,2027-01-02\n"Lee, Jo",12.34,NA\n', []],
   ['a column with a new name', edited([/,0/g, ','], ['phone', 'mobile']), ['08742550 → 8742550']],
+  [
+    'whole prices, by order, beside a new phone',
+    edited(['8.40', '8'], ['12.00', '12'], ['12.34', '12'], ['555', '556']),
+    [],
+  ],
+  ['more rows without a day', `${edited(['555', '556'])}Ott,1,2,\nMay,3,4,NA\n`, []],
   ['numbers without their zeros, by order', edited([/,0/g, ',']), []],
   ['days in another form, by order', edited(['2027-01-02', '02.01.2027']), []],
   ['the same beside a new row', `${edited(['2027-01-02', '02.01.2027'])}Ott,1,2,\n`, []],

@@ -67,6 +67,8 @@ function columnsOf(table: string): Column[] {
   return columns;
 }
 
+const isFraction = (cell: string): boolean => /^-?\d+[.,]\d*[1-9]\d*$/.test(cell);
+
 const arrow = ([old, now]: Form): string => `${old || '""'} → ${now || '""'}`;
 
 /** For each old one that of its name, or one of a new name in its place. Several may have one name, or none. */
@@ -111,12 +113,17 @@ export function newForms(before: Buffer, after: Buffer): string[] {
     if (cells.join('\n') === others.join('\n')) continue;
     const [go, come] = [without(cells, others), without(others, cells)];
     const written = new Map(come.map((cell) => [meaningOf(cell), cell]));
+    const stay = new Set(others);
     const same = go.flatMap((cell): Form[] => {
       const form = written.get(meaningOf(cell));
-      return form === undefined || shapeOf(form) === shapeOf(cell) ? [] : [[cell, form]];
+      // "NA" and empty cells may both stand there, and another month has more of these.
+      const isOther = form !== undefined && !stay.has(cell) && shapeOf(form) !== shapeOf(cell);
+      return isOther ? [[cell, form]] : [];
     });
     changed += same.length === go.length && go.length === come.length ? 1 : 2;
-    if (same.length * 2 >= Math.min(go.length, come.length))
+    // Only an order makes whole numbers of 24.26 and 22.00.
+    const isRounded = cells.some(isFraction) && !others.some(isFraction);
+    if (!isRounded && same.length * 2 >= Math.min(go.length, come.length))
       forms.push(...same.filter(isUnasked).slice(0, 1));
   }
   return changed === 1 ? [] : forms.filter(isUnasked).map(arrow);
