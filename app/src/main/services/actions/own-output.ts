@@ -157,7 +157,9 @@ export function noteOwnOutput(
     const revision = made?.hash ?? written.get(movedFrom ?? '') ?? sha256Hex(content);
     written.set(path, revision);
     if (beforeRevision && !found.has(path)) found.set(path, beforeRevision);
-    if (!isWhole && (isMadeKind(path) || isData(path))) own.noteMade(path, beforeRevision, revision);
+    // What a command changes in a known text, the read map notes.
+    const isNoted = isMadeKind(path) || isData(path) || (operation === 'create_file' && !isBuild(change));
+    if (!isWhole && isNoted) own.noteMade(path, beforeRevision, revision);
     const leaving = { movedFrom, isMade: made !== undefined && !isBuild(change), bases: work?.bases };
     noteOwnWrite(ownFiles, { path, before: beforeRevision, after: revision, ...leaving });
     dropOldest(left.set(path, { revision, maker: isOwn ? instanceId : null }), FILES);

@@ -33,7 +33,7 @@ export type OwnChanges = ReturnType<typeof createOwnChanges>;
 /** `known` answers the revision in which the turn knows a file. Every key is a real path. */
 export function createOwnChanges(known: (real: string) => string | null) {
   const replaced = new Map<string, OwnChange>();
-  /** Pictures, documents and long tables as a command has left them: the turn knows no text of these. */
+  /** Pictures, documents, tables and new files as a command has left them: the turn knows no text of these. */
   const made = new Map<string, Omit<Left, 'branch'>>();
   /** The files of which the turn was told that its change may be gone. */
   const told = new Set<string>();

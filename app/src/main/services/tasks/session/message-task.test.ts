@@ -413,15 +413,18 @@ test('who has moved the whole project has changed no file of an agent', async ()
 
 test('an agent hears that you have corrected its new letter while it still answered', async () => {
   const { startTurn, at, root } = openChat('auto');
-  writeFileSync(at('note.sh'), "printf '%%PDF at seven %%%%EOF' > $1.pdf\n");
+  writeFileSync(at('note.sh'), "printf '%%PDF at seven %%%%EOF' > $1.pdf; echo at seven > $1.md\n");
   const { call, tools } = startTurn('Write a note to the cooks.', { commandTools: true });
   for (const name of ['cooks', 'carriers'])
     expect(await call('command', { executable: 'sh', argv: ['note.sh', name], cwd: root })).toMatchObject({
       ok: true,
     });
   writeFileSync(at('cooks.pdf'), '%PDF at half past six %%EOF');
+  writeFileSync(at('cooks.md'), 'at half past six');
   tools.close();
-  expect(withTakenBack('chat', 'At what time?')).toMatch(/somebody else has changed.* \S+cooks\.pdf\./);
+  expect(withTakenBack('chat', 'At what time?')).toMatch(
+    /somebody else has changed.* \S+cooks\.(?:pdf|md), \S+cooks\.(?:pdf|md)\./,
+  );
 });
 
 test('a letter that an agent has moved by a command is known to it in its new place', async () => {
