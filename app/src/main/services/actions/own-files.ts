@@ -31,10 +31,20 @@ function noteGone(path: string): void {
   if (leftAs(path, GONE) === 'CHANGED') noteLeft(path, GONE, { isMade: true });
 }
 
+/** The person had taken these away, and a program has made them again. */
+const broughtBack = new Set<string>();
+
+/** An agent that deletes what was brought back does it for the person. */
+function noteDeleted(path: string): void {
+  if (!broughtBack.has(path)) noteGone(path);
+}
+
 /** After each write of the agent, by a tool or by a command. */
 export function noteOwnWrite(made: OwnFiles, { path, before, after = FOLDER, ...leaving }: OwnWrite): void {
   const { movedFrom } = leaving;
-  if (after !== FOLDER) noteLeft(path, after, leaving);
+  if (before === null && leftAs(path, GONE) === 'CHANGED') broughtBack.add(path);
+  if (after === GONE && movedFrom === undefined) noteDeleted(path);
+  else if (after !== FOLDER) noteLeft(path, after, leaving);
   if (movedFrom !== undefined) noteGone(movedFrom);
   const left = movedFrom === undefined ? after : made.get(movedFrom);
   const isOwn = movedFrom !== undefined || before === null || made.get(path) === before;
@@ -82,7 +92,7 @@ export async function deleteOwn(
     if (made.get(path) === FOLDER) rmdirSync(path);
     else if (!retire(path, readPlainFile(path), null, isStillOwn)) fail('TASK_FILE_REVISION_CHANGED');
     made.delete(path);
-    noteGone(path);
+    noteDeleted(path);
   }
 
   const operations = {

@@ -82,18 +82,23 @@ test('a letter that the person has deleted is told when the script makes it agai
     chat.at('make.sh'),
     'mkdir -p out; for n in ada bo cy; do echo Dear $n $1 > out/$n.md; done; echo $1 | tee out/all.csv > out/all.txt\n',
   );
-  const run = async (line: string) => {
+  const run = async (line: string, next?: string) => {
     const turn = chat.startTurn('Put in the new day.', { commandTools: true });
-    const [executable = '', ...argv] = line.split(' ');
-    const answer = await turn.call('command', { executable, argv, cwd: chat.root });
-    expect(answer).toMatchObject({ ok: true });
+    const call = (given: string) => {
+      const [executable = '', ...argv] = given.split(' ');
+      return turn.call('command', { executable, argv, cwd: chat.root });
+    };
+    const answer = await call(line);
+    expect([answer, next ? await call(next) : answer]).toMatchObject([{ ok: true }, { ok: true }]);
     const send = vi.fn(() => true);
     turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
     return [recordOf(answer.value).broughtBack, JSON.stringify(send.mock.calls).includes('out/bo.md –')];
   };
   expect(await run('sh make.sh Friday')).toEqual([undefined, false]);
   rmSync(chat.at('out/bo.md'));
-  expect(await run('sh make.sh Sunday')).toEqual([['out/bo.md: (Whole file)'], true]);
+  const told = [['out/bo.md: (Whole file)'], true];
+  expect(await run('sh make.sh Sunday', 'rm out/bo.md')).toEqual(told);
+  expect(await run('sh make.sh Thursday')).toEqual(told);
   rmSync(chat.at('out/all.txt'));
   expect(await run('sh make.sh Saturday')).toEqual([['out/all.txt: (Whole file)'], false]);
   await run('mv out/bo.md out/sent.md');
