@@ -72,8 +72,6 @@ export interface FileAccess {
   readonly replacedWords: Map<string, { words: string; isPersons: boolean; before: MadeFile['before'] }>;
   /** By path, the copy that holds what stood there before the turn. */
   readonly copies: Map<string, string>;
-  /** By path, the copy that holds a document as it was before the answer. */
-  readonly before: Map<string, string>;
   /** By path, how a file stood there before the answer first changed it. */
   readonly first: Map<string, FirstState>;
   /** By path, what has gone since then, what of it the person would miss, and what is back that they had taken out. */
@@ -216,7 +214,6 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     unspent: new Set<string>(),
     replaced: new Set<string>(),
     replacedWords: new Map(),
-    before: new Map(),
     first: new Map(),
     lost: new Map(),
     earlier: new Set<string>(),

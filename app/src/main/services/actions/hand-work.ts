@@ -11,8 +11,8 @@ import {
   type HandWork,
   handWork,
   hasSameWriter,
+  isOfficeKind,
   isSameDocument,
-  isTypedDocument,
   isTypedKind,
   likelyWork,
   typedText,
@@ -172,7 +172,7 @@ async function workIn(run: Run, change: CopyChange, first?: FirstState): Promise
 
 async function withWork(run: Run, change: CopyChange): Promise<CopyChange> {
   const { path, operation, made, movedFrom, content } = change;
-  const isDocument = made !== undefined && isTypedDocument(path);
+  const isDocument = made !== undefined && isOfficeKind(path);
   const isPage = !made && isTypedKind(path) && !isLong(content ?? '');
   if (movedFrom || isBuild(change) || content === null || !(isPage || isDocument)) return change;
   const first = operation === 'edit_file' ? firstState(run, change) : undefined;

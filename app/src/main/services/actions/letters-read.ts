@@ -4,6 +4,7 @@ import { disk } from '../../core/safe/index.ts';
 import { type DocumentChange, documentChange, isOfficeKind } from '../files/index.ts';
 import { leftAs } from './agents-left.ts';
 import type { FileTurn } from './file-turn.ts';
+import { keptState } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
 import { isOwnFile } from './own-files.ts';
 import { isWorkedIn } from './own-output.ts';
@@ -41,7 +42,7 @@ async function sinceAnswer(turn: FileTurn, change: CopyChange): Promise<Document
   const { path, beforeRevision, made } = change;
   const found = made && (await documentChange(path, made.at));
   if (!found || turn.written.get(path) !== beforeRevision) return found;
-  const before = turn.before.get(path);
+  const before = keptState(turn.first.get(path)?.state ?? '');
   const since = before ? await documentChange(before, made.at) : undefined;
   return {
     ...found,

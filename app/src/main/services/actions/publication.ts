@@ -235,7 +235,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     }
     const stage = stages[index];
     const isPersons = isTheirs(change);
-    noteLost(turn, change, copies.get(path));
+    noteLost(turn.lost, change);
     if (change.forms && !isOwnWriting(turn, change))
       turn.newForms.add(`${path} (${change.forms.join('; ')})`);
     // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
@@ -284,9 +284,8 @@ function toldOnce(lines: readonly string[]): string {
 }
 
 /** What a file has lost of the person's own work, and where the agent has written it in its own words, also of its looks. */
-function noteLost({ before, lost, written }: FileTurn, change: CopyChange, copy: string | undefined): void {
+function noteLost(lost: FileTurn['lost'], change: CopyChange): void {
   const { path, work, outputKind } = change;
-  if (copy && (isOfficeKind(path) || work?.isUndone) && !written.has(path)) before.set(path, copy);
   if (!change.lost && !work?.words) return;
   const { words, things, looks } = change.lost ?? { words: [], things: [], looks: [] };
   const own = work?.words?.lost ?? (isWorkedIn(change) ? [...words, ...looks] : []);

@@ -47,7 +47,6 @@ export {
   isOfficeKind,
   isPageKind,
   isTable,
-  isTypedDocument,
   isTypedKind,
   MADE_MAX_BYTES,
   mayRunMacro,

@@ -46,9 +46,6 @@ export const isMadeKind = (path: string): boolean => KINDS.has(extname(path).toL
 /** Letters, bills and tables for people. */
 export const isOfficeKind = (path: string): boolean => /\.(?:docx|pdf|pptx|xlsx|od[tsp])$/i.test(path);
 
-/** People also work in those of LibreOffice. */
-export const isTypedDocument = (path: string): boolean => isOfficeKind(path) || /\.od[tsp]$/i.test(path);
-
 /** What a script or an application notes in it, its next run counts on. */
 export const isDatabase = (path: string): boolean => HEADS[extname(path).toLowerCase()] === SQLITE;
 
