@@ -139,6 +139,16 @@ function sheet(...rows: [words: string, colour?: string][]): Promise<Buffer> {
 
 const STRIPED: [string, string?][] = [['Berg 12'], ['Tal 9', GREY], ['See 4'], ['Au 3', GREY]];
 
+const LONG: [string, string?][] = [
+  ...STRIPED,
+  ['Ried 6'],
+  ['Moos 5', GREY],
+  ['Egg 8'],
+  ['Ohl 1', GREY],
+  ['Inn 2'],
+  ['Ufer 7', GREY],
+];
+
 test.each<[string, [string, string?][], [string, string?][], string[]]>([
   [
     'made anew, without the marks',
@@ -204,6 +214,12 @@ test.each<[string, [string, string?][], [string, string?][], string[]]>([
     [['Berg 12', YELLOW], ['Tal 9'], ['See 4', YELLOW]],
     [['Berg 12', GREY], ['Tal 9'], ['See 4', GREY]],
     [],
+  ],
+  [
+    'marked in one striped row, and made anew without the mark',
+    [...LONG.slice(0, 5), ['Moos 5', YELLOW], ...LONG.slice(6)],
+    LONG,
+    ['(Colour:) Moos · 5'],
   ],
   ['a stripe is marked by order', STRIPED, [['Berg 12'], ['Tal 9', YELLOW], ['See 4'], ['Au 3', GREY]], []],
 ])('of a workbook that is %s, it is told which words lose their colour', async (_, old, now, lost) => {

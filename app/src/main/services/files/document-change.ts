@@ -53,6 +53,12 @@ export const takesOver = (
   return shared * 2 > Math.max(pieces.length, gained.length);
 };
 
+/** In every second row. Where somebody's mark is taken away, such a row has its stripe again. */
+function isStriped({ places }: DocumentRead, look: string): boolean {
+  const rows = new Set(linesOf(places?.[look]).map((place) => Number(place.split(':')[1])));
+  return rows.size > 3 && new Set([...rows].map((row) => row % 2)).size === 1;
+}
+
 /**
  * A line for each look that words have lost which are there still. None where others have it in their place: the best month
  * is another one now, or a new row has moved the stripes of a table. Nor where they have only got another colour. But where
@@ -65,8 +71,11 @@ function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
     if (kind === 'Colour' && colours.length > MARK_COLOURS_MAX) return [];
     const others = Object.keys(now.looks).filter((other) => other.startsWith(`${kind}:`));
     const plain = without(linesOf(words), linesOf(now.looks[look]));
-    const isOther = others.includes(look) || others.some((other) => takesOver(other, plain, old, now));
-    const stay = (isOther ? others : [look]).map((each) => now.looks[each] ?? '').join('');
+    if (look in now.looks && isStriped(old, look)) return [];
+    const taking = others.filter(
+      (other) => other !== look && !isStriped(old, other) && takesOver(other, plain, old, now),
+    );
+    const stay = [look, ...taking].map((each) => now.looks[each] ?? '').join('');
     const pieces = without(plain, linesOf(stay));
     return pieces.length > 0 ? { look, kind, words, stay, pieces } : [];
   });
