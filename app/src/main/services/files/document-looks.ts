@@ -27,15 +27,18 @@ const OFF = /^(?:0|false|none)$/;
 /** Black or white, or the number of one of the two. */
 const NO_COLOUR = /^(?:|auto|none|[01]|6[45]|(?:..)?(?:0{6}|F{6}))$/i;
 
+export const isColour = (colour: string): boolean => !NO_COLOUR.test(colour);
+export const isHeading = (style: string): boolean => STYLES.test(style);
+
 /** The looks that these properties of a piece of text, a cell or a font give it. */
 export const looksOf = (properties: string): string[] =>
   [...properties.matchAll(LOOK)].flatMap(([, name = '', attributes = '']) => {
     const value = valueIn(attributes, '(?:w:)?val');
-    if (name === 'pStyle') return STYLES.test(value) ? `Style:${value.toLowerCase()}` : [];
+    if (name === 'pStyle') return isHeading(value) ? `Style:${value.toLowerCase()}` : [];
     if (NAMES[name]) return OFF.test(value) ? [] : NAMES[name];
     const colour = valueIn(attributes, name === 'shd' ? 'w:fill' : '(?:w:val|rgb|theme|indexed)');
     // A workbook names many colours as lighter ones of a few.
-    return NO_COLOUR.test(colour) ? [] : `Colour:${colour.slice(-6)}${valueIn(attributes, 'tint')}`;
+    return isColour(colour) ? `Colour:${colour.slice(-6)}${valueIn(attributes, 'tint')}` : [];
   });
 
 export function addWords(found: Record<string, string>, looks: readonly string[], words: string): void {

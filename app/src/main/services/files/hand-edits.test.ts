@@ -17,6 +17,7 @@ import { tempFolder } from '../../../../test/temp-folder.ts';
 import { configureDocReaders, documentWork } from './doc-extract.ts';
 import { handWork, likelyWork } from './hand-edits.ts';
 import { documentReaders } from './testing/document-readers.ts';
+import { odfWith } from './testing/documents.ts';
 import { typedText } from './typed-text.ts';
 
 configureDocReaders(documentReaders);
@@ -196,6 +197,38 @@ test('of a letter also what is only bold, shaded or commented on', async () => {
   expect(
     await lostOf('docx', await letter('5 May'), await letter('5 May', true), await letter('6 May')),
   ).toEqual(['(Bold:) Dear Ada · please pay by 5 May', '(Colour:) Tal', '(Comment by Otto: Ask her)']);
+});
+
+test('so it is with a letter and a list that LibreOffice saves in its own form', async () => {
+  const saved = (styles: string, body: string) =>
+    odfWith({
+      'content.xml': `<office:document-content><office:automatic-styles>${styles}</office:automatic-styles><office:body>${body}</office:body></office:document-content>`,
+      'Pictures/1.png': 'x'.repeat(1024),
+    });
+  const yellow = (name: string) =>
+    `<style:style style:name="${name}"><style:text-properties fo:background-color="#ffff00"/></style:style>`;
+  const letter = (day: string) => saved('', `<text:p>Please pay by ${day} May.</text:p>`);
+  const mine = saved(
+    yellow('T1'),
+    `<text:p>Please <office:annotation><dc:creator>Ott</dc:creator><text:p>Ask her (soon)</text:p></office:annotation>pay by
+    <text:span text:style-name="T1">5 May</text:span>.</text:p><draw:image xlink:href="Pictures/1.png"/>`,
+  );
+  expect(await lostOf('odt', await letter('5'), await mine, await letter('6'))).toEqual([
+    '(Colour:) 5 May',
+    '(Picture, 1.0 KB)',
+    '(Comment by Ott: Ask her (soon)',
+  ]);
+  const cell = (attributes: string, sum: string) =>
+    `<table:table-cell ${attributes}><text:p>${sum}</text:p></table:table-cell>`;
+  const list = (sum: string) =>
+    saved('', `<table:table-row>${cell('table:number-columns-repeated="2"', sum)}</table:table-row>`);
+  const marked = saved(
+    yellow('ce1'),
+    `<table:table-row>${cell('table:style-name="ce1"', '849.68')}${cell('', '849.68')}</table:table-row>`,
+  );
+  expect(await lostOf('ods', await list('849.68'), await marked, await list('849.68'))).toEqual([
+    '(Colour:) 849.68',
+  ]);
 });
 
 test('of a list also a mark in a colour that it uses itself, a note and a wider column', async () => {

@@ -59,7 +59,7 @@ const MARKS_MAX = 50;
 const LINES_MAX = 5;
 const BESIDE_WORDS = /^\((?:Picture|Chart|Comment|Text box|Shape|Row \d+)\b/;
 /** In a letter it stands where it was put. */
-const COMMENT = /\s*\(Comment\b[^:()]*: [^()]*\)/g;
+const COMMENT = /\s*\(Comment\b[^:()]*: (?:[^()]|\([^()]*\))*\)/g;
 
 const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];
 

@@ -47,6 +47,11 @@ const shapeLines = (xml: string): string[] =>
       return name ? `(Shape, ${withXmlSigns(name)})` : '(Shape)';
     });
 
+export async function pictureLine(zip: JSZip, path: string): Promise<string> {
+  const { length = 0 } = (await zip.file(path)?.async('uint8array')) ?? {};
+  return `(Picture, ${(length / 1024).toFixed(1)} KB)`;
+}
+
 /**
  * A line for each picture, so that the lines of two states tell that one went or took another's place, though nobody reads
  * what it shows. A chart's figures stand in its cells. Only what these parts still show counts: a program that takes a
@@ -60,9 +65,7 @@ export async function pictureLines(zip: JSZip, holders: readonly string[]): Prom
     const shown = [...xml.matchAll(SHOWS)].map(async ([, id = '']) => {
       const { kind = '', path = '' } = under.get(id) ?? {};
       if (/^chart(?:Ex)?$/.test(kind)) return '(Chart)';
-      if (kind !== 'image') return [];
-      const { length = 0 } = (await zip.file(path)?.async('uint8array')) ?? {};
-      return `(Picture, ${(length / 1024).toFixed(1)} KB)`;
+      return kind === 'image' ? pictureLine(zip, path) : [];
     });
     return [...(await Promise.all(shown)).flat(), ...shapeLines(xml)];
   });

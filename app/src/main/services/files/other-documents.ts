@@ -1,7 +1,8 @@
 // The words of slides and of LibreOffice's own documents: only to compare two states of them.
 import JSZip from 'jszip';
 import type { DocumentRead } from './document-looks.ts';
-import { elements, partOf, pictureLines, textIn } from './office-xml.ts';
+import { odfLooks } from './odf-looks.ts';
+import { elements, partOf, pictureLine, pictureLines, textIn } from './office-xml.ts';
 import { pageText } from './typed-text.ts';
 
 export async function extractPptx(bytes: Buffer): Promise<DocumentRead> {
@@ -15,11 +16,34 @@ export async function extractPptx(bytes: Buffer): Promise<DocumentRead> {
 /** A formula stands there as such: what it works out is nobody's work. */
 const FORMULA = /(<table-cell\s[^>]*formula="[^"=]*(=[^"]*)"[^>]*>)[\s\S]*?(?=<\/table-cell>)/g;
 
+/** LibreOffice writes equal neighbours once. To the end of the sheet they are empty. */
+const REPEATED = ['cell', 'row'].map(
+  (name) =>
+    new RegExp(`<table-${name}\\s[^>]*-repeated="(\\d{1,3})"[^>]*(?<!/)>[\\s\\S]*?</table-${name}>`, 'g'),
+);
+const withRepeated = (xml: string): string =>
+  REPEATED.reduce((read, form) => read.replace(form, (all, count) => all.repeat(Number(count))), xml);
+
+const COMMENT = /<annotation(?:\s[^>]*)?>([\s\S]*?)<\/annotation>/g;
+function commentIn(_: string, inner: string): string {
+  const [by, words] = ['creator', 'p'].map((name) => elements(inner, name).map((each) => each.inner));
+  return ` (Comment${by?.[0] ? ` by ${by[0]}` : ''}: ${words?.join(' ')}) `;
+}
+
+const SHOWN = /<(?:image|object)\s[^>]*xlink:href="(?:\.\/)?((?:Pictures\/|Object )[^"]*)"/g;
+async function shownIn(zip: JSZip, xml: string): Promise<string[]> {
+  const lines = [...xml.matchAll(SHOWN)].map(async ([, path = '']) => {
+    if (path.startsWith('Pictures/')) return pictureLine(zip, path);
+    return (await partOf(zip, `${path}/content.xml`)).includes('<chart') ? '(Chart)' : [];
+  });
+  return (await Promise.all(lines)).flat();
+}
+
 export async function extractOdf(bytes: Buffer): Promise<DocumentRead> {
-  const xml = await partOf(await JSZip.loadAsync(bytes), 'content.xml');
-  const body = xml
-    .slice(xml.indexOf('<body'))
+  const zip = await JSZip.loadAsync(bytes);
+  const xml = (await partOf(zip, 'content.xml')).replace(COMMENT, commentIn);
+  const body = withRepeated(xml.slice(xml.indexOf('<body')))
     .replace(FORMULA, (_, cell, formula) => cell + formula.replace(/\[[^\]]*\]/g, '…'))
-    .replace(/<(?:s|tab|line-break)\b[^>]*>/g, ' ');
-  return { text: pageText(body), looks: {} };
+    .replace(/\s+|<(?:s|tab|line-break)\b[^>]*>/g, ' ');
+  return { text: [pageText(body), ...(await shownIn(zip, xml))].join('\n'), looks: odfLooks(xml) };
 }
