@@ -21,6 +21,7 @@ test.each([
   ['letter.odt', { 'content.xml': 'The macro is in Basic/Standard' }, false],
   ['letter.odt', { 'content.xml': '', 'Basic/script-lc.xml': '' }, true],
   ['list.ods', { 'content.xml': CALL }, true],
+  ['list.ods', { 'content.xml': CALL.replace('script:T', 'script&#58;T') }, true],
   // Word and Excel keep macros in files of other names.
   ['letter.docx', { 'content.xml': CALL }, false],
 ])('%s with the parts %j may run a macro: %s', async (name, parts, mayRun) => {

@@ -2,6 +2,7 @@
 // such bytes, so a command may bring only the kinds that are looked at and never run, and their bytes have to be what the
 // name says. A document that its script never closed lacks its end.
 import { basename, extname } from 'node:path';
+import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { orElse } from '../../core/attempt.ts';
 import { isImageBytes } from '../../core/img.ts';
 import { type ZipEntry, zipEntries } from '../../core/zip-entries.ts';
@@ -98,13 +99,13 @@ export function isMadeFile(path: string, bytes: Buffer): boolean {
 /** What a macro lies in, and what can call one that the program brings along. */
 const MACRO_PART = /^(?:Basic|Scripts)\//;
 const CALLING_PART = /(?:^|\/)(?:content|styles)\.xml$/;
-const MACRO_CALL = 'vnd.sun.star.script:';
+const MACRO_CALL = /vnd\.sun\.star\.script:/i;
 
 /** LibreOffice keeps macros in files of the usual names, other than Word. What can't be read may hold one, too. */
 export function mayRunMacro(path: string, bytes: Buffer): boolean {
   if (!/\.od[tsp]$/i.test(path)) return false;
+  const calls = (part?: Buffer) => !part || MACRO_CALL.test(withXmlSigns(part.toString()));
   const runs = ({ name, read }: ZipEntry) =>
-    MACRO_PART.test(name) ||
-    (CALLING_PART.test(name) && read(MADE_MAX_BYTES)?.includes(MACRO_CALL) !== false);
+    MACRO_PART.test(name) || (CALLING_PART.test(name) && calls(read(MADE_MAX_BYTES)));
   return orElse(() => [...zipEntries(bytes)].some(runs), true);
 }
