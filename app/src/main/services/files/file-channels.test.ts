@@ -167,6 +167,7 @@ test('the viewer shows text, images and why it shows nothing', async () => {
   put('big.arch.json', '');
   truncateSync(project('big.arch.json'), 3 * 1024 * 1024);
   put('draft.eml', 'Subject: Cards\nContent-Transfer-Encoding: quoted-printable\n\nCan we t=\nalk?');
+  put('ring list.vcf', 'BEGIN:VCARD\nTEL;TYPE=CELL:0512 44 72\nEND:VCARD');
   put('plain.eml', 'Subject: Cards\n\nCan we talk?');
   put('.env', 'KEY=1');
   symlinkSync('.env', project('harmless.txt'));
@@ -184,7 +185,7 @@ test('the viewer shows text, images and why it shows nothing', async () => {
   });
   expect(await view('late-zero.txt')).toMatchObject({ kind: 'text', truncated: false });
   expect(await view('dot.PNG')).toMatchObject({ kind: 'image', dataUrl: 'data:image/png;base64,cG5n' });
-  for (const name of ['zero.txt', 'draft.eml'])
+  for (const name of ['zero.txt', 'draft.eml', 'ring list.vcf'])
     expect(await view(name)).toMatchObject({ kind: 'binary', note: t('main.files.binaryFile') });
   expect(await view('plain.eml')).toMatchObject({ kind: 'text' });
   expect(await view('big.csv')).toMatchObject({

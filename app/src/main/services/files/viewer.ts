@@ -53,7 +53,9 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
     if (file.closed === 'tooBig' && isPage) return note('main.files.tooBigPage');
     if (file.closed) return note(NOTES[file.closed]);
     const text = readableText(file.bytes);
-    if (/\.eml$/i.test(path) && ENCODED_MAIL.test(text)) return note('main.files.binaryFile');
+    // Contacts and dates belong into the person's own address book and calendar.
+    const isForOthers = /\.(?:vcf|ics)$/i.test(path) || (/\.eml$/i.test(path) && ENCODED_MAIL.test(text));
+    if (isForOthers) return note('main.files.binaryFile');
     const most = isWhole ? text.length : VIEW_TEXT_MAX;
     return {
       ok: true,
