@@ -149,7 +149,8 @@ function lostWords(old: string, now: string): string[] {
     const others = gained.filter((cell) => FIGURE.test(cell) === isFigure);
     // "Sold out" may stand where a price did, or the other way round. But figures replace no column of notes.
     const isMore = isLess ? gone.length > others.length : !isFigure && gone.length > others.length + 1;
-    return isMore ? gone : [];
+    // A lost formula is told by its figure.
+    return isMore ? gone.filter((cell) => !cell.startsWith('=')) : [];
   });
   return missing.length > 0 ? [`(Words:) ${inShort(missing)}`] : [];
 }
