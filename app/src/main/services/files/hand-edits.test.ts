@@ -142,6 +142,16 @@ test('a marked row keeps its mark beside new figures, though an old one stands i
   expect(handWork([readOf(list), readOf(list, 'Ben,17,33'), next]).lost).toEqual([]);
 });
 
+test('who marks a striped row hasn’t taken its stripe away', () => {
+  const readOf = (marked: string, striped: string) => ({
+    text: 'Ada\t12\nBen\t17\nCy\t33\nDi\t40',
+    looks: { 'Colour:FFFF00': marked, 'Colour:EEEEEE': striped },
+  });
+  const next = readOf('', 'Ben\n17\nDi\n40');
+  const { lost, back } = handWork([next, readOf('Ben\n17', 'Di\n40'), next]);
+  expect([lost, back]).toEqual([['(Colour:) Ben · 17'], []]);
+});
+
 test('what one run has kept beside a new date is missed when the next one drops it', () => {
   const readOf = (text: string) => ({ text: text.replaceAll(',', '\t'), looks: {} });
   const [base, mine, kept, next] = [

@@ -45,6 +45,8 @@ interface Piece {
 interface State extends DocumentRead {
   readonly pieces: readonly Piece[];
   readonly whole: string;
+  /** All words that have one. */
+  readonly colours: ReadonlySet<string>;
   count(key: string): number;
 }
 
@@ -89,7 +91,9 @@ function stateOf(read: DocumentRead): State {
   const counts = new Map<string, number>();
   for (const { key } of pieces) counts.set(key, (counts.get(key) ?? 0) + 1);
   const whole = ` ${pieces.map(({ key }) => key).join(' ')} `;
-  return { ...read, pieces, whole, count: (key) => counts.get(key) ?? 0 };
+  const coloured = Object.keys(read.looks).filter((look) => kindOf(look) === 'Colour');
+  const colours = new Set(coloured.flatMap((look) => wordsIn(read.looks[look] ?? '')));
+  return { ...read, pieces, whole, colours, count: (key) => counts.get(key) ?? 0 };
 }
 
 const linesOf = (text = ''): string[] => text.split('\n').filter(Boolean);
@@ -256,10 +260,14 @@ const besideEdits = (base: State, mine: State): HandEdit[] =>
     const { beyond: only, countIn } = BESIDE[of];
     const seen = ({ look, around }: Found) => ({ look, ...(around && { around }) });
     const countOf = (found: Found) => countIn(mine, found) ?? 0;
+    // Whoever marks a striped row has not taken the stripe away.
+    const marked = mine.colours;
+    const isRecoloured = ({ look, text }: Found) =>
+      kindOf(look) === 'Colour' && wordsIn(text).every((word) => marked.has(word));
     return [
       ...only(mine, base).map((found) => ({ of, ...seen(found), now: found.text, count: countOf(found) })),
       // Nobody misses that a column is narrow.
-      ...(of === 'settings' ? [] : only(base, mine)).map((found) => ({
+      ...(of === 'settings' ? [] : only(base, mine).filter((found) => !isRecoloured(found))).map((found) => ({
         ...{ of, ...seen(found), was: found.text, count: countOf(found) },
       })),
     ];
