@@ -3,7 +3,7 @@ import { ATTACH_TEXT_EXT, IMG_MIME, STUDIO_DIR } from './file-types.ts';
 import { tellingName } from './telling-name.ts';
 
 const OTHER_FILES =
-  'doc docx gif heic ico ipynb mov mp3 mp4 m4a odt otf pdf plist pptx prisma rtf sqlite tar ttf txt wasm wav woff2 xls xlsx zip';
+  'doc docx eml gif heic ico ics ipynb mov mp3 mp4 m4a odp ods odt otf pdf plist pptx prisma rtf sqlite tar ttf txt vcf wasm wav woff2 xls xlsx zip';
 // Code has these after a dot far more often than a file name does.
 const AMBIGUOUS = new Set(['log', 'm', 'properties', 'r']);
 const EXTENSIONS = new Set(
@@ -27,7 +27,8 @@ const TITLED = /^(?:[^{}=,;.]+, )*[^{}=,;]+$/;
 /** What begins with a small Latin word or a script's name, and a blank, is more likely a command. */
 const TYPED = /^(?:[a-z][\w.-]*,?|\S+\.[a-z]+)\s/;
 /** But a table, a document or a picture is often called "class averages.csv". */
-const SMALL_TITLE = /^[a-z][\w-]* [^.]+\.(?:csv|docx?|gif|jpe?g|md|odt|pdf|png|pptx?|svg|txt|webp|xlsx?)$/;
+const SMALL_TITLE =
+  /^[a-z][\w-]* [^.]+\.(?:csv|docx?|eml|gif|ics|jpe?g|md|od[pst]|pdf|png|pptx?|svg|txt|vcf|webp|xlsx?)$/;
 
 interface FileRef {
   readonly name: string;

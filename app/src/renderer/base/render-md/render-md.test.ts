@@ -143,6 +143,7 @@ test.each([
   ['`Letters/2027-01 Mrs Keller, Bello.md`', 'MD|2027-01 Mrs Keller, Bello.md'],
   ['`Plan.md, Report.md`', undefined],
   ['`class averages.csv`', 'CSV|class averages.csv'],
+  ['`ring list.vcf`', 'VCF|ring list.vcf'],
   ['`survey 2025 all schools.csv`', 'CSV|survey 2025 all schools.csv'],
   ['`Docs/open questions.md`', 'MD|open questions.md'],
   ['`/home/anna/sort order.csv`', 'CSV|sort order.csv'],
