@@ -152,6 +152,17 @@ test('who marks a striped row hasn’t taken its stripe away', () => {
   expect([lost, back]).toEqual([['(Colour:) Ben · 17'], []]);
 });
 
+test('of many letters in one file, one is taken out, and the others get another day', () => {
+  const lettersTo = (names: string, day: string) => ({
+    text: names.replace(/\w+ ?/g, (name) => `Dear ${name}\nPlease bring them back by ${day}.\n`),
+    looks: {},
+  });
+  const [base, mine] = [lettersTo('Ada Ben Cy Eve', 'Friday'), lettersTo('Ada Ben Eve', 'Friday')];
+  expect(handWork([base, mine, lettersTo('Ada Ben Eve', 'Monday')])).toMatchObject({ lost: [], back: [] });
+  const { lost, back } = handWork([base, mine, lettersTo('Ada Ben Cy Eve', 'Monday')]);
+  expect([lost, back]).toEqual([[], ['(Words:) Dear Cy · Please bring them back by Friday']]);
+});
+
 test('what one run has kept beside a new date is missed when the next one drops it', () => {
   const readOf = (text: string) => ({ text: text.replaceAll(',', '\t'), looks: {} });
   const [base, mine, kept, next] = [

@@ -278,11 +278,22 @@ function holds(state: State, come: readonly Piece[], edit: HandEdit): boolean {
   const { of, look = '', was = '', now, around, count } = edit;
   const [old, piece] = [pieceOf(was), pieceOf(now ?? '')];
   if (of === 'whole') return true;
-  if (of === 'words' && now === undefined) return state.count(old.key) <= count && !nearest(come, old);
+  if (of === 'words' && now === undefined) return !hasMore(come, old, count - state.count(old.key));
   if (of === 'words') return says(state, piece) || hasTyped(state, old, piece);
   const found = BESIDE[of].countIn(state, { look, text: now ?? was, around });
   if (found === undefined) return true;
   return now === undefined ? found <= count : found >= count * ROUNDED;
+}
+
+/** Whether the piece stands there more often than so, maybe with another date. Each of many letters in one file may have it. */
+function hasMore(come: readonly Piece[], piece: Piece, most: number): boolean {
+  const left = new Set(come);
+  for (let found = 0; found <= most; found++) {
+    const near = nearest([...left], piece);
+    if (!near) return false;
+    left.delete(near);
+  }
+  return true;
 }
 
 /** A program may have put another date into their sentence, or another figure beside their note. */
