@@ -108,7 +108,7 @@ export interface WorkChange {
   readonly isThere: boolean;
   readonly isUndone: boolean;
   /** Missing where the states can only be compared as a whole. */
-  readonly words?: Pick<HandWork, 'lost' | 'back'>;
+  readonly words?: Pick<HandWork, 'lost' | 'back' | 'isAgain'>;
   /** Some of the words may be the program's own of its last run. */
   readonly isGuess?: true;
   /** What the new state has kept of it. */

@@ -64,13 +64,18 @@ interface Run {
   readonly isLarge: boolean;
 }
 
+function countFrom(turn: FileTurn, path: string, first: FirstState): FirstState {
+  turn.first.set(path, first);
+  const { state, left } = first;
+  for (const each of [state, left.agent?.state, left.program?.state]) if (each) holdState(each);
+  return first;
+}
+
 /** What a later command of the answer does to the person's work counts from there: it may put right what an earlier one has undone. */
 function firstState({ turn, isLarge }: Run, { path, beforeRevision }: CopyChange): FirstState | undefined {
   if (turn.written.get(path) === beforeRevision) return turn.first.get(path);
   const state = stateOf(beforeRevision ?? '');
-  const first = { state, left: basesOf(path), was: leftAs(path, beforeRevision) };
-  turn.first.set(path, first);
-  for (const each of [state, first.left.agent?.state, first.left.program?.state]) if (each) holdState(each);
+  const first = countFrom(turn, path, { state, left: basesOf(path), was: leftAs(path, beforeRevision) });
   if (!isLarge || first.left.program) keepState(state, { at: path });
   return first;
 }
@@ -197,9 +202,12 @@ export async function withWorkRead(
 /** Once the changes are written. */
 export async function keepStates(turn: FileTurn, changes: readonly CopyChange[]): Promise<void> {
   const typed = changes.filter(({ work, made }) => work?.bases && !made?.isGone);
-  for (const { path, made, content } of typed) {
+  for (const { path, made, content, work } of typed) {
     await breathe();
-    keepState(stateOf(turn.written.get(path) ?? ''), made ? { at: made.at } : { text: content ?? '' });
+    const state = stateOf(turn.written.get(path) ?? '');
+    keepState(state, made ? { at: made.at } : { text: content ?? '' });
+    // What the agent has brought back by order, it may undo itself later in the answer.
+    if (work?.words?.isAgain) countFrom(turn, path, { state, left: basesOf(path), was: 'OUTPUT' });
   }
   if (typed.length > 0) pruneStates();
 }

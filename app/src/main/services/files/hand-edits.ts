@@ -25,6 +25,8 @@ export interface HandWork {
   readonly kept: readonly HandEdit[];
   /** What has gone. Whoever puts it back puts back their work. */
   readonly missed?: readonly HandEdit[];
+  /** Some of it had gone, and is there again. */
+  readonly isAgain?: boolean;
   /** What goes with the next state, and what comes again that they had taken out. */
   readonly lost: readonly string[];
   readonly back: readonly string[];
@@ -371,6 +373,7 @@ export function handWork(
   const gone = [...known.filter((edit) => edit.now !== undefined && !edits.includes(edit)), ...lost];
   return {
     kept: [...edits.filter((edit) => !undone.includes(edit)), ...gone.filter(isThere)],
+    isAgain: gone.some(isThere),
     missed: gone.filter((edit) => !isThere(edit)).slice(0, EDITS_MAX),
     lost: inWords(lost, shownOf),
     back: inWords(

@@ -202,4 +202,9 @@ test('within one answer an agent may try what it likes: only the person’s word
   writeFileSync(chat.at('menu.md'), `${PAGE}\nDay 2\nCall Nora\n`);
   expect(await answer(make, 'echo "Call Nora" >> menu.md')).toEqual([[gone, undefined], false]);
   expect(await answer(make)).toEqual([[gone], true]);
+  // Brought back by order, and written anew without it by the same answer.
+  expect(await answer('echo "Call Nora" >> menu.md', make, make)).toEqual([
+    [undefined, gone, undefined],
+    true,
+  ]);
 });
