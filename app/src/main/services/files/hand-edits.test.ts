@@ -152,6 +152,20 @@ test('who marks a striped row hasn’t taken its stripe away', () => {
   expect([lost, back]).toEqual([['(Colour:) Ben · 17'], []]);
 });
 
+test('a program that has taken over what the person did writes it with its own new figures', () => {
+  const report = (share: string, rest: string, total: string) => ({
+    text: `The best share has Bintje with ${share} %${rest}.\nBintje\t${share}${total}`,
+    looks: {},
+  });
+  const [base, mine] = [report('51.4', ', the lowest Solist', ''), report('51.4', '', '\nAll\t7598\t21.1')];
+  const taken = handWork([base, mine, report('52.4', '', '\nAll\t7920\t21.2')]);
+  expect(taken).toMatchObject({ lost: [], back: [] });
+  expect(handWork([base, mine, report('52.4', ', the lowest Solist', '')])).toMatchObject({
+    lost: ['(Words:) All · 7598 · 21.1'],
+    back: ['(Words:) The best share has Bintje with 51.4 %, the lowest Solist'],
+  });
+});
+
 test('of many letters in one file, one is taken out, and the others get another day', () => {
   const lettersTo = (names: string, day: string) => ({
     text: names.replace(/\w+ ?/g, (name) => `Dear ${name}\nPlease bring them back by ${day}.\n`),

@@ -14,6 +14,8 @@ export interface HandEdit {
   readonly look?: string;
   readonly was?: string;
   readonly now?: string;
+  /** Where they have taken out only a part of a sentence: what they have left of it. */
+  readonly rest?: string | undefined;
   /** The sentences or rows of which only a part looks so. */
   readonly around?: string | undefined;
   /** How often it stands there since, or how wide it is. */
@@ -143,9 +145,11 @@ function wordEdits(base: State, mine: State): HandEdit[] {
     if (old) left.delete(old);
     return { of: 'words' as const, ...(old && { was: old.text }), now: piece.text, count: 1 };
   });
+  const shorter = beyond(mine, base).filter((piece) => !come.includes(piece));
   const gone = [...left].filter(isNewTo(mine)).map(({ text, key }) => ({
     of: 'words' as const,
     was: text,
+    rest: shorter.find((piece) => ` ${key} `.includes(` ${piece.key} `))?.text,
     count: mine.count(key),
   }));
   return [...edits, ...gone];
@@ -277,10 +281,14 @@ const besideEdits = (base: State, mine: State): HandEdit[] =>
 
 /** Whether the state still has what somebody has done. `come`: the pieces that are new in it. */
 function holds(state: State, come: readonly Piece[], edit: HandEdit): boolean {
-  const { of, look = '', was = '', now, around, count } = edit;
+  const { of, look = '', was = '', now, rest = '', around, count } = edit;
   const [old, piece] = [pieceOf(was), pieceOf(now ?? '')];
   if (of === 'whole') return true;
-  if (of === 'words' && now === undefined) return !hasMore(come, old, count - state.count(old.key));
+  if (of === 'words' && now === undefined) {
+    const cut = without(old.words, pieceOf(rest).words);
+    const again = come.filter(({ words }) => without(cut, words).length * 2 <= cut.length);
+    return !hasMore(again, old, count - state.count(old.key));
+  }
   if (of === 'words') return says(state, piece) || hasTyped(state, old, piece);
   const found = BESIDE[of].countIn(state, { look, text: now ?? was, around });
   if (found === undefined) return true;
@@ -300,6 +308,8 @@ function hasMore(come: readonly Piece[], piece: Piece, most: number): boolean {
 
 /** A program may have put another date into their sentence, or another figure beside their note. */
 function hasTyped({ pieces }: State, old: Piece, piece: Piece): boolean {
+  // The program may have taken their row over, with its own figures.
+  if (!old.key && piece.names && pieces.some(({ names }) => names === piece.names)) return true;
   const near = nearest(pieces, piece);
   if (!near) return false;
   const typed = without(piece.words, old.words);
