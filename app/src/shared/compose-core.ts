@@ -25,7 +25,7 @@ interface TextFile {
  */
 function restOf({ content = '', truncated, path }: TextFile): string {
   if (!path || content.includes(path)) return '';
-  const isDocument = /\.(?:docx|pdf|xlsx)$/i.test(path);
+  const isDocument = /\.(?:docx|pdf|pptx|xlsx|od[tsp])$/i.test(path);
   const whole = isDocument ? `${path}.txt` : path;
   const rest = `\nOnly the beginning of this file stands above. The whole of it lies at ${whole}, where your tools can read it. Without tools, say that you know only the beginning.`;
   const itself = `\n${content ? '' : 'Nothing of it stands above. '}The file itself lies at ${path}, for your commands.`;

@@ -28,7 +28,7 @@ import { t } from '../../core/i18n.ts';
 import { extractDocText } from './doc-extract.ts';
 import { handleJob } from './doc-job.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, DOC_TEXT_RETURN_MAX_CHARS } from './doc-limits.ts';
-import { docxLines, docxTable, docxWith, pdfWith, xlsxWith } from './testing/documents.ts';
+import { docxLines, docxTable, docxWith, odfWith, pdfWith, xlsxWith } from './testing/documents.ts';
 
 type Conduct = (worker: EventEmitter, job: { fp: string; ext: string; maxChars: number }) => unknown;
 
@@ -82,6 +82,23 @@ test.each([
   ['plain.txt', () => '', refusal('badFormat')],
 ])('%s gives its text or says why not', async (name, make, answer) => {
   expect(await extract(name, await make())).toEqual(answer);
+});
+
+test('of a LibreOffice list each cell stands in its column, with what its formula gives', async () => {
+  const cell = (text: string, more = '') =>
+    `<table:table-cell table:style-name="ce1"${more}><text:p>${text}</text:p></table:table-cell>`;
+  const row = (...cells: string[]) =>
+    `<table:table-row>${cells.join('')}<table:table-cell table:number-columns-repeated="16381"/></table:table-row>`;
+  const sheet = [
+    row(cell('Hill &amp; Ott'), cell('0512'), cell('7.5')),
+    row(cell('Total'), '<table:table-cell/>', cell('7.5', ' table:formula="of:=SUM([.C1:.C1])"')),
+  ].join('');
+  const body = `<office:spreadsheet><table:table table:style-name="ta1" table:name="May">${sheet}</table:table></office:spreadsheet>`;
+  const list = await odfWith({ 'content.xml': `<office:body>${body}</office:body>` });
+  expect(await extract('list.ods', list, doesItsJob, { isWhole: true })).toEqual({
+    ok: true,
+    content: '# May\nHill & Ott\t0512\t7.5\nTotal\t\t7.5',
+  });
 });
 
 const BOOK = {

@@ -20,15 +20,12 @@ const DOC_PARSE_TIMEOUT_MS = 30_000;
 const COMPARE_TIMEOUT_MS = 20_000;
 const DOC_WORKER_MEMORY_MAX_MB = 768;
 const DOC_WORKER_MEM_POLL_MS = 100;
-const ATTACH_DOC_EXT = ['.pdf', '.docx'];
+const ATTACH_DOC_EXT = ['.pdf', '.docx', '.odt'];
 /** An agent that opens files finds the whole text beside each of these. */
-const PLACED_DOC_EXT = [...ATTACH_DOC_EXT, '.xlsx'];
-/** Of these a card and "Show changes" tell the words. */
-const COMPARED_DOC_EXT = [...PLACED_DOC_EXT, '.pptx', '.odt', '.ods', '.odp'];
+const PLACED_DOC_EXT = [...ATTACH_DOC_EXT, '.xlsx', '.ods', '.pptx', '.odp'];
 /** Documents that the person can pick, but that are not read. */
 const DOC_UNSUPPORTED = new Map([
   ['.doc', 'main.doc.oldWord'],
-  ['.odt', 'main.doc.convertFirst'],
   ['.rtf', 'main.doc.convertFirst'],
   ['.pages', 'main.doc.convertFirst'],
 ]);
@@ -94,15 +91,15 @@ async function extractInWorker(workers: Workers, job: DocJob, timeoutMs: number)
 export async function extractDocText(
   workers: Workers,
   fp: string,
-  { isWhole = false, isCompared = false, timeoutMs = DOC_PARSE_TIMEOUT_MS, oldPath = '' } = {},
+  { isWhole = false, timeoutMs = DOC_PARSE_TIMEOUT_MS, oldPath = '' } = {},
 ): Promise<{ readonly ok: true; readonly content: string; readonly change?: DocumentChange } | Refusal> {
   const ext = extname(fp).toLowerCase();
   const refuse = (key: string): Refusal => ({
     ok: false,
     error: t(key, { fmt: `${ext.slice(1).toUpperCase()}.`, mb: DOC_MAX_BYTES / 1024 / 1024 }),
   });
-  const kinds = isCompared ? COMPARED_DOC_EXT : isWhole ? PLACED_DOC_EXT : ATTACH_DOC_EXT;
-  if (!kinds.includes(ext)) return refuse(DOC_UNSUPPORTED.get(ext) ?? 'main.doc.badFormat');
+  if (!(isWhole ? PLACED_DOC_EXT : ATTACH_DOC_EXT).includes(ext))
+    return refuse(DOC_UNSUPPORTED.get(ext) ?? 'main.doc.badFormat');
   const maxChars = isWhole ? DOC_TEXT_MAX_CHARS : DOC_TEXT_RETURN_MAX_CHARS;
   let outcome: Outcome;
   try {
@@ -132,7 +129,7 @@ export const configureDocReaders = (workers: Workers): void => {
 
 /** What differs between two states of a document. Nothing where that can't be told. */
 export async function documentChange(oldPath: string, newPath: string): Promise<DocumentChange | undefined> {
-  const options = { isWhole: true, isCompared: true, timeoutMs: COMPARE_TIMEOUT_MS, oldPath };
+  const options = { isWhole: true, timeoutMs: COMPARE_TIMEOUT_MS, oldPath };
   const read = readers && (await extractDocText(readers, newPath, options));
   return read?.ok ? read.change : undefined;
 }
@@ -152,7 +149,7 @@ export async function documentWork(
 
 /** The words of a new document. Nothing where it has none, or they can't be read. */
 export async function documentLines(path: string): Promise<ChangedLines | undefined> {
-  const options = { isWhole: true, isCompared: true, timeoutMs: COMPARE_TIMEOUT_MS };
-  const read = readers && (await extractDocText(readers, path, options));
+  const read =
+    readers && (await extractDocText(readers, path, { isWhole: true, timeoutMs: COMPARE_TIMEOUT_MS }));
   return read?.ok ? newLines(read.content) : undefined;
 }

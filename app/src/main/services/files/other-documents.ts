@@ -1,8 +1,9 @@
-// The words of slides and of LibreOffice's own documents: only to compare two states of them.
+// The words of slides and of LibreOffice's own documents.
 import JSZip from 'jszip';
 import type { DocumentRead } from './document-looks.ts';
 import { odfLooks } from './odf-looks.ts';
 import { elements, partOf, pictureLine, pictureLines, textIn } from './office-xml.ts';
+import type { Reading } from './sheet-text.ts';
 import { pageText } from './typed-text.ts';
 
 export async function extractPptx(bytes: Buffer): Promise<DocumentRead> {
@@ -13,8 +14,12 @@ export async function extractPptx(bytes: Buffer): Promise<DocumentRead> {
   return { text: [...lines, ...(await pictureLines(zip, slides))].join('\n'), looks: {} };
 }
 
-/** A formula stands there as such: what it works out is nobody's work. */
+/** Where only people's work counts a formula stands as such: what it works out is nobody's. */
 const FORMULA = /(<table-cell\s[^>]*formula="[^"=]*(=[^"]*)"[^>]*>)[\s\S]*?(?=<\/table-cell>)/g;
+/** Of those behind the last column there are thousands. */
+const EMPTY_CELLS = /<table-cell\b(?:[^>]*columns-repeated="(\d+)")?[^>]*\/>/g;
+const EMPTY_MAX = 50;
+const SHEET = /<table\b[^>]*\stable:name="([^"]*)"[^>]*>/g;
 
 /** LibreOffice writes equal neighbours once. To the end of the sheet they are empty. */
 const REPEATED = ['cell', 'row'].map(
@@ -39,11 +44,35 @@ async function shownIn(zip: JSZip, xml: string): Promise<string[]> {
   return (await Promise.all(lines)).flat();
 }
 
-export async function extractOdf(bytes: Buffer): Promise<DocumentRead> {
+/** Each cell in its column, and no empty lines at the end. */
+const tidied = (text: string): string =>
+  text
+    .split('\n')
+    .map((line) =>
+      line
+        .split('\t')
+        .map((cell) => cell.trim())
+        .join('\t')
+        .trimEnd(),
+    )
+    .join('\n')
+    .replace(/\n{3,}/g, '\n\n');
+
+export async function extractOdf(bytes: Buffer, { isForHands = false }: Reading): Promise<DocumentRead> {
   const zip = await JSZip.loadAsync(bytes);
   const xml = (await partOf(zip, 'content.xml')).replace(COMMENT, commentIn);
-  const body = withRepeated(xml.slice(xml.indexOf('<body')))
-    .replace(FORMULA, (_, cell, formula) => cell + formula.replace(/\[[^\]]*\]/g, '…'))
-    .replace(/\s+|<(?:s|tab|line-break)\b[^>]*>/g, ' ');
-  return { text: [pageText(body), ...(await shownIn(zip, xml))].join('\n'), looks: odfLooks(xml) };
+  const body = withRepeated(xml.slice(xml.indexOf('<body')));
+  const isBook = body.includes('<spreadsheet');
+  const cells = isForHands
+    ? body.replace(FORMULA, (_, cell, formula) => cell + formula.replace(/\[[^\]]*\]/g, '…'))
+    : body
+        .replace(EMPTY_CELLS, (_, count = 1) =>
+          '<table-cell></table-cell>'.repeat(Math.min(count, EMPTY_MAX)),
+        )
+        .replace(SHEET, (table, name) => (isBook ? `<p># ${name}</p>` : table));
+  const text = pageText(cells.replace(/\s+|<(?:s|tab|line-break)\b[^>]*>/g, ' '));
+  return {
+    text: [isForHands ? text : tidied(text), ...(await shownIn(zip, xml))].join('\n'),
+    looks: odfLooks(xml),
+  };
 }
