@@ -106,6 +106,13 @@ test.each<[string, string, string, string[]]>([
   expect(workIn('list.csv', LIST, mine, next)).toEqual(told);
 });
 
+test('of a list that Excel has saved only the typed word counts, and none of the forms that it has changed', () => {
+  const list = (day: number) =>
+    `name;phone;amount;day\nAda;0512440;12,50;2027-01-0${day}\nBen;0512441;25,00;2027-02-0${day}\n`;
+  const mine = 'name;phone;amount;day\r\nAda;512440;12,5;04.01.2027\r\nBen;512441;25;04.02.2027;called\r\n';
+  expect(workIn('list.csv', list(4), mine, list(5))).toEqual(['(Words:) Ben · called']);
+});
+
 test('where nobody knows how a program had left the list, only what has nothing in its place now counts as typed', () => {
   const readOf = (text: string) => ({ text, looks: {} });
   const mine = 'Ada\t80\tpaid cash\t5 May\nBen\t70\t\t5 May\nEve\t15';

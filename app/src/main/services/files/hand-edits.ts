@@ -3,6 +3,7 @@
 import { joined, without } from './changed-words.ts';
 import { inShort, lostThings, takesOver } from './document-change.ts';
 import type { DocumentRead } from './document-looks.ts';
+import { meaningOf } from './new-forms.ts';
 
 /** `whole`: nobody can read what is in the file, and some of it may be theirs. */
 type Family = 'whole' | 'words' | 'marks' | 'things' | 'settings';
@@ -70,12 +71,13 @@ const COMMENT = /\s*\(Comment\b[^:()]*: (?:[^()]|\([^()]*\))*\)/g;
 const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];
 
 const pieceOf = (text: string): Piece => {
-  const words = wordsIn(text);
   const cells = text.split('\t');
+  // An office program that saves a list writes 12.50 as 12.5, and 2027-01-04 as 04.01.2027.
+  const words = text.split(/[\t\n]/).flatMap((cell) => wordsIn(meaningOf(cell)));
   const isRow = cells.length > 1;
   // All figures of a list may be new each month.
   const telling = cells.filter((cell, at) => at === 0 || /\p{L}|^0\d/u.test(cell));
-  const parts = isRow ? telling.flatMap((cell) => wordsIn(cell).join(' ') || []) : words;
+  const parts = isRow ? telling.flatMap((cell) => wordsIn(meaningOf(cell)).join(' ') || []) : words;
   const names = words.filter((word) => !/\d/.test(word)).join(' ');
   return { text: text.trim(), words, parts, isRow, key: words.join(' '), names };
 };
@@ -323,7 +325,7 @@ const cellsOf = (row: string): string[] =>
 /** Of a row the cells that they have changed, behind the one that tells which row it is. */
 function shownOf({ was = '', now = '' }: HandEdit): string {
   const cells = cellsOf(now);
-  const typed = without(cells, cellsOf(was));
+  const typed = without(cells, cellsOf(was), meaningOf);
   const isFew = was !== '' && cells.length > 1 && typed.length > 0;
   return isFew ? [...new Set([cells[0], ...typed])].join(' · ') : cells.join(' · ');
 }

@@ -21,7 +21,7 @@ interface Column {
 }
 
 /** One text for all forms of it. */
-function meaningOf(cell: string): string {
+export function meaningOf(cell: string): string {
   const text = cell.trim();
   if (EMPTY.test(text)) return '';
   if (/^(?:true|false)$/i.test(text)) return text.toLowerCase();
@@ -51,6 +51,13 @@ function cellsOf(row: string, sign: string): string[] {
   if (!row.includes('"')) return row.split(sign);
   const open = row.replace(/"[^"]*"/g, (quoted) => quoted.slice(1, -1).replaceAll(sign, '\0'));
   return open.split(sign).map((cell) => cell.replaceAll('\0', sign));
+}
+
+/** The same table, its cells parted by tabs. */
+export function tableText(table: string): string {
+  const sign = partedBy(table);
+  const rows = table.replace(/^\ufeff/, '').split(/\r?\n/);
+  return rows.map((row) => cellsOf(row, sign).join('\t')).join('\n');
 }
 
 function columnsOf(table: string): Column[] {

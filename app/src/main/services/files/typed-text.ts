@@ -3,6 +3,7 @@
 import { extname } from 'node:path';
 import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { orElse } from '../../core/attempt.ts';
+import { tableText } from './new-forms.ts';
 import { shortPictures } from './short-pictures.ts';
 
 const decoded = (bytes: Buffer, charset = 'utf-8'): string =>
@@ -71,9 +72,6 @@ function richText(rtf: string): string {
     .replace(/\\(?:tab|cell)\b ?/g, '\t')
     .replace(/\\[a-z]+-?\d* ?/gi, '');
 }
-
-/** Also one that is parted by semicolons, so that a price may have its comma. */
-const tableText = (table: string): string => table.replace(table.includes(';') ? /;/g : /,/g, '\t');
 
 /** A program that saves a calendar or a card anew writes these anew. */
 const OWN_LINES =
