@@ -145,6 +145,13 @@ async function keptBefore({ isLarge }: Run, change: CopyChange, left: string): P
   return { isThere: true, isUndone: true, words: work, isGuess: true, bases: basesFor(false) };
 }
 
+/** What an agent has put in by order, and a program now writes by itself, is nobody's work any more. */
+async function editsLeft(change: CopyChange, work: HandWork, mine: string, agent?: Base) {
+  const left = keptState(agent?.state ?? '');
+  const theirs = agent && left ? await compare(change, { base: agent, mine }, left) : undefined;
+  return editsAfter({ ...work, ...(theirs && { kept: theirs.kept }) });
+}
+
 async function workIn(run: Run, change: CopyChange, first?: FirstState): Promise<WorkChange | undefined> {
   const { turn, line } = run;
   const { path, operation, beforeRevision, mayLoseWords } = change;
@@ -172,7 +179,9 @@ async function workIn(run: Run, change: CopyChange, first?: FirstState): Promise
   // A tick or a signature in a PDF is no text.
   if (!work || (count === 0 && !isUntouched && extname(path).toLowerCase() === '.pdf')) return allOf(isOrder);
   const isUndone = work.lost.length + work.back.length > 0;
-  return { isThere: count > 0, isUndone, words: work, bases: basesFor(isOrder, editsAfter(work)) };
+  const hasOrders = !isOrder && agent?.state !== base.state && work.kept.length > 0;
+  const edits = hasOrders ? await editsLeft(change, work, mine, agent) : editsAfter(work);
+  return { isThere: count > 0, isUndone, words: work, bases: basesFor(isOrder, edits) };
 }
 
 async function withWork(run: Run, change: CopyChange): Promise<CopyChange> {

@@ -180,6 +180,10 @@ test('of many letters in one file, one is taken out, and the others get another 
   });
   const [base, mine] = [lettersTo('Ada Ben Cy Eve', 'Friday'), lettersTo('Ada Ben Eve', 'Friday')];
   expect(handWork([base, mine, lettersTo('Ada Ben Eve', 'Monday')])).toMatchObject({ lost: [], back: [] });
+  const replaced = lettersTo('Ada Ben Eve', 'Saturday morning');
+  expect(handWork([base, replaced, base]).lost).toEqual([
+    '(Words:) Please bring them back by Saturday morning',
+  ]);
   const { lost, back } = handWork([base, mine, lettersTo('Ada Ben Cy Eve', 'Monday')]);
   expect([lost, back]).toEqual([[], ['(Words:) Dear Cy · Please bring them back by Friday']]);
 });

@@ -339,8 +339,9 @@ function inWords(edits: readonly HandEdit[], textOf: (edit: HandEdit) => string)
     if (edit.of === 'things') others.push(text);
     else kinds.set(kind, [...(kinds.get(kind) ?? []), text]);
   }
-  // They stand in a sentence.
-  const shown = [...kinds].map(([kind, texts]) => `(${kind}:) ${inShort(texts).replace(/\.$/, '')}`);
+  // They stand in a sentence. Each letter in the file may have the same one.
+  const told = (texts: readonly string[]) => inShort([...new Set(texts)]).replace(/\.$/, '');
+  const shown = [...kinds].map(([kind, texts]) => `(${kind}:) ${told(texts)}`);
   return [...shown, ...others];
 }
 

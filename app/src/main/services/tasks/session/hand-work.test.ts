@@ -155,6 +155,28 @@ test('a sentence in a letter of the person is missed, too, once a script that ha
   expect(await run(await savedIn('Python', 'Dear Bo', 'Stay at home.'))).toBeUndefined();
 });
 
+test('what an agent has changed by order in the letter and in its script is no work of the person', async () => {
+  const chat = openChat('auto');
+  writeFileSync(chat.at('make.sh'), 'cat next > letter.docx\n');
+  const run = async (line: string, ...lines: string[]) => {
+    writeFileSync(chat.at('next'), await letter(['Dear Ada', ...lines]));
+    const turn = chat.startTurn('Put in the new day.', { commandTools: true });
+    const answer = await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+    expect(answer).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
+    return recordOf(answer.value).lostWork;
+  };
+  await run('sh make.sh', 'See you on Monday.');
+  await run('cat next > letter.docx', 'We are away until the Friday after.');
+  expect(await run('sh make.sh', 'We are away until the Friday after.', 'Jodie')).toBeUndefined();
+  writeFileSync(
+    chat.at('letter.docx'),
+    await letter(['Dear Ada', 'We are away until the Friday after.', 'Jodie', 'Keep the deposit!']),
+  );
+  expect(await run('sh make.sh', 'Nobody knows when it goes on.', 'Jodie')).toEqual([
+    'letter.docx: (Words:) Keep the deposit!',
+  ]);
+});
+
 test('remarks that the agent has brought back by order are missed again when it makes the list anew', async () => {
   const chat = openChat('auto');
   writeFileSync(chat.at('next'), await letter(['Ada 12', 'Bo 15', 'Cy 18']));
