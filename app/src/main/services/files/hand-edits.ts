@@ -76,7 +76,7 @@ const pieceOf = (text: string): Piece => {
   const words = text.split(/[\t\n]/).flatMap((cell) => wordsIn(meaningOf(cell)));
   const isRow = cells.length > 1;
   // All figures of a list may be new each month.
-  const telling = cells.filter((cell, at) => at === 0 || /\p{L}|^0\d/u.test(cell));
+  const telling = cells.filter((cell, at) => at === 0 || /\p{L}|^0\d[\d ]*$/u.test(cell));
   const parts = isRow ? telling.flatMap((cell) => wordsIn(meaningOf(cell)).join(' ') || []) : words;
   const names = words.filter((word) => !/\d/.test(word)).join(' ');
   return { text: text.trim(), words, parts, isRow, key: words.join(' '), names };
