@@ -1017,11 +1017,12 @@ test('a long table is copied as it is, and one with a key or for a program is no
     });
 });
 
-test('a script makes sounds, a film and an icon', async () => {
+test('a script makes sounds, films and pictures of other kinds than PNG', async () => {
   const { run } = openCommands('auto');
-  const line = `for name in a.wav a.mp3 a.m4a; do ffmpeg -v error -f lavfi -i sine -t 1 $name; done
-for name in a.mp4 a.ico; do ffmpeg -v error -f lavfi -i color=s=32x32:r=1 -t 1 $name; done`;
-  const names = ['a.ico', 'a.m4a', 'a.mp3', 'a.mp4', 'a.wav'];
+  const line = `for name in a.wav a.mp3 a.m4a a.ogg a.flac; do ffmpeg -v error -f lavfi -i sine -t 1 $name; done
+for name in a.mp4 a.webm a.mov a.ico a.tif a.avif; do ffmpeg -v error -f lavfi -i color=s=64x64:r=1 -t 1 $name; done`;
+  const kinds = ['avif', 'flac', 'ico', 'm4a', 'mov', 'mp3', 'mp4', 'ogg', 'tif', 'wav', 'webm'];
+  const names = kinds.map((kind) => `a.${kind}`);
   expect(await run('bash', '-c', line)).toMatchObject({ value: { appliedNames: names } });
 });
 

@@ -26,13 +26,27 @@ const DOCUMENTS: Readonly<Record<string, readonly [head: string, end: string]>> 
   '.zip': ZIP,
 };
 const SQLITE = /^53514c69746520666f726d6174/;
-/** What sounds, films, databases and a page's icon begin with, in hexadecimal. */
+/** How many films, and photos from phones begin. */
+const FILM = /^.{8}66747970/;
+const WEB_FILM = /^1a45dfa3/;
+const SCAN = /^(?:49492a00|4d4d002a)/;
+/** What sounds, films, databases and other pictures than those of pages begin with, in hexadecimal. */
 const HEADS: Readonly<Record<string, RegExp>> = {
   '.ico': /^00000100/,
   '.mp3': /^(?:494433|ff[ef])/,
   '.wav': /^52494646.{8}57415645/,
-  '.m4a': /^.{8}66747970/,
-  '.mp4': /^.{8}66747970/,
+  '.ogg': /^4f676753/,
+  '.flac': /^664c6143/,
+  '.m4a': FILM,
+  '.mp4': FILM,
+  '.mov': FILM,
+  '.webm': WEB_FILM,
+  '.mkv': WEB_FILM,
+  '.avif': FILM,
+  '.heic': FILM,
+  '.tif': SCAN,
+  '.tiff': SCAN,
+  '.bmp': /^424d/,
   '.db': SQLITE,
   '.sqlite': SQLITE,
   '.sqlite3': SQLITE,
