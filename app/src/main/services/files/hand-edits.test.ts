@@ -123,11 +123,11 @@ test('where nobody knows how a program had left the list, only what has nothing 
 });
 
 const MONTH = 'member,jan,feb,sum,note\n0103,12,7.5,19.5,\n0104,3,40,43,\n0105,8,1,9,\n';
-const NEXT_MONTH = 'member,feb,mar,sum,note\n0103,7.5,6,13.5,\n0104,40,2,42,\n0105,1,33,34,\n';
+const NEXT_MONTH = 'member,feb,mar,sum,note\n0103,8.5,6,14.5,\n0104,51,2,53,\n0105,2,33,35,\n';
 
 test.each<[string, string, string, string[]]>([
   ['forgets their note', MONTH.replace('43,', '43,moved'), NEXT_MONTH, ['(Words:) 0104 · moved']],
-  ['keeps their note', MONTH.replace('43,', '43,moved'), NEXT_MONTH.replace('42,', '42,moved'), []],
+  ['keeps their note', MONTH.replace('43,', '43,moved'), NEXT_MONTH.replace('53,', '53,moved'), []],
   [
     'has the row again that they took out',
     MONTH.replace(/0104.*\n/, ''),

@@ -268,10 +268,11 @@ const besideEdits = (base: State, mine: State): HandEdit[] =>
     const { beyond: only, countIn } = BESIDE[of];
     const seen = ({ look, around }: Found) => ({ look, ...(around && { around }) });
     const countOf = (found: Found) => countIn(mine, found) ?? 0;
-    // Whoever marks a striped row has not taken the stripe away.
-    const marked = mine.colours;
+    const timesIn = ({ whole }: State, text: string) => whole.split(` ${pieceOf(text).key} `).length;
+    // Whoever marks a striped row, or writes another word there, has not taken the stripe away.
     const isRecoloured = ({ look, text }: Found) =>
-      kindOf(look) === 'Colour' && wordsIn(text).every((word) => marked.has(word));
+      kindOf(look) === 'Colour' &&
+      (wordsIn(text).every((word) => mine.colours.has(word)) || timesIn(mine, text) < timesIn(base, text));
     return [
       ...only(mine, base).map((found) => ({ of, ...seen(found), now: found.text, count: countOf(found) })),
       // Nobody misses that a column is narrow.
@@ -288,7 +289,8 @@ function holds(state: State, come: readonly Piece[], edit: HandEdit): boolean {
   if (of === 'whole') return true;
   if (of === 'words' && now === undefined) {
     const cut = without(old.words, pieceOf(rest).words);
-    const again = come.filter(({ words }) => without(cut, words).length * 2 <= cut.length);
+    const hasCut = ({ words }: Piece) => without(cut, words).length * 2 <= cut.length;
+    const again = rest ? come.filter(hasCut) : come;
     return !hasMore(again, old, count - state.count(old.key));
   }
   if (of === 'words') return says(state, piece) || hasTyped(state, old, piece);
