@@ -54,6 +54,12 @@ test.each<[string, string, string, string[]]>([
     NEXT.replace('May', 'May in cash'),
     [],
   ],
+  [
+    'they have run the program themselves, which works out each figure and day anew',
+    LETTER.replace('80', '85').replace('5 May', '2 June'),
+    LETTER.replace('80', '90').replace('5 May', '7 July'),
+    [],
+  ],
   ['the program has a new wording', LETTER, LETTER.replace('Bring a cake', 'We need many cakes'), []],
   ['the lines are only in another order', LETTER.split('\n').reverse().join('\n'), NEXT, []],
   ['the words are only laid out anew', LETTER.replaceAll('. ', '.\n').replace('by 5', 'by\n5'), NEXT, []],

@@ -316,9 +316,10 @@ function hasTyped({ pieces }: State, old: Piece, piece: Piece): boolean {
   if (!old.key && piece.names && pieces.some(({ names }) => names === piece.names)) return true;
   const near = nearest(pieces, piece);
   if (!near) return false;
-  const typed = without(piece.words, old.words);
-  if (typed.length > 0) return without(typed, near.words).length * 5 <= typed.length;
-  return without(without(old.words, piece.words), near.words).length > 0;
+  const [typed, former] = [without(piece.words, old.words), without(old.words, piece.words)];
+  if (typed.length > 0 && without(typed, near.words).length * 5 <= typed.length) return true;
+  // Where neither stands there now, the program has worked out a new one. They may also have run it themselves meanwhile.
+  return typed.length <= former.length && without(former, near.words).length > 0;
 }
 
 const cellsOf = (row: string): string[] =>
