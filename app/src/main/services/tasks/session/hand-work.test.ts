@@ -230,3 +230,27 @@ test('within one answer an agent may try what it likes: only the person’s word
     true,
   ]);
 });
+
+test('an order changes the line in which the person has typed, and only what goes beside it is missed', async () => {
+  const chat = openChat('auto');
+  const run = async (...lines: string[]) => {
+    writeFileSync(chat.at('next'), await letter(['Dear Ada', ...lines]));
+    const turn = chat.startTurn('Write the new sum.', { commandTools: true });
+    const given = { executable: 'sh', argv: ['-c', 'cat next > letter.docx'], cwd: chat.root };
+    const { lostWork, lostLooks } = recordOf((await turn.call('command', given)).value);
+    return lostWork ?? lostLooks;
+  };
+  const theirs = await letter(['Dear Ada', 'Please pay 120 euros by May.', 'Bring a cake.']);
+  const runAfterThem = (...lines: string[]) => {
+    writeFileSync(chat.at('letter.docx'), theirs);
+    return run(...lines);
+  };
+  await run('Please pay 100 euros by May.');
+  expect(await runAfterThem('Please pay 130 euros by May.', 'Bring a cake.')).toBeUndefined();
+  await run('Please pay 100 euros by May.');
+  expect(await runAfterThem('Please pay 130 euros by May.')).toEqual(['letter.docx: (Words:) Bring a cake']);
+  await run('Please pay 100 euros by May.');
+  expect(await runAfterThem('Please pay 100 euros by May.', 'Bring a cake.')).toEqual([
+    'letter.docx: (Words:) Please pay 120 euros by May',
+  ]);
+});
