@@ -16,6 +16,7 @@ import { commentLine, extractXlsx, onOneLine, type Reading } from './sheet-text.
 import { staleFormulas } from './stale-formulas.ts';
 import { markChanges, tellChanges, withoutMarks } from './tracked-changes.ts';
 import { withoutResults } from './word-fields.ts';
+import { lineLayout, pageLayout } from './word-layout.ts';
 
 /** A scan stays without text, also where somebody has commented on it. */
 const withAside = (text: string, aside: string): string =>
@@ -161,9 +162,14 @@ async function extractDocx(bytes: Buffer, { isForHands = false }: Reading): Prom
     .map(commentText)
     .filter((comment) => !text.includes(comment));
   const pictures = await pictureLines(zip, places);
+  const letter = isForHands ? await partOf(zip, 'word/document.xml') : '';
   return {
     text: withAside(words, [...others.map((comment) => comment.trim()), ...pictures].join('\n')),
-    looks: letterLooks(parts.map(withoutMarks), await partOf(zip, 'word/styles.xml')),
+    looks: {
+      ...letterLooks(parts.map(withoutMarks), await partOf(zip, 'word/styles.xml')),
+      ...(isForHands && lineLayout(letter)),
+    },
+    ...(isForHands && { widths: pageLayout(letter) }),
   };
 }
 

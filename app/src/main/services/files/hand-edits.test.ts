@@ -283,6 +283,25 @@ test('so it is with a letter and a list that LibreOffice saves in its own form',
   ]);
 });
 
+test('of a letter also how its page and its lines are laid out', async () => {
+  const letter = (date: string, isOwn = false) => {
+    const run = (text: string) => new TextRun({ text, ...(isOwn && { font: 'Arial', size: 24 }) });
+    const children = [
+      new Paragraph({ children: [run(`See you on ${date}`)] }),
+      new Paragraph({ children: [run('Kind regards')], pageBreakBefore: isOwn }),
+    ];
+    const margin = isOwn ? { left: 850, right: 850 } : {};
+    return Packer.toBuffer(new Document({ sections: [{ properties: { page: { margin } }, children }] }));
+  };
+  const lost = await lostOf(
+    'docx',
+    await letter('5 May'),
+    await letter('5 May', true),
+    await letter('6 May'),
+  );
+  expect(lost).toEqual(['(Layout:) 12 pt · Arial · 1.5 | 1.5 cm · Kind regards']);
+});
+
 test('of a list also a mark in a colour that it uses itself, a note and a wider column', async () => {
   const list = (date: string, work = (_: Worksheet) => {}) => {
     const book = new Workbook();

@@ -260,6 +260,7 @@ function inWords(edits: readonly HandEdit[], textOf: (edit: HandEdit) => string)
     const text = textOf(edit);
     const kind = kindOf(edit.look ?? 'Words');
     if (edit.of === 'things') others.push(text);
+    else if (edit.of === 'settings') kinds.set(kind, [text, ...(kinds.get(kind) ?? [])]);
     else kinds.set(kind, [...(kinds.get(kind) ?? []), text]);
   }
   // They stand in a sentence. Each letter in the file may have the same one.

@@ -1,0 +1,55 @@
+// How a letter is laid out, as far as people do that by hand: the page, its margins, the font of all words, and lines that stand
+// elsewhere than the others.
+import { addWords, type Looks } from './document-looks.ts';
+import { elements, textIn, valueIn } from './office-xml.ts';
+
+const TWIPS_PER_CM = 567;
+const inCm = (twips: string): string => String(Number((Number(twips) / TWIPS_PER_CM).toFixed(1)));
+
+/** The value that most words have. */
+function ofMost(runs: readonly string[], name: string, attribute: string): string | undefined {
+  const lengths = new Map<string, number>();
+  let all = 0;
+  for (const run of runs) {
+    const { length } = textIn(run);
+    const value = valueIn(elements(run, name)[0]?.attributes ?? '', attribute);
+    lengths.set(value, (lengths.get(value) ?? 0) + length);
+    all += length;
+  }
+  return [...lengths].find(([value, length]) => value && length * 2 > all)?.[0];
+}
+
+/** Of the letter as a whole; each counts once. */
+export function pageLayout(text: string): Readonly<Record<string, number>> {
+  const [section] = elements(text, 'sectPr').slice(-1);
+  const valuesOf = (name: string, attributes: readonly string[], sign: string) => {
+    const found = elements(section?.inner ?? '', name)[0]?.attributes;
+    return found && `${attributes.map((each) => inCm(valueIn(found, `w:${each}`))).join(sign)} cm`;
+  };
+  const runs = elements(text, 'r').map(({ inner }) => inner);
+  const size = ofMost(runs, 'sz', 'w:val');
+  const all = [
+    valuesOf('pgSz', ['w', 'h'], ' × '),
+    valuesOf('pgMar', ['left', 'right'], ' | '),
+    ofMost(runs, 'rFonts', 'w:ascii'),
+    size && `${Number(size) / 2} pt`,
+  ];
+  return Object.fromEntries(all.flatMap((each) => (each ? [[each, 1]] : [])));
+}
+
+/** Lines that begin a page, or stand in the middle or at the right. */
+export function lineLayout(text: string): Looks {
+  const looks: Record<string, string> = {};
+  for (const { inner } of elements(text, 'p')) {
+    const [properties] = elements(inner, 'pPr');
+    const place = valueIn(elements(properties?.inner ?? '', 'jc')[0]?.attributes ?? '', 'w:val');
+    const begins = /<pageBreakBefore(?![^>]*"(?:0|false)")/.test(properties?.inner ?? '');
+    const own = [/^(?:center|right|end)$/.test(place) && place.replace('end', 'right'), begins && 'page'];
+    addWords(
+      looks,
+      own.flatMap((each) => (each ? `Layout:${each}` : [])),
+      textIn(inner),
+    );
+  }
+  return looks;
+}
