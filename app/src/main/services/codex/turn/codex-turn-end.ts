@@ -71,6 +71,7 @@ export function applyTurnStatus(core: CodexCore, turn: CodexTurn, { status, erro
   } else if (status === 'failed' && !isAnswered) {
     if (isLoginRefused(error)) tell(() => noteCodexLogin(false));
     const failure = codexError(error);
+    tell(() => turn.task?.stop());
     send(turn, { type: 'error', ...failure });
     report(core, turn, 'failed', failure.text);
   } else {
@@ -90,6 +91,7 @@ export function failTurn(core: CodexCore, turn: CodexTurn, error: TurnError): vo
   if (turn.finished) return;
   drainMsgStreams(core, turn);
   keepHeld(turn, false);
+  tell(() => turn.task?.stop());
   send(turn, { type: 'error', ...error });
   report(core, turn, 'failed', error.text);
   finishTurn(core, turn);

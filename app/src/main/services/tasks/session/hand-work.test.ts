@@ -6,6 +6,7 @@ import JSZip from 'jszip';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { recordOf } from '../../../../shared/values.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
+import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { configureDocReaders } from '../../files/index.ts';
 import { documentReaders } from '../../files/testing/document-readers.ts';
 import { docxWith } from '../../files/testing/documents.ts';
@@ -253,4 +254,25 @@ test('an order changes the line in which the person has typed, and only what goe
   expect(await runAfterThem('Please pay 100 euros by May.', 'Bring a cake.')).toEqual([
     'letter.docx: (Words:) Please pay 120 euros by May',
   ]);
+});
+
+test('where the answer is stopped the person reads at once what their file lacks, and its agent with the next message', async () => {
+  const chat = openChat('auto');
+  const write = (...lines: string[]) => writeFileSync(chat.at('menu.md'), lines.join('\n'));
+  writeFileSync(chat.at('make.sh'), 'cat next > menu.md\n');
+  writeFileSync(chat.at('next'), 'Monday: soup\n');
+  const run = async () => {
+    const turn = chat.startTurn('Make the menu.', { commandTools: true });
+    await turn.call('command', { executable: 'sh', argv: ['make.sh'], cwd: chat.root });
+    return turn;
+  };
+  (await run()).tools.close();
+  write('Monday: soup', 'Call Nora');
+  const { tools } = await run();
+  const { told } = chat;
+  expect(told.join()).not.toContain('Call Nora');
+  tools.stop();
+  tools.close();
+  expect(told.filter((text) => text.includes('Call Nora'))).toHaveLength(1);
+  expect(withTakenBack('chat', 'Is it ready?')).toContain('Call Nora');
 });

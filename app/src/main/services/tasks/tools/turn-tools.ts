@@ -272,6 +272,15 @@ export function createTurnTools(
     }
   }
 
+  /** Where the answer is cut off: nobody puts back any more what its commands have undone. */
+  const tellLost = () =>
+    attempt('[tasks] lost words not told', () => {
+      for (const text of (!isEnded && opened?.takeLost()) || []) {
+        unmade.push(text);
+        lifecycle?.tell?.({ type: 'note', text, aside: true });
+      }
+    });
+
   return {
     ...{ isAlive, call, capabilities, intentState, attemptFacts },
     setLifecycle(running: TurnLifecycle): void {
@@ -368,10 +377,12 @@ export function createTurnTools(
 
     /** No new call or action begins, and the turn's cards close. */
     stop(): void {
+      tellLost();
       isEnded = true;
       opened?.stop();
     },
     close(): void {
+      tellLost();
       isEnded = true;
       opened?.close();
       for (const { places } of commandAccess.values()) places.close();
