@@ -163,9 +163,9 @@ export const tasksStrings: Strings = {
     hy: 'Այլևս չկա՝ {files}։ Նախկին ֆայլը պահպանված է — վերադարձնելու համար խնդրեք գործակալին',
   },
   'main.tasks.isBack': {
-    ru: 'Вы это убрали, но оно снова здесь: {files}. Чтобы убрать, попросите об этом агента',
-    en: 'You had taken this out, and it is back: {files}. To have it out again, ask the agent for it',
-    hy: 'Դուք սա հանել էիք, բայց այն կրկին այստեղ է՝ {files}։ Նորից հանելու համար խնդրեք գործակալին',
+    ru: 'Вы это убрали, но оно снова здесь: {files}. Чтобы убрать, попросите об этом агента, а целый файл удалите сами',
+    en: 'You had taken this out, and it is back: {files}. To have it out again, ask the agent for it; a whole file you delete yourself',
+    hy: 'Դուք սա հանել էիք, բայց այն կրկին այստեղ է՝ {files}։ Նորից հանելու համար խնդրեք գործակալին, իսկ ամբողջ ֆայլը ջնջեք ինքներդ',
   },
   'main.tasks.restored': {
     ru: 'Возвращено как было: {files}',

@@ -98,7 +98,7 @@ test('a letter that the person has deleted is told when the script makes it agai
   expect(await run('sh make.sh Friday')).toEqual([undefined, false]);
   rmSync(chat.at('out/bo.md'));
   const told = [['out/bo.md: (Whole file)'], true];
-  expect(await run('sh make.sh Sunday', 'rm out/bo.md')).toEqual(told);
+  expect(await run('sh make.sh Sunday', 'rm out/bo.md')).toEqual([told[0], false]);
   expect(await run('sh make.sh Thursday')).toEqual(told);
   rmSync(chat.at('out/all.txt'));
   expect(await run('sh make.sh Saturday')).toEqual([['out/all.txt: (Whole file)'], false]);

@@ -5,7 +5,7 @@ import { saysNo } from '../../../../shared/says-only.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
-import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
+import { isThere, pathResolved, resolveSafe } from '../../../core/safe/index.ts';
 import {
   createControlledFileActions,
   type FileAccess,
@@ -263,7 +263,8 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       /** What documents have lost, where no card has shown it. Told once, at the end: the agent may mend it. */
       takeLost(): string[] {
         const { lost, isWatched } = binding.fileAccess ?? {};
-        const files = isWatched?.() ? [] : [...(lost ?? [])];
+        // What the agent has deleted again by now is not back.
+        const files = isWatched?.() ? [] : [...(lost ?? [])].filter(([path]) => isThere(path));
         lost?.clear();
         return (['missed', 'back'] as const).flatMap((part) => {
           const told = files.flatMap(([path, each]) =>
