@@ -111,6 +111,8 @@ export interface WorkChange {
   readonly words?: Pick<HandWork, 'lost' | 'back' | 'isAgain'>;
   /** Some of the words may be the program's own of its last run. */
   readonly isGuess?: true;
+  /** A program writes all of it anew. Of their work it may also lack what no comparison sees. */
+  readonly isAnew?: boolean;
   /** What the new state has kept of it. */
   readonly bases?: Leaving['bases'];
 }

@@ -51,7 +51,7 @@ export interface Lost {
   readonly missed: string;
   readonly back: string;
   /** The words for the agent. A program that has written the file anew knows nothing of their work in it. */
-  readonly word: 'lostLooks' | 'lostWork' | 'likelyWork';
+  readonly word: 'lostLooks' | 'lostWork' | 'likelyWork' | 'handWork';
 }
 
 /** Built by an engine's adapter, never from a tool's arguments. */

@@ -181,7 +181,8 @@ async function workIn(run: Run, change: CopyChange, first?: FirstState): Promise
   const isUndone = work.lost.length + work.back.length > 0;
   const hasOrders = !isOrder && agent?.state !== base.state && work.kept.length > 0;
   const edits = hasOrders ? await editsLeft(change, work, mine, agent) : editsAfter(work);
-  return { isThere: count > 0, isUndone, words: work, bases: basesFor(isOrder, edits) };
+  const isAnew = !isOrder && (count > 0 || !isUntouched);
+  return { isThere: count > 0, isUndone, isAnew, words: work, bases: basesFor(isOrder, edits) };
 }
 
 async function withWork(run: Run, change: CopyChange): Promise<CopyChange> {

@@ -101,7 +101,7 @@ export function keepsOldOf(
   change: CopyChange,
 ): Writer | undefined {
   const { path, operation, beforeRevision, made, outputKind } = change;
-  if (replacesData(change) || change.work?.isUndone) return 'PERSON';
+  if (replacesData(change) || change.work?.isUndone || change.work?.isAnew) return 'PERSON';
   // Somebody may have written a page or a script there by hand, but no bundle.
   if (isBuild(change) && (hasHashedName(path) || lastChange(path, beforeRevision))) return undefined;
   // A program makes its thousand pages of JSON again; what an agent's own words have done to a table, nothing does.

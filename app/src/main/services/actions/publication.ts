@@ -296,6 +296,7 @@ function noteLost(lost: FileTurn['lost'], change: CopyChange): void {
   const back = work?.words?.back.join('; ') ?? '';
   lost.delete(path);
   if (gone || back) lost.set(path, { gone, missed, back, word });
+  else if (outputKind && work?.isAnew) lost.set(path, { gone, missed, back, word: 'handWork' });
 }
 
 function propose(turn: FileTurn, change: CopyChange): edits.Registration {

@@ -38,17 +38,22 @@ async function twoDays(name: string, write: Write, states: readonly (readonly st
   const runs = [first, ...others].entries();
   for (const [day, lines] of runs) {
     writeFileSync(chat.at('next'), await write(lines));
-    if (day === 1) writeFileSync(chat.at(name), await write(mine));
+    if (day === 1 && mine !== first) writeFileSync(chat.at(name), await write(mine));
     const turn = chat.startTurn(`Run the script for day ${day}.`, { commandTools: true });
     const answer = await turn.call('command', { executable: 'sh', argv: ['make.sh'], cwd: chat.root });
     expect(answer).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
     const send = vi.fn(() => true);
     turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
-    const { lostWork, broughtBack } = recordOf(answer.value);
+    const { lostWork, broughtBack, handWork, keptIn } = recordOf(answer.value);
     const below = JSON.stringify(send.mock.calls);
-    told.push({ lostWork, broughtBack, below });
+    told.push({ lostWork, broughtBack, handWork, isKept: keptIn !== undefined, below });
   }
-  return told.slice(1) as { lostWork?: string[]; broughtBack?: string[]; below: string }[];
+  return told.slice(1) as {
+    lostWork?: string[];
+    broughtBack?: string[];
+    handWork?: string[];
+    below: string;
+  }[];
 }
 
 const LETTER = ['Dear Ada', 'Please pay by 5 May', 'Bring a cake'];
@@ -74,6 +79,11 @@ test.each<[string, string, Write]>([
       next,
     ]);
     expect([kept?.lostWork, lost?.lostWork]).toEqual([undefined, [`${name}: (Words:) PS: Call Nora`]]);
+    expect(kept).toMatchObject({ handWork: [name], isKept: true });
+    expect(kept?.below).not.toContain(name);
+    // Nobody has worked in it since.
+    const untouched = await twoDays(name, write, [LETTER, LETTER, next]);
+    expect(untouched).toMatchObject([{ handWork: undefined }]);
   },
 );
 

@@ -190,6 +190,9 @@ export async function executeCommand(
   const lostWork = newlyLost('gone', 'lostWork');
   const likelyWork = newlyLost('gone', 'likelyWork');
   const broughtBack = newlyLost('back');
+  const handWork = [...fileAccess.lost]
+    .filter(([path, { word }]) => word === 'handWork' && !lostBefore.has(path))
+    .map(([path]) => relative(root, path));
   const told = {
     ...(isTry && { onlyAsked: true }),
     ...(isQuotedInVain && { messageToQuote: [core.messageText()] }),
@@ -199,7 +202,8 @@ export async function executeCommand(
     ...(lostWork.length > 0 && { lostWork }),
     ...(likelyWork.length > 0 && { likelyWork }),
     ...(broughtBack.length > 0 && { broughtBack }),
-    ...([...replacedFiles, ...lostLooks, ...lostWork, ...likelyWork].length > 0 && {
+    ...(handWork.length > 0 && { handWork }),
+    ...([...replacedFiles, ...lostLooks, ...lostWork, ...likelyWork, ...handWork].length > 0 && {
       keptIn: [replacedDir()],
     }),
     ...(earlierVersions.length > 0 && { earlierVersions }),
