@@ -11,7 +11,7 @@ import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
 let places: { home: string; data: string; env: Record<string, string> };
-let services: (LoopbackService & Pace)[];
+let services: (LoopbackService & Pace & { readonly requests: readonly unknown[] })[];
 let workspace: Workspace;
 beforeEach(async () => {
   const folder = tempFolder();
@@ -121,7 +121,10 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun()).each(['claude', 'codex'])
       FIRST,
       'second @@fail 400',
     ]);
+    const requests = () => services.reduce((sum, service) => sum + service.requests.length, 0);
+    const before = requests();
     await asked.getByRole('button', { name: 'Send', exact: true }).click();
-    await expect.poll(() => asked.count()).toBe(0);
+    // The same error ends that, too, and the question may be back at once.
+    await expect.poll(requests).toBeGreaterThan(before);
   },
 );
