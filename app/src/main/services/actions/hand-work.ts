@@ -11,6 +11,7 @@ import {
   type HandWork,
   handWork,
   hasSameWriter,
+  isData,
   isOfficeKind,
   isSameDocument,
   isTypedKind,
@@ -126,7 +127,9 @@ async function workWithoutBase(
   const bases = basesFor(isOrder, UNSURE);
   // An agent's own line may well open their letter and save it with what stood there about its writer.
   if (!isOrder && made && !made.isGone && hasSameWriter(mine, made.at)) return { ...NOTHING, bases };
-  if (!made && !was && !/\.eml$/i.test(path)) return undefined;
+  // From now on it is known how a program leaves this page.
+  if (!made && !was && !/\.eml$/i.test(path))
+    return isOrder || isData(path) ? undefined : { ...NOTHING, bases: basesFor(false) };
   const work = isLarge ? undefined : await likelyIn(change, mine);
   if (!work) return allOf(isOrder);
   // What an order changes in their own letter is told by the letter's name, and what it adds not at all.

@@ -286,3 +286,20 @@ test('where the answer is stopped the person reads at once what their file lacks
   expect(told.filter((text) => text.includes('Call Nora'))).toHaveLength(1);
   expect(withTakenBack('chat', 'Is it ready?')).toContain('Call Nora');
 });
+
+test('what the person has typed into a page of their own script is missed once an agent has run that', async () => {
+  const chat = openChat('auto');
+  const stickers = (size: number, first = 'Penwick Shed') =>
+    `<style>.s{font:${size}pt Arial}</style><div class=s>${first}</div><div class=s>Penwick Shed</div>\n`;
+  const theirs = (size: number) => stickers(size, 'DO NOT LEND, rung 4 broken');
+  writeFileSync(chat.at('stickers.sh'), 'cat next > stickers.html\n');
+  writeFileSync(chat.at('stickers.html'), theirs(12));
+  for (const size of [15, 18]) {
+    writeFileSync(chat.at('next'), stickers(size));
+    const turn = chat.startTurn('Bigger letters, please.', { commandTools: true });
+    const call = { executable: 'sh', argv: ['stickers.sh'], cwd: chat.root };
+    const answer = await turn.call('command', call);
+    expect(JSON.stringify(answer).includes('DO NOT LEND')).toBe(size > 15);
+    writeFileSync(chat.at('stickers.html'), theirs(size));
+  }
+});
