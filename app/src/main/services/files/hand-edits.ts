@@ -213,7 +213,7 @@ function holds(state: State, come: readonly Piece[], edit: HandEdit): boolean {
     const again = rest ? come.filter(hasCut) : come;
     return !hasMore(again, old, count - state.count(old.key));
   }
-  if (of === 'words') return says(state, piece) || hasTyped(state, old, piece);
+  if (of === 'words') return hasTyped(state, old, piece) || hasNewer(state, old, piece);
   const found = BESIDE[of].countIn(state, { look, text: now ?? was, around });
   if (found === undefined) return true;
   return now === undefined ? found <= count : found >= count * ROUNDED;
@@ -231,16 +231,30 @@ function hasMore(come: readonly Piece[], piece: Piece, most: number): boolean {
 }
 
 /** A program may have put another date into their sentence, or another figure beside their note. */
-function hasTyped({ pieces }: State, old: Piece, piece: Piece): boolean {
+function hasTyped(state: State, old: Piece, piece: Piece): boolean {
+  if (says(state, piece)) return true;
+  const { pieces } = state;
   // The program may have taken their row over, with its own figures.
   if (!old.key && piece.names && pieces.some(({ names }) => names === piece.names)) return true;
   const near = nearest(pieces, piece);
   if (!near) return false;
-  const [typed, former] = [without(piece.words, old.words), without(old.words, piece.words)];
-  if (typed.length > 0 && without(typed, near.words).length * 5 <= typed.length) return true;
-  // Where neither stands there now, the program has worked out a new one. They may also have run it themselves meanwhile.
-  return typed.length <= former.length && without(former, near.words).length > 0;
+  const typed = without(piece.words, old.words);
+  if (typed.length > 0) return without(typed, near.words).length * 5 <= typed.length;
+  return without(without(old.words, piece.words), near.words).length > 0;
 }
+
+/** Neither their words stand there nor those in whose place they came: a program has worked out new ones, or they have. */
+function hasNewer({ pieces }: State, old: Piece, piece: Piece): boolean {
+  const near = nearest(pieces, piece);
+  const [typed, former] = [without(piece.words, old.words), without(old.words, piece.words)];
+  return near !== undefined && typed.length <= former.length && without(former, near.words).length > 0;
+}
+
+/** Whether it is to be missed when it goes later. */
+const stands = (state: State, come: readonly Piece[], edit: HandEdit): boolean =>
+  edit.of === 'words' && edit.now !== undefined
+    ? hasTyped(state, pieceOf(edit.was ?? ''), pieceOf(edit.now))
+    : holds(state, come, edit);
 
 const cellsOf = (row: string): string[] =>
   row.split('\t').flatMap((cell) => (/[\p{L}\p{N}]/u.test(cell) ? cell.replace(/\s+/g, ' ').trim() : []));
@@ -303,13 +317,16 @@ export function handWork(
   const isFresh = ({ of, look, now: text }: HandEdit) =>
     fresh.some((edit) => edit.of === of && edit.look === look && edit.now === text);
   const known = earlier.filter((edit) => !isFresh(edit));
-  const edits = [...known.filter((edit) => holds(now, typed, edit)), ...fresh].slice(0, EDITS_MAX);
-  const isThere = (edit: HandEdit) => holds(then, come, edit);
-  const undone = edits.filter((edit) => !isThere(edit));
+  const edits = [...known.filter((edit) => stands(now, typed, edit)), ...fresh].slice(0, EDITS_MAX);
+  const isThere = (edit: HandEdit) => stands(then, come, edit);
+  const undone = edits.filter((edit) => !holds(then, come, edit));
   const lost = undone.filter((edit) => edit.now !== undefined);
-  const gone = [...known.filter((edit) => edit.now !== undefined && !edits.includes(edit)), ...lost];
+  // What stood there until they themselves took it out is nothing to be missed.
+  const isMissed = (edit: HandEdit) =>
+    edit.now !== undefined && !edits.includes(edit) && !stands(old, [], edit);
+  const gone = [...known.filter(isMissed), ...lost];
   return {
-    kept: [...edits.filter((edit) => !undone.includes(edit)), ...gone.filter(isThere)],
+    kept: [...edits, ...gone].filter(isThere),
     isAgain: gone.some(isThere),
     missed: gone.filter((edit) => !isThere(edit)).slice(0, EDITS_MAX),
     lost: inWords(lost, shownOf),
