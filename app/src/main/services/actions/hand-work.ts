@@ -12,6 +12,7 @@ import {
   handWork,
   hasSameWriter,
   isData,
+  isMail,
   isOfficeKind,
   isSameDocument,
   isTypedKind,
@@ -51,7 +52,8 @@ const allOf = (isOrder: boolean): WorkChange => ({
 
 const readOf = (path: string, text: string) => ({ text: typedText(path, text), looks: {} });
 type Read = ReturnType<typeof readOf>;
-const isLong = (text: string): boolean => text.split('\n', LINES_MAX + 1).length > LINES_MAX;
+const isLong = (path: string, text: string): boolean =>
+  typedText(path, text).split('\n', LINES_MAX + 1).length > LINES_MAX;
 
 /** What an order changes, the programs that write the file know nothing of. */
 const basesFor = (isOrder: boolean, kept: HandWork['kept'] = []): Leaving['bases'] =>
@@ -128,7 +130,7 @@ async function workWithoutBase(
   // An agent's own line may well open their letter and save it with what stood there about its writer.
   if (!isOrder && made && !made.isGone && hasSameWriter(mine, made.at)) return { ...NOTHING, bases };
   // From now on it is known how a program leaves this page.
-  if (!made && !was && !/\.eml$/i.test(path))
+  if (!made && !was && !isMail(path))
     return isOrder || isData(path) ? undefined : { ...NOTHING, bases: basesFor(false) };
   const work = isLarge ? undefined : await likelyIn(change, mine);
   if (!work) return allOf(isOrder);
@@ -190,8 +192,8 @@ async function workIn(run: Run, change: CopyChange, first?: FirstState): Promise
 
 async function withWork(run: Run, change: CopyChange): Promise<CopyChange> {
   const { path, operation, made, movedFrom, content } = change;
-  const isDocument = made !== undefined && isOfficeKind(path);
-  const isPage = !made && isTypedKind(path) && !isLong(content ?? '');
+  const isDocument = made !== undefined && (isOfficeKind(path) || isMail(path));
+  const isPage = !made && isTypedKind(path) && !isLong(path, content ?? '');
   if (movedFrom || isBuild(change) || content === null || !(isPage || isDocument)) return change;
   const first = operation === 'edit_file' ? firstState(run, change) : undefined;
   if (made && !made.isGone && isSameDocument(path, made.at)) return { ...change, isSame: true };
@@ -227,7 +229,7 @@ export async function keepStates(turn: FileTurn, changes: readonly CopyChange[])
 
 /** After a file tool has written a page. `old`: null where there was none. */
 export function workAfterTool(path: string, old: string | null, next: string): Leaving['bases'] {
-  if (!isTypedKind(path) || isLong(next)) return undefined;
+  if (!isTypedKind(path) || isLong(path, next)) return undefined;
   if (old === null) return basesFor(false);
   const { agent } = basesOf(path);
   const left = agent && keptState(agent.state);

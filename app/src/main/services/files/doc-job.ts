@@ -15,6 +15,7 @@ import { extractOdf, extractPptx } from './other-documents.ts';
 import { commentLine, extractXlsx, onOneLine, type Reading } from './sheet-text.ts';
 import { staleFormulas } from './stale-formulas.ts';
 import { markChanges, tellChanges, withoutMarks } from './tracked-changes.ts';
+import { typedText } from './typed-text.ts';
 import { withoutResults } from './word-fields.ts';
 import { lineLayout, pageLayout } from './word-layout.ts';
 
@@ -181,6 +182,7 @@ const READERS: Readonly<Record<string, (bytes: Buffer, reading: Reading) => Prom
   '.odt': extractOdf,
   '.ods': extractOdf,
   '.odp': extractOdf,
+  '.eml': async (bytes) => ({ text: typedText('mail.eml', bytes.toString()), looks: {} }),
 };
 
 const NOTHING: DocumentRead = { text: '', looks: {} };

@@ -44,6 +44,7 @@ export {
   isLongData,
   isMadeFile,
   isMadeKind,
+  isMail,
   isOfficeKind,
   isPageKind,
   isTable,

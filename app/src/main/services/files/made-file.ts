@@ -80,11 +80,14 @@ export const isBuiltKind = (path: string): boolean => BUILT.test(path) || hasHas
 
 export const isPageKind = (path: string): boolean => /\.(?:html?|md|txt)$/i.test(path);
 
+/** A draft, maybe with whole documents in it. */
+export const isMail = (path: string): boolean => /\.eml$/i.test(path);
+
 /** A person types into it though a program has made it, and would miss that when the program makes it anew. */
 export const isTypedKind = (path: string): boolean =>
   isPageKind(path) || /\.(?:eml|ics|vcf|rtf|tex|rst|adoc|org|svg|[ct]sv)$/i.test(path);
 
-const DATA = /\.(?:[ct]sv|tab|jsonl?|ndjson|geojson|xml|gpx|kml|ics|vcf|sql|txt|log)$/i;
+const DATA = /\.(?:[ct]sv|tab|jsonl?|ndjson|geojson|xml|gpx|kml|ics|vcf|eml|sql|txt|log)$/i;
 /** Programs obey these, so they are judged, and none is as long as a table. */
 const STEERING =
   /^(?:package|composer|npm-shrinkwrap|deno|pom|build|CMakeLists|.*(?:[.-]lock|config|settings|requirements).*)\.(?:json|xml|txt)$/i;

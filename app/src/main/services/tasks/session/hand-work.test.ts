@@ -28,6 +28,10 @@ const page: Write = (lines) => lines.join('\n');
 const mail: Write = (lines) =>
   `Subject: =?utf-8?q?Gr=C3=BC=C3=9Fe?=\nDate: ${new Date().toISOString()}\nContent-Transfer-Encoding: base64\n\n${Buffer.from(lines.join('\n')).toString('base64')}\n`;
 
+const SCAN = Buffer.alloc(900_000, 'a scan').toString('base64').replace(/.{76}/g, '$&\n');
+const mailWithScan: Write = (lines) =>
+  `Subject: Bill\nContent-Type: multipart/mixed; boundary="part"\n\n--part\nContent-Type: text/plain; charset="utf-8"\n\n${lines.join('\n')}\n--part\nContent-Type: application/pdf; name="bill.pdf"\nContent-Transfer-Encoding: base64\n\n${SCAN}\n--part--\n`;
+
 /** A script writes the file, the person works in it, and the next day the script writes it again. */
 async function twoDays(name: string, write: Write, states: readonly (readonly string[])[]) {
   const chat = openChat('auto');
@@ -61,6 +65,7 @@ const LETTER = ['Dear Ada', 'Please pay by 5 May', 'Bring a cake'];
 test.each<[string, string, Write]>([
   ['letter.docx', 'a letter', letter],
   ['mail.eml', 'a mail draft', mail],
+  ['bill.eml', 'a draft with a large attachment', mailWithScan],
   ['menu.md', 'a page', page],
 ])(
   '%s: what the person has typed into %s or taken out is told when the script makes it anew',
