@@ -196,8 +196,10 @@ async function withWork(run: Run, change: CopyChange): Promise<CopyChange> {
   const isPage = !made && isTypedKind(path) && !isLong(path, content ?? '');
   if (movedFrom || isBuild(change) || content === null || !(isPage || isDocument)) return change;
   const first = operation === 'edit_file' ? firstState(run, change) : undefined;
-  if (made && !made.isGone && isSameDocument(path, made.at)) return { ...change, isSame: true };
-  return { ...change, work: await workIn(run, change, first) };
+  const work = await workIn(run, change, first);
+  if (!made || made.isGone || !isSameDocument(path, made.at)) return { ...change, work };
+  // It has kept all of their work, of which the next run may know nothing.
+  return { ...change, isSame: true, work: work && { ...NOTHING, bases: work.bases } };
 }
 
 export async function withWorkRead(

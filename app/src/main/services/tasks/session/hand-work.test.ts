@@ -92,6 +92,13 @@ test.each<[string, string, Write]>([
   },
 );
 
+test('what a script has kept is missed, too, after a run that has made the very same letter again', async () => {
+  const kept = [...LETTER, 'PS: Call Nora'];
+  const [, again, lost] = await twoDays('letter.docx', letter, [LETTER, kept, kept, kept, LETTER]);
+  expect(again).toMatchObject({ handWork: undefined, isKept: false });
+  expect(lost?.lostWork).toEqual(['letter.docx: (Words:) PS: Call Nora']);
+});
+
 test('a letter that the person has deleted is told when the script makes it again, and none that its agent has', async () => {
   const chat = openChat('auto');
   writeFileSync(
