@@ -187,7 +187,9 @@ async function workIn(run: Run, change: CopyChange, first?: FirstState): Promise
   const hasOrders = !isOrder && agent?.state !== base.state && work.kept.length > 0;
   const edits = hasOrders ? await editsLeft(change, work, mine, agent) : editsAfter(work);
   const isAnew = !isOrder && (count > 0 || !isUntouched);
-  return { isThere: count > 0, isUndone, isAnew, words: work, bases: basesFor(isOrder, edits) };
+  // With their words the agent brings back the figures beside them, which a program had written.
+  const isAgain = work.isAgain || (work.kept.length > 0 && Boolean(turn.lost.get(path)?.gone));
+  return { isThere: count > 0, isUndone, isAnew, words: work, bases: basesFor(isOrder && !isAgain, edits) };
 }
 
 async function withWork(run: Run, change: CopyChange): Promise<CopyChange> {

@@ -219,6 +219,36 @@ test('remarks that the agent has brought back by order are missed again when it 
   expect(await run('cat next > list.docx')).toEqual(told);
 });
 
+test('once an agent has brought their letter back, the old figures in it are still the script’s, and only their words are missed', async () => {
+  const letterOf = (sum: number, ...typed: string[]) =>
+    letter(['Penwick Shed', `We took ${sum} pounds in all.`, `Tents brought ${sum - 7} of them.`, ...typed]);
+  for (const isAtOnce of [true, false]) {
+    const chat = openChat('auto');
+    writeFileSync(chat.at('make.sh'), 'cat next > letter.docx\n');
+    const answer = async (next: Uint8Array | string, ...lines: string[]) => {
+      writeFileSync(chat.at('next'), next);
+      const turn = chat.startTurn('Make the letter.', { commandTools: true });
+      const told: unknown[] = [];
+      for (const line of lines) {
+        const given = { executable: 'sh', argv: ['-c', line], cwd: chat.root };
+        told.push(recordOf((await turn.call('command', given)).value).lostWork);
+      }
+      return told;
+    };
+    await answer(await letterOf(120), 'sh make.sh');
+    const theirs = await letterOf(120, 'Ask Ken for the keys');
+    for (const name of ['letter.docx', 'kept']) writeFileSync(chat.at(name), theirs);
+    const [run, bringBack] = ['sh make.sh', 'cp kept letter.docx'];
+    const next = await letterOf(350);
+    if (isAtOnce) await answer(next, run, bringBack);
+    else for (const line of [run, bringBack]) await answer(next, line);
+    writeFileSync(chat.at('letter.docx'), await letterOf(120, 'Ask Ken for the keys', 'PS: Bring a cake'));
+    expect(await answer(next, run)).toEqual([
+      ['letter.docx: (Words:) Ask Ken for the keys · PS: Bring a cake'],
+    ]);
+  }
+});
+
 test('within one answer an agent may try what it likes: only the person’s words are missed, until they are back', async () => {
   const chat = openChat('auto');
   writeFileSync(chat.at('make.sh'), 'cat next > menu.md\n');
