@@ -134,6 +134,9 @@ const NEXT_MONTH = 'member,feb,mar,sum,note\n0103,8.5,6,14.5,\n0104,51,2,53,\n01
 test.each<[string, string, string, string[]]>([
   ['forgets their note', MONTH.replace('43,', '43,moved'), NEXT_MONTH, ['(Words:) 0104 · moved']],
   ['keeps their note', MONTH.replace('43,', '43,moved'), NEXT_MONTH.replace('53,', '53,moved'), []],
+  ['forgets their asterisk', MONTH.replace('43,', '43*,'), NEXT_MONTH, ['(Words:) 0104 · 43*']],
+  ['keeps it', MONTH.replace('0104', '0104*'), NEXT_MONTH.replace('0104', '0104*'), []],
+  ['forgets it behind a name', MONTH.replace('0104', '0104*'), NEXT_MONTH, ['(Words:) 0104*']],
   [
     'has the row again that they took out',
     MONTH.replace(/0104.*\n/, ''),

@@ -30,7 +30,9 @@ const BESIDE_WORDS = /^\((?:Picture|Chart|Comment|Text box|Shape|Row \d+)\b/;
 /** In a letter it stands where it was put. */
 const COMMENT = /\s*\(Comment\b[^:()]*: (?:[^()]|\([^()]*\))*\)/g;
 
-export const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];
+/** Also the sign behind a word that leads to a note: "31.3*". */
+export const wordsIn = (text: string): string[] =>
+  text.match(/[\p{L}\p{N}]+|(?<=[\p{L}\p{N}])[*†‡]+(?![\p{L}\p{N}*])/gu) ?? [];
 
 export const pieceOf = (text: string): Piece => {
   const cells = text.split('\t');
@@ -39,8 +41,9 @@ export const pieceOf = (text: string): Piece => {
   const isRow = cells.length > 1;
   // All figures of a list may be new each month.
   const telling = cells.filter((cell, at) => at === 0 || /\p{L}|^0\d[\d ]*$/u.test(cell));
-  const parts = isRow ? telling.flatMap((cell) => wordsIn(meaningOf(cell)).join(' ') || []) : words;
-  const names = words.filter((word) => !/\d/.test(word)).join(' ');
+  const partOf = (cell: string) => wordsIn(meaningOf(cell.replace(/[*†‡]+$/, ''))).join(' ');
+  const parts = isRow ? telling.flatMap((cell) => partOf(cell) || []) : words;
+  const names = words.filter((word) => /^\p{L}+$/u.test(word)).join(' ');
   return { text: text.trim(), words, parts, isRow, key: words.join(' '), names };
 };
 
