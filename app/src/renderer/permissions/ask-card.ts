@@ -94,7 +94,7 @@ function grants(card: PermissionCard, host: CardHost): HTMLElement[] {
 function replyRow(card: PermissionCard, host: CardHost) {
   const send = () => {
     const message = field.value.trim();
-    if (saysOnly(message, 'yes', 'go', 'allow')) host.decide({ allow: true });
+    if (saysOnly(message, 'yes', 'good', 'go', 'allow')) host.decide({ allow: true });
     else if (message) host.decide({ allow: false, message });
   };
   const field = wordsField(t('perm.card.replyToggle'), t('perm.card.replyPlaceholder'), send);

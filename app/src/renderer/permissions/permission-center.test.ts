@@ -132,6 +132,7 @@ test('cards wait in order, and words typed on the first survive the arrival and 
 
 test.each([
   ['Yes, go ahead', { decision: 'allow' }],
+  ['OK', { decision: 'allow' }],
   ['Yes, but only the first', { decision: 'deny', message: 'Yes, but only the first' }],
   ['Why?', { decision: 'deny', message: 'Why?' }],
 ])('“Reply” with %j to a command answers %j', (words, answer) => {
