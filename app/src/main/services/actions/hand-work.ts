@@ -16,7 +16,9 @@ import {
   isOfficeKind,
   isSameDocument,
   isTypedKind,
+  JUDGED_MAX_BYTES,
   likelyWork,
+  readableText,
   typedText,
 } from '../files/index.ts';
 import {
@@ -89,7 +91,7 @@ interface States {
   readonly mine: string;
 }
 
-const readAt = (path: string, place: string): Read => readOf(path, readFileSync(place, 'utf8'));
+const readAt = (path: string, place: string): Read => readOf(path, readableText(readFileSync(place)));
 
 /** Nothing where that can't be told. */
 function compare({ path, content, made }: CopyChange, { base, mine }: States, left: string) {
@@ -192,16 +194,26 @@ async function workIn(run: Run, change: CopyChange, first?: FirstState): Promise
   return { isThere: count > 0, isUndone, isAnew, words: work, bases: basesFor(isOrder && !isAgain, edits) };
 }
 
-async function withWork(run: Run, change: CopyChange): Promise<CopyChange> {
+/** A list in the encoding of its country comes by its bytes, and people type into it as into any other. */
+function asPage(change: CopyChange): CopyChange {
+  const { made, ...page } = change;
+  const { path } = change;
+  const isText = isTypedKind(path) && !isMail(path);
+  if (!made || made.isGone || !isText || made.size > JUDGED_MAX_BYTES) return change;
+  return { ...page, content: readableText(readFileSync(made.at)) };
+}
+
+async function withWork(run: Run, given: CopyChange): Promise<CopyChange> {
+  const change = asPage(given);
   const { path, operation, made, movedFrom, content } = change;
   const isDocument = made !== undefined && (isOfficeKind(path) || isMail(path));
   const isPage = !made && isTypedKind(path) && !isLong(path, content ?? '');
-  if (movedFrom || isBuild(change) || content === null || !(isPage || isDocument)) return change;
+  if (movedFrom || isBuild(change) || content === null || !(isPage || isDocument)) return given;
   const first = operation === 'edit_file' ? firstState(run, change) : undefined;
   const work = await workIn(run, change, first);
-  if (!made || made.isGone || !isSameDocument(path, made.at)) return { ...change, work };
+  if (!made || made.isGone || !isSameDocument(path, made.at)) return { ...given, work };
   // It has kept all of their work, of which the next run may know nothing.
-  return { ...change, isSame: true, work: work && { ...NOTHING, bases: work.bases } };
+  return { ...given, isSame: true, work: work && { ...NOTHING, bases: work.bases } };
 }
 
 export async function withWorkRead(

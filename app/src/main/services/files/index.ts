@@ -103,6 +103,7 @@ export {
   isStudioText,
   JUDGED_MAX_BYTES,
   movesWhole,
+  readableText,
   textMaxBytes,
   WRITE_TEXT_LIMIT,
 } from './text-file.ts';

@@ -15,7 +15,7 @@ import { openChat } from '../testing/turn.ts';
 beforeAll(useRealWorker);
 configureDocReaders(documentReaders);
 
-type Write = (lines: readonly string[]) => Promise<Uint8Array | string> | string;
+type Write = (lines: readonly string[]) => Promise<Uint8Array | string> | Uint8Array | string;
 const letter: Write = ([first = '', ...lines]) =>
   docxWith(
     first,
@@ -24,6 +24,8 @@ const letter: Write = ([first = '', ...lines]) =>
     ),
   );
 const page: Write = (lines) => lines.join('\n');
+/** As Excel saves one in Denmark. */
+const ansi: Write = (lines) => Buffer.from(['Søren', ...lines].join('\n'), 'latin1');
 /** As Python writes one, with the time at which it did. */
 const mail: Write = (lines) =>
   `Subject: =?utf-8?q?Gr=C3=BC=C3=9Fe?=\nDate: ${new Date().toISOString()}\nContent-Transfer-Encoding: base64\n\n${Buffer.from(lines.join('\n')).toString('base64')}\n`;
@@ -67,6 +69,7 @@ test.each<[string, string, Write]>([
   ['mail.eml', 'a mail draft', mail],
   ['bill.eml', 'a draft with a large attachment', mailWithScan],
   ['menu.md', 'a page', page],
+  ['list.csv', 'a list in another encoding', ansi],
 ])(
   '%s: what the person has typed into %s or taken out is told when the script makes it anew',
   async (name, _, write) => {
