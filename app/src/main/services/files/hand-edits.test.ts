@@ -67,6 +67,16 @@ test.each<[string, string, string, string[]]>([
   expect(workIn('ada.txt', LETTER, mine, next)).toEqual(told);
 });
 
+test('of a draft that a mail program has saved with a page of the same words, each counts once, and none of its tags', () => {
+  const draft = (kind: string, body: string) => `Subject: Share\nContent-Type: ${kind}\n\n${body}`;
+  const script = draft('text/plain', 'Dear Ada\nKind regards');
+  const plain = draft('text/plain', 'Dear Ada\nThe key is under the pot.\nKind regards');
+  const page = draft('text/html', '<body>Dear Ada<br>The key is under the pot.<br>Kind regards</body>');
+  const both = draft('multipart/alternative; boundary="x"', `--x\n${plain}\n--x\n${page}\n--x--`);
+  for (const mine of [page, both])
+    expect(workIn('ada.eml', script, mine, script)).toEqual(['(Words:) The key is under the pot']);
+});
+
 const LIST = 'name,amount,note\nAda,80,\nBen,70,\nCy,60,\nDora,50,\n';
 
 test.each<[string, string, string, string[]]>([

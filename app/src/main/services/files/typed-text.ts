@@ -37,11 +37,15 @@ function mailText(mail: string): string {
   const [, charset] = /charset="?([\w-]+)/i.exec(type) ?? [];
   const [, name] = /name="?([^";]+)/i.exec(`${type}${headerOf('content-disposition')}`) ?? [];
   const shown = headers.filter((line) => SHOWN_HEADERS.test(line)).map(withWords);
-  const parts = boundary ? body.split(`--${boundary}`).slice(1) : [];
+  // Of the same words in several forms the plainest come first.
+  const isSameTwice = /multipart\/alternative/i.test(type);
+  const parts = boundary ? body.split(`--${boundary}`).slice(1, isSameTwice ? 2 : undefined) : [];
   const text = () => {
     if (name) return name;
-    if (/base64/i.test(coding)) return decoded(Buffer.from(body, 'base64'), charset);
-    return /quoted/i.test(coding) ? decoded(fromQuoted(body), charset) : body;
+    const isEncoded = /base64/i.test(coding);
+    const bytes = isEncoded ? Buffer.from(body, 'base64') : /quoted/i.test(coding) && fromQuoted(body);
+    const words = bytes ? decoded(bytes, charset) : body;
+    return /text\/html/i.test(type) ? pageText(words) : words;
   };
   return [...shown, ...(boundary ? parts.map((part) => mailText(part.trimStart())) : [text()])].join('\n');
 }
