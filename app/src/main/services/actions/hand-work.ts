@@ -172,7 +172,9 @@ async function workIn(run: Run, change: CopyChange, first?: FirstState): Promise
   // The answer itself has made it.
   if (!first || !mine) return { ...NOTHING, bases: basesFor(isOrder) };
   const { agent, program } = first.left;
-  const base = isOrder && !mayLoseWords ? agent : program;
+  // What a run of this answer has left out, the agent may put back now.
+  const wasLost = Boolean(turn.lost.get(path)?.gone);
+  const base = isOrder && !mayLoseWords && !wasLost ? agent : program;
   const left = keptState(base?.state ?? '');
   if (!base || !left) return workWithoutBase(run, change, first, { mine, isOrder, isLater });
   const isUntouched = base.state === first.state;
@@ -190,7 +192,7 @@ async function workIn(run: Run, change: CopyChange, first?: FirstState): Promise
   const edits = hasOrders ? await editsLeft(change, work, mine, agent) : editsAfter(work);
   const isAnew = !isOrder && (count > 0 || !isUntouched);
   // With their words the agent brings back the figures beside them, which a program had written.
-  const isAgain = work.isAgain || (work.kept.length > 0 && Boolean(turn.lost.get(path)?.gone));
+  const isAgain = work.isAgain || (wasLost && work.kept.length > 0);
   return { isThere: count > 0, isUndone, isAnew, words: work, bases: basesFor(isOrder && !isAgain, edits) };
 }
 

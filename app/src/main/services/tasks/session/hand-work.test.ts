@@ -252,6 +252,32 @@ test('once an agent has brought their letter back, the old figures in it are sti
   }
 });
 
+test('what an agent has put back into a mail isn’t told below its answer, whoever had first written it there', async () => {
+  const thanks = 'Thank you for the cake!';
+  for (const isByAgent of [false, true]) {
+    const chat = openChat('auto');
+    writeFileSync(chat.at('make.sh'), 'cat next > mail.eml\n');
+    const write = async (name: string, day: number, ...words: string[]) =>
+      writeFileSync(chat.at(name), await mail(['Dear Ada', `Day ${day} brought 80 francs.`, ...words]));
+    if (!isByAgent) await write('mail.eml', 1, thanks);
+    for (const day of [2, 3, 4, 5]) {
+      const turn = chat.startTurn('Make the mail.', { commandTools: true });
+      const run = async (line: string, ...words: string[]) => {
+        if (existsSync(chat.at('mail.eml')))
+          turn.readMap.noteReadOutput(chat.at('mail.eml'), readFileSync(chat.at('mail.eml'), 'utf8'));
+        await write('next', day, ...words);
+        const given = { executable: 'sh', argv: ['-c', line], cwd: chat.root };
+        return JSON.stringify(await turn.call('command', given)).includes(thanks);
+      };
+      expect([day, await run('sh make.sh')]).toEqual([day, day > 3 || !isByAgent]);
+      if (day > 2 || !isByAgent) await run('cat next > mail.eml', thanks);
+      const send = vi.fn(() => true);
+      turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
+      expect([day, JSON.stringify(send.mock.calls)]).toEqual([day, expect.not.stringContaining(thanks)]);
+    }
+  }
+});
+
 test('within one answer an agent may try what it likes: only the person’s words are missed, until they are back', async () => {
   const chat = openChat('auto');
   writeFileSync(chat.at('make.sh'), 'cat next > menu.md\n');
