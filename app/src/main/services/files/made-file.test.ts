@@ -18,12 +18,21 @@ test.each([
 
 const CALL = '<script:event-listener xlink:href="vnd.sun.star.script:Tools.Start"/>';
 test.each([
-  ['letter.odt', { 'content.xml': 'The macro is in Basic/Standard' }, false],
+  ['letter.odt', { 'content.xml': '<p>The macro is in Basic/Standard</p>' }, false],
   ['letter.odt', { 'content.xml': '', 'Basic/script-lc.xml': '' }, true],
   ['list.ods', { 'content.xml': CALL }, true],
   ['list.ods', { 'content.xml': CALL.replace('script:T', 'script&#58;T') }, true],
-  // Word and Excel keep macros in files of other names.
-  ['letter.docx', { 'content.xml': CALL }, false],
+  ['list.ods', { 'content.xml': '<a xlink:href="macro:///Tools.Start"/>' }, true],
+  [
+    'list.ods',
+    { 'content.xml': '<script:event-listener script:macro-name="application:Tools.Start"/>' },
+    true,
+  ],
+  ['list.ods', { 'content.xml': '<?xml version="1.0" encoding="UTF-7"?><p/>' }, true],
+  ['list.ods', { 'content.xml': Buffer.from(`\ufeff${CALL}`, 'utf16le') }, true],
+  // LibreOffice goes by what is in it. Word and Excel keep macros in files of other names.
+  ['letter.docx', { 'content.xml': CALL }, true],
+  ['letter.docx', { 'word/styles.xml': CALL }, false],
 ])('%s with the parts %j may run a macro: %s', async (name, parts, mayRun) => {
   expect(mayRunMacro(name, await odfWith(parts))).toBe(mayRun);
 });

@@ -5,7 +5,7 @@ import { basename, extname } from 'node:path';
 import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { orElse } from '../../core/attempt.ts';
 import { isImageBytes } from '../../core/img.ts';
-import { type ZipEntry, zipEntries } from '../../core/zip-entries.ts';
+import { isZip, type ZipEntry, zipEntries } from '../../core/zip-entries.ts';
 import { JUDGED_MAX_BYTES } from './text-file.ts';
 
 /** Of one command, or of the old ones in whose place they come. Each is held in memory while it is looked at. */
@@ -116,13 +116,19 @@ export function isMadeFile(path: string, bytes: Buffer): boolean {
 /** What a macro lies in, and what can call one that the program brings along. */
 const MACRO_PART = /^(?:Basic|Scripts)\//;
 const CALLING_PART = /(?:^|\/)(?:content|styles)\.xml$/;
-const MACRO_CALL = /vnd\.sun\.star\.script:/i;
+const MACRO_CALL = /vnd\.sun\.star\.script:|href\s*=\s*["']\s*macro:|macro-name\s*=/i;
+/** LibreOffice also opens parts in rare encodings, in which a call has other bytes. No program writes them so. */
+const IN_UTF8 = /^\ufeff?\s*<(?:\?xml(?![^>]*encoding\s*=\s*["'](?!utf-8|(?:us-)?ascii))|[!\w])/i;
 
-/** LibreOffice keeps macros in files of the usual names, other than Word. What can't be read may hold one, too. */
+/** LibreOffice keeps macros in files of the usual names, and opens them under Word's, too. What can't be read may hold one. */
 export function mayRunMacro(path: string, bytes: Buffer): boolean {
-  if (!/\.od[tsp]$/i.test(path)) return false;
-  const calls = (part?: Buffer) => !part || MACRO_CALL.test(withXmlSigns(part.toString()));
+  if (!isOfficeKind(path) || !isZip(bytes)) return false;
+  const calls = (part = '') => !IN_UTF8.test(part) || MACRO_CALL.test(withXmlSigns(part));
   const runs = ({ name, read }: ZipEntry) =>
-    MACRO_PART.test(name) || (CALLING_PART.test(name) && calls(read(MADE_MAX_BYTES)));
-  return orElse(() => [...zipEntries(bytes)].some(runs), true);
+    MACRO_PART.test(name) || (CALLING_PART.test(name) && calls(read(MADE_MAX_BYTES)?.toString()));
+  return orElse(() => {
+    const entries = [...zipEntries(bytes)];
+    const isOwn = /\.od[tsp]$/i.test(path) || entries.some(({ name }) => name === 'content.xml');
+    return isOwn && entries.some(runs);
+  }, true);
 }

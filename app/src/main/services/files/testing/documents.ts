@@ -64,7 +64,7 @@ export const docxTable = (...rows: Paragraph[][]): Table =>
   });
 
 /** A document of LibreOffice, of these parts of its file. */
-export function odfWith(parts: Readonly<Record<string, string>>): Promise<Buffer> {
+export function odfWith(parts: Readonly<Record<string, string | Buffer>>): Promise<Buffer> {
   const zip = new JSZip();
   for (const [name, xml] of Object.entries(parts)) zip.file(name, xml);
   return zip.generateAsync({ type: 'nodebuffer' });
