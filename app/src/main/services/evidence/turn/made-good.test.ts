@@ -262,9 +262,22 @@ test.each<[string, End[], string[]]>([
       ['venv/bin/python top.py', 'SUCCEEDED'],
       ['cd out && MONTH=2 python3 sum.py', 'SUCCEEDED'],
       ['cd out && python3 sum.py < may.csv', 'SUCCEEDED'],
-      ['cd out && cat may.csv && python3 sum.py', 'SUCCEEDED'],
+      ['cd out && cat may.csv | python3 sum.py', 'SUCCEEDED'],
     ],
     ['0'],
+  ],
+  [
+    'scripts that ran by another Python, one by one or all in one line, and some of which only one did',
+    [
+      ['python3 bank.py && python3 letters.py', 'FAILED'],
+      ["/usr/bin/python3 bank.py && grep '^0182' bank.csv", 'SUCCEEDED'],
+      ['/usr/bin/python3 letters.py', 'SUCCEEDED'],
+      ['python3 add.py && python3 check.py', 'FAILED'],
+      ['p=/usr/bin/python3; $p add.py && $p check.py && tail -3 bank.csv', 'SUCCEEDED'],
+      ['python3 add.py && python3 mail.py', 'FAILED'],
+      ['/usr/bin/python3 add.py', 'SUCCEEDED'],
+    ],
+    ['0', '3'],
   ],
   [
     'a script in the line itself that was sent again without its slip, and another one',

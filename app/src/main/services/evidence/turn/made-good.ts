@@ -35,8 +35,8 @@ interface Undone {
   readonly toolId: string;
   readonly command: Command;
   readonly isHeld: boolean;
-  /** It does nothing but call a script. */
-  readonly isScript: boolean;
+  /** It does nothing but call scripts. */
+  readonly isPlain: boolean;
   readonly left: readonly Work[];
   /** The lines of a script that was written into the call itself. */
   readonly script: readonly string[];
@@ -82,15 +82,17 @@ function worksOf({ line, folder }: Command): Work[] {
 const isWider = (later: string, earlier: string): boolean =>
   / \.(?:\/\.{3})?$/.test(later) && earlier.startsWith(later.replace(/\.(?:\/\.{3})?$/, ''));
 
-/** `time python3 sum.py && ls out`: one call without an input or a setting of its own, whose code is the line's. */
-function runsScript(line: string, [work, ...others]: readonly Work[]): boolean {
-  const first = programCallsOf(line)?.find(
-    ({ program, rest }) => program !== 'cd' && !isWrapper(program) && rest.length > 0,
+/** `time python3 sum.py && ls out`: calls without an input or a setting of their own, and the line's code is that of all. */
+const onlyCalls = (line: string): boolean =>
+  !/[<>=$|;\n]/.test(withoutQuoted(line).replace(/\d?>(?:&1| ?\/dev\/null)/g, ''));
+
+/** `p=/usr/bin/python3; $p sum.py` calls `/usr/bin/python3 sum.py`. */
+const withNamed = (line: string): string =>
+  line.replace(
+    /^\s*([a-z_]\w*)=([\w./-]+)\s*(?:;|&&|\n)\s*(.*)$/is,
+    (_, name: string, value: string, rest: string) =>
+      withNamed(rest.replace(new RegExp(`\\$(?:${name}\\b|\\{${name}\\})`, 'g'), value)),
   );
-  const signs = withoutQuoted(line).replace(/\d?>(?:&1| ?\/dev\/null)/g, '');
-  const isFirst = first && work?.run === [first.program, ...first.rest].join(' ');
-  return isFirst === true && others.length === 0 && !/[<>=$|;\n]/.test(signs);
-}
 
 function scriptIn(line: string): string[] {
   const lines = line.split('\n').flatMap((each) => each.trim() || []);
@@ -156,8 +158,9 @@ export function madeGoodBy(
   const isTry = onlyAsked === true || told?.code === 'TASK_MESSAGE_ONLY_ASKS';
   if (isPastLimit || isTry || (call?.word === 'FAILED' && FILE_LOOKS.has(call.name)))
     return { madeGood: [toolId] };
-  const command = call && commandOf(call);
-  if (!command || call.word === 'UNKNOWN') return {};
+  const called = call && commandOf(call);
+  if (!called || call.word === 'UNKNOWN') return {};
+  const command = { ...called, line: withNamed(called.line) };
   const { line } = command;
   // The project has a Python of its own: what another one could not run is no failed work.
   const isOtherPython = listOf(ownPython).length > 0;
@@ -168,7 +171,7 @@ export function madeGoodBy(
 
   const isHeld = call.word === 'HELD_BY_DOOR';
   const hasWorked = call.word === 'SUCCEEDED';
-  const isScript = runsScript(line, works);
+  const isPlain = onlyCalls(line);
   const script = scriptIn(line);
   const printed = printedIn(answer);
   const runs = runsIn(told?.value);
@@ -186,7 +189,7 @@ export function madeGoodBy(
   const isDone = (earlier: Undone, work: Work) =>
     earlier.isHeld
       ? !isHeld && isDoneBy(works, work)
-      : (work.isRun || (isScript && earlier.isScript)) && isDoneBy(done, work);
+      : (work.isRun || (isPlain && earlier.isPlain)) && isDoneBy(done, work);
   const undone = (undoneOf.get(turn) ?? []).map((each) => ({
     ...each,
     left: isAgain(each) ? [] : each.left.filter((work) => !isDone(each, work)),
@@ -199,7 +202,7 @@ export function madeGoodBy(
   const hasEnded = exitCode === 0 && isChangeLost !== true;
   const hasOnlyRun = hasEnded || (at >= 0 && works.slice(at).every(({ isRun }) => isRun));
   const left = works.filter((work) => (work.isRun || !hasOnlyRun) && !isDoneBy(ranWell, work));
-  if (!hasWorked && left.length > 0) open.push({ toolId, command, isHeld, isScript, left, script });
+  if (!hasWorked && left.length > 0) open.push({ toolId, command, isHeld, isPlain, left, script });
   undoneOf.set(turn, open);
   const madeGood = undone.filter((each) => each.left.length === 0).map((each) => each.toolId);
   return madeGood.length > 0 ? { madeGood } : {};
