@@ -20,11 +20,11 @@ import {
   createControlledExecutor,
   type Dispatched,
 } from './controlled-executor.ts';
-import type { OwnFiles } from './file-access.ts';
 import { type FileChange, followFileChange, KIND_OF, OPERATION_OF } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { workAfterTool } from './hand-work.ts';
 import { keepState } from './kept-states.ts';
+import { notePutBack } from './lost-work.ts';
 import { deleteOwn, noteOwnWrite } from './own-files.ts';
 import { type Publication, publish } from './publication.ts';
 
@@ -111,7 +111,7 @@ async function act(
           check: (_input, _identity, phase) => change.check(phase),
           async dispatch(_input, { identity }) {
             const written = await write(turn, registered, change, identity);
-            if (written.ok) noteToolWrite(turn.made, registered, movedFrom);
+            if (written.ok) noteToolWrite(turn, registered, movedFrom);
             if (written.ok) change.noteWritten();
             turn.readMap.followPerson(proposal.path);
             writerWord = 'error' in written ? written.error : undefined;
@@ -136,15 +136,16 @@ async function act(
   }
 }
 
-function noteToolWrite(made: OwnFiles, { proposal, context }: edits.Registered, movedFrom?: string): void {
+function noteToolWrite(turn: FileTurn, { proposal, context }: edits.Registered, movedFrom?: string): void {
   const { kind, path, oldText, newText } = proposal;
   const now = kind === 'directory' ? undefined : edits.readCurrent(path, true);
   const before = kind === 'edit' ? context.hash : null;
   const text = isTypedKind(path) && !movedFrom ? edits.readCurrent(path) : undefined;
   const old = text?.ok && before ? text.content.replace(newText, () => oldText) : null;
   const bases = text?.ok ? workAfterTool(path, old, text.content) : undefined;
-  noteOwnWrite(made, { path, before, movedFrom, bases, ...(now?.ok && { after: now.hash }) });
+  noteOwnWrite(turn.made, { path, before, movedFrom, bases, ...(now?.ok && { after: now.hash }) });
   if (bases && text?.ok && now?.ok) keepState(stateOf(now.hash), { text: text.content });
+  if (text?.ok) notePutBack(turn, path, text.content);
 }
 
 /** From the registered proposal alone, never from the arguments. */

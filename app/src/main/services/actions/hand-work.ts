@@ -257,3 +257,17 @@ export function workAfterTool(path: string, old: string | null, next: string): L
   const isUntouched = base === old && agent.edits.length === 0;
   return basesFor(true, isUntouched ? [] : editsAfter(handWork(states, agent.edits)));
 }
+
+/** What the answer has undone in a page so far, once a file tool has changed it, too. */
+export function workSince({ first }: FileTurn, path: string, next: string): HandWork | undefined {
+  const { state = '', left } = first.get(path) ?? {};
+  const mine = keptState(state);
+  const base = keptState(left?.program?.state ?? '');
+  if (!mine) return undefined;
+  const now = readOf(path, next);
+  const read = () =>
+    base
+      ? handWork([readAt(path, base), readAt(path, mine), now], left?.program?.edits)
+      : likelyWork(readAt(path, mine), now);
+  return orElse(read, undefined);
+}

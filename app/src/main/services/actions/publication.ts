@@ -24,6 +24,7 @@ import { type FileChange, followFileChange, KIND_OF, type Staging } from './file
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { keepStates, withWorkRead } from './hand-work.ts';
 import { withLettersRead } from './letters-read.ts';
+import { noteLost } from './lost-work.ts';
 import { lengthInWords } from './made-in-words.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import { IMPACT_CHANGED, readMoved, retireMoved } from './moved-sources.ts';
@@ -273,30 +274,6 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     const copy = turn.copies.get(path) ?? copies.get(path);
     if (copy) turn.copies.set(path, copy);
   }
-}
-
-/** Each once: the same row may be told twice, once with fewer of its cells. */
-function toldOnce(lines: readonly string[]): string {
-  const all = [...new Set(lines)].toSorted((one, other) => other.length - one.length);
-  const isTold = (line: string, at: number) =>
-    all.slice(0, at).some((longer) => line.split(' · ').every((cell) => longer.includes(cell)));
-  return all.filter((line, at) => !isTold(line, at)).join('; ');
-}
-
-/** What a file has lost of the person's own work, and where the agent has written it in its own words, also of its looks. */
-function noteLost(lost: FileTurn['lost'], change: CopyChange): void {
-  const { path, work, outputKind } = change;
-  if (!change.lost && !work?.words) return;
-  const { words, things, looks } = change.lost ?? { words: [], things: [], looks: [] };
-  const own = work?.words?.lost ?? (isWorkedIn(change) ? [...words, ...looks] : []);
-  // What a program leaves out of its own letters beside their work, it has put there.
-  const word = !(outputKind && work?.words) ? 'lostLooks' : work.isGuess ? 'likelyWork' : 'lostWork';
-  const gone = toldOnce(word === 'lostLooks' ? [...own, ...things, ...looks] : own);
-  const missed = toldOnce(word === 'lostLooks' ? [...own, ...things] : own);
-  const back = work?.words?.back.join('; ') ?? '';
-  lost.delete(path);
-  if (gone || back) lost.set(path, { gone, missed, back, word });
-  else if (outputKind && work?.isAnew) lost.set(path, { gone, missed, back, word: 'handWork' });
 }
 
 function propose(turn: FileTurn, change: CopyChange): edits.Registration {

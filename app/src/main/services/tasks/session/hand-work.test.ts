@@ -374,3 +374,27 @@ test('what the person has typed into a page of their own script is missed once a
     writeFileSync(chat.at('stickers.html'), theirs(size));
   }
 });
+
+test('a line that the agent puts back with its edit tool is told neither as gone nor as back', async () => {
+  const chat = openChat('auto');
+  writeFileSync(chat.at('make.sh'), 'cat next > menu.md\n');
+  const make = async (theirs?: string, ...putBack: (readonly [string, string])[]) => {
+    writeFileSync(chat.at('next'), 'Monday: soup\nTuesday: pie\n');
+    if (theirs) writeFileSync(chat.at('menu.md'), theirs);
+    const turn = chat.startTurn('Make the menu.', { commandTools: true });
+    await turn.call('command', { executable: 'sh', argv: ['make.sh'], cwd: chat.root });
+    turn.readMap.noteReadOutput(chat.at('menu.md'), readFileSync(chat.at('menu.md'), 'utf8'));
+    for (const [from, to] of putBack)
+      expect(await turn.edit(from, to, 'menu.md')).toMatchObject({ ok: true });
+    const send = vi.fn(() => true);
+    turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
+    return JSON.stringify(send.mock.calls);
+  };
+  await make();
+  const theirs = 'Monday: soup (no onions for Nora)\nTuesday: pie\nCall Otto\n';
+  const soup = ['soup', 'soup (no onions for Nora)'] as const;
+  const some = await make(theirs, soup);
+  expect(some).toContain('Call Otto');
+  expect(some).not.toContain('onions');
+  expect(await make(theirs, soup, ['pie', 'pie\nCall Otto'])).not.toContain('menu.md');
+});
