@@ -63,7 +63,9 @@ export async function withLettersRead(turn: FileTurn, changes: readonly CopyChan
   const isOwn = ({ path, outputKind, isSame }: CopyChange) =>
     !outputKind && !isSame && TELLS_ALL.test(path) && !isOwnFile(turn.made, path);
   const mayLose = (change: CopyChange) => isWorkedIn(change) || isOwn(change);
-  const shown = letters.filter((change) => turn.isWatched() || mayLose(change));
+  // A program that adds rows moves none of the formulas that they have put there.
+  const mayMove = ({ path, work }: CopyChange) => work?.isThere === true && /\.xlsx$/i.test(path);
+  const shown = letters.filter((change) => turn.isWatched() || mayLose(change) || mayMove(change));
   const byHand = shown.filter((change) => !ofRun.has(change));
   const first = [...new Set([...byHand, ...shown])].slice(0, READ_MAX);
   const found = await Promise.all(first.map((change) => inTurn(() => sinceAnswer(turn, change))));
@@ -75,7 +77,7 @@ export async function withLettersRead(turn: FileTurn, changes: readonly CopyChan
       ...(change.made && rows && { made: { ...change.made, rows } }),
       ...(lost && mayLose(change) && { lost }),
       ...(forms.length > 0 && isOwnWriting(turn, change) && { forms }),
-      ...(stale.length > 0 && isOwnWriting(turn, change) && { stale }),
+      ...(stale.length > 0 && !isOwnFile(turn.made, change.path) && { stale }),
       ...(ofRun.has(change) && ({ isOfRun: true } as const)),
     };
   });

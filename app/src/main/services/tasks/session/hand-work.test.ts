@@ -2,6 +2,7 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { Paragraph, TextRun } from 'docx';
+import { Workbook } from 'exceljs';
 import JSZip from 'jszip';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { recordOf } from '../../../../shared/values.ts';
@@ -397,4 +398,28 @@ test('a line that the agent puts back with its edit tool is told neither as gone
   expect(some).toContain('Call Otto');
   expect(some).not.toContain('onions');
   expect(await make(theirs, soup, ['pie', 'pie\nCall Otto'])).not.toContain('menu.md');
+});
+
+test('a sum that the person has put below a program’s list is not left to count the wrong rows', async () => {
+  const chat = openChat('auto');
+  execFileSync('git', ['init', '-q', chat.root]);
+  writeFileSync(chat.at('add.sh'), 'cat next > months.xlsx\n');
+  const list = async (name: string, months: readonly string[], sum?: string) => {
+    const book = new Workbook();
+    const sheet = book.addWorksheet('Months');
+    sheet.addRows([['Month', 'Passengers'], ...months.map((month, at) => [month, 400 + at])]);
+    if (sum) sheet.addRow(['Sum', { formula: sum }]);
+    writeFileSync(chat.at(name), new Uint8Array(await book.xlsx.writeBuffer()));
+  };
+  const run = () =>
+    chat
+      .startTurn('Add the month.', { commandTools: true })
+      .call('command', { executable: 'sh', argv: ['add.sh'], cwd: chat.root });
+  await list('next', ['May', 'April']);
+  expect(await run()).toMatchObject({ ok: true });
+  await list('months.xlsx', ['May', 'April'], 'SUM(B2:B3)');
+  await list('next', ['June', 'May', 'April'], 'SUM(B2:B3)');
+  expect(JSON.stringify(await run())).toContain('Months!B5');
+  await list('next', ['June', 'May', 'April'], 'SUM(B2:B4)');
+  expect(await run()).toMatchObject({ ok: true });
 });
