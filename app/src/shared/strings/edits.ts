@@ -120,9 +120,19 @@ export const editsStrings: Strings = {
   'main.shown.Wholefile': { ru: 'Весь файл', en: 'Whole file', hy: 'Ամբողջ ֆայլը' },
   'main.shown.Formula': { ru: 'Формулы за числами', en: 'Formulas behind', hy: 'Թվերի բանաձևերը' },
   'main.shown.Layout': {
-    ru: 'Ширина столбцов, фильтр',
-    en: 'Column widths, filter',
-    hy: 'Սյունակների լայնություն, զտիչ',
+    ru: 'Расположение, ширина столбцов',
+    en: 'Layout, column widths',
+    hy: 'Դասավորություն, սյունակների լայնություն',
+  },
+  'main.shown.Print': { ru: 'Настройки печати', en: 'Print settings', hy: 'Տպման կարգավորումներ' },
+  'main.shown.Font': { ru: 'Шрифт', en: 'Font', hy: 'Տառատեսակ' },
+  'main.shown.Border': { ru: 'Рамки', en: 'Borders', hy: 'Եզրագծեր' },
+  'main.shown.Height': { ru: 'Высота строк', en: 'Row height', hy: 'Տողերի բարձրություն' },
+  'main.shown.Filter': { ru: 'Фильтр', en: 'Filter', hy: 'Զտիչ' },
+  'main.shown.Fixed': {
+    ru: 'Закреплённые строки и столбцы',
+    en: 'Fixed rows and columns',
+    hy: 'Ամրացված տողեր և սյունակներ',
   },
   'main.shown.Field': { ru: 'Поле или ссылка', en: 'Field or link', hy: 'Դաշտ կամ հղում' },
   'main.perm.oldStays': {

@@ -11,7 +11,7 @@ export interface DocumentRead {
   readonly places?: Looks;
   /** The sheets that have more than their cells: rules, lists to choose from, widths. */
   readonly ofSheets?: Looks;
-  /** Of each column that somebody has given a width, by its sheet and number. Of a letter how its page is laid out. */
+  /** By the look, such as `Layout:Towns, B`, how wide a column is, or how much else of a sheet or a page is laid out so. */
   readonly widths?: Readonly<Record<string, number>>;
   /** Also its rows with formulas: by what is typed in one and how the rest is worked out, what it says. */
   readonly rows?: ReadonlyMap<string, string>;

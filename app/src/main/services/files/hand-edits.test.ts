@@ -342,3 +342,37 @@ test('of a list also a mark in a colour that it uses itself, a note and a wider 
     '(Comment on A2 by Author:) Ask Otto',
   ]);
 });
+
+test('of a list also how it is made ready for printing', async () => {
+  const list = (date: string, isOwn = false) => {
+    const book = new Workbook();
+    const sheet = book.addWorksheet('Towns', { views: [{ state: 'frozen', ySplit: 1 }] });
+    sheet.addRows([
+      ['Town', 'Made'],
+      ['Berg', date],
+    ]);
+    if (isOwn) {
+      sheet.pageSetup = { orientation: 'landscape', fitToPage: true, printTitlesRow: '1:1' };
+      sheet.views = [{ state: 'frozen', xSplit: 1, ySplit: 1 }];
+      sheet.autoFilter = 'A1:B2';
+      sheet.eachRow((row) => {
+        row.height = 30;
+        row.eachCell((cell) => {
+          cell.font = { name: 'Arial', size: 14 };
+          cell.border = { bottom: { style: 'thin' } };
+        });
+      });
+    }
+    return book.xlsx.writeBuffer() as unknown as Promise<Uint8Array>;
+  };
+  const [base, mine] = [await list('5 May'), await list('5 May', true)];
+  expect(await lostOf('xlsx', base, mine, await list('6 May'))).toEqual([
+    '(Print:) Towns',
+    '(Font:) Towns, 14 pt',
+    '(Border:) Towns',
+    '(Height:) Towns',
+    '(Filter:) Towns',
+    '(Fixed:) Towns',
+  ]);
+  expect(await lostOf('xlsx', base, mine, await list('6 May', true))).toEqual([]);
+});

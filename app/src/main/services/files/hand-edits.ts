@@ -161,10 +161,7 @@ const things: Beside = {
 };
 
 const settingsOf = ({ ofSheets = {}, widths = {} }: State): ReadonlyMap<string, number> =>
-  new Map([
-    ...Object.keys(ofSheets).map((look) => [look, 1] as const),
-    ...Object.entries(widths).map(([column, width]) => [`Layout:${column}`, width] as const),
-  ]);
+  new Map([...Object.keys(ofSheets).map((look) => [look, 1] as const), ...Object.entries(widths)]);
 /** Each program rounds the width of a column in its own way. */
 const ROUNDED = 0.85;
 

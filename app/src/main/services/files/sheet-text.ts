@@ -5,6 +5,7 @@ import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { DOC_TEXT_MAX_CHARS } from './doc-limits.ts';
 import { addWords, type DocumentRead, looksOf } from './document-looks.ts';
 import { eachElement, elements, partOf, partsUnder, pictureLines, textIn, valueIn } from './office-xml.ts';
+import { layoutReader } from './sheet-layout.ts';
 
 const DAY_MS = 86_400_000;
 /** Days from the first day that Excel counts to 1970. */
@@ -176,6 +177,7 @@ export async function extractXlsx(
   const places: Record<string, string> = {};
   const ofSheets: Record<string, string> = {};
   const widths: Record<string, number> = {};
+  const layoutOf = isForHands ? layoutReader(styles) : undefined;
   const rows = new Map<string, string>();
   const cellsOfSheets = new Map<string, string[][]>();
   const startsIn1904 = /<workbookPr\b[^>]*date1904="(?:1|true)"/.test(workbook);
@@ -258,8 +260,19 @@ export async function extractXlsx(
     for (const { attributes: column } of elements(sheet, 'col'))
       if (!/^(?:|0|false)$/.test(valueIn(column, 'customWidth')))
         for (let at = +valueIn(column, 'min'); at <= Math.min(+valueIn(column, 'max'), COLUMNS_MAX); at += 1)
-          widths[`${name}, ${nameOf(at)}`] = +valueIn(column, 'width');
-    if (/<(?:col|pane|autoFilter|mergeCell)\b/.test(sheet)) addWords(ofSheets, ['Layout'], name);
+          widths[`Layout:${name}, ${nameOf(at)}`] = +valueIn(column, 'width');
+    const names = elements(workbook, 'definedName').map((each) => each.attributes);
+    const own = names.filter((each) => valueIn(each, 'localSheetId') === String(texts.length));
+    Object.assign(
+      widths,
+      layoutOf?.(
+        name,
+        sheet,
+        own.map((each) => valueIn(each, 'name')),
+      ),
+    );
+    const isLaidOut = isForHands ? /<mergeCell\b/ : /<(?:col|pane|autoFilter|mergeCell)\b/;
+    if (isLaidOut.test(sheet)) addWords(ofSheets, ['Layout'], name);
     // Small ones may stand in the cells themselves.
     const charts = elements(sheet, 'sparklineGroup').map(() => '(Chart)');
     texts.push([`# ${name}`, ...lines, ...beside, ...charts, ...marginLines(sheet)].join('\n'));

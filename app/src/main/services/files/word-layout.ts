@@ -34,7 +34,7 @@ export function pageLayout(text: string): Readonly<Record<string, number>> {
     ofMost(runs, 'rFonts', 'w:ascii'),
     size && `${Number(size) / 2} pt`,
   ];
-  return Object.fromEntries(all.flatMap((each) => (each ? [[each, 1]] : [])));
+  return Object.fromEntries(all.flatMap((each) => (each ? [[`Layout:${each}`, 1]] : [])));
 }
 
 /** Lines that begin a page, or stand in the middle or at the right. */
