@@ -4,7 +4,9 @@ import {
   CommentReference,
   Document,
   type FileChild,
+  type IParagraphOptions,
   Packer,
+  PageBreak,
   Paragraph,
   Table,
   TableCell,
@@ -17,7 +19,7 @@ import { tempFolder } from '../../../../test/temp-folder.ts';
 import { configureDocReaders, documentWork } from './doc-extract.ts';
 import { handWork, likelyWork } from './hand-edits.ts';
 import { documentReaders } from './testing/document-readers.ts';
-import { odfWith } from './testing/documents.ts';
+import { docxWith, odfWith } from './testing/documents.ts';
 import { typedText } from './typed-text.ts';
 
 configureDocReaders(documentReaders);
@@ -313,6 +315,21 @@ test('of a letter also how its page and its lines are laid out', async () => {
     await letter('6 May'),
   );
   expect(lost).toEqual(['(Layout:) 12 pt · Arial · 1.5 | 1.5 cm · Kind regards']);
+});
+
+test('a new page is the same in all forms that programs have for it', async () => {
+  const letter = (first: IParagraphOptions = {}, last: IParagraphOptions = {}) =>
+    docxWith(new Paragraph({ text: 'See you', ...first }), new Paragraph({ text: 'Bye', ...last }));
+  const plain = await letter();
+  const forms = [
+    await letter({}, { pageBreakBefore: true }),
+    await letter({ children: [new PageBreak()] }),
+    await letter({}, { text: '', children: [new PageBreak(), new TextRun('Bye')] }),
+  ];
+  for (const mine of forms) {
+    expect(await lostOf('docx', plain, mine, plain)).toEqual(['(Layout:) Bye']);
+    for (const next of forms) expect(await lostOf('docx', plain, mine, next)).toEqual([]);
+  }
 });
 
 test('of a list also a mark in a colour that it uses itself, a note and a wider column', async () => {

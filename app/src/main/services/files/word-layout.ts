@@ -37,13 +37,23 @@ export function pageLayout(text: string): Readonly<Record<string, number>> {
   return Object.fromEntries(all.flatMap((each) => (each ? [[`Layout:${each}`, 1]] : [])));
 }
 
+const PAGE_BREAK = /<br\s[^>]*type="page"[^>]*>/;
+
 /** Lines that begin a page, or stand in the middle or at the right. */
 export function lineLayout(text: string): Looks {
   const looks: Record<string, string> = {};
+  let isNext = false;
   for (const { inner } of elements(text, 'p')) {
     const [properties] = elements(inner, 'pPr');
     const place = valueIn(elements(properties?.inner ?? '', 'jc')[0]?.attributes ?? '', 'w:val');
-    const begins = /<pageBreakBefore(?![^>]*"(?:0|false)")/.test(properties?.inner ?? '');
+    // Some programs write the break into the line before.
+    const pieces = inner.split(PAGE_BREAK).map((piece) => textIn(piece).trim());
+    const isBroken = pieces.length > 1;
+    const begins: boolean =
+      isNext ||
+      (isBroken && !pieces[0]) ||
+      /<pageBreakBefore(?![^>]*"(?:0|false)")/.test(properties?.inner ?? '');
+    isNext = pieces.some(Boolean) ? isBroken && !pieces.at(-1) : begins;
     const own = [/^(?:center|right|end)$/.test(place) && place.replace('end', 'right'), begins && 'page'];
     addWords(
       looks,
