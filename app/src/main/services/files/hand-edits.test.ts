@@ -317,6 +317,13 @@ test('of a letter also how its page and its lines are laid out', async () => {
   expect(lost).toEqual(['(Layout:) 12 pt · Arial · 1.5 | 1.5 cm · Kind regards']);
 });
 
+test('a logo in a mail draft is no text, also without a name', () => {
+  const mail = (words: string, logo: string) =>
+    `Subject: Bill\nContent-Type: multipart/related; boundary="part"\n\n--part\nContent-Type: text/plain\n\n${words}\n--part\nContent-Type: image/png\nContent-Transfer-Encoding: base64\n\n${Buffer.from(logo).toString('base64')}\n--part--\n`;
+  const states = [mail('Hi', 'one'), mail('Hi\nCall me', 'two'), mail('Hi', 'one')] as const;
+  expect(workIn('bill.eml', ...states)).toEqual(['(Words:) Call me']);
+});
+
 test('a new page is the same in all forms that programs have for it', async () => {
   const letter = (first: IParagraphOptions = {}, last: IParagraphOptions = {}) =>
     docxWith(new Paragraph({ text: 'See you', ...first }), new Paragraph({ text: 'Bye', ...last }));

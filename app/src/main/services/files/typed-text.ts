@@ -41,7 +41,8 @@ function mailText(mail: string): string {
   const isSameTwice = /multipart\/alternative/i.test(type);
   const parts = boundary ? body.split(`--${boundary}`).slice(1, isSameTwice ? 2 : undefined) : [];
   const text = () => {
-    if (name) return name;
+    // A signature's logo often has no name.
+    if (name || /:\s*(?:image|audio|video|application)\//i.test(type)) return name ?? '';
     const isEncoded = /base64/i.test(coding);
     const bytes = isEncoded ? Buffer.from(body, 'base64') : /quoted/i.test(coding) && fromQuoted(body);
     const words = bytes ? decoded(bytes, charset) : body;
