@@ -274,10 +274,12 @@ test('so it is with a letter and a list that LibreOffice saves in its own form',
     });
   const yellow = (name: string) =>
     `<style:style style:name="${name}"><style:text-properties fo:background-color="#ffff00"/></style:style>`;
-  const letter = (day: string) => saved('', `<text:p>Please pay by ${day} May.</text:p>`);
+  const letter = (day: string) =>
+    saved('', `<text:h text:outline-level="1">Bill</text:h><text:p>Please pay by ${day} May.</text:p>`);
   const mine = saved(
     yellow('T1'),
-    `<text:p>Please <office:annotation><dc:creator>Ott</dc:creator><text:p>Ask her (soon)</text:p></office:annotation>pay by
+    // Its own style for the heading LibreOffice has added.
+    `<text:h text:style-name="Heading_20_1" text:outline-level="1">Bill</text:h><text:p>Please <office:annotation><dc:creator>Ott</dc:creator><text:p>Ask her (soon)</text:p></office:annotation>pay by
     <text:span text:style-name="T1">5 May</text:span>.</text:p><draw:image xlink:href="Pictures/1.png"/>`,
   );
   expect(await lostOf('odt', await letter('5'), await mine, await letter('6'))).toEqual([

@@ -33,7 +33,9 @@ export function odfLooks(xml: string): Looks {
   for (const name of ['span', 'p', 'h', 'table-cell'])
     for (const { attributes, inner } of elements(xml, name)) {
       const style = valueIn(attributes, '(?:text|table):style-name');
-      const looks = styles.get(style) ?? looksOfStyle([style]);
+      // LibreOffice gives each heading its style, and many scripts leave that out.
+      const heading = name === 'h' ? [`Style:heading ${valueIn(attributes, 'text:outline-level') || 1}`] : [];
+      const looks = [...(styles.get(style) ?? looksOfStyle([style])), ...heading];
       if (looks.length > 0) addWords(found, looks, pageText(inner).replace(/\s+/g, ' '));
     }
   return found;
