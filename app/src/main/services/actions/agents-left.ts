@@ -1,9 +1,11 @@
 // How agents have left pictures, documents and tables, also before the last start: somebody else may have worked in them since.
 // Of what people type into, the whole state is kept, so that the next run of a program can be compared with it.
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
+import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
+import { isThere } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import {
   type HandEdit,
@@ -21,6 +23,9 @@ const file = recordFile(() => join(userDataDir(), 'agents-left.json'), { damaged
 const STATES = 16;
 /** Enough of a digest to tell the states of one file apart. */
 const DIGEST_CHARS = 12;
+
+/** The state of a file that isn't there: who deletes one empties it first. */
+export const GONE = sha256Hex('');
 
 /** What somebody's own work in a file is compared with. */
 export interface Base {
@@ -138,6 +143,36 @@ export function noteLeft(path: string, revision: string, { movedFrom, isMade, ba
 export function followLeft(from: string, to: string): void {
   left = new Map(Object.entries(inNewPlace(Object.fromEntries(known()), from, to)));
   save();
+}
+
+/** The folder that had this file before `folder` got its name. */
+function oldNameOf(folder: string, path: string, namesakes: readonly string[]): string | undefined {
+  const inner = path.slice(folder.length);
+  const old = namesakes
+    .filter((other) => other.endsWith(inner) && known().get(other)?.states[0] !== stateOf(GONE))
+    .map((other) => other.slice(0, -inner.length))
+    .filter((other) => dirname(other) === dirname(folder) && !isThere(other));
+  // Of several nobody knows which one it was.
+  return old.length === 1 ? old[0] : undefined;
+}
+
+/** Nobody tells when a person gives a folder another name in their file manager. `paths`: of files that are there. */
+export function followRenamed(paths: readonly string[]): void {
+  const unknown = paths.filter((path) => !known().has(path));
+  if (unknown.length === 0) return;
+  const byName = new Map(unknown.map((path) => [basename(path), [] as string[]]));
+  for (const path of known().keys()) byName.get(basename(path))?.push(path);
+  for (const path of unknown) {
+    const namesakes = byName.get(basename(path)) ?? [];
+    for (
+      let folder = dirname(path);
+      !known().has(path) && folder !== dirname(folder);
+      folder = dirname(folder)
+    ) {
+      const old = oldNameOf(folder, path, namesakes);
+      if (old) followLeft(old, folder);
+    }
+  }
 }
 
 /** `CHANGED`: somebody else has worked in it since. Nothing where no agent ever wrote the file. */

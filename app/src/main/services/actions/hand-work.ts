@@ -25,6 +25,8 @@ import {
   type Base,
   basesOf,
   type FirstState,
+  followRenamed,
+  GONE,
   type Leaving,
   leftAs,
   stateOf,
@@ -33,7 +35,6 @@ import {
 import type { FileTurn } from './file-turn.ts';
 import { holdState, keepState, keptState, pruneStates } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
-import { GONE } from './own-files.ts';
 import { isBuild, isByOrder } from './own-output.ts';
 
 /** A longer page is a program's, and nobody types into it. */
@@ -224,6 +225,7 @@ export async function withWorkRead(
   line = '',
 ): Promise<CopyChange[]> {
   const run = { turn, line, isLarge: changes.length > LARGE_RUN };
+  followRenamed(changes.flatMap(({ path, operation }) => (operation === 'edit_file' ? path : [])));
   const read: Promise<CopyChange>[] = [];
   for (const change of changes) {
     await breathe();
@@ -249,6 +251,7 @@ export async function keepStates(turn: FileTurn, changes: readonly CopyChange[])
 export function workAfterTool(path: string, old: string | null, next: string): Leaving['bases'] {
   if (!isTypedKind(path) || isLong(path, next)) return undefined;
   if (old === null) return basesFor(false);
+  followRenamed([path]);
   const { agent } = basesOf(path);
   const left = agent && keptState(agent.state);
   if (!left) return undefined;

@@ -2,21 +2,18 @@
 // something out, or what came of a script. Not so once anybody else has changed it. A copy stays in the backups.
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
-import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { orElse } from '../../core/attempt.ts';
 import { disk, readPlainFile } from '../../core/safe/index.ts';
 import { rmdirSync } from '../../core/safe/patient-fs.ts';
 import { fail } from '../../core/task-values.ts';
 import { readCurrent } from '../edits/provider-edits.ts';
-import { type Leaving, leftAs, noteLeft } from './agents-left.ts';
+import { GONE, type Leaving, leftAs, noteLeft } from './agents-left.ts';
 import { type ControlledActionResult, createControlledExecutor } from './controlled-executor.ts';
 import type { OwnFiles } from './file-access.ts';
 import type { FileTurn } from './file-turn.ts';
 import { mayRetire, retire } from './retired-file.ts';
 
 const FOLDER = 'FOLDER';
-/** The state of a file that isn't there: who deletes one empties it first. */
-export const GONE = sha256Hex('');
 
 interface OwnWrite extends Leaving {
   readonly path: string;

@@ -1,6 +1,6 @@
 // What a person has done by hand in a file that a script makes again.
 import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { Paragraph, TextRun } from 'docx';
 import { Workbook } from 'exceljs';
 import JSZip from 'jszip';
@@ -422,4 +422,26 @@ test('a sum that the person has put below a program’s list is not left to coun
   expect(JSON.stringify(await run())).toContain('Months!B5');
   await list('next', ['June', 'May', 'April'], 'SUM(B2:B4)');
   expect(await run()).toMatchObject({ ok: true });
+});
+
+test('in a folder that the person has renamed, their notes are still known as theirs', async () => {
+  const chat = openChat('auto');
+  execFileSync('git', ['init', '-q', chat.root]);
+  const run = async (folder: string, ...lines: string[]) => {
+    writeFileSync(chat.at('make.sh'), `mkdir -p ${folder}; cat next > ${folder}/letter.docx\n`);
+    writeFileSync(chat.at('next'), await letter(lines));
+    const turn = chat.startTurn('New letters, please.', { commandTools: true });
+    const answer = await turn.call('command', { executable: 'sh', argv: ['make.sh'], cwd: chat.root });
+    expect(answer).toMatchObject({ ok: true, value: { appliedFiles: expect.any(Number) } });
+    return recordOf(answer.value).lostWork;
+  };
+  const may = ['Dear Siân', '8 Castle Row', 'Please pay by 5 May'];
+  await run('letters/2027', ...may);
+  writeFileSync(chat.at('letters/2027/letter.docx'), await letter([...may, 'Call Nora']));
+  await run('letters/2027', ...may, 'Call Nora');
+  renameSync(chat.at('letters'), chat.at('POST'));
+  writeFileSync(chat.at('POST/2027/letter.docx'), await letter([...may, 'Call Nora', 'Keep the deposit!']));
+  expect(await run('POST/2027', 'Dear Gareth', '64 Mill Lane', 'Please pay by 6 June')).toEqual([
+    'POST/2027/letter.docx: (Words:) Call Nora · Keep the deposit!',
+  ]);
 });
