@@ -1,7 +1,8 @@
 // What a change does to somebody's own work in a file that agents and programs write: the words that they have typed into it,
 // taken out or marked. It is told from three states: how the file was left, what stands there, and what is to come.
 import { extname, join, parse } from 'node:path';
-import { orElse } from '../../core/attempt.ts';
+import { sha256Hex } from '../../../control-core/records/digests.ts';
+import { attempt, orElse } from '../../core/attempt.ts';
 import { breathe } from '../../core/breathe.ts';
 import { fewAtOnce } from '../../core/few-at-once.ts';
 import { namesIn } from '../../core/look-up.ts';
@@ -29,13 +30,14 @@ import {
   GONE,
   type Leaving,
   leftAs,
+  noteLeft,
   stateOf,
   type WorkChange,
 } from './agents-left.ts';
 import type { FileTurn } from './file-turn.ts';
 import { holdState, keepState, keptState, pruneStates } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
-import { isBuild, isByOrder } from './own-output.ts';
+import { isBuild, isByOrder, namesInPieces } from './own-output.ts';
 
 /** A longer page is a program's, and nobody types into it. */
 const LINES_MAX = 1_000;
@@ -245,6 +247,26 @@ export async function keepStates(turn: FileTurn, changes: readonly CopyChange[])
     if (work?.words?.isAgain) countFrom(turn, path, { state, left: basesOf(path), was: 'OUTPUT' });
   }
   if (typed.length > 0) pruneStates();
+}
+
+function notePage(path: string, at: string): void {
+  const bytes = readFileSync(at);
+  if (bytes.length > JUDGED_MAX_BYTES || isLong(path, readableText(bytes))) return;
+  const revision = sha256Hex(bytes);
+  noteLeft(path, revision, { bases: basesFor(false) });
+  keepState(stateOf(revision), { at });
+}
+
+/** A program has written these files into `folder` just as they were: from now on it is known how it leaves a page. */
+export function noteUnchanged(project: string, folder: string, names: readonly string[], line: string): void {
+  if (names.length > LARGE_RUN) return;
+  for (const name of names) {
+    const path = join(project, name);
+    // A table of the person stays theirs, though a program has written it again.
+    const isPage = isTypedKind(path) && !isData(path) && !isMail(path);
+    if (isPage && !leftAs(path, null) && !namesInPieces(line, path))
+      attempt('[actions] how a page was left is not noted', () => notePage(path, join(folder, name)));
+  }
 }
 
 /** After a file tool has written a page. `old`: null where there was none. */

@@ -126,7 +126,7 @@ export const isByOrder = ({ path, operation, outputKind }: CopyChange, line: str
 const piecesOf = (text: string): string[] => text.split(/[^\p{L}\p{N}]+/u).filter(Boolean);
 
 /** "for house in ('H012', 'H171'): save(f'out/bill-{house}.docx')" names two letters. */
-function namesInPieces(line: string, path: string): boolean {
+export function namesInPieces(line: string, path: string): boolean {
   const said = new Set(piecesOf(line));
   const { dir, name } = parse(path);
   return piecesOf(basename(path)).every((piece) => said.has(piece)) || namesFile(line, join(dir, name));

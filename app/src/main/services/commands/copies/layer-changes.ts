@@ -86,6 +86,9 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
     found.files.filter((name) => ignored.has(name)),
   );
   const isOwnFile = (name: string) => layer.isOwnFile?.(join(project, name)) === true;
+  // To open a file for writing copies it into the layer, with the time of its last change.
+  const isOnlyOpened = async (name: string) =>
+    ((await look(join(changes, name)))?.mtimeNs ?? started) < started;
   const carried = await carryOver({
     ...{ ...found, project, folder: changes, alive, emptyFolders, attached: layer.attached },
     special: special.filter((name) => !links.includes(name)),
@@ -107,10 +110,15 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
       // Git keeps it and the project lacks it: someone has just deleted it.
       return (await changedSince(dirname(path))) && untracked(project, [name]).length === 0;
     },
-    // To open a file for writing copies it into the layer, with the time of its last change.
-    isOnlyOpened: async (name) => ((await look(join(changes, name)))?.mtimeNs ?? started) < started,
+    isOnlyOpened,
   });
-  return { ...carried, links, additions: open.additions, ownFiles: found.files.filter(isOwnFile) };
+  const changed = new Set('code' in carried ? open.files : carried.changes.map(({ relative }) => relative));
+  const unchanged: string[] = [];
+  for (const name of open.files)
+    if (!changed.has(name) && isThere(join(project, name)) && !(await isOnlyOpened(name)))
+      unchanged.push(name);
+  const ownFiles = found.files.filter(isOwnFile);
+  return { ...carried, links, additions: open.additions, ownFiles, unchanged };
 }
 
 /** What comes of a folder that is gone, or its own name when that is nothing. A file is itself. */

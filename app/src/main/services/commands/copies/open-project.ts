@@ -67,6 +67,8 @@ export type Found = Collection & {
   readonly additions?: readonly Addition[];
   /** Those that the agent itself has made before, and that the command has touched. */
   readonly ownFiles?: readonly string[];
+  /** Those that it has written with the very bytes that they had. */
+  readonly unchanged?: readonly string[];
 };
 
 /** The project as one command sees it, by one of three roads. */

@@ -8,6 +8,7 @@ import { warn } from '../../../core/log.ts';
 import { namesIn } from '../../../core/look-up.ts';
 import { disk, isThere, isWithin, redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
 import { fail, hash } from '../../../core/task-values.ts';
+import { noteUnchanged } from '../../actions/hand-work.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { blanksFor } from '../../engines/blank-secrets.ts';
 import { trackedSecrets } from '../../engines/project-secrets.ts';
@@ -258,6 +259,7 @@ export async function prepareCopy(
       return failed.value?.refusal ? failed : extended(failed, limitOf(result));
     }
     alive();
+    noteUnchanged(root, changesAt, found.unchanged ?? [], line);
     if (!publish) {
       // What a script has printed is its answer, whatever else it wrote.
       if (lost.length > 0 && isCheck)

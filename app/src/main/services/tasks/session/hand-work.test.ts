@@ -445,3 +445,19 @@ test('in a folder that the person has renamed, their notes are still known as th
     'POST/2027/letter.docx: (Words:) Call Nora · Keep the deposit!',
   ]);
 });
+
+test('what the person types into a page is missed, too, when the run before had found it up to date', async () => {
+  const chat = openChat('auto');
+  execFileSync('git', ['init', '-q', chat.root]);
+  const labels = '<p>Tile cutter 1</p>\n<p>Tile cutter 2</p>\n';
+  writeFileSync(chat.at('labels.sh'), 'cat next > labels.html\n');
+  for (const name of ['next', 'labels.html']) writeFileSync(chat.at(name), labels);
+  const run = async () => {
+    const turn = chat.startTurn('Run the script for the labels.', { commandTools: true });
+    const answer = await turn.call('command', { executable: 'sh', argv: ['labels.sh'], cwd: chat.root });
+    return recordOf(answer.value);
+  };
+  expect(await run()).toMatchObject({ appliedFiles: 0 });
+  writeFileSync(chat.at('labels.html'), labels.replace('cutter 1', 'cutter 1 BLADE MISSING'));
+  expect(JSON.stringify(await run())).toContain('BLADE MISSING');
+});
