@@ -39,6 +39,8 @@ export interface Base {
 export interface Bases {
   readonly program?: Base | undefined;
   readonly agent?: Base | undefined;
+  /** As it stood when an order first changed it: a script of the person may have written that, and may do so again. */
+  readonly before?: Base | undefined;
 }
 
 /** How a file stands there when an answer first changes it. */
@@ -70,8 +72,9 @@ function noteIn(value: unknown): Note {
     const [states = '', sums = ''] = value.split(' ');
     return { states: /[+!]/.test(sums) ? [] : states.replaceAll('+', '').split(',') };
   }
-  const { states, program, agent } = recordOf(value);
-  return { states: listOf(states).map(textOf), program: baseIn(program), agent: baseIn(agent) };
+  const { states, program, agent, before } = recordOf(value);
+  const bases = { program: baseIn(program), agent: baseIn(agent), before: baseIn(before) };
+  return { states: listOf(states).map(textOf), ...bases };
 }
 
 function known(): Map<string, Note> {
@@ -105,13 +108,16 @@ export interface Leaving {
   /** It has no text: a letter, a picture, or what a script keeps for its next run. */
   readonly isMade?: boolean;
   /** By whom it is written now, and what of the person's work is still in it. */
-  readonly bases?: Partial<Record<keyof Bases, readonly HandEdit[]>> | undefined;
+  readonly bases?: Partial<Record<'program' | 'agent', readonly HandEdit[]>> | undefined;
+  /** The digest of what it took the place of. */
+  readonly before?: string | null;
 }
 
 /** What a change does to somebody's own work in a file. */
 export interface WorkChange {
   readonly isThere: boolean;
-  readonly isUndone: boolean;
+  /** Missing where nobody knows it. */
+  readonly isUndone?: boolean;
   /** Missing where the states can only be compared as a whole. */
   readonly words?: Pick<HandWork, 'lost' | 'back' | 'isAgain'>;
   /** Some of the words may be the program's own of its last run. */
@@ -124,14 +130,20 @@ export interface WorkChange {
 
 export const stateOf = (revision: string): string => revision.slice(0, DIGEST_CHARS);
 
-export function noteLeft(path: string, revision: string, { movedFrom, isMade, bases }: Leaving): void {
+export function noteLeft(
+  path: string,
+  revision: string,
+  { movedFrom, isMade, bases, before }: Leaving,
+): void {
   const state = stateOf(revision);
-  const { states = [], program, agent } = known().get(path) ?? {};
+  const { states = [], program, agent, before: first } = known().get(path) ?? {};
+  const isFirst = bases?.agent && before && states.length === 0;
   const next = (edits: readonly HandEdit[] | undefined, old?: Base) => (edits ? { state, edits } : old);
   const own = {
     states: [state, ...states.filter((each) => each !== state)].slice(0, STATES),
     program: next(bases?.program, program),
     agent: next(bases?.agent, agent),
+    before: isFirst ? { state: stateOf(before), edits: [] } : first,
   };
   const note = movedFrom === undefined ? (isMade || bases || isData(path)) && own : known().get(movedFrom);
   if (!note) return;
@@ -186,4 +198,8 @@ export const basesOf = (path: string): Bases => known().get(path) ?? {};
 
 /** All states that some file is still compared with. */
 export const statesInUse = (): ReadonlySet<string> =>
-  new Set([...known().values()].flatMap(({ program, agent }) => [program?.state ?? '', agent?.state ?? '']));
+  new Set(
+    [...known().values()].flatMap(({ program, agent, before }) =>
+      [program, agent, before].flatMap((base) => base?.state ?? []),
+    ),
+  );

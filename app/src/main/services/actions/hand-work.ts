@@ -75,7 +75,8 @@ interface Run {
 function countFrom(turn: FileTurn, path: string, first: FirstState): FirstState {
   turn.first.set(path, first);
   const { state, left } = first;
-  for (const each of [state, left.agent?.state, left.program?.state]) if (each) holdState(each);
+  for (const each of [state, left.agent?.state, left.program?.state, left.before?.state])
+    if (each) holdState(each);
   return first;
 }
 
@@ -134,9 +135,11 @@ async function workWithoutBase(
   const bases = basesFor(isOrder, UNSURE);
   // An agent's own line may well open their letter and save it with what stood there about its writer.
   if (!isOrder && made && !made.isGone && hasSameWriter(mine, made.at)) return { ...NOTHING, bases };
-  // From now on it is known how a program leaves this page.
-  if (!made && !was && !isMail(path))
-    return isOrder || isData(path) ? undefined : { ...NOTHING, bases: basesFor(false) };
+  // From now on it is known how a program leaves this page, or what an order has put into this table.
+  if (!made && !was && !isMail(path)) {
+    if (isData(path)) return { isThere: false, bases: basesFor(isOrder) };
+    return isOrder ? undefined : { ...NOTHING, bases: basesFor(false) };
+  }
   const work = isLarge ? undefined : await likelyIn(change, mine);
   if (!work) return allOf(isOrder);
   // What an order changes in their own letter is told by the letter's name, and what it adds not at all.
@@ -174,10 +177,11 @@ async function workIn(run: Run, change: CopyChange, first?: FirstState): Promise
   const mine = isLater ? keptState(first?.state ?? '') : path;
   // The answer itself has made it.
   if (!first || !mine) return { ...NOTHING, bases: basesFor(isOrder) };
-  const { agent, program } = first.left;
+  const { agent, program, before } = first.left;
   // What a run of this answer has left out, the agent may put back now.
   const wasLost = Boolean(turn.lost.get(path)?.gone);
-  const base = isOrder && !mayLoseWords && !wasLost ? agent : program;
+  const isOrdered = isOrder && !wasLost && !(mayLoseWords && program);
+  const base = isOrdered ? agent : (program ?? before);
   const left = keptState(base?.state ?? '');
   if (!base || !left) return workWithoutBase(run, change, first, { mine, isOrder, isLater });
   const isUntouched = base.state === first.state;
@@ -193,7 +197,7 @@ async function workIn(run: Run, change: CopyChange, first?: FirstState): Promise
   const isUndone = work.lost.length + work.back.length > 0;
   const hasOrders = !isOrder && agent?.state !== base.state && work.kept.length > 0;
   const edits = hasOrders ? await editsLeft(change, work, mine, agent) : editsAfter(work);
-  const isAnew = !isOrder && (count > 0 || !isUntouched);
+  const isAnew = !isOrder && !change.isLonger && (count > 0 || !isUntouched);
   // With their words the agent brings back the figures beside them, which a program had written.
   const isAgain = work.isAgain || (wasLost && work.kept.length > 0);
   return { isThere: count > 0, isUndone, isAnew, words: work, bases: basesFor(isOrder && !isAgain, edits) };
@@ -274,7 +278,8 @@ export function workAfterTool(path: string, old: string | null, next: string): L
   if (!isTypedKind(path) || isLong(path, next)) return undefined;
   if (old === null) return basesFor(false);
   followRenamed([path]);
-  const { agent } = basesOf(path);
+  const { agent, program } = basesOf(path);
+  if (!agent && !program && isData(path)) return basesFor(true);
   const left = agent && keptState(agent.state);
   if (!left) return undefined;
   const base = readFileSync(left, 'utf8');
@@ -287,12 +292,13 @@ export function workAfterTool(path: string, old: string | null, next: string): L
 export function workSince({ first }: FileTurn, path: string, next: string): HandWork | undefined {
   const { state = '', left } = first.get(path) ?? {};
   const mine = keptState(state);
-  const base = keptState(left?.program?.state ?? '');
+  const program = left?.program ?? left?.before;
+  const base = keptState(program?.state ?? '');
   if (!mine) return undefined;
   const now = readOf(path, next);
   const read = () =>
     base
-      ? handWork([readAt(path, base), readAt(path, mine), now], left?.program?.edits)
+      ? handWork([readAt(path, base), readAt(path, mine), now], program?.edits)
       : likelyWork(readAt(path, mine), now);
   return orElse(read, undefined);
 }

@@ -41,7 +41,7 @@ export function noteOwnWrite(made: OwnFiles, { path, before, after = FOLDER, ...
   const { movedFrom } = leaving;
   if (before === null && leftAs(path, GONE) === 'CHANGED') broughtBack.add(path);
   if (after === GONE && movedFrom === undefined) noteDeleted(path);
-  else if (after !== FOLDER) noteLeft(path, after, leaving);
+  else if (after !== FOLDER) noteLeft(path, after, { ...leaving, before });
   if (movedFrom !== undefined) noteGone(movedFrom);
   const left = movedFrom === undefined ? after : made.get(movedFrom);
   const isOwn = movedFrom !== undefined || before === null || made.get(path) === before;

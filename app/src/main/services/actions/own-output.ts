@@ -79,7 +79,7 @@ export function deletesByOwnProgram(turn: OfTurn, change: CopyChange): boolean {
 /** The person, or a program of theirs, has worked in it since an agent last did, or it holds such words: they would miss that. */
 export function isTheirs(change: CopyChange): boolean {
   const { path, operation, beforeRevision, made, work } = change;
-  if (change.isSame || work) return work?.isUndone === true;
+  if (change.isSame || work?.isUndone !== undefined) return work?.isUndone === true;
   if (operation !== 'edit_file' || !(made || isData(path)) || isBuild(change) || isKept(change)) return false;
   return leftAs(path, beforeRevision) !== 'OUTPUT';
 }

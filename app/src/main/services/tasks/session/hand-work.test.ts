@@ -204,6 +204,28 @@ test('what an agent has changed by order in the letter and in its script is no w
   ]);
 });
 
+test.each(['command', 'edit'])(
+  'a sum that an agent has put by order into a list of the person’s own script is missed once that runs again (%s)',
+  async (tool) => {
+    const chat = openChat('auto');
+    const list = 'member;to_pay;name\n0161;80.10;Cole\n0162;929.12;Pugh\n0163;12.50;Lenz\n';
+    writeFileSync(chat.at('bank.csv'), list);
+    writeFileSync(chat.at('next'), list.replace('Lenz', 'Lenz-Ray'));
+    writeFileSync(chat.at('make.sh'), 'cat next > bank.csv\n');
+    const run = async (...argv: string[]) => {
+      const turn = chat.startTurn('Do it, please.', { commandTools: true });
+      turn.readMap.noteReadOutput(chat.at('bank.csv'), list);
+      const answer = await (argv.length === 0
+        ? turn.edit('929.12', '373.67', 'bank.csv')
+        : turn.call('command', { executable: 'sh', argv, cwd: chat.root }));
+      expect(answer).toMatchObject({ ok: true });
+      return recordOf(answer.value).lostWork;
+    };
+    await run(...(tool === 'edit' ? [] : ['-c', 'sed -i s/929.12/373.67/ bank.csv']));
+    expect(await run('make.sh')).toEqual(['bank.csv: (Words:) 0162 · 373.67']);
+  },
+);
+
 test('remarks that the agent has brought back by order are missed again when it makes the list anew', async () => {
   const chat = openChat('auto');
   writeFileSync(chat.at('next'), await letter(['Ada 12', 'Bo 15', 'Cy 18']));
