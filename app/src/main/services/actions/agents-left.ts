@@ -5,6 +5,7 @@ import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
+import { namesIn } from '../../core/look-up.ts';
 import { isThere } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import {
@@ -157,11 +158,14 @@ export function followLeft(from: string, to: string): void {
   save();
 }
 
+const isKnownThere = (path: string): boolean =>
+  ![undefined, stateOf(GONE)].includes(known().get(path)?.states[0]);
+
 /** The folder that had this file before `folder` got its name. */
 function oldNameOf(folder: string, path: string, namesakes: readonly string[]): string | undefined {
   const inner = path.slice(folder.length);
   const old = namesakes
-    .filter((other) => other.endsWith(inner) && known().get(other)?.states[0] !== stateOf(GONE))
+    .filter((other) => other.endsWith(inner) && isKnownThere(other))
     .map((other) => other.slice(0, -inner.length))
     .filter((other) => dirname(other) === dirname(folder) && !isThere(other));
   // Of several nobody knows which one it was.
@@ -185,6 +189,18 @@ export function followRenamed(paths: readonly string[]): void {
       if (old) followLeft(old, folder);
     }
   }
+}
+
+/** A program that doesn't know the new name of the folder makes the old one again. `path`: of a file that is to come. */
+export function followBeforeRemade(path: string): void {
+  let folder = dirname(path);
+  if (!isKnownThere(path) || isThere(folder)) return;
+  while (!isThere(dirname(folder))) folder = dirname(folder);
+  const inner = path.slice(folder.length);
+  const renamed = namesIn(dirname(folder))
+    .map((name) => join(dirname(folder), name))
+    .filter((other) => isThere(other + inner) && !known().has(other + inner));
+  if (renamed.length === 1) followLeft(folder, renamed[0] as string);
 }
 
 /** `CHANGED`: somebody else has worked in it since. Nothing where no agent ever wrote the file. */

@@ -26,6 +26,7 @@ import {
   type Base,
   basesOf,
   type FirstState,
+  followBeforeRemade,
   followRenamed,
   GONE,
   type Leaving,
@@ -231,6 +232,7 @@ export async function withWorkRead(
   line = '',
 ): Promise<CopyChange[]> {
   const run = { turn, line, isLarge: changes.length > LARGE_RUN };
+  for (const { path, operation } of changes) if (operation === 'create_file') followBeforeRemade(path);
   followRenamed(changes.flatMap(({ path, operation }) => (operation === 'edit_file' ? path : [])));
   const read: Promise<CopyChange>[] = [];
   for (const change of changes) {

@@ -446,27 +446,34 @@ test('a sum that the person has put below a program’s list is not left to coun
   expect(await run()).toMatchObject({ ok: true });
 });
 
-test('in a folder that the person has renamed, their notes are still known as theirs', async () => {
-  const chat = openChat('auto');
-  execFileSync('git', ['init', '-q', chat.root]);
-  const run = async (folder: string, ...lines: string[]) => {
-    writeFileSync(chat.at('make.sh'), `mkdir -p ${folder}; cat next > ${folder}/letter.docx\n`);
-    writeFileSync(chat.at('next'), await letter(lines));
-    const turn = chat.startTurn('New letters, please.', { commandTools: true });
-    const answer = await turn.call('command', { executable: 'sh', argv: ['make.sh'], cwd: chat.root });
-    expect(answer).toMatchObject({ ok: true, value: { appliedFiles: expect.any(Number) } });
-    return recordOf(answer.value).lostWork;
-  };
-  const may = ['Dear Siân', '8 Castle Row', 'Please pay by 5 May'];
-  await run('letters/2027', ...may);
-  writeFileSync(chat.at('letters/2027/letter.docx'), await letter([...may, 'Call Nora']));
-  await run('letters/2027', ...may, 'Call Nora');
-  renameSync(chat.at('letters'), chat.at('POST'));
-  writeFileSync(chat.at('POST/2027/letter.docx'), await letter([...may, 'Call Nora', 'Keep the deposit!']));
-  expect(await run('POST/2027', 'Dear Gareth', '64 Mill Lane', 'Please pay by 6 June')).toEqual([
-    'POST/2027/letter.docx: (Words:) Call Nora · Keep the deposit!',
-  ]);
-});
+test.each([
+  ['the script knows the new name', false],
+  ['the script has made the old folder again', true],
+])(
+  'in a folder that the person has renamed, their notes are still known as theirs once %s',
+  async (_, isRemade) => {
+    const chat = openChat('auto');
+    execFileSync('git', ['init', '-q', chat.root]);
+    const run = async (folder: string, ...lines: string[]) => {
+      writeFileSync(chat.at('make.sh'), `mkdir -p ${folder}; cat next > ${folder}/letter.docx\n`);
+      writeFileSync(chat.at('next'), await letter(lines));
+      const turn = chat.startTurn('New letters, please.', { commandTools: true });
+      const answer = await turn.call('command', { executable: 'sh', argv: ['make.sh'], cwd: chat.root });
+      expect(answer).toMatchObject({ ok: true, value: { appliedFiles: expect.any(Number) } });
+      return recordOf(answer.value).lostWork;
+    };
+    const may = ['Dear Siân', '8 Castle Row', 'Please pay by 5 May'];
+    await run('letters/2027', ...may);
+    writeFileSync(chat.at('letters/2027/letter.docx'), await letter([...may, 'Call Nora']));
+    await run('letters/2027', ...may, 'Call Nora');
+    renameSync(chat.at('letters'), chat.at('POST'));
+    writeFileSync(chat.at('POST/2027/letter.docx'), await letter([...may, 'Call Nora', 'Keep the deposit!']));
+    if (isRemade) expect(await run('letters/2027', ...may)).toBeUndefined();
+    expect(await run('POST/2027', 'Dear Gareth', '64 Mill Lane', 'Please pay by 6 June')).toEqual([
+      'POST/2027/letter.docx: (Words:) Call Nora · Keep the deposit!',
+    ]);
+  },
+);
 
 test('what the person types into a page is missed, too, when the run before had found it up to date', async () => {
   const chat = openChat('auto');
