@@ -56,9 +56,25 @@ test.each([
   expect(staleFormulas(await bookOf(LIST), await bookOf(now))).toEqual(stale);
 });
 
-test('a sum above a list is right also when its last rows are gone', async () => {
-  const [list, shorter] = ['Sum =SUM(B2:B4)\nAda 4\nBo 5\nCy 7', 'Sum =SUM(B2:B4)\nAda 4\nBo 5'];
-  expect(staleFormulas(await bookOf(list, '=List!B1'), await bookOf(shorter, '=List!B1'))).toEqual([]);
+test.each([
+  ['its last rows gone below the sum', 'Sum =SUM(B2:B4)\nAda 4\nBo 5\nCy 7', 'Sum =SUM(B2:B4)\nAda 4\nBo 5'],
+  [
+    'one row more, each with its own sum and the balance so far',
+    'Ada 4 =SUM(A1:B1) =SUM(B$1:B1)\nBo 5 =SUM(A2:B2) =SUM(B$1:B2)',
+    'Ada 4 =SUM(A1:B1) =SUM(B$1:B1)\nBo 5 =SUM(A2:B2) =SUM(B$1:B2)\nCy 7 =SUM(A3:B3) =SUM(B$1:B3)',
+  ],
+  [
+    'a new row in place of the empty one that its sum counts',
+    'Ada 4\nBo 5\n\nTotal =SUM(B1:B3)',
+    'Ada 4\nBo 5\nCy 7\n\nTotal =SUM(B1:B3)',
+  ],
+  [
+    'more rows that are all worked out',
+    '1 9\n=A1+1 =B1-1\n=A2+1 =B2-1',
+    '1 9\n=A1+1 =B1-1\n=A2+1 =B2-1\n=A3+1 =B3-1',
+  ],
+])('no formula is named of a list with %s', async (_, old, now) => {
+  expect(staleFormulas(await bookOf(old, '=List!B2'), await bookOf(now, '=List!B2'))).toEqual([]);
 });
 
 test('none is named where the formulas went along with the rows', async () => {

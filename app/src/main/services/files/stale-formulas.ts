@@ -25,10 +25,15 @@ function movedRows(old: Rows, now: Rows): Moved {
       .map((cell) => (isFormula(cell) ? '=' : cell))
       .join('\t')
       .trimEnd();
-  const isSame = (fromEnd: number) => plain(old.at(-fromEnd)) === plain(now.at(-fromEnd));
+  const isSame = (at: number) => plain(old.at(at)) === plain(now.at(at));
   const by = now.length - old.length;
+  if (by === 0) return { by, from: old.length };
+  const height = Math.min(old.length, now.length);
+  // Where all rows are worked out alike, those at the end are the new ones.
+  let above = 0;
+  while (above < height && isSame(above)) above++;
   let same = 0;
-  while (by !== 0 && same < Math.min(old.length, now.length) && isSame(same + 1)) same++;
+  while (above + same < height && isSame(-same - 1)) same++;
   return { by, from: old.length - same };
 }
 
@@ -48,20 +53,22 @@ export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: Docu
   };
 
   /** Whether other cells stand there now, or one more right below those that are counted. */
-  const isStale = (formula: string, own: string, at: number): boolean =>
+  const isStale = (formula: string, own: string, row: number, at: number): boolean =>
     [...formula.matchAll(PLACES)].some(([, named, column = '', first, last]) => {
       const sheet = named?.replace(/^'|'$/g, '').replaceAll("''", "'") ?? own;
       const { by, from } = moved.get(sheet) ?? { by: 0, from: 0 };
       const end = Number(last ?? first);
-      const height = old.get(sheet)?.length ?? 0;
-      // Where only the last rows are gone, a sum counts empty cells in their place.
-      const isRight = last !== undefined && by < 0 && from === height;
-      if (by === 0 || end >= height || isRight) return false;
+      if (by === 0 || end >= (old.get(sheet)?.length ?? 0)) return false;
       const counted = column.startsWith('$') ? Number(column.slice(1)) : at + Number(column);
-      return (
-        end >= from + Math.min(by, 0) ||
-        (last !== undefined && end === from - 1 && isOneMore(now.get(sheet), from, counted))
-      );
+      const rows = now.get(sheet) ?? [];
+      const changed = from + Math.min(by, 0);
+      // A balance, or the sum of a row, counts no row below its own.
+      if (end < changed)
+        return last !== undefined && end === from - 1 && end !== row && isOneMore(rows, from, counted);
+      // A sum is right, too, where it counts only empty cells too many or too few.
+      const isWhole = last !== undefined && Number(first) <= changed;
+      const between = rows.slice(Math.min(end, end + by) + 1, Math.max(end, end + by) + 1);
+      return !isWhole || between.some((cells) => cells?.[counted]);
     });
 
   return [...old].flatMap(([name, rows]) => {
@@ -73,7 +80,7 @@ export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: Docu
         const place = number < from ? number : number + by;
         const formula = fixed(cell, number);
         const isUnchanged = fixed(now.get(name)?.[place]?.[at] ?? '', place) === formula;
-        return isUnchanged && isStale(formula, name, at) ? `${name}!${columnName(at)}${place}` : [];
+        return isUnchanged && isStale(formula, name, number, at) ? `${name}!${columnName(at)}${place}` : [];
       }),
     );
   });
