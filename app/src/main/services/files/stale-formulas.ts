@@ -25,15 +25,14 @@ function movedRows(old: Rows, now: Rows): Moved {
       .map((cell) => (isFormula(cell) ? '=' : cell))
       .join('\t')
       .trimEnd();
-  const isSame = (at: number) => plain(old.at(at)) === plain(now.at(at));
   const by = now.length - old.length;
   if (by === 0) return { by, from: old.length };
   const height = Math.min(old.length, now.length);
   // Where all rows are worked out alike, those at the end are the new ones.
   let above = 0;
-  while (above < height && isSame(above)) above++;
+  while (above < height && old[above]?.join('\t') === now[above]?.join('\t')) above++;
   let same = 0;
-  while (above + same < height && isSame(-same - 1)) same++;
+  while (above + same < height && plain(old.at(-same - 1)) === plain(now.at(-same - 1))) same++;
   return { by, from: old.length - same };
 }
 
@@ -63,8 +62,9 @@ export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: Docu
       const rows = now.get(sheet) ?? [];
       const changed = from + Math.min(by, 0);
       // A balance, or the sum of a row, counts no row below its own.
+      const isOfRow = end === row && (sheet === own || first === last);
       if (end < changed)
-        return last !== undefined && end === from - 1 && end !== row && isOneMore(rows, from, counted);
+        return last !== undefined && end === from - 1 && !isOfRow && isOneMore(rows, from, counted);
       // A sum is right, too, where it counts only empty cells too many or too few.
       const isWhole = last !== undefined && Number(first) <= changed;
       const between = rows.slice(Math.min(end, end + by) + 1, Math.max(end, end + by) + 1);
