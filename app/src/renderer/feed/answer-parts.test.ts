@@ -206,6 +206,16 @@ test('of very many files that a command made those stand there that it named, an
   expect(texts('.turn-report details')).toEqual(['and 598 more12.docxand 597 more']);
 });
 
+test('the files of several commands are counted together, and those of one that ran again only once', () => {
+  const made = (folder: string, changed: number) => ({
+    ...{ act: 'cmd', label: `Makes ${folder}`, done: true, failed: false, changed },
+    changedNames: Array.from({ length: 40 }, (_, n) => `${folder}/${n}.docx`),
+  });
+  const [moved, broughtBack] = [made('October', 88), made('kept', 216)];
+  const [done] = turnReportSections([moved, broughtBack, moved]);
+  expect((done?.items.length ?? 0) + (done?.unnamed ?? 0)).toBe(304);
+});
+
 test('a file that a command changed is done, and only the tests behind it did not work', async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
   const end = { changed: 1, changedNames: ['a/price.ts'], failedRun: 'npm test' };

@@ -55,6 +55,18 @@ function withLastNames(steps: readonly ReportStep[]): ReportStep[] {
   });
 }
 
+/** Of very many files a command names only some: how many more there are. */
+function unnamedIn(steps: readonly ReportStep[]): number {
+  const named = new Set<string>();
+  return steps.reduce((sum, { changed = 0, changedNames = [] }) => {
+    const more = changedNames.length > 0 ? changed - changedNames.length : 0;
+    // A build that runs again makes the same files.
+    const isAgain = changedNames.some((name) => named.has(name));
+    for (const name of changedNames) named.add(name);
+    return isAgain ? Math.max(sum, more) : sum + more;
+  }, 0);
+}
+
 export function turnReportSections(
   steps: readonly ReportStep[],
   questions: readonly AskedQuestion[] = [],
@@ -124,13 +136,7 @@ export function turnReportSections(
     ...before.filter((text) => fileRef(text)).map((name) => [name, name] as const),
     ...done.flatMap(([text, path]) => (path ? [[text, path] as const] : [])),
   ];
-  // A build that runs again makes the same files.
-  const unnamed = Math.max(
-    0,
-    ...ordered.map(({ changed = 0, changedNames = [] }) =>
-      changedNames.length > 0 ? changed - changedNames.length : 0,
-    ),
-  );
+  const unnamed = unnamedIn(ordered);
   const asked = questions
     .filter(({ text }) => text)
     .map(
