@@ -310,15 +310,21 @@ test('a press on the name of an old version shows it, in the answer and in the l
   await expect.poll(() => opened).toEqual(Array(2).fill(`/kept/${name}`));
 });
 
-test('a folder that an answer names by its whole path opens at a press, once it is there', async () => {
-  const entries = [{ name: 'a.png', path: '/p/charts/a.png', dir: false }];
+test('a folder that an answer names by its path opens at a press, once it is there', async () => {
+  projects.splice(0, projects.length, { path: '/p', enabled: true } as (typeof projects)[number]);
+  Object.assign(cInst('claude-1'), { chat: { project: '/p' } });
+  const folders = ['/p/charts', '/p/old/letters 2026'];
   const exportReveal = vi.fn(async () => true);
-  bridge({ exportReveal, listDir: async (path: string) => ({ ok: path === '/p/charts', entries }) });
+  const entriesIn = (path: string) => [{ name: 'a.png', path: `${path}/a.png`, dir: false }];
+  const listDir = async (path: string) => ({ ok: folders.includes(path), entries: entriesIn(path) });
+  bridge({ exportReveal, listDir });
   setupFileChipOpen();
-  addBotText(page.feed, 'The 40 charts: `/p/charts`, no more in `/p/old`, by `charts`');
-  await expect.poll(() => texts('.md-folder')).toEqual(['/p/charts']);
-  one('.md-folder').click();
-  await expect.poll(() => exportReveal.mock.calls).toEqual([['/p/charts/a.png']]);
+  addBotText(page.feed, 'By `charts`: `/p/charts`, `old/letters 2026`, no more `/p/old` or [these](gone)');
+  addBotText(page.feed, 'They are all in [letters 2026](old/letters%202026)');
+  await expect.poll(() => texts('.md-folder')).toEqual(['/p/charts', 'old/letters 2026', 'letters 2026']);
+  for (const link of document.querySelectorAll<HTMLElement>('.md-folder')) link.click();
+  const shown = [folders[0], folders[1], folders[1]].map((path) => [`${path}/a.png`]);
+  await expect.poll(() => exportReveal.mock.calls).toEqual(shown);
 });
 
 test("of several files with the name, a chip opens the one in its own chat's studio", async () => {

@@ -8,7 +8,7 @@ import { plainMd } from '../base/set-md.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { calls } from '../state/calls/index.ts';
-import { type FileTarget, fileTargetFrom, findFile, openChipFile } from './file-chip-open.ts';
+import { type FileTarget, fileTargetFrom, findFile, homeOf, openChipFile } from './file-chip-open.ts';
 import { linkFolders } from './folder-links.ts';
 import { tellApartInProject } from './names-apart.ts';
 
@@ -50,8 +50,10 @@ export function addFileCards(bubble: HTMLElement): void {
   const chips = [...answer.querySelectorAll<HTMLElement>('.md-file')];
   tellApart(chips);
   // Only then the answer stands in its chat, which says whose files are meant.
-  setTimeout(() => void tellApartInProject(answer), AFTER_PAINT_MS);
-  void linkFolders(answer);
+  setTimeout(() => {
+    void tellApartInProject(answer);
+    void linkFolders(answer, homeOf(answer));
+  }, AFTER_PAINT_MS);
   const pictures = [...answer.querySelectorAll<HTMLElement>('.md-img')].map(({ title }) => title);
   const isShown = (path: string) => pictures.some((shown) => endsIn(shown, path) || endsIn(path, shown));
   const targets = fileCardTargets(chips.map(({ title }) => title)).filter(({ path }) => !isShown(path));

@@ -42,7 +42,7 @@ function linkMarkup(image: boolean, text: string, address: string): string {
   const file = fileRef(path, true);
   if (file) return fileChipFrom(path, file.name, file.ext, file.lines);
   if (HTTP_RE.test(address)) return anchorHtml(address, text || address);
-  return `<span class="md-link" title="${escapeQuotes(address)}">${text || address}</span>`;
+  return `<span class="md-link" title="${escapeQuotes(path)}">${text || address}</span>`;
 }
 
 const BARE_ADDRESS = /(?<![\p{L}\p{N}_])https?:\/\/[^\s\uFFFF"]+/giu;
