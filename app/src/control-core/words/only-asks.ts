@@ -15,19 +15,42 @@ const SMALL_WORDS = new RegExp(
   'iu',
 );
 
-/** "Could you make it bigger?" orders it, and "Could you tell me why?" does not. */
-const ASKS_FOR = holding(
-  "(?:(?:can|could|would|will) you|please|let['’]?s) (?!(?:please )?(?:tell|show|explain|say|check|see|find|look|know|think|guess|recommend|do not|don['’]t)(?!\\p{L}))\\p{L}+",
-  'можешь|можете|мо[гж](?:ла|ли)? бы (?:ты|вы)|пожалуйста|давай(?:те)?|կարող (?:ես|եք)|խնդրում',
+const REQUEST = any(
+  "(?:(?:can|could|would|will) you|please|let['’]?s)(?= \\p{L})(?! (?:do not|don['’]t)(?!\\p{L}))",
+  'с?можешь|с?можете|мо[гж](?:ла|ли)? бы (?:ты|вы)|(?:ты|вы) (?:не )?мо[гж](?:ла|ли)? бы|пожалуйста|давай(?:те)?',
+  'կարող (?:ես|եք)|խնդրում(?: եմ)?',
 );
+
+const PASSED_OVER = any(
+  'also|now|just|maybe|perhaps|\\p{L}+ly|me|us|ещ[её]|также|теперь|быстро|мне|нам|ինձ|մեզ',
+);
+
+/** "Could you quickly tell me why?" and "Подскажите, пожалуйста, почему" want an answer, and no change. */
+const LOOKS = new RegExp(
+  `(?<![\\p{L}-])(?:(?:${REQUEST}|${PASSED_OVER}),? ){0,4}${any(
+    'tell|show|explain|say|check|see|find|look|know|think|guess|recommend|count|compare|remind|remember|read',
+    'list|name|calculate|estimate|summari[sz]e|describe|confirm|give me|(?:have|take) a look',
+    '(?:(?:под|рас)?ска|пока)(?:жи|жите|зать)|(?:объясни|напомни|сравни|найди|посмотри|перечисли|назови)(?:те|ть)?',
+    'найти|назвать|посмотреть|(?:провер|глян)(?:ь|ьте|ить|уть)|(?:посчита|узна)(?:й|йте|ть)',
+    'ասել|ասա|ասեք|ցույց (?:տալ|տուր|տվեք)|(?:պատմ|բացատր|ստուգ|նայ|համեմատ|հաշվ)(?:ել|իր|եք)',
+  )}(?:,? ${any('me|us|please|мне|нам|пожалуйста|ինձ|մեզ')})*`,
+  'giu',
+);
+
+const ASKED_THING =
+  '(?<!\\p{L})(?:how|where|как|(?:what|which|что|как\\p{L}+|ինչ|որ)(?: (?!(?:and|и|և) )\\p{L}+){0,4}) ';
+
+/** "Could you make it bigger?" orders it, and "Which rows would you delete?" does not. */
+const ASKS_FOR = new RegExp(`(?<![\\p{L}-])(?=${REQUEST})(?<!${ASKED_THING})`, 'iu');
 
 /** A question that was dictated has no sign. "When the guest says yes show the map" is none. */
 const OPENS_QUESTION = opening(
   'why|who(?:se)?|whether|how (?:many|much|long|old|big|far|often)|do (?:we|i|you|they|any)',
   '(?:(?:what|which|when|where|how) |(?:what|which) \\p{L}+ )?(?:is|are|was|were|has|does|did|will|would|can|could)|what happen\\p{L}*',
   '(?:tell me|explain(?: to me)?|i wonder)(?= (?:wh|how|if))',
+  "i(?:['’]d| would| only| just)* (?:like|want(?:ed)?) to (?:know|ask)|хотел[аи]?(?: бы)? (?:узнать|спросить|уточнить)",
   'почему|зачем|сколько|кто|чей|как(?:ой|ая|ое|ие)|что (?:будет|такое|значит|случилось|это)|\\p{L}+ ли',
-  '(?:скажи|подскажи|расскажи|объясни)(?:те)?(?= ?,)',
+  '(?:скажи|подскажи|расскажи|объясни)(?:те)?(?= ?,| пожалуйста)',
   'ինչու|ով|քանի|ինչքան|ինչ է|(?:ասա|պատմիր|բացատրիր)(?= ?,? թե)',
 );
 
@@ -37,7 +60,8 @@ const OPENS_QUESTION = opening(
  */
 const ASKS_TO_KNOW = opening(
   "(?:what|who|whose|which|how)(?! (?:about|come|happened|i|we)(?!\\p{L})|['’]s (?:with|up))",
-  '(?:should|must|ought|do|did|would) (?:i|we)|(?:is|would) it (?:be )?(?:ok(?:ay)?|safe|wise|better|enough|worth)',
+  '(?:where )?(?:should|must|ought|do|did|would) (?:i|we)|where can (?:i|we)|(?:can|may) i(?! (?:get|have|see)(?!\\p{L}))',
+  '(?:is|would) it (?:be )?(?:ok(?:ay)?|safe|wise|better|enough|worth)',
   '(?:что|кто|чей|сколько|как(?:ой|ая|ое|ие)?)(?! (?:насч[её]т|там|со?)(?!\\p{L}))',
   '(?:(?:мне|нам) )?(?:стоит|(?:нужно|надо|следует|безопасно) ли)',
   '(?:ինչ|ով|քանի|ինչքան|ինչպես)(?! եղավ)|պետք է|արժե',
@@ -51,7 +75,7 @@ const FORBIDS = holding(
 const CLAUSES = /[,;:–—]\s*|[.!?]\s+|\s-\s|\s(?=(?:if not|if so|otherwise|then|please)\s)/iu;
 /** "Why is it wrong and fix it?", but not "How do I split and sort it?": there the verb belongs to the question. */
 const AND_ORDER =
-  /^(?!.*(?<!\p{L})(?:to|i|we|they|do|does|did|will|would|can|could|should) ).* and (?=\p{L}+ (?:it|them|the|that|an?)(?!\p{L}))/iu;
+  /^(?!.*(?<!\p{L})(?:to|i|we|they|do|does|did|will|would|can|could|should|look (?:which|who|how)) ).* and (?=\p{L}+ (?:it|them|the|that|an?)(?!\p{L}))/iu;
 const INFINITIVE = /(?:ть|[внрд]ести|[եա]լ)$/u;
 
 const wordsOf = (text: string) => text.toLowerCase().match(/\p{L}+/gu) ?? [];
@@ -84,10 +108,16 @@ const sentencesOf = (message: string): string[] =>
 const asks = (sentence: string): boolean =>
   /[?？](?![\p{L}\d])|՞/u.test(sentence) || OPENS_QUESTION.test(sentence.replace(SMALL_WORDS, ''));
 
+function isOrder(sentence: string): boolean {
+  const said = sentence.replaceAll('՞', '').replace(FORBIDS, '').replace(LOOKS, 'look');
+  return holdsOrder(said) || ASKS_FOR.test(said);
+}
+
 export function onlyAsks(message: string): boolean {
   const sentences = sentencesOf(message);
-  const isOrder = (sentence: string) => holdsOrder(sentence) || ASKS_FOR.test(sentence.replaceAll('՞', ''));
-  return sentences.some(asks) && (sentences.some((each) => FORBIDS.test(each)) || !sentences.some(isOrder));
+  const isForbidden = sentences.some((each) => FORBIDS.test(each));
+  const isOrdered = sentences.some(isOrder);
+  return sentences.some(asks) ? isForbidden || !isOrdered : isForbidden && !isOrdered;
 }
 
 /** Of "Do the tests pass? Please run them" the second sentence. */
