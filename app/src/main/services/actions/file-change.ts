@@ -26,9 +26,11 @@ import {
   documentLines,
   isBinaryName,
   isData,
+  isMail,
   isOfficeKind,
   isOpenElsewhere,
   isWritablePath,
+  mailAsRead,
   movesWhole,
   shortPictures,
   textMaxBytes,
@@ -128,7 +130,11 @@ export function followFileChange(
           },
         }),
       }
-    : { newText: change.newText ?? newText, ...(oldText !== undefined && { oldText }) };
+    : {
+        newText: change.newText ?? newText,
+        ...(oldText !== undefined && { oldText }),
+        ...(isMail(path) && !oldTexts && { asRead: mailAsRead }),
+      };
   const taskGrant = () =>
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);
 

@@ -108,7 +108,7 @@ export {
   WRITE_TEXT_LIMIT,
 } from './text-file.ts';
 export { watchTree } from './tree-watcher.ts';
-export { typedText } from './typed-text.ts';
+export { mailAsRead, typedText } from './typed-text.ts';
 export { clearUnfinishedWrites } from './unfinished-writes.ts';
 export { VIEW_IMG_MAX_BYTES } from './viewer.ts';
 export { walkProjects } from './walk-projects.ts';

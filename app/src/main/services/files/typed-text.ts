@@ -1,6 +1,7 @@
 // What people type into a text file, without what programs need in it: the tags of a page, the encoding of a mail, the time at
 // which a calendar was saved.
 import { extname } from 'node:path';
+import { fmtBytes } from '../../../shared/utils-text.ts';
 import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { orElse } from '../../core/attempt.ts';
 import { tableText } from './new-forms.ts';
@@ -28,7 +29,10 @@ const withWords = (header: string): string =>
 
 const SHOWN_HEADERS = /^(?:subject|from|to|cc|bcc|reply-to):/i;
 
-function mailText(mail: string): string {
+/** What stands in the place of an attachment, which may have no name. */
+type Attachment = (name: string, type: string, sizeOf: () => number) => string;
+
+function mailText(mail: string, shownAs: Attachment = (name) => name): string {
   const [, head = '', body = ''] = /^([\s\S]*?)\r?\n\r?\n([\s\S]*)$/.exec(mail) ?? ['', '', mail];
   const headers = head.replace(/\r?\n[ \t]+/g, ' ').split(/\r?\n/);
   const headerOf = (name: string) => headers.find((line) => line.toLowerCase().startsWith(`${name}:`)) ?? '';
@@ -41,15 +45,22 @@ function mailText(mail: string): string {
   const isSameTwice = /multipart\/alternative/i.test(type);
   const parts = boundary ? body.split(`--${boundary}`).slice(1, isSameTwice ? 2 : undefined) : [];
   const text = () => {
-    // A signature's logo often has no name.
-    if (name || /:\s*(?:image|audio|video|application)\//i.test(type)) return name ?? '';
     const isEncoded = /base64/i.test(coding);
+    // A signature's logo often has no name.
+    const [, media = ''] = /:\s*((?:image|audio|video|application)\/[\w.+-]+)/i.exec(type) ?? [];
+    if (name || media)
+      return shownAs(name ?? '', media, () => (isEncoded ? Buffer.from(body, 'base64') : body).length);
     const bytes = isEncoded ? Buffer.from(body, 'base64') : /quoted/i.test(coding) && fromQuoted(body);
-    const words = bytes ? decoded(bytes, charset) : body;
-    return /text\/html/i.test(type) ? pageText(words) : words;
+    const written = bytes ? decoded(bytes, charset) : body;
+    return /text\/html/i.test(type) ? pageText(written) : written;
   };
-  return [...shown, ...(boundary ? parts.map((part) => mailText(part.trimStart())) : [text()])].join('\n');
+  const words = boundary ? parts.map((part) => mailText(part.trimStart(), shownAs)) : [text()];
+  return [...shown, ...words].join('\n');
 }
+
+/** As its reader will see it, with the sizes of what is attached. */
+export const mailAsRead = (mail: string): string =>
+  mailText(mail.replaceAll('\r\n', '\n'), (name, type, sizeOf) => `${name || type} (${fmtBytes(sizeOf())})`);
 
 /** A paragraph or a row on each line, its cells parted by tabs. */
 export const pageText = (page: string): string =>
@@ -83,7 +94,7 @@ const OWN_LINES =
   /^(?:BEGIN|END|VERSION|PRODID|UID|DTSTAMP|CREATED|LAST-MODIFIED|SEQUENCE|REV|CALSCALE)\b.*$/gm;
 
 const READERS: Readonly<Record<string, (text: string) => string>> = {
-  '.eml': mailText,
+  '.eml': (text) => mailText(text),
   '.html': pageText,
   '.htm': pageText,
   '.svg': pageText,

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { setUiLang } from '../../core/i18n.ts';
+import { mailAsRead } from '../files/index.ts';
 import { changePreview, inWholeLines } from './change-preview.ts';
 
 const BYTES = 'aB+/'.repeat(5_000);
@@ -54,4 +56,22 @@ test.each([
 test('of a paragraph or a packed script only the piece is shown', () => {
   const piece = { oldText: 'a1', newText: 'a2' };
   expect(inWholeLines(piece, `${'word '.repeat(100)}a1`)).toEqual(piece);
+});
+
+test('a mail draft is shown by its words and the names of what is attached, and not by their code', () => {
+  setUiLang('en');
+  const mail = (words: string, name: string, bytes: string, header = '') =>
+    [
+      `Subject: December\n${header}Content-Type: multipart/mixed; boundary="b"\n\n--b`,
+      `Content-Type: text/plain; charset="utf-8"\nContent-Transfer-Encoding: base64\n`,
+      `${Buffer.from(words).toString('base64')}\n--b`,
+      `Content-Type: application/pdf\nContent-Transfer-Encoding: base64`,
+      `Content-Disposition: attachment; filename="${name}"\n\n${bytes}\n--b--\n`,
+    ].join('\n');
+  const old = mail('Liebe Grüße', 'bill.pdf', BYTES);
+  const shown = (newText: string) => changePreview([{ oldText: old, newText, asRead: mailAsRead }]).text;
+  expect(shown(mail('Viele Grüße', 'report.pdf', BYTES.slice(4096)).replaceAll('\n', '\r\n'))).toBe(
+    '− Liebe Grüße\n− bill.pdf (14.6 KB)\n+ Viele Grüße\n+ report.pdf (11.6 KB)',
+  );
+  expect(shown(mail('Liebe Grüße', 'bill.pdf', BYTES, 'X-Unsent: 1\n'))).toBe('+ X-Unsent: 1');
 });

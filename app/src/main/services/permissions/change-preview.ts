@@ -9,6 +9,8 @@ export interface TextChange {
   readonly newText: string;
   /** In place of `newText` once the person opens this one of many files: to tell it takes a moment. */
   readonly whenOpened?: () => Promise<string>;
+  /** What a reader of the file will see, where that is not its text. */
+  readonly asRead?: (text: string) => string;
 }
 
 export const asOpened = async (change: TextChange): Promise<TextChange> => ({
@@ -52,7 +54,14 @@ export function changePreview(changes: readonly TextChange[]): { text: string; i
   };
 }
 
-function previewOf({ oldText, newText }: TextChange): { text: string; isCut: boolean } {
+/** What changes out of a reader's sight is shown as it is. */
+function inReadersSight({ oldText, newText, asRead = (text) => text }: TextChange): TextChange {
+  const read = { oldText: oldText && asRead(oldText), newText: asRead(newText) };
+  return read.oldText === read.newText ? { oldText, newText } : read;
+}
+
+function previewOf(change: TextChange): { text: string; isCut: boolean } {
+  const { oldText, newText } = inReadersSight(change);
   // Masked as a whole: a key of many lines is known by its first and last.
   const text = redactSecrets(newText);
   if (oldText === undefined) return { text: withoutBytes(text), isCut: false };
