@@ -58,7 +58,8 @@ export const isKind = (word: string, ...kinds: readonly Kind[]): boolean =>
 export const PHRASES: Readonly<Record<string, string>> = {
   оставь: `(?:leave|keep) it (?:like that|that way|as it is)|(?:все )?остав(?:ь|им|ляй) (?:все )?(?:так|как есть)`,
   no: `(?:я )?не (?:согласен|согласна|принимаю|разрешаю)|я против|не надо|не нужно|не стоит|ни за что|ни в коем случае
-    |no way|i don't (?:accept|agree|allow)|i(?:'m| am) against(?: (?:it|this|that))?|դեմ եմ|համաձայն չեմ|չեմ թույլատրում|չեմ ընդունում|պետք չէ`,
+    |не сейчас|(?:лучше|пока) не (?:надо|нужно|стоит)|(?:better|rather) not|not now
+    |no way|i don't (?:accept|agree|allow)|i don't want (?:it|this|that)(?=[.!]*$)|i(?:'m| am) against(?: (?:it|this|that))?|դեմ եմ|համաձայն չեմ|չեմ թույլատրում|չեմ ընդունում|պետք չէ`,
   стоп: `(?:ничего )?не (?:меняй|трогай)|(?:все )?остав(?:ь|им|ляй) (?:все )?как было|never ?mind|forget (?:about )?it
     |don't (?:do|change) (?:it|that|anything)|leave (?:it alone|(?:it|everything) as it was)|i(?:'ve)? changed my mind`,
   ok: `я не против|не против|не возражаю|без проблем|нет проблем|само собой|почему бы и нет|я за

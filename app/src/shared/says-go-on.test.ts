@@ -22,6 +22,7 @@ test.each([
   ['Տեղ ազատեցի, շարունակիր', 'Տեղ ազատեցի նկարի համար'],
   ['Oops, I pressed Stop. Carry on please', 'I pressed Stop, for the title is wrong. Carry on'],
   ['I accidentally hit the wrong button, continue', 'I hit Stop'],
+  ['Sorry, that was the wrong button. Please continue', 'That was the wrong button'],
   ['Ой, я нечаянно нажала стоп. Продолжай', 'Я остановила, потому что заголовок не тот. Продолжай'],
   ['Случайно остановил тебя, продолжай', 'Случайно остановил, переделай'],
   ['Սխալմամբ սեղմեցի, շարունակիր', 'Սխալմամբ սեղմեցի'],

@@ -30,7 +30,7 @@ const REASONS = sentences(`
   i'm|i_am back|here|still_waiting
   i|i've|i_have|there's|there_is|freed|cleared|made freed|cleared|made|up|some|more|enough|the|disk* space|room
   i|i'm|i_am|i've|i_have* signed|logged in
-  wrong_button|my_mistake
+  it|that|was|the* wrong_button|my_mistake
   the|my* laptop|computer|phone|battery|power|internet|line died|ran|went|fell|was out|off|down|asleep|empty|gone*
   it's|that's* ready|done
   THING works|should_work

@@ -55,6 +55,8 @@ test.each([
   ['edit', 'Go on with the tests', undefined],
   ['edit', 'No.', 'deny'],
   ['edit', 'Nope.', 'deny'],
+  ['edit', 'Better not', 'deny'],
+  ['command', 'Пока не надо', 'deny'],
   ['edit', "no don't", 'deny'],
   ['edit', 'Нет, всё хорошо.', 'unclear'],
   ['edit', 'Не спрашивай, а делай.', 'unclear'],
