@@ -280,6 +280,15 @@ test.each<[string, End[], string[]]>([
     ['0', '3'],
   ],
   [
+    'the last script of a line, which had stopped there, and one behind which others never ran',
+    [
+      ['python3 check.py && python3 mail.py', 'FAILED', 'File "/p/mail.py"', '/p', 0, {}, 1],
+      ['python3 add.py && python3 mail.py', 'FAILED', 'File "/p/add.py"', '/p', 0, {}, 1],
+      ['python3 mail.py', 'SUCCEEDED'],
+    ],
+    ['0'],
+  ],
+  [
     'a script in the line itself that was sent again without its slip, and another one',
     [
       ["head -2 a.csv; python3 - <<'E'\nimport csv\nrows = read()\nprint(len(rows))\nE", 'FAILED'],

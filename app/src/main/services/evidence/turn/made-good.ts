@@ -1,6 +1,6 @@
 // Which failures of a turn a later command has made good: tests that passed after the fix, a line that the agent's own
 // shell may not run and that the workspace's own command ran. An agent nearly never repeats the very same line.
-import { resolve } from 'node:path';
+import { basename, resolve } from 'node:path';
 import { isFlag } from '../../../../control-core/commands/flags.ts';
 import { programCallsIn, programCallsOf } from '../../../../control-core/commands/program-walk.ts';
 import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
@@ -137,6 +137,18 @@ function printedIn(answer: string): string {
   return textOf(stdout) || textOf(stderr) ? `${textOf(stdout)}\n${textOf(stderr)}` : answer;
 }
 
+/** `python3 check.py && python3 letters.py`: the first script that is named by what they printed is where the line ended. */
+function stoppedAt(works: readonly Work[], printed: string): number {
+  const scriptOf = ({ run }: Work) => {
+    const [program = '', ...rest] = run.split(' ');
+    return basename(rest.find(namesFile) ?? program);
+  };
+  return Math.max(
+    works.findIndex((work) => printed.includes(scriptOf(work))),
+    0,
+  );
+}
+
 const isDoneBy = (later: readonly Work[], work: Work) => later.some((other) => covers(other, work));
 
 /**
@@ -152,7 +164,7 @@ export function madeGoodBy(
   const told = parseRecord(answer);
   // The last calls of a long job never run, and the answer says that it stops here.
   const isPastLimit = told?.code === 'TASK_TOOL_CALL_LIMIT';
-  const { ownPython, onlyAsked, exitCode, isChangeLost } = recordOf(told?.value);
+  const { ownPython, onlyAsked, exitCode, isChangeLost, files } = recordOf(told?.value);
   // A try on the way to an answer was to do no work that the person could miss, however it ended. Nor was a change that
   // nobody has ordered.
   const isTry = onlyAsked === true || told?.code === 'TASK_MESSAGE_ONLY_ASKS';
@@ -201,7 +213,9 @@ export function madeGoodBy(
   // But it has where the line itself ended well, as in `npm test | tail && node report.js`.
   const hasEnded = exitCode === 0 && isChangeLost !== true;
   const hasOnlyRun = hasEnded || (at >= 0 && works.slice(at).every(({ isRun }) => isRun));
-  const left = works.filter((work) => (work.isRun || !hasOnlyRun) && !isDoneBy(ranWell, work));
+  // With a script that fails, what those before it have made is lost, too.
+  const from = isPlain && exitCode !== undefined && !files ? stoppedAt(works, printed) : 0;
+  const left = works.slice(from).filter((work) => (work.isRun || !hasOnlyRun) && !isDoneBy(ranWell, work));
   if (!hasWorked && left.length > 0) open.push({ toolId, command, isHeld, isPlain, left, script });
   undoneOf.set(turn, open);
   const madeGood = undone.filter((each) => each.left.length === 0).map((each) => each.toolId);
