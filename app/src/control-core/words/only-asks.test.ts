@@ -83,7 +83,7 @@ const QUESTIONS = [
   'ok and is the roof included in the estimate',
   'would our tests notice a wrong wage',
   // Office people, also such as think in German
-  'Which rows would you delete?',
+  'Which rows of the price list would you delete?',
   'What else would you change in this letter?',
   'Can you count how many of them come from Bern?',
   'Could you quickly check if all signatures are there?',

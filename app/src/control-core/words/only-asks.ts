@@ -37,8 +37,11 @@ const LOOKS = new RegExp(
   'giu',
 );
 
-const ASKED_THING =
-  '(?<!\\p{L})(?:how|where|как|(?:what|which|что|как\\p{L}+|ինչ|որ)(?: (?!(?:and|и|և) )\\p{L}+){0,4}) ';
+/** "Which rows of the price list would you", but not "What is wrong and can you" */
+const ASKED_THING = [
+  '(?<!\\p{L})(?:how|where|как|(?:what|which|что|как\\p{L}+|ինչ|որ)',
+  '(?: +(?!(?:and|is|are|was|were|has|have|i|we|и|և|է) )[\\p{L}\\d]+){0,9}) +',
+].join('');
 
 /** "Could you make it bigger?" orders it, and "Which rows would you delete?" does not. */
 const ASKS_FOR = new RegExp(`(?<![\\p{L}-])(?=${REQUEST})(?<!${ASKED_THING})`, 'iu');
