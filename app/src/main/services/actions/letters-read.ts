@@ -65,6 +65,8 @@ export async function withLettersRead(turn: FileTurn, changes: readonly CopyChan
   const mayLose = (change: CopyChange) => isWorkedIn(change) || isOwn(change);
   // A program that adds rows moves none of the formulas that they have put there.
   const mayMove = ({ path, work }: CopyChange) => work?.isThere === true && /\.xlsx$/i.test(path);
+  const mayLeave = (change: CopyChange) =>
+    (mayLose(change) || mayMove(change)) && !isOwnFile(turn.made, change.path);
   const shown = letters.filter((change) => turn.isWatched() || mayLose(change) || mayMove(change));
   const byHand = shown.filter((change) => !ofRun.has(change));
   const first = [...new Set([...byHand, ...shown])].slice(0, READ_MAX);
@@ -77,7 +79,7 @@ export async function withLettersRead(turn: FileTurn, changes: readonly CopyChan
       ...(change.made && rows && { made: { ...change.made, rows } }),
       ...(lost && mayLose(change) && { lost }),
       ...(forms.length > 0 && isOwnWriting(turn, change) && { forms }),
-      ...(stale.length > 0 && !isOwnFile(turn.made, change.path) && { stale }),
+      ...(stale.length > 0 && mayLeave(change) && { stale }),
       ...(ofRun.has(change) && ({ isOfRun: true } as const)),
     };
   });

@@ -41,7 +41,7 @@ export interface CopyChange {
   readonly isSame?: true;
   /** Values of a table that mean the same and look otherwise, and sheets that are gone: "0911 → 911". */
   readonly forms?: readonly string[];
-  /** Of a workbook: the formulas that count other cells than before, by their places. */
+  /** Of a workbook: formulas that have stayed as they were and count other rows than before. */
   readonly stale?: readonly string[];
   /** Of a document: what it no longer shows beside its words, such as pictures, since before the answer. */
   readonly lost?: DocumentChange['lost'];

@@ -51,28 +51,10 @@ export const declinedWord = (path: string, said: string | null): string =>
 export const refusedWord = (path: string, why: string | undefined): string =>
   `${path} could not be changed, so ${NOTHING_APPLIED}. ${why ?? 'It is no longer what the command found: look at it, then run the command again.'}`;
 
-const PLACES_MAX = 12;
-
-/** What the agent hears first, since nobody orders that, as a rule. */
-export const wordForTables = (turn: FileTurn, changes: readonly CopyChange[]): string =>
-  [wordForForms(changes.filter((change) => isOwnWriting(turn, change))), wordForFormulas(changes)]
-    .filter(Boolean)
-    .join('\n');
-
-/** Empty where all formulas still count what they did. */
-function wordForFormulas(changes: readonly CopyChange[]): string {
-  const books = changes.flatMap(({ path, stale = [] }) => {
-    const more = stale.length > PLACES_MAX ? ` and ${stale.length - PLACES_MAX} more` : '';
-    return stale.length > 0 ? `${path} (${stale.slice(0, PLACES_MAX).join(', ')}${more})` : [];
-  });
-  return books.length === 0
-    ? ''
-    : `The command would add or take out rows of a workbook and leave formulas that then count the wrong cells, since openpyxl changes no formula with the rows, so ${NOTHING_APPLIED}: ${books.join(', ')}. Write these formulas anew in the same command, so that a sum counts the new rows, too. Only if each is right as it stands, run the very same command again.`;
-}
-
-/** Empty where no table has got such values. */
-function wordForForms(changes: readonly CopyChange[]): string {
-  const tables = changes.flatMap(({ path, forms }) => (forms ? `${path} (${forms.join('; ')})` : []));
+/** What the agent hears first, since nobody orders that, as a rule. Empty where no table has got such values. */
+export function wordForForms(turn: FileTurn, changes: readonly CopyChange[]): string {
+  const own = changes.filter((change) => isOwnWriting(turn, change));
+  const tables = own.flatMap(({ path, forms }) => (forms ? `${path} (${forms.join('; ')})` : []));
   return tables.length === 0
     ? ''
     : `The command would write old values of a table in another form, as happens where a program takes them for numbers, so ${NOTHING_APPLIED}: ${tables.join(', ')}. Read every cell as text (in pandas by dtype=str and keep_default_na=False), and write the table with the signs, the encoding and the line ends that it had (lineterminator in pandas and csv); change a workbook by openpyxl, which keeps the rest of it. Only if the user wants these new forms, run the very same command again.`;

@@ -43,8 +43,8 @@ import {
   filesInWords,
   refusedWord,
   sizeWord,
+  wordForForms,
   wordForHolds,
-  wordForTables,
 } from './publication-words.ts';
 import { isJointMove, isOneCard, isOpenPlace, isSweep, oneCardTurn } from './sweep.ts';
 import { isOwnWriting, withTablesRead } from './tables-read.ts';
@@ -170,10 +170,10 @@ export async function publish(
     const word = wordForHolds(holds, (await publication.outsidePlan?.()) ?? '');
     if (word) return refusal(word);
     const { line = '' } = publication;
-    const tableWords = wordForTables(turn, changes);
-    if (tableWords && !turn.toldForms.has(line)) {
+    const formsWord = wordForForms(turn, changes);
+    if (formsWord && !turn.toldForms.has(line)) {
       turn.toldForms.add(line);
-      return refusal(tableWords);
+      return refusal(formsWord);
     }
     for (const [index, stage] of stages.entries()) {
       const change = changes[index] as CopyChange;
@@ -239,6 +239,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     noteLost(turn.lost, change);
     if (change.forms && !isOwnWriting(turn, change))
       turn.newForms.add(`${path} (${change.forms.join('; ')})`);
+    if (change.stale) turn.staleFormulas.push(`${path} (${change.stale.join('; ')})`);
     // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
     if (isOfficeKind(path) && !isPersons && keepsOldOf(turn, change))
       turn.earlier.add(copies.get(path) ?? path);

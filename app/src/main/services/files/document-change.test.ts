@@ -243,6 +243,7 @@ test.each<[string, string[], string[], string[]]>([
   ['a word stands where a figure did', ['Berg 12', 'Tal 9'], ['Berg free', 'Tal 9'], []],
   ['a formula has no figure yet', ['Berg 12', 'Tal 9'], ['Berg =7+5', 'Tal 9'], []],
   ['a row goes', ['Berg 12', 'Tal 9'], ['Tal 9'], ['(Words:) Berg · 12']],
+  ['a row goes above the sum', ['Berg 12', 'Tal 9', 'Sum 21'], ['Tal 9', 'Sum =B1'], ['(Words:) Berg · 12']],
   ['notes give way to figures', ['Berg open', 'Tal paid'], ['Berg 5', 'Tal 7'], ['(Words:) open · paid']],
 ])('of a workbook it is told which words go when %s', async (_, old, now, words) => {
   const withRows = (rows: string[]) => sheet(...rows.map((row): [string] => [row]));

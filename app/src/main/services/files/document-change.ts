@@ -16,7 +16,7 @@ export interface DocumentChange {
   };
   /** Of a workbook: values that mean the same in another form, and lost sheets. */
   readonly forms?: readonly string[];
-  /** Of a workbook: the places of formulas that count other cells than before. */
+  /** Of a workbook: formulas that have stayed as they were and count other rows than before. */
   readonly stale?: readonly string[];
 }
 
@@ -141,7 +141,14 @@ function lostWords(old: string, now: string): string[] {
   ) as [string[], string[]];
   const cellsOf = (lines: readonly string[]) =>
     lines.flatMap((line) => line.split('\t')).filter((cell) => cell.trim());
-  const [go, come] = [cellsOf(without(before, after)), cellsOf(without(after, before))];
+  // A row in which only figures are others has lost none: a sum counts less once a row is out, and has to be worked out anew.
+  const wordsOf = (line: string) =>
+    line
+      .split('\t')
+      .map((cell) => (FIGURE.test(cell) ? '0' : cell))
+      .join('\t');
+  const [rowsOut, rowsIn] = [without(before, after), without(after, before)];
+  const [go, come] = [cellsOf(without(rowsOut, rowsIn, wordsOf)), cellsOf(without(rowsIn, rowsOut, wordsOf))];
   const [lost, gained] = [without(go, come), without(come, go)];
   const isLess = lost.length > gained.length;
   const missing = [false, true].flatMap((isFigure) => {

@@ -64,14 +64,17 @@ function dateText(days: number): string {
   return days < 1 ? clock : clock === '00:00' ? day : `${day} ${clock}`;
 }
 
-function columnOf(place: string): number {
+export function columnOf(place: string): number {
   const letters = /^[A-Z]+/.exec(place)?.[0] ?? '';
   return [...letters].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1;
 }
 
 /** The fourth column is "D", and the 28th "AB". */
-const nameOf = (column: number): string =>
+export const nameOf = (column: number): string =>
   (column > 26 ? nameOf(Math.ceil(column / 26) - 1) : '') + String.fromCharCode(65 + ((column - 1) % 26));
+
+/** Stands for a sheet whose rows are the names of the workbook, each with its cells. No real one is called so. */
+export const NAMES = '';
 
 const CELL = /(\$?)\b([A-Z]{1,3})(\$?)(\d+)\b(?!\()/g;
 
@@ -154,6 +157,31 @@ async function besideCells(zip: JSZip, sheet: string): Promise<string[]> {
 
 /** What a formula works out is nobody's work, and each row that comes above moves the cells that it names. */
 const withoutCells = (formula: string): string => formula.replace(/\[[^\]]*\]/g, '…');
+
+/** What formulas call by a name: ranges that people have named, and whole tables. */
+async function namedCells(zip: JSZip, workbook: string, sheets: ReadonlyMap<string, string>) {
+  const found = elements(workbook, 'definedName').map(({ attributes, inner }) => ({
+    name: valueIn(attributes, 'name'),
+    inner,
+  }));
+  for (const { attributes } of elements(workbook, 'sheet')) {
+    const sheet = valueIn(attributes, 'name').replaceAll("'", "''");
+    for (const { kind, path } of await partsUnder(zip, sheets.get(valueIn(attributes, '\\w+:id')) ?? ''))
+      if (kind === 'table')
+        for (const table of elements(await partOf(zip, path), 'table'))
+          found.push({
+            name: valueIn(table.attributes, 'name'),
+            inner: `'${sheet}'!${valueIn(table.attributes, 'ref')}`,
+          });
+  }
+  const formulaOf = formulaReader();
+  return (
+    found
+      // Excel keeps its own there, too, such as what is printed.
+      .filter(({ name }) => !name.startsWith('_xlnm.'))
+      .map(({ name, inner }, at) => [name, formulaOf({ attributes: '', inner }, 1, at)])
+  );
+}
 
 export interface Reading {
   /** A state of it with which it is compared. */
@@ -277,5 +305,6 @@ export async function extractXlsx(
     const charts = elements(sheet, 'sparklineGroup').map(() => '(Chart)');
     texts.push([`# ${name}`, ...lines, ...beside, ...charts, ...marginLines(sheet)].join('\n'));
   }
+  cellsOfSheets.set(NAMES, await namedCells(zip, workbook, sheets));
   return { text: texts.join('\n\n'), looks, places, rows, ofSheets, widths, cells: cellsOfSheets };
 }

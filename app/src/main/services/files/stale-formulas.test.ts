@@ -4,7 +4,7 @@ import { staleFormulas } from './stale-formulas.ts';
 import { xlsxWith } from './testing/documents.ts';
 
 /** `[row][cell]`, as a person reads them, and beside it a sheet that shows the total. */
-async function bookOf(rows: string, total = "=List!B5+'List'!B2") {
+async function bookOf(rows: string, total = "=List!B5+'List'!B2", named = '') {
   const xmlOf = (text: string) =>
     text.split('\n').map((row, at) => {
       const cells = row.split(' ').map((cell, column) => {
@@ -17,7 +17,8 @@ async function bookOf(rows: string, total = "=List!B5+'List'!B2") {
   const sheet = (text: string) => `<worksheet><sheetData>${xmlOf(text).join('')}</sheetData></worksheet>`;
   const bytes = await xlsxWith({
     'workbook.xml':
-      '<workbook><sheets><sheet name="List" r:id="r1"/><sheet name="Front" r:id="r2"/></sheets></workbook>',
+      '<workbook><sheets><sheet name="List" r:id="r1"/><sheet name="Front" r:id="r2"/></sheets>' +
+      `${named && `<definedNames><definedName name="Hours">${named}</definedName></definedNames>`}</workbook>`,
     '_rels/workbook.xml.rels':
       '<Relationships><Relationship Id="r1" Target="a.xml"/><Relationship Id="r2" Target="b.xml"/></Relationships>',
     'a.xml': sheet(rows),
@@ -32,32 +33,45 @@ test.each([
   [
     'a row in its middle',
     'Name Hours Pay\nAda 4 =B2*20\nAl 6 =B3*20\nBo 5 =B3*20\nCy 7 =B4*20\nTotal =SUM(B2:B4) =SUM(C2:C4)',
-    ['List!C4', 'List!C5', 'List!B6', 'List!C6', 'Front!A1'],
+    [
+      'List!C4 =B3*20 leaves out row 4',
+      'List!C5 =B4*20 leaves out row 5',
+      'List!B6 =SUM(B2:B4) leaves out row 5',
+      'List!C6 =SUM(C2:C4) leaves out row 5',
+      "Front!A1 =List!B5+'List'!B2 leaves out row 6",
+    ],
   ],
   [
     'a row above the total',
-    'Name Hours Pay\nAda 4 =B2*20\nBo 5 =B3*20\nCy 7 =B4*20\nDi 6 =B5*20\nTotal =SUM(B2:B4) =SUM(C2:C4)',
-    ['List!B6', 'List!C6', 'Front!A1'],
+    'Name Hours Pay\nAda 4 =B2*20\nBo 5 =B3*20\nCy 7 =B4*20\nDi 6 =B5*20\nTotal =SUM(B2:B4) =SUM(C2:C5)',
+    ['List!B6 =SUM(B2:B4) leaves out row 5', "Front!A1 =List!B5+'List'!B2 leaves out row 6"],
   ],
   [
     'one row less',
     'Name Hours Pay\nBo 5 =B2*20\nCy 7 =B3*20\nTotal =SUM(B2:B4) =SUM(C2:C3)',
-    ['List!B4', 'Front!A1'],
+    ['List!B4 =SUM(B2:B4) counts row 4', "Front!A1 =List!B5+'List'!B2 leaves out row 4"],
   ],
   [
-    'its last row less',
-    'Name Hours Pay\nAda 4 =B2*20\nBo 5 =B3*20\nTotal =SUM(B2:B4) =SUM(C2:C3)',
-    ['List!B4', 'Front!A1'],
+    'its rows sorted with their formulas',
+    'Name Hours Pay\nCy 7 =B4*20\nAda 4 =B2*20\nBo 5 =B3*20\nTotal =SUM(B2:B4) =SUM(C2:C4)',
+    [
+      'List!C3 =B2*20 leaves out row 3',
+      'List!C4 =B3*20 leaves out row 4',
+      'List!C2 =B4*20 leaves out row 2',
+      "Front!A1 =List!B5+'List'!B2 leaves out row 3",
+    ],
   ],
-  ['an empty row above the total', LIST.replace('\nTotal', '\n\nTotal'), ['Front!A1']],
   ['other hours', LIST.replace('Bo 5', 'Bo 6'), []],
-  ['its rows sorted', LIST.replace('Ada 4', 'Cy 7').replace(/Cy 7 =B4/, 'Ada 4 =B4'), []],
-])('of a list with %s the formulas are named that count other cells than before', async (_, now, stale) => {
+])('of a list with %s the formulas are named that count other rows than before', async (_, now, stale) => {
   expect(staleFormulas(await bookOf(LIST), await bookOf(now))).toEqual(stale);
 });
 
 test.each([
-  ['its last rows gone below the sum', 'Sum =SUM(B2:B4)\nAda 4\nBo 5\nCy 7', 'Sum =SUM(B2:B4)\nAda 4\nBo 5'],
+  [
+    'a row less at its end, below the sum',
+    'Sum =SUM(B2:B4)\nAda 4\nBo 5\nCy 7',
+    'Sum =SUM(B2:B4)\nAda 4\nBo 5',
+  ],
   [
     'one row more, each with its own sum and the balance so far',
     'Ada 4 =SUM(A1:B1) =SUM(B$1:B1)\nBo 5 =SUM(A2:B2) =SUM(B$1:B2)',
@@ -69,16 +83,25 @@ test.each([
     'Ada 4\nBo 5\nCy 7\n\nTotal =SUM(B1:B3)',
   ],
   [
-    'more rows that are all worked out',
-    '1 9\n=A1+1 =B1-1\n=A2+1 =B2-1',
-    '1 9\n=A1+1 =B1-1\n=A2+1 =B2-1\n=A3+1 =B3-1',
+    'a new row and formulas that went along',
+    LIST,
+    'Name Hours Pay\nAda 4 =B2*20\nAl 6 =B3*20\nBo 5 =B4*20\nCy 7 =B5*20\nTotal =SUM(B2:B5) =SUM(C2:C5)',
+  ],
+  [
+    'its rows sorted, and each worked out in its place',
+    LIST,
+    LIST.replace('Ada 4', 'Cy 7').replace('Cy 7 =B4', 'Ada 4 =B4'),
   ],
 ])('no formula is named of a list with %s', async (_, old, now) => {
-  expect(staleFormulas(await bookOf(old, '=List!B2'), await bookOf(now, '=List!B2'))).toEqual([]);
+  expect(
+    staleFormulas(await bookOf(old, '=SUM(List!B1:B99)'), await bookOf(now, '=SUM(List!B1:B99)')),
+  ).toEqual([]);
 });
 
-test('none is named where the formulas went along with the rows', async () => {
-  const now =
-    'Name Hours Pay\nAda 4 =B2*20\nAl 6 =B3*20\nBo 5 =B4*20\nCy 7 =B5*20\nTotal =SUM(B2:B5) =SUM(C2:C5)';
-  expect(staleFormulas(await bookOf(LIST), await bookOf(now, "=List!B6+'List'!B2"))).toEqual([]);
+test('a name, too, is told that leaves out the new row', async () => {
+  const states = ['Ada 4\nBo 5', 'Ada 4\nBo 5\nCy 7'].map((rows) =>
+    bookOf(rows, '=SUM(Hours)', 'List!$B$1:$B$2'),
+  );
+  const [old, now] = await Promise.all(states);
+  expect(old && now && staleFormulas(old, now)).toEqual(['Hours =List!$B$1:$B$2 leaves out row 3']);
 });

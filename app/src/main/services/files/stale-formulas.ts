@@ -1,87 +1,135 @@
-// Formulas of a workbook that count other cells than before, because a program has put rows in or taken some out. An office
-// program changes the formulas with the rows; openpyxl leaves each as it was, so a sum lacks the new row, and nobody sees it.
+// Formulas of a workbook that have stayed as they were while rows came, went or moved. An office program changes them with the
+// rows; openpyxl leaves each as it was, so a sum may lack the new row. Only the agent can say whether that is meant.
 import type { DocumentRead } from './document-looks.ts';
+import { columnOf, NAMES, nameOf } from './sheet-text.ts';
+
+/** Whoever has left so many hears enough. */
+const TOLD_MAX = 12;
 
 type Rows = readonly (readonly string[] | undefined)[];
 
-/** The last rows, which stand higher or lower by so many now. `from`: the first of them, in its old place. */
-interface Moved {
-  readonly by: number;
-  readonly from: number;
-}
-
-/** One cell or several, maybe of another sheet, in a formula whose rows are `fixed`. */
-const PLACES = /(?:('(?:[^']|'')+'|[\p{L}\p{N}_.]+)!)?\[([^,]+),\$(\d+)\](?::\[[^,]+,\$(\d+)\])?/gu;
+/** One cell or several, maybe of another sheet. */
+const CELLS =
+  /(?:('(?:[^']|'')+'|[\p{L}\p{N}_.]+)!)?\$?\b([A-Z]{1,3})\$?(\d+)\b(?!\()(?::\$?([A-Z]{1,3})\$?(\d+))?/gu;
 const isFormula = (cell = ''): boolean => cell.startsWith('=');
 const isNumber = (cell = ''): boolean => /\d/.test(cell) && !Number.isNaN(Number(cell));
 
-/** As the formula stands in the cell: it names its rows by their numbers. */
-const fixed = (formula: string, row: number): string =>
-  formula.replace(/,(-?\d+)\]/g, (_, away) => `,$${row + Number(away)}]`);
+/** As it stands in its cell: there it names others by their places, and here by how far away they are. */
+const written = (formula: string, row: number, column: number): string =>
+  formula.replace(
+    /\[(\$?)(-?\d+),(\$?)(-?\d+)\]/g,
+    (_, holdsColumn, across, holdsRow, down) =>
+      `${holdsColumn}${nameOf(Number(across) + (holdsColumn ? 1 : column + 1))}${holdsRow}${Number(down) + (holdsRow ? 0 : row)}`,
+  );
 
-function movedRows(old: Rows, now: Rows): Moved {
-  const plain = (row: readonly string[] = []) =>
-    row
-      .map((cell) => (isFormula(cell) ? '=' : cell))
+/** Where each old row stands now. One in which cells have changed is known by its neighbours. */
+function placesNow(old: Rows, now: Rows): readonly (number | undefined)[] {
+  const wordsOf = (row: readonly string[]) =>
+    Array.from(row, (cell) => (isFormula(cell) ? '=' : cell))
       .join('\t')
       .trimEnd();
-  const by = now.length - old.length;
-  if (by === 0) return { by, from: old.length };
-  const height = Math.min(old.length, now.length);
-  // Where all rows are worked out alike, those at the end are the new ones.
-  let above = 0;
-  while (above < height && old[above]?.join('\t') === now[above]?.join('\t')) above++;
-  let same = 0;
-  while (above + same < height && plain(old.at(-same - 1)) === plain(now.at(-same - 1))) same++;
-  return { by, from: old.length - same };
+  const alike = new Map<string, number[]>();
+  now.forEach((row = [], at) => {
+    const words = wordsOf(row);
+    const rows = alike.get(words) ?? [];
+    alike.set(words, rows);
+    rows.push(at);
+  });
+  const places = Array.from(old, (row) => row && alike.get(wordsOf(row))?.shift());
+  const taken = new Set(places);
+  const follow = (at: number, step: number) => {
+    const place = (places[at - step] ?? Number.NaN) + step;
+    if (!old[at] || places[at] !== undefined || !now[place] || taken.has(place)) return;
+    places[at] = place;
+    taken.add(place);
+  };
+  for (let at = 0; at < old.length; at++) follow(at, 1);
+  for (let at = old.length - 1; at >= 0; at--) follow(at, -1);
+  return places;
 }
 
-const columnName = (at: number): string =>
-  at < 0 ? '' : columnName(Math.floor(at / 26) - 1) + String.fromCharCode(65 + (at % 26));
+interface Sheet {
+  readonly rows: Rows;
+  readonly rowsNow: Rows;
+  /** For each old row where it stands now, and the other way round. */
+  readonly places: readonly (number | undefined)[];
+  readonly before: ReadonlyMap<number | undefined, number>;
+}
 
-/** Their places, such as "Prices!C12". */
+/** The cells that a formula names. */
+interface Range {
+  readonly first: number;
+  readonly last: number;
+  readonly columns: readonly number[];
+}
+
+const isIn = ({ first, last }: Range, row = first): boolean => row >= first && row <= last;
+
+function lastFilled(rows: Rows, { first, last, columns }: Range, stays: (row: number) => boolean): number {
+  for (let row = Math.min(last, rows.length - 1); row >= first; row--)
+    if (stays(row) && columns.some((column) => rows[row]?.[column])) return row;
+  return first;
+}
+
+/** The first row below is new, and one more like those that are counted. */
+function isFollowed({ rowsNow, before }: Sheet, { last, columns }: Range): boolean {
+  const [counted = [], next = []] = rowsNow.slice(last, last + 2);
+  const isLike = (column: number) =>
+    isFormula(next[column]) ? next[column] === counted[column] : isNumber(next[column]);
+  return !before.has(last + 1) && columns.some(isLike);
+}
+
+/** What the range leaves out now, or counts besides. Its ends tell, since what lies between moves with them. */
+function otherRow(sheet: Sheet, range: Range, mayGrow: boolean): string {
+  const { rows, rowsNow, places, before } = sheet;
+  const end = lastFilled(rows, range, (row) => places[row] !== undefined);
+  const out = [end, range.first].find((row) => !isIn(range, places[row]));
+  if (out !== undefined) return `leaves out row ${places[out]}`;
+  const endNow = lastFilled(rowsNow, range, (row) => before.has(row));
+  if (!isIn(range, before.get(endNow))) return `counts row ${endNow}`;
+  return mayGrow && isFollowed(sheet, range) ? `leaves out row ${range.last + 1}` : '';
+}
+
+/** Each with its place and a row that it leaves out or counts besides: "Costs!C14 =SUM(C2:C12) leaves out row 13". */
 export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: DocumentRead): string[] {
-  if (!old || !now) return [];
-  const moved = new Map([...old].map(([name, rows]) => [name, movedRows(rows, now.get(name) ?? [])]));
-  if ([...moved.values()].every(({ by }) => by === 0)) return [];
+  const sheets = new Map<string, Sheet>();
+  for (const [name, rows] of old ?? []) {
+    const rowsNow = now?.get(name);
+    const places = rowsNow && placesNow(rows, rowsNow);
+    if (places)
+      sheets.set(name, { rows, rowsNow, places, before: new Map(places.map((place, row) => [place, row])) });
+  }
 
-  /** A number, or worked out like the one above it. */
-  const isOneMore = (rows: Rows = [], row: number, column: number): boolean => {
-    const [above, cell] = [rows[row - 1]?.[column], rows[row]?.[column]];
-    return isFormula(cell) ? cell === above : isNumber(cell);
+  const otherIn = (formula: string, own: string, row: number): string | undefined => {
+    for (const [, named, left = '', top, right = left, bottom] of formula.matchAll(CELLS)) {
+      const name = named?.replace(/^'|'$/g, '').replaceAll("''", "'") ?? own;
+      const sheet = sheets.get(name);
+      const columns = Array.from(
+        { length: columnOf(right) - columnOf(left) + 1 },
+        (_, at) => columnOf(left) + at,
+      );
+      const range = { first: Number(top), last: Number(bottom ?? top), columns };
+      // The sum of a row, or a balance so far, counts no row below its own.
+      const mayGrow = bottom !== undefined && !(range.last === row && name === own);
+      const other = sheet && otherRow(sheet, range, mayGrow);
+      if (other) return other;
+    }
+    return undefined;
   };
 
-  /** Whether other cells stand there now, or one more right below those that are counted. */
-  const isStale = (formula: string, own: string, row: number, at: number): boolean =>
-    [...formula.matchAll(PLACES)].some(([, named, column = '', first, last]) => {
-      const sheet = named?.replace(/^'|'$/g, '').replaceAll("''", "'") ?? own;
-      const { by, from } = moved.get(sheet) ?? { by: 0, from: 0 };
-      const end = Number(last ?? first);
-      if (by === 0 || end >= (old.get(sheet)?.length ?? 0)) return false;
-      const counted = column.startsWith('$') ? Number(column.slice(1)) : at + Number(column);
-      const rows = now.get(sheet) ?? [];
-      const changed = from + Math.min(by, 0);
-      // A balance, or the sum of a row, counts no row below its own.
-      const isOfRow = end === row && (sheet === own || first === last);
-      if (end < changed)
-        return last !== undefined && end === from - 1 && !isOfRow && isOneMore(rows, from, counted);
-      // A sum is right, too, where it counts only empty cells too many or too few.
-      const isWhole = last !== undefined && Number(first) <= changed;
-      const between = rows.slice(Math.min(end, end + by) + 1, Math.max(end, end + by) + 1);
-      return !isWhole || between.some((cells) => cells?.[counted]);
-    });
-
-  return [...old].flatMap(([name, rows]) => {
-    const { by, from } = moved.get(name) as Moved;
-    return rows.flatMap((row = [], number) =>
-      row.flatMap((cell, at) => {
-        const isGone = number < from && number >= from + by;
-        if (!isFormula(cell) || isGone) return [];
-        const place = number < from ? number : number + by;
-        const formula = fixed(cell, number);
-        const isUnchanged = fixed(now.get(name)?.[place]?.[at] ?? '', place) === formula;
-        return isUnchanged && isStale(formula, name, number, at) ? `${name}!${columnName(at)}${place}` : [];
+  const found = [...sheets].flatMap(([name, { rows, rowsNow, places }]) =>
+    rows.flatMap((cells = [], row) =>
+      cells.flatMap((cell, column) => {
+        const place = places[row];
+        if (!isFormula(cell) || place === undefined) return [];
+        const formula = written(cell, row, column);
+        if (written(rowsNow[place]?.[column] ?? '', place, column) !== formula) return [];
+        const other = otherIn(formula, name, row);
+        const label = name === NAMES ? cells[0] : `${name}!${nameOf(column + 1)}${place}`;
+        return other ? `${label} ${formula} ${other}` : [];
       }),
-    );
-  });
+    ),
+  );
+  const more = found.length - TOLD_MAX;
+  return more > 0 ? [...found.slice(0, TOLD_MAX), `and ${more} more`] : found;
 }

@@ -15,6 +15,7 @@ import {
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { ImageRun, Paragraph } from 'docx';
+import { Workbook } from 'exceljs';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { PermMode } from '../../../../shared/channels/access.ts';
 import { recordOf } from '../../../../shared/values.ts';
@@ -227,6 +228,23 @@ test('a list whose codes lose their zeros by a script of the project is written,
     ok: true,
     value: { newForms: [expect.stringContaining('tour.csv (0103 → 103)')] },
     word: expect.stringContaining('saved in Excel'),
+  });
+});
+
+test('a new row of a workbook is written, and the agent hears which sum leaves it out', async () => {
+  const { run, at } = openCommands('auto');
+  configureDocReaders(documentReaders);
+  const list = async (name: string, ...hours: number[]) => {
+    const book = new Workbook();
+    const sheet = book.addWorksheet('May');
+    sheet.addRows([['Hours', { formula: 'SUM(B2:B3)' }], ...hours.map((each, day) => [`Day ${day}`, each])]);
+    writeFileSync(at(name), new Uint8Array(await book.xlsx.writeBuffer()));
+  };
+  await list('hours.xlsx', 8, 6);
+  await list('next', 8, 6, 7);
+  expect(await run('cat next > hours.xlsx')).toMatchObject({
+    value: { appliedFiles: 1 },
+    word: expect.stringContaining('hours.xlsx (May!B1 =SUM(B2:B3) leaves out row 4)'),
   });
 });
 

@@ -175,6 +175,7 @@ export async function executeCommand(
   const isQuotedInVain = isUnkept && !isTryOut && core.hasQuoted() && onlyAsked();
   const replacedFiles = namesIn(newlyReplaced()).map((path) => relative(root, path));
   const newForms = newlyFormed();
+  const staleFormulas = fileAccess.staleFormulas.splice(0);
   const kept = newlyKept();
   const more = kept.length - COPIES_TOLD;
   const earlierVersions = [
@@ -198,6 +199,7 @@ export async function executeCommand(
     ...(isQuotedInVain && { messageToQuote: [core.messageText()] }),
     ...(replacedFiles.length > 0 && { replacedFiles }),
     ...(newForms.length > 0 && { newForms }),
+    ...(staleFormulas.length > 0 && { staleFormulas }),
     ...(lostLooks.length > 0 && { lostLooks }),
     ...(lostWork.length > 0 && { lostWork }),
     ...(likelyWork.length > 0 && { likelyWork }),
