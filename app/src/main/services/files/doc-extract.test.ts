@@ -101,6 +101,21 @@ test('of a LibreOffice list each cell stands in its column, with what its formul
   });
 });
 
+test('a LibreOffice letter is read with what stands at the head and the foot of its pages', async () => {
+  const text = (words: string) => `<text:p>${words}</text:p>`;
+  const pages = ['Standard', 'First'].map(
+    (name) =>
+      `<style:master-page style:name="${name}"><style:header>${text('Bill<text:tab/>No. 47')}</style:header><style:footer>${text('DE12 3456')}</style:footer></style:master-page>`,
+  );
+  const parts = {
+    'content.xml': `<office:body><office:text>${text('Dear Ann,')}</office:text></office:body>`,
+    'styles.xml': `<style:header-style/><office:master-styles>${pages.join('')}</office:master-styles>`,
+  };
+  const whole = { isWhole: true };
+  const read = await extract('letter.odt', await odfWith(parts), doesItsJob, whole);
+  expect(read).toEqual({ ok: true, content: 'Bill No. 47\nDear Ann,\n\nDE12 3456' });
+});
+
 const BOOK = {
   'workbook.xml':
     '<workbook><sheets><sheet name="Prices &amp; days" r:id="rId2"/><sheet name="Notes" r:id="rId1"/></sheets></workbook>',

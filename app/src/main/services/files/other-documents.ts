@@ -44,6 +44,12 @@ async function shownIn(zip: JSZip, xml: string): Promise<string[]> {
   return (await Promise.all(lines)).flat();
 }
 
+/** `header` or `footer`. Left pages and the first one may have their own. */
+async function aroundPages(zip: JSZip, name: string): Promise<string> {
+  const found = elements(await partOf(zip, 'styles.xml'), `${name}(?:-left|-first)?`);
+  return [...new Set(found.map(({ inner }) => inner))].join('');
+}
+
 /** Each cell in its column, and no empty lines at the end. */
 const tidied = (text: string): string =>
   text
@@ -70,9 +76,13 @@ export async function extractOdf(bytes: Buffer, { isForHands = false }: Reading)
           '<table-cell></table-cell>'.repeat(Math.min(count, EMPTY_MAX)),
         )
         .replace(SHEET, (table, name) => (isBook ? `<p># ${name}</p>` : table));
-  const text = pageText(cells.replace(/\s+|<(?:s|tab|line-break)\b[^>]*>/g, ' '));
+  // Those of a sheet only name it, and number the pages.
+  const [head, foot] = isBook
+    ? []
+    : await Promise.all([aroundPages(zip, 'header'), aroundPages(zip, 'footer')]);
+  const text = pageText([head, cells, foot].join('').replace(/\s+|<(?:s|tab|line-break)\b[^>]*>/g, ' '));
   return {
-    text: [isForHands ? text : tidied(text), ...(await shownIn(zip, xml))].join('\n'),
+    text: [isForHands ? text : tidied(text), ...(await shownIn(zip, [head, xml, foot].join('')))].join('\n'),
     looks: odfLooks(xml),
   };
 }
