@@ -64,7 +64,7 @@ export async function withLettersRead(turn: FileTurn, changes: readonly CopyChan
     !outputKind && !isSame && TELLS_ALL.test(path) && !isOwnFile(turn.made, path);
   const mayLose = (change: CopyChange) => isWorkedIn(change) || isOwn(change);
   // A program that adds rows moves none of the formulas that they have put there.
-  const mayMove = ({ path, work }: CopyChange) => work?.isThere === true && /\.xlsx$/i.test(path);
+  const mayMove = ({ path, work }: CopyChange) => work?.isThere === true && /\.(?:xlsx|ods)$/i.test(path);
   const mayLeave = (change: CopyChange) =>
     (mayLose(change) || mayMove(change)) && !isOwnFile(turn.made, change.path);
   const shown = letters.filter((change) => turn.isWatched() || mayLose(change) || mayMove(change));

@@ -205,8 +205,10 @@ export async function handleJob(job: DocJob): Promise<DocReply> {
     const [now = NOTHING, old = NOTHING, base] = read.reverse();
     if (base) return { ok: true, text: '', work: handWork([base, old, now], earlier) };
     if (isForHands) return { ok: true, text: '', work: likelyWork(old, now) };
-    const ofBook =
-      ext === '.xlsx' ? { forms: newFormsInSheets(old.text, now.text), stale: staleFormulas(old, now) } : {};
+    const ofBook = {
+      ...(ext === '.xlsx' && { forms: newFormsInSheets(old.text, now.text) }),
+      ...(now.cells && { stale: staleFormulas(old, now) }),
+    };
     // Of a scan nobody can tell.
     const isRead = old.text.trim() && now.text.trim();
     const change = isRead ? { change: { ...changeOf(old, now), ...ofBook } } : {};

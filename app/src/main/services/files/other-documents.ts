@@ -2,6 +2,7 @@
 import JSZip from 'jszip';
 import type { DocumentRead } from './document-looks.ts';
 import { odfLooks } from './odf-looks.ts';
+import { odsCells } from './ods-cells.ts';
 import { elements, partOf, pictureLine, pictureLines, textIn } from './office-xml.ts';
 import type { Reading } from './sheet-text.ts';
 import { pageText } from './typed-text.ts';
@@ -84,5 +85,6 @@ export async function extractOdf(bytes: Buffer, { isForHands = false }: Reading)
   return {
     text: [isForHands ? text : tidied(text), ...(await shownIn(zip, [head, xml, foot].join('')))].join('\n'),
     looks: odfLooks(xml),
+    ...(isBook && { cells: odsCells(xml) }),
   };
 }

@@ -78,16 +78,20 @@ export const NAMES = '';
 
 const CELL = /(\$?)\b([A-Z]{1,3})(\$?)(\d+)\b(?!\()/g;
 
+/** The cells that a formula names, by how far away they are. */
+export const byDistance = (formula: string, column: number, row: number): string =>
+  formula.replace(CELL, (_, holdsColumn, letters, holdsRow, number) => {
+    const at = columnOf(letters);
+    return `[${holdsColumn ? `$${at}` : at - column},${holdsRow ? `$${number}` : number - row}]`;
+  });
+
 /** A formula is the same in each row down which it is filled, and some programs write it only in the first. */
 function formulaReader() {
   const shared = new Map<string, string>();
   return ({ attributes, inner }: { attributes: string; inner: string }, column: number, row: number) => {
     const group = valueIn(attributes, 'si');
     if (!inner && group) return shared.get(group) ?? '';
-    const formula = `=${withXmlSigns(inner)}`.replace(CELL, (_, holdsColumn, letters, holdsRow, number) => {
-      const at = columnOf(letters);
-      return `[${holdsColumn ? `$${at}` : at - column},${holdsRow ? `$${number}` : number - row}]`;
-    });
+    const formula = byDistance(`=${withXmlSigns(inner)}`, column, row);
     if (group) shared.set(group, formula);
     return formula;
   };
@@ -174,12 +178,11 @@ async function namedCells(zip: JSZip, workbook: string, sheets: ReadonlyMap<stri
             inner: `'${sheet}'!${valueIn(table.attributes, 'ref')}`,
           });
   }
-  const formulaOf = formulaReader();
   return (
     found
       // Excel keeps its own there, too, such as what is printed.
       .filter(({ name }) => !name.startsWith('_xlnm.'))
-      .map(({ name, inner }, at) => [name, formulaOf({ attributes: '', inner }, 1, at)])
+      .map(({ name, inner }, at) => [name, byDistance(`=${withXmlSigns(inner)}`, 1, at)])
   );
 }
 

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { extractOdf } from './other-documents.ts';
 import { extractXlsx } from './sheet-text.ts';
 import { staleFormulas } from './stale-formulas.ts';
-import { xlsxWith } from './testing/documents.ts';
+import { odfWith, xlsxWith } from './testing/documents.ts';
 
 /** `[row][cell]`, as a person reads them, and beside it a sheet that shows the total. */
 async function bookOf(rows: string, total = "=List!B5+'List'!B2", named = '') {
@@ -104,4 +105,23 @@ test('a name, too, is told that leaves out the new row', async () => {
   );
   const [old, now] = await Promise.all(states);
   expect(old && now && staleFormulas(old, now)).toEqual(['Hours =List!$B$1:$B$2 leaves out row 3']);
+});
+
+test('the formulas of a LibreOffice list are told by the names that a person reads', async () => {
+  const cell = (text: string) =>
+    text.startsWith('=')
+      ? `<table:table-cell table:formula="of:${text}"/>`
+      : `<table:table-cell><text:p>${text}</text:p></table:table-cell>`;
+  const sheet = (name: string, rows: string) =>
+    `<table:table table:name="${name}">${rows
+      .split('\n')
+      .map((row) => `<table:table-row>${row.split(' ').map(cell).join('')}</table:table-row>`)
+      .join('')}</table:table>`;
+  const bookWith = async (hours: string) => {
+    const sheets = sheet('Our-list', hours) + sheet('Front', "=SUM([$'Our-list'.B1:.B2]) =[.A1]");
+    const xml = `<office:body><office:spreadsheet>${sheets}</office:spreadsheet></office:body>`;
+    return extractOdf(await odfWith({ 'content.xml': xml }), {});
+  };
+  const [old, now] = await Promise.all(['Ada 4\nBo 5', 'Ada 4\nBo 5\nCy 7'].map(bookWith));
+  expect(old && now && staleFormulas(old, now)).toEqual(["Front!A1 =SUM('Our-list'!B1:B2) leaves out row 3"]);
 });
