@@ -649,7 +649,9 @@ test('who works by itself redraws a chart and replaces a picture of the person w
 
   // The person wants it back. What is kept of another project stays out of sight.
   writeFileSync(join(kept, '1798832073236_1_theirs.png'), png('theirs'));
-  expect(await run('sh', '-c', `ls ${kept}; cp ${kept}/*logo.png logo.png`)).toMatchObject({
+  expect(
+    await run('sh', '-c', `d=${dirname(kept)}; ls $d/replaced; cp $d/replaced/*logo.png logo.png`),
+  ).toMatchObject({
     value: { stdout: expect.stringMatching(/^\S+_logo\.png\nplaces-\w+\.tsv\n$/) },
   });
   expect(readFileSync(at('logo.png'))).toEqual(png('mine'));

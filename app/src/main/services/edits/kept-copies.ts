@@ -38,12 +38,12 @@ export const copiesOf = (path: string): string[] =>
   [...known()].flatMap(([copy, file]) => (file === path ? copy : []));
 
 /**
- * Those of the project's files, for a line that names their folder, and a list of which file each one is: many a folder has a
- * file of the same name.
+ * Those of the project's files, for a line that names their folder or the one above it, and a list of which file each one is:
+ * many a folder has a file of the same name.
  */
 export function copiesFor(line: string, project: string): string[] {
   const copies = [...known()].filter(
-    ([copy, path]) => line.includes(dirname(copy)) && isWithin(path, project) && isThere(copy),
+    ([copy, path]) => line.includes(dirname(dirname(copy))) && isWithin(path, project) && isThere(copy),
   );
   const [[first] = ['']] = copies;
   if (!first) return [];
