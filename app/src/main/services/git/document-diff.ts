@@ -1,15 +1,17 @@
 // What has changed in a Word or Excel file since the last version, in its words: to git it is mere bytes.
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { t } from '../../core/i18n.ts';
 import { ownTemp, removeFolder } from '../../core/own-temp.ts';
+import { isThere } from '../../core/safe/index.ts';
 import { inPersonsWords, moreLines } from '../actions/made-in-words.ts';
-import { documentChange, isOfficeKind } from '../files/index.ts';
+import { documentChange, documentLines, isOfficeKind } from '../files/index.ts';
 import { runGit } from './run-git.ts';
 
 const signed = (sign: string, lines: string): string => inPersonsWords(lines).replace(/^(?=.)/gm, sign);
 
 const BINARY = /^Binary files (.*) differ$/gm;
-const DOCUMENTS = /^"?a\/.*\.(?:docx|xlsx|pptx|pdf|od[tsp])"?$/i;
+const DOCUMENTS = /\.(?:docx|xlsx|pptx|pdf|od[tsp])"?(?: and |$)/i;
 
 /** In place of git's word on the files that have no text. `words`: what `documentDiff` has found in the one that is shown. */
 export const withDocuments = (diff: string, words?: string): string =>
@@ -18,7 +20,14 @@ export const withDocuments = (diff: string, words?: string): string =>
     return words || t(isDocument ? 'main.git.documentDiff' : 'changes.noText');
   });
 
-/** As a diff has it. Empty for another kind of file, or where that can't be told. */
+async function rowsBetween(before: string, now: string) {
+  if (!existsSync(before)) return documentLines(now);
+  if (isThere(now)) return (await documentChange(before, now))?.rows;
+  const gone = await documentLines(before);
+  return gone && { ...gone, go: gone.come, come: '' };
+}
+
+/** As a diff has it: of a new or a deleted file all its words. Empty for another kind, or where that can't be told. */
 export async function documentDiff(root: string, names: readonly string[]): Promise<string> {
   const [old = '', now = old] = names;
   if (!isOfficeKind(old)) return '';
@@ -27,7 +36,7 @@ export async function documentDiff(root: string, names: readonly string[]): Prom
     const index = { GIT_INDEX_FILE: join(folder, 'index') };
     await runGit(['read-tree', 'HEAD'], root, index);
     await runGit(['checkout-index', `--prefix=${folder}/`, '--', old], root, index);
-    const { rows } = (await documentChange(join(folder, old), join(root, now))) ?? {};
+    const rows = await rowsBetween(join(folder, old), join(root, now));
     if (!rows) return '';
     return (
       signed('-', rows.go) + signed('+', rows.come) + moreLines(rows).join('') || t('main.perm.wordsStay')

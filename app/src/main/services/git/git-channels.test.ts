@@ -354,6 +354,7 @@ test('of a Word letter the window shows the words that came and went', async () 
       ),
     );
   await writeList(7);
+  await write('old.docx', 'It was here.');
   git('add', '.');
   git('commit', '-qm', 'letter');
   await write('my letter.docx', 'It costs 8 euro.');
@@ -364,11 +365,14 @@ test('of a Word letter the window shows the words that came and went', async () 
     return (
       answer.ok &&
       answer.isRepo &&
-      answer.diff.split('\n').filter((line) => /^(?!diff|index|new)./.test(line))
+      answer.diff.split('\n').filter((line) => /^(?!diff|index|new|deleted)./.test(line))
     );
   };
   expect(await shown('"my letter.docx"')).toEqual(['-It costs 7 euro.', '+It costs 8 euro.']);
-  expect(await shown()).toEqual([t('main.git.documentDiff'), t('changes.noText')]);
+  expect(await shown('new.docx')).toEqual(['+Dear Ms Ott', '+It is new.']);
+  rmSync(join(root, 'old.docx'));
+  expect(await shown('old.docx')).toEqual(['-Dear Ms Ott', '-It was here.']);
+  expect(await shown()).toEqual(Array(3).fill(t('main.git.documentDiff')));
   await writeList(8);
   const list = await shown('list.docx');
   expect(list && [list.length, list.at(-1)]).toEqual([41, `… ${t('main.control.afterRunMore', { n: 480 })}`]);
