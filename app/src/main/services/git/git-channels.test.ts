@@ -370,9 +370,9 @@ test('of a Word letter the window shows the words that came and went', async () 
   };
   expect(await shown('"my letter.docx"')).toEqual(['-It costs 7 euro.', '+It costs 8 euro.']);
   expect(await shown('new.docx')).toEqual(['+Dear Ms Ott', '+It is new.']);
+  expect(await shown()).toEqual(Array(2).fill(t('main.git.documentDiff')));
   rmSync(join(root, 'old.docx'));
   expect(await shown('old.docx')).toEqual(['-Dear Ms Ott', '-It was here.']);
-  expect(await shown()).toEqual(Array(3).fill(t('main.git.documentDiff')));
   await writeList(8);
   const list = await shown('list.docx');
   expect(list && [list.length, list.at(-1)]).toEqual([41, `… ${t('main.control.afterRunMore', { n: 480 })}`]);
