@@ -289,6 +289,19 @@ test.each<[string, End[], string[]]>([
     ['0'],
   ],
   [
+    'a script that was called in another way, and one of the same name',
+    [
+      ['./make.sh may', 'FAILED'],
+      ['sh make.sh may', 'SUCCEEDED'],
+      ['python3 tools/sum.py', 'FAILED'],
+      ['python3 tools/top.py', 'FAILED'],
+      ['cd tools && python3 -u sum.py && python3 ../top.py', 'SUCCEEDED'],
+      ['sh june.sh', 'FAILED'],
+      ['chmod +x june.sh && cat june.sh', 'SUCCEEDED'],
+    ],
+    ['0', '2'],
+  ],
+  [
     'a script in the line itself that was sent again without its slip, and another one',
     [
       ["head -2 a.csv; python3 - <<'E'\nimport csv\nrows = read()\nprint(len(rows))\nE", 'FAILED'],

@@ -21,8 +21,10 @@ interface Command {
 }
 
 interface Work {
+  readonly program: string;
   /** As typed; a run of tests or a check without its flags. With `--dry-run`, a push is another work. */
   readonly run: string;
+  /** Empty for a script, whose whole path is in its `run`. */
   readonly folder: string;
   /** Tests, a check or a build. */
   readonly isRun: boolean;
@@ -54,12 +56,24 @@ const BY_NAME = /^(?:-[gkt]|-run|--(?:grep|filter|test-?name-?pattern))(?:=|$)/i
 const isWrapper = (program: string): boolean => programCallsIn([program, 'a']).length > 1;
 
 /** The machine's. */
-const PYTHON = /^python[\d.]*(?: |$)/;
+const PYTHON = /^python[\d.]*$/;
 
 /** What an agent could not read, the answer itself has to tell. */
 const FILE_LOOKS = new Set(['Read', 'Glob', 'Grep', 'read_file', 'list_files']);
 
 const undoneOf = new WeakMap<object, readonly Undone[]>();
+
+const INTERPRETER = /^(?:python[\d.]*|node|(?:ba|da|z)?sh|ruby|perl|php|Rscript)$/;
+const SCRIPT = /\.(?:py|sh|[cm]?[jt]s|rb|pl|php|r)$/i;
+
+/** `./sum.sh` is the script that `cd tools && bash -e ../sum.sh` runs. Nothing for a call of anything else. */
+function scriptRun(words: readonly string[], place: string): string | undefined {
+  const at = INTERPRETER.test(words[0] ?? '')
+    ? words.findIndex((word, index) => index > 0 && !isFlag(word))
+    : 0;
+  const script = words[at] ?? '';
+  return SCRIPT.test(script) ? [resolve(place || '/', script), ...words.slice(at + 1)].join(' ') : undefined;
+}
 
 function worksOf({ line, folder }: Command): Work[] {
   let place = folder;
@@ -72,7 +86,9 @@ function worksOf({ line, folder }: Command): Work[] {
     const isRun = runClass === 'TEST' || runClass === 'BUILD';
     const isTest = runClass === 'TEST' && !isCheck(run);
     const isPart = rest.some((word) => BY_NAME.test(word) || namesFile(word));
-    return [{ run, folder: place, isRun, isTest, isPart, reads: subCommandReads(words) }];
+    const script = isRun ? undefined : scriptRun(words, place);
+    const what = script ? { run: script, folder: '' } : { run, folder: place };
+    return [{ program, ...what, isRun, isTest, isPart, reads: subCommandReads(words) }];
   });
   const works = calls.filter(({ reads }) => !reads);
   return works.length > 0 ? works : calls.slice(0, 1);
@@ -176,7 +192,7 @@ export function madeGoodBy(
   const { line } = command;
   // The project has a Python of its own: what another one could not run is no failed work.
   const isOtherPython = listOf(ownPython).length > 0;
-  const works = worksOf(command).filter(({ run }) => !(isOtherPython && PYTHON.test(run)));
+  const works = worksOf(command).filter(({ program }) => !(isOtherPython && PYTHON.test(program)));
   // Nor was a look, or a call in a wrong form.
   const isLook = call.word === 'FAILED' && onlyLooks(line);
   if (!line || isLook || (isOtherPython && works.length === 0)) return { madeGood: [toolId] };
