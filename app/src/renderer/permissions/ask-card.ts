@@ -1,7 +1,7 @@
+import { onlyAgrees } from '../../shared/agreed-words.ts';
 import { MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
 import { permClassOf, permDeed, permRawText, permWhatText } from '../../shared/perm-phrase.ts';
 import { permStepsLine } from '../../shared/perm-steps.ts';
-import { saysOnly } from '../../shared/says-only.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { type ProjectEntry, projectAt, projectBaseName, projects, projectTitle } from '../state/projects.ts';
@@ -94,7 +94,7 @@ function grants(card: PermissionCard, host: CardHost): HTMLElement[] {
 function replyRow(card: PermissionCard, host: CardHost) {
   const send = () => {
     const message = field.value.trim();
-    if (saysOnly(message, 'yes', 'good', 'go', 'allow')) host.decide({ allow: true });
+    if (onlyAgrees(card, message)) host.decide({ allow: true });
     else if (message) host.decide({ allow: false, message });
   };
   const field = wordsField(t('perm.card.replyToggle'), t('perm.card.replyPlaceholder'), send);

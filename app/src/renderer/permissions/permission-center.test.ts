@@ -133,6 +133,7 @@ test('cards wait in order, and words typed on the first survive the arrival and 
 test.each([
   ['Yes, go ahead', { decision: 'allow' }],
   ['OK', { decision: 'allow' }],
+  ['Run it', { decision: 'allow' }],
   ['Yes, but only the first', { decision: 'deny', message: 'Yes, but only the first' }],
   ['Why?', { decision: 'deny', message: 'Why?' }],
 ])('“Reply” with %j to a command answers %j', (words, answer) => {
