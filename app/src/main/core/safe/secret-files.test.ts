@@ -100,6 +100,7 @@ test('what a file holds decides where colours and chapters have such names, too'
     ['credentials.json', '{"private_key": "-----BEGIN PRIVATE KEY-----\\nMIIEvQIBADANBgkqhkiG9w0B\\n"}'],
     ['password.txt', 'butterfly'],
     ['wifi-password.md', '# Wi-Fi\n\nbutterfly\n'],
+    ['guest-password.md', 'Network: Farm\nPassword: butterfly\n'],
     ['my-passwords.md', 'bank: butterfly'],
     ['wallet-secret.md', 'orbit velvet candle river'],
     ['db-credentials.yaml', 'user: anna\npassword: butterfly'],

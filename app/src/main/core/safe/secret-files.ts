@@ -126,6 +126,9 @@ const EVERYDAY_PART = /^(?:\p{L}*\d{0,3}|\d+\p{L}{0,4}|\d+T\d+)$/u;
 
 /** Below a title at most: "# Wi-Fi" and "butterfly". */
 const LONE_WORD = /^\s*(?:#.*\n\s*)?[^\s#{}<>[\]]+\s*$/;
+/** "Password: butterfly" on a line of its own. In a list of a program's words "password: Passwort" is none. */
+const NAMED_WORD = /^[ \t*_-]*(?:\w+ )?password[*_]*[:=][\s*_]*[^\s`]+[ \t]*$/im;
+const NOTE = /\.(?:mdx?|rst|adoc)$/i;
 
 function looksLikePassword(word: string): boolean {
   return !COLOUR.test(word) && !word.split(/[^\p{L}\d]+/u).every((part) => EVERYDAY_PART.test(part));
@@ -140,7 +143,8 @@ function isHarmless(path: string, isAsked: boolean): boolean {
     const text = readPlainFile(path).toString();
     if (redactSecrets(text) !== text) return false;
     const prose = text.replace(EXAMPLES, '');
-    return !LONE_WORD.test(text) && !NAMED_VALUE.test(prose) && !prose.match(WORDS)?.some(looksLikePassword);
+    if (LONE_WORD.test(text) || (NOTE.test(path) && NAMED_WORD.test(prose))) return false;
+    return !NAMED_VALUE.test(prose) && !prose.match(WORDS)?.some(looksLikePassword);
   } catch {
     return false;
   }
