@@ -3,7 +3,7 @@ import { ATTACH_TEXT_EXT, IMG_MIME, STUDIO_DIR } from './file-types.ts';
 import { tellingName } from './telling-name.ts';
 
 const OTHER_FILES =
-  'doc docx eml gif heic ico ics ipynb mov mp3 mp4 m4a odp ods odt otf pdf plist pptx prisma rtf sqlite tar ttf txt vcf wasm wav woff2 xls xlsx zip';
+  'doc docx eml gif heic ico ipynb mov mp3 mp4 m4a odp ods odt otf pdf plist pptx prisma rtf sqlite tar ttf wasm wav woff2 xls xlsx zip';
 // Code has these after a dot far more often than a file name does.
 const AMBIGUOUS = new Set(['log', 'm', 'properties', 'r']);
 const EXTENSIONS = new Set(

@@ -21,6 +21,7 @@ export const isDiskFolder = (name: string): boolean =>
 /** Extensions that count as text without a look at the bytes: text attachments, searched documents. */
 export const ATTACH_TEXT_EXT: readonly string[] = [
   ...['.txt', '.md', '.mdx', '.markdown', '.rst', '.adoc', '.tex', '.log', '.csv', '.tsv', '.srt', '.vtt'],
+  ...['.vcf', '.ics'],
   ...[
     '.json',
     '.jsonl',
