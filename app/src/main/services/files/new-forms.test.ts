@@ -77,6 +77,15 @@ test('one long row among many short ones takes no room in these', () => {
   expect(newForms(Buffer.from(table), Buffer.from(`${table}7,8\n`))).toEqual([]);
 });
 
+test.each([
+  ['loses its places with new prices', ['47,5', '42,0', '9,95'], ['44,50 → 47,5']],
+  ['keeps them', ['47,50', '42,00', '9,95'], []],
+  ['is rounded by order', ['47,5', '42,0', '10,0'], []],
+])('a column of prices %s', (_name, prices, forms) => {
+  const list = (cells: readonly string[]) => Buffer.from(['Цена', ...cells].join(';\n'));
+  expect(newForms(list(['44,50', '41,00', '9,99']), list(prices))).toEqual(forms);
+});
+
 test('a table that Excel could read loses its mark, or gets another encoding', () => {
   const [row, more] = ['name\nPöttmes\n', 'name\nPöttmes\nUffing\n'];
   expect(newForms(Buffer.from(`\ufeff${row}`), Buffer.from(more))).toEqual(['UTF-8 with BOM → UTF-8']);

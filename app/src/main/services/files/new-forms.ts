@@ -11,7 +11,9 @@ const SIGNS = ['\t', ';', '|', ','];
 /** A number, a day or a truth as programs write it by themselves, and of a whole table its sign, its numbered rows, its line ends and its encoding. */
 const UNASKED =
   /^(?:-?(?:0|[1-9]\d*)(?:\.(?:0|\d*[1-9]))?(?:e[-+]?\d+)?|\d{4}-\d\d-\d\d\b.*|true|false|","|"", .*|(?:CR)?LF|UTF-8)$/i;
-const isUnasked = ([, now]: Form): boolean => UNASKED.test(now) || EMPTY.test(now) || now === '';
+/** A program that reads "44,50" may write "44,5", but none makes "1,5" of "1.5". */
+const isUnasked = ([old, now]: Form): boolean =>
+  UNASKED.test(/^-?\d+,\d+$/.test(old) ? now.replace(',', '.') : now) || EMPTY.test(now) || now === '';
 
 type Form = readonly [old: string, now: string];
 
@@ -76,6 +78,21 @@ function columnsOf(table: string): Column[] {
 
 const isFraction = (cell: string): boolean => /^-?\d+[.,]\d*[1-9]\d*$/.test(cell);
 
+const placesOf = (cell: string): number => /^-?\d+[.,](\d+)$/.exec(cell)?.[1]?.length ?? 0;
+
+/** "44,50 → 47,5": each price had two places, and a new one has fewer. */
+function lostPlaces(old: readonly string[], now: readonly string[]): Form[] {
+  const filled = old.filter((cell) => cell.trim());
+  const places = placesOf(filled[0] ?? '');
+  const ending = filled.filter((cell) => cell.endsWith('0'));
+  if (places < 2 || ending.length === 0 || filled.some((cell) => placesOf(cell) !== places)) return [];
+  const fractions = now.filter((cell) => placesOf(cell) > 0);
+  // Prices that all have one place were rounded by order, unless there was nothing to round.
+  const isRounded = ending.length < filled.length && new Set(fractions.map(placesOf)).size === 1;
+  const shorter = isRounded ? undefined : fractions.find((cell) => placesOf(cell) < places);
+  return shorter ? [[ending[0] ?? '', shorter]] : [];
+}
+
 const arrow = ([old, now]: Form): string => `${old || '""'} → ${now || '""'}`;
 
 /** For each old one that of its name, or one of a new name in its place. Several may have one name, or none. */
@@ -130,8 +147,8 @@ export function newForms(before: Buffer, after: Buffer): string[] {
     changed += same.length === go.length && go.length === come.length ? 1 : 2;
     // Only an order makes whole numbers of 24.26 and 22.00.
     const isRounded = cells.some(isFraction) && !others.some(isFraction);
-    if (!isRounded && same.length * 2 >= Math.min(go.length, come.length))
-      forms.push(...same.filter(isUnasked).slice(0, 1));
+    const isForm = !isRounded && same.length * 2 >= Math.min(go.length, come.length);
+    forms.push(...[...(isForm ? same : []), ...lostPlaces(cells, others)].filter(isUnasked).slice(0, 1));
   }
   return changed === 1 ? [] : forms.filter(isUnasked).map(arrow);
 }
