@@ -999,6 +999,20 @@ test('a script makes and changes long data of every kind', async () => {
     });
 });
 
+test('a notebook is run again whatever the length of its charts, and its card shows the code that changes', async () => {
+  const notebook = (code: string, sign: string) =>
+    JSON.stringify({ source: [code], outputs: [{ 'image/png': sign.repeat(3_000_000) }] }, null, 1);
+  const script = `const fs = require('fs');
+fs.writeFileSync('a.ipynb', fs.readFileSync('a.ipynb', 'utf8').replace('all()', 'some()').replace(/AA+/, 'B'.repeat(3e6)));`;
+  const files = { ...TREE, 'a.ipynb': notebook('all()', 'A'), 'draw.js': script };
+  const { run, person, text } = openCommands('ask', files);
+  expect(await run('node', 'draw.js')).toMatchObject({ value: { appliedNames: ['a.ipynb'] } });
+  expect(text('a.ipynb') === notebook('some()', 'B')).toBe(true);
+  const [gone, come] = ['all()', 'some()'].map((code) => `  "${code}"`);
+  const [old, drawn] = ['A', 'B'].map((sign) => `   "image/png": "…${sign.repeat(24)}"`);
+  expect(person.cards.at(-1)?.change).toBe(`− ${gone}\n+ ${come}\n⋮\n− ${old}\n+ ${drawn}`);
+});
+
 test('a long table is copied as it is, and one with a key or for a program is not written', async () => {
   const rows = '2024-05-01,12,loop\n'.repeat(150_000);
   const { run, text, at } = openCommands('auto', { ...TREE, 'data/a.csv': rows });

@@ -98,6 +98,7 @@ export { isTooLong, namesPicture, pictureLines, shortPictures } from './short-pi
 export {
   AI_FILE_MAX_BYTES,
   isBinaryName,
+  isNotebook,
   isStudio,
   isStudioPage,
   isStudioText,

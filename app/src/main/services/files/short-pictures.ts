@@ -2,8 +2,10 @@
 import { base64Run } from '../../core/text.ts';
 import { JUDGED_MAX_BYTES, textMaxBytes, WRITE_TEXT_LIMIT } from './text-file.ts';
 
-const PICTURE = new RegExp(`(data:(?:image|video|audio)/[\\w.+-]+;base64,)(${base64Run(2000)})`, 'g');
-const NOTE = /;base64,\[\d+ KB left out\]/;
+/** In a page, and in a notebook the charts that its code has drawn. */
+const HEAD = 'data:(?:image|video|audio)/[\\w.+-]+;base64,|"image/(?:png|jpeg)": "';
+const PICTURE = new RegExp(`(${HEAD})(${base64Run(2000)})`, 'g');
+const NOTE = new RegExp(`(?:${HEAD})\\[\\d+ KB left out\\]`);
 /** Four signs of base64 are three bytes. */
 const SIGNS_PER_KB = (1024 * 4) / 3;
 

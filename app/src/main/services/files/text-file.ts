@@ -13,7 +13,7 @@ export const AI_FILE_MAX_BYTES = 2 * 1024 * 1024;
 export const WRITE_TEXT_LIMIT = 262_144;
 /** The guards judge no longer text. The photos in a page don't count. */
 export const JUDGED_MAX_BYTES = 1_000_000;
-/** A page holds its pictures itself. */
+/** A page holds its pictures itself, and a notebook its charts. */
 export const PAGE_MAX_BYTES = 8 * 1024 * 1024;
 const BINARY_HEAD_BYTES = 1000;
 /** A PDF may begin with a page of plain signs, and is no text all the same. */
@@ -26,9 +26,11 @@ export const isStudio = (dir: string): boolean => basename(dirname(dir)) === STU
 export const isStudioPage = (path: string): boolean => isInStudio(path, 'page');
 export const isStudioText = (path: string): boolean => isInStudio(path, 'page', 'doc');
 
+export const isNotebook = (path: string): boolean => /\.ipynb$/i.test(path);
+
 /** The most that a file may have to be read as text, by a model or in the viewer. */
 export const textMaxBytes = (path: string): number =>
-  kindOf(basename(path)) === 'page' ? PAGE_MAX_BYTES : AI_FILE_MAX_BYTES;
+  kindOf(basename(path)) === 'page' || isNotebook(path) ? PAGE_MAX_BYTES : AI_FILE_MAX_BYTES;
 
 /** A picture, a font or a document: it has no text, and only its digest tells what it is. */
 export const isBinaryName = (path: string): boolean => BINARY_EXT.has(extname(path).toLowerCase());

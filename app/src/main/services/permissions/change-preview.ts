@@ -27,7 +27,7 @@ const LINE_MAX = 400;
 const SHOWN_SIGNS = 24;
 const MEDIA = 'image/(?:png|jpe?g|gif|webp|avif)|(?:video|audio|font)/[\\w.+-]+';
 const MEDIA_BYTES = new RegExp(
-  `(?<=data:(?:${MEDIA})(?:;[\\w=.-]+)*;base64,)${base64Run(100 + SHOWN_SIGNS)}`,
+  `(?<=data:(?:${MEDIA})(?:;[\\w=.-]+)*;base64,|"image/(?:png|jpeg)": ")${base64Run(100 + SHOWN_SIGNS)}`,
   'g',
 );
 /** Nobody reads the bytes of a photo or film. The last ones tell it from another: every PNG ends with the same twelve. */

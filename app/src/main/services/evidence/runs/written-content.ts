@@ -9,6 +9,7 @@ import {
   isLongData,
   isMadeFile,
   isMadeKind,
+  isNotebook,
   isStudioPage,
   isTooLong,
   MADE_MAX_BYTES,
@@ -59,7 +60,7 @@ export async function contentIn(path: string, size: number, alive: () => void): 
   if (!isMadeKind(path)) {
     const text = textIn(path, size);
     // A chart of many points is a page with the data in it. Many a program writes in the encoding of its country.
-    const mayBeData = isData(path) || (isPage(path) && !isStudioPage(path));
+    const mayBeData = isData(path) || isNotebook(path) || (isPage(path) && !isStudioPage(path));
     if (mayBeData && (typeof text !== 'string' || isTooLong(path, text))) return dataIn(path, size, alive);
     return typeof text === 'string' ? { content: text } : text;
   }
