@@ -80,8 +80,8 @@ export interface FileAccess {
   readonly earlier: Set<string>;
   /** In which tables a program of the person has written old values in another form. */
   readonly newForms: Set<string>;
-  /** Formulas of workbooks that the last command has left as they were, though the rows that they count are others now. */
-  readonly staleFormulas: string[];
+  /** Formulas of workbooks that commands have left as they were, though the rows that they count are others now. */
+  readonly staleFormulas: Set<string>;
   /** Command lines whose agent has heard that they change the form of old values in a table. Then it may want that. */
   readonly toldForms: Set<string>;
   /** What may do the job of the last changes already, and was never read: told with the answer to them. */
@@ -220,7 +220,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     lost: new Map(),
     earlier: new Set<string>(),
     newForms: new Set<string>(),
-    staleFormulas: [],
+    staleFormulas: new Set<string>(),
     copies: new Map<string, string>(),
     toldForms: new Set<string>(),
     alike: new Set<string>(),

@@ -1,6 +1,8 @@
 // What a letter or a workbook would lose or gain by a command, in its words: of the bytes nobody can tell.
+import { basename } from 'node:path';
 import { fewAtOnce } from '../../core/few-at-once.ts';
 import { disk } from '../../core/safe/index.ts';
+import { copiesOf } from '../edits/kept-copies.ts';
 import { type DocumentChange, documentChange, isOfficeKind } from '../files/index.ts';
 import { leftAs } from './agents-left.ts';
 import type { FileTurn } from './file-turn.ts';
@@ -37,24 +39,38 @@ function leftByRun(changes: readonly CopyChange[]): Set<CopyChange> {
   );
 }
 
-/** What a line changes in a letter, and what that has lost since before the answer, whose earlier lines may have taken it. */
-async function sinceAnswer(turn: FileTurn, change: CopyChange): Promise<DocumentChange | undefined> {
-  const { path, beforeRevision, made } = change;
-  const found = made && (await documentChange(path, made.at));
-  if (!found || turn.written.get(path) !== beforeRevision) return found;
-  const before = keptState(turn.first.get(path)?.state ?? '');
-  const since = before ? await documentChange(before, made.at) : undefined;
+/**
+ * What a line changes in a letter, and what that has lost since before the answer, whose earlier lines may have taken it. In a
+ * workbook that an earlier line has broken, the formulas are compared with those from which this one starts again.
+ */
+async function sinceAnswer(
+  turn: FileTurn,
+  { path, beforeRevision, made }: CopyChange,
+  line: string,
+): Promise<DocumentChange | undefined> {
+  const changeSince = async (before = '') => (made && before ? documentChange(before, made.at) : undefined);
+  const found = await changeSince(path);
+  if (!found) return undefined;
+  const isOfAnswer = turn.written.get(path) === beforeRevision;
+  const [since, sinceCopy] = await Promise.all([
+    changeSince(isOfAnswer ? keptState(turn.first.get(path)?.state ?? '') : ''),
+    changeSince(copiesOf(path).findLast((copy) => line.includes(basename(copy)))),
+  ]);
   return {
     ...found,
-    lost: since ? since.lost : { words: [], things: [], looks: [] },
+    stale: (sinceCopy ?? since ?? found).stale ?? [],
+    ...(isOfAnswer && { lost: since ? since.lost : { words: [], things: [], looks: [] } }),
     // A later line may put right what an earlier one has changed.
     ...(since?.forms?.length === 0 && { forms: [] }),
-    ...(since?.stale?.length === 0 && { stale: [] }),
   };
 }
 
 /** The card for a letter shows what in it goes and comes. */
-export async function withLettersRead(turn: FileTurn, changes: readonly CopyChange[]): Promise<CopyChange[]> {
+export async function withLettersRead(
+  turn: FileTurn,
+  changes: readonly CopyChange[],
+  line = '',
+): Promise<CopyChange[]> {
   const letters = changes.filter(
     ({ path, operation, made }) => operation === 'edit_file' && made && !made.isGone && isOfficeKind(path),
   );
@@ -70,7 +86,7 @@ export async function withLettersRead(turn: FileTurn, changes: readonly CopyChan
   const shown = letters.filter((change) => turn.isWatched() || mayLose(change) || mayMove(change));
   const byHand = shown.filter((change) => !ofRun.has(change));
   const first = [...new Set([...byHand, ...shown])].slice(0, READ_MAX);
-  const found = await Promise.all(first.map((change) => inTurn(() => sinceAnswer(turn, change))));
+  const found = await Promise.all(first.map((change) => inTurn(() => sinceAnswer(turn, change, line))));
   const read = new Map(first.map((change, at) => [change, found[at]]));
   return changes.map((change) => {
     const { rows, lost, forms = [], stale = [] } = read.get(change) ?? {};

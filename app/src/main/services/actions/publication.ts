@@ -91,11 +91,9 @@ export async function publish(
   if (tooMuch) return refusal(tooMuch);
   const manifest = checkedManifest(given);
   if (!manifest) return false;
-  const changes = await withTablesRead(
-    turn,
-    await withLettersRead(turn, await withWorkRead(turn, manifest, publication.line)),
-  );
-  const { identity } = publication;
+  const { identity, line = '' } = publication;
+  const worked = await withWorkRead(turn, manifest, line);
+  const changes = await withTablesRead(turn, await withLettersRead(turn, worked, line));
   const assertOpen = () => {
     if (!isOpen(turn)) fail('TASK_TURN_CLOSED');
   };
@@ -169,7 +167,6 @@ export async function publish(
     const holds = stages.flatMap((stage) => stage.hold() ?? []);
     const word = wordForHolds(holds, (await publication.outsidePlan?.()) ?? '');
     if (word) return refusal(word);
-    const { line = '' } = publication;
     const formsWord = wordForForms(turn, changes);
     if (formsWord && !turn.toldForms.has(line)) {
       turn.toldForms.add(line);
@@ -239,7 +236,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     noteLost(turn.lost, change);
     if (change.forms && !isOwnWriting(turn, change))
       turn.newForms.add(`${path} (${change.forms.join('; ')})`);
-    if (change.stale) turn.staleFormulas.push(`${path} (${change.stale.join('; ')})`);
+    if (change.stale) turn.staleFormulas.add(`${path} (${change.stale.join('; ')})`);
     // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
     if (isOfficeKind(path) && !isPersons && keepsOldOf(turn, change))
       turn.earlier.add(copies.get(path) ?? path);

@@ -15,13 +15,14 @@ import {
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { ImageRun, Paragraph } from 'docx';
-import { Workbook } from 'exceljs';
+import { type CellValue, Workbook } from 'exceljs';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { PermMode } from '../../../../shared/channels/access.ts';
 import { recordOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
+import { copiesOf } from '../../edits/kept-copies.ts';
 import { backupDir, replacedDir } from '../../edits/provider-edits.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { configureDocReaders } from '../../files/index.ts';
@@ -231,21 +232,31 @@ test('a list whose codes lose their zeros by a script of the project is written,
   });
 });
 
-test('a new row of a workbook is written, and the agent hears which sum leaves it out', async () => {
-  const { run, at } = openCommands('auto');
+test('a new row of a workbook is written, and the agent hears which sum leaves it out, also where one has broken the workbook first', async () => {
+  const { run, at, root, startTurn } = openCommands('auto');
   configureDocReaders(documentReaders);
-  const list = async (name: string, ...hours: number[]) => {
+  const list = async (name: string, sum: CellValue, ...hours: number[]) => {
     const book = new Workbook();
     const sheet = book.addWorksheet('May');
-    sheet.addRows([['Hours', { formula: 'SUM(B2:B3)' }], ...hours.map((each, day) => [`Day ${day}`, each])]);
+    sheet.addRows([['Hours', sum], ...hours.map((each, day) => [`Day ${day}`, each])]);
     writeFileSync(at(name), new Uint8Array(await book.xlsx.writeBuffer()));
   };
-  await list('hours.xlsx', 8, 6);
-  await list('next', 8, 6, 7);
-  expect(await run('cat next > hours.xlsx')).toMatchObject({
+  const sum = { formula: 'SUM(B2:B3)' };
+  await list('hours.xlsx', sum, 8, 6);
+  await list('broken', 14, 8, 6, 7);
+  await list('next', sum, 8, 6, 7);
+  const isTold = {
     value: { appliedFiles: 1 },
     word: expect.stringContaining('hours.xlsx (May!B1 =SUM(B2:B3) leaves out row 4)'),
-  });
+  };
+  expect(await run('cat broken > hours.xlsx')).not.toMatchObject(isTold);
+  expect(await run('cat next > hours.xlsx')).toMatchObject(isTold);
+  expect(await run('cat broken > hours.xlsx')).toMatchObject({ ok: true });
+
+  const [copy] = copiesOf(at('hours.xlsx'));
+  const later = startTurn('The sum is gone. Bring it back', { commandTools: true });
+  const argv = ['-c', `cp '${copy}' hours.xlsx && cat next > hours.xlsx`];
+  expect(await later.call('command', { executable: 'sh', argv, cwd: root })).toMatchObject(isTold);
 });
 
 test('whoever turns in circles may still look around by a command', async () => {

@@ -89,6 +89,7 @@ export async function executeCommand(
   const lostBefore = new Map(fileAccess.lost);
   const newlyKept = watchNew(fileAccess.earlier);
   const newlyFormed = watchNew(fileAccess.newForms);
+  const newlyStale = watchNew(fileAccess.staleFormulas);
   let mayBeWritten = false;
   /** The word on the change says what to do first, and after that the very same command is the right one. */
   let isHeld = false;
@@ -175,7 +176,7 @@ export async function executeCommand(
   const isQuotedInVain = isUnkept && !isTryOut && core.hasQuoted() && onlyAsked();
   const replacedFiles = namesIn(newlyReplaced()).map((path) => relative(root, path));
   const newForms = newlyFormed();
-  const staleFormulas = fileAccess.staleFormulas.splice(0);
+  const staleFormulas = newlyStale();
   const kept = newlyKept();
   const more = kept.length - COPIES_TOLD;
   const earlierVersions = [
