@@ -28,11 +28,13 @@ const SHOWN =
 
 /** The readers of documents name in English what these show beside their words: "(Comment on B2 by Ott:)". */
 export const inPersonsWords = (text: string): string =>
-  text.replace(
-    SHOWN,
-    (_, name: string, where: string) =>
-      `(${t(`main.shown.${name.replace(' ', '')}`)}${where.replace(/ (?:on|by) /g, ', ')}`,
-  );
+  text
+    .replace(/(?<=\(Picture, )([\d.]+) KB(?=\))/g, (_, size) => fmtBytes(size * 1024))
+    .replace(
+      SHOWN,
+      (_, name: string, where: string) =>
+        `(${t(`main.shown.${name.replace(' ', '')}`)}${where.replace(/ (?:on|by) /g, ', ')}`,
+    );
 
 /** Where only the first lines are shown. */
 export const moreLines = ({ more = 0 }: { readonly more?: number } = {}): string[] =>
