@@ -251,13 +251,18 @@ test.each<[string, string[], string[], string[]]>([
   expect(change?.lost).toEqual({ words, things: [], looks: [] });
 });
 
-test('of a workbook that a script saves without the figures of its formulas only the rows that it has changed are shown', async () => {
+test('of a workbook that a script saves without the figures of its formulas only the rows that it has changed are shown, and that the next one leaves these cells empty', async () => {
   const withRows = async (...rows: string[]) => {
     const zip = await JSZip.loadAsync(await sheet());
     const xml = rows.map((cells, at) => `<row r="${at + 1}">${cells}</row>`).join('');
     zip.file('xl/a.xml', `<worksheet><sheetData>${xml}</sheetData></worksheet>`);
     return zip.generateAsync({ type: 'uint8array' });
   };
+  const unworked = await withRows(
+    '<c r="A1"><v>2</v></c><c r="B1"><f>A1*$A$1</f><v/></c>',
+    '<c r="A2"><v>3</v></c><c r="B2"><f>A2*$A$1</f><v/></c>',
+    '<c r="A3"><v>5</v></c><c r="B3"><f>SUM(A1:A3)</f><v/></c>',
+  );
   const change = await changeOf(
     'xlsx',
     await withRows(
@@ -265,13 +270,16 @@ test('of a workbook that a script saves without the figures of its formulas only
       '<c r="A2"><v>3</v></c><c r="B2"><f t="shared" si="0"/><v>6</v></c>',
       '<c r="A3"><v>5</v></c><c r="B3"><f>SUM(A1:A2)</f><v>5</v></c>',
     ),
-    await withRows(
-      '<c r="A1"><v>2</v></c><c r="B1"><f>A1*$A$1</f><v/></c>',
-      '<c r="A2"><v>3</v></c><c r="B2"><f>A2*$A$1</f><v/></c>',
-      '<c r="A3"><v>5</v></c><c r="B3"><f>SUM(A1:A3)</f><v/></c>',
-    ),
+    unworked,
   );
   expect(change?.rows).toEqual({ go: '5\t5\n', come: '5\t=SUM(A1:A3)\n' });
+
+  const values = await withRows(...[2, 3, 5].map((each) => `<c><v>${each}</v></c><c/>`));
+  const emptied = await changeOf('xlsx', unworked, values);
+  expect(emptied?.lost).toEqual({
+    ...{ words: [], things: [] },
+    looks: ['(Formula:) =A1*$A$1 · =A2*$A$1 · =SUM(A1:A3)'],
+  });
 });
 
 test('of a workbook that a script saves without what is drawn beside the cells, that is told', async () => {

@@ -93,10 +93,12 @@ function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
       left.set(key, count - 1);
       return count > 0;
     };
+    // A program that writes mere values leaves nothing in the place of a formula that nobody has worked out yet.
+    const isEmptied = (word = '') => kind === 'Formula' && !(look in now.looks) && word.startsWith('=');
     // Of a sentence that has gone, a small word may well stand elsewhere.
     const lost = pieces
       .map((piece) => piece.split(/\s+/).filter(bare))
-      .filter((piece) => piece.filter(isLost).length * 2 >= Math.max(1, piece.length));
+      .filter((piece) => isEmptied(piece[0]) || piece.filter(isLost).length * 2 >= Math.max(1, piece.length));
     const others = new Set((now.looks[look] ?? '').split(/\s+/).map(bare));
     const gained = [...others].filter((word) => hasThis(word) > had(word)).length;
     const [places, placesNow] = [linesOf(old.places?.[look]), linesOf(now.places?.[look])];
