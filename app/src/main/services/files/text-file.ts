@@ -85,6 +85,10 @@ export function utf16Of(bytes: Buffer): 'utf-16le' | 'utf-16be' | undefined {
   return bytes[0] === 0xfe && bytes[1] === 0xff ? 'utf-16be' : undefined;
 }
 
+/** In it rows, keys and zeros are found. Only UTF-16 hides them: in any other encoding they have the same bytes. */
+export const withPlainSigns = (bytes: Buffer): Buffer =>
+  utf16Of(bytes) ? Buffer.from(readableText(bytes)) : bytes;
+
 /** By the names that office programs have for them. */
 export function encodingOf(bytes: Buffer): string {
   if (utf16Of(bytes)) return 'UTF-16';

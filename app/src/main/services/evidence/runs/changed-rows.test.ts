@@ -15,10 +15,14 @@ test.each([
   expect(keepsAll(Buffer.from(old), Buffer.from(now))).toBe(isKept);
 });
 
-test('of a table that Excel has saved the new row is shown, too', () => {
-  const [old, row] = ['Name;Unit\r\nUrea;µg/l\r\n', 'Iodine;µmol/l\r\n'];
-  const [before, after] = [old, old + row].map((text) => Buffer.from(text, 'latin1'));
-  expect(changedRows(before as Buffer, after as Buffer)).toEqual({ go: '', come: 'Iodine;µmol/l\n' });
+test.each([
+  ['latin1', ''],
+  ['utf16le', '\ufeff'],
+] as const)('of a table that Excel has saved in %s the new row is shown, too', (encoding, mark) => {
+  const [old, row] = [`${mark}Name;Unit\r\nUrea;µg/l\r\n`, 'Iodine;µmol/l\r\n'];
+  const [before, after] = [old, old + row].map((text) => Buffer.from(text, encoding)) as [Buffer, Buffer];
+  expect(changedRows(before, after)).toEqual({ go: '', come: 'Iodine;µmol/l\n' });
+  expect([keepsAll(before, after), keepsAll(after, before)]).toEqual([true, false]);
 });
 
 test('of a long table in a new encoding only the rows are shown whose words differ', () => {

@@ -1,6 +1,6 @@
 // What a script has changed in a long table. Few scripts change more than some rows, and a card can show these.
 import { type ChangedLines, changedLines } from '../../files/changed-words.ts';
-import { readableText } from '../../files/text-file.ts';
+import { readableText, withPlainSigns } from '../../files/text-file.ts';
 
 const STEP_BYTES = 64 * 1024;
 const LINE_END = 10;
@@ -27,7 +27,8 @@ const rowsOf = (table: Buffer): string[] =>
     .map((row) => row.replace(/,?\r?$/, ''));
 
 /** Whether all that stood there is there still: something was only added, at the end or between. */
-export function keepsAll(old: Buffer, now: Buffer): boolean {
+export function keepsAll(before: Buffer, after: Buffer): boolean {
+  const [old, now] = [withPlainSigns(before), withPlainSigns(after)];
   if (now.length < old.length) return false;
   const start = common(old, now, 'START', old.length);
   if (start + common(old, now, 'END', old.length - start) === old.length) return true;
@@ -39,7 +40,8 @@ export function keepsAll(old: Buffer, now: Buffer): boolean {
 }
 
 /** The rows that go and come, in whatever encoding. Nothing where they can't be read. */
-export function changedRows(old: Buffer, now: Buffer): ChangedLines | undefined {
+export function changedRows(before: Buffer, after: Buffer): ChangedLines | undefined {
+  const [old, now] = [withPlainSigns(before), withPlainSigns(after)];
   const shorter = Math.min(old.length, now.length);
   const differs = common(old, now, 'START', shorter);
   const start = differs === 0 ? 0 : old.lastIndexOf(LINE_END, differs - 1) + 1;

@@ -16,6 +16,7 @@ import {
   mayRunMacro,
   textMaxBytes,
 } from '../../files/index.ts';
+import { withPlainSigns } from '../../files/text-file.ts';
 import { hasKeyWithin, holdsKey } from './known-bytes.ts';
 import { isText, linesIn } from './project-files.ts';
 
@@ -75,15 +76,16 @@ export async function contentIn(path: string, size: number, alive: () => void): 
 export async function dataIn(path: string, size: number, alive: () => void): Promise<Content | Unfit> {
   if (size > MADE_MAX_BYTES) return { why: TOO_LARGE };
   const bytes = readPlainFile(path);
-  if (bytes.includes(0)) return { why: 'no text' };
-  if (await hasKeyWithin(bytes, alive)) return { why: 'holds a key' };
+  const plain = withPlainSigns(bytes);
+  if (plain.includes(0)) return { why: 'no text' };
+  if (await hasKeyWithin(plain, alive)) return { why: 'holds a key' };
   const { content, made } = asMade(path, bytes);
   return { content, made: { ...made, ...(await lengthOf(bytes, true)) } };
 }
 
 export const lengthOf = async (bytes: Buffer, isText: boolean) => ({
   size: bytes.length,
-  ...(isText && { lines: await linesIn(bytes) }),
+  ...(isText && { lines: await linesIn(withPlainSigns(bytes)) }),
 });
 
 export function textIn(path: string, size: number): string | Unfit {
