@@ -86,6 +86,18 @@ test.each([
   expect(newForms(list(['44,50', '41,00', '9,99']), list(prices))).toEqual(forms);
 });
 
+test('days that are written back with their months exchanged are told, also beside those that cannot be', () => {
+  const list = 'no;on\n1;11/01/2027\n2;13/01/2027\n3;08/02/2027\n';
+  const exchanged = list.replace('11/01', '01/11').replace('08/02', '02/08');
+  const withColumn = (table: string) => Buffer.from(table.replaceAll('\n', ';x\n'));
+  expect(newForms(Buffer.from(list), withColumn(exchanged))).toEqual(['11/01/2027 → 01/11/2027']);
+  const written = list.replace('11/01/2027', '2027-11-01').replace('13/01/2027', '2027-01-13');
+  expect(newForms(Buffer.from(list), withColumn(written))).toEqual(['11/01/2027 → 2027-11-01']);
+  // By order.
+  expect(newForms(Buffer.from(list), Buffer.from(exchanged))).toEqual([]);
+  expect(newForms(Buffer.from(list), withColumn(list.replace('11/01', '01/11')))).toEqual([]);
+});
+
 test('a table that Excel could read loses its mark, or gets another encoding', () => {
   const [row, more] = ['name\nPöttmes\n', 'name\nPöttmes\nUffing\n'];
   expect(newForms(Buffer.from(`\ufeff${row}`), Buffer.from(more))).toEqual(['UTF-8 with BOM → UTF-8']);

@@ -11,11 +11,25 @@ const SIGNS = ['\t', ';', '|', ','];
 /** A number, a day or a truth as programs write it by themselves, and of a whole table its sign, its numbered rows, its line ends and its encoding. */
 const UNASKED =
   /^(?:-?(?:0|[1-9]\d*)(?:\.(?:0|\d*[1-9]))?(?:e[-+]?\d+)?|\d{4}-\d\d-\d\d\b.*|true|false|","|"", .*|(?:CR)?LF|UTF-8)$/i;
-/** A program that reads "44,50" may write "44,5", but none makes "1,5" of "1.5". */
-const isUnasked = ([old, now]: Form): boolean =>
-  UNASKED.test(/^-?\d+,\d+$/.test(old) ? now.replace(',', '.') : now) || EMPTY.test(now) || now === '';
-
 type Form = readonly [old: string, now: string];
+
+/** "11/01/2021 → 01/11/2021": a program that takes the month for the first exchanges the two wherever it can. */
+function isExchanged(form: Form): boolean {
+  const [old, now] = form.map((cell) =>
+    DAY.exec(cell.replace(/[ T]\d\d?:.*/, ''))
+      ?.slice(1)
+      .map(Number),
+  );
+  const isNow = (...order: number[]) => order.every((from, at) => old?.[from] === now?.[at]);
+  return old !== undefined && !isNow(0, 1, 2) && (isNow(1, 0, 2) || isNow(0, 2, 1));
+}
+
+/** A program that reads "44,50" may write "44,5", but none makes "1,5" of "1.5". */
+const isUnasked = (form: Form): boolean => {
+  const [old, now] = form;
+  const number = /^-?\d+,\d+$/.test(old) ? now.replace(',', '.') : now;
+  return UNASKED.test(number) || EMPTY.test(now) || now === '' || isExchanged(form);
+};
 
 interface Column {
   readonly name: string;
@@ -144,11 +158,25 @@ export function newForms(before: Buffer, after: Buffer): string[] {
       const isOther = form !== undefined && !stay.has(cell) && shapeOf(form) !== shapeOf(cell);
       return isOther ? [[cell, form]] : [];
     });
-    changed += same.length === go.length && go.length === come.length ? 1 : 2;
+    const inPlace = cells
+      .map((cell, row): Form => [cell, others[row] ?? ''])
+      .filter(([cell, other]) => cell !== other);
+    const exchanged = inPlace.filter(isExchanged);
+    const isOnlyForm = same.length === go.length && go.length === come.length;
+    changed += isOnlyForm || exchanged.length === inPlace.length ? 1 : 2;
+    // One of them may have been corrected.
+    if (exchanged.length > 1 && exchanged.length * 2 > inPlace.length) {
+      forms.push(...exchanged.slice(0, 1));
+      continue;
+    }
     // Only an order makes whole numbers of 24.26 and 22.00.
     const isRounded = cells.some(isFraction) && !others.some(isFraction);
     const isForm = !isRounded && same.length * 2 >= Math.min(go.length, come.length);
-    forms.push(...[...(isForm ? same : []), ...lostPlaces(cells, others)].filter(isUnasked).slice(0, 1));
+    const [example] = [...(isForm ? same : []), ...lostPlaces(cells, others)].filter(isUnasked);
+    if (!example) continue;
+    // The value of another row may mean the same, and its day be the month here.
+    const beside = others[cells.indexOf(example[0])] ?? '';
+    forms.push(meaningOf(beside) === meaningOf(example[0]) ? [example[0], beside] : example);
   }
   return changed === 1 ? [] : forms.filter(isUnasked).map(arrow);
 }
