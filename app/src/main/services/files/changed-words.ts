@@ -28,6 +28,32 @@ export function without<Line>(
   });
 }
 
+/**
+ * Where each old line stands now: none where it is gone, or empty. One whose words are others is known by its neighbours, so
+ * that it counts as changed.
+ */
+export function placesNow(old: readonly string[], now: readonly string[]): readonly (number | undefined)[] {
+  const alike = new Map<string, number[]>();
+  for (const [at, line] of now.entries()) {
+    const lines = alike.get(line) ?? [];
+    alike.set(line, lines);
+    lines.push(at);
+  }
+  const places = old.map((line) => (line ? alike.get(line)?.shift() : undefined));
+  const taken = new Set(places);
+  const follow = (at: number, step: 1 | -1) => {
+    const neighbour = at - step;
+    const edge = neighbour < 0 ? -1 : neighbour === old.length ? now.length : undefined;
+    const place = (edge ?? places[neighbour] ?? Number.NaN) + step;
+    if (!old[at] || places[at] !== undefined || !now[place] || taken.has(place)) return;
+    places[at] = place;
+    taken.add(place);
+  };
+  for (let at = 0; at < old.length; at++) follow(at, 1);
+  for (let at = old.length - 1; at >= 0; at--) follow(at, -1);
+  return places;
+}
+
 export const joined = (lines: readonly string[]): string => lines.map((line) => `${line}\n`).join('');
 
 /** The lines that go and come: none where all only move. Nothing where they are too long to be read. */

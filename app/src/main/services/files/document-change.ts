@@ -1,5 +1,5 @@
 // What a changed letter or workbook has lost, beside the words that everybody compares: a picture, or the yellow of who has paid.
-import { type ChangedLines, changedLines, joined, without } from './changed-words.ts';
+import { type ChangedLines, changedLines, joined, placesNow, without } from './changed-words.ts';
 import type { DocumentRead } from './document-looks.ts';
 
 export interface DocumentChange {
@@ -139,18 +139,20 @@ const FIGURE = /^(?:=.*|[\d\s.,:%€$£()+-]+)$/;
 /** A new figure takes the place of an old one, and a new word or sentence that of another. */
 function lostWords(old: string, now: string): string[] {
   const [before, after] = [old, now].map((text) =>
-    text.split('\n').filter((line) => !BESIDE_WORDS.test(line)),
+    text.split('\n').filter((line) => line.trim() && !BESIDE_WORDS.test(line)),
   ) as [string[], string[]];
   const cellsOf = (lines: readonly string[]) =>
     lines.flatMap((line) => line.split('\t')).filter((cell) => cell.trim());
-  // A row in which only figures are others has lost none: a sum counts less once a row is out, and has to be worked out anew.
-  const wordsOf = (line: string) =>
-    line
-      .split('\t')
-      .map((cell) => (FIGURE.test(cell) ? '0' : cell))
-      .join('\t');
-  const [rowsOut, rowsIn] = [without(before, after), without(after, before)];
-  const [go, come] = [cellsOf(without(rowsOut, rowsIn, wordsOf)), cellsOf(without(rowsIn, rowsOut, wordsOf))];
+  // A sum counts less once a row is out, and a script leaves it without its figure.
+  const withoutFigures = (line: string) =>
+    line.replace(/[^\t]+/g, (cell) => (FIGURE.test(cell) ? '0' : cell));
+  const [words, wordsNow] = [before.map(withoutFigures), after.map(withoutFigures)];
+  const kindsOf = (line = '') => line.replace(/[^\t]+/g, (cell) => (cell === '0' ? '0' : 'a'));
+  const places = placesNow(words, wordsNow);
+  const stays = words.map((line, at) => kindsOf(line) === kindsOf(wordsNow[places[at] ?? -1]));
+  const changed = new Set(places.filter((_, at) => stays[at]));
+  const go = cellsOf(before.filter((_, at) => !stays[at]));
+  const come = cellsOf(after.filter((_, at) => !changed.has(at)));
   const [lost, gained] = [without(go, come), without(come, go)];
   const isLess = lost.length > gained.length;
   const missing = [false, true].flatMap((isFigure) => {

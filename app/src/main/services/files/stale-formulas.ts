@@ -1,5 +1,6 @@
 // Formulas of a workbook that have stayed as they were while rows came, went or moved. An office program changes them with the
 // rows; openpyxl leaves each as it was, so a sum may lack the new row. Only the agent can say whether that is meant.
+import { placesNow } from './changed-words.ts';
 import type { DocumentRead } from './document-looks.ts';
 import { columnOf, NAMES, nameOf } from './sheet-text.ts';
 
@@ -22,31 +23,11 @@ const written = (formula: string, row: number, column: number): string =>
       `${holdsColumn}${nameOf(Number(across) + (holdsColumn ? 1 : column + 1))}${holdsRow}${Number(down) + (holdsRow ? 0 : row)}`,
   );
 
-/** Where each old row stands now. One in which cells have changed is known by its neighbours. */
-function placesNow(old: Rows, now: Rows): readonly (number | undefined)[] {
-  const wordsOf = (row: readonly string[]) =>
-    Array.from(row, (cell) => (isFormula(cell) ? '=' : cell))
-      .join('\t')
-      .trimEnd();
-  const alike = new Map<string, number[]>();
-  now.forEach((row = [], at) => {
-    const words = wordsOf(row);
-    const rows = alike.get(words) ?? [];
-    alike.set(words, rows);
-    rows.push(at);
-  });
-  const places = Array.from(old, (row) => row && alike.get(wordsOf(row))?.shift());
-  const taken = new Set(places);
-  const follow = (at: number, step: number) => {
-    const place = (places[at - step] ?? Number.NaN) + step;
-    if (!old[at] || places[at] !== undefined || !now[place] || taken.has(place)) return;
-    places[at] = place;
-    taken.add(place);
-  };
-  for (let at = 0; at < old.length; at++) follow(at, 1);
-  for (let at = old.length - 1; at >= 0; at--) follow(at, -1);
-  return places;
-}
+/** What a row says, whatever its formulas work out. */
+const wordsOf = (row: readonly string[] = []): string =>
+  Array.from(row, (cell) => (isFormula(cell) ? '=' : cell))
+    .join('\t')
+    .trimEnd();
 
 interface Sheet {
   readonly rows: Rows;
@@ -95,7 +76,7 @@ export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: Docu
   const sheets = new Map<string, Sheet>();
   for (const [name, rows] of old ?? []) {
     const rowsNow = now?.get(name);
-    const places = rowsNow && placesNow(rows, rowsNow);
+    const places = rowsNow && placesNow(Array.from(rows, wordsOf), Array.from(rowsNow, wordsOf));
     if (places)
       sheets.set(name, { rows, rowsNow, places, before: new Map(places.map((place, row) => [place, row])) });
   }
