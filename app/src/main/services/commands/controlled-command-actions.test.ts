@@ -1042,6 +1042,14 @@ for name in a.mp4 a.webm a.mov a.ico a.tif a.avif; do ffmpeg -v error -f lavfi -
   expect(await run('bash', '-c', line)).toMatchObject({ value: { appliedNames: names } });
 });
 
+test('a script writes data that only programs read, also without git, and what the person had there is kept', async () => {
+  const { run, at } = openCommands('auto', { ...TREE, 'save.sh': 'head -c 9 /dev/zero | tee a.dta > b.pkl' });
+  writeFileSync(at('a.dta'), 'r\0mine');
+  expect(await run('sh', 'save.sh')).toMatchObject({ value: { appliedNames: ['a.dta', 'b.pkl'] } });
+  const kept = readdirSync(replacedDir()).map((name) => readFileSync(join(replacedDir(), name), 'utf8'));
+  expect(kept).toEqual(['r\0mine']);
+});
+
 test('a script packs files of the project, but no other ones and no secrets, and adds to an archive', async () => {
   const files = {
     'docs/plan.txt': 'Plan\n',

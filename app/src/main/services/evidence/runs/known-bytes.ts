@@ -66,7 +66,7 @@ const OBEYED =
   /(?:^|\/)(?:[^/.]+|\.[^/]+)$|\.(?:[bcz]?sh|pl|mk|php\d?|phtml|bat|cmd|ps1|desktop|service|conf|ini|toml|ya?ml)$/i;
 /** Nothing obeys these, also under a hidden name: `.clean.pkl`. */
 const DATA_FORMATS =
-  /\.(?:arrow|[ct]sv|db|feather|gz|h(?:df)?5|joblib|log|np[yz]|parquet|pickle|pkl|rds|sqlite3?|zst)$/i;
+  /\.(?:arrow|[ct]sv|db|dta|feather|gz|h(?:df)?5|joblib|log|mat|nc|np[yz]|parquet|pickle|pkl|rds|sav|sqlite3?|zst)$/i;
 export const isDataFormat = (path: string): boolean => DATA_FORMATS.test(path);
 /** A shell, `make` or another tool does what stands in it, whatever other bytes are there, too. */
 export const isObeyed = (path: string): boolean => !isDataFormat(path) && (OBEYED.test(path) || isCode(path));
