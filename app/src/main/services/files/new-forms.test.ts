@@ -64,6 +64,15 @@ test('what a program has written in its own forms may get its old ones again', (
   expect(newForms(tables[1], tables[0])).toEqual([]);
 });
 
+test('numbers that lose the signs behind their thousands are told, and none that gets them', () => {
+  const [list, made] = [
+    'Name;Menge;Preis\nOtt;1 240;1.240,50\nMay;980;12,00\n',
+    'Name;Menge;Preis\nOtt;1240;1240,5\nMay;980;13,00\n',
+  ].map((text) => Buffer.from(text)) as [Buffer, Buffer];
+  expect(newForms(list, made)).toEqual(['1 240 → 1240', '1.240,50 → 1240,5']);
+  expect(newForms(made, list)).toEqual([]);
+});
+
 test('a table from Windows loses its line ends beside the numbers that are entered, or another one gets them', () => {
   const tables = [LIST.replaceAll('\n', '\r\n'), edited(['555', '556'], ['8.40', '9.10'])].map((text) =>
     Buffer.from(text),

@@ -27,7 +27,7 @@ function isExchanged(form: Form): boolean {
 /** A program that reads "44,50" may write "44,5", but none makes "1,5" of "1.5". */
 const isUnasked = (form: Form): boolean => {
   const [old, now] = form;
-  const number = /^-?\d+,\d+$/.test(old) ? now.replace(',', '.') : now;
+  const number = /^-?\d+,\d+$/.test(ungrouped(old)) ? now.replace(',', '.') : now;
   return UNASKED.test(number) || EMPTY.test(now) || now === '' || isExchanged(form);
 };
 
@@ -36,9 +36,14 @@ interface Column {
   readonly cells: string[];
 }
 
+/** "1 240", "1'240.50" and "1.240,50", but "1.240" may be little more than one. */
+const GROUPED = /^-?\d{1,3}(?:(?:[\s'’]\d{3})+|(?:\.\d{3})+(?=,)|(?:,\d{3})+(?=\.))(?:[.,]\d+)?$/;
+const ungrouped = (cell: string): string =>
+  GROUPED.test(cell) ? cell.replace(/[\s'’]|[.,](?=.*[.,])/g, '') : cell;
+
 /** One text for all forms of it. */
 export function meaningOf(cell: string): string {
-  const text = cell.trim();
+  const text = ungrouped(cell.trim());
   if (EMPTY.test(text)) return '';
   if (/^(?:true|false)$/i.test(text)) return text.toLowerCase();
   const [, ...day] = DAY.exec(text) ?? [];
