@@ -107,6 +107,19 @@ test('days that are written back with their months exchanged are told, also besi
   expect(newForms(Buffer.from(list), withColumn(list.replace('11/01', '01/11')))).toEqual([]);
 });
 
+test.each([
+  ['utf8', 'latin1', 'Zoë → ZoÃ«'],
+  ['latin1', 'utf8', 'Zoë → Zo�'],
+] as const)(
+  'names in %s that a program has read in %s are told, and not once they are mended',
+  (own, other, told) => {
+    const table = Buffer.from('name,hours\nAda,3\nZoë,4\n', own);
+    const made = Buffer.from(table.toString(other).replace('hours', 'rowed'));
+    expect(newForms(table, made)).toContain(told);
+    expect(newForms(made, table).join()).not.toContain('Zoë');
+  },
+);
+
 test('a table that Excel could read loses its mark, or gets another encoding', () => {
   const [row, more] = ['name\nPöttmes\n', 'name\nPöttmes\nUffing\n'];
   expect(newForms(Buffer.from(`\ufeff${row}`), Buffer.from(more))).toEqual(['UTF-8 with BOM → UTF-8']);

@@ -138,6 +138,29 @@ function formsOfFile(tables: readonly Buffer[], texts: readonly string[]): Form[
   );
 }
 
+const READINGS = ['latin1', 'windows-1252', 'windows-1251', 'utf-8'];
+/** Whoever reads a table in another encoding breaks its first umlaut, too. */
+const LOOKED_AT = 10;
+
+/** "Zoë → ZoÃ«": a program has read the table in another encoding, which no order means. */
+function misread(table: Buffer, text: string, now: string): Form[] {
+  const sign = partedBy(text);
+  const bytes = table.toString('latin1').split('\n');
+  const rows = text.split('\n').map((row, at) => [row, bytes[at] ?? ''] as const);
+  for (const [row, raw] of rows.filter(([each]) => /[^\0-\x7f]/.test(each)).slice(0, LOOKED_AT)) {
+    const cells = cellsOf(row, sign);
+    for (const [at, cell] of cellsOf(raw, sign).entries()) {
+      const old = cells[at]?.trim() ?? '';
+      // A sign that the cell's end would cut ends with the line.
+      const line = Buffer.from(`${cell}\n`, 'latin1');
+      const others = READINGS.map((name) => new TextDecoder(name).decode(line, { stream: true }).trim());
+      const other = others.find((each) => each !== old && now.includes(each) && !text.includes(each));
+      if (other) return [[old, other]];
+    }
+  }
+  return [];
+}
+
 /**
  * An example for each column: "08742550 → 8742550". None where the new form of one column is all that has changed, since then
  * it was the order, nor of a column in which more values are new than have only another form.
@@ -183,7 +206,8 @@ export function newForms(before: Buffer, after: Buffer): string[] {
     const beside = others[cells.indexOf(example[0])] ?? '';
     forms.push(meaningOf(beside) === meaningOf(example[0]) ? [example[0], beside] : example);
   }
-  return changed === 1 ? [] : forms.filter(isUnasked).map(arrow);
+  const unasked = changed === 1 ? [] : forms.filter(isUnasked);
+  return [...misread(before, texts[0] ?? '', texts[1] ?? ''), ...unasked].map(arrow);
 }
 
 /** Each sheet stands under its name. */
