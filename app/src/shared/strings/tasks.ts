@@ -162,10 +162,15 @@ export const tasksStrings: Strings = {
     en: 'No longer there: {files}. The old file is kept — to bring it back, ask the agent for it',
     hy: 'Այլևս չկա՝ {files}։ Նախկին ֆայլը պահպանված է — վերադարձնելու համար խնդրեք գործակալին',
   },
+  'main.tasks.anew': {
+    ru: 'Записано заново: {files}. Если там не хватает чего-то вашего, попросите агента это вернуть. Прежний файл остался в папке {folder}: {copies}',
+    en: 'Written anew: {files}. If something of yours is missing there, ask the agent to bring it back. The old file stays in {folder} as {copies}',
+    hy: 'Գրվել է նորից՝ {files}։ Եթե այնտեղ ձեր արածից ինչ-որ բան պակասում է, խնդրեք գործակալին վերադարձնել։ Նախկին ֆայլը մնացել է {folder} պանակում՝ {copies}',
+  },
   'main.tasks.isBack': {
-    ru: 'Вы это убрали, но оно снова здесь: {files}. Чтобы убрать, попросите об этом агента, а целый файл удалите сами',
-    en: 'You had taken this out, and it is back: {files}. To have it out again, ask the agent for it; a whole file you delete yourself',
-    hy: 'Դուք սա հանել էիք, բայց այն կրկին այստեղ է՝ {files}։ Նորից հանելու համար խնդրեք գործակալին, իսկ ամբողջ ֆայլը ջնջեք ինքներդ',
+    ru: 'Вы это удалили, но оно снова здесь: {files}',
+    en: 'You had deleted this, and it is back: {files}',
+    hy: 'Դուք սա ջնջել էիք, բայց այն կրկին այստեղ է՝ {files}',
   },
   'main.tasks.restored': {
     ru: 'Возвращено как было: {files}',

@@ -8,14 +8,7 @@ import { dropOldest } from '../../core/drop-oldest.ts';
 import { namesIn } from '../../core/look-up.ts';
 import { isThere } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import {
-  type HandEdit,
-  type HandWork,
-  inNewPlace,
-  isData,
-  isOfficeKind,
-  recordFile,
-} from '../files/index.ts';
+import { type HandEdit, inNewPlace, isData, isOfficeKind, recordFile, UNSURE } from '../files/index.ts';
 
 const FILES = 10_000;
 const file = recordFile(() => join(userDataDir(), 'agents-left.json'), { damaged: 'replace', mode: 0o600 });
@@ -28,55 +21,56 @@ const DIGEST_CHARS = 12;
 /** The state of a file that isn't there: who deletes one empties it first. */
 export const GONE = sha256Hex('');
 
-/** What somebody's own work in a file is compared with. */
-export interface Base {
-  /** The digest of the state, under which its bytes are kept. */
-  readonly state: string;
-  /** What they had done before, and that state has kept. */
+interface Note {
+  /** In which agents have left the file, the latest first. */
+  readonly states: readonly string[];
+  /** How the last run of a program left it: its digest, under which its bytes are kept. */
+  readonly base?: string | undefined;
+  /** What somebody has done in it by hand, and the latest state still has. */
   readonly edits: readonly HandEdit[];
 }
 
-/** By whose writing. An order of the person puts something into a file that the program knows nothing of. */
-export interface Bases {
-  readonly program?: Base | undefined;
-  readonly agent?: Base | undefined;
-  /** As it stood when an order first changed it: a script of the person may have written that, and may do so again. */
-  readonly before?: Base | undefined;
-}
-
-/** How a file stands there when an answer first changes it. */
-export interface FirstState {
+/** What is known of a file as it stands there when an answer changes it. */
+export interface FirstState extends Note {
   readonly state: string;
-  readonly left: Bases;
   readonly was: 'OUTPUT' | 'CHANGED' | undefined;
-}
-
-interface Note extends Bases {
-  /** In which agents have left the file, the latest first. */
-  readonly states: readonly string[];
 }
 
 let left: Map<string, Note> | undefined;
 let isSaving = false;
 
-function baseIn(value: unknown): Base | undefined {
-  const { state, edits } = recordOf(value);
-  return textOf(state)
-    ? { state: textOf(state), edits: listOf(edits).filter((edit) => textOf(recordOf(edit).of)) as never }
-    : undefined;
+/** The last version noted what stood there in the place of what, and two more states to compare with. */
+function earlierEdit(value: unknown): HandEdit[] {
+  const { of, look, was, now } = recordOf(value);
+  const text = textOf(now ?? was);
+  const isGone = now === undefined && ({ isGone: true } as const);
+  if (of === 'whole') return [UNSURE];
+  if (of !== 'marks') return text ? [{ text, count: isGone ? 0 : 1, ...isGone }] : [];
+  return text
+    .split(/\s+/)
+    .map((word) => ({ look: textOf(look), text: word, count: isGone ? 0 : 1, ...isGone }));
 }
 
 function noteIn(value: unknown): Note {
-  // Earlier versions noted the states in a text, and behind them sums of the words: with a sign those that an order had put
+  // Versions before that noted the states in a text, and behind them sums of the words: with a sign those that an order had put
   // in, or that the person had missed. Of such a file nobody knows any more whose words it holds.
   if (typeof value === 'string') {
     const [states = '', sums = ''] = value.split(' ');
-    return { states: /[+!]/.test(sums) ? [] : states.replaceAll('+', '').split(',') };
+    return { states: /[+!]/.test(sums) ? [] : states.replaceAll('+', '').split(','), edits: [] };
   }
-  const { states, program, agent, before } = recordOf(value);
-  const bases = { program: baseIn(program), agent: baseIn(agent), before: baseIn(before) };
-  return { states: listOf(states).map(textOf), ...bases };
+  const { states, base, edits, program, agent, before } = recordOf(value);
+  const old = recordOf(program ?? before ?? agent);
+  const latest = listOf(recordOf(agent ?? program).edits).flatMap(earlierEdit);
+  const known = textOf(base ?? old.state);
+  return {
+    states: listOf(states).map(textOf),
+    base: known || undefined,
+    edits: edits === undefined ? latest : (listOf(edits) as readonly HandEdit[]),
+  };
 }
+
+const NOTHING: Note = { states: [], edits: [] };
+export const notesOf = (path: string): Note => known().get(path) ?? NOTHING;
 
 function known(): Map<string, Note> {
   left ??= new Map(Object.entries(file.read()).map(([path, note]) => [path, noteIn(note)]));
@@ -103,50 +97,44 @@ function save(): void {
   });
 }
 
+/** What a change does to the work that somebody has done in a file since a program last wrote it. */
+export interface WorkChange {
+  readonly isThere: boolean;
+  /** The new state has all of it as it is. Missing where nobody knows whose the file is. */
+  readonly isKept?: boolean;
+  /** What the new state lacks of it, or has again, in short. Empty where nobody can tell. */
+  readonly missing?: string;
+  /** The person had deleted the file. */
+  readonly isBack?: boolean;
+  /** The new state is a program's, and later changes are compared with it. */
+  readonly isRun: boolean;
+  readonly kept: readonly HandEdit[];
+}
+
 export interface Leaving {
   /** A file stays whose it was, wherever it is moved. */
   readonly movedFrom?: string | undefined;
   /** It has no text: a letter, a picture, or what a script keeps for its next run. */
   readonly isMade?: boolean;
-  /** By whom it is written now, and what of the person's work is still in it. */
-  readonly bases?: Partial<Record<'program' | 'agent', readonly HandEdit[]>> | undefined;
+  readonly work?: Pick<WorkChange, 'isRun' | 'kept'> | undefined;
   /** The digest of what it took the place of. */
   readonly before?: string | null;
 }
 
-/** What a change does to somebody's own work in a file. */
-export interface WorkChange {
-  readonly isThere: boolean;
-  /** Missing where nobody knows it. */
-  readonly isUndone?: boolean;
-  /** Missing where the states can only be compared as a whole. */
-  readonly words?: Pick<HandWork, 'lost' | 'back' | 'isAgain'>;
-  /** Some of the words may be the program's own of its last run. */
-  readonly isGuess?: true;
-  /** A program writes all of it anew. Of their work it may also lack what no comparison sees. */
-  readonly isAnew?: boolean;
-  /** What the new state has kept of it. */
-  readonly bases?: Leaving['bases'];
-}
-
 export const stateOf = (revision: string): string => revision.slice(0, DIGEST_CHARS);
 
-export function noteLeft(
-  path: string,
-  revision: string,
-  { movedFrom, isMade, bases, before }: Leaving,
-): void {
+export function noteLeft(path: string, revision: string, { movedFrom, isMade, work, before }: Leaving): void {
   const state = stateOf(revision);
-  const { states = [], program, agent, before: first } = known().get(path) ?? {};
-  const isFirst = bases?.agent && before && states.length === 0;
-  const next = (edits: readonly HandEdit[] | undefined, old?: Base) => (edits ? { state, edits } : old);
+  const { states, base, edits } = notesOf(path);
+  // A script of the person may have written what an order first changes, and may do so again.
+  const first = states.length === 0 && work && before ? stateOf(before) : undefined;
+  const program = work?.isRun ? state : (base ?? first);
   const own = {
     states: [state, ...states.filter((each) => each !== state)].slice(0, STATES),
-    program: next(bases?.program, program),
-    agent: next(bases?.agent, agent),
-    before: isFirst ? { state: stateOf(before), edits: [] } : first,
+    base: program,
+    edits: work?.kept ?? edits,
   };
-  const note = movedFrom === undefined ? (isMade || bases || isData(path)) && own : known().get(movedFrom);
+  const note = movedFrom === undefined ? (isMade || work || isData(path)) && own : known().get(movedFrom);
   if (!note) return;
   known().delete(path);
   known().set(path, note);
@@ -205,17 +193,11 @@ export function followBeforeRemade(path: string): void {
 
 /** `CHANGED`: somebody else has worked in it since. Nothing where no agent ever wrote the file. */
 export function leftAs(path: string, revision: string | null): 'OUTPUT' | 'CHANGED' | undefined {
-  const { states = [] } = known().get(path) ?? {};
+  const { states } = notesOf(path);
   if (states.length === 0) return undefined;
   return states.includes(stateOf(revision ?? '')) ? 'OUTPUT' : 'CHANGED';
 }
 
-export const basesOf = (path: string): Bases => known().get(path) ?? {};
-
 /** All states that some file is still compared with. */
 export const statesInUse = (): ReadonlySet<string> =>
-  new Set(
-    [...known().values()].flatMap(({ program, agent, before }) =>
-      [program, agent, before].flatMap((base) => base?.state ?? []),
-    ),
-  );
+  new Set([...known().values()].flatMap(({ base, states }) => [base ?? [], states[0] ?? []].flat()));

@@ -142,10 +142,10 @@ function noteToolWrite(turn: FileTurn, { proposal, context }: edits.Registered, 
   const before = kind === 'edit' ? context.hash : null;
   const text = isTypedKind(path) && !movedFrom ? edits.readCurrent(path) : undefined;
   const old = text?.ok && before ? text.content.replace(newText, () => oldText) : null;
-  const bases = text?.ok ? workAfterTool(path, old, text.content) : undefined;
-  noteOwnWrite(turn.made, { path, before, movedFrom, bases, ...(now?.ok && { after: now.hash }) });
-  if (bases && before && old !== null) keepState(stateOf(before), { text: old });
-  if (bases && text?.ok && now?.ok) keepState(stateOf(now.hash), { text: text.content });
+  const work = text?.ok ? workAfterTool(path, old, text.content) : undefined;
+  noteOwnWrite(turn.made, { path, before, movedFrom, work, ...(now?.ok && { after: now.hash }) });
+  if (work && before && old !== null) keepState(stateOf(before), { text: old });
+  if (work && text?.ok && now?.ok) keepState(stateOf(now.hash), { text: text.content });
   if (text?.ok) notePutBack(turn, path, text.content);
 }
 

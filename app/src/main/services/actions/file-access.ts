@@ -46,12 +46,24 @@ export interface FileConsentRequest
 /** By real path, the digest of what the agent has left there. */
 export type OwnFiles = Map<string, string>;
 
+/** A file that was written anew though somebody had worked in it, or that is there again though the person had deleted it. */
+export interface Anew {
+  readonly word: 'anew' | 'isBack';
+  /** The state that is compared. */
+  readonly state: string;
+  /** What the new file lacks of the work, in short. */
+  readonly missing: string;
+  /** An earlier state of the same answer was not wholly put back either. */
+  readonly isLasting: boolean;
+  /** Where the old file is kept. */
+  readonly copy: string | undefined;
+}
+
+/** What an agent's own line has taken out of a document by the way. */
 export interface Lost {
   readonly gone: string;
-  readonly missed: string;
-  readonly back: string;
-  /** The words for the agent. A program that has written the file anew knows nothing of their work in it. */
-  readonly word: 'lostLooks' | 'lostWork' | 'likelyWork' | 'handWork';
+  /** Of that, which kinds of things it has fewer of: pictures, charts, comments. */
+  readonly things: string;
 }
 
 /** Built by an engine's adapter, never from a tool's arguments. */
@@ -74,8 +86,10 @@ export interface FileAccess {
   readonly copies: Map<string, string>;
   /** By path, how a file stood there before the answer first changed it. */
   readonly first: Map<string, FirstState>;
-  /** By path, what has gone since then, what of it the person would miss, and what is back that they had taken out. */
+  /** By path, what has gone since then. */
   readonly lost: Map<string, Lost>;
+  /** By path. The agent may still put back what is missing. */
+  readonly anew: Map<string, Anew>;
   /** Where the earlier versions of documents lie that agents had made, in case the person wants one back. */
   readonly earlier: Set<string>;
   /** In which tables a program of the person has written old values in another form. */
@@ -218,6 +232,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     replacedWords: new Map(),
     first: new Map(),
     lost: new Map(),
+    anew: new Map(),
     earlier: new Set<string>(),
     newForms: new Set<string>(),
     staleFormulas: new Set<string>(),

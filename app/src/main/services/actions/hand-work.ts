@@ -1,5 +1,5 @@
-// What a change does to somebody's own work in a file that agents and programs write: the words that they have typed into it,
-// taken out or marked. It is told from three states: how the file was left, what stands there, and what is to come.
+// Whether a change keeps what somebody has done in a file since a program last wrote it. Three states tell it: how that program
+// left the file, what stands there, and what is to come.
 import { extname, join, parse } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
@@ -9,7 +9,7 @@ import { namesIn } from '../../core/look-up.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
 import {
   documentWork,
-  type HandWork,
+  type HandEdit,
   handWork,
   hasSameWriter,
   isData,
@@ -18,13 +18,11 @@ import {
   isSameDocument,
   isTypedKind,
   JUDGED_MAX_BYTES,
-  likelyWork,
   readableText,
   typedText,
+  UNSURE,
 } from '../files/index.ts';
 import {
-  type Base,
-  basesOf,
   type FirstState,
   followBeforeRemade,
   followRenamed,
@@ -32,6 +30,7 @@ import {
   type Leaving,
   leftAs,
   noteLeft,
+  notesOf,
   stateOf,
   type WorkChange,
 } from './agents-left.ts';
@@ -47,25 +46,10 @@ const LARGE_RUN = 40;
 /** Each takes a process of its own. */
 const inTurn = fewAtOnce(4);
 
-const NOTHING = { isThere: false, isUndone: false } as const;
-/** Some of the file may be theirs, and nobody knows what. */
-const UNSURE: HandWork['kept'] = [{ of: 'whole', count: 1 }];
-/** Nobody knows what of the work is in the new state. What a program writes is its own, but an agent may have kept all of it. */
-const allOf = (isOrder: boolean): WorkChange => ({
-  ...{ isThere: true, isUndone: true },
-  bases: basesFor(isOrder, isOrder ? UNSURE : []),
-});
-
 const readOf = (path: string, text: string) => ({ text: typedText(path, text), looks: {} });
-type Read = ReturnType<typeof readOf>;
+const readAt = (path: string, place: string) => readOf(path, readableText(readFileSync(place)));
 const isLong = (path: string, text: string): boolean =>
   typedText(path, text).split('\n', LINES_MAX + 1).length > LINES_MAX;
-
-/** What an order changes, the programs that write the file know nothing of. */
-const basesFor = (isOrder: boolean, kept: HandWork['kept'] = []): Leaving['bases'] =>
-  isOrder ? { agent: kept } : { agent: kept, program: kept };
-
-const editsAfter = ({ kept, missed = [] }: HandWork) => [...kept, ...missed];
 
 interface Run {
   readonly turn: FileTurn;
@@ -73,47 +57,38 @@ interface Run {
   readonly isLarge: boolean;
 }
 
-function countFrom(turn: FileTurn, path: string, first: FirstState): FirstState {
-  turn.first.set(path, first);
-  const { state, left } = first;
-  for (const each of [state, left.agent?.state, left.program?.state, left.before?.state])
-    if (each) holdState(each);
-  return first;
-}
-
-/** What a later command of the answer does to the person's work counts from there: it may put right what an earlier one has undone. */
-function firstState({ turn, isLarge }: Run, { path, beforeRevision }: CopyChange): FirstState | undefined {
-  if (turn.written.get(path) === beforeRevision) return turn.first.get(path);
+/**
+ * What the person may miss: the state in which the answer finds the file. Where it has put something in by order itself, that
+ * counts as well once a program writes the file. Nothing where the answer has made it.
+ */
+function firstState({ turn, isLarge }: Run, change: CopyChange, isRun: boolean): FirstState | undefined {
+  const { path, beforeRevision, mayLoseWords } = change;
   const state = stateOf(beforeRevision ?? '');
-  const first = countFrom(turn, path, { state, left: basesOf(path), was: leftAs(path, beforeRevision) });
-  if (!isLarge || first.left.program) keepState(state, { at: path });
+  const found = turn.first.get(path);
+  const notes = notesOf(path);
+  const isOfAnswer = turn.written.get(path) === beforeRevision;
+  if (isOfAnswer && !(found && isRun && notes.base !== state)) return found;
+  // An order changes what stood there last, whoever had written it.
+  const base = isRun || mayLoseWords ? notes.base : notes.states[0];
+  const first = { ...notes, state, base, was: leftAs(path, beforeRevision) };
+  turn.first.set(path, first);
+  for (const each of [state, base]) if (each) holdState(each);
+  if (!isLarge || notes.base) keepState(state, { at: path });
   return first;
 }
 
-interface States {
-  readonly base: Base;
-  /** Where the bytes are in which the person may have worked. */
-  readonly mine: string;
+/** `left`: where the bytes of the program's last run are. Nothing where the states can't be read. */
+function compare(
+  { path, content, made }: CopyChange,
+  left: string | undefined,
+  mine: string,
+  edits: readonly HandEdit[],
+) {
+  if (made)
+    return inTurn(() => documentWork(path, [left, mine, made.isGone ? (left ?? mine) : made.at], edits));
+  const base = () => (left ? readAt(path, left) : undefined);
+  return orElse(() => handWork([base(), readAt(path, mine), readOf(path, content ?? '')], edits), undefined);
 }
-
-const readAt = (path: string, place: string): Read => readOf(path, readableText(readFileSync(place)));
-
-/** Nothing where that can't be told. */
-function compare({ path, content, made }: CopyChange, { base, mine }: States, left: string) {
-  const { edits } = base;
-  if (made) return inTurn(() => documentWork(path, [left, mine, made.isGone ? left : made.at], edits));
-  const next = readOf(path, content ?? '');
-  return orElse(() => handWork([readAt(path, left), readAt(path, mine), next], edits), undefined);
-}
-
-/** The same where no state is kept with which it could be compared. */
-function likelyIn({ path, content, made }: CopyChange, mine: string) {
-  if (made) return made.isGone ? undefined : inTurn(() => documentWork(path, [undefined, mine, made.at], []));
-  return orElse(() => likelyWork(readAt(path, mine), readOf(path, content ?? '')), undefined);
-}
-
-const WHOLE_FILE = '(Whole file)';
-export const isBack = ({ work }: CopyChange): boolean => work?.words?.back.includes(WHOLE_FILE) === true;
 
 /** By somebody else than an agent. Who empties the whole folder only makes room for the next run. */
 function isTakenAway(path: string): boolean {
@@ -124,84 +99,37 @@ function isTakenAway(path: string): boolean {
   return namesIn(dir).some((other) => isLike(other) && leftAs(join(dir, other), null) !== undefined);
 }
 
-/** Nobody knows how a program has left it: it was the person's, or an earlier version kept no states. */
-async function workWithoutBase(
-  { isLarge }: Run,
-  change: CopyChange,
-  { was }: FirstState,
-  { mine, isOrder, isLater }: { mine: string; isOrder: boolean; isLater: boolean },
-): Promise<WorkChange | undefined> {
-  const { path, made } = change;
-  if (was === 'OUTPUT') return { ...NOTHING, bases: basesFor(isOrder) };
-  const bases = basesFor(isOrder, UNSURE);
-  // An agent's own line may well open their letter and save it with what stood there about its writer.
-  if (!isOrder && made && !made.isGone && hasSameWriter(mine, made.at)) return { ...NOTHING, bases };
-  // From now on it is known how a program leaves this page, or what an order has put into this table.
-  if (!made && !was && !isMail(path)) {
-    if (isData(path)) return { isThere: false, bases: basesFor(isOrder) };
-    return isOrder ? undefined : { ...NOTHING, bases: basesFor(false) };
-  }
-  const work = isLarge ? undefined : await likelyIn(change, mine);
-  if (!work) return allOf(isOrder);
-  // What an order changes in their own letter is told by the letter's name, and what it adds not at all.
-  if (isOrder && !isLater) return { isThere: true, isUndone: work.kept.length + work.lost.length > 0, bases };
-  const isUndone = work.lost.length > 0;
-  const told = { isThere: true, isUndone, words: work, isGuess: true } as const;
-  return { ...told, bases: isUndone ? basesFor(isOrder) : bases };
-}
-
-/** Once a script writes all of a file anew, what an earlier one had only kept may have been the person's. */
-async function keptBefore({ isLarge }: Run, change: CopyChange, left: string): Promise<WorkChange> {
-  const { made } = change;
-  const isAnew = !isLarge && made && !made.isGone && !hasSameWriter(left, made.at);
-  const work = isAnew ? await likelyIn(change, left) : undefined;
-  if (!work?.lost.length) return { ...NOTHING, bases: basesFor(false, UNSURE) };
-  return { isThere: true, isUndone: true, words: work, isGuess: true, bases: basesFor(false) };
-}
-
-/** What an agent has put in by order, and a program now writes by itself, is nobody's work any more. */
-async function editsLeft(change: CopyChange, work: HandWork, mine: string, agent?: Base) {
-  const left = keptState(agent?.state ?? '');
-  const theirs = agent && left ? await compare(change, { base: agent, mine }, left) : undefined;
-  return editsAfter({ ...work, ...(theirs && { kept: theirs.kept }) });
-}
-
-async function workIn(run: Run, change: CopyChange, first?: FirstState): Promise<WorkChange | undefined> {
-  const { turn, line } = run;
-  const { path, operation, beforeRevision, mayLoseWords } = change;
-  if (operation === 'create_file') {
-    const words = { lost: [], back: [WHOLE_FILE] };
-    return { ...NOTHING, ...(isTakenAway(path) && { words }), bases: basesFor(false) };
-  }
-  const isOrder = isByOrder(change, line);
-  const isLater = turn.written.get(path) === beforeRevision;
-  const mine = isLater ? keptState(first?.state ?? '') : path;
-  // The answer itself has made it.
-  if (!first || !mine) return { ...NOTHING, bases: basesFor(isOrder) };
-  const { agent, program, before } = first.left;
-  // What a run of this answer has left out, the agent may put back now.
-  const wasLost = Boolean(turn.lost.get(path)?.gone);
-  const isOrdered = isOrder && !wasLost && !(mayLoseWords && program);
-  const base = isOrdered ? agent : (program ?? before);
-  const left = keptState(base?.state ?? '');
-  if (!base || !left) return workWithoutBase(run, change, first, { mine, isOrder, isLater });
-  const isUntouched = base.state === first.state;
-  // "Discard changes" has brought back what an agent had left before.
-  const isOlder = first.was === 'OUTPUT' && ![agent?.state, program?.state].includes(first.state);
-  if (isOlder || (isUntouched && base.edits.length === 0)) return { ...NOTHING, bases: basesFor(isOrder) };
-  if (isUntouched && !isOrder && base.edits.every(({ of }) => of === 'whole'))
-    return keptBefore(run, change, left);
-  const work = await compare(change, { base, mine }, left);
-  const count = (work?.kept.length ?? 0) + (work?.lost.length ?? 0) + (work?.back.length ?? 0);
+async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefined> {
+  const { path, operation, made } = change;
+  const untouched = { isThere: false, isKept: true, kept: [] };
+  if (operation === 'create_file') return { ...untouched, isRun: true, isBack: isTakenAway(path) };
+  const isRun = !isByOrder(change, run.line);
+  const first = firstState(run, change, isRun);
+  const { state = '', base = '', was, states = [], edits = [] } = first ?? {};
+  const mine = first && (state === stateOf(change.beforeRevision ?? '') ? path : keptState(state));
+  // "Discard changes" may have brought back what an agent had left before.
+  const isOlder = was === 'OUTPUT' && ![base, states[0]].includes(state);
+  if (!mine || isOlder || (state === base && edits.length === 0)) return { ...untouched, isRun };
+  const left = keptState(base);
+  // Of a table or a mail that no agent has written yet nobody knows whose it is, and a page counts as the agent's text.
+  if (!left && was === 'OUTPUT') return { ...untouched, isRun };
+  if (!left && isData(path)) return { isThere: false, isRun, kept: [] };
+  if (!left && !made) return isRun ? { ...untouched, isRun } : undefined;
+  const isSaved = !made || made.isGone || !hasSameWriter(mine, made.at);
+  const isUnsure = !left || edits.some(({ look }) => look === UNSURE.look);
+  // It may well open their letter and change a day there.
+  if (!left && isRun && !isSaved) return { ...untouched, isRun, kept: [UNSURE] };
+  // No office program has saved it since: they have run the program themselves.
+  if (left && made && isRun && was === 'CHANGED' && edits.length === 0 && hasSameWriter(left, mine))
+    return { ...untouched, isRun };
+  const known = isUnsure && isRun && isSaved ? undefined : left;
+  const work = run.isLarge && !known ? undefined : await compare(change, known, mine, edits);
   // A tick or a signature in a PDF is no text.
-  if (!work || (count === 0 && !isUntouched && extname(path).toLowerCase() === '.pdf')) return allOf(isOrder);
-  const isUndone = work.lost.length + work.back.length > 0;
-  const hasOrders = !isOrder && agent?.state !== base.state && work.kept.length > 0;
-  const edits = hasOrders ? await editsLeft(change, work, mine, agent) : editsAfter(work);
-  const isAnew = !isOrder && !change.isLonger && (count > 0 || !isUntouched);
-  // With their words the agent brings back the figures beside them, which a program had written.
-  const isAgain = work.isAgain || (wasLost && work.kept.length > 0);
-  return { isThere: count > 0, isUndone, isAnew, words: work, bases: basesFor(isOrder && !isAgain, edits) };
+  const isUnread = !work || (!work.isThere && state !== base && extname(path).toLowerCase() === '.pdf');
+  const kept = isUnsure && !(isRun && isSaved) ? [UNSURE] : [];
+  if (isUnread) return { isThere: true, isKept: false, isRun, kept };
+  const { isThere, isKept, missing } = work;
+  return { isThere, isKept, ...(known && { missing }), isRun, kept: known ? work.kept : kept };
 }
 
 /** A list in the encoding of its country comes by its bytes, and people type into it as into any other. */
@@ -215,15 +143,15 @@ function asPage(change: CopyChange): CopyChange {
 
 async function withWork(run: Run, given: CopyChange): Promise<CopyChange> {
   const change = asPage(given);
-  const { path, operation, made, movedFrom, content } = change;
+  const { path, made, movedFrom, content } = change;
   const isDocument = made !== undefined && (isOfficeKind(path) || isMail(path));
   const isPage = !made && isTypedKind(path) && !isLong(path, content ?? '');
   if (movedFrom || isBuild(change) || content === null || !(isPage || isDocument)) return given;
-  const first = operation === 'edit_file' ? firstState(run, change) : undefined;
-  const work = await workIn(run, change, first);
-  if (!made || made.isGone || !isSameDocument(path, made.at)) return { ...given, work };
-  // It has kept all of their work, of which the next run may know nothing.
-  return { ...given, isSame: true, work: work && { ...NOTHING, bases: work.bases } };
+  const work = await workIn(run, change);
+  const isSame = work && made && !made.isGone && isSameDocument(path, made.at);
+  return isSame
+    ? { ...given, isSame: true, work: { ...work, isThere: false, isKept: true } }
+    : { ...given, work };
 }
 
 export async function withWorkRead(
@@ -244,13 +172,10 @@ export async function withWorkRead(
 
 /** Once the changes are written. */
 export async function keepStates(turn: FileTurn, changes: readonly CopyChange[]): Promise<void> {
-  const typed = changes.filter(({ work, made }) => work?.bases && !made?.isGone);
-  for (const { path, made, content, work } of typed) {
+  const typed = changes.filter(({ work, made }) => work && !made?.isGone);
+  for (const { path, made, content } of typed) {
     await breathe();
-    const state = stateOf(turn.written.get(path) ?? '');
-    keepState(state, made ? { at: made.at } : { text: content ?? '' });
-    // What the agent has brought back by order, it may undo itself later in the answer.
-    if (work?.words?.isAgain) countFrom(turn, path, { state, left: basesOf(path), was: 'OUTPUT' });
+    keepState(stateOf(turn.written.get(path) ?? ''), made ? { at: made.at } : { text: content ?? '' });
   }
   if (typed.length > 0) pruneStates();
 }
@@ -259,7 +184,7 @@ function notePage(path: string, at: string): void {
   const bytes = readFileSync(at);
   if (bytes.length > JUDGED_MAX_BYTES || isLong(path, readableText(bytes))) return;
   const revision = sha256Hex(bytes);
-  noteLeft(path, revision, { bases: basesFor(false) });
+  noteLeft(path, revision, { work: { isRun: true, kept: [] } });
   keepState(stateOf(revision), { at });
 }
 
@@ -276,31 +201,25 @@ export function noteUnchanged(project: string, folder: string, names: readonly s
 }
 
 /** After a file tool has written a page. `old`: null where there was none. */
-export function workAfterTool(path: string, old: string | null, next: string): Leaving['bases'] {
+export function workAfterTool(path: string, old: string | null, next: string): Leaving['work'] {
   if (!isTypedKind(path) || isLong(path, next)) return undefined;
-  if (old === null) return basesFor(false);
+  if (old === null) return { isRun: true, kept: [] };
   followRenamed([path]);
-  const { agent, program } = basesOf(path);
-  if (!agent && !program && isData(path)) return basesFor(true);
-  const left = agent && keptState(agent.state);
+  const { states, edits } = notesOf(path);
+  if (states.length === 0 && isData(path)) return { isRun: false, kept: [] };
+  const left = keptState(states[0] ?? '');
   if (!left) return undefined;
-  const base = readFileSync(left, 'utf8');
-  const states = [base, old, next].map((text) => readOf(path, text)) as [Read, Read, Read];
-  const isUntouched = base === old && agent.edits.length === 0;
-  return basesFor(true, isUntouched ? [] : editsAfter(handWork(states, agent.edits)));
+  const { kept } = handWork([readAt(path, left), readOf(path, old), readOf(path, next)], edits);
+  return { isRun: false, kept };
 }
 
-/** What the answer has undone in a page so far, once a file tool has changed it, too. */
-export function workSince({ first }: FileTurn, path: string, next: string): HandWork | undefined {
-  const { state = '', left } = first.get(path) ?? {};
-  const mine = keptState(state);
-  const program = left?.program ?? left?.before;
-  const base = keptState(program?.state ?? '');
-  if (!mine) return undefined;
-  const now = readOf(path, next);
-  const read = () =>
-    base
-      ? handWork([readAt(path, base), readAt(path, mine), now], program?.edits)
-      : likelyWork(readAt(path, mine), now);
-  return orElse(read, undefined);
+/** Whether a page has all again that stood there when the answer first changed it. */
+export function hasAllAgain({ first }: FileTurn, path: string, next: string): boolean {
+  const { state = '', base = '', edits } = first.get(path) ?? {};
+  const [left, mine] = [keptState(base), keptState(state)];
+  const read = (place?: string) => (place ? readAt(path, place) : undefined);
+  return orElse(
+    () => !!mine && handWork([read(left), readAt(path, mine), readOf(path, next)], edits).isKept,
+    false,
+  );
 }

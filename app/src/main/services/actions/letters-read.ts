@@ -26,7 +26,7 @@ const TOGETHER_MS = 2_000;
 /** No agent has made these, but a run of the person's own script, and nobody has saved them since. */
 function leftByRun(changes: readonly CopyChange[]): Set<CopyChange> {
   const found = changes
-    .filter((change) => !(change.made?.isGone || change.work?.words) && isWorkedIn(change))
+    .filter((change) => !(change.made?.isGone || change.work?.missing !== undefined) && isWorkedIn(change))
     .filter(({ path, beforeRevision }) => leftAs(path, beforeRevision) === undefined)
     .map((change) => ({ change, time: disk().stat(change.path)?.mtimeMs ?? 0 }))
     .sort((one, other) => one.time - other.time);
@@ -78,12 +78,11 @@ export async function withLettersRead(
   // A script makes its letters as before. A line of the agent's own may take a picture away with a word.
   const isOwn = ({ path, outputKind, isSame }: CopyChange) =>
     !outputKind && !isSame && TELLS_ALL.test(path) && !isOwnFile(turn.made, path);
-  const mayLose = (change: CopyChange) => isWorkedIn(change) || isOwn(change);
   // A program that adds rows moves none of the formulas that they have put there.
   const mayMove = ({ path, work }: CopyChange) => work?.isThere === true && /\.(?:xlsx|ods)$/i.test(path);
   const mayLeave = (change: CopyChange) =>
-    (mayLose(change) || mayMove(change)) && !isOwnFile(turn.made, change.path);
-  const shown = letters.filter((change) => turn.isWatched() || mayLose(change) || mayMove(change));
+    (isOwn(change) || mayMove(change)) && !isOwnFile(turn.made, change.path);
+  const shown = letters.filter((change) => turn.isWatched() || isOwn(change) || mayMove(change));
   const byHand = shown.filter((change) => !ofRun.has(change));
   const first = [...new Set([...byHand, ...shown])].slice(0, READ_MAX);
   const found = await Promise.all(first.map((change) => inTurn(() => sinceAnswer(turn, change, line))));
@@ -93,7 +92,7 @@ export async function withLettersRead(
     return {
       ...change,
       ...(change.made && rows && { made: { ...change.made, rows } }),
-      ...(lost && mayLose(change) && { lost }),
+      ...(lost && isOwn(change) && { lost }),
       ...(forms.length > 0 && isOwnWriting(turn, change) && { forms }),
       ...(stale.length > 0 && mayLeave(change) && { stale }),
       ...(ofRun.has(change) && ({ isOfRun: true } as const)),

@@ -79,7 +79,7 @@ export function deletesByOwnProgram(turn: OfTurn, change: CopyChange): boolean {
 /** The person, or a program of theirs, has worked in it since an agent last did, or it holds such words: they would miss that. */
 export function isTheirs(change: CopyChange): boolean {
   const { path, operation, beforeRevision, made, work } = change;
-  if (change.isSame || work?.isUndone !== undefined) return work?.isUndone === true;
+  if (change.isSame || work?.isKept !== undefined) return work?.isKept === false;
   if (operation !== 'edit_file' || !(made || isData(path)) || isBuild(change) || isKept(change)) return false;
   return leftAs(path, beforeRevision) !== 'OUTPUT';
 }
@@ -101,7 +101,7 @@ export function keepsOldOf(
   change: CopyChange,
 ): Writer | undefined {
   const { path, operation, beforeRevision, made, outputKind } = change;
-  if (replacesData(change) || change.work?.isUndone || change.work?.isAnew) return 'PERSON';
+  if (replacesData(change) || change.work?.isThere) return 'PERSON';
   // Somebody may have written a page or a script there by hand, but no bundle.
   if (isBuild(change) && (hasHashedName(path) || lastChange(path, beforeRevision))) return undefined;
   // A program makes its thousand pages of JSON again; what an agent's own words have done to a table, nothing does.
@@ -160,7 +160,7 @@ export function noteOwnOutput(
     // What a command changes in a known text, the read map notes.
     const isNoted = isMadeKind(path) || isData(path) || (operation === 'create_file' && !isBuild(change));
     if (!isWhole && isNoted) own.noteMade(path, beforeRevision, revision);
-    const leaving = { movedFrom, isMade: made !== undefined && !isBuild(change), bases: work?.bases };
+    const leaving = { movedFrom, isMade: made !== undefined && !isBuild(change), work };
     noteOwnWrite(ownFiles, { path, before: beforeRevision, after: revision, ...leaving });
     dropOldest(left.set(path, { revision, maker: isOwn ? instanceId : null }), FILES);
   }

@@ -24,7 +24,7 @@ import { type FileChange, followFileChange, KIND_OF, type Staging } from './file
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { keepStates, withWorkRead } from './hand-work.ts';
 import { withLettersRead } from './letters-read.ts';
-import { noteLost } from './lost-work.ts';
+import { noteAnew, noteLost } from './lost-work.ts';
 import { lengthInWords } from './made-in-words.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import { IMPACT_CHANGED, readMoved, retireMoved } from './moved-sources.ts';
@@ -233,7 +233,8 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     }
     const stage = stages[index];
     const isPersons = isTheirs(change);
-    noteLost(turn.lost, change);
+    noteLost(turn, change);
+    noteAnew(turn, change, copies.get(path));
     if (change.forms && !isOwnWriting(turn, change))
       turn.newForms.add(`${path} (${change.forms.join('; ')})`);
     if (change.stale) turn.staleFormulas.add(`${path} (${change.stale.join('; ')})`);
@@ -245,18 +246,11 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     const isReplaced =
       isShorter(change) ||
       stage?.takesRows() ||
-      (!made && change.work?.isUndone) ||
       change.forms ||
-      (isPersons && !isOfAnswer && (made || stage?.isWorkedOut));
+      (isPersons && !turn.anew.has(path) && !isOfAnswer && (made || stage?.isWorkedOut));
     const told = turn.replacedWords.get(path);
     // Of several runs the person reads what there was before the first, and is after the last.
     const former = told && turn.replaced.delete(told.words) ? told : undefined;
-    // The agent has put their work back into the new file.
-    if (former && change.work?.words && !change.work.isUndone) {
-      turn.replacedWords.delete(path);
-      turn.copies.delete(path);
-      continue;
-    }
     if (!former && (change.isLonger || !isReplaced)) continue;
     const length = stage?.length(former?.before !== undefined);
     const before = former?.before ?? length?.before;

@@ -8,7 +8,6 @@ import type { ContextFacts } from '../evidence/project/proposal-context-facts.ts
 import { isData, isWritablePath } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { FileTurn } from './file-turn.ts';
-import { isBack } from './hand-work.ts';
 import type { CopyChange } from './manifest.ts';
 import { deletesByOwnProgram, isWorkedIn, replacesPicture } from './own-output.ts';
 
@@ -43,6 +42,9 @@ export const isLeftToPrograms = (path: string, before: string): boolean =>
 /** Whether a yes to the command, or to all of its files together, is enough. What always asks does so here, too. */
 export const isOpenPlace = ({ path }: CopyChange): boolean =>
   !isProtectedTarget(path) && !alwaysAsk('edit', { path }, { isSafePath: isWritablePath });
+
+/** The person had deleted it. */
+const isBack = ({ work }: CopyChange): boolean => work?.isBack === true;
 
 /** Several files that a command has only moved. */
 export function isJointMove(changes: readonly CopyChange[]): boolean {

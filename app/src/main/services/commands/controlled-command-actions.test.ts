@@ -21,6 +21,7 @@ import type { PermMode } from '../../../shared/channels/access.ts';
 import { recordOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import * as permPolicy from '../access/perm-policy.ts';
+import type { FileAccess } from '../actions/file-access.ts';
 import { NO_TASK, YES } from '../doors/testing/turn.ts';
 import { replacedDir } from '../edits/provider-edits.ts';
 import { enable } from '../evidence/project/testing/enabled-project.ts';
@@ -28,7 +29,7 @@ import { projectFolder } from '../evidence/project/testing/project-folder.ts';
 import { appAnswerOutcome, commandEnd } from '../evidence/turn/claude-task-actions.ts';
 import { configureDocReaders } from '../files/index.ts';
 import { documentReaders } from '../files/testing/document-readers.ts';
-import { docxLines, docxTable, docxWith, xlsxWith } from '../files/testing/documents.ts';
+import { docxLines, docxTable, docxWith, savedIn, xlsxWith } from '../files/testing/documents.ts';
 import { fillDisk } from '../files/testing/full-disk.ts';
 import { untaskedHistory } from '../task-policy/untasked-run.ts';
 import { keepForRecovery } from './copies/command-copy.ts';
@@ -60,6 +61,11 @@ function openCommands(
   const turn = openTurnOver(tree, mode, undefined, more);
   onTestFinished(turn.close);
   return turn;
+}
+
+/** What the last answer has changed and told lies behind. */
+function nextAnswer({ replaced, written, first, anew, lost }: FileAccess): void {
+  for (const known of [replaced, written, first, anew, lost]) known.clear();
 }
 
 test('a test fails in its copy, a command mends the file, and the test passes', async () => {
@@ -676,7 +682,7 @@ test('of a letter that an agent makes each answer keeps how the earlier one left
   expect([[...access.earlier], [...access.replaced]]).toEqual([[expect.stringMatching(/letter\.pdf$/)], []]);
   writeFileSync(at('letter.pdf'), '%PDF mine %%EOF');
   expect(await write('last')).toMatchObject({ ok: true });
-  expect([...access.replaced]).toEqual([`${at('letter.pdf')} (${t('main.perm.isYours')})`]);
+  expect([...access.anew.keys()]).toEqual([at('letter.pdf')]);
 });
 
 test('what the person has typed into a report, or an agent by their order, is kept and told when a script makes it anew', async () => {
@@ -689,10 +695,9 @@ test('what the person has typed into a report, or an agent by their order, is ke
   execFileSync('git', ['init', '-q', root]);
   /** Each time in another answer. */
   const makeAnew = async () => {
-    access.replaced.clear();
-    access.written.clear();
+    nextAnswer(access);
     expect(await run('sh', 'report.sh')).toMatchObject({ ok: true });
-    return access.replaced.size;
+    return access.anew.size;
   };
   expect([await makeAnew(), await makeAnew()]).toEqual([0, 0]);
   writeFileSync(at(name), '%PDF mine %%EOF');
@@ -718,17 +723,16 @@ open('office.db', 'wb').write(b'SQLite format 3\\0' + str(time.time()).encode())
   const inTerminal = (text: string) =>
     execFileSync('python3', ['report.py', text], { cwd: root, stdio: 'pipe' });
   const replacedBy = async (text: string) => {
-    access.replaced.clear();
-    access.written.clear();
+    nextAnswer(access);
     expect(await run('python3', 'report.py', text)).toMatchObject({ ok: true });
-    return [...access.replaced];
+    return [...access.replaced, ...access.anew.keys()];
   };
   inTerminal('170 samples');
   expect(await replacedBy('170 samples')).toEqual([at('office.db')]);
   inTerminal('170 samples, and a PS');
   // The person saves it later than the script has written the others.
   utimesSync(at('report.docx'), 1, 1);
-  expect(await replacedBy('170 samples')).toContain(`${at('report.docx')} (${t('main.perm.isYours')})`);
+  expect(await replacedBy('170 samples')).toContain(at('report.docx'));
 });
 
 test('an agent hears before the person’s phone numbers lose their zeros, and both know of it if it wants that', async () => {
@@ -790,17 +794,18 @@ test('rows that the person has only marked in a list of a script are missed when
   const { run, at, access } = openCommands('auto', { 'list.sh': 'cp new.xlsx farms.xlsx\n' });
   const make = async (...rows: string[]) => {
     writeFileSync(at('new.xlsx'), await bookWith('Farm', ...rows));
-    access.written.clear();
+    nextAnswer(access);
     expect(await run('sh', 'list.sh')).toMatchObject({ ok: true });
-    return [...access.lost.values()];
+    return [...access.anew.values()];
   };
   await make('Berg', 'Tal');
-  expect([await make('Berg', 'Tal', 'See'), access.replaced.size]).toEqual([[], 0]);
+  expect(await make('Berg', 'Tal', 'See')).toEqual([]);
   for (const marked of ['!Tal', '?Tal']) {
     writeFileSync(at('farms.xlsx'), await bookWith('Farm', 'Berg', marked, 'See'));
-    access.replaced.clear();
-    expect(await make('Berg', 'Tal', 'See', 'Au')).toMatchObject([{ missed: '(Colour:) Tal' }]);
-    expect([...access.replaced]).toEqual([expect.stringContaining(t('main.perm.isYours'))]);
+    expect(await make('Berg', 'Tal', 'See', 'Au')).toMatchObject([
+      { missing: expect.stringContaining('(Colour:) Tal') },
+    ]);
+    expect(access.replaced.size).toBe(0);
   }
 });
 
@@ -822,7 +827,7 @@ test('the fast copy that a script of the person keeps of its table is renewed wi
   writeFileSync(at('report.sh'), `printf '\\0new' > cache/accounts.ods\n`);
   writeFileSync(at('cache/accounts.ods'), '\0mine');
   expect(await run('sh', 'report.sh')).toMatchObject({ ok: true });
-  expect([edits(), access.replaced.size]).toEqual([1, 1]);
+  expect([edits(), access.anew.size]).toEqual([1, 1]);
 });
 
 test.each([
@@ -843,11 +848,9 @@ test.each([
     const putBack = "for n in 12 13; do printf '%%PDF new and mine %%%%EOF' > out/$n.pdf; done";
     const line = `cp out/12.pdf out/13.pdf /tmp/ && sh letters.sh April && sh <<'END'\n${putBack}\nEND`;
     expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
-    access.replaced.clear();
-    access.written.clear();
+    nextAnswer(access);
     expect(await run('sh', '-c', later)).toMatchObject({ ok: true });
-    const theirs = [12, 13].map((n) => `${at(`out/${n}.pdf`)} (${t('main.perm.isYours')})`);
-    expect([...access.replaced]).toEqual(theirs);
+    expect([...access.anew.keys()]).toEqual([12, 13].map((n) => at(`out/${n}.pdf`)));
   },
 );
 
@@ -1129,11 +1132,11 @@ test('a letter of an agent that was renamed is still the agent’s, until the pe
   expect(await run('mv', 'heddle.pdf', 'muir.pdf')).toMatchObject({ ok: true });
   access.written.clear();
   expect(await write('muir', 'Ms Muir')).toMatchObject({ ok: true });
-  expect(access.replaced.size).toBe(0);
+  expect(access.anew.size).toBe(0);
   writeFileSync(at('muir.pdf'), '%PDF mine %%EOF');
   expect(await run('mv', 'muir.pdf', 'ailsa.pdf')).toMatchObject({ ok: true });
   expect(await write('ailsa', 'Ailsa')).toMatchObject({ ok: true });
-  expect(access.replaced.size).toBe(1);
+  expect(access.anew.size).toBe(1);
 });
 
 test.each(['menu.html', 'menu.md', 'menu.txt'])(
@@ -1143,19 +1146,18 @@ test.each(['menu.html', 'menu.md', 'menu.txt'])(
     const typed = 'Monday: spaghetti\nCall 555 0134\n';
     /** Each time in another answer, and after a look at what stands there. */
     const write = async (dish: string) => {
-      access.replaced.clear();
-      access.written.clear();
+      nextAnswer(access);
       if (existsSync(at(name))) read(name);
       const line = `printf 'Monday: ${dish}\\nCall\\n' > ${name}`;
       expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
-      return [...access.replaced];
+      return [...access.anew.keys()];
     };
     expect([await write('soup'), await write('spaghetti')]).toEqual([[], []]);
     const edit = (old_text: string, new_text: string) => files.edit({ path: at(name), old_text, new_text });
     expect(await edit('Monday', 'Mon')).toMatchObject({ ok: true });
     expect(await write('spaghetti')).toEqual([]);
     writeFileSync(at(name), typed);
-    expect(await write('goulash')).toEqual([`${at(name)} (${t('main.perm.isYours')})`]);
+    expect(await write('goulash')).toEqual([at(name)]);
     const states = readdirSync(replacedDir()).map((copy) => readFileSync(join(replacedDir(), copy), 'utf8'));
     expect(states).toContain(typed);
     expect(await write('soup')).toEqual([]);
@@ -1163,8 +1165,8 @@ test.each(['menu.html', 'menu.md', 'menu.txt'])(
     writeFileSync(at(name), typed);
     read(name);
     expect(await edit('spaghetti', 'goulash')).toMatchObject({ ok: true });
-    expect(await run('sed', '-i', 's/goulash/soup/', name)).toMatchObject({ ok: true });
-    expect(access.replaced.size).toBe(0);
+    expect(await run('sed', '-i', 's/goulash/pie/', name)).toMatchObject({ ok: true });
+    expect(access.anew.size).toBe(0);
     expect(await write('goulash')).toHaveLength(1);
     rmSync(at(name));
     expect(await files.create({ path: at(name), content: 'Monday: soup\nCall\n' })).toMatchObject({
@@ -1192,18 +1194,16 @@ test('the person’s words that an agent has put back are missed when it makes t
   const { run, at, access, person } = openCommands('edits');
   const write = async (...lines: string[]) => {
     writeFileSync(at('new.docx'), await docxWith('Dear Ada', ...lines));
-    access.replaced.clear();
     await run('cp', 'new.docx', 'ada.docx');
-    return access.replaced.size;
+    return access.anew.size;
   };
-  const nextAnswer = () => access.written.clear();
   await write('1 March');
   writeFileSync(at('ada.docx'), await docxWith('Dear Ada', '1 March', 'PS: Bring a coat'));
-  nextAnswer();
+  nextAnswer(access);
   expect([await write('15 March'), await write('15 March', 'PS: Bring a coat')]).toEqual([1, 0]);
-  nextAnswer();
+  nextAnswer(access);
   expect(await write('20 March', 'PS: Bring a coat')).toBe(0);
-  nextAnswer();
+  nextAnswer(access);
   expect(await write('25 March')).toBe(1);
   expect(person.cards.at(-1)?.change).toContain('− PS: Bring a coat');
 });
@@ -1214,25 +1214,21 @@ test('a sentence that the person has typed into an agent’s paragraph is missed
   /** By order, or by a script of the project. */
   const write = async (text: string, ...line: string[]) => {
     writeFileSync(at('new.docx'), await docxWith(text));
-    access.replaced.clear();
-    access.written.clear();
+    nextAnswer(access);
     expect(await run(...((line[0] ? line : ['cp', 'new.docx', 'out.docx']) as [string]))).toMatchObject({
       ok: true,
     });
-    return [...access.replaced];
+    return [...access.anew.values()].map(({ missing }) => missing);
   };
   await write('We sold 1,234 trees.');
   const theirs = 'The north house had no heater.';
   writeFileSync(at('out.docx'), await docxWith(`We sold 1,234 trees. ${theirs}`));
   for (const text of ['We sold 1,200 trees.', 'We sold many trees.', 'Many trees went.', 'Trees went.'])
     expect(await write(`${text} ${theirs}`)).toEqual([]);
-  expect(await write(`We sold 1,300 trees. ${theirs}`, 'sh', 'make.sh')).toEqual([
-    `${at('out.docx')} (${t('main.perm.isYours')})`,
-  ]);
+  expect(await write(`We sold 1,300 trees. ${theirs}`, 'sh', 'make.sh')).toEqual(['Trees went.']);
   expect(await write(`We sold 1,400 trees. ${theirs}`, 'sh', 'make.sh')).toEqual([]);
   const longer = 'We sold 1,500 trees. Others sold more. So it goes.';
-  expect(await write(longer, 'sh', 'make.sh')).toEqual([`${at('out.docx')} (${t('main.perm.isYours')})`]);
-  expect([...access.lost.values()]).toMatchObject([{ missed: `(Words:) ${theirs.slice(0, -1)}` }]);
+  expect(await write(longer, 'sh', 'make.sh')).toEqual([theirs]);
 });
 
 test('a column that the person has typed into a table is missed also where an agent has sorted it since', async () => {
@@ -1242,19 +1238,18 @@ test('a column that the person has typed into a table is missed also where an ag
     docxWith(docxTable(...rows.map((row) => row.split(' ').map((cell) => docxLines(cell)))));
   const write = async (...rows: string[]) => {
     writeFileSync(at('new.docx'), await tableOf(...rows));
-    access.replaced.clear();
-    access.written.clear();
+    nextAnswer(access);
     await run('cp', 'new.docx', 'shops.docx');
-    return access.replaced.size;
+    return access.anew.size;
   };
   await write('Shop Sales', 'Ada 9.4', 'Bo 12.3');
   writeFileSync(at('shops.docx'), await tableOf('Shop Sales Visit', 'Ada 9.4 Tuesday', 'Bo 12.3 back-door'));
   await write('Shop Sales Visit', 'Bo 12.3 back-door', 'Ada 9.4 Tuesday');
   expect(await write('Shop Sales Visit', 'Bo 12 back-door', 'Ada 9 Tuesday')).toBe(0);
   expect(person.cards.at(-1)?.change).toContain(t('main.perm.workedIn'));
-  expect([await write('Shop Sales', 'Bo 12', 'Ada 9'), [...access.lost.values()]]).toMatchObject([
+  expect([await write('Shop Sales', 'Bo 12', 'Ada 9'), [...access.anew.values()]]).toMatchObject([
     1,
-    [{ missed: '(Words:) Shop · Visit · Ada · Tuesday · Bo · back-door' }],
+    [{ missing: 'Shop: Visit · Ada: Tuesday · Bo: back-door' }],
   ]);
 });
 
@@ -1274,28 +1269,28 @@ test('a signature that the person has put into a letter of a script is missed li
   ] as const)
     writeFileSync(at(`${month}.docx`), await docxWith(`Dear Ada, see you in ${month}`, picture(chart)));
   await run('sh', 'letter.sh', 'March');
-  access.written.clear();
+  nextAnswer(access);
   await run('sh', 'letter.sh', 'April');
-  expect([...access.replaced]).toEqual([]);
-  writeFileSync(at('ada.docx'), await docxWith('Dear Ada, see you in April', picture(3100), picture(4608)));
-  access.written.clear();
+  expect(access.anew.size).toBe(0);
+  const signed = await docxWith('Dear Ada, see you in April', picture(3100), picture(4608));
+  writeFileSync(at('ada.docx'), await savedIn('Word', signed));
+  nextAnswer(access);
   await run('sh', 'letter.sh', 'May');
-  expect([...access.replaced]).toEqual([expect.stringContaining(t('main.perm.isYours'))]);
-  expect([...access.lost.values()]).toMatchObject([{ missed: expect.stringContaining('Picture, 4.5') }]);
+  expect([...access.anew.values()]).toMatchObject([{ missing: expect.stringContaining('Picture, 4.5') }]);
 });
 
-test('a letter of the person to which an agent only adds a sentence isn’t told as replaced', async () => {
+test('a letter of the person to which an agent only adds a sentence isn’t told as written anew', async () => {
   configureDocReaders(documentReaders);
   const { run, at, access } = openCommands('auto');
   writeFileSync(at('ada.docx'), await docxWith('Dear Ada', 'Bring a coat'));
   writeFileSync(at('longer.docx'), await docxWith('Dear Ada', 'We meet at six', 'Bring a coat'));
   writeFileSync(at('other.docx'), await docxWith('Dear Ada', 'We meet at six'));
   await run('cp', 'longer.docx', 'ada.docx');
-  expect(access.replaced.size).toBe(0);
-  access.written.clear();
+  expect(access.anew.size).toBe(0);
+  nextAnswer(access);
   writeFileSync(at('ada.docx'), await docxWith('Dear Ada', 'Bring a coat'));
   await run('cp', 'other.docx', 'ada.docx');
-  expect(access.replaced.size).toBe(1);
+  expect(access.anew.size).toBe(1);
 });
 
 test('so they are in each of many such letters, and where the new one can’t be read', async () => {
@@ -1305,13 +1300,12 @@ test('so they are in each of many such letters, and where the new one can’t be
     run('sh', '-c', `for n in ${names.join(' ')}; do printf '%%PDF ${text} %%%%EOF' > $n; done`);
   await write('March');
   for (const name of names) writeFileSync(at(name), '%PDF mine %%EOF');
-  access.written.clear();
+  nextAnswer(access);
   await write('April, and mine');
-  access.replaced.clear();
-  access.written.clear();
+  nextAnswer(access);
   writeFileSync(at('make.sh'), `for n in ${names.join(' ')}; do printf '%%PDF May %%%%EOF' > $n; done`);
   await run('sh', 'make.sh');
-  expect(access.replaced.size).toBe(names.length);
+  expect(access.anew.size).toBe(names.length);
 });
 
 test('of the letters that a script of the person has made, the one in which they have written since is marked', async () => {
@@ -1327,7 +1321,7 @@ test('of the letters that a script of the person has made, the one in which they
   const yours = `${at('c.pdf')} (${t('main.perm.isYours')})`;
   const others = names.filter((name) => name !== 'c.pdf').map(at);
   expect(person.cards.find(({ fileCount }) => fileCount)?.detail.split('\n')).toEqual([yours, ...others]);
-  expect([...access.replaced]).toEqual([yours, ...others]);
+  expect([...access.anew.keys()].toSorted()).toEqual(names.map(at));
 });
 
 test('the card for a letter in which the person has worked shows the lines that go and come', async () => {
@@ -1454,7 +1448,7 @@ test('of many letters that are written anew, those in which the person has worke
     ?.detail.split('\n')
     .map((line) => line.replace(`${root}/`, ''));
   expect(names).toEqual([`3.pdf (${yours})`, `4.pdf (${yours})`, '1.pdf', '2.pdf', '5.pdf', 'data/sent.pkl']);
-  expect([...access.replaced]).toEqual(['3.pdf', '4.pdf'].map((name) => `${at(name)} (${yours})`));
+  expect([...access.anew.keys()]).toEqual(['3.pdf', '4.pdf'].map(at));
 });
 
 test('the card for many files says that they are new, or which of them are, and which the person had deleted', async () => {
@@ -2073,9 +2067,8 @@ test('letters to which an agent has added a PS by order are marked however it th
   for (const later of ['sh letters.sh April', `/usr/bin/python3 - <<'P'\n${program}\nP`]) {
     expect(await run('sh', 'letters.sh', 'March')).toMatchObject({ ok: true });
     expect(await run('sh', '-c', "printf '%%PDF a PS %%%%EOF' > letter-12.pdf")).toMatchObject({ ok: true });
-    access.replaced.clear();
-    access.written.clear();
+    nextAnswer(access);
     expect(await run('sh', '-c', later)).toMatchObject({ ok: true });
-    expect([...access.replaced]).toEqual([`${at('letter-12.pdf')} (${t('main.perm.isYours')})`]);
+    expect([...access.anew.keys()]).toEqual([at('letter-12.pdf')]);
   }
 });

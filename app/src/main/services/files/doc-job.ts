@@ -8,7 +8,7 @@ import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocJob, type DocReply } from '.
 import { changeOf } from './document-change.ts';
 import { type DocumentRead, letterLooks } from './document-looks.ts';
 import { withSpelledEquations } from './equations.ts';
-import { handWork, likelyWork } from './hand-edits.ts';
+import { handWork } from './hand-edits.ts';
 import { newFormsInSheets } from './new-forms.ts';
 import { partOf, pictureLines } from './office-xml.ts';
 import { extractOdf, extractPptx } from './other-documents.ts';
@@ -203,8 +203,7 @@ export async function handleJob(job: DocJob): Promise<DocReply> {
       read.push(document);
     }
     const [now = NOTHING, old = NOTHING, base] = read.reverse();
-    if (base) return { ok: true, text: '', work: handWork([base, old, now], earlier) };
-    if (isForHands) return { ok: true, text: '', work: likelyWork(old, now) };
+    if (isForHands) return { ok: true, text: '', work: handWork([base, old, now], earlier) };
     const ofBook = {
       ...(ext === '.xlsx' && { forms: newFormsInSheets(old.text, now.text) }),
       ...(now.cells && { stale: staleFormulas(old, now) }),

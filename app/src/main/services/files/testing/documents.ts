@@ -73,3 +73,10 @@ export function odfWith(parts: Readonly<Record<string, string | Buffer>>): Promi
 /** A workbook of these parts of its file, below `xl`. */
 export const xlsxWith = (parts: Readonly<Record<string, string>>): Promise<Buffer> =>
   odfWith(Object.fromEntries(Object.entries(parts).map(([name, xml]) => [`xl/${name}`, xml])));
+
+/** The same letter or workbook as an office program saves it. */
+export async function savedIn(program: string, document: Uint8Array): Promise<Buffer> {
+  const zip = await JSZip.loadAsync(document);
+  zip.file('docProps/app.xml', `<Properties><Application>${program}</Application></Properties>`);
+  return zip.generateAsync({ type: 'nodebuffer' });
+}

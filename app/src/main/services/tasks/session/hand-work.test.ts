@@ -3,14 +3,14 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { Paragraph, TextRun } from 'docx';
 import { Workbook } from 'exceljs';
-import JSZip from 'jszip';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { recordOf } from '../../../../shared/values.ts';
+import { t } from '../../../core/i18n.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { configureDocReaders } from '../../files/index.ts';
 import { documentReaders } from '../../files/testing/document-readers.ts';
-import { docxWith } from '../../files/testing/documents.ts';
+import { docxWith, savedIn } from '../../files/testing/documents.ts';
 import { openChat } from '../testing/turn.ts';
 
 beforeAll(useRealWorker);
@@ -35,6 +35,10 @@ const SCAN = Buffer.alloc(900_000, 'a scan').toString('base64').replace(/.{76}/g
 const mailWithScan: Write = (lines) =>
   `Subject: Bill\nContent-Type: multipart/mixed; boundary="part"\n\n--part\nContent-Type: text/plain; charset="utf-8"\n\n${lines.join('\n')}\n--part\nContent-Type: application/pdf; name="bill.pdf"\nContent-Transfer-Encoding: base64\n\n${SCAN}\n--part--\n`;
 
+/** The person opens a letter in an office program, and a text in an editor. */
+const byHand = async (name: string, content: Uint8Array | string) =>
+  name.endsWith('.docx') ? savedIn('LibreOffice', content as Uint8Array) : content;
+
 /** A script writes the file, the person works in it, and the next day the script writes it again. */
 async function twoDays(name: string, write: Write, states: readonly (readonly string[])[]) {
   const chat = openChat('auto');
@@ -45,23 +49,20 @@ async function twoDays(name: string, write: Write, states: readonly (readonly st
   const runs = [first, ...others].entries();
   for (const [day, lines] of runs) {
     writeFileSync(chat.at('next'), await write(lines));
-    if (day === 1 && mine !== first) writeFileSync(chat.at(name), await write(mine));
+    if (day === 1 && mine !== first) writeFileSync(chat.at(name), await byHand(name, await write(mine)));
     const turn = chat.startTurn(`Run the script for day ${day}.`, { commandTools: true });
     const answer = await turn.call('command', { executable: 'sh', argv: ['make.sh'], cwd: chat.root });
     expect(answer).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
     const send = vi.fn(() => true);
     turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
-    const { lostWork, broughtBack, handWork, keptIn } = recordOf(answer.value);
-    const below = JSON.stringify(send.mock.calls);
-    told.push({ lostWork, broughtBack, handWork, isKept: keptIn !== undefined, below });
+    const { handWork, keptIn } = recordOf(answer.value);
+    told.push({ handWork, isKept: keptIn !== undefined, below: JSON.stringify(send.mock.calls) });
   }
-  return told.slice(1) as {
-    lostWork?: string[];
-    broughtBack?: string[];
-    handWork?: string[];
-    below: string;
-  }[];
+  return told.slice(1) as { handWork?: string[]; isKept: boolean; below: string }[];
 }
+
+/** Nobody hears a word. */
+const SILENCE = { handWork: undefined, isKept: false, below: expect.not.stringContaining('replaced') };
 
 const LETTER = ['Dear Ada', 'Please pay by 5 May', 'Bring a cake'];
 
@@ -72,35 +73,38 @@ test.each<[string, string, Write]>([
   ['menu.md', 'a page', page],
   ['list.csv', 'a list in another encoding', ansi],
 ])(
-  '%s: what the person has typed into %s or taken out is told when the script makes it anew',
+  '%s: that a script writes %s anew in which the person has worked is told unless it keeps their work',
   async (name, _, write) => {
     const next = ['Dear Ada', 'Please pay by 6 May', 'Bring a cake'];
-    const [typed] = await twoDays(name, write, [LETTER, [...LETTER, 'PS: Call Nora'], next]);
-    expect(typed).toMatchObject({ lostWork: [`${name}: (Words:) PS: Call Nora`] });
-    expect(typed?.below).toContain('PS: Call Nora');
-    const [taken] = await twoDays(name, write, [LETTER, LETTER.slice(0, 2), next]);
-    expect(taken).toMatchObject({ lostWork: undefined, broughtBack: [`${name}: (Words:) Bring a cake`] });
-    expect(taken?.below).toContain('Bring a cake');
-    const [kept, lost] = await twoDays(name, write, [
-      LETTER,
-      [...LETTER, 'PS: Call Nora'],
-      [...next, 'PS: Call Nora'],
-      next,
+    const mine = [...LETTER, 'PS: Call Nora'];
+    const told = (missing: string) => ({
+      handWork: [`${name} (${missing})`],
+      isKept: true,
+      below: expect.stringContaining(name),
+    });
+    expect(await twoDays(name, write, [LETTER, mine, next])).toEqual([told('PS: Call Nora')]);
+    expect(await twoDays(name, write, [LETTER, LETTER.slice(0, 2), next])).toEqual([
+      told('taken out: Bring a cake'),
     ]);
-    expect([kept?.lostWork, lost?.lostWork]).toEqual([undefined, [`${name}: (Words:) PS: Call Nora`]]);
-    expect(kept).toMatchObject({ handWork: [name], isKept: true });
-    expect(kept?.below).not.toContain(name);
-    // Nobody has worked in it since.
-    const untouched = await twoDays(name, write, [LETTER, LETTER, next]);
-    expect(untouched).toMatchObject([{ handWork: undefined }]);
+    // What the script has kept is missed once it drops that, and then no more.
+    expect(await twoDays(name, write, [LETTER, mine, [...next, 'PS: Call Nora'], next, LETTER])).toEqual([
+      SILENCE,
+      told('PS: Call Nora'),
+      SILENCE,
+    ]);
+    // Nobody has worked in it, or somebody has only saved it.
+    expect(await twoDays(name, write, [LETTER, LETTER, next, LETTER, next, mine])).toEqual(
+      Array(4).fill(SILENCE),
+    );
+    expect(await twoDays(name, write, [LETTER, [...LETTER], next])).toEqual([SILENCE]);
   },
 );
 
 test('what a script has kept is missed, too, after a run that has made the very same letter again', async () => {
   const kept = [...LETTER, 'PS: Call Nora'];
   const [, again, lost] = await twoDays('letter.docx', letter, [LETTER, kept, kept, kept, LETTER]);
-  expect(again).toMatchObject({ handWork: undefined, isKept: false });
-  expect(lost?.lostWork).toEqual(['letter.docx: (Words:) PS: Call Nora']);
+  expect(again).toEqual(SILENCE);
+  expect(lost?.handWork).toEqual(['letter.docx (PS: Call Nora)']);
 });
 
 test('a letter that the person has deleted is told when the script makes it again, and none that its agent has', async () => {
@@ -119,70 +123,53 @@ test('a letter that the person has deleted is told when the script makes it agai
     expect([answer, next ? await call(next) : answer]).toMatchObject([{ ok: true }, { ok: true }]);
     const send = vi.fn(() => true);
     turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
-    return [recordOf(answer.value).broughtBack, JSON.stringify(send.mock.calls).includes('out/bo.md –')];
+    const below = JSON.stringify(send.mock.calls);
+    return [recordOf(answer.value).handWork, below.includes(t('main.tasks.isBack', { files: 'out/bo.md' }))];
   };
   expect(await run('sh make.sh Friday')).toEqual([undefined, false]);
   rmSync(chat.at('out/bo.md'));
-  const told = [['out/bo.md: (Whole file)'], true];
+  const told = [['out/bo.md (the user had deleted it)'], true];
   expect(await run('sh make.sh Sunday', 'rm out/bo.md')).toEqual([told[0], false]);
   expect(await run('sh make.sh Thursday')).toEqual(told);
   rmSync(chat.at('out/all.txt'));
-  expect(await run('sh make.sh Saturday')).toEqual([['out/all.txt: (Whole file)'], false]);
+  expect(await run('sh make.sh Saturday')).toEqual([['out/all.txt (the user had deleted it)'], false]);
   await run('mv out/bo.md out/sent.md');
   expect(await run('sh make.sh Monday')).toEqual([undefined, false]);
   for (const name of ['ada', 'bo', 'cy', 'sent']) rmSync(chat.at(`out/${name}.md`));
   expect(await run('sh make.sh Tuesday')).toEqual([undefined, false]);
 });
 
-test('what only the person’s own script had written the month before nobody has typed by hand', async () => {
-  const run = async (old: Uint8Array) => {
-    const chat = openChat('auto');
-    writeFileSync(chat.at('make.sh'), 'cat next > report.docx\n');
-    writeFileSync(chat.at('report.docx'), old);
-    writeFileSync(chat.at('next'), await letter(['Report for January', 'Lenz bought most.']));
-    const turn = chat.startTurn('Make the report for January.', { commandTools: true });
-    const answer = await turn.call('command', { executable: 'sh', argv: ['make.sh'], cwd: chat.root });
-    const { replacedFiles, lostWork, likelyWork } = recordOf(answer.value);
-    return { replacedFiles, lostWork, likelyWork };
-  };
-  const december = (await letter(['Report for December', 'Merry Christmas to all!'])) as Uint8Array;
-  expect(await run(december)).toEqual({});
-  const zip = await JSZip.loadAsync(december);
-  zip.file('docProps/app.xml', '<Properties><Application>LibreOffice</Application></Properties>');
-  const saved = await zip.generateAsync({ type: 'uint8array' });
-  expect(await run(saved)).toEqual({
-    replacedFiles: ['report.docx'],
-    likelyWork: [expect.stringContaining('Merry Christmas')],
-  });
-});
-
-test('a sentence in a letter of the person is missed, too, once a script that had kept it writes all of it anew', async () => {
+test('of a letter whose past nobody knows it is told that another program writes it than the office program that saved it', async () => {
   const chat = openChat('auto');
   writeFileSync(chat.at('make.sh'), 'cat next > letter.docx\n');
-  const savedIn = async (program: string, ...lines: string[]) => {
-    const zip = await JSZip.loadAsync(await letter(lines));
-    zip.file('docProps/app.xml', `<Properties><Application>${program}</Application></Properties>`);
-    return zip.generateAsync({ type: 'uint8array' });
-  };
-  const run = async (next: Uint8Array) => {
-    writeFileSync(chat.at('next'), next);
+  const run = async (program: string, ...lines: string[]) => {
+    writeFileSync(chat.at('next'), await savedIn(program, (await letter(lines)) as Uint8Array));
     const turn = chat.startTurn('Run the script.', { commandTools: true });
     const answer = await turn.call('command', { executable: 'sh', argv: ['make.sh'], cwd: chat.root });
-    return recordOf(answer.value).likelyWork;
+    return recordOf(answer.value).handWork;
   };
-  writeFileSync(
-    chat.at('letter.docx'),
-    await savedIn('Word', 'Dear Ada', 'See you on 5 May.', 'Bring a coat.'),
-  );
+  const theirs = await savedIn('Word', (await letter(['Dear Ada', 'See you on 5 May.'])) as Uint8Array);
+  writeFileSync(chat.at('letter.docx'), theirs);
   // It opens the letter and puts the new day into it.
-  expect(await run(await savedIn('Word', 'Dear Ada', 'See you on 6 May.', 'Bring a coat.'))).toBeUndefined();
-  expect(await run(await savedIn('Word', 'Dear Ada', 'See you on 7 May.', 'Bring a coat.'))).toBeUndefined();
-  const anew = await savedIn('Python', 'Dear Ada', 'See you on 8 May.');
-  expect(await run(anew)).toEqual(['letter.docx: (Words:) Bring a coat']);
-  expect(await run(await savedIn('Python', 'Dear Bo', 'Stay at home.'))).toBeUndefined();
+  expect(await run('Word', 'Dear Ada', 'See you on 6 May.')).toBeUndefined();
+  expect(await run('Word', 'Dear Ada', 'See you on 7 May.')).toBeUndefined();
+  expect(await run('Python', 'Dear Ada')).toEqual(['letter.docx']);
+  expect(await run('Python', 'Dear Bo', 'Stay at home.')).toBeUndefined();
 });
 
-test('what an agent has changed by order in the letter and in its script is no work of the person', async () => {
+test('a letter that the person has had the script make themselves meanwhile isn’t told', async () => {
+  const chat = openChat('auto');
+  writeFileSync(chat.at('make.sh'), 'cat next > letter.docx\n');
+  for (const day of [1, 2, 3]) {
+    writeFileSync(chat.at('next'), await letter(['Dear Ada', `Day ${day}`]));
+    const turn = chat.startTurn('Run the script.', { commandTools: true });
+    const answer = await turn.call('command', { executable: 'sh', argv: ['make.sh'], cwd: chat.root });
+    expect([day, recordOf(answer.value).handWork]).toEqual([day, undefined]);
+    writeFileSync(chat.at('letter.docx'), await letter(['Dear Ada', `Day ${day} and a half`]));
+  }
+});
+
+test('what an agent has put into a letter by order is told like the person’s own work once the script drops it', async () => {
   const chat = openChat('auto');
   writeFileSync(chat.at('make.sh'), 'cat next > letter.docx\n');
   const run = async (line: string, ...lines: string[]) => {
@@ -190,18 +177,17 @@ test('what an agent has changed by order in the letter and in its script is no w
     const turn = chat.startTurn('Put in the new day.', { commandTools: true });
     const answer = await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
     expect(answer).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
-    return recordOf(answer.value).lostWork;
+    return recordOf(answer.value).handWork;
   };
   await run('sh make.sh', 'See you on Monday.');
-  await run('cat next > letter.docx', 'We are away until the Friday after.');
-  expect(await run('sh make.sh', 'We are away until the Friday after.', 'Jodie')).toBeUndefined();
-  writeFileSync(
-    chat.at('letter.docx'),
-    await letter(['Dear Ada', 'We are away until the Friday after.', 'Jodie', 'Keep the deposit!']),
-  );
-  expect(await run('sh make.sh', 'Nobody knows when it goes on.', 'Jodie')).toEqual([
-    'letter.docx: (Words:) Keep the deposit!',
-  ]);
+  await run('cat next > letter.docx', 'See you on Monday.', 'Bring a cake.');
+  expect(await run('sh make.sh', 'See you on Tuesday.', 'Bring a cake.')).toBeUndefined();
+  expect(await run('sh make.sh', 'See you on Friday.')).toEqual(['letter.docx (Bring a cake.)']);
+  // An agent's own line may drop their words, too.
+  const theirs = (await letter(['Dear Ada', 'See you on Friday.', 'Call Nora'])) as Uint8Array;
+  writeFileSync(chat.at('letter.docx'), await savedIn('Word', theirs));
+  expect(await run('cat next > letter.docx', 'See you on Sunday.')).toEqual(['letter.docx (Call Nora)']);
+  expect(await run('cat next > letter.docx', 'See you on Monday.')).toBeUndefined();
 });
 
 test.each(['command', 'edit'])(
@@ -219,87 +205,12 @@ test.each(['command', 'edit'])(
         ? turn.edit('929.12', '373.67', 'bank.csv')
         : turn.call('command', { executable: 'sh', argv, cwd: chat.root }));
       expect(answer).toMatchObject({ ok: true });
-      return recordOf(answer.value).lostWork;
+      return recordOf(answer.value).handWork;
     };
     await run(...(tool === 'edit' ? [] : ['-c', 'sed -i s/929.12/373.67/ bank.csv']));
-    expect(await run('make.sh')).toEqual(['bank.csv: (Words:) 0162 · 373.67']);
+    expect(await run('make.sh')).toEqual(['bank.csv (0162: 373.67; taken out: 0162: 929.12)']);
   },
 );
-
-test('remarks that the agent has brought back by order are missed again when it makes the list anew', async () => {
-  const chat = openChat('auto');
-  writeFileSync(chat.at('next'), await letter(['Ada 12', 'Bo 15', 'Cy 18']));
-  const theirs = await letter(['Ada 12', 'Bo 15 says yes on Friday', 'Cy 18']);
-  writeFileSync(chat.at('kept'), theirs);
-  const run = async (line: string) => {
-    const turn = chat.startTurn('Do it, please.', { commandTools: true });
-    const answer = await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
-    expect(answer).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
-    return recordOf(answer.value).lostLooks;
-  };
-  await run('cat next > list.docx');
-  writeFileSync(chat.at('list.docx'), theirs);
-  const told = [expect.stringContaining('says yes on Friday')];
-  expect(await run('cat next > list.docx')).toEqual(told);
-  expect(await run('cat kept > list.docx')).toBeUndefined();
-  expect(await run('cat next > list.docx')).toEqual(told);
-});
-
-test('once an agent has brought their letter back, the old figures in it are still the script’s, and only their words are missed', async () => {
-  const letterOf = (sum: number, ...typed: string[]) =>
-    letter(['Penwick Shed', `We took ${sum} pounds in all.`, `Tents brought ${sum - 7} of them.`, ...typed]);
-  for (const isAtOnce of [true, false]) {
-    const chat = openChat('auto');
-    writeFileSync(chat.at('make.sh'), 'cat next > letter.docx\n');
-    const answer = async (next: Uint8Array | string, ...lines: string[]) => {
-      writeFileSync(chat.at('next'), next);
-      const turn = chat.startTurn('Make the letter.', { commandTools: true });
-      const told: unknown[] = [];
-      for (const line of lines) {
-        const given = { executable: 'sh', argv: ['-c', line], cwd: chat.root };
-        told.push(recordOf((await turn.call('command', given)).value).lostWork);
-      }
-      return told;
-    };
-    await answer(await letterOf(120), 'sh make.sh');
-    const theirs = await letterOf(120, 'Ask Ken for the keys');
-    for (const name of ['letter.docx', 'kept']) writeFileSync(chat.at(name), theirs);
-    const [run, bringBack] = ['sh make.sh', 'cp kept letter.docx'];
-    const next = await letterOf(350);
-    if (isAtOnce) await answer(next, run, bringBack);
-    else for (const line of [run, bringBack]) await answer(next, line);
-    writeFileSync(chat.at('letter.docx'), await letterOf(120, 'Ask Ken for the keys', 'PS: Bring a cake'));
-    expect(await answer(next, run)).toEqual([
-      ['letter.docx: (Words:) Ask Ken for the keys · PS: Bring a cake'],
-    ]);
-  }
-});
-
-test('what an agent has put back into a mail isn’t told below its answer, whoever had first written it there', async () => {
-  const thanks = 'Thank you for the cake!';
-  for (const isByAgent of [false, true]) {
-    const chat = openChat('auto');
-    writeFileSync(chat.at('make.sh'), 'cat next > mail.eml\n');
-    const write = async (name: string, day: number, ...words: string[]) =>
-      writeFileSync(chat.at(name), await mail(['Dear Ada', `Day ${day} brought 80 francs.`, ...words]));
-    if (!isByAgent) await write('mail.eml', 1, thanks);
-    for (const day of [2, 3, 4, 5]) {
-      const turn = chat.startTurn('Make the mail.', { commandTools: true });
-      const run = async (line: string, ...words: string[]) => {
-        if (existsSync(chat.at('mail.eml')))
-          turn.readMap.noteReadOutput(chat.at('mail.eml'), readFileSync(chat.at('mail.eml'), 'utf8'));
-        await write('next', day, ...words);
-        const given = { executable: 'sh', argv: ['-c', line], cwd: chat.root };
-        return JSON.stringify(await turn.call('command', given)).includes(thanks);
-      };
-      expect([day, await run('sh make.sh')]).toEqual([day, day > 3 || !isByAgent]);
-      if (day > 2 || !isByAgent) await run('cat next > mail.eml', thanks);
-      const send = vi.fn(() => true);
-      turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
-      expect([day, JSON.stringify(send.mock.calls)]).toEqual([day, expect.not.stringContaining(thanks)]);
-    }
-  }
-});
 
 test('within one answer an agent may try what it likes: only the person’s words are missed, until they are back', async () => {
   const chat = openChat('auto');
@@ -313,19 +224,19 @@ test('within one answer an agent may try what it likes: only the person’s word
       const given = { executable: 'sh', argv: ['-c', line], cwd: chat.root };
       if (existsSync(chat.at('menu.md')))
         turn.readMap.noteReadOutput(chat.at('menu.md'), readFileSync(chat.at('menu.md'), 'utf8'));
-      const { lostWork, lostLooks } = recordOf((await turn.call('command', given)).value);
-      heard.push(lostWork ?? lostLooks);
+      heard.push(recordOf((await turn.call('command', given)).value).handWork);
     }
     const send = vi.fn(() => true);
     turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
-    return [heard, JSON.stringify(send.mock.calls).includes('menu.md –')];
+    return [heard, JSON.stringify(send.mock.calls).includes('menu.md')];
   };
   const PAGE = 'Monday: soup\nTuesday: pie';
   const [make, addFruit] = ['sh make.sh', 'echo "Wednesday: fruit" >> menu.md'];
   expect(await answer(make, addFruit, make)).toEqual([[undefined, undefined, undefined], false]);
   writeFileSync(chat.at('menu.md'), `${PAGE}\nDay 2\nCall Nora\n`);
-  const gone = ['menu.md: (Words:) Call Nora'];
-  expect(await answer(addFruit, make, make)).toEqual([[undefined, gone, undefined], true]);
+  const gone = ['menu.md (Call Nora)'];
+  const both = ['menu.md (Call Nora · Wednesday: fruit)'];
+  expect(await answer(addFruit, make, make)).toEqual([[undefined, both, undefined], true]);
   writeFileSync(chat.at('menu.md'), `${PAGE}\nDay 2\nCall Nora\n`);
   expect(await answer(make, 'echo "Call Nora" >> menu.md')).toEqual([[gone, undefined], false]);
   expect(await answer(make)).toEqual([[gone], true]);
@@ -333,30 +244,6 @@ test('within one answer an agent may try what it likes: only the person’s word
   expect(await answer('echo "Call Nora" >> menu.md', make, make)).toEqual([
     [undefined, gone, undefined],
     true,
-  ]);
-});
-
-test('an order changes the line in which the person has typed, and only what goes beside it is missed', async () => {
-  const chat = openChat('auto');
-  const run = async (...lines: string[]) => {
-    writeFileSync(chat.at('next'), await letter(['Dear Ada', ...lines]));
-    const turn = chat.startTurn('Write the new sum.', { commandTools: true });
-    const given = { executable: 'sh', argv: ['-c', 'cat next > letter.docx'], cwd: chat.root };
-    const { lostWork, lostLooks } = recordOf((await turn.call('command', given)).value);
-    return lostWork ?? lostLooks;
-  };
-  const theirs = await letter(['Dear Ada', 'Please pay 120 euros by May.', 'Bring a cake.']);
-  const runAfterThem = (...lines: string[]) => {
-    writeFileSync(chat.at('letter.docx'), theirs);
-    return run(...lines);
-  };
-  await run('Please pay 100 euros by May.');
-  expect(await runAfterThem('Please pay 130 euros by May.', 'Bring a cake.')).toBeUndefined();
-  await run('Please pay 100 euros by May.');
-  expect(await runAfterThem('Please pay 130 euros by May.')).toEqual(['letter.docx: (Words:) Bring a cake']);
-  await run('Please pay 100 euros by May.');
-  expect(await runAfterThem('Please pay 100 euros by May.', 'Bring a cake.')).toEqual([
-    'letter.docx: (Words:) Please pay 120 euros by May',
   ]);
 });
 
@@ -374,11 +261,11 @@ test('where the answer is stopped the person reads at once what their file lacks
   write('Monday: soup', 'Call Nora');
   const { tools } = await run();
   const { told } = chat;
-  expect(told.join()).not.toContain('Call Nora');
+  expect(told.join()).not.toContain('menu.md');
   tools.stop();
   tools.close();
-  expect(told.filter((text) => text.includes('Call Nora'))).toHaveLength(1);
-  expect(withTakenBack('chat', 'Is it ready?')).toContain('Call Nora');
+  expect(told.filter((text) => text.includes('menu.md'))).toHaveLength(1);
+  expect(withTakenBack('chat', 'Is it ready?')).toContain('menu.md');
 });
 
 test('what the person has typed into a page of their own script is missed once an agent has run that', async () => {
@@ -398,7 +285,7 @@ test('what the person has typed into a page of their own script is missed once a
   }
 });
 
-test('a line that the agent puts back with its edit tool is told neither as gone nor as back', async () => {
+test('once the agent has put all of the person’s work back with its edit tool nothing stands below the answer', async () => {
   const chat = openChat('auto');
   writeFileSync(chat.at('make.sh'), 'cat next > menu.md\n');
   const make = async (theirs?: string, ...putBack: (readonly [string, string])[]) => {
@@ -417,8 +304,7 @@ test('a line that the agent puts back with its edit tool is told neither as gone
   const theirs = 'Monday: soup (no onions for Nora)\nTuesday: pie\nCall Otto\n';
   const soup = ['soup', 'soup (no onions for Nora)'] as const;
   const some = await make(theirs, soup);
-  expect(some).toContain('Call Otto');
-  expect(some).not.toContain('onions');
+  expect(some).toContain('menu.md');
   expect(await make(theirs, soup, ['pie', 'pie\nCall Otto'])).not.toContain('menu.md');
 });
 
@@ -440,6 +326,7 @@ test('a sum that the person has put below a program’s list is not left to coun
   await list('next', ['May', 'April']);
   expect(await run()).toMatchObject({ ok: true });
   await list('months.xlsx', ['May', 'April'], 'SUM(B2:B3)');
+  writeFileSync(chat.at('months.xlsx'), await savedIn('Excel', readFileSync(chat.at('months.xlsx'))));
   await list('next', ['June', 'May', 'April'], 'SUM(B2:B3)');
   expect(JSON.stringify(await run())).toContain('Months!B5');
   await list('next', ['June', 'May', 'April'], 'SUM(B2:B4)');
@@ -460,17 +347,19 @@ test.each([
       const turn = chat.startTurn('New letters, please.', { commandTools: true });
       const answer = await turn.call('command', { executable: 'sh', argv: ['make.sh'], cwd: chat.root });
       expect(answer).toMatchObject({ ok: true, value: { appliedFiles: expect.any(Number) } });
-      return recordOf(answer.value).lostWork;
+      return recordOf(answer.value).handWork;
     };
+    const saveByHand = async (path: string, ...lines: string[]) =>
+      writeFileSync(chat.at(path), await savedIn('Word', (await letter(lines)) as Uint8Array));
     const may = ['Dear Siân', '8 Castle Row', 'Please pay by 5 May'];
     await run('letters/2027', ...may);
-    writeFileSync(chat.at('letters/2027/letter.docx'), await letter([...may, 'Call Nora']));
+    await saveByHand('letters/2027/letter.docx', ...may, 'Call Nora');
     await run('letters/2027', ...may, 'Call Nora');
     renameSync(chat.at('letters'), chat.at('POST'));
-    writeFileSync(chat.at('POST/2027/letter.docx'), await letter([...may, 'Call Nora', 'Keep the deposit!']));
+    await saveByHand('POST/2027/letter.docx', ...may, 'Call Nora', 'Keep the deposit!');
     if (isRemade) expect(await run('letters/2027', ...may)).toBeUndefined();
     expect(await run('POST/2027', 'Dear Gareth', '64 Mill Lane', 'Please pay by 6 June')).toEqual([
-      'POST/2027/letter.docx: (Words:) Call Nora · Keep the deposit!',
+      'POST/2027/letter.docx (Keep the deposit! · Call Nora)',
     ]);
   },
 );

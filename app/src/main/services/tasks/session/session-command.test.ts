@@ -18,7 +18,6 @@ import { ImageRun, Paragraph } from 'docx';
 import { type CellValue, Workbook } from 'exceljs';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { PermMode } from '../../../../shared/channels/access.ts';
-import { fmtBytes } from '../../../../shared/utils-text.ts';
 import { recordOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
@@ -943,7 +942,7 @@ test.each([
     if (notes === 0) expect(await run('cp whole.docx letter.docx')).toMatchObject({ ok: true });
     const send = vi.fn(() => true);
     tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
-    const files = `letter.docx – (${t('main.shown.Picture')}, ${fmtBytes(2048)})`;
+    const files = `letter.docx – (${t('main.shown.Picture')})`;
     const text = t('main.tasks.lost', { files });
     expect(send.mock.calls.flat().filter((each) => recordOf(each).text === text)).toHaveLength(notes);
   },

@@ -4,7 +4,6 @@ import { codeOf } from '../../../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
-import type { Lost } from '../../actions/file-access.ts';
 import { isOwnFile } from '../../actions/own-files.ts';
 import { ownPrograms } from '../../actions/own-output.ts';
 import { commandLine } from '../../commands/command-network.ts';
@@ -86,7 +85,7 @@ export async function executeCommand(
   const root = resolveSafe(project ?? projectRef);
   const leftOut = leftOutChanges(core, files, { line, cwd: asked.cwd, root, kind, onlyAnswers });
   const newlyReplaced = watchNew(fileAccess.replaced);
-  const lostBefore = new Map(fileAccess.lost);
+  const [lostBefore, anewBefore] = [new Map(fileAccess.lost), new Map(fileAccess.anew)];
   const newlyKept = watchNew(fileAccess.earlier);
   const newlyFormed = watchNew(fileAccess.newForms);
   const newlyStale = watchNew(fileAccess.staleFormulas);
@@ -183,18 +182,15 @@ export async function executeCommand(
     ...kept.slice(0, COPIES_TOLD),
     ...(more > 0 ? [`and ${more} more, which the list \`places-*.tsv\` beside them names`] : []),
   ];
-  const newlyLost = (part: 'gone' | 'back', ...words: Lost['word'][]) =>
-    [...fileAccess.lost]
-      .filter(([path, lost]) => lost[part] && lostBefore.get(path)?.[part] !== lost[part])
-      .filter(([, { word }]) => words.length === 0 || words.includes(word))
-      .map(([path, lost]) => `${relative(root, path)}: ${lost[part]}`);
-  const lostLooks = newlyLost('gone', 'lostLooks');
-  const lostWork = newlyLost('gone', 'lostWork');
-  const likelyWork = newlyLost('gone', 'likelyWork');
-  const broughtBack = newlyLost('back');
-  const handWork = [...fileAccess.lost]
-    .filter(([path, { word }]) => word === 'handWork' && !lostBefore.has(path))
-    .map(([path]) => relative(root, path));
+  const lostLooks = [...fileAccess.lost]
+    .filter(([path, { gone }]) => gone && lostBefore.get(path)?.gone !== gone)
+    .map(([path, { gone }]) => `${relative(root, path)}: ${gone}`);
+  const handWork = [...fileAccess.anew]
+    .filter(([path, { state }]) => anewBefore.get(path)?.state !== state)
+    .map(([path, { word, missing }]) => {
+      const what = word === 'isBack' ? 'the user had deleted it' : missing;
+      return `${relative(root, path)}${what && ` (${what})`}`;
+    });
   const told = {
     ...(isTry && { onlyAsked: true }),
     ...(isQuotedInVain && { messageToQuote: [core.messageText()] }),
@@ -202,13 +198,8 @@ export async function executeCommand(
     ...(newForms.length > 0 && { newForms }),
     ...(staleFormulas.length > 0 && { staleFormulas }),
     ...(lostLooks.length > 0 && { lostLooks }),
-    ...(lostWork.length > 0 && { lostWork }),
-    ...(likelyWork.length > 0 && { likelyWork }),
-    ...(broughtBack.length > 0 && { broughtBack }),
     ...(handWork.length > 0 && { handWork }),
-    ...([...replacedFiles, ...lostLooks, ...lostWork, ...likelyWork, ...handWork].length > 0 && {
-      keptIn: [replacedDir()],
-    }),
+    ...([...replacedFiles, ...lostLooks, ...handWork].length > 0 && { keptIn: [replacedDir()] }),
     ...(earlierVersions.length > 0 && { earlierVersions }),
   };
   return Object.keys(told).length > 0 ? { ...result, value: { ...recordOf(result.value), ...told } } : result;

@@ -260,19 +260,39 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
           return files ? [t(`main.tasks.${deed}`, { files, folder, copies: kept })] : [];
         });
       },
-      /** What documents have lost, where no card has shown it. Told once, at the end: the agent may mend it. */
+      /** What only the end of an answer can tell: until then the agent may mend it. Told once. */
       takeLost(): string[] {
-        const { lost, isWatched } = binding.fileAccess ?? {};
+        const { anew, lost, isWatched } = binding.fileAccess ?? {};
         // What the agent has deleted again by now is not back.
-        const files = isWatched?.() ? [] : [...(lost ?? [])].filter(([path]) => isThere(path));
-        lost?.clear();
-        return (['missed', 'back'] as const).flatMap((part) => {
-          const told = files.flatMap(([path, each]) =>
-            each[part] ? `${path} – ${inPersonsWords(each[part])}` : [],
+        const files = [...(anew ?? [])].filter(([path]) => isThere(path));
+        // Where cards are shown, they have told it.
+        const things = isWatched?.() ? [] : [...(lost ?? [])].filter(([, each]) => each.things);
+        const folder = replacedDir();
+        const linesOf = (word: string, told: readonly (readonly [string, string | undefined])[]) => {
+          const named = firstNames(
+            binding.projectRef,
+            told.map(([path]) => path),
           );
-          const key = `main.tasks.${part === 'back' ? 'isBack' : 'lost'}`;
-          return told.length > 0 ? [t(key, { files: firstNames(binding.projectRef, told) })] : [];
-        });
+          const copies = firstNames(
+            folder,
+            told.flatMap(([, copy]) => copy ?? []),
+          );
+          return named ? [t(`main.tasks.${word}`, { files: named, folder, copies })] : [];
+        };
+        anew?.clear();
+        lost?.clear();
+        return [
+          ...(['anew', 'isBack'] as const).flatMap((word) =>
+            linesOf(
+              word,
+              files.flatMap(([path, each]) => (each.word === word ? [[path, each.copy] as const] : [])),
+            ),
+          ),
+          ...linesOf(
+            'lost',
+            things.map(([path, each]) => [`${path} – ${inPersonsWords(each.things)}`, undefined]),
+          ),
+        ];
       },
       createFile: trying('created', mutating('create_file', 'create')),
       createDirectory: mutating('create_directory', 'directory'),
