@@ -149,9 +149,7 @@ async function withWork(run: Run, given: CopyChange): Promise<CopyChange> {
   if (movedFrom || isBuild(change) || content === null || !(isPage || isDocument)) return given;
   const work = await workIn(run, change);
   const isSame = work && made && !made.isGone && isSameDocument(path, made.at);
-  return isSame
-    ? { ...given, isSame: true, work: { ...work, isThere: false, isKept: true } }
-    : { ...given, work };
+  return { ...given, work, ...(isSame && ({ isSame: true } as const)) };
 }
 
 export async function withWorkRead(

@@ -79,7 +79,8 @@ export function deletesByOwnProgram(turn: OfTurn, change: CopyChange): boolean {
 /** The person, or a program of theirs, has worked in it since an agent last did, or it holds such words: they would miss that. */
 export function isTheirs(change: CopyChange): boolean {
   const { path, operation, beforeRevision, made, work } = change;
-  if (change.isSame || work?.isKept !== undefined) return work?.isKept === false;
+  if (change.isSame) return false;
+  if (work?.isKept !== undefined) return !work.isKept;
   if (operation !== 'edit_file' || !(made || isData(path)) || isBuild(change) || isKept(change)) return false;
   return leftAs(path, beforeRevision) !== 'OUTPUT';
 }
@@ -101,7 +102,7 @@ export function keepsOldOf(
   change: CopyChange,
 ): Writer | undefined {
   const { path, operation, beforeRevision, made, outputKind } = change;
-  if (replacesData(change) || change.work?.isThere) return 'PERSON';
+  if (replacesData(change) || (change.work?.isThere && !change.isSame)) return 'PERSON';
   // Somebody may have written a page or a script there by hand, but no bundle.
   if (isBuild(change) && (hasHashedName(path) || lastChange(path, beforeRevision))) return undefined;
   // A program makes its thousand pages of JSON again; what an agent's own words have done to a table, nothing does.

@@ -151,7 +151,8 @@ export async function publish(
       const own = movedFrom ? forMove(asking, movedFrom) : asking;
       const isBeside = change.content === null || publication.isBeside?.(change.path) === true;
       const isUnjudged = open.has(change) && (isBuild(change) || isBeside);
-      const isTyped = isWorkedIn(change) || (change.made !== undefined && change.work?.isThere === true);
+      const isTyped =
+        isWorkedIn(change) || (change.made !== undefined && !change.isSame && change.work?.isThere === true);
       const isWorked = isTyped && leftAs(change.path, change.beforeRevision) !== undefined;
       const { outputKind, movedText } = change;
       const staging = { impactChanges, outputKind, isUnjudged, isWorkedIn: isWorked, movedText };
@@ -243,11 +244,15 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
       turn.earlier.add(copies.get(path) ?? path);
     // What the agent has tried within this answer it knows itself.
     const isOfAnswer = turn.written.get(path) === beforeRevision;
+    // A program has written its own file again.
+    const isOwnRun = change.work?.isRun && change.work.isKept;
     const isReplaced =
-      isShorter(change) ||
-      stage?.takesRows() ||
       change.forms ||
-      (isPersons && !turn.anew.has(path) && !isOfAnswer && (made || stage?.isWorkedOut));
+      (!turn.anew.has(path) &&
+        !isOwnRun &&
+        (isShorter(change) ||
+          stage?.takesRows() ||
+          (isPersons && !isOfAnswer && (made || stage?.isWorkedOut))));
     const told = turn.replacedWords.get(path);
     // Of several runs the person reads what there was before the first, and is after the last.
     const former = told && turn.replaced.delete(told.words) ? told : undefined;
