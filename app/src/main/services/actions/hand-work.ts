@@ -84,8 +84,7 @@ function compare(
   mine: string,
   edits: readonly HandEdit[],
 ) {
-  if (made)
-    return inTurn(() => documentWork(path, [left, mine, made.isGone ? (left ?? mine) : made.at], edits));
+  if (made) return inTurn(() => documentWork(path, [left, mine, (made.isGone && left) || made.at], edits));
   const base = () => (left ? readAt(path, left) : undefined);
   return orElse(() => handWork([base(), readAt(path, mine), readOf(path, content ?? '')], edits), undefined);
 }
@@ -99,37 +98,44 @@ function isTakenAway(path: string): boolean {
   return namesIn(dir).some((other) => isLike(other) && leftAs(join(dir, other), null) !== undefined);
 }
 
+/** Nobody knows how a program has left the file: it may be the person's own, whole or in part. */
+async function workInOwn({ isLarge }: Run, change: CopyChange, mine: string, isRun: boolean) {
+  const { path, made } = change;
+  // Whose a table or a mail is nobody can tell, and a page counts as the agent's text.
+  if (isData(path)) return { isThere: false, isRun, kept: [] };
+  if (!made) return isRun ? { isThere: false, isKept: true, isRun, kept: [] } : undefined;
+  if (made.isGone) return { isThere: true, isKept: false, isRun, kept: [] };
+  // A program may well open their letter and change a day there.
+  if (isRun && hasSameWriter(mine, made.at)) return { isThere: false, isKept: true, isRun, kept: [UNSURE] };
+  const work = isLarge ? undefined : await compare(change, undefined, mine, []);
+  const isKept = work?.isKept ?? isSameDocument(mine, made.at);
+  return { isThere: true, isKept, isRun, kept: isRun && !isKept ? [] : [UNSURE] };
+}
+
 async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefined> {
-  const { path, operation, made } = change;
+  const { path, operation, made, beforeRevision } = change;
   const untouched = { isThere: false, isKept: true, kept: [] };
   if (operation === 'create_file') return { ...untouched, isRun: true, isBack: isTakenAway(path) };
   const isRun = !isByOrder(change, run.line);
   const first = firstState(run, change, isRun);
   const { state = '', base = '', was, states = [], edits = [] } = first ?? {};
-  const mine = first && (state === stateOf(change.beforeRevision ?? '') ? path : keptState(state));
-  // "Discard changes" may have brought back what an agent had left before.
-  const isOlder = was === 'OUTPUT' && ![base, states[0]].includes(state);
-  if (!mine || isOlder || (state === base && edits.length === 0)) return { ...untouched, isRun };
+  const mine = first && (state === stateOf(beforeRevision ?? '') ? path : keptState(state));
   const left = keptState(base);
-  // Of a table or a mail that no agent has written yet nobody knows whose it is, and a page counts as the agent's text.
-  if (!left && was === 'OUTPUT') return { ...untouched, isRun };
-  if (!left && isData(path)) return { isThere: false, isRun, kept: [] };
-  if (!left && !made) return isRun ? { ...untouched, isRun } : undefined;
-  const isSaved = !made || made.isGone || !hasSameWriter(mine, made.at);
-  const isUnsure = !left || edits.some(({ look }) => look === UNSURE.look);
-  // It may well open their letter and change a day there.
-  if (!left && isRun && !isSaved) return { ...untouched, isRun, kept: [UNSURE] };
-  // No office program has saved it since: they have run the program themselves.
-  if (left && made && isRun && was === 'CHANGED' && edits.length === 0 && hasSameWriter(left, mine))
+  const isAsLeft = state === base && edits.length === 0;
+  // "Discard changes" may have brought back what an agent had left before.
+  const isOlder = was === 'OUTPUT' && (!left || ![base, states[0]].includes(state));
+  if (!mine || isAsLeft || isOlder) return { ...untouched, isRun };
+  const isUnsure = edits.some(({ look }) => look === UNSURE.look);
+  if (!left || (isUnsure && isRun && !(made && hasSameWriter(mine, made.at))))
+    return workInOwn(run, change, mine, isRun);
+  // No office program has saved it since: the person has run the program themselves.
+  if (made && isRun && was === 'CHANGED' && edits.length === 0 && hasSameWriter(left, mine))
     return { ...untouched, isRun };
-  const known = isUnsure && isRun && isSaved ? undefined : left;
-  const work = run.isLarge && !known ? undefined : await compare(change, known, mine, edits);
+  const work = await compare(change, left, mine, edits);
   // A tick or a signature in a PDF is no text.
-  const isUnread = !work || (!work.isThere && state !== base && extname(path).toLowerCase() === '.pdf');
-  const kept = isUnsure && !(isRun && isSaved) ? [UNSURE] : [];
-  if (isUnread) return { isThere: true, isKept: false, isRun, kept };
-  const { isThere, isKept, missing } = work;
-  return { isThere, isKept, ...(known && { missing }), isRun, kept: known ? work.kept : kept };
+  if (!work || (!work.isThere && state !== base && extname(path).toLowerCase() === '.pdf'))
+    return { isThere: true, isKept: false, isRun, kept: isRun ? [] : [UNSURE] };
+  return { ...work, isRun };
 }
 
 /** A list in the encoding of its country comes by its bytes, and people type into it as into any other. */
