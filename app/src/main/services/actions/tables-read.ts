@@ -5,7 +5,7 @@ import { disk } from '../../core/safe/index.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
 import { copiesOf } from '../edits/kept-copies.ts';
 import { haveSameBytes } from '../evidence/runs/native-run-check.ts';
-import { isTable, newForms } from '../files/index.ts';
+import { hasColumns, isTable, newForms } from '../files/index.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
 import { isOwnFile } from './own-files.ts';
@@ -41,11 +41,14 @@ export async function withTablesRead(turn: FileTurn, changes: readonly CopyChang
   let looked = 0;
   for (const { forms: inSheets = [], ...change } of changes) {
     const { path, operation, content, made, isLonger } = change;
-    const isRewritten = operation === 'edit_file' && isTable(path) && !(isLonger || made?.isGone);
+    const mayBeTable = isTable(path) || /\.txt$/i.test(path);
+    const isRewritten = operation === 'edit_file' && mayBeTable && !(isLonger || made?.isGone);
     let forms = inSheets;
     if (isRewritten && !isOwnFile(turn.made, path) && looked++ < TABLES_MAX) {
       await breathe();
-      forms = newForms(headOf(path), made ? headOf(made.at) : Buffer.from(content ?? ''));
+      const old = headOf(path);
+      if (isTable(path) || hasColumns(old))
+        forms = newForms(old, made ? headOf(made.at) : Buffer.from(content ?? ''));
     }
     const isNew = forms.length > 0 && !(await isBroughtBack(change));
     read.push(isNew ? { ...change, forms } : change);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { newForms, newFormsInSheets } from './new-forms.ts';
+import { hasColumns, newForms, newFormsInSheets } from './new-forms.ts';
 
 const LIST =
   'name,phone,price,since\nOtt,08742550,8.40,\nMay,0825399,12.00,2027-01-02\n"Lee, Jo",555,12.34,NA\n';
@@ -43,6 +43,15 @@ test.each([
   ],
 ])('%s', (_name, after, forms) => {
   expect(newForms(Buffer.from(LIST), Buffer.from(after))).toEqual(forms);
+});
+
+test.each([
+  ['Child\tName\r\n0023\tÁine\r\n0028\tSaoirse\r\n', true],
+  ['Nr;Name\n1;Ott\n\n2;May\n', true],
+  ['Dear Ms Ott,\n\nwe thank you, also for the cake.\nIt was good, sweet, and soon gone.\n', false],
+  ['milk\neggs\n', false],
+])('a text has columns, or none: %j', (text, isTable) => {
+  expect(hasColumns(Buffer.from(`\ufeff${text}`, 'utf16le'))).toBe(isTable);
 });
 
 test('a bank names no columns in its first row, and other tables several alike', () => {

@@ -74,6 +74,15 @@ function cellsOf(row: string, sign: string): string[] {
   return open.split(sign).map((cell) => cell.replaceAll('\0', sign));
 }
 
+/** Each row has as many cells as the first: Excel's "Unicode text" and other old exports are called `.txt`. */
+export function hasColumns(text: Buffer): boolean {
+  const table = readableText(text);
+  const sign = partedBy(table);
+  const rows = table.split('\n', 30).filter((row) => row.trim());
+  const [first = 1, ...widths] = rows.map((row) => cellsOf(row, sign).length);
+  return first > 1 && widths.filter((width) => width === first).length * 2 > widths.length;
+}
+
 /** The same table, its cells parted by tabs. */
 export function tableText(table: string): string {
   const sign = partedBy(table);

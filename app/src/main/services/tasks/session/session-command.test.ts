@@ -279,19 +279,20 @@ test('a letter in an old encoding has been read once its agent has looked into i
   expect((await create('may-3.txt')).word).toBeUndefined();
 });
 
-test('a list that Excel has saved as Unicode text is changed by a command, and takes in no key', async () => {
+test('a list that Excel has saved as Unicode text is changed by a command, but loses no zeros and takes in no key', async () => {
   const { run, at } = openCommands('auto');
   const unicode = (text: string) => Buffer.from(`\ufeff${text}`, 'utf16le');
-  writeFileSync(at('children.txt'), unicode('Áine\t07:05\r\n'));
-  const turn = (into: string) =>
+  writeFileSync(at('children.txt'), unicode('Child\tAt\r\n0023\t07:05\r\n'));
+  const change = (edit: string) =>
     run(
-      `iconv -f utf-16 -t utf-8 children.txt | sed "s/07:05/${into}/" | iconv -t utf-16 > new && mv new children.txt`,
+      `iconv -f utf-16 -t utf-8 children.txt > /tmp/c && sed "${edit}" /tmp/c | iconv -t utf-16 > children.txt`,
     );
-  expect(await turn('08:05')).toMatchObject({ ok: true });
-  expect(readFileSync(at('children.txt'))).toEqual(unicode('Áine\t08:05\r\n'));
-  writeFileSync(at('children.txt'), unicode('Áine\t07:05\r\n'));
+  const doorWord = expect.stringContaining('children.txt (0023 → 23)');
+  expect(await change('s/^00//; s/07:05/08:05/')).toMatchObject({ value: { doorWord } });
+  expect(await change('s/07:05/08:05/')).toMatchObject({ ok: true });
+  expect(readFileSync(at('children.txt'))).toEqual(unicode('Child\tAt\r\n0023\t08:05\r\n'));
   const key = 'ghp_$(printf "a1B2%.0s" 1 2 3 4 5 6 7 8 9)';
-  expect((await turn(key)).word).toContain('children.txt (holds a key)');
+  expect((await change(`s/08:05/${key}/`)).word).toContain('children.txt (holds a key)');
 });
 
 test('a turn that goes on under a confirmed plan reads it before the person is asked for a command that writes', async () => {
