@@ -186,6 +186,9 @@ async function namedCells(zip: JSZip, workbook: string, sheets: ReadonlyMap<stri
   );
 }
 
+/** "300 000,50" or "R 99", which no formula counts. Whoever wants such a text types `'99`. */
+const TEXT_NUMBER = /^\D{0,4}\d[\d\s.,'’]*\D{0,5}$/;
+
 export interface Reading {
   /** A state of it with which it is compared. */
   readonly earlier?: DocumentRead | undefined;
@@ -251,7 +254,9 @@ export async function extractXlsx(
         const at = column < 0 ? cells.length : column;
         const [formula] = cell.inner.includes('<f') ? elements(cell.inner, 'f') : [];
         cells[at] = cellText(cell.attributes, cell.inner, formula?.inner).replace(/\s+/g, ' ');
-        typed[at] = formula ? formulaOf(formula, at, number) : cells[at];
+        const isText = /^(?:s|str|inlineStr)$/.test(valueIn(cell.attributes, 't'));
+        const asTyped = isText && TEXT_NUMBER.test(cells[at]) ? `'${cells[at]}` : cells[at];
+        typed[at] = formula ? formulaOf(formula, at, number) : asTyped;
         if (isForHands && formula) {
           cells[at] = withoutCells(typed[at]);
           continue;

@@ -107,6 +107,12 @@ test('a name, too, is told that leaves out the new row', async () => {
   expect(old && now && staleFormulas(old, now)).toEqual(['Hours =List!$B$1:$B$2 leaves out row 3']);
 });
 
+test('a number is told that is written as text, and no code that always was', async () => {
+  const old = await bookOf('Ada 4 :007\nBo 5 :008\nSum =SUM(B1:B2)');
+  const now = await bookOf('Ada 4 :007\nBo :5,50 :009\nSum =SUM(B1:B2)');
+  expect(staleFormulas(old, now)).toEqual(['List!B2 is text: :5,50']);
+});
+
 test('the formulas of a LibreOffice list are told by the names that a person reads', async () => {
   const cell = (text: string) =>
     text.startsWith('=')

@@ -1,5 +1,6 @@
 // Formulas of a workbook that have stayed as they were while rows came, went or moved. An office program changes them with the
-// rows; openpyxl leaves each as it was, so a sum may lack the new row. Only the agent can say whether that is meant.
+// rows; openpyxl leaves each as it was, so a sum may lack the new row. Only the agent can say whether that is meant. Nor does a
+// sum count what has been written as text.
 import { placesNow } from './changed-words.ts';
 import type { DocumentRead } from './document-looks.ts';
 import { columnOf, NAMES, nameOf } from './sheet-text.ts';
@@ -71,6 +72,18 @@ function otherRow(sheet: Sheet, range: Range, mayGrow: boolean): string {
   return mayGrow && isFollowed(sheet, range) ? `leaves out row ${range.last + 1}` : '';
 }
 
+/** Numbers that stand there as text, where one was before or stands above: "Costs!D10 is text: 300 000,50". */
+const textNumbers = (name: string, { rows, rowsNow, before }: Sheet): string[] =>
+  rowsNow.flatMap((cells = [], row) =>
+    cells.flatMap((cell, column) => {
+      if (!cell.startsWith("'")) return [];
+      const old = rows[before.get(row) ?? -1]?.[column];
+      return isNumber(old || rowsNow[row - 1]?.[column])
+        ? `${name}!${nameOf(column + 1)}${row} is text: ${cell.slice(1)}`
+        : [];
+    }),
+  );
+
 /** Each with its place and a row that it leaves out or counts besides: "Costs!C14 =SUM(C2:C12) leaves out row 13". */
 export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: DocumentRead): string[] {
   const sheets = new Map<string, Sheet>();
@@ -111,6 +124,7 @@ export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: Docu
       }),
     ),
   );
+  found.push(...[...sheets].flatMap(([name, sheet]) => textNumbers(name, sheet)));
   const more = found.length - TOLD_MAX;
   return more > 0 ? [...found.slice(0, TOLD_MAX), `and ${more} more`] : found;
 }
