@@ -90,6 +90,16 @@ test('a logo in a mail draft is no text, also without a name', () => {
   );
 });
 
+test('of a notebook only what stands in its cells is work, and not what they print', () => {
+  const notebook = (words: string, printed: string) =>
+    JSON.stringify({ cells: [{ source: [`${words}\n`, 'Sum'] }, { source: 'sum()', outputs: [printed] }] });
+  const made = notebook('Members', '3');
+  expect(workIn('club.ipynb', made, notebook('Members', '4'), made)).toBe(UNTOUCHED);
+  expect(workIn('club.ipynb', made, notebook('Our members', '4'), made)).toBe(
+    'Our members; taken out: Members',
+  );
+});
+
 const LIST = 'name,amount,note\nAda,80,\nBen,70,\nCy,60,\nDora,50,\n';
 const PAID = LIST.replace('Ben,70,', 'Ben,70,paid');
 

@@ -85,7 +85,7 @@ export const isMail = (path: string): boolean => /\.eml$/i.test(path);
 
 /** A person types into it though a program has made it, and would miss that when the program makes it anew. */
 export const isTypedKind = (path: string): boolean =>
-  isPageKind(path) || /\.(?:eml|ics|vcf|rtf|tex|rst|adoc|org|svg|[ct]sv)$/i.test(path);
+  isPageKind(path) || /\.(?:eml|ics|vcf|rtf|tex|rst|adoc|org|svg|[ct]sv|ipynb)$/i.test(path);
 
 const DATA = /\.(?:[ct]sv|tab|jsonl?|ndjson|geojson|xml|gpx|kml|ics|vcf|eml|sql|txt|log)$/i;
 /** Programs obey these, so they are judged, and none is as long as a table. */

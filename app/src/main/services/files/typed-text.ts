@@ -2,6 +2,7 @@
 // which a calendar was saved.
 import { extname } from 'node:path';
 import { fmtBytes } from '../../../shared/utils-text.ts';
+import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { orElse } from '../../core/attempt.ts';
 import { tableText } from './new-forms.ts';
@@ -89,6 +90,13 @@ function richText(rtf: string): string {
     .replace(/\\[a-z]+-?\d* ?/gi, '');
 }
 
+/** What its cells have printed and drawn is the work of their code. */
+function notebookText(notebook: string): string {
+  const { cells } = parseRecord(notebook) ?? {};
+  const textIn = (cell: unknown) => [recordOf(cell).source].flat().map(textOf).join('');
+  return Array.isArray(cells) ? cells.map(textIn).join('\n') : notebook;
+}
+
 /** A program that saves a calendar or a card anew writes these anew. */
 const OWN_LINES =
   /^(?:BEGIN|END|VERSION|PRODID|UID|DTSTAMP|CREATED|LAST-MODIFIED|SEQUENCE|REV|CALSCALE)\b.*$/gm;
@@ -100,6 +108,7 @@ const READERS: Readonly<Record<string, (text: string) => string>> = {
   '.svg': pageText,
   '.rtf': richText,
   '.csv': tableText,
+  '.ipynb': notebookText,
   '.ics': (text) => text.replace(OWN_LINES, ''),
   '.vcf': (text) => text.replace(OWN_LINES, ''),
 };
