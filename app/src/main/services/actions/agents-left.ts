@@ -102,7 +102,7 @@ export interface WorkChange {
   readonly isThere: boolean;
   /** The new state has all of it as it is. Missing where nobody knows whose the file is. */
   readonly isKept?: boolean;
-  /** What the new state lacks of it, or has again, in short. Empty where nobody can tell. */
+  /** What the new state lacks of it, or has again, in short. Missing where nobody can tell. */
   readonly missing?: string;
   /** The person had deleted the file. */
   readonly isBack?: boolean;

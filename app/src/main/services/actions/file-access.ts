@@ -51,8 +51,8 @@ export interface Anew {
   readonly word: 'anew' | 'isBack';
   /** The state that is compared. */
   readonly state: string;
-  /** What the new file lacks of the work, in short. */
-  readonly missing: string;
+  /** What the new file lacks of the work, in short. Missing where the agent knows it. */
+  readonly missing: string | undefined;
   /** An earlier state of the same answer was not wholly put back either. */
   readonly isLasting: boolean;
   /** Where the old file is kept. */

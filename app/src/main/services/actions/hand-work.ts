@@ -46,7 +46,11 @@ const LARGE_RUN = 40;
 /** Each takes a process of its own. */
 const inTurn = fewAtOnce(4);
 
-const readOf = (path: string, text: string) => ({ text: typedText(path, text), looks: {} });
+/** Into a page people also write how it looks. */
+const readOf = (path: string, text: string) => ({
+  text: /\.(?:html?|svg)$/i.test(path) ? text : typedText(path, text),
+  looks: {},
+});
 const readAt = (path: string, place: string) => readOf(path, readableText(readFileSync(place)));
 const isLong = (path: string, text: string): boolean =>
   typedText(path, text).split('\n', LINES_MAX + 1).length > LINES_MAX;

@@ -26,7 +26,7 @@ const TOGETHER_MS = 2_000;
 /** No agent has made these, but a run of the person's own script, and nobody has saved them since. */
 function leftByRun(changes: readonly CopyChange[]): Set<CopyChange> {
   const found = changes
-    .filter((change) => !(change.made?.isGone || change.work?.missing !== undefined) && isWorkedIn(change))
+    .filter((change) => !change.made?.isGone && isWorkedIn(change))
     .filter(({ path, beforeRevision }) => leftAs(path, beforeRevision) === undefined)
     .map((change) => ({ change, time: disk().stat(change.path)?.mtimeMs ?? 0 }))
     .sort((one, other) => one.time - other.time);

@@ -8,7 +8,8 @@ import { isWorkedIn } from './own-output.ts';
 /** `copy`: where the old file is kept. */
 export function noteAnew({ anew, first }: FileTurn, { path, work }: CopyChange, copy?: string): void {
   if (!work) return;
-  const { isThere, isKept, missing = '', isBack } = work;
+  const { isThere, isKept, isBack, isRun } = work;
+  const missing = work.missing ?? (isRun ? '' : undefined);
   const told = anew.get(path);
   const { state = '' } = first.get(path) ?? {};
   const isFirst = told?.state !== state;

@@ -42,7 +42,7 @@ const MARK_COLOURS_MAX = 100;
 const linesOf = (text = ''): string[] => text.split('\n').filter(Boolean);
 
 /** Another look of the same kind has taken over most of these pieces, and little else: orange instead of yellow. */
-export const takesOver = (
+const takesOver = (
   other: string,
   pieces: readonly string[],
   old: DocumentRead,
@@ -124,7 +124,7 @@ const lostOfSheets = (old: DocumentRead, now: DocumentRead): string[] =>
 const THINGS = ['Picture', 'Chart', 'Comment', 'Text box', 'Shape'];
 
 /** Of each kind as many as there are fewer now. One that takes another's place is no loss. */
-export const lostThings = (old: string, now: string): string[] =>
+const lostThings = (old: string, now: string): string[] =>
   THINGS.flatMap((kind) => {
     // In a workbook its words stand behind it.
     const form = new RegExp(`\\(${kind}\\b[^)]*(?:(?<=:)\\).*|\\))`, 'g');

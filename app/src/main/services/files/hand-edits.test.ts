@@ -50,6 +50,7 @@ test.each<[string, string, string, string]>([
     KEPT,
   ],
   ['a sentence is taken out', LETTER.replace('\nBring a chair.', ''), NEXT, 'taken out: Bring a chair.'],
+  ['one with a date is taken out', LETTER.replace(`${PAY} `, ''), NEXT, `taken out: ${PAY}`],
   [
     'a figure is typed over',
     LETTER.replace('80', '95'),

@@ -114,7 +114,7 @@ function isInOrder(...states: readonly [State, State]): boolean {
 
 /** A mail program that saves a draft breaks its lines elsewhere. */
 const inOneLine = ({ pieces }: State): string =>
-  pieces.map(({ look, line }) => (look ? '' : line.replace(/\s+/g, ''))).join('');
+  pieces.map(({ look, line }) => (look ? '' : line.replace(/[^\S\t]+/g, ''))).join('');
 
 function editsBetween(base: State, mine: State): HandEdit[] {
   const isSame = inOneLine(base) === inOneLine(mine);
@@ -165,6 +165,15 @@ function inWords(edits: readonly HandEdit[]): string {
   return [...kinds].map(([name, texts]) => (name + inShort(texts.filter(Boolean))).trim()).join('; ');
 }
 
+const sentencesOf = ({ pieces }: State): string[] =>
+  pieces.flatMap(({ look, line }) => (look || line.includes('\t') ? [] : plain(line)));
+
+/** A sentence that they have taken out may be back with another date: nobody can tell where the next state has new ones. */
+function mayBeBack([base, mine, next]: readonly [State, State, State]): boolean {
+  const [old, now, then] = [base, mine, next].map(sentencesOf) as [string[], string[], string[]];
+  return without(old, now).length > without(now, old).length && without(then, [...now, ...old]).length > 0;
+}
+
 const EMPTY: DocumentRead = { text: '', looks: {} };
 
 /**
@@ -175,12 +184,15 @@ export function handWork(
   states: readonly [base: DocumentRead | undefined, mine: DocumentRead, next: DocumentRead],
   earlier: readonly HandEdit[] = [],
 ): HandWork {
-  const [base, mine, next] = states.map((read = EMPTY) => stateOf(read)) as [State, State, State];
+  const all = states.map((read = EMPTY) => stateOf(read)) as [State, State, State];
+  const [base, mine, next] = all;
   const fresh = editsBetween(base, mine);
   const known = new Set(fresh.map(keyOf));
   // What they have taken out again themselves is no longer missed.
   const edits = [...fresh, ...keptIn(mine, mine, earlier).filter((edit) => !known.has(keyOf(edit)))];
-  const kept = keptIn(next, mine, edits);
+  const isDoubtful = mayBeBack(all);
+  const isSure = (edit: HandEdit) => !(isDoubtful && fresh.includes(edit) && edit.isGone && !edit.look);
+  const kept = keptIn(next, mine, edits).filter(isSure);
   return {
     isThere: edits.length > 0,
     isKept: kept.length === edits.length,

@@ -187,9 +187,9 @@ export async function executeCommand(
     .map(([path, { gone }]) => `${relative(root, path)}: ${gone}`);
   const handWork = [...fileAccess.anew]
     .filter(([path, { state }]) => anewBefore.get(path)?.state !== state)
-    .map(([path, { word, missing }]) => {
+    .flatMap(([path, { word, missing }]) => {
       const what = word === 'isBack' ? 'the user had deleted it' : missing;
-      return `${relative(root, path)}${what && ` (${what})`}`;
+      return what === undefined ? [] : `${relative(root, path)}${what && ` (${what})`}`;
     });
   const told = {
     ...(isTry && { onlyAsked: true }),

@@ -262,37 +262,27 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       },
       /** What only the end of an answer can tell: until then the agent may mend it. Told once. */
       takeLost(): string[] {
-        const { anew, lost, isWatched } = binding.fileAccess ?? {};
+        if (!binding.fileAccess) return [];
+        const { anew, lost, isWatched } = binding.fileAccess;
         // What the agent has deleted again by now is not back.
-        const files = [...(anew ?? [])].filter(([path]) => isThere(path));
+        const found = [...anew].filter(([path]) => isThere(path));
+        const [written, back] = ['anew', 'isBack'].map((word) =>
+          found.filter(([, each]) => each.word === word),
+        );
         // Where cards are shown, they have told it.
-        const things = isWatched?.() ? [] : [...(lost ?? [])].filter(([, each]) => each.things);
+        const shown = isWatched() ? [] : [...lost].filter(([, { things }]) => things);
         const folder = replacedDir();
-        const linesOf = (word: string, told: readonly (readonly [string, string | undefined])[]) => {
-          const named = firstNames(
-            binding.projectRef,
-            told.map(([path]) => path),
-          );
-          const copies = firstNames(
-            folder,
-            told.flatMap(([, copy]) => copy ?? []),
-          );
-          return named ? [t(`main.tasks.${word}`, { files: named, folder, copies })] : [];
-        };
-        anew?.clear();
-        lost?.clear();
-        return [
-          ...(['anew', 'isBack'] as const).flatMap((word) =>
-            linesOf(
-              word,
-              files.flatMap(([path, each]) => (each.word === word ? [[path, each.copy] as const] : [])),
-            ),
-          ),
-          ...linesOf(
-            'lost',
-            things.map(([path, each]) => [`${path} – ${inPersonsWords(each.things)}`, undefined]),
-          ),
-        ];
+        const copies = firstNames(folder, written?.flatMap(([, { copy }]) => copy ?? []) ?? []);
+        anew.clear();
+        lost.clear();
+        return Object.entries({
+          anew: written?.map(([path]) => path),
+          isBack: back?.map(([path]) => path),
+          lost: shown.map(([path, { things }]) => `${path} – ${inPersonsWords(things)}`),
+        }).flatMap(([deed, paths = []]) => {
+          const files = firstNames(binding.projectRef, paths);
+          return files ? [t(`main.tasks.${deed}`, { files, folder, copies })] : [];
+        });
       },
       createFile: trying('created', mutating('create_file', 'create')),
       createDirectory: mutating('create_directory', 'directory'),
