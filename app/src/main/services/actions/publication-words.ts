@@ -57,7 +57,7 @@ export function wordForForms(turn: FileTurn, changes: readonly CopyChange[]): st
   const tables = own.flatMap(({ path, forms }) => (forms ? `${path} (${forms.join('; ')})` : []));
   return tables.length === 0
     ? ''
-    : `The command would write old values of a table in another form, as happens where a program takes them for numbers or days, so ${NOTHING_APPLIED}: ${tables.join(', ')}. Read the table in its own encoding and every cell as text (in pandas by dtype=str and keep_default_na=False), give new values the form of the old ones, and write the table with the signs, the encoding and the line ends that it had (lineterminator in pandas and csv); change a workbook by openpyxl, which keeps the rest of it. Only if the user wants these new forms, run the very same command again.`;
+    : `The command would write old values of a table, or words, in another form, as happens where a program takes them for numbers or days, so ${NOTHING_APPLIED}: ${tables.join(', ')}. Read each file in its own encoding and every cell as text (in pandas by dtype=str and keep_default_na=False), give new values the form of the old ones, and write the table with the signs, the encoding and the line ends that it had (lineterminator in pandas and csv); change a workbook by openpyxl, which keeps the rest of it. Only if the user wants these new forms, run the very same command again.`;
 }
 
 /** One word for all files, so that the agent settles everything before its next try. The empty text when nothing is held. */

@@ -1,11 +1,12 @@
-// What a command has written anew in a table and only in another form, as where it reads phone numbers as numbers. Nobody has
-// ordered that, as a rule, so the agent hears of it first; of what a program of the person has put out so, with the result.
+// What a command has written anew in a table and only in another form, as where it reads phone numbers as numbers, and in any
+// text the letters that it has broken. Nobody has ordered that, as a rule, so the agent hears of it first; of what a program
+// of the person has put out so, with the result.
 import { breathe } from '../../core/breathe.ts';
 import { disk } from '../../core/safe/index.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
 import { copiesOf } from '../edits/kept-copies.ts';
 import { haveSameBytes } from '../evidence/runs/native-run-check.ts';
-import { hasColumns, isTable, newForms } from '../files/index.ts';
+import { hasColumns, isTable, misread, newForms } from '../files/index.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
 import { isOwnFile } from './own-files.ts';
@@ -41,14 +42,14 @@ export async function withTablesRead(turn: FileTurn, changes: readonly CopyChang
   let looked = 0;
   for (const { forms: inSheets = [], ...change } of changes) {
     const { path, operation, content, made, isLonger } = change;
-    const mayBeTable = isTable(path) || /\.txt$/i.test(path);
-    const isRewritten = operation === 'edit_file' && mayBeTable && !(isLonger || made?.isGone);
+    const isText = !made || made.lines !== undefined;
+    const isRewritten = operation === 'edit_file' && isText && !(isLonger || made?.isGone);
     let forms = inSheets;
     if (isRewritten && !isOwnFile(turn.made, path) && looked++ < TABLES_MAX) {
       await breathe();
-      const old = headOf(path);
-      if (isTable(path) || hasColumns(old))
-        forms = newForms(old, made ? headOf(made.at) : Buffer.from(content ?? ''));
+      const [old, now] = [headOf(path), made ? headOf(made.at) : Buffer.from(content ?? '')];
+      const holdsTable = isTable(path) || (/\.txt$/i.test(path) && hasColumns(old));
+      forms = holdsTable ? newForms(old, now) : misread(old, now);
     }
     const isNew = forms.length > 0 && !(await isBroughtBack(change));
     read.push(isNew ? { ...change, forms } : change);

@@ -52,7 +52,7 @@ export {
   mayRunMacro,
 } from './made-file.ts';
 export { assertProjectThere, makeFolders } from './make-folders.ts';
-export { hasColumns, newForms } from './new-forms.ts';
+export { hasColumns, misread, newForms } from './new-forms.ts';
 export { isOpenElsewhere, OPEN_SIGNS } from './open-elsewhere.ts';
 export {
   hasSkippedSegment,

@@ -147,12 +147,13 @@ function formsOfFile(tables: readonly Buffer[], texts: readonly string[]): Form[
   );
 }
 
-const READINGS = ['latin1', 'windows-1252', 'windows-1251', 'utf-8'];
+const READINGS = ['windows-1252', 'windows-1251', 'utf-8'];
 /** Whoever reads a table in another encoding breaks its first umlaut, too. */
 const LOOKED_AT = 10;
 
-/** "Zoë → ZoÃ«": a program has read the table in another encoding, which no order means. */
-function misread(table: Buffer, text: string, now: string): Form[] {
+/** "Zoë → ZoÃ«": a program has read the file in another encoding, which no order means. */
+export function misread(table: Buffer, after: Buffer): string[] {
+  const [text = '', now = ''] = [table, after].map(readableText);
   const sign = partedBy(text);
   const bytes = table.toString('latin1').split('\n');
   const rows = text.split('\n').map((row, at) => [row, bytes[at] ?? ''] as const);
@@ -163,8 +164,14 @@ function misread(table: Buffer, text: string, now: string): Form[] {
       // A sign that the cell's end would cut ends with the line.
       const line = Buffer.from(`${cell}\n`, 'latin1');
       const others = READINGS.map((name) => new TextDecoder(name).decode(line, { stream: true }).trim());
-      const other = others.find((each) => each !== old && now.includes(each) && !text.includes(each));
-      if (other) return [[old, other]];
+      // What Python calls Latin-1 has no letter for some bytes.
+      const other = [...others, cell.trim()].find(
+        (each) => each !== old && now.includes(each) && !text.includes(each),
+      );
+      if (!other) continue;
+      const words = old.split(' ');
+      const first = words.findIndex((word) => /[^\0-\x7f]/.test(word));
+      return [arrow([words[first] ?? '', other.split(' ')[first] ?? ''])];
     }
   }
   return [];
@@ -216,7 +223,7 @@ export function newForms(before: Buffer, after: Buffer): string[] {
     forms.push(meaningOf(beside) === meaningOf(example[0]) ? [example[0], beside] : example);
   }
   const unasked = changed === 1 ? [] : forms.filter(isUnasked);
-  return [...misread(before, texts[0] ?? '', texts[1] ?? ''), ...unasked].map(arrow);
+  return [...misread(before, after), ...unasked.map(arrow)];
 }
 
 /** Each sheet stands under its name. */

@@ -279,6 +279,18 @@ test('a letter in an old encoding has been read once its agent has looked into i
   expect((await create('may-3.txt')).word).toBeUndefined();
 });
 
+test('a letter that a command reads in another encoding keeps its umlauts', async () => {
+  const { run, at, readMap } = openCommands('auto');
+  const letter = 'Grüße aus Köln,\nAda\n';
+  writeFileSync(at('letter.md'), letter);
+  readMap.noteReadOutput(at('letter.md'), letter);
+  const doorWord = expect.stringContaining('letter.md (Grüße → GrÃ¼');
+  const sign = (read: string) => run(`${read} letter.md | sed s/Ada/Bo/ > /tmp/l; cat /tmp/l > letter.md`);
+  expect(await sign('iconv -f latin1 -t utf-8')).toMatchObject({ value: { doorWord } });
+  expect(await sign('cat')).toMatchObject({ ok: true });
+  expect(readFileSync(at('letter.md'), 'utf8')).toBe(letter.replace('Ada', 'Bo'));
+});
+
 test('a list that Excel has saved as Unicode text is changed by a command, but loses no zeros and takes in no key', async () => {
   const { run, at } = openCommands('auto');
   const unicode = (text: string) => Buffer.from(`\ufeff${text}`, 'utf16le');
