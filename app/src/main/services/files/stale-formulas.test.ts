@@ -63,6 +63,18 @@ test.each([
     ],
   ],
   ['other hours', LIST.replace('Bo 5', 'Bo 6'), []],
+  [
+    'a column in its middle',
+    'Name Town Hours Pay\nAda Ulm 4 =B2*20\nBo Ulm 5 =B3*20\nCy Ulm 7 =B4*20\nTotal  =SUM(B2:B4) =SUM(C2:C4)',
+    [
+      'List!D2 =B2*20 leaves out column C',
+      'List!D3 =B3*20 leaves out column C',
+      'List!D4 =B4*20 leaves out column C',
+      'List!C5 =SUM(B2:B4) leaves out column C',
+      'List!D5 =SUM(C2:C4) leaves out column D',
+      "Front!A1 =List!B5+'List'!B2 leaves out column C",
+    ],
+  ],
 ])('of a list with %s the formulas are named that count other rows than before', async (_, now, stale) => {
   expect(staleFormulas(await bookOf(LIST), await bookOf(now))).toEqual(stale);
 });
@@ -87,6 +99,12 @@ test.each([
     'a new row and formulas that went along',
     LIST,
     'Name Hours Pay\nAda 4 =B2*20\nAl 6 =B3*20\nBo 5 =B4*20\nCy 7 =B5*20\nTotal =SUM(B2:B5) =SUM(C2:C5)',
+  ],
+  ['a new column at its end', LIST, LIST.replace(/(?<=Pay)|(?<=\*20)/g, ' x')],
+  [
+    'a new column that each sum counts',
+    'Ada 4 5 =SUM(B1:C1)\nBo 6 7 =SUM(B2:C2)',
+    'Ada 4 =SUM(B1:B1)\nBo 6 =SUM(B2:B2)',
   ],
   [
     'its rows sorted, and each worked out in its place',

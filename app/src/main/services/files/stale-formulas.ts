@@ -1,5 +1,5 @@
-// Formulas of a workbook that have stayed as they were while rows came, went or moved. An office program changes them with the
-// rows; openpyxl leaves each as it was, so a sum may lack the new row. Only the agent can say whether that is meant. Nor does a
+// Formulas of a workbook that have stayed as they were while rows or columns came, went or moved. An office program changes them
+// with these; openpyxl leaves each as it was, so a sum may lack the new row. Only the agent can say whether that is meant. Nor does a
 // sum count what has been written as text.
 import { placesNow } from './changed-words.ts';
 import type { DocumentRead } from './document-looks.ts';
@@ -24,102 +24,135 @@ const written = (formula: string, row: number, column: number): string =>
       `${holdsColumn}${nameOf(Number(across) + (holdsColumn ? 1 : column + 1))}${holdsRow}${Number(down) + (holdsRow ? 0 : row)}`,
   );
 
-/** What a row says, whatever its formulas work out. */
-const wordsOf = (row: readonly string[] = []): string =>
-  Array.from(row, (cell) => (isFormula(cell) ? '=' : cell))
+/** What a row or a column says, whatever its formulas work out. */
+const wordsOf = (line: readonly string[] = []): string =>
+  Array.from(line, (cell) => (isFormula(cell) ? '=' : cell))
     .join('\t')
     .trimEnd();
 
-interface Sheet {
-  readonly rows: Rows;
-  readonly rowsNow: Rows;
-  /** For each old row where it stands now, and the other way round. */
+/** The rows of a sheet, or its columns. */
+interface Lines {
+  readonly old: Rows;
+  readonly now: Rows;
+  /** For each old one where it stands now, and the other way round. */
   readonly places: readonly (number | undefined)[];
   readonly before: ReadonlyMap<number | undefined, number>;
+  nameOf(line: number): string;
 }
 
-/** The cells that a formula names. */
+function linesOf(old: Rows, now: Rows, nameOfLine: Lines['nameOf']): Lines {
+  const places = placesNow(Array.from(old, wordsOf), Array.from(now, wordsOf));
+  const before = new Map(places.map((place, line) => [place, line]));
+  return { old, now, places, before, nameOf: nameOfLine };
+}
+
+/** Where each row is filled, and nothing more. */
+function columnsOf(rows: Rows): Rows {
+  const width = rows.reduce((most, row = []) => Math.max(most, row.findLastIndex(Boolean) + 1), 0);
+  return Array.from({ length: width }, (_, column) => Array.from(rows, (row) => row?.[column] ?? ''));
+}
+
+interface Sheet {
+  readonly rows: Lines;
+  /** Only where one has come or gone. */
+  readonly columns?: Lines;
+}
+
+function sheetOf(old: Rows, now: Rows): Sheet {
+  const rows = linesOf(old, now, (row) => `row ${row}`);
+  const [before, after] = [columnsOf(old), columnsOf(now)];
+  if (before.length === after.length) return { rows };
+  return { rows, columns: linesOf(before, after, (column) => `column ${nameOf(column + 1)}`) };
+}
+
+/** The cells that a formula names: of these rows what stands in these columns, or the other way round. */
 interface Range {
   readonly first: number;
   readonly last: number;
-  readonly columns: readonly number[];
+  readonly from: number;
+  readonly to: number;
 }
 
-const isIn = ({ first, last }: Range, row = first): boolean => row >= first && row <= last;
+const isIn = ({ first, last }: Range, line = first): boolean => line >= first && line <= last;
 
-function lastFilled(rows: Rows, { first, last, columns }: Range, stays: (row: number) => boolean): number {
-  for (let row = Math.min(last, rows.length - 1); row >= first; row--)
-    if (stays(row) && columns.some((column) => rows[row]?.[column])) return row;
-  return first;
+function holds(line: readonly string[] = [], { from, to }: Range, isMeant: (at: number) => boolean): boolean {
+  for (let at = from; at <= Math.min(to, line.length - 1); at++) if (isMeant(at)) return true;
+  return false;
 }
 
-/** The first row below is new, and one more like those that are counted. */
-function isFollowed({ rowsNow, before }: Sheet, { last, columns }: Range): boolean {
-  const [counted = [], next = []] = rowsNow.slice(last, last + 2);
-  const isLike = (column: number) =>
-    isFormula(next[column]) ? next[column] === counted[column] : isNumber(next[column]);
-  return !before.has(last + 1) && columns.some(isLike);
+function lastFilled(lines: Rows, range: Range, stays: (line: number) => boolean): number {
+  for (let at = Math.min(range.last, lines.length - 1); at >= range.first; at--)
+    if (stays(at) && holds(lines[at], range, (place) => Boolean(lines[at]?.[place]))) return at;
+  return range.first;
+}
+
+/** The first one behind is new, and one more like those that are counted. */
+function isFollowed({ now, before }: Lines, range: Range): boolean {
+  const [counted = [], next = []] = now.slice(range.last, range.last + 2);
+  const isLike = (at: number) => (isFormula(next[at]) ? next[at] === counted[at] : isNumber(next[at]));
+  return !before.has(range.last + 1) && holds(next, range, isLike);
 }
 
 /** What the range leaves out now, or counts besides. Its ends tell, since what lies between moves with them. */
-function otherRow(sheet: Sheet, range: Range, mayGrow: boolean): string {
-  const { rows, rowsNow, places, before } = sheet;
-  const end = lastFilled(rows, range, (row) => places[row] !== undefined);
-  const out = [end, range.first].find((row) => !isIn(range, places[row]));
-  if (out !== undefined) return `leaves out row ${places[out]}`;
-  const endNow = lastFilled(rowsNow, range, (row) => before.has(row));
-  if (!isIn(range, before.get(endNow))) return `counts row ${endNow}`;
-  return mayGrow && isFollowed(sheet, range) ? `leaves out row ${range.last + 1}` : '';
+function otherLine(lines: Lines, range: Range, mayGrow: boolean): string {
+  const { old, now, places, before } = lines;
+  const end = lastFilled(old, range, (line) => places[line] !== undefined);
+  const out = [end, range.first].map((line) => places[line]).find((place) => !isIn(range, place));
+  if (out !== undefined) return `leaves out ${lines.nameOf(out)}`;
+  const endNow = lastFilled(now, range, (line) => before.has(line));
+  if (!isIn(range, before.get(endNow))) return `counts ${lines.nameOf(endNow)}`;
+  return mayGrow && isFollowed(lines, range) ? `leaves out ${lines.nameOf(range.last + 1)}` : '';
 }
 
 /** Numbers that stand there as text, where one was before or stands above: "Costs!D10 is text: 300 000,50". */
-const textNumbers = (name: string, { rows, rowsNow, before }: Sheet): string[] =>
-  rowsNow.flatMap((cells = [], row) =>
+const textNumbers = (name: string, { rows, columns }: Sheet): string[] =>
+  rows.now.flatMap((cells = [], row) =>
     cells.flatMap((cell, column) => {
       if (!cell.startsWith("'")) return [];
-      const old = rows[before.get(row) ?? -1]?.[column];
-      return isNumber(old || rowsNow[row - 1]?.[column])
+      const oldColumn = columns ? columns.before.get(column) : column;
+      const old = rows.old[rows.before.get(row) ?? -1]?.[oldColumn ?? -1];
+      return isNumber(old || rows.now[row - 1]?.[column])
         ? `${name}!${nameOf(column + 1)}${row} is text: ${cell.slice(1)}`
         : [];
     }),
   );
 
-/** Each with its place and a row that it leaves out or counts besides: "Costs!C14 =SUM(C2:C12) leaves out row 13". */
+/** Each with its place and a row or column that it leaves out or counts besides: "Costs!C14 =SUM(C2:C12) leaves out row 13". */
 export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: DocumentRead): string[] {
   const sheets = new Map<string, Sheet>();
   for (const [name, rows] of old ?? []) {
     const rowsNow = now?.get(name);
-    const places = rowsNow && placesNow(Array.from(rows, wordsOf), Array.from(rowsNow, wordsOf));
-    if (places)
-      sheets.set(name, { rows, rowsNow, places, before: new Map(places.map((place, row) => [place, row])) });
+    if (rowsNow) sheets.set(name, sheetOf(rows, rowsNow));
   }
 
-  const otherIn = (formula: string, own: string, row: number): string | undefined => {
-    for (const [, named, left = '', top, right = left, bottom] of formula.matchAll(CELLS)) {
+  const otherIn = (formula: string, own: string, row: number, column: number): string | undefined => {
+    for (const [, named, start = '', top, end = start, bottom] of formula.matchAll(CELLS)) {
       const name = named?.replace(/^'|'$/g, '').replaceAll("''", "'") ?? own;
       const sheet = sheets.get(name);
-      const columns = Array.from(
-        { length: columnOf(right) - columnOf(left) + 1 },
-        (_, at) => columnOf(left) + at,
-      );
-      const range = { first: Number(top), last: Number(bottom ?? top), columns };
+      if (!sheet) continue;
+      const [left, right] = [columnOf(start), columnOf(end)];
+      const down = { first: Number(top), last: Number(bottom ?? top), from: left, to: right };
+      const across = { first: left, last: right, from: down.first, to: down.last };
       // The sum of a row, or a balance so far, counts no row below its own.
-      const mayGrow = bottom !== undefined && !(range.last === row && name === own);
-      const other = sheet && otherRow(sheet, range, mayGrow);
+      const isAtEnd = name === own && down.last === row;
+      const isBesideEnd = name === own && right === column;
+      const other =
+        otherLine(sheet.rows, down, bottom !== undefined && !isAtEnd) ||
+        (sheet.columns && otherLine(sheet.columns, across, left !== right && !isBesideEnd));
       if (other) return other;
     }
     return undefined;
   };
 
-  const found = [...sheets].flatMap(([name, { rows, rowsNow, places }]) =>
-    rows.flatMap((cells = [], row) =>
+  const found = [...sheets].flatMap(([name, { rows, columns }]) =>
+    rows.old.flatMap((cells = [], row) =>
       cells.flatMap((cell, column) => {
-        const place = places[row];
-        if (!isFormula(cell) || place === undefined) return [];
+        const [place, at] = [rows.places[row], columns ? columns.places[column] : column];
+        if (!isFormula(cell) || place === undefined || at === undefined) return [];
         const formula = written(cell, row, column);
-        if (written(rowsNow[place]?.[column] ?? '', place, column) !== formula) return [];
-        const other = otherIn(formula, name, row);
-        const label = name === NAMES ? cells[0] : `${name}!${nameOf(column + 1)}${place}`;
+        if (written(rows.now[place]?.[at] ?? '', place, at) !== formula) return [];
+        const other = otherIn(formula, name, row, column);
+        const label = name === NAMES ? cells[0] : `${name}!${nameOf(at + 1)}${place}`;
         return other ? `${label} ${formula} ${other}` : [];
       }),
     ),
