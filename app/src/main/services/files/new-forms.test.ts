@@ -82,6 +82,12 @@ test('numbers that lose the signs behind their thousands are told, and none that
   expect(newForms(made, list)).toEqual([]);
 });
 
+test('a tax number beside an empty cell becomes no fraction, in a table with decimal commas either', () => {
+  const list = 'Name;Code;Price\nOtt;7602123456;12,55\nMay;;8,35\n';
+  const made = list.replace('3456', '3456,0').replace('8,35', '9,35');
+  expect(newForms(Buffer.from(list), Buffer.from(made))).toEqual(['7602123456 → 7602123456,0']);
+});
+
 test('a table from Windows loses its line ends beside the numbers that are entered, or another one gets them', () => {
   const tables = [LIST.replaceAll('\n', '\r\n'), edited(['555', '556'], ['8.40', '9.10'])].map((text) =>
     Buffer.from(text),

@@ -24,10 +24,10 @@ function isExchanged(form: Form): boolean {
   return old !== undefined && !isNow(0, 1, 2) && (isNow(1, 0, 2) || isNow(0, 2, 1));
 }
 
-/** A program that reads "44,50" may write "44,5", but none makes "1,5" of "1.5". */
+/** A program that reads "44,50" or "44" may write "44,5" and "44,0", but none makes "1,5" of "1.5". */
 const isUnasked = (form: Form): boolean => {
   const [old, now] = form;
-  const number = /^-?\d+,\d+$/.test(ungrouped(old)) ? now.replace(',', '.') : now;
+  const number = /\d\.\d/.test(ungrouped(old)) ? now : now.replace(/^(-?\d+),(?=\d+$)/, '$1.');
   return UNASKED.test(number) || EMPTY.test(now) || now === '' || isExchanged(form);
 };
 

@@ -62,6 +62,12 @@ test.each([
       "Front!A1 =List!B5+'List'!B2 leaves out row 3",
     ],
   ],
+  [
+    'a row below the total',
+    `${LIST}\nDi 6 =B6*20`,
+    ['List!B5 =SUM(B2:B4) leaves out row 6', 'List!C5 =SUM(C2:C4) leaves out row 6'],
+  ],
+  ['a note below the total', `${LIST}\nThanks`, []],
   ['other hours', LIST.replace('Bo 5', 'Bo 6'), []],
   [
     'a column in its middle',

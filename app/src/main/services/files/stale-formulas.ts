@@ -37,13 +37,16 @@ interface Lines {
   /** For each old one where it stands now, and the other way round. */
   readonly places: readonly (number | undefined)[];
   readonly before: ReadonlyMap<number | undefined, number>;
-  nameOf(line: number): string;
+  readonly isOfRows: boolean;
 }
 
-function linesOf(old: Rows, now: Rows, nameOfLine: Lines['nameOf']): Lines {
+const nameIn = ({ isOfRows }: Lines, line: number): string =>
+  isOfRows ? `row ${line}` : `column ${nameOf(line + 1)}`;
+
+function linesOf(old: Rows, now: Rows, isOfRows: boolean): Lines {
   const places = placesNow(Array.from(old, wordsOf), Array.from(now, wordsOf));
   const before = new Map(places.map((place, line) => [place, line]));
-  return { old, now, places, before, nameOf: nameOfLine };
+  return { old, now, places, before, isOfRows };
 }
 
 /** Where each row is filled, and nothing more. */
@@ -59,10 +62,10 @@ interface Sheet {
 }
 
 function sheetOf(old: Rows, now: Rows): Sheet {
-  const rows = linesOf(old, now, (row) => `row ${row}`);
+  const rows = linesOf(old, now, true);
   const [before, after] = [columnsOf(old), columnsOf(now)];
   if (before.length === after.length) return { rows };
-  return { rows, columns: linesOf(before, after, (column) => `column ${nameOf(column + 1)}`) };
+  return { rows, columns: linesOf(before, after, false) };
 }
 
 /** The cells that a formula names: of these rows what stands in these columns, or the other way round. */
@@ -86,11 +89,16 @@ function lastFilled(lines: Rows, range: Range, stays: (line: number) => boolean)
   return range.first;
 }
 
-/** The first one behind is new, and one more like those that are counted. */
-function isFollowed({ now, before }: Lines, range: Range): boolean {
-  const [counted = [], next = []] = now.slice(range.last, range.last + 2);
-  const isLike = (at: number) => (isFormula(next[at]) ? next[at] === counted[at] : isNumber(next[at]));
-  return !before.has(range.last + 1) && holds(next, range, isLike);
+/** The first one behind is new, and one more like those that are counted. A row may also have been put below the total. */
+function follower({ now, before, isOfRows }: Lines, range: Range): number | undefined {
+  const counted = now[range.last] ?? [];
+  const isTotal = (cell = '', at = 0) => !cell || (isFormula(cell) && cell !== counted[at]);
+  let next = range.last + 1;
+  while (isOfRows && before.has(next) && !holds(now[next], range, (at) => !isTotal(now[next]?.[at], at)))
+    next++;
+  const cells = now[next] ?? [];
+  const isLike = (at: number) => (isFormula(cells[at]) ? cells[at] === counted[at] : isNumber(cells[at]));
+  return !before.has(next) && holds(cells, range, isLike) ? next : undefined;
 }
 
 /** What the range leaves out now, or counts besides. Its ends tell, since what lies between moves with them. */
@@ -98,10 +106,11 @@ function otherLine(lines: Lines, range: Range, mayGrow: boolean): string {
   const { old, now, places, before } = lines;
   const end = lastFilled(old, range, (line) => places[line] !== undefined);
   const out = [end, range.first].map((line) => places[line]).find((place) => !isIn(range, place));
-  if (out !== undefined) return `leaves out ${lines.nameOf(out)}`;
+  if (out !== undefined) return `leaves out ${nameIn(lines, out)}`;
   const endNow = lastFilled(now, range, (line) => before.has(line));
-  if (!isIn(range, before.get(endNow))) return `counts ${lines.nameOf(endNow)}`;
-  return mayGrow && isFollowed(lines, range) ? `leaves out ${lines.nameOf(range.last + 1)}` : '';
+  if (!isIn(range, before.get(endNow))) return `counts ${nameIn(lines, endNow)}`;
+  const next = mayGrow ? follower(lines, range) : undefined;
+  return next === undefined ? '' : `leaves out ${nameIn(lines, next)}`;
 }
 
 /** Numbers that stand there as text, where one was before or stands above: "Costs!D10 is text: 300 000,50". */
