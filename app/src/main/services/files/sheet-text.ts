@@ -186,8 +186,8 @@ async function namedCells(zip: JSZip, workbook: string, sheets: ReadonlyMap<stri
   );
 }
 
-/** "300 000,50" or "R 99", which no formula counts. Whoever wants such a text types `'99`. */
-const TEXT_NUMBER = /^\D{0,4}\d[\d\s.,'’]*\D{0,5}$/;
+/** "300 000,50", "R 99" or "05.04.2027", which no formula counts. Whoever wants such a text types `'99`. */
+const TEXT_NUMBER = /^\D{0,4}\d[\d\s.,:'’/-]*\D{0,5}$/;
 
 export interface Reading {
   /** A state of it with which it is compared. */

@@ -67,6 +67,11 @@ test.each([
     `${LIST}\nDi 6 =B6*20`,
     ['List!B5 =SUM(B2:B4) leaves out row 6', 'List!C5 =SUM(C2:C4) leaves out row 6'],
   ],
+  [
+    'a row that is a copy of the one above',
+    LIST.replace(/Total.*/, 'Di 6 =B4*20\nTotal =SUM(B2:B5) =SUM(C2:C5)'),
+    ["Front!A1 =List!B5+'List'!B2 leaves out row 6", 'List!C5 =B4*20 leaves out row 5'],
+  ],
   ['a note below the total', `${LIST}\nThanks`, []],
   ['other hours', LIST.replace('Bo 5', 'Bo 6'), []],
   [

@@ -14,7 +14,8 @@ type Rows = readonly (readonly string[] | undefined)[];
 const CELLS =
   /(?:('(?:[^']|'')+'|[\p{L}\p{N}_.]+)!)?\$?\b([A-Z]{1,3})\$?(\d+)\b(?!\()(?::\$?([A-Z]{1,3})\$?(\d+))?/gu;
 const isFormula = (cell = ''): boolean => cell.startsWith('=');
-const isNumber = (cell = ''): boolean => /\d/.test(cell) && !Number.isNaN(Number(cell));
+/** Or a day, which is one, too. */
+const isNumber = (cell = ''): boolean => /^-?\d[-+\d.:E ]*$/.test(cell);
 
 /** As it stands in its cell: there it names others by their places, and here by how far away they are. */
 const written = (formula: string, row: number, column: number): string =>
@@ -113,6 +114,20 @@ function otherLine(lines: Lines, range: Range, mayGrow: boolean): string {
   return next === undefined ? '' : `leaves out ${nameIn(lines, next)}`;
 }
 
+/** A new row whose formulas are those of the row above, word for word: "Costs!E11 =C10-D10 leaves out row 11". */
+const copiedFormulas = (name: string, { rows }: Sheet): string[] =>
+  rows.now.flatMap((cells = [], row) =>
+    cells.flatMap((cell, column) => {
+      const above = rows.now[row - 1]?.[column] ?? '';
+      if (rows.before.has(row) || !isFormula(cell) || cell === above) return [];
+      const formula = written(cell, row, column);
+      const countsOwnRow = new RegExp(`[A-Z]\\$?${row - 1}(?!\\d)`).test(formula);
+      return countsOwnRow && formula === written(above, row - 1, column)
+        ? `${name}!${nameOf(column + 1)}${row} ${formula} leaves out row ${row}`
+        : [];
+    }),
+  );
+
 /** Numbers that stand there as text, where one was before or stands above: "Costs!D10 is text: 300 000,50". */
 const textNumbers = (name: string, { rows, columns }: Sheet): string[] =>
   rows.now.flatMap((cells = [], row) =>
@@ -166,7 +181,7 @@ export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: Docu
       }),
     ),
   );
-  found.push(...[...sheets].flatMap(([name, sheet]) => textNumbers(name, sheet)));
+  for (const [name, sheet] of sheets) found.push(...copiedFormulas(name, sheet), ...textNumbers(name, sheet));
   const more = found.length - TOLD_MAX;
   return more > 0 ? [...found.slice(0, TOLD_MAX), `and ${more} more`] : found;
 }
