@@ -54,7 +54,10 @@ export const refusedWord = (path: string, why: string | undefined): string =>
 /** What the agent hears first, since nobody orders that, as a rule. Empty where no table has got such values. */
 export function wordForForms(turn: FileTurn, changes: readonly CopyChange[]): string {
   const own = changes.filter((change) => isOwnWriting(turn, change));
-  const tables = own.flatMap(({ path, forms }) => (forms ? `${path} (${forms.join('; ')})` : []));
+  const tables = own.flatMap(({ path, forms, cells = [] }) => {
+    const others = forms?.filter((form) => !cells.some((cell) => cell.includes(form)));
+    return others ? `${path} (${[...others, ...cells].join('; ')})` : [];
+  });
   return tables.length === 0
     ? ''
     : `The command would write old values of a table, or words, in another form, as happens where a program takes them for numbers or days, so ${NOTHING_APPLIED}: ${tables.join(', ')}. Read each file in its own encoding and every cell as text (in pandas by dtype=str and keep_default_na=False), give new values the form of the old ones, and write the table with the signs, the encoding and the line ends that it had (lineterminator in pandas and csv); change a workbook by openpyxl, which keeps the rest of it. Only if the user wants these new forms, run the very same command again.`;

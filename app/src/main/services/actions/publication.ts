@@ -236,11 +236,11 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     const isPersons = isTheirs(change);
     noteLost(turn, change);
     noteAnew(turn, change, copies.get(path));
-    if (change.forms && !isOwnWriting(turn, change))
-      turn.newForms.add(`${path} (${change.forms.join('; ')})`);
+    const others = isOwnWriting(turn, change) ? change.cells : change.forms;
+    if (others) turn.newForms.add(`${path} (${others.join('; ')})`);
     if (change.stale) turn.staleFormulas.add(`${path} (${change.stale.join('; ')})`);
     // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
-    if (isOfficeKind(path) && !isPersons && keepsOldOf(turn, change))
+    if ((isOfficeKind(path) || change.cells) && !isPersons && keepsOldOf(turn, change))
       turn.earlier.add(copies.get(path) ?? path);
     // What the agent has tried within this answer it knows itself.
     const isOfAnswer = turn.written.get(path) === beforeRevision;

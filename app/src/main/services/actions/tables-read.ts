@@ -1,13 +1,14 @@
 // What a command has written anew in a table and only in another form, as where it reads phone numbers as numbers, and in any
 // text the letters that it has broken. Nobody has ordered that, as a rule, so the agent hears of it first; of what a program
-// of the person has put out so, with the result.
+// of the person has put out so, and of all else that it has changed in old rows itself, with the result.
 import { breathe } from '../../core/breathe.ts';
 import { disk } from '../../core/safe/index.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
 import { copiesOf } from '../edits/kept-copies.ts';
 import { haveSameBytes } from '../evidence/runs/native-run-check.ts';
-import { hasColumns, isTable, misread, newForms } from '../files/index.ts';
+import { changedCells, hasColumns, isTable, misread, newForms } from '../files/index.ts';
 import type { FileTurn } from './file-turn.ts';
+import { keptState } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
 import { isOwnFile } from './own-files.ts';
 import { ownPrograms } from './own-output.ts';
@@ -45,14 +46,22 @@ export async function withTablesRead(turn: FileTurn, changes: readonly CopyChang
     const isText = !made || made.lines !== undefined;
     const isRewritten = operation === 'edit_file' && isText && !(isLonger || made?.isGone);
     let forms = inSheets;
+    let cells: string[] = [];
     if (isRewritten && !isOwnFile(turn.made, path) && looked++ < TABLES_MAX) {
       await breathe();
       const [old, now] = [headOf(path), made ? headOf(made.at) : Buffer.from(content ?? '')];
       const holdsTable = isTable(path) || (/\.txt$/i.test(path) && hasColumns(old));
       forms = holdsTable ? newForms(old, now) : misread(old, now);
+      // What this answer has broken before, it may mend now.
+      const before = keptState(turn.first.get(path)?.state ?? '');
+      if (holdsTable && isOwnWriting(turn, change)) cells = changedCells(before ? headOf(before) : old, now);
     }
-    const isNew = forms.length > 0 && !(await isBroughtBack(change));
-    read.push(isNew ? { ...change, forms } : change);
+    const isNew = forms.length + cells.length > 0 && !(await isBroughtBack(change));
+    read.push({
+      ...change,
+      ...(isNew && forms.length > 0 && { forms }),
+      ...(isNew && cells.length > 0 && { cells }),
+    });
   }
   return read;
 }

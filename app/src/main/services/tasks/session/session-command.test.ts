@@ -232,6 +232,14 @@ test('a list whose codes lose their zeros by a script of the project is written,
   });
 });
 
+test("names that an agent's own line breaks beside its order are told, in whatever way it has broken them", async () => {
+  const { run, at } = openCommands('auto');
+  writeFileSync(at('hirers.csv'), 'no,name,hours\n1,Zoë,\n2,Siân,\n3,Ada,\n');
+  await run('cat hirers.csv');
+  const result = await run("sed 's/ë/e/; s/â/a/; 2s/$/7/' hirers.csv > /tmp/new; cat /tmp/new > hirers.csv");
+  expect(result).toMatchObject({ ok: true, word: expect.stringContaining('name: Zoë → Zoe (2)') });
+});
+
 test('a new row of a workbook is written, and the agent hears which sum leaves it out, also where one has broken the workbook first', async () => {
   const { run, at, root, startTurn } = openCommands('auto');
   configureDocReaders(documentReaders);

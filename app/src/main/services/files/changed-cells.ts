@@ -1,0 +1,55 @@
+// Which cells of a table are others now in the rows that were there before. A program that reads days, prices or letters with
+// accents in its own way changes far more of them than was ordered, and only the agent knows what was.
+import { tableText } from './new-forms.ts';
+import { readableText } from './text-file.ts';
+
+type Rows = readonly (readonly string[])[];
+
+const rowsOf = (table: Buffer): Rows =>
+  tableText(readableText(table))
+    .split('\n')
+    .filter((row) => row.trim())
+    .map((row) => row.split('\t'));
+
+/** By what stands there in one row only. */
+function placesOf(rows: Rows, column: number): Map<string, number> {
+  const places = new Map<string, number>();
+  const again = new Set<string>();
+  for (const [row, cells] of rows.entries()) {
+    const cell = cells[column] ?? '';
+    if (places.has(cell)) again.add(cell);
+    places.set(cell, row);
+  }
+  for (const cell of ['', ...again]) places.delete(cell);
+  return places;
+}
+
+/** Each old row and what it is now. It is known by the column that tells most of them apart, such as a number or a name. */
+function pairsOf(old: Rows, now: Rows, columns: readonly (readonly [number, number])[]) {
+  const found = columns.map(([from, to]) => {
+    const places = placesOf(now, to);
+    return [...placesOf(old, from)].flatMap(([cell, row]) => {
+      const place = places.get(cell);
+      return place === undefined ? [] : [[old[row] ?? [], now[place] ?? []] as const];
+    });
+  });
+  return found.sort((one, other) => other.length - one.length)[0] ?? [];
+}
+
+/** For each column an example: "Name: Zoë → ZoÃ« (165 cells)". None where a single cell is another one, as by most orders. */
+export function changedCells(before: Buffer, after: Buffer): string[] {
+  const [[names = [], ...old], [newNames = [], ...now]] = [rowsOf(before), rowsOf(after)];
+  const columns = names.flatMap((name, at) => {
+    const place = newNames[at] === name ? at : newNames.indexOf(name);
+    return place < 0 ? [] : [[at, place] as const];
+  });
+  const pairs = pairsOf(old, now, columns);
+  const found = columns.flatMap(([from, to]) => {
+    const others = pairs.filter(([mine, theirs]) => (mine[from] ?? '') !== (theirs[to] ?? ''));
+    // Of prices that are all new one tells best what has become of their form.
+    const first = others.find(([mine, theirs]) => mine[from]?.length !== theirs[to]?.length) ?? others[0];
+    return first ? { name: names[from], was: first[0][from], is: first[1][to], count: others.length } : [];
+  });
+  if (found.reduce((sum, { count }) => sum + count, 0) < 2) return [];
+  return found.map(({ name, was, is, count }) => `${name}: ${was || '""'} → ${is || '""'} (${count})`);
+}
