@@ -740,7 +740,10 @@ test('an agent hears before the person’s phone numbers lose their zeros, and b
   const { run, read, text, at, person, access } = openCommands('ask', { 'list.csv': list });
   read('list.csv');
   const add = (cut: string) => run('sh', '-c', `sed -i '${cut}$a Lee,0555' list.csv`);
-  const held = { ok: false, value: { doorWord: expect.stringContaining('list.csv (0911 → 911)') } };
+  const held = {
+    ok: false,
+    value: { doorWord: expect.stringContaining('list.csv (phone: 0911 → 911 (2))') },
+  };
   expect([await add('s/,0/,/;'), text('list.csv')]).toMatchObject([held, list]);
   expect(person.cards.filter(({ kind }) => kind === 'edit')).toEqual([]);
   expect([await add('s/,0/,/;'), text('list.csv')]).toMatchObject([

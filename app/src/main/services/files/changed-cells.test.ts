@@ -7,7 +7,11 @@ const LIST =
 test.each<[string, string, string[]]>([
   ['one price', LIST.replace('47,50', '49,00'), []],
   ['a row more, and one less', `${LIST.replace(/002.*\n/, '')}004;Bo;1,00;\n`, []],
-  ['its columns and rows in another order', 'Name;Nr\nSiân;002\nAda;003\nZoë;001\n', []],
+  [
+    'its columns and rows in another order',
+    'Name;Nr;Seit;Preis\nSiân;002;13.01.2027;47,50\nAda;003;08.02.2027;9,95\nZoë;001;11.01.2027;10,00\n',
+    [],
+  ],
   [
     'all prices raised',
     LIST.replace('10,00', '10,7').replace('47,50', '50,83').replace('9,95', '10,65'),
@@ -18,6 +22,12 @@ test.each<[string, string, string[]]>([
     LIST.replaceAll('00', '').replace('11.01', '01.11'),
     ['Nr: 001 → 1 (3)', 'Preis: 10,00 → 10, (1)', 'Seit: 11.01.2027 → 01.11.2027 (1)'],
   ],
+  [
+    'a column less, beside one that is ordered',
+    LIST.replace(/;[\d,]+(?=;)/g, '').replace('Preis;', ''),
+    ['Preis: gone (3)'],
+  ],
+  ['another name for a column', LIST.replace('Preis', 'Price'), []],
   ['an empty column', LIST.replace(/\d\d\.\d\d\.2027/g, ''), ['Seit: 11.01.2027 → "" (3)']],
 ])('of a table with %s it is told which cells of its old rows are others', (_, now, cells) => {
   expect(changedCells(Buffer.from(LIST), Buffer.from(now))).toEqual(cells);

@@ -36,12 +36,17 @@ function pairsOf(old: Rows, now: Rows, columns: readonly (readonly [number, numb
   return found.sort((one, other) => other.length - one.length)[0] ?? [];
 }
 
-/** For each column an example: "Name: Zoë → ZoÃ« (165 cells)". None where a single cell is another one, as by most orders. */
+/** For each column how many, and an example: "Name: Zoë → Zoe (165)". */
 export function changedCells(before: Buffer, after: Buffer): string[] {
   const [[names = [], ...old], [newNames = [], ...now]] = [rowsOf(before), rowsOf(after)];
+  const gone: string[] = [];
   const columns = names.flatMap((name, at) => {
-    const place = newNames[at] === name ? at : newNames.indexOf(name);
-    return place < 0 ? [] : [[at, place] as const];
+    const isRenamed = !newNames.includes(name) && at in newNames && !names.includes(newNames[at] ?? '');
+    const place = newNames[at] === name || isRenamed ? at : newNames.indexOf(name);
+    if (place >= 0) return [[at, place] as const];
+    const filled = old.filter((cells) => cells[at]?.trim()).length;
+    if (filled > 0) gone.push(`${name}: gone (${filled})`);
+    return [];
   });
   const pairs = pairsOf(old, now, columns);
   const found = columns.flatMap(([from, to]) => {
@@ -50,6 +55,10 @@ export function changedCells(before: Buffer, after: Buffer): string[] {
     const first = others.find(([mine, theirs]) => mine[from]?.length !== theirs[to]?.length) ?? others[0];
     return first ? { name: names[from], was: first[0][from], is: first[1][to], count: others.length } : [];
   });
-  if (found.reduce((sum, { count }) => sum + count, 0) < 2) return [];
-  return found.map(({ name, was, is, count }) => `${name}: ${was || '""'} → ${is || '""'} (${count})`);
+  // Most orders change a single cell.
+  if (gone.length === 0 && found.reduce((sum, { count }) => sum + count, 0) < 2) return [];
+  const changed = found.map(
+    ({ name, was, is, count }) => `${name}: ${was || '""'} → ${is || '""'} (${count})`,
+  );
+  return [...gone, ...changed];
 }
