@@ -20,6 +20,34 @@ test('in which letters the person had words of their own counts after an update,
   expect(Object.keys(notes).map((path) => later.leftAs(path, 'one'))).toEqual([undefined, 'OUTPUT']);
 });
 
+test('what a script had kept of the person’s notes before an update is known after it, too', async () => {
+  const edits = [
+    { of: 'words', was: 'Ben\t70', now: 'Ben\t70\tpaid', count: 1 },
+    { of: 'words', was: 'Bring a cake.', count: 0 },
+    { of: 'marks', look: 'Colour:FFFF00', now: 'Ben 70', count: 1 },
+  ];
+  const note = {
+    states: ['two', 'one'],
+    program: { state: 'one', edits: [] },
+    agent: { state: 'two', edits },
+  };
+  writeFileSync(
+    join(process.env.VARNOLT_USER_DATA ?? '', 'agents-left.json'),
+    JSON.stringify({ '/work/shop/ada.xlsx': note }),
+  );
+  vi.resetModules();
+  const later = await import('./agents-left.ts');
+  expect(later.notesOf('/work/shop/ada.xlsx')).toEqual({
+    states: ['two', 'one'],
+    base: 'one',
+    edits: [
+      ...['Ben', 'Ben\t70', 'Ben\tpaid'].map((text) => ({ text, count: 1 })),
+      { text: 'Bring a cake.', count: 0, isGone: true },
+      ...['Ben', '70'].map((text) => ({ look: 'Colour:FFFF00', text, count: 1 })),
+    ],
+  });
+});
+
 test('thousands of changed tables push out no letter', async () => {
   noteLeft('/work/shop/ada.docx', 'one', { isMade: true });
   for (let table = 0; table < 12_000; table += 1) noteLeft(`/work/shop/${table}.csv`, 'two', {});

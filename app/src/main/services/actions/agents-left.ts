@@ -39,16 +39,17 @@ export interface FirstState extends Note {
 let left: Map<string, Note> | undefined;
 let isSaving = false;
 
-/** The last version noted what stood there in the place of what, and two more states to compare with. */
-function earlierEdit(value: unknown): HandEdit[] {
+/** The last version noted whole rows and marked sentences, and which words had stood there before. */
+function earlierEdits(value: unknown): HandEdit[] {
   const { of, look, was, now } = recordOf(value);
-  const text = textOf(now ?? was);
-  const isGone = now === undefined && ({ isGone: true } as const);
   if (of === 'whole') return [UNSURE];
-  if (of !== 'marks') return text ? [{ text, count: isGone ? 0 : 1, ...isGone }] : [];
-  return text
-    .split(/\s+/)
-    .map((word) => ({ look: textOf(look), text: word, count: isGone ? 0 : 1, ...isGone }));
+  const text = textOf(now ?? was);
+  const [first = '', ...cells] = text.split('\t');
+  const pieces = of === 'marks' ? text.split(/\s+/) : [first, ...cells.map((cell) => `${first}\t${cell}`)];
+  const edit = now === undefined ? ({ count: 0, isGone: true } as const) : { count: 1 };
+  return pieces
+    .filter((piece) => piece.trim())
+    .map((piece) => ({ ...(of === 'marks' && { look: textOf(look) }), text: piece, ...edit }));
 }
 
 function noteIn(value: unknown): Note {
@@ -60,7 +61,7 @@ function noteIn(value: unknown): Note {
   }
   const { states, base, edits, program, agent, before } = recordOf(value);
   const old = recordOf(program ?? before ?? agent);
-  const latest = listOf(recordOf(agent ?? program).edits).flatMap(earlierEdit);
+  const latest = listOf(recordOf(agent ?? program).edits).flatMap(earlierEdits);
   const known = textOf(base ?? old.state);
   return {
     states: listOf(states).map(textOf),

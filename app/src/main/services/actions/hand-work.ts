@@ -129,12 +129,13 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   // "Discard changes" may have brought back what an agent had left before.
   const isOlder = was === 'OUTPUT' && (!left || ![base, states[0]].includes(state));
   if (!mine || isAsLeft || isOlder) return { ...untouched, isRun };
-  const isUnsure = edits.some(({ look }) => look === UNSURE.look);
+  const known = edits.filter(({ look }) => look !== UNSURE.look);
+  const isUnsure = known.length < edits.length;
   if (!left || (isUnsure && isRun && !(made && hasSameWriter(mine, made.at))))
     return workInOwn(run, change, mine, isRun);
   // No office program has saved it since: the person has run the program themselves.
-  if (made && isRun && was === 'CHANGED' && edits.length === 0 && hasSameWriter(left, mine))
-    return { ...untouched, isRun };
+  if (made && isRun && was === 'CHANGED' && known.length === 0 && hasSameWriter(left, mine))
+    return { ...untouched, isRun, kept: edits };
   const work = await compare(change, left, mine, edits);
   // A tick or a signature in a PDF is no text.
   if (!work || (!work.isThere && state !== base && extname(path).toLowerCase() === '.pdf'))

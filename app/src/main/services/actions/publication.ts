@@ -259,7 +259,9 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     if (!former && (change.isLonger || !isReplaced)) continue;
     const length = stage?.length(former?.before !== undefined);
     const before = former?.before ?? length?.before;
-    const isYours = former?.isPersons || (isPersons && !change.isOfRun && !isDatabase(path));
+    // A table may well be what their own script wrote the day before.
+    const isOfScript = change.isOfRun || isDatabase(path) || change.work?.isRun;
+    const isYours = former?.isPersons || (isPersons && !isOfScript);
     const marks = [
       ...(isYours ? [t('main.perm.isYours')] : []),
       ...(change.forms ?? []),
