@@ -8,6 +8,7 @@ import type { FeedTurn } from './feed-turn.ts';
 import { appendFeedStep, closeFeedFold, closeFeedStep, type ToolEvent } from './fold.ts';
 import {
   idleLiveAction,
+  setPrinted,
   setReadProgress,
   setWriteProgress,
   thinkingLiveAction,
@@ -175,6 +176,7 @@ test('the live line says the one thing that matters now, and stays the same elem
     () => step('todo', ''),
     () => setReadProgress(turn, { current: 100, total: 500 }),
     () => setReadProgress(turn, { current: 501, total: 500 }),
+    () => setPrinted(turn, 'Price 7 of 16'),
     () => setWriteProgress(turn, 3, 40),
     () => idleLiveAction(turn),
     () => thinkingLiveAction(turn, 'The plan'),
@@ -189,6 +191,7 @@ test('the live line says the one thing that matters now, and stays the same elem
     'Running a command',
     'Reading a file: 100 of 500',
     'Reading a file: 100 of 500',
+    'Price 7 of 16',
     'Changing files: 3 of 40',
     'Thinking',
     'The plan',

@@ -93,6 +93,10 @@ export const setWriteProgress = (turn: FeedTurn, current: number, total: number)
     _act: { kind: 'other', name: '', label: t('live.write.progress', { current, total }) },
   });
 
+/** What a long command has printed last says how far it is. */
+export const setPrinted = (turn: FeedTurn, line: string): void =>
+  change(turn, { _readProg: null, _act: { kind: 'other', name: '', label: line } });
+
 const NAMED: ReadonlySet<ActKind> = new Set(['read', 'image', 'search', 'edit', 'write', 'folder']);
 
 function liveActionLabel(anyKind: string, actName: string, label: string): string {

@@ -1,6 +1,6 @@
 import './permissions.css';
 import { sundrel } from '../base/sundrel.ts';
-import { setWriteProgress } from '../feed/live-phase.ts';
+import { setPrinted, setWriteProgress } from '../feed/live-phase.ts';
 import { offer } from '../state/calls/index.ts';
 import { answerOpenQuestion, nameAskingChat, onPermClosed, onPermRequest } from './permission-center.ts';
 import { liveTurnOf } from './question-anchors.ts';
@@ -14,5 +14,11 @@ export function startPermissions(): void {
     if (!turn) return;
     turn.live.lastBeat = performance.now();
     setWriteProgress(turn, done, total);
+  });
+  sundrel().onPrinted(({ instanceId, line }) => {
+    const turn = liveTurnOf(instanceId);
+    if (!turn) return;
+    turn.live.lastBeat = performance.now();
+    setPrinted(turn, line);
   });
 }

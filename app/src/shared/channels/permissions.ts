@@ -119,11 +119,18 @@ export interface FilesWritten {
   readonly total: number;
 }
 
+export interface Printed {
+  readonly instanceId: string;
+  readonly line: string;
+}
+
 export const permissionsBridge = {
   onPermRequest: event<[card: PermissionCard]>('perm:request'),
   onPermClosed: event<[closed: CardClosed]>('perm:closed'),
   /** How far a change of many files is that was allowed as a whole. */
   onFilesWritten: event<[progress: FilesWritten]>('perm:written'),
+  /** What a long command has printed last. */
+  onPrinted: event<[printed: Printed]>('perm:printed'),
   /** The lines that go and those that come in one of a card's files; the empty text when the card is gone. */
   permChange: invoke<[permId: string, place: number], string>('perm:change', { foreign: '' }),
   /** Sent before a yes: what the person said beside it, for the agent to read. */

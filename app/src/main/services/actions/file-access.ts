@@ -76,6 +76,8 @@ export interface FileAccess {
   isWatched(): boolean;
   /** Tells the person how far a change of many files is. */
   tellWritten(done: number, total: number): void;
+  /** Tells the person what a long command has printed last. */
+  tellPrinted(line: string): void;
   /** Edits that the person allowed, but somebody changed the file meanwhile. The same edit needs no second card. */
   readonly unspent: Set<string>;
   /** The person's pictures, documents and long tables that commands have replaced: the old ones are kept. */
@@ -224,8 +226,12 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
       wc.send(permissionsBridge.onFilesWritten.channel, { instanceId, done, total });
   }
 
+  function tellPrinted(line: string): void {
+    if (wc && !wc.isDestroyed()) wc.send(permissionsBridge.onPrinted.channel, { instanceId, line });
+  }
+
   return Object.freeze({
-    ...{ canWrite, readMap, instanceId, authorize, tellWritten },
+    ...{ canWrite, readMap, instanceId, authorize, tellWritten, tellPrinted },
     isWatched: () => getPolicy(principal) !== 'auto',
     unspent: new Set<string>(),
     replaced: new Set<string>(),

@@ -104,6 +104,8 @@ interface CommandActionFields {
   /** What the commands of the turn share; without it each command has its own. */
   readonly places?: TurnPlaces | undefined;
   readonly runner?: SandboxCommandRunner | undefined;
+  /** Tells the person what a long command has printed last. */
+  tellPrinted?(line: string): void;
   /** Asked before each command: a second message may bring more into the turn. */
   attachedFiles?(): readonly string[];
   /** Deletes what is the agent's own. Nothing where the person alone can do that. */
@@ -286,6 +288,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
                 stashWord(input) ??
                 uninstalledWord(result, root) ??
                 networkWord(fields.policy, policy, input, result),
+              fields.tellPrinted,
             );
           },
         },
@@ -318,13 +321,18 @@ async function runIn(
   copy: CommandCopy,
   lease: PreparedCommandLease,
   wordFor: (result: CommandRunResult) => string | undefined,
+  tellPrinted?: (line: string) => void,
 ): Promise<Dispatched> {
   try {
     copy.begin();
   } catch {
     return copy.pending('TASK_WORKCOPY_NOT_SHOWN');
   }
-  const ended = copy.earlier ?? withRuns(copy.input, await lease.dispatch());
+  const onPrinted = (line: string) => {
+    const said = readRunCodes(line).stderr.trim();
+    if (said) tellPrinted?.(said);
+  };
+  const ended = copy.earlier ?? withRuns(copy.input, await lease.dispatch(onPrinted));
   // The output comes last: only the end is looked at, and warnings may be long.
   const told = [commandLine(copy.input), `${ended.value?.stderr}\n${ended.value?.stdout}`] as const;
   const hidesFailure =

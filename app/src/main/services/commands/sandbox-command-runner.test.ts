@@ -65,6 +65,18 @@ test('a test reads its libraries and writes its copy; the project, the home and 
   expect(readFileSync(reads[3] ?? '', 'utf8')).toBe('home/project/node_modules/lib');
 });
 
+test('while a long command runs, the person hears what it has printed last, without keys', async () => {
+  const { at, prepare } = world();
+  const key = `ghp_${'a1B2'.repeat(9)}`;
+  const lease = await prepare(`until [ -e heard ]; do echo "price 7 ${key}"; sleep 0.1; done`);
+  const heard: string[] = [];
+  await lease.dispatch((line) => {
+    heard.push(line);
+    writeFileSync(at('copy/heard'), '');
+  });
+  expect(heard[0]).toMatch(/^price 7 (?!ghp)/);
+});
+
 test('the programs of the home run under their own names, with their stores and without the logins beside them', async () => {
   const { at, run } = world();
   const files = {

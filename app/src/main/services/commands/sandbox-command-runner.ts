@@ -18,7 +18,7 @@ export { type CommandPolicy, type CommandRequest, SYSTEM_READ_ROOTS } from './sa
 export interface PreparedCommandLease {
   readonly input: CommandRequest;
   /** Throws when the job is no longer the prepared one; its result never rejects. */
-  dispatch(): Promise<CommandRunResult>;
+  dispatch(onPrinted?: (line: string) => void): Promise<CommandRunResult>;
   /** To be called in every case, so that no worker outlives its command. */
   dispose(): Promise<CommandRunResult>;
 }
@@ -90,9 +90,9 @@ export function createSandboxCommandRunner({ forkWorker = takeWorker } = {}) {
     }
     const lease: PreparedCommandLease = Object.freeze({
       input: job.command,
-      dispatch() {
+      dispatch(onPrinted?: (line: string) => void) {
         readJob();
-        worker.start();
+        worker.start(onPrinted);
         return worker.result;
       },
       dispose() {

@@ -13,6 +13,7 @@ export function leaseWorker(worker: WorkerProcess, job: SandboxJob, signal: Abor
   /** The worker has reported, but still holds the sandbox: nothing is told before it has exited. */
   let reported: CommandRunResult | undefined;
   let deadline: NodeJS.Timeout | undefined;
+  let tellPrinted: ((line: string) => void) | undefined;
   let tellReady: (failureCode?: string) => void = () => {};
   let tellResult: (result: CommandRunResult) => void = () => {};
   const ready = new Promise<string | undefined>((resolve) => {
@@ -57,8 +58,9 @@ export function leaseWorker(worker: WorkerProcess, job: SandboxJob, signal: Abor
   }
 
   worker.on('message', (message) => {
-    const { type, result: told } = recordOf(message);
+    const { type, result: told, line } = recordOf(message);
     if (state === 'ended' || reported) return;
+    if (type === 'PRINTED') tellPrinted?.(textOf(line));
     if (type === 'READY' && state === 'preparing') {
       state = 'ready';
       clearTimeout(deadline);
@@ -81,8 +83,10 @@ export function leaseWorker(worker: WorkerProcess, job: SandboxJob, signal: Abor
     ready,
     result,
     isWaiting: () => state === 'ready' && !reported,
-    start(): void {
+    /** `onPrinted` hears now and then what the command has printed last. */
+    start(onPrinted?: (line: string) => void): void {
       state = 'running';
+      tellPrinted = onPrinted;
       // The worker keeps the time limit itself; this is for one that doesn't.
       arm(job.timeoutMs + CLEANUP_MS, stop);
       send({ type: 'START' });

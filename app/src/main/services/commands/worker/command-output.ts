@@ -8,6 +8,9 @@ const HEAD_SHARE = 0.25;
 const LINE_FEED = 0x0a;
 const isInsideCharacter = (byte: number | undefined) => byte !== undefined && (byte & 0xc0) === 0x80;
 
+/** In characters. */
+const SHOWN_LINE = 200;
+
 export function collectOutput(maxBytes: number) {
   const head = { stdout: Buffer.alloc(0), stderr: Buffer.alloc(0) };
   const tail = { stdout: Buffer.alloc(0), stderr: Buffer.alloc(0) };
@@ -30,6 +33,12 @@ export function collectOutput(maxBytes: number) {
         head[stream] = Buffer.concat([head[stream], chunk]).subarray(0, maxBytes);
       tail[stream] = Buffer.concat([tail[stream], chunk]).subarray(-maxBytes);
     },
+    /** What it said last, for the person who waits. */
+    lastLine: (stream: Stream): string =>
+      masked(tail[stream])
+        .split(/[\r\n]+/)
+        .findLast((line) => line.trim())
+        ?.slice(0, SHOWN_LINE) ?? '',
     texts(): Record<Stream, string> {
       const errorShare = Math.min(total.stderr, Math.max(maxBytes - total.stdout, Math.floor(maxBytes / 2)));
       return { stdout: textOf('stdout', maxBytes - errorShare), stderr: textOf('stderr', errorShare) };

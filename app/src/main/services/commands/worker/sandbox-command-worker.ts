@@ -22,6 +22,7 @@ const CANCELLED: CommandRunResult = {
   code: 'TASK_CALL_CANCELLED',
 };
 
+const TOLD_AFTER_MS = 1_000;
 const stopped = new AbortController();
 let state: 'waiting' | 'preparing' | 'ready' | 'running' | 'ending' = 'waiting';
 let prepared: { job: SandboxJob; cage: CommandCage } | undefined;
@@ -61,9 +62,19 @@ function start({ maxOutputBytes, timeoutMs, scratch }: SandboxJob, cage: Command
   }
   const { child, output: streams, hasRun } = command;
   const output = collectOutput(maxOutputBytes);
+  let isToTell = false;
   const isRead = (['stdout', 'stderr'] as const).map((name) => {
     const stream = streams[name];
-    stream.on('data', (chunk: Buffer) => output.add(name, chunk));
+    stream.on('data', (chunk: Buffer) => {
+      output.add(name, chunk);
+      // A line may come in pieces, and most commands end before anybody waits.
+      if (isToTell) return;
+      isToTell = true;
+      setTimeout(() => {
+        isToTell = false;
+        void parent.send({ type: 'PRINTED', line: output.lastLine(name) });
+      }, TOLD_AFTER_MS);
+    });
     return new Promise((resolve) => stream.once('close', resolve));
   });
   let isFull = false;

@@ -133,6 +133,7 @@ export async function executeCommand(
     policy: commandAccess.policy,
     places: commandAccess.places,
     attachedFiles: commandAccess.attachedFiles,
+    tellPrinted: fileAccess.tellPrinted,
     async deleteOwn(paths, takesFolders) {
       const deleted = await controller.deleteOwn(paths, takesFolders);
       if (!deleted) for (const path of paths) files.tried.note('deleted', path);
