@@ -65,6 +65,22 @@ async function sinceAnswer(
   };
 }
 
+/** In a workbook that the agent makes a formula may be wrong from the start. */
+async function formulasOfNewBooks(turn: FileTurn, changes: readonly CopyChange[]) {
+  const books = changes.filter(
+    ({ path, operation, made }) =>
+      made &&
+      !made.isGone &&
+      /\.xlsx$/i.test(path) &&
+      (operation === 'create_file' || isOwnFile(turn.made, path)),
+  );
+  const read = books.slice(0, READ_MAX).map(async (change) => {
+    const at = change.made?.at ?? '';
+    return [change, (await inTurn(() => documentChange(at, at)))?.stale ?? []] as const;
+  });
+  return new Map(await Promise.all(read));
+}
+
 /** The card for a letter shows what in it goes and comes. */
 export async function withLettersRead(
   turn: FileTurn,
@@ -87,14 +103,17 @@ export async function withLettersRead(
   const first = [...new Set([...byHand, ...shown])].slice(0, READ_MAX);
   const found = await Promise.all(first.map((change) => inTurn(() => sinceAnswer(turn, change, line))));
   const read = new Map(first.map((change, at) => [change, found[at]]));
+  const ofNewBooks = await formulasOfNewBooks(turn, changes);
   return changes.map((change) => {
     const { rows, lost, forms = [], stale = [] } = read.get(change) ?? {};
+    const ofNew = ofNewBooks.get(change) ?? [];
     return {
       ...change,
       ...(change.made && rows && { made: { ...change.made, rows } }),
       ...(lost && isOwn(change) && { lost }),
       ...(forms.length > 0 && isOwnWriting(turn, change) && { forms }),
       ...(stale.length > 0 && mayLeave(change) && { stale }),
+      ...(ofNew.length > 0 && { stale: ofNew }),
       ...(ofRun.has(change) && ({ isOfRun: true } as const)),
     };
   });

@@ -13,6 +13,7 @@ import { newFormsInSheets } from './new-forms.ts';
 import { partOf, pictureLines } from './office-xml.ts';
 import { extractOdf, extractPptx } from './other-documents.ts';
 import { commentLine, extractXlsx, onOneLine, type Reading } from './sheet-text.ts';
+import { shownFormulas } from './shown-formulas.ts';
 import { staleFormulas } from './stale-formulas.ts';
 import { markChanges, tellChanges, withoutMarks } from './tracked-changes.ts';
 import { typedText } from './typed-text.ts';
@@ -185,6 +186,14 @@ const READERS: Readonly<Record<string, (bytes: Buffer, reading: Reading) => Prom
   '.eml': async (bytes) => ({ text: typedText('mail.eml', bytes.toString()), looks: {} }),
 };
 
+/** Whoever has left so many formulas wrong hears enough. */
+const FORMULAS_MAX = 12;
+
+const inFew = (formulas: readonly string[]): readonly string[] => {
+  const more = formulas.length - FORMULAS_MAX;
+  return more > 0 ? [...formulas.slice(0, FORMULAS_MAX), `and ${more} more`] : formulas;
+};
+
 const NOTHING: DocumentRead = { text: '', looks: {} };
 
 export async function handleJob(job: DocJob): Promise<DocReply> {
@@ -206,7 +215,9 @@ export async function handleJob(job: DocJob): Promise<DocReply> {
     if (isForHands) return { ok: true, text: '', work: handWork([base, old, now], earlier) };
     const ofBook = {
       ...(ext === '.xlsx' && { forms: newFormsInSheets(old.text, now.text) }),
-      ...(now.cells && { stale: staleFormulas(old, now) }),
+      ...(now.cells && {
+        stale: inFew([...(ext === '.xlsx' ? shownFormulas(now) : []), ...staleFormulas(old, now)]),
+      }),
     };
     // Of a scan nobody can tell.
     const isRead = old.text.trim() && now.text.trim();

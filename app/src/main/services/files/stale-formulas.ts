@@ -5,9 +5,6 @@ import { placesNow } from './changed-words.ts';
 import type { DocumentRead } from './document-looks.ts';
 import { columnOf, NAMES, nameOf } from './sheet-text.ts';
 
-/** Whoever has left so many hears enough. */
-const TOLD_MAX = 12;
-
 type Rows = readonly (readonly string[] | undefined)[];
 
 /** One cell or several, maybe of another sheet. */
@@ -18,7 +15,7 @@ const isFormula = (cell = ''): boolean => cell.startsWith('=');
 const isNumber = (cell = ''): boolean => /^-?\d[-+\d.:E ]*$/.test(cell);
 
 /** As it stands in its cell: there it names others by their places, and here by how far away they are. */
-const written = (formula: string, row: number, column: number): string =>
+export const written = (formula: string, row: number, column: number): string =>
   formula.replace(
     /\[(\$?)(-?\d+),(\$?)(-?\d+)\]/g,
     (_, holdsColumn, across, holdsRow, down) =>
@@ -182,6 +179,5 @@ export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: Docu
     ),
   );
   for (const [name, sheet] of sheets) found.push(...copiedFormulas(name, sheet), ...textNumbers(name, sheet));
-  const more = found.length - TOLD_MAX;
-  return more > 0 ? [...found.slice(0, TOLD_MAX), `and ${more} more`] : found;
+  return found;
 }

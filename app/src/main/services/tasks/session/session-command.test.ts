@@ -265,6 +265,14 @@ test('a new row of a workbook is written, and the agent hears which sum leaves i
   const later = startTurn('The sum is gone. Bring it back', { commandTools: true });
   const argv = ['-c', `cp '${copy}' hours.xlsx && cat next > hours.xlsx`];
   expect(await later.call('command', { executable: 'sh', argv, cwd: root })).toMatchObject(isTold);
+
+  await list('shown', { formula: 'IF(B2>5;"a;b";СРЗНАЧ(B2:B3))' }, 8, 6);
+  const word = expect.stringContaining(
+    'made.xlsx (May!B1 =IF(B2>5;"a;b";СРЗНАЧ(B2:B3)) is written as in a window',
+  );
+  expect(await run('cat shown > made.xlsx')).toMatchObject({ word });
+  await list('held', { formula: `IF(B2>5,"a;b",SUM({1;2})+'May'!B3)` }, 8, 6);
+  expect((await run('cat held > made.xlsx')).word ?? '').not.toContain('as in a window');
 });
 
 test('whoever turns in circles may still look around by a command', async () => {
