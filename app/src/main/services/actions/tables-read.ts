@@ -6,7 +6,7 @@ import { disk } from '../../core/safe/index.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
 import { copiesOf } from '../edits/kept-copies.ts';
 import { haveSameBytes } from '../evidence/runs/native-run-check.ts';
-import { changedCells, hasColumns, isTable, misread, newForms } from '../files/index.ts';
+import { changedCells, hasColumns, isTable, misread, newForms, unfitRows } from '../files/index.ts';
 import type { FileTurn } from './file-turn.ts';
 import { keptState } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
@@ -38,24 +38,41 @@ async function isBroughtBack({ path, content, made }: CopyChange): Promise<boole
   return false;
 }
 
+interface Spoiled {
+  readonly forms?: readonly string[];
+  readonly cells?: readonly string[];
+}
+
+function spoiledIn(turn: FileTurn, change: CopyChange): Spoiled {
+  const { path, content, made, isLonger } = change;
+  const text = Buffer.from(content ?? '');
+  const isOwn = isOwnWriting(turn, change);
+  if (isLonger)
+    return isOwn ? { forms: unfitRows(readFileSync(path), made ? readFileSync(made.at) : text) } : {};
+  const [old, now] = [headOf(path), made ? headOf(made.at) : text];
+  const holdsTable = isTable(path) || (/\.txt$/i.test(path) && hasColumns(old));
+  if (!holdsTable) return { forms: misread(old, now) };
+  // What this answer has broken before, it may mend now.
+  const before = keptState(turn.first.get(path)?.state ?? '');
+  return {
+    forms: newForms(old, now),
+    ...(isOwn && { cells: changedCells(before ? headOf(before) : old, now) }),
+  };
+}
+
 export async function withTablesRead(turn: FileTurn, changes: readonly CopyChange[]): Promise<CopyChange[]> {
   const read: CopyChange[] = [];
   let looked = 0;
   for (const { forms: inSheets = [], ...change } of changes) {
-    const { path, operation, content, made, isLonger } = change;
-    const isText = !made || made.lines !== undefined;
-    const isRewritten = operation === 'edit_file' && isText && !(isLonger || made?.isGone);
-    let forms = inSheets;
-    let cells: string[] = [];
-    if (isRewritten && !isOwnFile(turn.made, path) && looked++ < TABLES_MAX) {
+    const { path, operation, made } = change;
+    const isText = !made || (made.lines !== undefined && !made.isGone);
+    const mayBeSpoiled = operation === 'edit_file' && isText && !isOwnFile(turn.made, path);
+    let spoiled: Spoiled = { forms: inSheets };
+    if (mayBeSpoiled && looked++ < TABLES_MAX) {
       await breathe();
-      const [old, now] = [headOf(path), made ? headOf(made.at) : Buffer.from(content ?? '')];
-      const holdsTable = isTable(path) || (/\.txt$/i.test(path) && hasColumns(old));
-      forms = holdsTable ? newForms(old, now) : misread(old, now);
-      // What this answer has broken before, it may mend now.
-      const before = keptState(turn.first.get(path)?.state ?? '');
-      if (holdsTable && isOwnWriting(turn, change)) cells = changedCells(before ? headOf(before) : old, now);
+      spoiled = spoiledIn(turn, change);
     }
+    const { forms = [], cells = [] } = spoiled;
     const isNew = forms.length + cells.length > 0 && !(await isBroughtBack(change));
     read.push({
       ...change,

@@ -323,6 +323,17 @@ test('a list that Excel has saved as Unicode text is changed by a command, but l
   expect((await change(`s/08:05/${key}/`)).word).toContain('children.txt (holds a key)');
 });
 
+test('an agent hears first where a new row would stand in the line of the last one, or in another encoding', async () => {
+  const { run, at } = openCommands('auto');
+  const shops = Buffer.from('Nr;Name\n10;Café\n11;Flora', 'latin1');
+  writeFileSync(at('shops.csv'), shops);
+  const doorWord = expect.stringMatching(/ANSI → UTF-8.*"11;Flora12;Été"/);
+  expect(await run("echo '12;Été' >> shops.csv")).toMatchObject({ ok: false, value: { doorWord } });
+  expect(readFileSync(at('shops.csv'))).toEqual(shops);
+  expect(await run("printf '\\n12;Été' | iconv -t latin1 >> shops.csv")).toMatchObject({ ok: true });
+  expect(readFileSync(at('shops.csv'), 'latin1')).toMatch(/\n11;Flora\n12;Été$/);
+});
+
 test('a turn that goes on under a confirmed plan reads it before the person is asked for a command that writes', async () => {
   const chat = openChat('ask');
   const more = { userSource: chat.message('Give the page a new title.'), commandTools: true };
