@@ -162,7 +162,7 @@ async function besideCells(zip: JSZip, sheet: string): Promise<string[]> {
 /** What a formula works out is nobody's work, and each row that comes above moves the cells that it names. */
 const withoutCells = (formula: string): string => formula.replace(/\[[^\]]*\]/g, '…');
 
-/** What formulas call by a name: ranges that people have named, and whole tables. */
+/** What formulas call by a name, ranges that people have named and whole tables, and what the charts show. */
 async function namedCells(zip: JSZip, workbook: string, sheets: ReadonlyMap<string, string>) {
   const found = elements(workbook, 'definedName').map(({ attributes, inner }) => ({
     name: valueIn(attributes, 'name'),
@@ -170,13 +170,18 @@ async function namedCells(zip: JSZip, workbook: string, sheets: ReadonlyMap<stri
   }));
   for (const { attributes } of elements(workbook, 'sheet')) {
     const sheet = valueIn(attributes, 'name').replaceAll("'", "''");
-    for (const { kind, path } of await partsUnder(zip, sheets.get(valueIn(attributes, '\\w+:id')) ?? ''))
+    for (const { kind, path } of await partsUnder(zip, sheets.get(valueIn(attributes, '\\w+:id')) ?? '')) {
+      if (kind === 'drawing')
+        for (const under of await partsUnder(zip, path))
+          for (const { inner } of under.kind === 'chart' ? elements(await partOf(zip, under.path), 'f') : [])
+            found.push({ name: `A chart in ${sheet}`, inner });
       if (kind === 'table')
         for (const table of elements(await partOf(zip, path), 'table'))
           found.push({
             name: valueIn(table.attributes, 'name'),
             inner: `'${sheet}'!${valueIn(table.attributes, 'ref')}`,
           });
+    }
   }
   return (
     found

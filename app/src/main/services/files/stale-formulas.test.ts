@@ -5,7 +5,7 @@ import { staleFormulas } from './stale-formulas.ts';
 import { odfWith, xlsxWith } from './testing/documents.ts';
 
 /** `[row][cell]`, as a person reads them, and beside it a sheet that shows the total. */
-async function bookOf(rows: string, total = "=List!B5+'List'!B2", named = '') {
+async function bookOf(rows: string, total = "=List!B5+'List'!B2", named = '', chart = '') {
   const xmlOf = (text: string) =>
     text.split('\n').map((row, at) => {
       const cells = row.split(' ').map((cell, column) => {
@@ -24,6 +24,11 @@ async function bookOf(rows: string, total = "=List!B5+'List'!B2", named = '') {
       '<Relationships><Relationship Id="r1" Target="a.xml"/><Relationship Id="r2" Target="b.xml"/></Relationships>',
     'a.xml': sheet(rows),
     'b.xml': sheet(total),
+    ...(chart && {
+      '_rels/b.xml.rels': '<Relationship Type="/drawing" Target="drawing.xml"/>',
+      '_rels/drawing.xml.rels': '<Relationship Type="/chart" Target="chart.xml"/>',
+      'chart.xml': `<c:chart><c:f>${chart}</c:f></c:chart>`,
+    }),
   });
   return extractXlsx(Buffer.from(bytes));
 }
@@ -128,12 +133,16 @@ test.each([
   ).toEqual([]);
 });
 
-test('a name, too, is told that leaves out the new row', async () => {
+test('a name and a chart, too, are told that leave out the new row', async () => {
+  const cells = 'List!$B$1:$B$2';
   const states = ['Ada 4\nBo 5', 'Ada 4\nBo 5\nCy 7'].map((rows) =>
-    bookOf(rows, '=SUM(Hours)', 'List!$B$1:$B$2'),
+    bookOf(rows, '=SUM(Hours)', cells, cells),
   );
   const [old, now] = await Promise.all(states);
-  expect(old && now && staleFormulas(old, now)).toEqual(['Hours =List!$B$1:$B$2 leaves out row 3']);
+  expect(old && now && staleFormulas(old, now)).toEqual([
+    'Hours =List!$B$1:$B$2 leaves out row 3',
+    'A chart in Front =List!$B$1:$B$2 leaves out row 3',
+  ]);
 });
 
 test('a number is told that is written as text, and no code that always was', async () => {
