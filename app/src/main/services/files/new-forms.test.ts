@@ -102,27 +102,6 @@ test('one long row among many short ones takes no room in these', () => {
 });
 
 test.each([
-  ['loses its places with new prices', ['47,5', '42,0', '9,95'], ['44,50 → 47,5']],
-  ['keeps them', ['47,50', '42,00', '9,95'], []],
-  ['is rounded by order', ['47,5', '42,0', '10,0'], []],
-])('a column of prices %s', (_name, prices, forms) => {
-  const list = (cells: readonly string[]) => Buffer.from(['Цена', ...cells].join(';\n'));
-  expect(newForms(list(['44,50', '41,00', '9,99']), list(prices))).toEqual(forms);
-});
-
-test('days that are written back with their months exchanged are told, also beside those that cannot be', () => {
-  const list = 'no;on\n1;11/01/2027\n2;13/01/2027\n3;08/02/2027\n';
-  const exchanged = list.replace('11/01', '01/11').replace('08/02', '02/08');
-  const withColumn = (table: string) => Buffer.from(table.replaceAll('\n', ';x\n'));
-  expect(newForms(Buffer.from(list), withColumn(exchanged))).toEqual(['11/01/2027 → 01/11/2027']);
-  const written = list.replace('11/01/2027', '2027-11-01').replace('13/01/2027', '2027-01-13');
-  expect(newForms(Buffer.from(list), withColumn(written))).toEqual(['11/01/2027 → 2027-11-01']);
-  // By order.
-  expect(newForms(Buffer.from(list), Buffer.from(exchanged))).toEqual([]);
-  expect(newForms(Buffer.from(list), withColumn(list.replace('11/01', '01/11')))).toEqual([]);
-});
-
-test.each([
   ['utf8', 'latin1', 'Zoë → ZoÃ«'],
   ['latin1', 'utf8', 'Zoë → Zo�'],
 ] as const)(

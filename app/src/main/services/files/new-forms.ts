@@ -13,22 +13,11 @@ const UNASKED =
   /^(?:-?(?:0|[1-9]\d*)(?:\.(?:0|\d*[1-9]))?(?:e[-+]?\d+)?|\d{4}-\d\d-\d\d\b.*|true|false|","|"", .*|(?:CR)?LF|UTF-8)$/i;
 type Form = readonly [old: string, now: string];
 
-/** "11/01/2021 → 01/11/2021": a program that takes the month for the first exchanges the two wherever it can. */
-function isExchanged(form: Form): boolean {
-  const [old, now] = form.map((cell) =>
-    DAY.exec(cell.replace(/[ T]\d\d?:.*/, ''))
-      ?.slice(1)
-      .map(Number),
-  );
-  const isNow = (...order: number[]) => order.every((from, at) => old?.[from] === now?.[at]);
-  return old !== undefined && !isNow(0, 1, 2) && (isNow(1, 0, 2) || isNow(0, 2, 1));
-}
-
 /** A program that reads "44,50" or "44" may write "44,5" and "44,0", but none makes "1,5" of "1.5". */
 const isUnasked = (form: Form): boolean => {
   const [old, now] = form;
   const number = /\d\.\d/.test(ungrouped(old)) ? now : now.replace(/^(-?\d+),(?=\d+$)/, '$1.');
-  return UNASKED.test(number) || EMPTY.test(now) || now === '' || isExchanged(form);
+  return UNASKED.test(number) || EMPTY.test(now) || now === '';
 };
 
 interface Column {
@@ -105,21 +94,6 @@ function columnsOf(table: string): Column[] {
 }
 
 const isFraction = (cell: string): boolean => /^-?\d+[.,]\d*[1-9]\d*$/.test(cell);
-
-const placesOf = (cell: string): number => /^-?\d+[.,](\d+)$/.exec(cell)?.[1]?.length ?? 0;
-
-/** "44,50 → 47,5": each price had two places, and a new one has fewer. */
-function lostPlaces(old: readonly string[], now: readonly string[]): Form[] {
-  const filled = old.filter((cell) => cell.trim());
-  const places = placesOf(filled[0] ?? '');
-  const ending = filled.filter((cell) => cell.endsWith('0'));
-  if (places < 2 || ending.length === 0 || filled.some((cell) => placesOf(cell) !== places)) return [];
-  const fractions = now.filter((cell) => placesOf(cell) > 0);
-  // Prices that all have one place were rounded by order, unless there was nothing to round.
-  const isRounded = ending.length < filled.length && new Set(fractions.map(placesOf)).size === 1;
-  const shorter = isRounded ? undefined : fractions.find((cell) => placesOf(cell) < places);
-  return shorter ? [[ending[0] ?? '', shorter]] : [];
-}
 
 const arrow = ([old, now]: Form): string => `${old || '""'} → ${now || '""'}`;
 
@@ -202,21 +176,11 @@ export function newForms(before: Buffer, after: Buffer): string[] {
       const isOther = form !== undefined && !stay.has(cell) && shapeOf(form) !== shapeOf(cell);
       return isOther ? [[cell, form]] : [];
     });
-    const inPlace = cells
-      .map((cell, row): Form => [cell, others[row] ?? ''])
-      .filter(([cell, other]) => cell !== other);
-    const exchanged = inPlace.filter(isExchanged);
-    const isOnlyForm = same.length === go.length && go.length === come.length;
-    changed += isOnlyForm || exchanged.length === inPlace.length ? 1 : 2;
-    // One of them may have been corrected.
-    if (exchanged.length > 1 && exchanged.length * 2 > inPlace.length) {
-      forms.push(...exchanged.slice(0, 1));
-      continue;
-    }
+    changed += same.length === go.length && go.length === come.length ? 1 : 2;
     // Only an order makes whole numbers of 24.26 and 22.00.
     const isRounded = cells.some(isFraction) && !others.some(isFraction);
     const isForm = !isRounded && same.length * 2 >= Math.min(go.length, come.length);
-    const [example] = [...(isForm ? same : []), ...lostPlaces(cells, others)].filter(isUnasked);
+    const [example] = isForm ? same.filter(isUnasked) : [];
     if (!example) continue;
     // The value of another row may mean the same, and its day be the month here.
     const beside = others[cells.indexOf(example[0])] ?? '';
