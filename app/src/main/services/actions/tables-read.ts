@@ -6,7 +6,7 @@ import { disk } from '../../core/safe/index.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
 import { copiesOf } from '../edits/kept-copies.ts';
 import { haveSameBytes } from '../evidence/runs/native-run-check.ts';
-import { changedCells, hasColumns, isTable, misread, newForms, unfitRows } from '../files/index.ts';
+import { changedCells, goneRows, hasColumns, isTable, misread, newForms, unfitRows } from '../files/index.ts';
 import type { FileTurn } from './file-turn.ts';
 import { keptState } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
@@ -54,10 +54,10 @@ function spoiledIn(turn: FileTurn, change: CopyChange): Spoiled {
   if (!holdsTable) return { forms: misread(old, now) };
   // What this answer has broken before, it may mend now.
   const before = keptState(turn.first.get(path)?.state ?? '');
-  return {
-    forms: newForms(old, now),
-    ...(isOwn && { cells: changedCells(before ? headOf(before) : old, now) }),
-  };
+  const first = before ? headOf(before) : old;
+  // Of a long table the agent hears its length in any case.
+  const gone = made ? [] : goneRows(first, now);
+  return { forms: newForms(old, now), ...(isOwn && { cells: [...gone, ...changedCells(first, now)] }) };
 }
 
 export async function withTablesRead(turn: FileTurn, changes: readonly CopyChange[]): Promise<CopyChange[]> {

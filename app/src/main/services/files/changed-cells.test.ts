@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changedCells } from './changed-cells.ts';
+import { changedCells, goneRows } from './changed-cells.ts';
 
 const LIST =
   'Nr;Name;Preis;Seit\n001;Zoë;10,00;11.01.2027\n002;Siân;47,50;13.01.2027\n003;Ada;9,95;08.02.2027\n';
@@ -31,4 +31,9 @@ test.each<[string, string, string[]]>([
   ['an empty column', LIST.replace(/\d\d\.\d\d\.2027/g, ''), ['Seit: 11.01.2027 → "" (3)']],
 ])('of a table with %s it is told which cells of its old rows are others', (_, now, cells) => {
   expect(changedCells(Buffer.from(LIST), Buffer.from(now))).toEqual(cells);
+});
+
+test('a table that loses rows says how many it had, unless it is a single one', () => {
+  const rowsGone = (rows: RegExp) => goneRows(Buffer.from(LIST), Buffer.from(LIST.replace(rows, '')));
+  expect([rowsGone(/00[13].*\n/g), rowsGone(/001.*\n/)]).toEqual([['rows: 4 → 2'], []]);
 });

@@ -36,6 +36,12 @@ function pairsOf(old: Rows, now: Rows, columns: readonly (readonly [number, numb
   return found.sort((one, other) => other.length - one.length)[0] ?? [];
 }
 
+/** "rows: 1241 → 831". None where a single one is gone, as by most orders. */
+export function goneRows(before: Buffer, after: Buffer): string[] {
+  const [old, now] = [rowsOf(before).length, rowsOf(after).length];
+  return old - now > 1 ? [`rows: ${old} → ${now}`] : [];
+}
+
 /** For each column how many, and an example: "Name: Zoë → Zoe (165)". */
 export function changedCells(before: Buffer, after: Buffer): string[] {
   const [[names = [], ...old], [newNames = [], ...now]] = [rowsOf(before), rowsOf(after)];
