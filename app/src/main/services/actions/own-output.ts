@@ -7,7 +7,7 @@ import { dropOldest } from '../../core/drop-oldest.ts';
 import type { Writer } from '../edits/provider-edits.ts';
 import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.ts';
 import { isDataFormat } from '../evidence/runs/native-run-check.ts';
-import { hasHashedName, isBuiltKind, isData, isKeptKind, isMadeKind } from '../files/index.ts';
+import { hasHashedName, isBuiltKind, isData, isKeptKind, isMadeKind, isPageKind } from '../files/index.ts';
 import { leftAs } from './agents-left.ts';
 import type { FileAccess } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
@@ -105,8 +105,10 @@ export function keepsOldOf(
   if (replacesData(change) || (change.work?.isThere && !change.isSame)) return 'PERSON';
   // Somebody may have written a page or a script there by hand, but no bundle.
   if (isBuild(change) && (hasHashedName(path) || lastChange(path, beforeRevision))) return undefined;
-  // A program makes its thousand pages of JSON again; what an agent's own words have done to a table, nothing does.
-  if (!(made || (isData(path) && !outputKind)) || operation !== 'edit_file') return undefined;
+  // A program makes its thousand pages of JSON again; what an agent's own words have done to a table, nothing does. And a
+  // script may write over a diary.
+  const isOnlyHere = isData(path) ? !outputKind : isPageKind(path) && outputKind === 'PLAIN';
+  if (!(made || isOnlyHere) || operation !== 'edit_file') return undefined;
   if (isBuild(change)) return 'PERSON';
   if (made?.lines !== undefined || made?.isGone) return 'PROGRAM';
   if (replacesPicture(instanceId, change)) return isTheirs(change) ? 'PERSON' : 'PROGRAM';

@@ -1048,12 +1048,15 @@ for name in a.mp4 a.webm a.mov a.ico a.tif a.avif; do ffmpeg -v error -f lavfi -
   expect(await run('bash', '-c', line)).toMatchObject({ value: { appliedNames: names } });
 });
 
-test('a script writes data that only programs read, also without git, and what the person had there is kept', async () => {
-  const { run, at } = openCommands('auto', { ...TREE, 'save.sh': 'head -c 9 /dev/zero | tee a.dta > b.pkl' });
+test('a script writes data that only programs read, also without git, and over a diary: what the person had there is kept', async () => {
+  const script = 'head -c 9 /dev/zero | tee a.dta > b.pkl; echo Monday > diary.md';
+  const { run, at } = openCommands('auto', { ...TREE, 'save.sh': script, 'diary.md': 'Dear diary\n' });
   writeFileSync(at('a.dta'), 'r\0mine');
-  expect(await run('sh', 'save.sh')).toMatchObject({ value: { appliedNames: ['a.dta', 'b.pkl'] } });
+  expect(await run('sh', 'save.sh')).toMatchObject({
+    value: { appliedNames: ['a.dta', 'b.pkl', 'diary.md'] },
+  });
   const kept = readdirSync(replacedDir()).map((name) => readFileSync(join(replacedDir(), name), 'utf8'));
-  expect(kept).toEqual(['r\0mine']);
+  expect(kept.sort()).toEqual(['Dear diary\n', 'r\0mine']);
 });
 
 test('a script packs files of the project, but no other ones and no secrets, and adds to an archive', async () => {
