@@ -131,11 +131,11 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   if (!mine || isAsLeft || isOlder) return { ...untouched, isRun };
   const known = edits.filter(({ look }) => look !== UNSURE.look);
   const isUnsure = known.length < edits.length;
-  if (!left || (isUnsure && isRun && !(made && hasSameWriter(mine, made.at))))
-    return workInOwn(run, change, mine, isRun);
-  // No office program has saved it since: the person has run the program themselves.
-  if (made && isRun && was === 'CHANGED' && known.length === 0 && hasSameWriter(left, mine))
-    return { ...untouched, isRun, kept: edits };
+  const isOfProgram = made && [mine, left].some((each) => each && hasSameWriter(each, made.at));
+  if (!left || (isUnsure && isRun && !isOfProgram)) return workInOwn(run, change, mine, isRun);
+  // Where no office program has saved it since, the person has run the program themselves.
+  const isOfRun = isRun && made && was === 'CHANGED' && hasSameWriter(left, mine);
+  if (known.length === 0 && (state === base || isOfRun)) return { ...untouched, isRun, kept: edits };
   const work = await compare(change, left, mine, edits);
   // A tick or a signature in a PDF is no text.
   if (!work || (!work.isThere && state !== base && extname(path).toLowerCase() === '.pdf'))

@@ -157,16 +157,22 @@ test('of a letter whose past nobody knows it is told that another program writes
   expect(await run('Python', 'Dear Bo', 'Stay at home.')).toBeUndefined();
 });
 
-test('a letter that the person has had the script make themselves meanwhile isn’t told', async () => {
+test('a letter that the person has had the script make themselves isn’t told, before an agent’s first run or later, but what they write into it is', async () => {
   const chat = openChat('auto');
   writeFileSync(chat.at('make.sh'), 'cat next > letter.docx\n');
-  for (const day of [1, 2, 3]) {
-    writeFileSync(chat.at('next'), await letter(['Dear Ada', `Day ${day}`]));
+  const letterOf = async (...lines: string[]) => (await letter(['Dear Ada', ...lines])) as Uint8Array;
+  const run = async (day: string) => {
+    writeFileSync(chat.at('next'), await letterOf(day));
     const turn = chat.startTurn('Run the script.', { commandTools: true });
     const answer = await turn.call('command', { executable: 'sh', argv: ['make.sh'], cwd: chat.root });
-    expect([day, recordOf(answer.value).handWork]).toEqual([day, undefined]);
-    writeFileSync(chat.at('letter.docx'), await letter(['Dear Ada', `Day ${day} and a half`]));
+    return recordOf(answer.value).handWork;
+  };
+  for (const day of ['1 May', '2 May', '3 May']) {
+    writeFileSync(chat.at('letter.docx'), await letterOf(`The evening before ${day}`));
+    expect([day, await run(day)]).toEqual([day, undefined]);
   }
+  writeFileSync(chat.at('letter.docx'), await savedIn('Word', await letterOf('3 May', 'Call Nora')));
+  expect(await run('4 May')).toEqual(['letter.docx (Call Nora)']);
 });
 
 test('what an agent has put into a letter by order is told like the person’s own work once the script drops it', async () => {
