@@ -6,6 +6,7 @@ import {
   providerProtocolHistory,
   restoreDeepseekProtocol,
   saveDeepseekProtocol,
+  withVisible,
 } from './provider-deepseek-protocol.ts';
 
 const system: Message = { role: 'system', content: 'Rules' };
@@ -47,6 +48,19 @@ test('secrets are not kept, and the chat that was used longest ago is forgotten 
     false,
     true,
   ]);
+});
+
+test('the summary of the beginning goes along with the exact steps, and so does a turn that was too large to keep', () => {
+  const kept = [user('Two'), step('a'), result('a'), said(), user('Yes'), said(), user('Four'), said()];
+  const summary = [user('In short: Tess is 12'), said('Understood')];
+  const large = [user('All of it'), said()];
+  expect(withVisible(kept, [...summary, user('Yes'), said(), ...large, user('Four'), said()])).toEqual([
+    ...summary,
+    ...kept.slice(0, 6),
+    ...large,
+    ...kept.slice(6),
+  ]);
+  expect(withVisible(kept, kept)).toEqual(kept);
 });
 
 test.each([

@@ -54,13 +54,19 @@ function storedCopyOf(original: Message): Message {
   };
 }
 
+/** Each begins with a question. */
+function turnsIn(messages: readonly Message[]): Message[][] {
+  const turns: Message[][] = [];
+  for (const message of messages) {
+    if (message.role === 'user' || turns.length === 0) turns.push([]);
+    turns.at(-1)?.push(message);
+  }
+  return turns;
+}
+
 /** The newest whole turns that fit. */
 export function boundDeepseekProtocol(messages: readonly Message[]): Message[] {
-  const turns: Message[][] = [];
-  for (const message of messages.filter(({ role }) => role !== 'system')) {
-    if (message.role === 'user' || turns.length === 0) turns.push([]);
-    turns.at(-1)?.push(storedCopyOf(message));
-  }
+  const turns = turnsIn(messages.filter(({ role }) => role !== 'system').map(storedCopyOf));
   const kept: Message[] = [];
   let chars = 0;
   for (const turn of turns.toReversed()) {
@@ -81,6 +87,20 @@ export function restoreDeepseekProtocol(key: string, visibleHistory: readonly Me
   if (!entry || entry.visibleTail !== visibleTailOf(visibleHistory)) return null;
   providerProtocolHistory.set(key, entry);
   return cleanProtocolValue(entry.messages);
+}
+
+/**
+ * The exact steps, and beside them what only the window still knows: its summary of the beginning, and whatever turn was too
+ * large to be kept.
+ */
+export function withVisible(steps: readonly Message[], visibleHistory: readonly Message[]): Message[] {
+  const questionOf = ([question]: readonly Message[]) => visibleTailOf(question ? [question] : []);
+  const kept = turnsIn(steps);
+  const all = turnsIn(visibleHistory).flatMap((turn) => {
+    const at = kept.findIndex((each) => questionOf(each) === questionOf(turn));
+    return at < 0 ? [turn] : kept.splice(0, at + 1);
+  });
+  return [...all, ...kept].flat();
 }
 
 export function saveDeepseekProtocol(key: string, all: readonly Message[]): void {

@@ -11,6 +11,7 @@ import {
   deepseekProtocolKey,
   restoreDeepseekProtocol,
   saveDeepseekProtocol,
+  withVisible,
 } from '../deepseek/provider-deepseek-protocol.ts';
 import { ollamaContextLength } from '../ollama-service.ts';
 import { addRoundUsage, type ToolCallSlot } from '../provider-net.ts';
@@ -30,11 +31,15 @@ export async function providerToolTurn(
   const { messages } = turn;
   const isDeepseek = turn.providerId === 'deepseek';
   const protocolKey = deepseekProtocolKey(turn.providerId, turn.chatId);
-  const earlier = restoreDeepseekProtocol(protocolKey, messages.slice(1, -1));
-  if (earlier) messages.splice(1, messages.length - 2, ...earlier);
+  const visible = messages.slice(1, -1);
+  const earlier = restoreDeepseekProtocol(protocolKey, visible);
+  if (earlier) messages.splice(1, visible.length, ...withVisible(earlier, visible));
   const question = messages.at(-1);
-  /** A held answer and the door's word: the person saw neither, so the next turn doesn't get them. */
-  const unseen = new Set<Message>();
+  /**
+   * A held answer and the door's word: the person saw neither, so the next turn doesn't get them. Nor does it get again what the
+   * window will send.
+   */
+  const unseen = new Set<Message>(earlier ? visible : []);
   const compaction: Compaction = { isArmed: true };
   const hands = await openHands(ports, turn, isDeepseek ? DEEPSEEK_READ_CEILING : 0);
   try {
