@@ -1048,15 +1048,19 @@ for name in a.mp4 a.webm a.mov a.ico a.tif a.avif; do ffmpeg -v error -f lavfi -
   expect(await run('bash', '-c', line)).toMatchObject({ value: { appliedNames: names } });
 });
 
-test('a script writes data that only programs read, also without git, and over a diary: what the person had there is kept', async () => {
-  const script = 'head -c 9 /dev/zero | tee a.dta > b.pkl; echo Monday > diary.md';
-  const { run, at } = openCommands('auto', { ...TREE, 'save.sh': script, 'diary.md': 'Dear diary\n' });
-  writeFileSync(at('a.dta'), 'r\0mine');
-  expect(await run('sh', 'save.sh')).toMatchObject({
-    value: { appliedNames: ['a.dta', 'b.pkl', 'diary.md'] },
-  });
+test('a script makes files of any kind that is only looked at, also over a diary: what the person had there is kept', async () => {
+  const { run, at } = openCommands('auto', { ...TREE, 'diary.md': 'Dear diary\n' });
+  const names = ['book.epub', 'box.stl', 'clean.pkl', 'diary.md', 'survey.sav', 'tune.mid'];
+  writeFileSync(at('survey.sav'), 'r\0mine');
+  writeFileSync(
+    at('save.sh'),
+    'head -c 9 /dev/zero | tee *.sav book.epub box.stl clean.pkl > tune.mid; echo Monday > diary.md',
+  );
+  expect(await run('sh', 'save.sh')).toMatchObject({ value: { appliedNames: names } });
   const kept = readdirSync(replacedDir()).map((name) => readFileSync(join(replacedDir(), name), 'utf8'));
   expect(kept.sort()).toEqual(['Dear diary\n', 'r\0mine']);
+  for (const name of ['table.xls', 'run.sh', 'settings.json', 'tool'])
+    expect(await run('sh', '-c', `printf '1\\0' > ${name}`)).toMatchObject({ ok: false });
 });
 
 test('a script packs files of the project, but no other ones and no secrets, and adds to an archive', async () => {
@@ -1097,19 +1101,19 @@ test('a script packs files of the project, but no other ones and no secrets, and
   expect(copied).toMatchObject(refused('out/.env in it is a file of secrets'));
 });
 
-test('a command copies a font and unpacks one, but brings no other such bytes', async () => {
+test('a command copies an installer and unpacks one, but brings no other one', async () => {
   const elsewhere = tempFolder();
-  const zip = join(elsewhere, 'fonts.zip');
+  const zip = join(elsewhere, 'setup.zip');
   const { run, at } = openCommands('auto', TREE, { attachedFiles: () => [zip] });
-  writeFileSync(join(elsewhere, 'packed.ttf'), 'packed\0');
-  execFileSync('python3', ['-m', 'zipfile', '-c', zip, 'packed.ttf'], { cwd: elsewhere });
-  writeFileSync(at('own.ttf'), 'own\0');
+  writeFileSync(join(elsewhere, 'packed.msi'), 'packed\0');
+  execFileSync('python3', ['-m', 'zipfile', '-c', zip, 'packed.msi'], { cwd: elsewhere });
+  writeFileSync(at('own.msi'), 'own\0');
   mkdirSync(at('out'));
   // A command sees only what lies among the attached files, so the test unpacks by hand.
-  const line = "cp own.ttf out/copy.ttf; printf 'packed\\0' > out/packed.ttf";
-  const refused = { ok: false, value: { files: ['out/new.ttf (no UTF-8 text)'] } };
-  expect(await run('sh', '-c', `${line}; printf 'new\\0' > out/new.ttf`)).toMatchObject(refused);
-  const names = ['out/copy.ttf', 'out/packed.ttf'];
+  const line = "cp own.msi out/copy.msi; printf 'packed\\0' > out/packed.msi";
+  const refused = { ok: false, value: { files: ['out/new.msi (no UTF-8 text)'] } };
+  expect(await run('sh', '-c', `${line}; printf 'new\\0' > out/new.msi`)).toMatchObject(refused);
+  const names = ['out/copy.msi', 'out/packed.msi'];
   expect(await run('sh', '-c', line)).toMatchObject({ value: { appliedNames: names } });
 });
 

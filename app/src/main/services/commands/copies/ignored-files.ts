@@ -3,7 +3,7 @@
 import { basename, dirname, join } from 'node:path';
 import { outputOf, PROJECT } from '../../../../control-core/commands/program-output.ts';
 import { disk, isThere } from '../../../core/safe/index.ts';
-import { isDataFormat, isObeyed } from '../../evidence/runs/native-run-check.ts';
+import { beginsAsProgram, isDataFormat, isObeyed } from '../../evidence/runs/native-run-check.ts';
 import { isBuiltKind, isData, isMadeKind } from '../../files/index.ts';
 import { PYTHON_LIBRARIES } from './unseen-files.ts';
 
@@ -39,7 +39,6 @@ export const reportsIn = (line: string): string[] =>
   [...line.replaceAll(`${PROJECT}/`, '').matchAll(REPORT)].flatMap(([, place]) => place ?? []);
 
 const HEAD_BYTES = 4;
-const PROGRAM = /^(?:7f454c46|feedfac|c[ef]faedfe|cafebabe|4d5a)/;
 
 /**
  * Which files come though nobody can judge their bytes: data, whoever has written them, and what the person's own
@@ -53,7 +52,7 @@ export function comeUnjudged(
   const [isOutput, isTheirs] = [builtBy(line), builtBy(line, own)];
   return (name) => {
     const head = disk().head(join(changes, name), HEAD_BYTES);
-    if (isBuiltKind(name) || PROGRAM.test(head.toString('hex'))) return isTheirs(name);
+    if (isBuiltKind(name) || beginsAsProgram(head)) return isTheirs(name);
     // Of a picture or a database the bytes tell whether it is whole.
     const mayBeAny = isOutput(name) || !(isMadeKind(name) || isData(name) || steers(name));
     return mayBeAny && !isObeyed(name) && !head.toString().startsWith('#!');

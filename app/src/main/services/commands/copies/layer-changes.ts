@@ -4,8 +4,7 @@ import { basename, dirname, join, resolve, sep } from 'node:path';
 import { isFolder } from '../../../core/look-up.ts';
 import { disk, isThere, isWithin } from '../../../core/safe/index.ts';
 import { untracked } from '../../engines/project-secrets.ts';
-import { carryOver, ignoredOf, isDataFormat, writtenFiles } from '../../evidence/runs/native-run-check.ts';
-import { isKeptKind } from '../../files/index.ts';
+import { carryOver, ignoredOf, writtenFiles } from '../../evidence/runs/native-run-check.ts';
 import { lacksSettings } from './built-settings.ts';
 import { filesIn, missingIn } from './gone-files.ts';
 import { builtBy, comeUnjudged, isCache, mayGoBy, reportsIn } from './ignored-files.ts';
@@ -104,8 +103,7 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
     ],
     mayGo: new Set(goneFiles.filter((name) => ignored.has(name) && (leadsToNamed(name) || mayGo(name)))),
     isOwnFile,
-    // Where git ignores nothing, scripts keep fast copies of tables all the same.
-    isUnjudged: (name) => (ignored.has(name) || (isKeptKind(name) && isDataFormat(name))) && isUnjudged(name),
+    isUnjudged: (name) => ignored.has(name) && isUnjudged(name),
     async isOvertaken(name) {
       const path = join(project, name);
       if (await look(path)) return changedSince(path);

@@ -6,6 +6,7 @@ import { orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isSecretFile, isSurelySecret, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
 import { isZip, zipEntries } from '../../../core/zip-entries.ts';
+import { isBuiltKind } from '../../files/made-file.ts';
 import { isCode } from '../project/project-snapshot-facts.ts';
 import { CLONE_BYTES_MAX, fileState, haveSameBytes, inBatches, projectFiles } from './project-files.ts';
 
@@ -66,13 +67,32 @@ const OBEYED =
   /(?:^|\/)(?:[^/.]+|\.[^/]+)$|\.(?:[bcz]?sh|pl|mk|php\d?|phtml|bat|cmd|ps1|desktop|service|conf|ini|toml|ya?ml)$/i;
 /** Nothing obeys these, also under a hidden name: `.clean.pkl`. */
 const DATA_FORMATS =
-  /\.(?:arrow|[ct]sv|db|dta|feather|gz|h(?:df)?5|joblib|log|mat|nc|np[yz]|parquet|pickle|pkl|rds|sav|sqlite3?|zst)$/i;
+  /\.(?:arrow|[ct]sv|db|feather|gz|h(?:df)?5|joblib|log|np[yz]|parquet|pickle|pkl|rds|sqlite3?|zst)$/i;
 export const isDataFormat = (path: string): boolean => DATA_FORMATS.test(path);
 /** A shell, `make` or another tool does what stands in it, whatever other bytes are there, too. */
 export const isObeyed = (path: string): boolean => !isDataFormat(path) && (OBEYED.test(path) || isCode(path));
 
 /** Editors and package managers read their settings in spite of a broken byte. */
 const SETTINGS = /\.(?:jsonc?|xml)$/i;
+
+/** Installers, and documents of old or other kinds that may hold macros: whoever opens one runs it. */
+const RUN_WHEN_OPENED = new Set(
+  [
+    'apk appimage appx chm com cpl crx deb dmg exe gem hta ipa iso lnk msi msix pif pkg rpm run scpt scr snap vsix',
+    'whl xpi doc docm dot dotm pot potm pps ppsm ppt pptm xla xlam xll xls xlsb xlsm xlt xltm odb odg odm otg ott ots otp',
+  ]
+    .join(' ')
+    .split(' '),
+);
+const PROGRAM = /^(?:7f454c46|feedfac|c[ef]faedfe|cafebabe|4d5a)/;
+export const beginsAsProgram = (bytes: Buffer): boolean => PROGRAM.test(bytes.toString('hex', 0, 4));
+
+/** A book, a song, a model for a printer: nobody can judge its bytes, but whoever opens it only looks at it. */
+export const isOnlyLookedAt = (path: string, bytes: Buffer): boolean =>
+  !(isBuiltKind(path) || isObeyed(path) || SETTINGS.test(path)) &&
+  !RUN_WHEN_OPENED.has(extname(path).slice(1).toLowerCase()) &&
+  !beginsAsProgram(bytes) &&
+  bytes.toString('latin1', 0, 2) !== '#!';
 
 export function knownBytes({ project, folder, files: written, attached = [], alive }: Places) {
   let listing: Promise<string[]> | undefined;

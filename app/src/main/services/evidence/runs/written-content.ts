@@ -17,7 +17,7 @@ import {
   textMaxBytes,
 } from '../../files/index.ts';
 import { withPlainSigns } from '../../files/text-file.ts';
-import { hasKeyWithin, holdsKey } from './known-bytes.ts';
+import { hasKeyWithin, holdsKey, isOnlyLookedAt } from './known-bytes.ts';
 import { isText, linesIn } from './project-files.ts';
 
 /** A picture, a document or a long table, which has no text to be judged. */
@@ -63,13 +63,25 @@ export async function contentIn(path: string, size: number, alive: () => void): 
     // A chart of many points is a page with the data in it. Many a program writes in the encoding of its country.
     const mayBeData = isData(path) || isNotebook(path) || (isPage(path) && !isStudioPage(path));
     if (mayBeData && (typeof text !== 'string' || isTooLong(path, text))) return dataIn(path, size, alive);
-    return typeof text === 'string' ? { content: text } : text;
+    return typeof text === 'string' ? { content: text } : ((await lookedAtIn(path, size, alive)) ?? text);
   }
   if (size > MADE_MAX_BYTES) return { why: TOO_LARGE };
   const bytes = readPlainFile(path);
   if (!isMadeFile(path, bytes))
     return { why: `no whole ${extname(path).slice(1).toUpperCase()} file: does the script close it?` };
   return mayRunMacro(path, bytes) ? { why: 'holds a macro' } : asMade(path, bytes);
+}
+
+/** Nothing for a text, and for what does more than to be looked at. */
+async function lookedAtIn(
+  path: string,
+  size: number,
+  alive: () => void,
+): Promise<Content | Unfit | undefined> {
+  const bytes = size > MADE_MAX_BYTES ? undefined : readPlainFile(path);
+  // A text in another encoding has no such byte, and is broken.
+  if (!bytes?.includes(0) || !isOnlyLookedAt(path, bytes)) return undefined;
+  return (await hasKeyWithin(bytes, alive)) ? { why: 'holds a key' } : asMade(path, bytes);
 }
 
 /** It comes by its bytes, in whatever encoding. */

@@ -219,7 +219,7 @@ test('a photo or another file that no command can bring is told, but not what on
   const run = (line: string) => turn.call('command', { executable: 'bash', argv: ['-c', line], cwd: root });
   const refused = { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' };
   expect(await run("gzip -c index.html > 'photo (1).jpg'")).toMatchObject(refused);
-  expect(await run('node --test && gzip -c index.html > coverage.bin')).toMatchObject(refused);
+  expect(await run('node --test && gzip -c index.html > coverage.jpg')).toMatchObject(refused);
   expect(statusLine(turn)).toEqual(['Not created: photo (1).jpg']);
   // The page that the same command wrote stays away with its picture.
   expect(await run('echo Rooms > rooms.html; gzip -c index.html > rooms.jpg')).toMatchObject(refused);
