@@ -15,6 +15,7 @@ import {
   isData,
   isMail,
   isOfficeKind,
+  isRedrawn,
   isSameDocument,
   isTypedKind,
   JUDGED_MAX_BYTES,
@@ -154,9 +155,11 @@ function asPage(change: CopyChange): CopyChange {
 
 async function withWork(run: Run, given: CopyChange): Promise<CopyChange> {
   const change = asPage(given);
-  const { path, made, movedFrom, content } = change;
+  const { path, operation, made, movedFrom, content } = change;
   const isDocument = made !== undefined && (isOfficeKind(path) || isMail(path));
   const isPage = !made && isTypedKind(path) && !isLong(path, content ?? '');
+  const isPicture = made !== undefined && operation === 'edit_file' && /\.png$/i.test(path);
+  if (isPicture && !made.isGone && isRedrawn(path, made.at)) return { ...given, isSame: true };
   if (movedFrom || isBuild(change) || content === null || !(isPage || isDocument)) return given;
   const work = await workIn(run, change);
   const isSame = work && made && !made.isGone && isSameDocument(path, made.at);

@@ -37,7 +37,7 @@ export interface CopyChange {
   readonly mayLoseWords?: true;
   /** A script of the person wrote it together with others, and they have not worked in it since. */
   readonly isOfRun?: true;
-  /** A document that says and looks the same as before. */
+  /** A document that says and looks the same as before, or a chart that its program only draws anew. */
   readonly isSame?: true;
   /** Values of a table that mean the same and look otherwise, and sheets that are gone: "0911 → 911". */
   readonly forms?: readonly string[];

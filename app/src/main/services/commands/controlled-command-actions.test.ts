@@ -634,6 +634,18 @@ if (text === 'first') require('fs').chmodSync(name, 0o777);\n`;
   return { ...turn, draw: (name: string, text: string) => turn.run('node', 'draw.js', name, text) };
 }
 
+test('a chart that a script of the project has always drawn is no work of the person, until they paint on it', async () => {
+  const script = `printf '\\211PNG\\r\\n\\032\\ntEXtSoftware\\000Plotter 3\\n%s' "$1" > hours.png\n`;
+  const { run, at, root, access } = openCommands('auto', { 'draw.sh': script });
+  execFileSync('sh', ['draw.sh', 'May'], { cwd: root });
+  expect(await run('sh', 'draw.sh', 'June')).toMatchObject({ value: { appliedNames: ['hours.png'] } });
+  expect([...access.replaced]).toEqual([]);
+  writeFileSync(at('hours.png'), png('my circle'));
+  nextAnswer(access);
+  expect(await run('sh', 'draw.sh', 'July')).toMatchObject({ ok: true });
+  expect([...access.replaced]).toEqual([`${at('hours.png')} (${t('main.perm.isYours')})`]);
+});
+
 test('who works by itself redraws a chart and replaces a picture of the person without a card, and theirs is kept', async () => {
   const { draw, run, at, person, access } = openDrawing('auto');
   for (const text of ['first', 'second'])

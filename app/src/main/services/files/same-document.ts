@@ -42,6 +42,16 @@ export const isSameDocument = (one: string, other: string): boolean =>
 export const hasSameWriter = (one: string, other: string): boolean =>
   isSameIn(one, other, (part) => WRITER.test(part));
 
+const PNG_HEAD = 1_000;
+
+/** Whether the program that draws the new chart had drawn the old one, too. Whoever paints on it names another, or none. */
+export function isRedrawn(old: string, now: string): boolean {
+  const [one, other] = [old, now].map(
+    (path) => /^\x89PNG.*tEXtSoftware\0([ -~]+)/s.exec(disk().head(path, PNG_HEAD).toString('latin1'))?.[1],
+  );
+  return one !== undefined && one === other;
+}
+
 function isSameIn(one: string, other: string, counts: (part: string) => boolean): boolean {
   const [parts = [], others = []] = [one, other].map((path) =>
     (orElse(() => partsOf(path), []) ?? []).filter(counts),
