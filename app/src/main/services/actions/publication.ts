@@ -259,8 +259,9 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     if (!former && (change.isLonger || !isReplaced)) continue;
     const length = stage?.length(former?.before !== undefined);
     const before = former?.before ?? length?.before;
-    // A table may well be what their own script wrote the day before.
-    const isOfScript = change.isOfRun || isDatabase(path) || change.work?.isRun;
+    // A table or a chart may well be what their own script made the day before.
+    const isUnknown = change.outputKind !== undefined && leftAs(path, beforeRevision) === undefined;
+    const isOfScript = change.isOfRun || isDatabase(path) || isUnknown;
     const isYours = former?.isPersons || (isPersons && !isOfScript);
     const marks = [
       ...(isYours ? [t('main.perm.isYours')] : []),

@@ -663,7 +663,7 @@ test('who works by itself redraws a chart and replaces a picture of the person w
   expect(readdirSync(kept).map((name) => [name.slice(-8), readFileSync(join(kept, name))])).toEqual([
     ['logo.png', png('mine')],
   ]);
-  expect([...access.replaced]).toEqual([`${at('logo.png')} (${t('main.perm.isYours')})`]);
+  expect([...access.replaced]).toEqual([at('logo.png')]);
 
   // The person wants it back. What is kept of another project stays out of sight.
   writeFileSync(join(kept, '1798832073236_1_theirs.png'), png('theirs'));

@@ -49,6 +49,12 @@ test.each<[string, string, string, string]>([
     `${NEXT}\nPS: Call Nora`,
     KEPT,
   ],
+  [
+    'a sentence is typed, and then only laid out anew',
+    `${LETTER}\nPS: Call Nora`,
+    `${LETTER}\nPS:\nCall Nora`,
+    KEPT,
+  ],
   ['a sentence is taken out', LETTER.replace('\nBring a chair.', ''), NEXT, 'taken out: Bring a chair.'],
   ['one with a date is taken out', LETTER.replace(`${PAY} `, ''), NEXT, `taken out: ${PAY}`],
   [

@@ -27,6 +27,8 @@ export interface HandWork {
 interface Piece {
   readonly look?: string;
   readonly line: string;
+  /** The same in all forms of it. */
+  readonly key: string;
 }
 
 interface State {
@@ -74,10 +76,13 @@ function stateOf({ text, looks, ofSheets = {}, widths = {} }: DocumentRead): Sta
     .filter((line) => line.trim());
   const marked = Object.entries(looks).flatMap(([look, all]) =>
     // It is told by its own words.
-    look === 'Comment' ? [] : all.split('\n').map((line) => ({ look, line })),
+    look === 'Comment'
+      ? []
+      : all.split('\n').map((line) => ({ look, line, key: keyOf({ look, text: line }) })),
   );
   const sizes = [...Object.keys(ofSheets).map((look) => [look, 1] as const), ...Object.entries(widths)];
-  return { pieces: [...lines.map((line) => ({ line })), ...marked], sizes: new Map(sizes) };
+  const written = lines.map((line) => ({ line, key: keyOf({ text: line }) }));
+  return { pieces: [...written, ...marked], sizes: new Map(sizes) };
 }
 
 /** What is counted. A cell belongs to the row that begins with the first one, whatever figures stand beside it. */
@@ -89,11 +94,18 @@ function unitsOf({ look, line }: Piece): Pick<HandEdit, 'look' | 'text'>[] {
   );
 }
 
+const firstOf = (row: string): string => row.split('\t', 1)[0] ?? '';
+
+/** By their keys. `wanted`: only these, which saves most of the time in a long list. */
 function countsOf(pieces: readonly Piece[], wanted?: ReadonlySet<string>) {
   const counts = new Map<string, HandEdit>();
-  for (const unit of pieces.flatMap(unitsOf)) {
-    const key = keyOf(unit);
-    if (!wanted || wanted.has(key)) counts.set(key, { ...unit, count: (counts.get(key)?.count ?? 0) + 1 });
+  const rows = wanted && new Set([...wanted].map(firstOf));
+  for (const piece of pieces) {
+    if (rows && !piece.look && !rows.has(firstOf(piece.key))) continue;
+    for (const unit of unitsOf(piece)) {
+      const key = keyOf(unit);
+      if (!wanted || wanted.has(key)) counts.set(key, { ...unit, count: (counts.get(key)?.count ?? 0) + 1 });
+    }
   }
   return counts;
 }
@@ -101,7 +113,7 @@ function countsOf(pieces: readonly Piece[], wanted?: ReadonlySet<string>) {
 /** Whether the lines that both have follow one another in the same order. */
 function isInOrder(...states: readonly [State, State]): boolean {
   const [lines, others] = states.map(({ pieces }) =>
-    pieces.flatMap(({ look, line }) => (look ? [] : plain(line.split('\t', 1)[0] ?? ''))),
+    pieces.flatMap(({ look, key }) => (look ? [] : firstOf(key))),
   ) as [string[], string[]];
   const onceIn = (all: readonly string[]) => {
     const again = new Set(without(all, [...new Set(all)]));
@@ -112,7 +124,7 @@ function isInOrder(...states: readonly [State, State]): boolean {
   return shared(lines).join('\n') === shared(others).join('\n');
 }
 
-/** A mail program that saves a draft breaks its lines elsewhere. */
+/** A mail program that saves a draft breaks its lines elsewhere, and so does one that formats a page. */
 const inOneLine = ({ pieces }: State): string =>
   pieces.map(({ look, line }) => (look ? '' : line.replace(/[^\S\t]+/g, ''))).join('');
 
@@ -121,8 +133,8 @@ function editsBetween(base: State, mine: State): HandEdit[] {
   const [old, now] = [base, mine].map(({ pieces }) =>
     isSame ? pieces.filter(({ look }) => look) : pieces,
   ) as [Piece[], Piece[]];
-  const key = ({ look = '', line }: Piece) => `${look}\n${plain(line)}`;
-  const [gone, come] = [countsOf(without(old, now, key)), countsOf(without(now, old, key))];
+  const keyIn = ({ key }: Piece) => key;
+  const [gone, come] = [countsOf(without(old, now, keyIn)), countsOf(without(now, old, keyIn))];
   const countIn = (counts: typeof gone, unit: string) => counts.get(unit)?.count ?? 0;
   const changed = [...new Map([...come, ...gone])].filter(
     ([unit]) => countIn(gone, unit) !== countIn(come, unit),
@@ -142,10 +154,11 @@ function editsBetween(base: State, mine: State): HandEdit[] {
 
 /** Those that stand in the next state as they do in this one. */
 function keptIn(next: State, mine: State, edits: readonly HandEdit[]): HandEdit[] {
+  const isSame = inOneLine(mine) === inOneLine(next);
   const counts = countsOf(next.pieces, new Set(edits.map(keyOf)));
   return edits.filter((edit) => {
     const { look, text, count, isGone } = edit;
-    if (look === UNSURE.look) return true;
+    if (look === UNSURE.look || (isSame && !look)) return true;
     if (look === ORDER) return isInOrder(mine, next);
     if (look === LAYOUT) return (next.sizes.get(text) ?? 0) >= count * ROUNDED;
     const found = counts.get(keyOf(edit))?.count ?? 0;
@@ -166,7 +179,7 @@ function inWords(edits: readonly HandEdit[]): string {
 }
 
 const sentencesOf = ({ pieces }: State): string[] =>
-  pieces.flatMap(({ look, line }) => (look || line.includes('\t') ? [] : plain(line)));
+  pieces.flatMap(({ look, line, key }) => (look || line.includes('\t') ? [] : key));
 
 /** A sentence that they have taken out may be back with another date: nobody can tell where the next state has new ones. */
 function mayBeBack([base, mine, next]: readonly [State, State, State]): boolean {
