@@ -61,7 +61,7 @@ async function sinceAnswer(
     stale: (sinceCopy ?? since ?? found).stale ?? [],
     ...(isOfAnswer && { lost: since ? since.lost : { words: [], things: [], looks: [] } }),
     // A later line may put right what an earlier one has changed.
-    ...(since?.forms?.length === 0 && { forms: [] }),
+    cells: (since ?? found).cells ?? [],
   };
 }
 
@@ -105,13 +105,13 @@ export async function withLettersRead(
   const read = new Map(first.map((change, at) => [change, found[at]]));
   const ofNewBooks = await formulasOfNewBooks(turn, changes);
   return changes.map((change) => {
-    const { rows, lost, forms = [], stale = [] } = read.get(change) ?? {};
+    const { rows, lost, cells = [], stale = [] } = read.get(change) ?? {};
     const ofNew = ofNewBooks.get(change) ?? [];
     return {
       ...change,
       ...(change.made && rows && { made: { ...change.made, rows } }),
       ...(lost && isOwn(change) && { lost }),
-      ...(forms.length > 0 && isOwnWriting(turn, change) && { forms }),
+      ...(cells.length > 0 && isOwnWriting(turn, change) && { cells }),
       ...(stale.length > 0 && mayLeave(change) && { stale }),
       ...(ofNew.length > 0 && { stale: ofNew }),
       ...(ofRun.has(change) && ({ isOfRun: true } as const)),

@@ -63,11 +63,11 @@ function spoiledIn(turn: FileTurn, change: CopyChange): Spoiled {
 export async function withTablesRead(turn: FileTurn, changes: readonly CopyChange[]): Promise<CopyChange[]> {
   const read: CopyChange[] = [];
   let looked = 0;
-  for (const { forms: inSheets = [], ...change } of changes) {
+  for (const { cells: inSheets = [], ...change } of changes) {
     const { path, operation, made } = change;
     const isText = !made || (made.lines !== undefined && !made.isGone);
     const mayBeSpoiled = operation === 'edit_file' && isText && !isOwnFile(turn.made, path);
-    let spoiled: Spoiled = { forms: inSheets };
+    let spoiled: Spoiled = { cells: inSheets };
     if (mayBeSpoiled && looked++ < TABLES_MAX) {
       await breathe();
       spoiled = spoiledIn(turn, change);

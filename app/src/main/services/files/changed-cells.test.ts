@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changedCells, goneRows } from './changed-cells.ts';
+import { changedCells, changedInSheets, goneRows } from './changed-cells.ts';
 
 const LIST =
   'Nr;Name;Preis;Seit\n001;Zoë;10,00;11.01.2027\n002;Siân;47,50;13.01.2027\n003;Ada;9,95;08.02.2027\n';
@@ -36,4 +36,25 @@ test.each<[string, string, string[]]>([
 test('a table that loses rows says how many it had, unless it is a single one', () => {
   const rowsGone = (rows: RegExp) => goneRows(Buffer.from(LIST), Buffer.from(LIST.replace(rows, '')));
   expect([rowsGone(/00[13].*\n/g), rowsGone(/001.*\n/)]).toEqual([['rows: 4 → 2'], []]);
+});
+
+test('of a workbook the same is told for each sheet, and which one is gone', () => {
+  const bookOf = (articles: string, more: Record<string, string> = {}) =>
+    new Map(
+      Object.entries({ Articles: articles, ...more }).map(([name, rows]) => [
+        name,
+        rows.split('\n').map((row) => row.split(' ')),
+      ]),
+    );
+  const old = 'Prices\n\nNo Price Twice\n00417 7.9 =B4*2\n00980 12 =B5*2\n01200 3 =B6*2';
+  const notes = { Notes: 'Call Ott' };
+  const told = (...now: Parameters<typeof bookOf>) => changedInSheets(bookOf(old, notes), bookOf(...now));
+  expect(told(old.replace(/\b0+/g, ''))).toEqual(['Articles!No: 00417 → 417 (3)', 'Notes: gone']);
+  expect(told(old.replace(/=\S+/g, '9'), notes)).toEqual(['Articles!Twice: =… → 9 (3)']);
+  // Another price, and a new row above with which the formulas went.
+  const more = old
+    .replace('7.9', '8')
+    .replace('\n00980', '\n00500 4 =B5*2\n00980')
+    .replace('=B5*2\n01', '=B6*2\n01');
+  expect(told(more, notes)).toEqual([]);
 });

@@ -1,9 +1,12 @@
 // Which cells of a table are others now in the rows that were there before. A program that reads days, prices or letters with
 // accents in its own way changes far more of them than was ordered, and only the agent knows what was.
+import type { DocumentRead } from './document-looks.ts';
 import { tableText } from './new-forms.ts';
+import { NAMES, nameOf } from './sheet-text.ts';
 import { readableText } from './text-file.ts';
 
 type Rows = readonly (readonly string[])[];
+type Sheets = NonNullable<DocumentRead['cells']>;
 
 const rowsOf = (table: Buffer): Rows =>
   tableText(readableText(table))
@@ -43,8 +46,10 @@ export function goneRows(before: Buffer, after: Buffer): string[] {
 }
 
 /** For each column how many, and an example: "Name: Zoë → Zoe (165)". */
-export function changedCells(before: Buffer, after: Buffer): string[] {
-  const [[names = [], ...old], [newNames = [], ...now]] = [rowsOf(before), rowsOf(after)];
+export const changedCells = (before: Buffer, after: Buffer): string[] =>
+  changedIn(rowsOf(before), rowsOf(after));
+
+function changedIn([names = [], ...old]: Rows, [newNames = [], ...now]: Rows): string[] {
   const gone: string[] = [];
   const columns = names.flatMap((name, at) => {
     const isRenamed = !newNames.includes(name) && at in newNames && !names.includes(newNames[at] ?? '');
@@ -67,4 +72,25 @@ export function changedCells(before: Buffer, after: Buffer): string[] {
     ({ name, was, is, count }) => `${name}: ${was || '""'} → ${is || '""'} (${count})`,
   );
   return [...gone, ...changed];
+}
+
+/** From the head of its table on, below a title. A formula is the same, whatever it works out. */
+function rowsOfSheet(sheet: Rows): Rows {
+  const rows = sheet.flatMap((row) => [Array.from(row, (cell = '') => (cell.startsWith('=') ? '=…' : cell))]);
+  const filled = rows.map((row) => row.filter(Boolean).length);
+  const widest = filled.reduce((most, count) => Math.max(most, count), 0);
+  const [head = [], ...others] = rows.slice(filled.findIndex((count) => count * 2 > widest));
+  return [head.map((name, column) => name || nameOf(column + 1)), ...others];
+}
+
+/** The same of a workbook, and the sheets that are gone: "Prices!Name: Zoë → Zoe (165)". */
+export function changedInSheets(old: Sheets, now: Sheets): string[] {
+  const names = [...now.keys()];
+  return [...old].flatMap(([name, rows], at) => {
+    const inPlace = names[at] ?? '';
+    const other = now.get(name) ?? (old.has(inPlace) ? undefined : now.get(inPlace));
+    if (name === NAMES) return [];
+    if (!other) return `${name}: gone`;
+    return changedIn(rowsOfSheet(rows), rowsOfSheet(other)).map((cells) => `${name}!${cells}`);
+  });
 }

@@ -4,12 +4,12 @@ import JSZip from 'jszip';
 import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { warn } from '../../core/log.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
+import { changedInSheets } from './changed-cells.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocJob, type DocReply } from './doc-limits.ts';
 import { changeOf } from './document-change.ts';
 import { type DocumentRead, letterLooks } from './document-looks.ts';
 import { withSpelledEquations } from './equations.ts';
 import { handWork } from './hand-edits.ts';
-import { newFormsInSheets } from './new-forms.ts';
 import { partOf, pictureLines } from './office-xml.ts';
 import { extractOdf, extractPptx } from './other-documents.ts';
 import { commentLine, extractXlsx, onOneLine, type Reading } from './sheet-text.ts';
@@ -213,12 +213,11 @@ export async function handleJob(job: DocJob): Promise<DocReply> {
     }
     const [now = NOTHING, old = NOTHING, base] = read.reverse();
     if (isForHands) return { ok: true, text: '', work: handWork([base, old, now], earlier) };
-    const ofBook = {
-      ...(ext === '.xlsx' && { forms: newFormsInSheets(old.text, now.text) }),
-      ...(now.cells && {
+    const ofBook = old.cells &&
+      now.cells && {
+        cells: changedInSheets(old.cells, now.cells),
         stale: inFew([...(ext === '.xlsx' ? shownFormulas(now) : []), ...staleFormulas(old, now)]),
-      }),
-    };
+      };
     // Of a scan nobody can tell.
     const isRead = old.text.trim() && now.text.trim();
     const change = isRead ? { change: { ...changeOf(old, now), ...ofBook } } : {};

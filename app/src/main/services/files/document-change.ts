@@ -14,8 +14,8 @@ export interface DocumentChange {
     readonly things: readonly string[];
     readonly looks: readonly string[];
   };
-  /** Of a workbook: values that mean the same in another form, and lost sheets. */
-  readonly forms?: readonly string[];
+  /** Of a workbook: cells that are others in the rows that were there before, and lost sheets. */
+  readonly cells?: readonly string[];
   /** Of a workbook: formulas that have stayed as they were and count other rows than before. */
   readonly stale?: readonly string[];
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hasColumns, newForms, newFormsInSheets } from './new-forms.ts';
+import { hasColumns, newForms } from './new-forms.ts';
 
 const LIST =
   'name,phone,price,since\nOtt,08742550,8.40,\nMay,0825399,12.00,2027-01-02\n"Lee, Jo",555,12.34,NA\n';
@@ -119,15 +119,4 @@ test('a table that Excel could read loses its mark, or gets another encoding', (
   expect(newForms(Buffer.from(`\ufeff${row}`), Buffer.from(more))).toEqual(['UTF-8 with BOM → UTF-8']);
   expect(newForms(Buffer.from(row, 'latin1'), Buffer.from(more))).toEqual(['ANSI → UTF-8']);
   expect(newForms(Buffer.from(row, 'latin1'), Buffer.from('name\n'))).toEqual([]);
-});
-
-test('a workbook that a program reads and writes as one table loses its zeros and its other sheets', () => {
-  const articles = (...rows: string[]) => ['# Articles', 'no\tprice', ...rows].join('\n');
-  const [old, notes] = [articles('00417\t7.9', '00980\t12'), '\n\n# Notes\nCall Ott'];
-  const now = articles('417\t8.4', '980\t12').replace('Articles', 'Sheet1');
-  expect(newFormsInSheets(old + notes, now)).toEqual(['00417 → 417', '# Notes → ""']);
-  const titled = [old, now].map((text) => text.replace('no', 'Prices, as of 2027\nno')) as [string, string];
-  expect(newFormsInSheets(...titled)).toEqual(['00417 → 417']);
-  expect(newFormsInSheets(old + notes, old)).toEqual([]);
-  expect(newFormsInSheets(old + notes, old.replace('7.9', '8.4') + notes)).toEqual([]);
 });

@@ -189,23 +189,3 @@ export function newForms(before: Buffer, after: Buffer): string[] {
   const unasked = changed === 1 ? [] : forms.filter(isUnasked);
   return [...misread(before, after), ...unasked.map(arrow)];
 }
-
-/** Each sheet stands under its name. */
-const sheetsIn = (workbook: string) =>
-  workbook.split(/\n\n(?=# )/).map((sheet) => {
-    const [name = '', ...rows] = sheet.split('\n');
-    return { name, rows: Buffer.from(rows.join('\n')) };
-  });
-
-/** The same of a workbook's text. A sheet that goes while others change was hardly meant to. */
-export function newFormsInSheets(before: string, after: string): string[] {
-  const [old, now] = [sheetsIn(before), sheetsIn(after)];
-  let isChanged = false;
-  const partners = partnersOf(old, now);
-  const forms = old.flatMap(({ name, rows }, at) => {
-    const other = partners[at];
-    isChanged ||= other !== undefined && !other.rows.equals(rows);
-    return other ? newForms(rows, other.rows) : arrow([name, '']);
-  });
-  return isChanged ? forms : [];
-}
