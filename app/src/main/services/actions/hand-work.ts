@@ -11,11 +11,11 @@ import {
   documentWork,
   type HandEdit,
   handWork,
+  hasSamePainter,
   hasSameWriter,
   isData,
   isMail,
   isOfficeKind,
-  isRedrawn,
   isSameDocument,
   isTypedKind,
   JUDGED_MAX_BYTES,
@@ -159,7 +159,7 @@ async function withWork(run: Run, given: CopyChange): Promise<CopyChange> {
   const isDocument = made !== undefined && (isOfficeKind(path) || isMail(path));
   const isPage = !made && isTypedKind(path) && !isLong(path, content ?? '');
   const isPicture = made !== undefined && operation === 'edit_file' && /\.png$/i.test(path);
-  if (isPicture && !made.isGone && isRedrawn(path, made.at)) return { ...given, isSame: true };
+  if (isPicture && !made.isGone && hasSamePainter(path, made.at)) return { ...given, isSame: true };
   if (movedFrom || isBuild(change) || content === null || !(isPage || isDocument)) return given;
   const work = await workIn(run, change);
   const isSame = work && made && !made.isGone && isSameDocument(path, made.at);

@@ -45,7 +45,7 @@ export const hasSameWriter = (one: string, other: string): boolean =>
 const PNG_HEAD = 1_000;
 
 /** Whether the program that draws the new chart had drawn the old one, too. Whoever paints on it names another, or none. */
-export function isRedrawn(old: string, now: string): boolean {
+export function hasSamePainter(old: string, now: string): boolean {
   const [one, other] = [old, now].map(
     (path) => /^\x89PNG.*tEXtSoftware\0([ -~]+)/s.exec(disk().head(path, PNG_HEAD).toString('latin1'))?.[1],
   );
