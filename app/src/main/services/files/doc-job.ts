@@ -114,7 +114,8 @@ async function textAround(zip: JSZip, parts: RegExp): Promise<string> {
     );
   });
   const found = (await Promise.all(texts)).map((pieces) => pieces.join('').trim());
-  return [...new Set(found)].filter(Boolean).join('\n\n');
+  // Each program numbers the parts in its own way.
+  return [...new Set(found)].filter(Boolean).toSorted().join('\n\n');
 }
 
 /** In these stands what a letter shows. */

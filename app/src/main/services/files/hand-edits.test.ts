@@ -123,8 +123,9 @@ test.each<[string, string, string, string]>([
 
 test('of a list that Excel has saved only the typed word counts, and none of the forms that it has changed', () => {
   const list = (day: number) =>
-    `name;phone;amount;day\nAda;0512440;12,50;2027-01-0${day}\nBen;0512441;25,00;2027-02-0${day}\n`;
-  const saved = 'name;phone;amount;day\r\nAda;512440;12,5;04.01.2027\r\nBen;512441;25;04.02.2027';
+    `name;phone;amount;day;share;isIn\nAda;0512440;12,50;2027-01-0${day};0.428571428571428;TRUE\nBen;0512441;25,00;2027-02-0${day};0.5;FALSE\n`;
+  const saved =
+    'name;phone;amount;day;share;isIn\r\nAda;512440;12,5;04.01.2027;0.428571428571429;=TRUE()\r\nBen;512441;25;04.02.2027;0.5;=FALSE()';
   expect(workIn('list.csv', list(4), `${saved}\r\n`, list(5))).toBe(UNTOUCHED);
   expect(workIn('list.csv', list(4), `${saved};called\r\n`, list(5))).toBe('Ben: called');
 });

@@ -55,6 +55,8 @@ const SHARE = /^-?\d+\.\d{9,}$/;
 const plain = (text: string): string =>
   text
     .split('\t')
+    // LibreOffice saves a truth as a formula.
+    .map((cell) => cell.replace(/^=(TRUE|FALSE)\(\)$/, '$1'))
     .map((cell) => meaningOf(SHARE.test(cell) ? String(Number(Number(cell).toPrecision(9))) : cell))
     // Where one program begins another font, the next one puts a blank.
     .map((cell) => cell.replace(/\s+/g, ''))
