@@ -98,6 +98,8 @@ export interface FileAccess {
   readonly newForms: Set<string>;
   /** Formulas of workbooks that commands have left as they were, though the rows that they count are others now. */
   readonly staleFormulas: Set<string>;
+  /** Documents that the last command has saved again with nothing changed. */
+  readonly unchanged: Set<string>;
   /** Command lines whose agent has heard that they change the form of old values in a table. Then it may want that. */
   readonly toldForms: Set<string>;
   /** What may do the job of the last changes already, and was never read: told with the answer to them. */
@@ -242,6 +244,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     earlier: new Set<string>(),
     newForms: new Set<string>(),
     staleFormulas: new Set<string>(),
+    unchanged: new Set<string>(),
     copies: new Map<string, string>(),
     toldForms: new Set<string>(),
     alike: new Set<string>(),

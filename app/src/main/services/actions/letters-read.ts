@@ -107,6 +107,7 @@ export async function withLettersRead(
   return changes.map((change) => {
     const { rows, lost, cells = [], stale = [] } = read.get(change) ?? {};
     const ofNew = ofNewBooks.get(change) ?? [];
+    const isUnchanged = isOwn(change) ? rows?.go === '' && rows.come === '' : change.isSame;
     return {
       ...change,
       ...(change.made && rows && { made: { ...change.made, rows } }),
@@ -114,6 +115,7 @@ export async function withLettersRead(
       ...(cells.length > 0 && isOwnWriting(turn, change) && { cells }),
       ...(stale.length > 0 && mayLeave(change) && { stale }),
       ...(ofNew.length > 0 && { stale: ofNew }),
+      ...(isUnchanged && !change.outputKind && ({ isUnchanged } as const)),
       ...(ofRun.has(change) && ({ isOfRun: true } as const)),
     };
   });

@@ -45,6 +45,8 @@ export interface CopyChange {
   readonly cells?: readonly string[];
   /** Of a workbook: formulas that have stayed as they were and count other rows than before. */
   readonly stale?: readonly string[];
+  /** A document that the agent's own line has saved again, and every word and look in it is what it was. */
+  readonly isUnchanged?: true;
   /** Of a document: what it no longer shows beside its words, such as pictures, since before the answer. */
   readonly lost?: DocumentChange['lost'];
   /** Of what people type into: what becomes of their own work there. */

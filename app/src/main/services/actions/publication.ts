@@ -238,6 +238,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     noteAnew(turn, change, copies.get(path));
     const others = isOwnWriting(turn, change) ? change.cells : change.forms;
     if (others) turn.newForms.add(`${path} (${others.join('; ')})`);
+    if (change.isUnchanged) turn.unchanged.add(path);
     if (change.stale) turn.staleFormulas.add(`${path} (${change.stale.join('; ')})`);
     // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
     if ((isOfficeKind(path) || change.cells) && !isPersons && keepsOldOf(turn, change))

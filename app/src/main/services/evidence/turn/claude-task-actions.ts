@@ -111,8 +111,12 @@ export function commandEnd(answer: string, call: unknown) {
   const value = recordOf(told);
   const applied = countOf(value.appliedFiles);
   // New folders and deleted files are counted among them, and tell something only where no other file was changed.
-  const changed = applied - countOf(value.newFolders) - listOf(value.deletedNames).length || applied;
-  const names = listOf(value.appliedNames).map(textOf);
+  const written = applied - countOf(value.newFolders) - listOf(value.deletedNames).length || applied;
+  // A letter among others that has only been saved again is not done. An order for the margins of all changes no word.
+  const all = listOf(value.appliedNames).map(textOf);
+  const others = all.filter((name) => !listOf(value.savedAgain).includes(name));
+  const names = others.length > 0 ? others : all;
+  const changed = written - (all.length - names.length);
   // Each is told with the reason: "data/till.csv (too large)".
   // Those that it was to delete are as they should be: there the command itself didn't work.
   const isLeftOut =

@@ -14,7 +14,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
-import { ImageRun, Paragraph } from 'docx';
+import { ImageRun, Paragraph, TextRun } from 'docx';
 import { type CellValue, Workbook } from 'exceljs';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { PermMode } from '../../../../shared/channels/access.ts';
@@ -25,6 +25,7 @@ import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { copiesOf } from '../../edits/kept-copies.ts';
 import { backupDir, replacedDir } from '../../edits/provider-edits.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
+import { commandEnd } from '../../evidence/turn/claude-task-actions.ts';
 import { configureDocReaders } from '../../files/index.ts';
 import { documentReaders } from '../../files/testing/document-readers.ts';
 import { docxWith, odfWith, pdfWith } from '../../files/testing/documents.ts';
@@ -987,6 +988,19 @@ test.each([
     expect(send.mock.calls.flat().filter((each) => recordOf(each).text === text)).toHaveLength(notes);
   },
 );
+
+test('of three letters the one that is only saved again is told to the agent, and no work that is done', async () => {
+  const { run, at } = openCommands('auto');
+  configureDocReaders(documentReaders);
+  const inPieces = new Paragraph({ children: ['Pay by ', '5 May'].map((text) => new TextRun({ text })) });
+  for (const name of ['ada', 'ben', 'cy']) writeFileSync(at(`${name}.docx`), await docxWith('Pay by 5 May'));
+  for (const name of ['ada', 'cy']) writeFileSync(at(`${name}.new`), await docxWith('Pay by 6 May'));
+  writeFileSync(at('ben.new'), await docxWith(inPieces));
+  const result = await run('for name in ada ben cy; do cat $name.new > $name.docx; done');
+  expect(result).toMatchObject({ value: { savedAgain: ['ben.docx'] } });
+  const { changed, changedNames } = commandEnd(JSON.stringify(result), {});
+  expect([changed, changedNames]).toEqual([2, ['ada.docx', 'cy.docx']]);
+});
 
 test('a letter changes while it is open in an office program, and the agent and the person hear that it is', async () => {
   const { run, at, told } = openCommands('auto');

@@ -89,6 +89,7 @@ export async function executeCommand(
   const newlyKept = watchNew(fileAccess.earlier);
   const newlyFormed = watchNew(fileAccess.newForms);
   const newlyStale = watchNew(fileAccess.staleFormulas);
+  fileAccess.unchanged.clear();
   let mayBeWritten = false;
   /** The word on the change says what to do first, and after that the very same command is the right one. */
   let isHeld = false;
@@ -177,6 +178,7 @@ export async function executeCommand(
   const replacedFiles = namesIn(newlyReplaced()).map((path) => relative(root, path));
   const newForms = newlyFormed();
   const staleFormulas = newlyStale();
+  const savedAgain = [...fileAccess.unchanged].map((path) => relative(root, path));
   const kept = newlyKept();
   const more = kept.length - COPIES_TOLD;
   const earlierVersions = [
@@ -197,6 +199,7 @@ export async function executeCommand(
     ...(isQuotedInVain && { messageToQuote: [core.messageText()] }),
     ...(replacedFiles.length > 0 && { replacedFiles }),
     ...(newForms.length > 0 && { newForms }),
+    ...(savedAgain.length > 0 && { savedAgain }),
     ...(staleFormulas.length > 0 && { staleFormulas }),
     ...(lostLooks.length > 0 && { lostLooks }),
     ...(handWork.length > 0 && { handWork }),
