@@ -90,6 +90,9 @@ const QUESTIONS = [
   'Can you say me please which invoices are open?',
   'Can you check which scripts read the list and change it?',
   'Is the IBAN right? Check it, please.',
+  'which of these invoices did we send twice',
+  'and what if somebody cancels after the deadline',
+  'Please explain me the formula in D12.',
   'Please check if the IBAN is right. I only want to know.',
   'I would like to know how many guests we had in July',
   'Look at the March list, but change nothing.',
@@ -189,6 +192,8 @@ const ORDERS = [
   'What is wrong and can you fix it?',
   'Проверь письмо и исправь ошибки, хорошо?',
   'Сможешь подготовить письмо всем клиентам?',
+  'could u fix the typo in line 3?',
+  'отсортируй по дате, ок?',
   // As those write who think in German or Russian
   'Can you me the list sort by town?',
   'Make please the font bigger?',

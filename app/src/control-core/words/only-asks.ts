@@ -16,13 +16,13 @@ const SMALL_WORDS = new RegExp(
 );
 
 const REQUEST = any(
-  "(?:(?:can|could|would|will) you|please|let['’]?s)(?= \\p{L})(?! (?:do not|don['’]t)(?!\\p{L}))",
+  "(?:(?:can|could|would|will) (?:you|u)|please|pls|let['’]?s)(?= \\p{L})(?! (?:do not|don['’]t)(?!\\p{L}))",
   'с?можешь|с?можете|мо[гж](?:ла|ли)? бы (?:ты|вы)|(?:ты|вы) (?:не )?мо[гж](?:ла|ли)? бы|пожалуйста|давай(?:те)?',
   'կարող (?:ես|եք)|խնդրում(?: եմ)?',
 );
 
 const PASSED_OVER = any(
-  'also|now|just|maybe|perhaps|\\p{L}+ly|me|us|ещ[её]|также|теперь|быстро|мне|нам|ինձ|մեզ',
+  'also|now|just|still|maybe|perhaps|\\p{L}+ly|me|us|ещ[её]|также|теперь|быстро|мне|нам|ինձ|մեզ',
 );
 
 /** "Could you quickly tell me why?" and "Подскажите, пожалуйста, почему" want an answer, and no change. */
@@ -49,10 +49,11 @@ const ASKS_FOR = new RegExp(`(?<![\\p{L}-])(?=${REQUEST})(?<!${ASKED_THING})`, '
 /** A question that was dictated has no sign. "When the guest says yes show the map" is none. */
 const OPENS_QUESTION = opening(
   'why|who(?:se)?|whether|how (?:many|much|long|old|big|far|often)|do (?:we|i|you|they|any)',
-  '(?:(?:what|which|when|where|how) |(?:what|which) \\p{L}+ )?(?:is|are|was|were|has|does|did|will|would|can|could)|what happen\\p{L}*',
-  '(?:tell me|explain(?: to me)?|i wonder)(?= (?:wh|how|if))',
+  '(?:(?:what|which|when|where|how) |(?:what|which)(?: (?!(?:i|we) )\\p{L}+){1,4} )?(?:is|are|was|were|has|does|did|will|would|can|could)',
+  'what (?:happen\\p{L}*|if|do)|(?:tell|say|explain(?: to)?) me(?! when)',
+  '(?:explain|i wonder)(?= (?:wh|how|if))',
   "i(?:['’]d| would| only| just)* (?:like|want(?:ed)?) to (?:know|ask)|хотел[аи]?(?: бы)? (?:узнать|спросить|уточнить)",
-  'почему|зачем|сколько|кто|чей|как(?:ой|ая|ое|ие)|что (?:будет|такое|значит|случилось|это)|\\p{L}+ ли',
+  'почему|зачем|сколько|кто|чей|как (?:ты |вы )?дума(?:ешь|ете)|как(?:ой|ая|ое|ие)|что (?:будет|если|такое|значит|случилось|это)|\\p{L}+ ли',
   '(?:скажи|подскажи|расскажи|объясни)(?:те)?(?= ?,| пожалуйста)',
   'ինչու|ով|քանի|ինչքան|ինչ է|(?:ասա|պատմիր|բացատրիր)(?= ?,? թե)',
 );
@@ -63,7 +64,7 @@ const OPENS_QUESTION = opening(
  */
 const ASKS_TO_KNOW = opening(
   "(?:what|who|whose|which|how)(?! (?:about|come|happened|i|we)(?!\\p{L})|['’]s (?:with|up))",
-  '(?:where )?(?:should|must|ought|do|did|would) (?:i|we)|where can (?:i|we)|(?:can|may) i(?! (?:get|have|see)(?!\\p{L}))',
+  '(?:where )?(?:should|must|ought|do|did|would) (?:i|we)|where can (?:i|we)|(?:can|may) i(?! (?:get|have|see|ask)(?!\\p{L}))',
   '(?:is|would) it (?:be )?(?:ok(?:ay)?|safe|wise|better|enough|worth)',
   '(?:что|кто|чей|сколько|как(?:ой|ая|ое|ие)?)(?! (?:насч[её]т|там|со?)(?!\\p{L}))',
   '(?:(?:мне|нам) )?(?:стоит|(?:нужно|надо|следует|безопасно) ли)',
