@@ -162,6 +162,11 @@ export const tasksStrings: Strings = {
     en: 'No longer there: {files}. The old file is kept — to bring it back, ask the agent for it',
     hy: 'Այլևս չկա՝ {files}։ Նախկին ֆայլը պահպանված է — վերադարձնելու համար խնդրեք գործակալին',
   },
+  'main.tasks.cells': {
+    ru: 'В прежних строках изменилось: {files}',
+    en: 'Changed in rows that were there before: {files}',
+    hy: 'Նախկին տողերում փոխվել է՝ {files}',
+  },
   'main.tasks.anew': {
     ru: 'Записано заново: {files}. Если там не хватает чего-то вашего, попросите агента это вернуть. Прежний файл остался в папке {folder}: {copies}',
     en: 'Written anew: {files}. If something of yours is missing there, ask the agent to bring it back. The old file stays in {folder} as {copies}',

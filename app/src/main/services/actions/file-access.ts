@@ -90,6 +90,8 @@ export interface FileAccess {
   readonly first: Map<string, FirstState>;
   /** By path, what has gone since then. */
   readonly lost: Map<string, Lost>;
+  /** By path, which cells of a table are others in more than one of its old rows. */
+  readonly cells: Map<string, string>;
   /** By path. The agent may still put back what is missing. */
   readonly anew: Map<string, Anew>;
   /** Where the earlier versions of documents lie that agents had made, in case the person wants one back. */
@@ -240,6 +242,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     replacedWords: new Map(),
     first: new Map(),
     lost: new Map(),
+    cells: new Map(),
     anew: new Map(),
     earlier: new Set<string>(),
     newForms: new Set<string>(),

@@ -1,5 +1,6 @@
 // What the person is told below an answer, unless the agent has mended it by then: which files were written anew though somebody
-// had worked in them, and what documents no longer show.
+// had worked in them, what documents no longer show, and what tables have in their old rows.
+import { inShort } from '../files/index.ts';
 import type { FileTurn } from './file-turn.ts';
 import { hasAllAgain } from './hand-work.ts';
 import type { CopyChange } from './manifest.ts';
@@ -38,4 +39,11 @@ export function noteLost({ lost }: FileTurn, change: CopyChange): void {
   );
   lost.delete(path);
   if (gone && !outputKind) lost.set(path, { gone, things: [...kinds].join(', ') });
+}
+
+/** In a single row they are what most orders change. */
+export function noteCells({ cells }: FileTurn, { path, cells: changed = [] }: CopyChange): void {
+  const inMany = changed.filter((each) => !each.endsWith('(1)'));
+  if (inMany.length > 0) cells.set(path, inShort(inMany));
+  else cells.delete(path);
 }

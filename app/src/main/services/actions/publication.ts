@@ -24,7 +24,7 @@ import { type FileChange, followFileChange, KIND_OF, type Staging } from './file
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { keepStates, withWorkRead } from './hand-work.ts';
 import { withLettersRead } from './letters-read.ts';
-import { noteAnew, noteLost } from './lost-work.ts';
+import { noteAnew, noteCells, noteLost } from './lost-work.ts';
 import { lengthInWords } from './made-in-words.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import { IMPACT_CHANGED, readMoved, retireMoved } from './moved-sources.ts';
@@ -235,6 +235,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     const stage = stages[index];
     const isPersons = isTheirs(change);
     noteLost(turn, change);
+    noteCells(turn, change);
     noteAnew(turn, change, copies.get(path));
     const others = isOwnWriting(turn, change) ? change.cells : change.forms;
     if (others) turn.newForms.add(`${path} (${others.join('; ')})`);

@@ -30,7 +30,7 @@ export {
 export { isRepository } from './closed-names.ts';
 export { isCloudPlaceholder } from './cloud-placeholder.ts';
 export { configureDocReaders, documentChange, documentLines, documentWork } from './doc-extract.ts';
-export type { DocumentChange } from './document-change.ts';
+export { type DocumentChange, inShort } from './document-change.ts';
 export { copyDurable, fsyncDirs, mkdirsDurable, setMode } from './durable.ts';
 export { ATTACH_MAX_FILES, type FilesDeps, register } from './file-channels.ts';
 export { closedNames, type FsEvent, onFsChange, syncWatchRoots } from './fs-watch.ts';

@@ -516,3 +516,24 @@ test('nothing was taken back where the project is on another branch, or another 
   expect(readFileSync(at('index.html'), 'utf8')).toContain('Old');
   expect(withTakenBack('chat', 'Go on')).toBe('Go on');
 });
+
+test('what an agent has changed in the old rows of a table beside its order stands below the answer, until it has mended that', async () => {
+  const { root, startTurn, at } = openChat('auto');
+  writeFileSync(at('hirers.csv'), 'no,name,hours\n1,Zoë,\n2,Siân,\n3,Ada,\n');
+  const told: unknown[] = [];
+  for (const mends of [false, true]) {
+    const { call, tools } = startTurn('Zoë has rowed for 7 hours.', { commandTools: true });
+    const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+    await run('cat hirers.csv');
+    await run("cp hirers.csv /tmp/old; sed -i 's/ë/e/; s/â/a/; 2s/$/7/' hirers.csv");
+    if (mends) await run('cat /tmp/old > hirers.csv');
+    const send = vi.fn(() => true);
+    tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
+    told.push(JSON.stringify(send.mock.calls));
+    writeFileSync(at('hirers.csv'), 'no,name,hours\n1,Zoë,\n2,Siân,\n3,Ada,\n');
+  }
+  expect(told).toEqual([
+    expect.stringContaining('hirers.csv – name: Zoë → Zoe (2)'),
+    expect.not.stringContaining('name:'),
+  ]);
+});

@@ -263,22 +263,26 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       /** What only the end of an answer can tell: until then the agent may mend it. Told once. */
       takeLost(): string[] {
         if (!binding.fileAccess) return [];
-        const { anew, lost, isWatched } = binding.fileAccess;
+        const { anew, lost, cells, isWatched } = binding.fileAccess;
         // What the agent has deleted again by now is not back.
         const found = [...anew].filter(([path]) => isThere(path));
         const [written, back] = ['anew', 'isBack'].map((word) =>
           found.filter(([, each]) => each.word === word),
         );
         // Where cards are shown, they have told it.
-        const shown = isWatched() ? [] : [...lost].filter(([, { things }]) => things);
+        const [shown, changed] = isWatched()
+          ? [[], []]
+          : [[...lost].filter(([, { things }]) => things), [...cells].map((each) => each.join(' – '))];
         const folder = replacedDir();
         const copies = firstNames(folder, written?.flatMap(([, { copy }]) => copy ?? []) ?? []);
         anew.clear();
         lost.clear();
+        cells.clear();
         return Object.entries({
           anew: written?.map(([path]) => path),
           isBack: back?.map(([path]) => path),
           lost: shown.map(([path, { things }]) => `${path} – ${inPersonsWords(things)}`),
+          cells: changed,
         }).flatMap(([deed, paths = []]) => {
           const files = firstNames(binding.projectRef, paths);
           return files ? [t(`main.tasks.${deed}`, { files, folder, copies })] : [];
