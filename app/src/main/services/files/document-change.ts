@@ -1,6 +1,7 @@
 // What a changed letter or workbook has lost, beside the words that everybody compares: a picture, or the yellow of who has paid.
 import { type ChangedLines, changedLines, joined, placesNow, without } from './changed-words.ts';
 import type { DocumentRead } from './document-looks.ts';
+import { otherWords } from './other-words.ts';
 
 export interface DocumentChange {
   /** The lines that go and come. Missing where that is too much to be read. */
@@ -14,7 +15,7 @@ export interface DocumentChange {
     readonly things: readonly string[];
     readonly looks: readonly string[];
   };
-  /** Of a workbook: cells that are others in the rows that were there before, and lost sheets. */
+  /** Words that are others in the lines that were there before; of a workbook cells, and lost sheets. */
   readonly cells?: readonly string[];
   /** Of a workbook: formulas that have stayed as they were and count other rows than before. */
   readonly stale?: readonly string[];
@@ -136,11 +137,11 @@ const BESIDE_WORDS = new RegExp(`^\\((?:${THINGS.join('|')})\\b`);
 /** A script writes a formula without the figure that it gives. */
 const FIGURE = /^(?:=.*|[\d\s.,:%€$£()+-]+)$/;
 
+const writtenLines = (text: string): string[] =>
+  text.split('\n').filter((line) => line.trim() && !BESIDE_WORDS.test(line));
+
 /** A new figure takes the place of an old one, and a new word or sentence that of another. */
-function lostWords(old: string, now: string): string[] {
-  const [before, after] = [old, now].map((text) =>
-    text.split('\n').filter((line) => line.trim() && !BESIDE_WORDS.test(line)),
-  ) as [string[], string[]];
+function lostWords(before: readonly string[], after: readonly string[]): string[] {
   const cellsOf = (lines: readonly string[]) =>
     lines.flatMap((line) => line.split('\t')).filter((cell) => cell.trim());
   // A sum counts less once a row is out, and a script leaves it without its figure.
@@ -168,12 +169,14 @@ function lostWords(old: string, now: string): string[] {
 
 export function changeOf(old: DocumentRead, now: DocumentRead): DocumentChange {
   const rows = changedLines(old.text, now.text);
+  const [before, after] = [writtenLines(old.text), writtenLines(now.text)];
   const [looks, marked] = [
     [...lostLooks(old, now), ...lostOfSheets(old, now)],
     [...lostLooks(now, old), ...lostOfSheets(now, old)],
   ];
   return {
-    lost: { words: lostWords(old.text, now.text), things: lostThings(old.text, now.text), looks },
+    lost: { words: lostWords(before, after), things: lostThings(old.text, now.text), looks },
+    cells: otherWords(before, after),
     ...(rows && { rows: { ...rows, go: rows.go + joined(looks), come: rows.come + joined(marked) } }),
   };
 }

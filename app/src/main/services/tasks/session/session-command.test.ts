@@ -335,6 +335,19 @@ test('an agent hears first where a new row would stand in the line of the last o
   expect(readFileSync(at('shops.csv'), 'latin1')).toMatch(/\n11;Flora\n12;Été$/);
 });
 
+test('an agent that has changed more figures of a letter than the day it was told hears which', async () => {
+  const { run, at } = openCommands('auto');
+  configureDocReaders(documentReaders);
+  const write = async (name: string, day: number) =>
+    writeFileSync(at(name), await docxWith(`Market, place 1${day}`, `Please pay until ${day} April.`));
+  await write('letter.docx', 12);
+  await write('new.docx', 15);
+  expect(await run('cp new.docx letter.docx')).toMatchObject({
+    ok: true,
+    value: { newForms: [expect.stringContaining('letter.docx (112 → 115; 12 → 15)')] },
+  });
+});
+
 test('a turn that goes on under a confirmed plan reads it before the person is asked for a command that writes', async () => {
   const chat = openChat('ask');
   const more = { userSource: chat.message('Give the page a new title.'), commandTools: true };

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { otherWords } from './other-words.ts';
+
+const LETTER =
+  'Рынок, место 112\nЖдём оплату до 12 апреля.\nСумма\t312,50\nС уважением, Ада Чен\nПоследний день: 12 апреля';
+
+test.each<[string, string, string[]]>([
+  [
+    'a day, and each figure that looks like it',
+    LETTER.replaceAll('12', '15'),
+    ['112 → 115', '12 → 15 (2)', '312,50 → 315,50'],
+  ],
+  ['only the day', LETTER.replaceAll(' 12 ', ' 15 '), []],
+  [
+    'a line written anew, one more and one less',
+    LETTER.replace(/Ждём.*\n/, 'Спасибо!\n').replace(/\n.*$/, ''),
+    [],
+  ],
+])('of a letter with %s it is told which words are others', (_, now, others) => {
+  expect(otherWords(LETTER.split('\n'), now.split('\n'))).toEqual(others);
+});

@@ -1,0 +1,24 @@
+// Which words and figures of a letter are others now in lines that stay. Whoever has "12" replaced by "15" in ten letters means a
+// day, and changes a sum and an address as well.
+import { placesNow } from './changed-words.ts';
+
+const TOLD_MAX = 12;
+
+const wordsOf = (line: string): string[] => line.split(/\s+/).filter(Boolean);
+
+/** Each word with that in its place. None for a line that is written anew. */
+function othersIn(old: readonly string[], now: readonly string[]): string[] {
+  const others = old.flatMap((word, at) => (word === now[at] ? [] : [`${word} → ${now[at]}`]));
+  return old.length === now.length && others.length * 2 <= old.length ? others : [];
+}
+
+/** "12 → 15 (3)". None where all changes are the same, as by most orders. */
+export function otherWords(old: readonly string[], now: readonly string[]): string[] {
+  const counts = new Map<string, number>();
+  for (const [at, place] of placesNow(old, now).entries())
+    for (const other of othersIn(wordsOf(old[at] ?? ''), wordsOf(now[place ?? -1] ?? '')))
+      counts.set(other, (counts.get(other) ?? 0) + 1);
+  if (counts.size < 2) return [];
+  const told = [...counts].map(([other, count]) => (count > 1 ? `${other} (${count})` : other));
+  return told.length > TOLD_MAX ? [...told.slice(0, TOLD_MAX), `and ${told.length - TOLD_MAX} more`] : told;
+}
