@@ -41,9 +41,11 @@ export function noteLost({ lost }: FileTurn, change: CopyChange): void {
   if (gone && !outputKind) lost.set(path, { gone, things: [...kinds].join(', ') });
 }
 
-/** In a single row they are what most orders change. */
+const HAS_ROWS = /\.(?:[ct]sv|tab|txt|xlsx|ods)$/i;
+
+/** In a single row they are what most orders change, and so are the words of a letter, which only the agent hears of. */
 export function noteCells({ cells }: FileTurn, { path, cells: changed = [] }: CopyChange): void {
-  const inMany = changed.filter((each) => !each.endsWith('(1)'));
+  const inMany = HAS_ROWS.test(path) ? changed.filter((each) => !each.endsWith('(1)')) : [];
   if (inMany.length > 0) cells.set(path, inShort(inMany));
   else cells.delete(path);
 }
