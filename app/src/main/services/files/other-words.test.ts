@@ -8,7 +8,7 @@ test.each<[string, string, string[]]>([
   [
     'a day, and each figure that looks like it',
     LETTER.replaceAll('12', '15'),
-    ['112 → 115', '12 → 15 (2)', '312,50 → 315,50'],
+    ['112 → 115', '12 апреля → 15 апреля (2)', '312,50 → 315,50'],
   ],
   ['only the day', LETTER.replaceAll(' 12 ', ' 15 '), []],
   [

@@ -4,15 +4,21 @@ import { placesNow } from './changed-words.ts';
 
 const TOLD_MAX = 12;
 
-const wordsOf = (line: string): string[] => line.split(/\s+/).filter(Boolean);
+const wordsOf = (line: string): string[] => line.split(/[.,;:!?]*(?:\s+|$)/).filter(Boolean);
 
-/** Each word with that in its place. None for a line that is written anew. */
+/**
+ * Each word with that in its place. The next one belongs to it, since "14 days" is something else than "14 May". None for a
+ * line that is written anew.
+ */
 function othersIn(old: readonly string[], now: readonly string[]): string[] {
-  const others = old.flatMap((word, at) => (word === now[at] ? [] : [`${word} → ${now[at]}`]));
+  const phrase = (words: readonly string[], at: number) => words.slice(at, at + 2).join(' ');
+  const others = old.flatMap((word, at) =>
+    word === now[at] ? [] : [`${phrase(old, at)} → ${phrase(now, at)}`],
+  );
   return old.length === now.length && others.length * 2 <= old.length ? others : [];
 }
 
-/** "12 → 15 (3)". None where all changes are the same, as by most orders. */
+/** "12 May → 15 May (3)". None where all changes are the same, as by most orders. */
 export function otherWords(old: readonly string[], now: readonly string[]): string[] {
   const counts = new Map<string, number>();
   for (const [at, place] of placesNow(old, now).entries())

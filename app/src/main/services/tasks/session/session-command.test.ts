@@ -344,7 +344,7 @@ test('an agent that has changed more figures of a letter than the day it was tol
   await write('new.docx', 15);
   expect(await run('cp new.docx letter.docx')).toMatchObject({
     ok: true,
-    value: { newForms: [expect.stringContaining('letter.docx (112 → 115; 12 → 15)')] },
+    value: { newForms: [expect.stringContaining('letter.docx (112 → 115; 12 April → 15 April)')] },
   });
 });
 
