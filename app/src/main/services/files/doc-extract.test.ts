@@ -71,6 +71,12 @@ test.each([
     },
   ],
   ['letter.docx', () => docxWith(' Բարև '), { ok: true, content: 'Բարև' }],
+  ['letter.rtf', () => '{\\rtf1 Dear \\b Ann\\b0 ,\\par hello}', { ok: true, content: 'Dear Ann,\nhello' }],
+  [
+    'answer.eml',
+    () => 'Subject: Bill\nContent-Transfer-Encoding: quoted-printable\n\nGr=C3=BC=C3=9Fe',
+    { ok: true, content: 'Subject: Bill\nGrüße' },
+  ],
   ['long.docx', () => docxWith(`${longest}🙂`), { ok: true, content: longest }],
   ['bomb.docx', () => docxWith('a'.repeat(DOC_TEXT_MAX_CHARS + 1)), refusal('textTooBig')],
   ['scan.pdf', () => pdfWith(''), refusal('pdfNoText')],

@@ -1,5 +1,5 @@
-// The text of a PDF, Word or Excel file, for models that can't read the disk or the format. Each document gets a process of its own,
-// which is killed at its first outcome: a hanging or hungry file can't stall the workspace.
+// The text of a PDF, a Word or Excel file, a mail or a notebook, for models that can't read the disk or the format. Each
+// document gets a process of its own, which is killed at its first outcome: a hanging or hungry file can't stall the workspace.
 import { basename, extname } from 'node:path';
 import type { Refusal } from '../../../shared/channels/files.ts';
 import { codeOf } from '../../../shared/errors.ts';
@@ -20,13 +20,12 @@ const DOC_PARSE_TIMEOUT_MS = 30_000;
 const COMPARE_TIMEOUT_MS = 20_000;
 const DOC_WORKER_MEMORY_MAX_MB = 768;
 const DOC_WORKER_MEM_POLL_MS = 100;
-const ATTACH_DOC_EXT = ['.pdf', '.docx', '.odt'];
+const ATTACH_DOC_EXT = ['.pdf', '.docx', '.odt', '.rtf', '.eml', '.ipynb'];
 /** An agent that opens files finds the whole text beside each of these. */
 const PLACED_DOC_EXT = [...ATTACH_DOC_EXT, '.xlsx', '.ods', '.pptx', '.odp'];
 /** Documents that the person can pick, but that are not read. */
 const DOC_UNSUPPORTED = new Map([
   ['.doc', 'main.doc.oldWord'],
-  ['.rtf', 'main.doc.convertFirst'],
   ['.pages', 'main.doc.convertFirst'],
 ]);
 /** Any other reason reads as a damaged file. */

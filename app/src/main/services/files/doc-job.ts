@@ -13,8 +13,10 @@ import { handWork } from './hand-edits.ts';
 import { partOf, pictureLines } from './office-xml.ts';
 import { extractOdf, extractPptx } from './other-documents.ts';
 import { commentLine, extractXlsx, onOneLine, type Reading } from './sheet-text.ts';
+import { shortPictures } from './short-pictures.ts';
 import { shownFormulas } from './shown-formulas.ts';
 import { staleFormulas } from './stale-formulas.ts';
+import { readableText } from './text-file.ts';
 import { markChanges, tellChanges, withoutMarks } from './tracked-changes.ts';
 import { typedText } from './typed-text.ts';
 import { withoutResults } from './word-fields.ts';
@@ -176,6 +178,8 @@ async function extractDocx(bytes: Buffer, { isForHands = false }: Reading): Prom
   };
 }
 
+const asText = async (text: string): Promise<DocumentRead> => ({ text, looks: {} });
+
 const READERS: Readonly<Record<string, (bytes: Buffer, reading: Reading) => Promise<DocumentRead>>> = {
   '.pdf': extractPdf,
   '.docx': extractDocx,
@@ -184,7 +188,9 @@ const READERS: Readonly<Record<string, (bytes: Buffer, reading: Reading) => Prom
   '.odt': extractOdf,
   '.ods': extractOdf,
   '.odp': extractOdf,
-  '.eml': async (bytes) => ({ text: typedText('mail.eml', bytes.toString()), looks: {} }),
+  '.eml': (bytes) => asText(typedText('mail.eml', readableText(bytes))),
+  '.rtf': (bytes) => asText(typedText('letter.rtf', readableText(bytes))),
+  '.ipynb': (bytes) => asText(shortPictures(readableText(bytes)).shown),
 };
 
 /** Whoever has left so many formulas wrong hears enough. */
